@@ -1,0 +1,25 @@
+/** Lower-case hexadecimal text of bytes. */
+export const toHex = (bytes: Uint8Array): string => Buffer.from(bytes).toString('hex');
+
+export const fromHex = (text: string): Uint8Array => new Uint8Array(Buffer.from(text, 'hex'));
+
+export function concatBytes(...parts: readonly Uint8Array[]): Uint8Array {
+  const joined = new Uint8Array(parts.reduce((sum, part) => sum + part.length, 0));
+  let at = 0;
+  for (const part of parts) {
+    joined.set(part, at);
+    at += part.length;
+  }
+  return joined;
+}
+
+export const equalBytes = (a: Uint8Array, b: Uint8Array): boolean =>
+  a.length === b.length && a.every((byte, i) => byte === b[i]);
+
+/** Checks bytes that come from a caller, so that the inner loops can rely on their length. */
+export function expectBytes(value: Uint8Array, length: number, name: string): Uint8Array {
+  if (!(value instanceof Uint8Array) || value.length !== length) {
+    throw new TypeError(`${name}: ${length} bytes expected, got ${value?.length}`);
+  }
+  return value;
+}

@@ -1,0 +1,125 @@
+// Builds everything that runs into dist/: WebAssembly, the Node.js entries, and the pages.
+import { existsSync, mkdirSync, readdirSync, statSync, writeFileSync } from 'node:fs';
+import { basename, join } from 'node:path';
+
+export const root = join(import.meta.dirname, '..');
+export const dist = join(root, 'dist');
+const wasmSources = join(root, 'platform', 'crypto', 'wasm');
+
+/** Every process and thread of the workstation: the file it starts from. */
+const NODE_ENTRIES = {
+  main: 'main/main.ts',
+  backendWorker: 'src/backend/backendDriver/backendWorker.ts',
+  mailerWorker: 'src/backend/backendDriver/mailerWorker.ts',
+  cryptoThread: 'platform/crypto/cryptoThread.ts',
+};
+
+const PAGES = { index: 'src/pages/index.html', preloader: 'src/pages/preloader.html' };
+
+const isNewer = (file, than) => !existsSync(than) || statSync(file).mtimeMs > statSync(than).mtimeMs;
+
+/** platform/crypto/wasm/NAME.ts becomes dist/wasm/NAME.wasm; helpers of several modules stand in wasm/lib/. */
+export async function buildWasm() {
+  if (!existsSync(wasmSources)) return;
+  const shared = existsSync(join(wasmSources, 'lib'))
+    ? readdirSync(join(wasmSources, 'lib')).map((name) => join(wasmSources, 'lib', name))
+    : [];
+  const modules = readdirSync(wasmSources).filter((name) => name.endsWith('.ts'));
+  mkdirSync(join(dist, 'wasm'), { recursive: true });
+  for (const name of modules) {
+    const source = join(wasmSources, name);
+    const target = join(dist, 'wasm', `${basename(name, '.ts')}.wasm`);
+    if (![source, ...shared].some((file) => isNewer(file, target))) continue;
+    const { default: asc } = await import('assemblyscript/asc');
+    const { error, stderr } = await asc.main([
+      source,
+      '--outFile',
+      target,
+      '-O3',
+      '--noAssert',
+      '--runtime',
+      'stub',
+      '--enable',
+      'simd',
+    ]);
+    if (error) throw new Error(`${name}: ${stderr.toString()}`);
+  }
+}
+
+/** Bundles Node.js entries (name to source file) as ES modules; npm packages stay outside. */
+export async function buildNodeEntries(entries = NODE_ENTRIES, outDir = dist) {
+  const { build } = await import('vite');
+  const input = Object.fromEntries(
+    Object.entries(entries)
+      .map(([name, file]) => [name, join(root, file)])
+      .filter(([, file]) => existsSync(file)),
+  );
+  if (Object.keys(input).length === 0) return;
+  await build({
+    root,
+    configFile: false,
+    logLevel: 'warn',
+    publicDir: false,
+    build: {
+      ssr: true,
+      target: 'node20',
+      outDir,
+      emptyOutDir: false,
+      sourcemap: true,
+      minify: false,
+      rollupOptions: {
+        input,
+        output: { format: 'es', entryFileNames: '[name].js', chunkFileNames: 'chunks/[name]-[hash].js' },
+      },
+    },
+  });
+}
+
+export async function buildPages() {
+  const { build } = await import('vite');
+  const input = Object.fromEntries(
+    Object.entries(PAGES)
+      .map(([name, file]) => [name, join(root, file)])
+      .filter(([, file]) => existsSync(file)),
+  );
+  if (Object.keys(input).length === 0) return;
+  await build({
+    root: join(root, 'src', 'pages'),
+    configFile: false,
+    logLevel: 'warn',
+    base: './',
+    publicDir: join(root, 'resources', 'public'),
+    build: {
+      target: 'chrome120',
+      outDir: join(dist, 'pages'),
+      emptyOutDir: true,
+      chunkSizeWarningLimit: 5000,
+      rollupOptions: { input },
+    },
+  });
+}
+
+const stampFile = join(dist, '.built');
+
+export async function buildAll() {
+  await Promise.all([buildWasm(), buildNodeEntries(), buildPages()]);
+  writeFileSync(stampFile, '');
+}
+
+/** Builds only when a source file is newer than the last build, so that a second start opens at once. */
+export async function buildIfOlder() {
+  const sources = ['main', 'platform', 'src', 'resources', 'scripts', 'package-lock.json'];
+  if (sources.some((name) => holdsNewer(join(root, name)))) {
+    console.log('Собирается программа');
+    await buildAll();
+  }
+}
+
+function holdsNewer(path) {
+  if (!existsSync(path)) return false;
+  if (isNewer(path, stampFile)) return true;
+  if (!statSync(path).isDirectory()) return false;
+  return readdirSync(path).some((name) => holdsNewer(join(path, name)));
+}
+
+if (process.argv[1] === import.meta.filename) await buildAll();

@@ -1,0 +1,105 @@
+// Installs what a command needs and is missing: npm packages, and on Debian the system's packages.
+// No dependencies of its own; when nothing is missing it only looks at a few files.
+import { spawnSync } from 'node:child_process';
+import { createHash } from 'node:crypto';
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { delimiter, join } from 'node:path';
+
+const root = join(import.meta.dirname, '..');
+const stampFile = join(root, 'node_modules', '.installed');
+
+/** A system package and a file that tells that it is there: a program on PATH or a full path. */
+const PACKAGES = {
+  build: [
+    ['python3', 'python3'],
+    ['make', 'make'],
+    ['g++', 'g++'],
+  ],
+  window: [
+    ['chromium', 'chromium'],
+    ['chromium-sandbox', '/usr/lib/chromium/chrome-sandbox'],
+    ['gjs', 'gjs'],
+    ['gir1.2-gtk-3.0', 'gir:Gtk-3.0'],
+    ['gir1.2-ayatanaappindicator3-0.1', 'gir:AyatanaAppIndicator3-0.1'],
+    ['xdg-utils', 'xdg-open'],
+  ],
+  test: [
+    ['chromium', 'chromium'],
+    ['gjs', 'gjs'],
+    ['gir1.2-gtk-3.0', 'gir:Gtk-3.0'],
+    ['gir1.2-ayatanaappindicator3-0.1', 'gir:AyatanaAppIndicator3-0.1'],
+    ['openssl', 'openssl'],
+    ['libengine-gost-openssl', 'engine:gost.so'],
+    ['libxml2-utils', 'xmllint'],
+    ['poppler-utils', 'pdftoppm'],
+    ['xvfb', 'Xvfb'],
+    ['openbox', 'openbox'],
+    ['xdotool', 'xdotool'],
+    ['x11-utils', 'xprop'],
+    ['dbus-x11', 'dbus-launch'],
+  ],
+};
+
+const LIBRARY_FOLDERS = ['/usr/lib/x86_64-linux-gnu', '/usr/lib/aarch64-linux-gnu', '/usr/lib'];
+
+function isThere(mark) {
+  if (mark.startsWith('/')) return existsSync(mark);
+  if (mark.startsWith('gir:')) {
+    return LIBRARY_FOLDERS.some((dir) =>
+      existsSync(join(dir, 'girepository-1.0', `${mark.slice(4)}.typelib`)),
+    );
+  }
+  if (mark.startsWith('engine:')) {
+    return LIBRARY_FOLDERS.some((dir) => existsSync(join(dir, 'engines-3', mark.slice(7))));
+  }
+  return (process.env.PATH ?? '').split(delimiter).some((dir) => existsSync(join(dir, mark)));
+}
+
+function run(command, args, env = {}) {
+  const done = spawnSync(command, args, { cwd: root, stdio: 'inherit', env: { ...process.env, ...env } });
+  if (done.status !== 0) {
+    console.error(`Не удалось выполнить: ${command} ${args.join(' ')}`);
+    process.exit(done.status ?? 1);
+  }
+}
+
+/** Debian's packages of the named groups; other systems get a list to install by hand. */
+function installSystemPackages(groups) {
+  if (process.platform !== 'linux') return;
+  const wanted = groups.flatMap((group) => PACKAGES[group]);
+  const missing = [...new Set(wanted.filter(([, mark]) => !isThere(mark)).map(([name]) => name))];
+  if (missing.length === 0) return;
+  const command = `apt-get install -y ${missing.join(' ')}`;
+  if (!isThere('apt-get')) {
+    console.error(`Установите программы, которых не хватает: ${missing.join(', ')}`);
+    process.exit(1);
+  }
+  if (process.getuid?.() !== 0) {
+    console.error(`Не хватает программ системы. Выполните один раз:\n\n  sudo ${command}\n`);
+    process.exit(1);
+  }
+  console.log(`Устанавливаются программы системы: ${missing.join(', ')} (это займёт несколько минут)`);
+  const env = { DEBIAN_FRONTEND: 'noninteractive' };
+  run('apt-get', ['update', '-q'], env);
+  run('apt-get', ['install', '-y', '-q', '--no-install-recommends', ...missing], env);
+}
+
+/** npm packages, once for each state of the lock file and version of Node.js. */
+function installNpmPackages() {
+  const lock = readFileSync(join(root, 'package-lock.json'));
+  const state = createHash('sha256').update(lock).update(process.version).digest('hex');
+  if (existsSync(stampFile) && readFileSync(stampFile, 'utf8') === state) return;
+  installSystemPackages(['build']);
+  console.log('Устанавливаются пакеты npm (модуль базы данных собирается около минуты)');
+  run('npm', ['ci', '--no-fund', '--no-audit']);
+  mkdirSync(join(root, 'node_modules'), { recursive: true });
+  writeFileSync(stampFile, state);
+}
+
+/** Groups are "window" for the workstation itself and "test" for its tests; none for checks alone. */
+export function setUp(...groups) {
+  installSystemPackages(groups);
+  installNpmPackages();
+}
+
+if (process.argv[1] === import.meta.filename) setUp(...process.argv.slice(2));

@@ -1,0 +1,9 @@
+// npm test [-- part of a file name]: installs and builds what is missing, then runs the tests.
+import { spawnSync } from 'node:child_process';
+import { setUp } from './setup.mjs';
+
+setUp('test');
+const { buildAll, root } = await import('./build.mjs');
+await buildAll();
+const vitest = ['node_modules/vitest/vitest.mjs', 'run', ...process.argv.slice(2)];
+process.exit(spawnSync(process.execPath, vitest, { cwd: root, stdio: 'inherit' }).status ?? 1);
