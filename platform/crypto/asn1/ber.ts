@@ -1,0 +1,161 @@
+import { concatBytes } from '../bytes';
+
+/** One BER or DER value inside a longer text of bytes; `raw` and `body` are views, nothing is copied. */
+export interface BerValue {
+  /** The identifier octet: class, constructed bit and number together. */
+  readonly tag: number;
+  /** The whole encoding as it stands in the file: what a signature covers. */
+  readonly raw: Uint8Array;
+  /** The contents alone, without the end mark of an indefinite length. */
+  readonly body: Uint8Array;
+}
+
+export class BerError extends Error {
+  override name = 'BerError';
+}
+
+export const Tag = {
+  boolean: 0x01,
+  integer: 0x02,
+  bitString: 0x03,
+  octetString: 0x04,
+  null: 0x05,
+  oid: 0x06,
+  enumerated: 0x0a,
+  utf8String: 0x0c,
+  numericString: 0x12,
+  printableString: 0x13,
+  teletexString: 0x14,
+  ia5String: 0x16,
+  utcTime: 0x17,
+  generalizedTime: 0x18,
+  universalString: 0x1c,
+  bmpString: 0x1e,
+  sequence: 0x30,
+  set: 0x31,
+} as const;
+
+/** Context tags: [n] of a plain value and [n] of a constructed one. */
+export const context = (n: number): number => 0x80 | n;
+export const contextSet = (n: number): number => 0xa0 | n;
+
+/** Deeper nesting than any real certificate or signature has; a file beyond it is refused. */
+export const MAX_DEPTH = 64;
+
+interface Header {
+  readonly tag: number;
+  readonly start: number;
+  /** Undefined stands for an indefinite length. */
+  readonly length: number | undefined;
+}
+
+function readHeader(bytes: Uint8Array, at: number): Header {
+  const tag = bytes[at];
+  const first = bytes[at + 1];
+  if (tag === undefined || first === undefined) throw new BerError('The data ends inside a value');
+  if ((tag & 0x1f) === 0x1f) throw new BerError('Long tags are not used in certificates and signatures');
+  if (first < 0x80) return { tag, start: at + 2, length: first };
+  if (first === 0x80) {
+    if (!(tag & 0x20)) throw new BerError('A plain value of indefinite length');
+    return { tag, start: at + 2, length: undefined };
+  }
+  const count = first & 0x7f;
+  if (count > 6) throw new BerError('A length over the size of any file');
+  let length = 0;
+  for (let i = 0; i < count; i++) {
+    const byte = bytes[at + 2 + i];
+    if (byte === undefined) throw new BerError('The data ends inside a length');
+    length = length * 256 + byte;
+  }
+  return { tag, start: at + 2 + count, length };
+}
+
+/** The offset just after the end mark that closes the indefinite value whose contents begin at `at`. */
+function skipIndefinite(bytes: Uint8Array, at: number): number {
+  let open = 1;
+  while (open > 0) {
+    if (bytes[at] === 0 && bytes[at + 1] === 0) {
+      open--;
+      at += 2;
+      continue;
+    }
+    const header = readHeader(bytes, at);
+    if (header.length === undefined) {
+      if (++open > MAX_DEPTH) throw new BerError('The data is nested too deeply');
+      at = header.start;
+    } else {
+      at = header.start + header.length;
+      if (at > bytes.length) throw new BerError('A value is longer than the data that holds it');
+    }
+  }
+  return at;
+}
+
+/** Reads the value at `at`; bytes behind it are left alone. */
+export function readBer(bytes: Uint8Array, at = 0): BerValue {
+  const { tag, start, length } = readHeader(bytes, at);
+  const end = length === undefined ? skipIndefinite(bytes, start) : start + length;
+  if (end > bytes.length) throw new BerError('A value is longer than the data that holds it');
+  const bodyEnd = length === undefined ? end - 2 : end;
+  return { tag, raw: bytes.subarray(at, end), body: bytes.subarray(start, bodyEnd) };
+}
+
+/** Reads a value that must fill `bytes` to the end and have the given tag. */
+export function readWhole(bytes: Uint8Array, tag: number): BerValue {
+  const value = readBer(bytes);
+  if (value.raw.length !== bytes.length) throw new BerError('There is more data behind the value');
+  return expectTag(value, tag);
+}
+
+export function expectTag(value: BerValue | undefined, tag: number): BerValue {
+  if (value?.tag !== tag) {
+    throw new BerError(`Tag ${tag.toString(16)} expected, got ${value?.tag.toString(16) ?? 'the end'}`);
+  }
+  return value;
+}
+
+export function childrenOf(value: BerValue): BerValue[] {
+  const children: BerValue[] = [];
+  for (let at = 0; at < value.body.length;) {
+    const child = readBer(value.body, at);
+    children.push(child);
+    at += child.raw.length;
+  }
+  return children;
+}
+
+/** The bytes of an OCTET STRING, also of one cut into pieces; works for implicit tags too. */
+export function octetsOf(value: BerValue, depth = 0): Uint8Array {
+  if (!(value.tag & 0x20)) return value.body;
+  if (depth > MAX_DEPTH) throw new BerError('The data is nested too deeply');
+  return concatBytes(...childrenOf(value).map((part) => octetsOf(part, depth + 1)));
+}
+
+/** The bytes of a BIT STRING, whose unused bits must be none; named bits are read with `readNamedBits`. */
+export function bitStringOf(value: BerValue): Uint8Array {
+  if (value.body[0] !== 0) throw new BerError('A bit string of whole bytes expected');
+  return value.body.subarray(1);
+}
+
+export function oidOf(value: BerValue): string {
+  expectTag(value, Tag.oid);
+  const parts: bigint[] = [];
+  let part = 0n;
+  for (const byte of value.body) {
+    part = (part << 7n) | BigInt(byte & 0x7f);
+    if (byte & 0x80) continue;
+    if (parts.length > 0) parts.push(part);
+    else if (part < 80n) parts.push(part / 40n, part % 40n);
+    else parts.push(2n, part - 80n);
+    part = 0n;
+  }
+  return parts.join('.');
+}
+
+/** A whole number as the file gives it: positive or negative, of any size. */
+export function integerOf(value: BerValue): bigint {
+  if (value.body.length === 0) throw new BerError('An empty number');
+  let number = 0n;
+  for (const byte of value.body) number = (number << 8n) | BigInt(byte);
+  return value.body[0]! & 0x80 ? number - (1n << BigInt(value.body.length * 8)) : number;
+}

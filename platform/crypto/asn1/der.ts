@@ -1,0 +1,61 @@
+import { concatBytes } from '../bytes';
+import { Tag } from './ber';
+
+/** The tag and length that stand before `length` bytes of contents. */
+export function derHeader(tag: number, length: number): Uint8Array {
+  if (length < 0x80) return Uint8Array.of(tag, length);
+  const digits: number[] = [];
+  for (let rest = length; rest > 0; rest = Math.floor(rest / 256)) digits.unshift(rest % 256);
+  return Uint8Array.of(tag, 0x80 | digits.length, ...digits);
+}
+
+export function der(tag: number, ...body: readonly Uint8Array[]): Uint8Array {
+  const length = body.reduce((sum, part) => sum + part.length, 0);
+  return concatBytes(derHeader(tag, length), ...body);
+}
+
+export const derSequence = (...parts: readonly Uint8Array[]): Uint8Array => der(Tag.sequence, ...parts);
+
+/** X.690, 11.6: the elements of a SET OF stand in ascending order of their encodings. */
+export function derSetOf(parts: readonly Uint8Array[], tag: number = Tag.set): Uint8Array {
+  return der(tag, ...[...parts].sort((a, b) => Buffer.compare(a, b)));
+}
+
+export const derOctets = (bytes: Uint8Array): Uint8Array => der(Tag.octetString, bytes);
+
+export const derBits = (bytes: Uint8Array): Uint8Array => der(Tag.bitString, Uint8Array.of(0), bytes);
+
+export const derNull = (): Uint8Array => Uint8Array.of(Tag.null, 0);
+
+export const derBoolean = (value: boolean): Uint8Array => Uint8Array.of(Tag.boolean, 1, value ? 0xff : 0);
+
+export function derInteger(value: number | bigint): Uint8Array {
+  let rest = BigInt(value);
+  const bytes: number[] = [];
+  do {
+    bytes.unshift(Number(rest & 0xffn));
+    rest >>= 8n;
+  } while (!(rest === 0n && bytes[0]! < 0x80) && !(rest === -1n && bytes[0]! >= 0x80));
+  return der(Tag.integer, Uint8Array.from(bytes));
+}
+
+export function derOid(oid: string): Uint8Array {
+  const parts = oid.split('.').map(BigInt);
+  if (parts.length < 2) throw new TypeError(`An object identifier expected, got "${oid}"`);
+  const bytes = [parts[0]! * 40n + parts[1]!, ...parts.slice(2)].flatMap((part) => {
+    const digits = [Number(part & 0x7fn)];
+    for (let rest = part >> 7n; rest > 0n; rest >>= 7n) digits.unshift(Number(rest & 0x7fn) | 0x80);
+    return digits;
+  });
+  return der(Tag.oid, Uint8Array.from(bytes));
+}
+
+export const derUtf8 = (text: string): Uint8Array => der(Tag.utf8String, new TextEncoder().encode(text));
+
+/** RFC 5280, 4.1.2.5: UTCTime up to the year 2049, GeneralizedTime from 2050. */
+export function derTime(time: Date): Uint8Array {
+  const digits = time.toISOString().replace(/\.\d+Z$|[-:T]/g, '');
+  const short = time.getUTCFullYear() >= 1950 && time.getUTCFullYear() < 2050;
+  const text = `${short ? digits.slice(2) : digits}Z`;
+  return der(short ? Tag.utcTime : Tag.generalizedTime, new TextEncoder().encode(text));
+}
