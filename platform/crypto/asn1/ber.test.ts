@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { fromHex, toHex } from '../bytes';
-import { BerError, childrenOf, integerOf, octetsOf, oidOf, readBer } from './ber';
+import { BerError, childrenOf, integerOf, octetsOf, oidOf, readBer, timeOf } from './ber';
 import { derHeader, derInteger, derOid, derSetOf, derTime } from './der';
 
 describe('BER and DER', () => {
@@ -30,6 +30,19 @@ describe('BER and DER', () => {
       expect(oidOf(readBer(derOid(oid)))).toBe(oid);
     },
   );
+
+  it.each([
+    ['170d3439313233313233353935395a', '2049-12-31T23:59:59.000Z'],
+    ['170d3530303130313030303030305a', '1950-01-01T00:00:00.000Z'],
+    ['17113230303130323033303430352b30333030', '2020-01-02T00:04:05.000Z'],
+    ['181132303530303130313030303030302e355a', '2050-01-01T00:00:00.500Z'],
+  ])('reads the time %s', (hex, time) => {
+    expect(timeOf(readBer(fromHex(hex))).toISOString()).toBe(time);
+  });
+
+  it('refuses a time that does not exist', () => {
+    expect(() => timeOf(readBer(fromHex('170d3230313333313030303030305a')))).toThrow(BerError);
+  });
 
   it('writes lengths, times and sets in the one form that DER allows', () => {
     expect(toHex(derHeader(0x30, 300))).toBe('3082012c');

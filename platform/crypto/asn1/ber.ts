@@ -1,4 +1,4 @@
-import { concatBytes } from '../bytes';
+import { concatBytes, toHex } from '../bytes';
 
 /** One BER or DER value inside a longer text of bytes; `raw` and `body` are views, nothing is copied. */
 export interface BerValue {
@@ -131,14 +131,17 @@ export function octetsOf(value: BerValue, depth = 0): Uint8Array {
   return concatBytes(...childrenOf(value).map((part) => octetsOf(part, depth + 1)));
 }
 
-/** The bytes of a BIT STRING, whose unused bits must be none; named bits are read with `readNamedBits`. */
+/** The bytes of a BIT STRING, whose unused bits must be none; named bits are read with `namedBitsOf`. */
 export function bitStringOf(value: BerValue): Uint8Array {
   if (value.body[0] !== 0) throw new BerError('A bit string of whole bytes expected');
   return value.body.subarray(1);
 }
 
+const MAX_OID_BYTES = 128;
+
 export function oidOf(value: BerValue): string {
   expectTag(value, Tag.oid);
+  if (value.body.length > MAX_OID_BYTES) throw new BerError('An object identifier longer than any real one');
   const parts: bigint[] = [];
   let part = 0n;
   for (const byte of value.body) {
@@ -155,7 +158,33 @@ export function oidOf(value: BerValue): string {
 /** A whole number as the file gives it: positive or negative, of any size. */
 export function integerOf(value: BerValue): bigint {
   if (value.body.length === 0) throw new BerError('An empty number');
-  let number = 0n;
-  for (const byte of value.body) number = (number << 8n) | BigInt(byte);
+  const number = BigInt(`0x${toHex(value.body)}`);
   return value.body[0]! & 0x80 ? number - (1n << BigInt(value.body.length * 8)) : number;
+}
+
+/** The numbers of the bits that are set, counted from the first one, as KeyUsage and the like name them. */
+export function namedBitsOf(value: BerValue): number[] {
+  const bits: number[] = [];
+  value.body.subarray(1, 9).forEach((byte, i) => {
+    for (let bit = 0; bit < 8; bit++) if (byte & (0x80 >> bit)) bits.push(i * 8 + bit);
+  });
+  return bits;
+}
+
+const TIME = /^(\d{4})(\d\d)(\d\d)(\d\d)(\d\d)(\d\d)?(?:[.,](\d{1,9}))?(?:Z|([+-])(\d\d)(\d\d))?$/;
+
+/** UTCTime or GeneralizedTime; RFC 5280, 4.1.2.5.1: two-digit years from 50 on belong to the 20th century. */
+export function timeOf(value: BerValue): Date {
+  let text = Buffer.from(value.body.subarray(0, 40)).toString('latin1');
+  if (value.tag === Tag.utcTime) text = (text < '50' ? '20' : '19') + text;
+  else expectTag(value, Tag.generalizedTime);
+  const parts = TIME.exec(text);
+  if (!parts) throw new BerError('A time that cannot be read');
+  const [, year, month, day, hour, minute, second = '00', fraction = '', sign, offHours, offMinutes] = parts;
+  const time = Date.parse(
+    `${year}-${month}-${day}T${hour}:${minute}:${second}.${fraction.padEnd(3, '0').slice(0, 3)}Z`,
+  );
+  if (Number.isNaN(time)) throw new BerError('A time that does not exist');
+  const offset = sign ? (Number(offHours) * 60 + Number(offMinutes)) * 60_000 : 0;
+  return new Date(sign === '-' ? time + offset : time - offset);
 }
