@@ -1,0 +1,84 @@
+import { fork, type ChildProcess } from 'node:child_process';
+
+const LONGEST_PAUSE_MS = 60_000;
+/** A worker that has run this long counts as healthy again: the next restart comes at once. */
+const HEALTHY_AFTER_MS = 60_000;
+const STOP_PATIENCE_MS = 5000;
+
+export interface DriverHost {
+  /** Called with each new child, also after a restart. */
+  readonly attach: (child: ChildProcess) => void;
+  /** Called when the worker has failed again and again; it is tried further, at longer intervals. */
+  readonly onTrouble?: (worker: string) => void;
+}
+
+/** Keeps one worker process running: starts it, starts it again when it ends by itself, and stops it. */
+export class BackendDriver {
+  proc!: ChildProcess;
+  finalizingProcess = false;
+  private failedStarts = 0;
+  private restart?: ReturnType<typeof setTimeout>;
+
+  constructor(
+    readonly path: string,
+    private readonly host: DriverHost,
+    readonly name?: string,
+  ) {
+    this.start(path);
+  }
+
+  protected get label(): string {
+    return this.name ?? 'Backend';
+  }
+
+  start(path: string): ChildProcess {
+    const child = fork(path, { stdio: 'inherit' });
+    const startedAt = Date.now();
+    this.proc = child;
+    child.on('error', (error) => console.error(error));
+    child.on('exit', (code, signal) => {
+      console.log(`process ${child.pid} exited with code ${code} by signal ${signal}`);
+      if (this.finalizingProcess) return;
+      const wasHealthy = Date.now() - startedAt > HEALTHY_AFTER_MS;
+      this.restartAfter(wasHealthy ? 0 : this.failedStarts);
+    });
+    this.host.attach(child);
+    console.log(`${this.label} process started with PID: ${child.pid}`);
+    return child;
+  }
+
+  /** The first restart comes at once, the next after 1, 2, 4 ... 60 seconds. */
+  private restartAfter(earlierFailures: number): void {
+    const pause = earlierFailures === 0 ? 0 : Math.min(1000 * 2 ** (earlierFailures - 1), LONGEST_PAUSE_MS);
+    this.failedStarts = earlierFailures + 1;
+    console.log(`restarting ${this.label} ...`);
+    if (this.failedStarts === 3) this.host.onTrouble?.(this.label);
+    if (pause === 0) this.start(this.path);
+    else this.restart = setTimeout(() => this.start(this.path), pause);
+  }
+
+  /** Asks the worker to finish by closing its channel, and ends it when it takes too long. */
+  async stop(): Promise<void> {
+    this.finalizingProcess = true;
+    clearTimeout(this.restart);
+    const child = this.proc;
+    if (child.exitCode !== null || child.signalCode !== null) return;
+    const ended = new Promise<void>((resolve) => child.once('exit', () => resolve()));
+    if (child.connected) child.disconnect();
+    const impatience = setTimeout(() => child.kill(), STOP_PATIENCE_MS);
+    await ended;
+    clearTimeout(impatience);
+  }
+
+  /** The current child; fetch it at each call, since a restart makes a new one. */
+  getProcess(): ChildProcess {
+    return this.proc;
+  }
+}
+
+/** The same for the worker that sends the automatic mailings. */
+export class SecondaryDriver extends BackendDriver {
+  protected override get label(): string {
+    return this.name ?? 'Auxilary';
+  }
+}

@@ -1,0 +1,163 @@
+import type { ChildProcess } from 'node:child_process';
+import { workerReplyName } from '../../types/messages';
+import type {
+  BackendCall,
+  BackendCallResult,
+  MainRequests,
+  Params,
+  Result,
+  WorkerFunctions,
+  WorkerMessage,
+} from '../../types/messages';
+import { failure } from '../failure';
+import { generateCallId } from './callId';
+
+/** What the main process lends to the router. */
+export interface RouterHost {
+  /** Sends to the main window's page; dropped when there is none. */
+  sendToPage(name: string, data: unknown): void;
+  /** The requests of a worker; `worker` tells whose busy marks and web-API operations they are. */
+  runMainRequest<K extends keyof MainRequests>(
+    name: K,
+    data: Params<MainRequests, K>,
+    worker: ChildProcess,
+  ): void;
+  isMainRequest(name: string): name is keyof MainRequests;
+  /** The worker has ended: its busy marks and waiting web-API operations are to go. */
+  onWorkerLost(worker: ChildProcess): void;
+}
+
+/** The name on which the page hears the workers' common pushes. */
+export const COMMON_PUSH = 'workerPush';
+
+interface OpenCall {
+  readonly call: BackendCall;
+  /** The worker that owes the answer; none while the call waits for a new one. */
+  worker?: ChildProcess;
+  readonly answer: (result: BackendCallResult) => void;
+}
+
+/**
+ * Carries calls from the page and the main process to the workers, and their answers, pushes and requests back.
+ * Each call gets exactly one answer, also when the worker that ran it dies.
+ */
+export class WorkerRouter {
+  private backend?: ChildProcess;
+  private readonly others = new Set<ChildProcess>();
+  private readonly open = new Map<string, OpenCall>();
+
+  constructor(private readonly host: RouterHost) {}
+
+  /** Attaches a started worker; the one that answers calls is the backend worker. */
+  setupBackendApiRetranslator(child: ChildProcess, role: 'backend' | 'mailer'): void {
+    child.on('message', (message: WorkerMessage) => this.receive(message, child));
+    child.on('exit', () => this.forget(child));
+    if (role === 'mailer') {
+      this.others.add(child);
+      return;
+    }
+    this.backend = child;
+    for (const waiting of this.open.values()) {
+      if (!waiting.worker) this.sendOpen(waiting, child);
+    }
+  }
+
+  /** A call of the page, an answer of the user to a waiting worker included: every worker gets it unchanged. */
+  callFromPage(call: BackendCall): void {
+    for (const worker of this.others) send(worker, call);
+    if (call.targeted) {
+      if (this.backend) send(this.backend, call);
+      return;
+    }
+    this.register(call, (result) =>
+      this.host.sendToPage(workerReplyName(result.functionName, result.callId), result),
+    );
+  }
+
+  /** The main process's own call of the backend worker; resolves with its answer, or at once when not awaited. */
+  callBackendApiFromMain<K extends keyof WorkerFunctions>(
+    functionName: K,
+    params: Params<WorkerFunctions, K>,
+    dontAwaitCompletion = false,
+  ): Promise<(BackendCallResult & { result?: Result<WorkerFunctions, K> }) | undefined> {
+    const callId = generateCallId((id) => this.open.has(id));
+    return new Promise((resolve) => {
+      this.register({ functionName, params, callId, returnToMain: true }, (result) =>
+        resolve(result as BackendCallResult & { result?: Result<WorkerFunctions, K> }),
+      );
+      if (dontAwaitCompletion) resolve(undefined);
+    });
+  }
+
+  processMainApiCall(message: Extract<WorkerMessage, { type: 'mainRequest' }>, worker: ChildProcess): void {
+    if (!this.host.isMainRequest(message.functionName)) {
+      console.error('Unknown main API function:', message.functionName);
+      return;
+    }
+    this.host.runMainRequest(message.functionName, message.data as never, worker);
+  }
+
+  private register(call: BackendCall, answer: OpenCall['answer']): void {
+    const entry: OpenCall = { call, answer };
+    this.open.set(call.callId, entry);
+    if (this.backend) this.sendOpen(entry, this.backend);
+  }
+
+  private sendOpen(entry: OpenCall, worker: ChildProcess): void {
+    entry.worker = worker;
+    send(worker, entry.call);
+  }
+
+  private receive(message: WorkerMessage, worker: ChildProcess): void {
+    switch (message.type) {
+      case 'result':
+        this.settle(message.result);
+        break;
+      case 'commonPush':
+        this.host.sendToPage(COMMON_PUSH, message);
+        break;
+      case 'channelPush':
+        this.host.sendToPage(message.channelName, message.data);
+        break;
+      case 'mainRequest':
+        this.processMainApiCall(message, worker);
+        break;
+      default:
+        console.error('Unknown main API message type:', (message as { type?: unknown }).type);
+    }
+  }
+
+  private settle(result: BackendCallResult): void {
+    const entry = this.open.get(result.callId);
+    if (!entry) return;
+    this.open.delete(result.callId);
+    entry.answer(result);
+  }
+
+  private forget(worker: ChildProcess): void {
+    this.others.delete(worker);
+    if (this.backend === worker) this.backend = undefined;
+    this.host.onWorkerLost(worker);
+    for (const { call, worker: owner } of [...this.open.values()]) {
+      if (owner !== worker) continue;
+      this.settle({
+        functionName: call.functionName,
+        callId: call.callId,
+        result: {},
+        errorMsgs: [
+          failure({
+            title: 'Операция прервана: фоновый процесс завершился',
+            text: `${call.functionName}: worker process exited`,
+            service: 'Кворвекс ГОСТ',
+            operation: 'Вызов функции backend',
+          }),
+        ],
+      });
+    }
+  }
+}
+
+/** A worker that has just ended takes no message; its exit answers the open calls. */
+function send(worker: ChildProcess, call: BackendCall): void {
+  if (worker.connected) worker.send(call, () => {});
+}

@@ -1,0 +1,53 @@
+import type { ErrorMsg } from '../../types/errors';
+import type { Answer, BackendCall, BackendCallResult } from '../../types/messages';
+import { failure, isErrorMsg, messageOf } from '../failure';
+import { callMainApi, sendMessageToMain } from './workerMessages';
+
+type AnyHandler = (params: unknown) => Answer<unknown> | Promise<Answer<unknown>>;
+
+/** Functions during which quitting asks the user first. */
+const BUSY_FUNCTIONS: ReadonlySet<string> = new Set(['sendMessage', 'processFile', 'reverseProcessFile']);
+
+const DISPATCH = {
+  title: 'Вызов функции не обработан',
+  service: 'Кворвекс ГОСТ',
+  operation: 'Вызов функции backend',
+};
+
+/** Runs the worker function that a call names and answers each call exactly once. */
+export function setupApiProcessing(handlers: object): void {
+  process.on('message', (call: BackendCall) => {
+    if (!call.targeted) void answerCall(call, handlers);
+  });
+}
+
+async function answerCall(call: BackendCall, handlers: object): Promise<void> {
+  const answer: BackendCallResult = { functionName: call.functionName, callId: call.callId, result: {} };
+  const handler = Object.hasOwn(handlers, call.functionName)
+    ? (handlers as Record<string, AnyHandler>)[call.functionName]
+    : undefined;
+  if (!handler) {
+    console.error('Unknown API function:', call.functionName);
+    answer.errorMsgs = [
+      failure({ ...DISPATCH, text: `Не найден обработчик для функции ${call.functionName}` }),
+    ];
+  } else {
+    const isBusy = BUSY_FUNCTIONS.has(call.functionName);
+    if (isBusy) callMainApi('addBusyProcess');
+    try {
+      Object.assign(answer, await handler(call.params));
+    } catch (error) {
+      answer.errorMsgs = toErrorList(error);
+    } finally {
+      if (isBusy) callMainApi('removeBusyProcess');
+    }
+  }
+  sendMessageToMain(answer);
+}
+
+/** What escaped a worker function, as the list of records that its caller gets. */
+export function toErrorList(error: unknown): ErrorMsg[] {
+  if (Array.isArray(error) && error.length > 0 && error.every(isErrorMsg)) return error;
+  if (isErrorMsg(error)) return [error];
+  return [failure({ ...DISPATCH, text: messageOf(error) })];
+}

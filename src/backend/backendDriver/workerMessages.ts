@@ -1,0 +1,70 @@
+import type {
+  BackendCall,
+  BackendCallResult,
+  CommonPushes,
+  MainRequests,
+  PageChannels,
+  ParamsOf,
+  WorkerMessage,
+} from '../../types/messages';
+import type { Autosynchronizer } from '../Autosynchronizer';
+
+/** The worker's side of the channel to the main process. */
+function post(message: WorkerMessage): void {
+  if (!process.send || !process.connected) {
+    console.error(`No channel to the main process: ${message.type} is not sent`);
+    return;
+  }
+  process.send(message, undefined, undefined, (error) => {
+    if (error) console.error(error);
+  });
+}
+
+export const sendMessageToMain = (result: BackendCallResult): void => post({ type: 'result', result });
+
+export function sendMessageToRenderer<K extends keyof CommonPushes>(
+  functionName: K,
+  data: CommonPushes[K],
+): void {
+  post({ type: 'commonPush', functionName, data });
+}
+
+export function sendMessageToRendererChannel<K extends keyof PageChannels>(
+  channelName: K,
+  data: PageChannels[K],
+): void {
+  post({ type: 'channelPush', channelName, data });
+}
+
+export function callMainApi<K extends keyof MainRequests>(
+  functionName: K,
+  ...data: ParamsOf<MainRequests, K>
+): void {
+  post({ type: 'mainRequest', functionName, data: data[0] });
+}
+
+/** Waits for the user's one answer under the id `channelName`. */
+export function setupBackendListener<T>(channelName: string, listenerCallback: (answer: T) => void): void {
+  const listen = (call: BackendCall): void => {
+    if (!call.targeted || call.callId !== channelName) return;
+    process.off('message', listen);
+    listenerCallback(call.params as T);
+  };
+  process.on('message', listen);
+}
+
+/** The mailer worker hears only the wish to fetch mail now, and never answers. */
+export function setupApiProcessingForMailer(mailer: Autosynchronizer): void {
+  process.on('message', (call: BackendCall) => {
+    if (!call.targeted && call.functionName === 'syncMail') mailer.forceNextSync();
+  });
+}
+
+/** Ends this worker when the main process closes the channel or is gone; runs under way may finish first. */
+export function endWithMainProcess(finish: () => Promise<unknown>): void {
+  process.on('disconnect', () => {
+    void finish()
+      .catch((error: unknown) => console.error(error))
+      .finally(() => process.exit(0));
+  });
+}

@@ -1,0 +1,32 @@
+import dayjs from 'dayjs';
+import type { ErrorMsg } from '../types/errors';
+
+/** Local time as journal and notices show it. */
+export const timestampNow = (): string => dayjs().format('YYYY-MM-DD HH:mm:ss');
+
+/** An error record of this moment. */
+export const failure = (record: ErrorMsg): ErrorMsg => ({ ...record, timestamp: timestampNow() });
+
+/** The message of anything that was thrown. */
+export function messageOf(error: unknown): string {
+  if (typeof error === 'object' && error !== null && 'message' in error) return String(error.message);
+  return isErrorMsg(error) ? (error.text ?? error.title ?? '') : String(error);
+}
+
+export function isErrorMsg(value: unknown): value is ErrorMsg {
+  return (
+    typeof value === 'object' &&
+    value !== null &&
+    !(value instanceof Error) &&
+    (typeof (value as ErrorMsg).title === 'string' || typeof (value as ErrorMsg).text === 'string')
+  );
+}
+
+/**
+ * Turns what was thrown into a record, once: what is a record already passes unchanged.
+ * The text becomes the failing function, ": " and the message.
+ */
+export function asErrorMsg(error: unknown, functionName: string, record: ErrorMsg): ErrorMsg {
+  if (isErrorMsg(error)) return error;
+  return failure({ ...record, text: `${functionName}: ${messageOf(error)}` });
+}

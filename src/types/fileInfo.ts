@@ -1,0 +1,16 @@
+/** A time inside one process, or its ISO text once the record has crossed to another. */
+export type Moment = Date | string;
+
+/** One file as the document operations and the interface know it. */
+export interface FileInfo {
+  readonly path: string;
+  readonly size: number;
+  readonly name: string;
+  readonly dirname: string;
+  /** The last extension with its dot, or an empty text. */
+  readonly extname: string;
+  readonly mtime: Moment;
+  readonly atime: Moment;
+  readonly ctime: Moment;
+  readonly birthtime: Moment;
+}

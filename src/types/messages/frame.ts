@@ -1,0 +1,78 @@
+import type { ErrorMsg, ServiceResult } from '../errors';
+import type { FileInfo } from '../fileInfo';
+import type { JournalContents, JournalSettings, ReadJournalRequest } from '../journal';
+import type { SystemInformation } from '../systemInformation';
+import type { TrustedServiceRecord } from '../trustedService';
+
+/** Window, system, journal and settings requests that a page sends to the main process. */
+export interface FrameRequests {
+  /** The main window's page has its listeners in place: waiting links and files may come. */
+  pageReady(): void;
+  closeWindow(): void;
+  minimizeWindow(): void;
+  toggleMaximizeWindow(): void;
+  moveWindow(to: { left: number; top: number }): void;
+  revealInFolder(path: string): void;
+  getOsType(): string;
+  allowAllLocalCalls(allowed: boolean): void;
+  openLink(url: string): void;
+  removeTempSubfolder(name: string): void;
+  quit(forceQuit?: boolean): void;
+  writeJournalInformation(record: ErrorMsg): void;
+
+  getTrustedServices(): TrustedServiceRecord[] | false;
+  removeTrustedService(id: number): void;
+  saveTrustedService(record: TrustedServiceRecord): ServiceResult<unknown>;
+
+  getJournalFileInfo(): ServiceResult<FileInfo>;
+  changeJournalSettings(settings: JournalSettings): { errorMsg?: ErrorMsg };
+  readJournal(request: ReadJournalRequest): JournalContents;
+
+  getSystemInformation(): ServiceResult<SystemInformation>;
+  saveSystemInformation(file: { fileName: string; content: string }): void;
+  sendAppRating(rating: Record<string, unknown>): { success: boolean } | undefined;
+
+  isFirstStart(): boolean;
+  importProfiles(): void;
+  answerProfileImport(isWanted: boolean): void;
+  closePreloader(): void;
+}
+
+/** Functions of the backend worker that the frame itself calls. */
+export interface FrameWorkerFunctions {
+  setupLogger(): void;
+}
+
+/** What the main process tells a page by name. */
+export interface FrameChannels {
+  /** Asks whether to quit although work is under way. */
+  quitQuestion: true;
+  /** Asks the preloader to show the question about earlier profiles. */
+  showImportDialog: true;
+  /** The route of a tab in which something failed. */
+  routeError: string;
+}
+
+/** What the workers tell the page on the common push. */
+export interface FramePushes {
+  globalErrors: { readonly errorMsgs: ErrorMsg[] };
+  routeErrors: { readonly route: string; readonly errors: ErrorMsg[] };
+}
+
+/** What a worker asks the main process to do. */
+export interface MainRequests {
+  utilShowWindow(): void;
+  utilHideWindow(state?: { isWindowMinimized?: boolean; isWindowVisible?: boolean }): void;
+  addBusyProcess(): void;
+  removeBusyProcess(): void;
+  addPendingOperation(operation: PendingAPIOperation): void;
+  setPendingOperationMethod(change: { operationId: string; method: string }): void;
+  removePendingOperationById(id: string): void;
+  setAreAllLocalAPICallsAllowed(allowed: boolean): void;
+}
+
+/** A request of a web service that still owes the service an answer. */
+export interface PendingAPIOperation {
+  readonly parsedURL: { readonly id: string; readonly responseUrl?: string };
+  readonly method: string;
+}

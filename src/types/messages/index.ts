@@ -1,0 +1,22 @@
+import type { FrameChannels, FramePushes, FrameRequests, FrameWorkerFunctions } from './frame';
+
+/**
+ * Every message between pages, main process and workers. An area joins its own maps here with "&";
+ * the tables of handlers and the list of names that a page may use are checked against them.
+ */
+
+/** What a page asks of the main process. */
+export type PageRequests = FrameRequests;
+
+/** What a page, or the main process, asks of the backend worker. */
+export type WorkerFunctions = FrameWorkerFunctions;
+
+/** What a page hears under a name of its own. */
+export type PageChannels = FrameChannels;
+
+/** What the workers tell the page on the one common push. */
+export type CommonPushes = FramePushes;
+
+export type { MainRequests, PendingAPIOperation } from './frame';
+export * from './envelopes';
+export * from './maps';

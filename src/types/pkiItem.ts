@@ -1,0 +1,47 @@
+import type { Moment } from './fileInfo';
+
+export type StoreCategory = 'MY' | 'ROOT' | 'CA' | 'AddressBook' | 'Request';
+
+/**
+ * A certificate or revocation list as it travels between processes and into settings.
+ * Records with equal `hash` stand for the same object; one that carries `x509` is resolved from that text.
+ */
+export interface PkiItem {
+  /** SHA-1 thumbprint, 40 lower-case hexadecimal digits. */
+  readonly hash?: string;
+  readonly id?: string;
+  readonly type?: 'CERTIFICATE' | 'CRL';
+  readonly format?: string;
+  readonly category?: StoreCategory;
+  readonly provider?: string;
+  /** The item's place in the provider's store, handed back unchanged. */
+  readonly uri?: string;
+  /** Not empty when the private key is in a key container. */
+  readonly key?: string;
+  readonly subjectName?: string;
+  readonly subjectFriendlyName?: string;
+  readonly issuerName?: string;
+  readonly issuerFriendlyName?: string;
+  readonly organizationName?: string;
+  readonly serial?: string;
+  readonly notBefore?: Moment;
+  readonly notAfter?: Moment;
+  /** Dotted object identifiers. */
+  readonly signatureAlgorithm?: string;
+  readonly signatureDigestAlgorithm?: string;
+  readonly publicKeyAlgorithm?: string;
+  /** True when the certificate's chain was found valid. */
+  readonly status?: boolean;
+  readonly isSelfSigned?: boolean;
+  readonly eku?: readonly string[];
+  readonly verified?: boolean;
+  readonly encrypted?: boolean;
+  /** The certificate's own text in Base64, with or without marker lines. */
+  readonly x509?: string;
+
+  readonly lastUpdate?: Moment;
+  readonly nextUpdate?: Moment;
+  readonly crlNumber?: string;
+  readonly authorityKeyid?: string;
+  readonly statusCRL?: boolean | number;
+}
