@@ -1,3 +1,8 @@
+import type { HashName } from '../algorithms/hash';
+import type { SendRequest, ServiceConnection } from '../trust/http';
+import type { TimeStampVerdict } from '../trust/timeStamp';
+import type { CertificateData } from '../x509/certificate';
+import type { RevocationListData } from '../x509/revocationList';
 import type { Content, Encoding } from './content';
 import type { SignedData, SignRequest } from './signedData';
 import type { SignerInfo } from './signerInfo';
@@ -17,7 +22,7 @@ export function stampsOf(signer: SignerInfo, kind: StampKind): Uint8Array[] {
   throw new Error(`not yet: ${typeof signer} ${kind}`);
 }
 
-export interface StampCheckRequest {
+export interface StampQuestion {
   readonly signedData: SignedData;
   readonly signer: SignerInfo;
   readonly kind: StampKind;
@@ -26,9 +31,9 @@ export interface StampCheckRequest {
   readonly content?: Content;
 }
 
-/** Whether the token's imprint is that of this very signature; its own signature is checked in trust/. */
-export function stampMatches(request: StampCheckRequest): boolean {
-  throw new Error(`not yet: ${typeof request}`);
+/** The token's own signature and usage, and that it stamps this very signature. */
+export function checkStamp(question: StampQuestion): TimeStampVerdict {
+  throw new Error(`not yet: ${typeof question}`);
 }
 
 /** The evidence that a signer of level XLT1 or A carries, as DER. */
@@ -43,25 +48,25 @@ export function evidenceOf(signer: SignerInfo): Evidence {
   throw new Error(`not yet: ${typeof signer}`);
 }
 
-/** The network services of the higher levels, handed in by the caller. */
-export interface CadesServices {
-  /** A time-stamp token (DER) over the digest. */
-  stamp(digestAlgorithm: string, digest: Uint8Array): Promise<Uint8Array>;
-  /** Chain and proof of its validity for the signer's certificate (DER), or for a service's. */
-  evidence(certificate: Uint8Array, carried: readonly Uint8Array[]): Promise<Evidence>;
+/** The stamps and evidence that a new signature shall get, and who gives them. */
+export interface StampOrder {
+  /** Every level from T upwards brings its own stamps. */
+  readonly level: 'BES' | 'T' | 'XLT1' | 'A';
+  readonly stampContent?: boolean;
+  readonly stampSignature?: boolean;
+  readonly timeStampService: ServiceConnection;
+  /** Without it the certificate's own addresses are asked. */
+  readonly ocspService?: ServiceConnection;
+  readonly stampHash?: HashName;
+  /** For the chains of the evidence. */
+  readonly intermediates: readonly CertificateData[];
+  readonly roots: readonly CertificateData[];
+  readonly revocationLists?: readonly RevocationListData[];
+  readonly send?: SendRequest;
 }
 
-export type Extras =
-  | { readonly level: 'T' | 'XLT1' | 'A' }
-  /** Plain time stamps, as asked. */
-  | { readonly level: 'BES'; readonly stampContent: boolean; readonly stampSignature: boolean };
-
-export function signWithStamps(
-  request: SignRequest,
-  extras: Extras,
-  services: CadesServices,
-): Promise<SignedData> {
-  return Promise.reject(new Error(`not yet: ${typeof request} ${extras.level} ${typeof services}`));
+export function signWithStamps(request: SignRequest, order: StampOrder): Promise<SignedData> {
+  return Promise.reject(new Error(`not yet: ${typeof request} ${order.level}`));
 }
 
 /** Signs and writes in one pass over the content: the fastest road for large attached files. */
@@ -69,7 +74,15 @@ export function signToFile(
   request: SignRequest,
   target: string,
   encoding: Encoding,
-  more?: { readonly extras: Extras; readonly services: CadesServices },
+  order?: StampOrder,
 ): Promise<SignedData> {
-  return Promise.reject(new Error(`not yet: ${typeof request} ${target} ${encoding} ${typeof more}`));
+  return Promise.reject(new Error(`not yet: ${typeof request} ${target} ${encoding} ${typeof order}`));
+}
+
+/** Adds an archive stamp to a signer, as is due before the algorithms of the last one grow weak. */
+export function addArchiveStamp(
+  question: Omit<StampQuestion, 'kind' | 'token'>,
+  order: StampOrder,
+): Promise<SignedData> {
+  return Promise.reject(new Error(`not yet: ${typeof question} ${order.level}`));
 }
