@@ -35,7 +35,7 @@ export default tseslint.config(
   ),
   layer(
     PAGE,
-    ['**/backend/**', '**/platform/**', '**/main/**', 'node:*'],
+    ['**/backend/**', '**/platform/**', '**/main/**', '**/constants/paths', 'node:*'],
     'The page reaches files, database and cryptography only through the request wrappers in src/store.',
   ),
 );

@@ -1,0 +1,5 @@
+/** Width of one letter in pixels, by text style; tells how many toolbar buttons fit. */
+export const LETTER_WIDTH = { B2: 8 } as const;
+
+/** Shades of the avatar colours, picked by the length of the e-mail address. */
+export const AVATAR_SHADE_LIST = [200, 300, 400, 500, 600, 700, 800] as const;

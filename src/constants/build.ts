@@ -1,0 +1,17 @@
+import { version } from '../../package.json';
+
+/** What a build can switch; set as environment variables when it is made. */
+const variables: Record<string, string | undefined> = import.meta.env;
+
+/** Keeps all data beside the program, for use from a removable disk. */
+export const IS_PORTABLE = variables.VITE_PORTABLE === 'on';
+/** Gives the program folders of its own, so that it stands beside the released one. */
+export const BETA = variables.VITE_BETA === 'on';
+export const APP_WITH_MAIL = variables.VITE_MAIL !== 'none';
+export const APP_VERSION: string = version;
+
+/** Where the links of the mail footers lead. */
+export const PRODUCT_PAGE = variables.VITE_PRODUCT_PAGE ?? 'https://quorvex.example/';
+/** HTTPS address that takes the user's rating; empty in a build that collects none. */
+export const URL_APP_EVALUATION = variables.VITE_EVALUATION_URL ?? '';
+export const TOKEN_APP_EVALUATION = variables.VITE_EVALUATION_TOKEN ?? '';
