@@ -1,0 +1,8 @@
+/**
+ * The desktop for a Node.js program: windows whose pages a browser on this machine shows, dialogs, tray,
+ * notifications, printing. First `claimInstance` for the data folder, then `startShell`.
+ */
+export { claimInstance } from './claimInstance';
+export { pageScript } from './pageScript';
+export { startShell } from './startShell';
+export type * from './types';
