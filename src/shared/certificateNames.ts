@@ -1,0 +1,81 @@
+import type { PkiItem } from '../types/pkiItem';
+
+const ZODE_KEYS = ['1.2.643.7.1.1.1.1', '1.2.643.7.1.1.1.2', '1.2.643.2.2.19'];
+
+export const isNotRSA = (oid?: string): boolean => oid !== undefined && ZODE_KEYS.includes(oid);
+
+/** The lines "KEY=value" of a certificate's name; a value ends at a further "=". */
+const nameLines = (name = ''): [key: string, value: string][] =>
+  name.split(/\r?\n/).map((line) => {
+    const [key = '', value = ''] = line.split('=');
+    return [key, value];
+  });
+
+/** The lines whose key has a label, each as label and value. */
+export function getPairWithValues(
+  lines: readonly string[],
+  labels: Readonly<Record<string, string>>,
+): [label: string, value: string][] {
+  return lines.flatMap((line) => {
+    const [key = '', value = ''] = line.split('=');
+    const label = Object.hasOwn(labels, key) ? labels[key] : undefined;
+    return label ? [[label, value] as [string, string]] : [];
+  });
+}
+
+/** One line of a PDF stamp: what it is called, and where its value comes from. */
+export interface StampRequisite {
+  readonly title: string;
+  readonly dataKey?: string;
+  readonly isEnabled?: boolean;
+  readonly isUsedEditedValue?: boolean;
+  readonly editedValue?: string;
+}
+
+const NOT_GIVEN = 'Не указано';
+
+const shortDate = (time: Date | string | undefined): string =>
+  time
+    ? new Date(time).toLocaleDateString('ru-RU', { day: '2-digit', month: '2-digit', year: 'numeric' })
+    : '';
+
+export function getPdfCertRequisiteValueByDataKey(
+  certificate: PkiItem | undefined,
+  dataKey?: string,
+): string {
+  if (!certificate || !dataKey) return NOT_GIVEN;
+  const subject = nameLines(certificate.subjectName);
+  switch (dataKey) {
+    case 'signTime':
+      return 'Будет использовано системное время';
+    case 'validityTimeSpan':
+      return `с ${shortDate(certificate.notBefore)} по ${shortDate(certificate.notAfter)}`;
+    case 'jobPosition':
+      return subject.find(([key]) => key === 'T')?.[1] || NOT_GIVEN;
+    case 'location':
+      return (
+        subject
+          .filter(([key]) => ['S', 'L', 'STREET'].includes(key))
+          .map(([, value]) => value)
+          .join(', ') || NOT_GIVEN
+      );
+    default: {
+      const value = Object.hasOwn(certificate, dataKey) ? certificate[dataKey as keyof PkiItem] : undefined;
+      return value ? String(value) : NOT_GIVEN;
+    }
+  }
+}
+
+/** The pairs of title and value that a stamp prints. */
+export function getPdfCertInfo(
+  certificate: PkiItem | undefined,
+  requisites: readonly StampRequisite[],
+): [title: string, value: string][] {
+  return requisites
+    .filter(({ isEnabled }) => isEnabled)
+    .map(({ title, dataKey, isUsedEditedValue, editedValue = '' }): [string, string] => [
+      title,
+      isUsedEditedValue ? editedValue : getPdfCertRequisiteValueByDataKey(certificate, dataKey),
+    ])
+    .filter(([, value]) => value && value !== NOT_GIVEN);
+}

@@ -1,0 +1,19 @@
+/** Tests of an extension with its dot, in any letter case. */
+const oneOf =
+  (...extensions: readonly string[]) =>
+  (extension?: string): boolean =>
+    extension !== undefined && extensions.includes(extension.toLowerCase());
+
+export const isSignatureExtension = oneOf('.sig', '.sign', '.p7s', '.sgn');
+export const isBinExtension = oneOf('.bin');
+export const isXmlExtension = oneOf('.xml');
+export const isFileEncrypted = oneOf('.enc');
+export const isFileArchived = oneOf('.zip');
+
+export const isAnySignExtension = (extension?: string): boolean =>
+  isSignatureExtension(extension) || isBinExtension(extension) || isXmlExtension(extension);
+
+/** A ".bin" or ".xml" file counts as signed only when a signature was found in it. */
+export const isFileSigned = (extension?: string, hasSignProps?: boolean): boolean =>
+  isSignatureExtension(extension) ||
+  (!!hasSignProps && (isBinExtension(extension) || isXmlExtension(extension)));

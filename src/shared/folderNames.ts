@@ -1,0 +1,33 @@
+/** Each takes the first place of its English text, also inside a word, in what the rows above have left. */
+const TRANSLATIONS = [
+  ['INBOX', 'Входящие'],
+  ['Inbox', 'Входящие'],
+  ['Sent Messages', 'Отправленные'],
+  ['SentBox', 'Отправленные'],
+  ['DraftBox', 'Черновики'],
+  ['Sent Items', 'Отправленные'],
+  ['Sent', 'Отправленные'],
+  ['Drafts', 'Черновики'],
+  ['Archive', 'Архив'],
+  ['Notes', 'Заметки'],
+  ['Deleted Messages', 'Корзина'],
+  ['Deleted', 'Удалённые'],
+  ['template', 'шаблон'],
+  ['Template', 'Шаблон'],
+  ['Trash', 'Корзина'],
+  ['Spam', 'Спам'],
+  ['Junk', 'Спам'],
+  ['Starred', 'Важные'],
+  ['Flagged', 'Важные'],
+  ['Outbox', 'Исходящие'],
+  ['Social', 'Социальные сети'],
+  ['Newsletters', 'Рассылки'],
+  ['News', 'Новости'],
+  ['ToMyself', 'Письма себе'],
+  ['Public services', 'Госписьма'],
+  ['Receipts', 'Чеки'],
+] as const;
+
+/** The Russian name of a mail folder: "INBOX/Newsletters" becomes "Входящие/Рассылки". */
+export const translateFolderNameToRu = (name: string): string =>
+  TRANSLATIONS.reduce((result, [english, russian]) => result.replace(english, russian), name);

@@ -1,0 +1,42 @@
+/** Ranges end here, so that a slip of the finger does not make a list of millions. */
+const LAST_RANGE_PAGE = 14_999;
+
+/** "1, 3-5, 4, 10-8" gives 1, 3, 4, 5, 8, 9, 10: each page once, in the order written. */
+export function pageNumbersStringToArray(text: string): number[] {
+  const pages = new Set<number>();
+  for (const piece of text.split(',')) {
+    const [from, to] = piece.split('-', 2).map((part) => Number.parseInt(part, 10));
+    if (from !== undefined && to !== undefined && !Number.isNaN(from) && !Number.isNaN(to)) {
+      const end = Math.min(Math.max(from, to), LAST_RANGE_PAGE);
+      for (let page = Math.min(from, to); page <= end; page++) pages.add(page);
+    } else {
+      const page = Number.parseInt(piece, 10);
+      if (!Number.isNaN(page)) pages.add(page);
+    }
+  }
+  return [...pages];
+}
+
+/** The reverse, sorted: three or more pages in a row become a range. */
+export function pageNumbersArrayToString(pages: readonly number[]): string {
+  const runs: number[][] = [];
+  for (const page of [...new Set(pages)].sort((a, b) => a - b)) {
+    const run = runs.at(-1);
+    if (run?.at(-1) === page - 1) run.push(page);
+    else runs.push([page]);
+  }
+  return runs.map((run) => (run.length > 2 ? `${run[0]}-${run.at(-1)}` : run.join(', '))).join(', ');
+}
+
+export type SizeValidity = 'valid' | 'notNumber' | 'notInRange';
+
+export function checkSizeValidity(size: number, maxSize: number): SizeValidity {
+  if (Number.isNaN(size)) return 'notNumber';
+  return size < 1 || size > maxSize ? 'notInRange' : 'valid';
+}
+
+export function checkPageNumbersValidity(pages: readonly number[], pagesTotal: number): SizeValidity {
+  return (
+    pages.map((page) => checkSizeValidity(page, pagesTotal)).find((result) => result !== 'valid') ?? 'valid'
+  );
+}

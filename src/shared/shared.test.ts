@@ -1,0 +1,141 @@
+import { describe, expect, it } from 'vitest';
+import {
+  bytesToSize,
+  checkEmail,
+  findNodeInTree,
+  findXMLObjectKeyValue,
+  getAddress,
+  getDeclination,
+  getEmail,
+  getPdfCertInfo,
+  getTimeLeftString,
+  isUrlValid,
+  pageNumbersArrayToString,
+  pageNumbersStringToArray,
+  sortList,
+  translateFolderNameToRu,
+} from '.';
+
+const HOUR = 3_600_000;
+
+describe('texts for the user', () => {
+  it.each([
+    [undefined, '0'],
+    [1023, '1023 B'],
+    [1024, '1.00 KB'],
+    [1024 ** 2 - 1, '1024.00 KB'],
+    [1024 ** 5, '1024.00 TB'],
+  ])('shows %s bytes as %s', (bytes, text) => expect(bytesToSize(bytes)).toBe(text));
+
+  it.each([
+    [1, 'день'],
+    [11, 'дней'],
+    [22, 'дня'],
+    [101, 'день'],
+    [111, 'дней'],
+  ])('counts %s %s', (number, form) => expect(getDeclination(number, ['день', 'дня', 'дней'])).toBe(form));
+
+  it.each([
+    [25 * HOUR, '2 дня'],
+    [24 * HOUR, '24 часа'],
+    [HOUR / 2, '0 часов'],
+    [-1, ''],
+  ])('tells the time left', (left, text) => expect(getTimeLeftString(left, 0)).toBe(text));
+
+  it('writes the postal line with a capital only where it begins with region or city', () => {
+    expect(getAddress({ city: 'Тверь' })).toBe('Г. Тверь');
+    expect(getAddress({ postIndex: '170000', region: 'Тверская', city: 'Тверь' })).toBe(
+      '170000, обл. Тверская, г. Тверь',
+    );
+    expect(getAddress({ address: 'ул. Мира' })).toBe('ул. Мира');
+    expect(getAddress({})).toBe('');
+  });
+});
+
+describe('addresses', () => {
+  it.each([
+    ['ann@mail.ru', true],
+    ['Анна <ann@mail.ru>', true],
+    ['<ann@mail.ru>', true],
+    ['Анна<ann@mail.ru>', false],
+    [' ann@mail.ru', false],
+    ['ann@mail', false],
+    ["o'hara@mail.ru", false],
+    ['ann@mail.ru.', true],
+    ['a@b@c.ru', false],
+  ])('%s is an address: %s', (text, isAddress) => expect(checkEmail(text)).toBe(isAddress));
+
+  it('takes the address, not a name in brackets', () => {
+    expect(getEmail('<boss@x.ru> <ann@y.ru>')).toBe('ann@y.ru');
+    expect(getEmail('ann@y.ru')).toBe('ann@y.ru');
+  });
+
+  it.each([
+    ['https://почта.рф/вход', true],
+    ['www.mail.ru', true],
+    ['mail.ru', true],
+    ['mail', false],
+    ['.ru', true],
+    ['-a.ru', false],
+    ['a'.repeat(200_000), false],
+    ['a.'.repeat(100_000), false],
+  ])('web address: %#', (text, isAddress) => expect(isUrlValid(text)).toBe(isAddress));
+});
+
+it('reads page ranges and writes them back', () => {
+  expect(pageNumbersStringToArray('1, 3-5, 4, 10-8')).toEqual([1, 3, 4, 5, 8, 9, 10]);
+  expect(pageNumbersStringToArray('1-20000').length).toBe(14_999);
+  expect(pageNumbersStringToArray('15000-16000, x')).toEqual([]);
+  expect(pageNumbersArrayToString([9, 1, 2, 3, 5, 6, 2])).toBe('1-3, 5, 6, 9');
+});
+
+it('sorts numbers by value, texts in Russian order, and keeps the order of anything else', () => {
+  const sort = (values: unknown[], sortDirection: 'ASC' | 'DESC' = 'ASC') =>
+    sortList({ sortBy: 'v', sortDirection, data: values.map((v) => ({ v })) }).map(({ v }) => v);
+  expect(sort([10, 9, 100])).toEqual([9, 10, 100]);
+  expect(sort(['файл 10', 'Ёлка', 'файл 9', 'ель', 'Жук'])).toEqual([
+    'Ёлка',
+    'ель',
+    'Жук',
+    'файл 9',
+    'файл 10',
+  ]);
+  expect(sort([undefined, 3, 'а'], 'DESC')).toEqual(['а', 3, undefined]);
+});
+
+it('finds a node on its level before any deeper one', () => {
+  const tree = [
+    { id: 1, children: [{ id: 2, name: 'deep' }] },
+    { id: 2, name: 'top' },
+  ];
+  expect(
+    findNodeInTree<{ id: number; name?: string; children?: { id: number; name?: string }[] }>(tree, 2)?.name,
+  ).toBe('top');
+});
+
+it('finds the last element with an attribute before any deeper one', () => {
+  const tree = { a: { $: { Дата: '1' } }, b: [{ c: { $: { Дата: '2' } } }], d: { $: { Дата: '3' } } };
+  expect(findXMLObjectKeyValue('Дата', tree)).toBe(tree.d);
+});
+
+it('translates folder names also inside longer ones', () => {
+  expect(translateFolderNameToRu('INBOX/Newsletters')).toBe('Входящие/Рассылки');
+  expect(translateFolderNameToRu('Sent Items')).toBe('Отправленные');
+});
+
+it('prints the enabled requisites of a stamp that have a value', () => {
+  const certificate = { subjectName: 'CN=Анна\r\nT=Директор\r\nS=69 Тверская\r\nL=Тверь', serial: '0A' };
+  const on = { isEnabled: true };
+  expect(
+    getPdfCertInfo(certificate, [
+      { ...on, title: 'Должность', dataKey: 'jobPosition' },
+      { ...on, title: 'Место', dataKey: 'location' },
+      { ...on, title: 'Организация', dataKey: 'organizationName' },
+      { ...on, title: 'Пусто', dataKey: 'serial', isUsedEditedValue: true, editedValue: '' },
+      { title: 'Номер', dataKey: 'serial' },
+    ]),
+  ).toEqual([
+    ['Должность', 'Директор'],
+    ['Место', '69 Тверская, Тверь'],
+  ]);
+});
