@@ -1,0 +1,37 @@
+import { execPromise } from './execPromise';
+
+/** The user may need a while to type the password. */
+const PROMPT_MS = 10 * 60_000;
+
+// The arguments of the script reach the command quoted, each as one word.
+const MAC_SCRIPT = `on run argv
+  set command to ""
+  repeat with part in argv
+    set command to command & quoted form of (part as text) & " "
+  end repeat
+  return do shell script command with prompt "Quorvex ZODE" with administrator privileges
+end run`;
+
+const WINDOWS_SCRIPT = `$program, $rest = $args
+$quoted = @($rest | ForEach-Object { '"' + $_ + '"' })
+exit (Start-Process $program -ArgumentList $quoted -Verb RunAs -WindowStyle Hidden -Wait -PassThru).ExitCode`;
+
+/** Runs a program with the rights of the administrator, behind the system's own password prompt. */
+export function sudoExecPromise(program: string, args: readonly string[]): Promise<string> {
+  const command = [program, ...args];
+  switch (process.platform) {
+    case 'darwin':
+      return execPromise('osascript', ['-e', MAC_SCRIPT, ...command], PROMPT_MS);
+    case 'win32':
+      return execPromise(
+        'powershell',
+        ['-NoProfile', '-Command', `& {${WINDOWS_SCRIPT}}`, ...command.map(asLiteral)],
+        PROMPT_MS,
+      );
+    default:
+      return execPromise('pkexec', command, PROMPT_MS);
+  }
+}
+
+/** A PowerShell text in which nothing is replaced. */
+const asLiteral = (word: string) => `'${word.replaceAll("'", "''")}'`;

@@ -1,0 +1,52 @@
+import { chmodSync, mkdirSync, statSync } from 'node:fs';
+import { isFreeOrOwn } from '../../constants/ownTempDir';
+import {
+  DEFAULT_ATTACHMENTS_DIR,
+  DEFAULT_DOCUMENTS_DIR,
+  DEFAULT_MESSAGES_DIR,
+  DEFAULT_REQUESTS_DIR,
+  DEFAULT_TEMPLATES_SERT_DIR,
+  OSTREL_DIR,
+  PATH_TO_APP_DATA_DIR,
+  PATH_TO_DB_DIR,
+  PATH_TO_LOG_DIR,
+  TEMP_DIR,
+  XSD_DIR,
+} from '../../constants/paths';
+
+const OWNER_ONLY = 0o700;
+
+/** Makes the folders that are missing, for the owner only; throws the system's error when one cannot be made. */
+export function makeDefaultDirsSync(): void {
+  makePrivateTempDir();
+  for (const folder of [
+    OSTREL_DIR,
+    PATH_TO_APP_DATA_DIR,
+    PATH_TO_LOG_DIR,
+    PATH_TO_DB_DIR,
+    DEFAULT_DOCUMENTS_DIR,
+    DEFAULT_ATTACHMENTS_DIR,
+    DEFAULT_MESSAGES_DIR,
+    DEFAULT_REQUESTS_DIR,
+    DEFAULT_TEMPLATES_SERT_DIR,
+    XSD_DIR,
+  ])
+    makeFolder(folder);
+}
+
+/** Three processes may start at once: a folder that another has just made is as good. */
+function makeFolder(path: string): void {
+  try {
+    mkdirSync(path, { mode: OWNER_ONLY });
+  } catch (cause) {
+    const isThere = statSync(path, { throwIfNoEntry: false })?.isDirectory();
+    if (!isThere) throw cause;
+  }
+}
+
+/** Decrypted files lie here for a while, and the place is shared by all users of the machine. */
+function makePrivateTempDir(): void {
+  makeFolder(TEMP_DIR);
+  if (!isFreeOrOwn(TEMP_DIR)) throw new Error(`Папка ${TEMP_DIR} принадлежит другому пользователю`);
+  chmodSync(TEMP_DIR, OWNER_ONLY);
+}

@@ -1,0 +1,32 @@
+import { access, constants, readFile, stat } from 'node:fs/promises';
+import { basename, join } from 'node:path';
+import { timestampOf } from '../../shared/errorRecord';
+import type { FileInfo } from '../../types/fileInfo';
+import { getFileInfo } from './getFileInfo';
+
+const canReach = (path: string, mode: number) =>
+  access(path, mode).then(
+    () => true,
+    () => false,
+  );
+
+/** False on any failure to reach the path: use the error itself where "not there" must be told from "away". */
+export const isFileExists = (path: string): Promise<boolean> => canReach(path, constants.F_OK);
+
+export const isFileExistsAndReadable = (path: string): Promise<boolean> => canReach(path, constants.R_OK);
+
+export async function isDirectory(path: string): Promise<boolean> {
+  try {
+    return (await stat(path)).isDirectory();
+  } catch (cause) {
+    throw { ...(cause as object), title: `Не удалось открыть файл ${path}`, timestamp: timestampOf() };
+  }
+}
+
+/** The file of the same name in `dirPath` when it holds the same bytes. */
+export async function isFileExistsAndSame(filePath: string, dirPath: string): Promise<FileInfo | undefined> {
+  const present = join(dirPath, basename(filePath));
+  if (!(await isFileExists(present))) return undefined;
+  const [given, stored] = await Promise.all([readFile(filePath), readFile(present)]);
+  return given.equals(stored) ? getFileInfo(present) : undefined;
+}

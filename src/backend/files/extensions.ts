@@ -1,0 +1,10 @@
+import { extname } from 'node:path';
+import * as extension from '../../shared/extensions';
+
+/** A ".bin" file passes here, but it is signed only when a signature is found in it. */
+export const hasSignatureExtension = (fileName: string): boolean =>
+  extension.isSignatureExtension(extname(fileName)) || extension.isBinExtension(extname(fileName));
+
+export const isBinExtension = extension.isBinExtension;
+export const isFileEncrypted = (fileName: string): boolean => extension.isFileEncrypted(extname(fileName));
+export const isFileArchived = (fileName: string): boolean => extension.isFileArchived(extname(fileName));

@@ -1,0 +1,136 @@
+import {
+  chmodSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
+import { tmpdir } from 'node:os';
+import { basename, join } from 'node:path';
+import { describe, expect, it } from 'vitest';
+import { PATH_TO_DB_DIR, TEMP_DIR } from '../../constants/paths';
+import {
+  addIndexForFileAtPath,
+  addIndexIfFileExists,
+  cleanFileName,
+  copyFilePromise,
+  emptyTempDir,
+  getFileInfo,
+  hasSignatureExtension,
+  importXsd,
+  isFileExistsAndSame,
+  joinInside,
+  makeDefaultDirsSync,
+  makeTempSubfolder,
+  moveFilePromise,
+  removeTempSubfolder,
+  writeNewFile,
+} from '.';
+
+const newFolder = () => mkdtempSync(join(tmpdir(), 'x.y'));
+
+describe('free names', () => {
+  it.each([
+    ['a.pdf.sig', 'a(1).pdf.sig'],
+    ['report', 'report(1)'],
+    ['.profile', '.profile(1)'],
+  ])('%s becomes %s', async (name, next) => {
+    const folder = newFolder();
+    writeFileSync(join(folder, name), '');
+    expect(await addIndexIfFileExists(join(folder, name))).toBe(join(folder, next));
+  });
+
+  it('fills the first gap, and puts the counter of a letter before its last extension', async () => {
+    const folder = newFolder();
+    for (const name of ['a.sig', 'a(1).sig', 'a(3).sig', '4711.0815.eml'])
+      writeFileSync(join(folder, name), '');
+    expect(await addIndexIfFileExists(join(folder, 'a.sig'))).toBe(join(folder, 'a(2).sig'));
+    expect(await addIndexForFileAtPath('4711.0815.eml', folder, true)).toBe('4711.0815 (1).eml');
+  });
+
+  it('keeps every one of many files written under one name at once', async () => {
+    const path = join(newFolder(), 'image.png');
+    const texts = Array.from({ length: 20 }, (_, index) => `picture ${index}`);
+    const paths = await Promise.all(texts.map((text) => writeNewFile(path, text)));
+    expect(paths.map((written) => readFileSync(written, 'utf8'))).toEqual(texts);
+  });
+});
+
+it('copies and moves beside a file of the same name and leaves nothing after a failure', async () => {
+  const [from, to] = [newFolder(), newFolder()];
+  const file = join(from, 'a.txt');
+  writeFileSync(file, 'new');
+  writeFileSync(join(to, 'a.txt'), 'old');
+  expect(await isFileExistsAndSame(file, to)).toBeUndefined();
+  expect(basename(await copyFilePromise(file, to))).toBe('a(1).txt');
+  expect(basename(await moveFilePromise(file, to))).toBe('a(2).txt');
+  expect(existsSync(file)).toBe(false);
+  await expect(moveFilePromise(file, to)).rejects.toMatchObject({
+    title: `Не удалось скопировать файл ${join(to, 'a.txt')}`,
+    text: expect.stringMatching(/^moveFilePromise: ENOENT/),
+  });
+  expect(readdirSync(to)).toHaveLength(3);
+  expect(await isFileExistsAndSame(join(to, 'a(1).txt'), to)).toMatchObject({ size: 3, extname: '.txt' });
+});
+
+it('says which file has no properties to show', async () => {
+  await expect(getFileInfo('/none')).rejects.toMatchObject({
+    title: 'Не удалось получить свойства файла: /none',
+    timestamp: expect.stringMatching(/^\d{4}-\d\d-\d\d \d\d:\d\d:\d\d$/),
+  });
+});
+
+it.each([
+  ['<x/y.z>', '-x-y.z-'],
+  ['..', '--'],
+  ['../../.bashrc', '..-..-.bashrc'],
+  ['nul.txt', 'nul-.txt'],
+  ['nullable.txt', 'nullable.txt'],
+  [`${'ж'.repeat(300)}.pdf.sig`, `${'ж'.repeat(106)}.pdf.sig`],
+])('makes one path component of %s', (name, cleaned) => expect(cleanFileName(name)).toBe(cleaned));
+
+it.each(['', '.', '..', '../b', 'a/../..', 'a/\0'])('keeps the path "%s" from leaving its folder', (path) => {
+  expect(() => joinInside('/data/a', path)).toThrow('вне папки');
+});
+
+it.each([
+  ['FILE.SIG', true],
+  ['x.P7S', true],
+  ['y.Bin', true],
+  ['a.sig.txt', false],
+])('a signature by name: %s is %s', (name, isOne) => expect(hasSignatureExtension(name)).toBe(isOne));
+
+describe('data folders', () => {
+  it('are for the owner only, the temp folder also when it was open before', () => {
+    mkdirSync(TEMP_DIR);
+    chmodSync(TEMP_DIR, 0o755);
+    makeDefaultDirsSync();
+    makeDefaultDirsSync();
+    for (const folder of [TEMP_DIR, PATH_TO_DB_DIR]) expect(statSync(folder).mode & 0o777).toBe(0o700);
+  });
+
+  it("removes one tab's folder and refuses names that reach further", async () => {
+    const [one, other] = [
+      await makeTempSubfolder('processResult3'),
+      await makeTempSubfolder('processResult4'),
+    ];
+    for (const name of ['', '..', '../x', '.'])
+      await expect(removeTempSubfolder(name)).rejects.toThrow('Недопустимое');
+    await removeTempSubfolder('processResult3');
+    expect([existsSync(one), existsSync(other)]).toEqual([false, true]);
+    await emptyTempDir();
+    expect(readdirSync(TEMP_DIR)).toEqual([]);
+  });
+
+  it('adds a missing schema and keeps one that the user has', async () => {
+    const [shipped, own] = [newFolder(), newFolder()];
+    for (const name of ['A.xsd', 'B.xsd', 'readme.txt']) writeFileSync(join(shipped, name), 'shipped');
+    writeFileSync(join(own, 'A.xsd'), 'own');
+    await importXsd(shipped, own);
+    expect(readdirSync(own)).toEqual(['A.xsd', 'B.xsd']);
+    expect(readFileSync(join(own, 'A.xsd'), 'utf8')).toBe('own');
+  });
+});

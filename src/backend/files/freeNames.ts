@@ -1,0 +1,94 @@
+import { lstat, open, rm } from 'node:fs/promises';
+import { basename, extname, join } from 'node:path';
+import { errorRecord } from '../../shared/errorRecord';
+
+/** Gives the path its n-th name; 0 is the path itself. */
+export type Naming = (path: string, count: number) => string;
+
+/** "договор.pdf.sig" becomes "договор(1).pdf.sig". */
+export const beforeAllExtensions: Naming = (path, count) => {
+  let stem = path;
+  while (extname(stem) !== '') stem = stem.slice(0, -extname(stem).length);
+  return count === 0 ? path : `${stem}(${count})${path.slice(stem.length)}`;
+};
+
+/** "12-4711.0815.eml" becomes "12-4711.0815 (1).eml": for names that hold dots of their own. */
+export const beforeLastExtension: Naming = (path, count) => {
+  const extension = extname(path);
+  return count === 0 ? path : `${path.slice(0, path.length - extension.length)} (${count})${extension}`;
+};
+
+/**
+ * Creates something under the first free name, also when other processes look for one at the same moment.
+ * `create` must refuse a taken name with EEXIST; everything that writes a new file goes through here.
+ */
+export async function createUnderFreeName(
+  path: string,
+  create: (free: string) => Promise<unknown>,
+  naming: Naming = beforeAllExtensions,
+): Promise<string> {
+  for (let count = 0; ; count++) {
+    const free = naming(path, count);
+    try {
+      await create(free);
+      return free;
+    } catch (cause) {
+      if ((cause as NodeJS.ErrnoException).code !== 'EEXIST') throw cause;
+    }
+  }
+}
+
+/** Writes a new file, whole or not at all; gives the path that it got. */
+export function writeNewFile(path: string, content: string | Uint8Array, naming?: Naming): Promise<string> {
+  return createUnderFreeName(
+    path,
+    async (free) => {
+      const file = await open(free, 'wx');
+      try {
+        await file.writeFile(content);
+        await file.close();
+      } catch (cause) {
+        await file.close().catch(() => {});
+        await rm(free, { force: true });
+        throw cause;
+      }
+    },
+    naming,
+  );
+}
+
+/** Takes a free name by an empty file, for writers that open the path themselves. Remove it when they fail. */
+export const reserveFile = (path: string, naming?: Naming): Promise<string> => writeNewFile(path, '', naming);
+
+async function firstFree(path: string, naming: Naming): Promise<string> {
+  const isTaken = (candidate: string) =>
+    lstat(candidate).then(
+      () => true,
+      () => false,
+    );
+  let count = 0;
+  while (await isTaken(naming(path, count))) count++;
+  return naming(path, count);
+}
+
+/** The first free path. Another process may take it before you write: prefer `writeNewFile` or `reserveFile`. */
+export async function addIndexIfFileExists(savePath: string): Promise<string> {
+  try {
+    return await firstFree(savePath, beforeAllExtensions);
+  } catch (cause) {
+    throw errorRecord({
+      title: `Не удалось обработать файл ${String(savePath)}`,
+      where: 'addIndexIfFileExists',
+      cause,
+    });
+  }
+}
+
+export async function addIndexForFileAtPath(
+  fileName: string,
+  folderPath: string,
+  returnOnlyFileName = false,
+): Promise<string> {
+  const free = await firstFree(join(folderPath, fileName), beforeLastExtension);
+  return returnOnlyFileName ? basename(free) : free;
+}

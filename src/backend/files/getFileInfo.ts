@@ -1,0 +1,23 @@
+import { stat } from 'node:fs/promises';
+import { basename, dirname, extname } from 'node:path';
+import { errorRecord } from '../../shared/errorRecord';
+import type { FileInfo } from '../../types/fileInfo';
+
+export async function getFileInfo(path: string): Promise<FileInfo> {
+  try {
+    const { size, mtime, atime, ctime, birthtime } = await stat(path);
+    return {
+      path,
+      size,
+      name: basename(path),
+      dirname: dirname(path),
+      extname: extname(path),
+      mtime,
+      atime,
+      ctime,
+      birthtime,
+    };
+  } catch (cause) {
+    throw errorRecord({ title: `Не удалось получить свойства файла: ${path}`, where: 'getFileInfo', cause });
+  }
+}

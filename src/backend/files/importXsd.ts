@@ -1,0 +1,24 @@
+import { copyFile, readdir, rename, rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import { SHIPPED_XSD_DIR, XSD_DIR } from '../../constants/paths';
+
+const namesIn = (folder: string): Promise<string[]> => readdir(folder).catch(() => []);
+
+/** Copies the shipped schemas that are missing; one that is there stays, also when it differs. */
+export async function importXsd(from = SHIPPED_XSD_DIR, to = XSD_DIR): Promise<void> {
+  const present = await namesIn(to);
+  const missing = (await namesIn(from)).filter((name) => name.endsWith('.xsd') && !present.includes(name));
+  await Promise.all(missing.map((name) => copyWhole(join(from, name), join(to, name))));
+}
+
+/** Renamed only when complete: half a schema would never be replaced. */
+async function copyWhole(file: string, target: string): Promise<void> {
+  const beside = `${target}.${process.pid}.new`;
+  try {
+    await copyFile(file, beside);
+    await rename(beside, target);
+  } catch (cause) {
+    await rm(beside, { force: true });
+    console.error(`importXsd: ${target}`, cause);
+  }
+}

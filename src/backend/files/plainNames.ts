@@ -1,0 +1,39 @@
+import { isAbsolute, join, relative, sep } from 'node:path';
+
+const FORBIDDEN = new Set('/\\?%*:|"<>');
+/** Windows sends files of these names to a device, whatever their extension. */
+const DEVICE = /^(con|prn|aux|nul|com\d|lpt\d)(?=\.|$)/i;
+/** File systems allow 255 bytes; a counter and an extension of our own must still fit. */
+const MAX_BYTES = 220;
+
+/** Turns a name from outside (a letter, a contact, a web service) into one path component. */
+export function cleanFileName(filename: string): string {
+  const cleaned = Array.from(filename, (char) => (FORBIDDEN.has(char) || char < ' ' ? '-' : char)).join('');
+  const harmless = /^[. ]*$/.test(cleaned) ? cleaned.replaceAll('.', '-') : cleaned.replace(DEVICE, '$1-');
+  return shorten(harmless);
+}
+
+function shorten(name: string): string {
+  if (Buffer.byteLength(name) <= MAX_BYTES) return name;
+  const extension = /(\.[^.]{1,12}){1,2}$/.exec(name)?.[0] ?? '';
+  const letters = Array.from(name.slice(0, name.length - extension.length));
+  const room = MAX_BYTES - Buffer.byteLength(extension);
+  let bytes = 0;
+  const kept = letters.findIndex((letter) => (bytes += Buffer.byteLength(letter)) > room);
+  return letters.slice(0, kept).join('') + extension;
+}
+
+/** Joins a path from outside to a folder; refuses the folder itself and all that lies beyond it. */
+export function joinInside(folder: string, path: string): string {
+  const joined = join(folder, path);
+  const inside = relative(folder, joined);
+  if (
+    path.includes('\0') ||
+    inside === '' ||
+    inside === '..' ||
+    inside.startsWith(`..${sep}`) ||
+    isAbsolute(inside)
+  )
+    throw new Error(`Путь вне папки ${folder}: ${path}`);
+  return joined;
+}

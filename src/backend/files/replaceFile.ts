@@ -1,0 +1,17 @@
+import { open, rename, rm } from 'node:fs/promises';
+
+/** Writes a file anew so that a crash leaves either the old content or the new one. */
+export async function replaceFile(path: string, content: string | Uint8Array, mode = 0o600): Promise<void> {
+  const beside = `${path}.${process.pid}-${Date.now()}.new`;
+  const file = await open(beside, 'wx', mode);
+  try {
+    await file.writeFile(content);
+    await file.sync();
+    await file.close();
+    await rename(beside, path);
+  } catch (cause) {
+    await file.close().catch(() => {});
+    await rm(beside, { force: true });
+    throw cause;
+  }
+}
