@@ -1,6 +1,26 @@
+import {
+  constants,
+  createPrivateKey,
+  createPublicKey,
+  privateEncrypt,
+  sign,
+  type KeyObject,
+} from 'node:crypto';
+import { BerError, Tag, childrenOf, expectTag, integerOf, octetsOf, oidOf, readWhole } from '../asn1/ber';
+import { derInteger, derNull, derOctets, derOid, derSequence } from '../asn1/der';
+import { expectBytes } from '../bytes';
 import type { Curve } from '../algorithms/curves';
-import type { HashName } from '../algorithms/hash';
-import type { PublicKey } from './publicKey';
+import { HASH_LENGTH, hashBytes, type HashName } from '../algorithms/hash';
+import { publicKeyOf, signDigest } from '../algorithms/zodeSignature';
+import {
+  ZODE_KEYS,
+  curveOf,
+  encodeZodePublicKey,
+  parsePublicKey,
+  zodeKeyAlgorithm,
+  type PublicKey,
+} from './publicKey';
+import { digestInfo } from './rsa';
 
 export type PrivateKey =
   | {
@@ -12,28 +32,127 @@ export type PrivateKey =
     }
   | { readonly kind: 'node'; readonly pkcs8: Uint8Array };
 
-export function parsePkcs8(_der: Uint8Array): PrivateKey {
-  throw new Error('not written yet');
+const littleEndian = (bytes: Uint8Array): bigint =>
+  BigInt(`0x${Buffer.from(bytes).reverse().toString('hex')}`);
+
+const toLittleEndian = (value: bigint, size: number): Uint8Array =>
+  new Uint8Array(Buffer.from(value.toString(16).padStart(size * 2, '0'), 'hex').reverse());
+
+/**
+ * The number in the forms that programs write: the bytes themselves, a second octet string around them, an
+ * INTEGER, or a masked key with its masks behind it, whose product modulo q is the key.
+ */
+function readZodeValue(bytes: Uint8Array, curve: Curve): Uint8Array {
+  const { q } = curve.numbers;
+  if (bytes.length > 0 && bytes.length % curve.size === 0) {
+    if (bytes.length === curve.size) return Uint8Array.from(bytes);
+    let product = 1n;
+    for (let at = 0; at < bytes.length; at += curve.size) {
+      product = (product * littleEndian(bytes.subarray(at, at + curve.size))) % q;
+    }
+    return toLittleEndian(product, curve.size);
+  }
+  if (bytes[0] === Tag.octetString) return readZodeValue(readWhole(bytes, Tag.octetString).body, curve);
+  const value = integerOf(readWhole(bytes, Tag.integer));
+  if (value <= 0n || value >= q) throw new BerError('The private key is out of range');
+  return toLittleEndian(value, curve.size);
 }
 
-export function encodePkcs8(_key: PrivateKey): Uint8Array {
-  throw new Error('not written yet');
+/** Reads a PrivateKeyInfo that is not encrypted. */
+export function parsePkcs8(der: Uint8Array): PrivateKey {
+  const [version, algorithm, octets] = childrenOf(readWhole(der, Tag.sequence));
+  expectTag(version, Tag.integer);
+  const [oid, parameters] = childrenOf(expectTag(algorithm, Tag.sequence));
+  const kind = ZODE_KEYS[oidOf(expectTag(oid, Tag.oid))];
+  if (!kind) {
+    const key: PrivateKey = { kind: 'node', pkcs8: Uint8Array.from(der) };
+    nodeKind(key);
+    return key;
+  }
+  const curve = curveOf(expectTag(parameters, Tag.sequence));
+  if (curve?.size !== kind.size) throw new BerError('A private key with unknown parameters');
+  const value = readZodeValue(octetsOf(expectTag(octets, Tag.octetString)), curve);
+  const number = littleEndian(value);
+  if (number === 0n || number >= curve.numbers.q) throw new BerError('The private key is out of range');
+  return { kind: 'zode', curve, value };
 }
 
-/** Signs a digest, or data that is hashed first. Ed25519 takes data only. */
-export function signWith(
-  _key: PrivateKey,
-  _digestName: HashName,
-  _input: { digest: Uint8Array } | { data: Uint8Array },
-): Uint8Array {
-  throw new Error('not written yet');
+export function encodePkcs8(key: PrivateKey): Uint8Array {
+  if (key.kind === 'node') return key.pkcs8;
+  return derSequence(derInteger(0), zodeKeyAlgorithm(key.curve), derOctets(key.value));
 }
 
-export function publicKeyOfPrivate(_key: PrivateKey): PublicKey {
-  throw new Error('not written yet');
+type NodeKey = Extract<PrivateKey, { kind: 'node' }>;
+
+const nodeKey = (key: NodeKey): KeyObject =>
+  createPrivateKey({ key: Buffer.from(key.pkcs8), format: 'der', type: 'pkcs8' });
+
+interface Signing {
+  readonly digest: HashName;
+  readonly oid: string;
+  readonly parameters?: Uint8Array;
 }
 
-/** The algorithm that `signWith` signs by: its identifier, and the whole AlgorithmIdentifier for certificates. */
-export function signatureAlgorithmOf(_key: PrivateKey): { oid: string; der: Uint8Array } {
-  throw new Error('not written yet');
+const EC_SIGNING: Readonly<Record<string, Signing>> = {
+  secp384r1: { digest: 'sha384', oid: '1.2.840.10045.4.3.3' },
+  secp521r1: { digest: 'sha512', oid: '1.2.840.10045.4.3.4' },
+};
+
+function nodeKind(key: NodeKey): Signing {
+  const { asymmetricKeyType, asymmetricKeyDetails } = nodeKey(key);
+  switch (asymmetricKeyType) {
+    case 'rsa':
+      return { digest: 'sha256', oid: '1.2.840.113549.1.1.11', parameters: derNull() };
+    case 'ec':
+      return (
+        EC_SIGNING[asymmetricKeyDetails?.namedCurve ?? ''] ?? { digest: 'sha256', oid: '1.2.840.10045.4.3.2' }
+      );
+    case 'ed25519':
+      // RFC 8419, 3.1: signers hash the content with SHA-512 beside it
+      return { digest: 'sha512', oid: '1.3.101.112' };
+    default:
+      throw new Error(`Private keys of the kind ${asymmetricKeyType} are not supported`);
+  }
+}
+
+function signingOf(key: PrivateKey): Signing {
+  if (key.kind === 'node') return nodeKind(key);
+  return key.curve.size === 32
+    ? { digest: 'zode256', oid: '1.2.643.7.1.1.3.2' }
+    : { digest: 'zode512', oid: '1.2.643.7.1.1.3.3' };
+}
+
+/** The hash that signatures of this key are made with. */
+export const digestNameOf = (key: PrivateKey): HashName => signingOf(key).digest;
+
+/** The algorithm that the key signs by: its identifier, and the whole AlgorithmIdentifier for certificates. */
+export function signatureAlgorithmOf(key: PrivateKey): { oid: string; der: Uint8Array } {
+  const { oid, parameters } = signingOf(key);
+  return { oid, der: derSequence(derOid(oid), ...(parameters ? [parameters] : [])) };
+}
+
+/** Signs data, which is hashed with `digestNameOf(key)`. */
+export function signWith(key: PrivateKey, data: Uint8Array): Uint8Array {
+  const { digest, oid } = signingOf(key);
+  if (key.kind === 'zode') return signDigest(key.curve, key.value, hashBytes(digest, data));
+  return new Uint8Array(sign(oid === '1.3.101.112' ? null : digest, data, nodeKey(key)));
+}
+
+/** Signs a digest made with `digestNameOf(key)`: ZODE and RSA keys. Others take only the data. */
+export function signDigestWith(key: PrivateKey, digest: Uint8Array): Uint8Array {
+  const name = digestNameOf(key);
+  expectBytes(digest, HASH_LENGTH[name], 'digest');
+  if (key.kind === 'zode') return signDigest(key.curve, key.value, digest);
+  const secret = nodeKey(key);
+  if (secret.asymmetricKeyType !== 'rsa') throw new Error('This key signs only data, not a digest');
+  const padding = constants.RSA_PKCS1_PADDING;
+  return new Uint8Array(privateEncrypt({ key: secret, padding }, digestInfo(name, digest)));
+}
+
+export function publicKeyOfPrivate(key: PrivateKey): PublicKey {
+  const spki =
+    key.kind === 'zode'
+      ? encodeZodePublicKey(key.curve, key.publicPoint ?? publicKeyOf(key.curve, key.value))
+      : createPublicKey(nodeKey(key)).export({ format: 'der', type: 'spki' });
+  return parsePublicKey(new Uint8Array(spki));
 }

@@ -1,21 +1,23 @@
-import type { Curve } from '../algorithms/curves';
-import type { HashName } from '../algorithms/hash';
+import { createPublicKey, createVerify, verify } from 'node:crypto';
+import { Tag, bitStringOf, childrenOf, expectTag, oidOf, readWhole, type BerValue } from '../asn1/ber';
+import { derBits, derOctets, derOid, derSequence } from '../asn1/der';
+import { concatBytes, expectBytes } from '../bytes';
+import { curveByOid, type Curve } from '../algorithms/curves';
+import { HASH_LENGTH, createHasher, hashOid, type HashName } from '../algorithms/hash';
+import { verifyDigest } from '../algorithms/zodeSignature';
+import { verifyEcdsa } from './ecdsa';
+import { rsaKey, verifyPss, verifyRsa } from './rsa';
+import { signatureScheme, type SignatureAlgorithm, type SignatureScheme } from './signatureScheme';
+
+export { signatureDigest, type SignatureAlgorithm } from './signatureScheme';
 
 export interface PublicKey {
   /** The SubjectPublicKeyInfo as it stands in the certificate. */
   readonly spki: Uint8Array;
   /** OID of the key's kind. */
   readonly algorithm: string;
+  /** Missing for keys of other kinds, and for a ZODE key whose parameters are unknown. */
   readonly zode?: { readonly curve: Curve; readonly point: Uint8Array };
-}
-
-/** How a signature was made, as certificates and signers name it. */
-export interface SignatureAlgorithm {
-  readonly oid: string;
-  /** The parameters' whole encoding, when there are any. */
-  readonly parameters?: Uint8Array;
-  /** Tells the hash where the identifier leaves it open (a signer that names the key's algorithm alone). */
-  readonly digest?: HashName;
 }
 
 export interface Verifier {
@@ -23,30 +25,130 @@ export interface Verifier {
   verify(signature: Uint8Array): boolean;
 }
 
-export function parsePublicKey(_spkiDer: Uint8Array): PublicKey {
-  throw new Error('not written yet');
+/** Kinds of ZODE keys, those meant for key agreement alone included. */
+export const ZODE_KEYS: Readonly<Record<string, { size: 32 | 64; digest: HashName }>> = {
+  '1.2.643.7.1.1.1.1': { size: 32, digest: 'zode256' },
+  '1.2.643.7.1.1.1.2': { size: 64, digest: 'zode512' },
+  '1.2.643.7.1.1.6.1': { size: 32, digest: 'zode256' },
+  '1.2.643.7.1.1.6.2': { size: 64, digest: 'zode512' },
+  '1.2.643.2.2.19': { size: 32, digest: 'zode94' },
+  '1.2.643.2.2.98': { size: 32, digest: 'zode94' },
+};
+
+const RSA_KEY = '1.2.840.113549.1.1.1';
+const RSA_PSS_KEY = '1.2.840.113549.1.1.10';
+const EC_KEY = '1.2.840.10045.2.1';
+const ED25519 = '1.3.101.112';
+
+/** The two parts of a SubjectPublicKeyInfo: AlgorithmIdentifier and the key's own bytes. */
+function splitSpki(spki: Uint8Array) {
+  const [algorithm, bits] = childrenOf(readWhole(spki, Tag.sequence));
+  const [oid, parameters] = childrenOf(expectTag(algorithm, Tag.sequence));
+  return {
+    oid: oidOf(expectTag(oid, Tag.oid)),
+    parameters,
+    key: bitStringOf(expectTag(bits, Tag.bitString)),
+  };
 }
 
-export function encodeZodePublicKey(_curve: Curve, _point: Uint8Array): Uint8Array {
-  throw new Error('not written yet');
+/** Reads keys of any kind; whether one can be used shows when a signature is checked with it. */
+export function parsePublicKey(spkiDer: Uint8Array): PublicKey {
+  const { oid, parameters, key } = splitSpki(spkiDer);
+  const kind = ZODE_KEYS[oid];
+  const curve = kind && parameters?.tag === Tag.sequence ? curveOf(parameters) : undefined;
+  if (!curve || curve.size !== kind?.size) return { spki: spkiDer, algorithm: oid };
+  const point = expectBytes(readWhole(key, Tag.octetString).body, curve.size * 2, 'public key');
+  return { spki: spkiDer, algorithm: oid, zode: { curve, point } };
 }
+
+/** RFC 9215, 4.1: the parameters of a key begin with its curve; a hash and a cipher may follow. */
+export function curveOf(parameters: BerValue): Curve | undefined {
+  const [curve] = childrenOf(parameters);
+  return curve && curveByOid(oidOf(curve));
+}
+
+/** The AlgorithmIdentifier of a 2012 key. */
+export function zodeKeyAlgorithm(curve: Curve): Uint8Array {
+  // RFC 9215, 4.1: the hash is named beside a curve of 2001 and left out beside one of 2012
+  const hash = curve.oid.startsWith('1.2.643.2.2.') ? [derOid(hashOid('zode256'))] : [];
+  const oid = curve.size === 32 ? '1.2.643.7.1.1.1.1' : '1.2.643.7.1.1.1.2';
+  return derSequence(derOid(oid), derSequence(derOid(curve.oid), ...hash));
+}
+
+export function encodeZodePublicKey(curve: Curve, point: Uint8Array): Uint8Array {
+  expectBytes(point, curve.size * 2, 'public key');
+  return derSequence(zodeKeyAlgorithm(curve), derBits(derOctets(point)));
+}
+
+function fits(key: PublicKey, scheme: SignatureScheme): boolean {
+  switch (scheme.kind) {
+    case 'zode':
+      return key.zode !== undefined && ZODE_KEYS[key.algorithm]?.digest === scheme.digest;
+    case 'rsa':
+      return key.algorithm === RSA_KEY;
+    case 'pss':
+      return key.algorithm === RSA_KEY || key.algorithm === RSA_PSS_KEY;
+    case 'ecdsa':
+      return key.algorithm === EC_KEY;
+    case 'ed25519':
+      return key.algorithm === ED25519;
+  }
+}
+
+function schemeFor(key: PublicKey, algorithm: SignatureAlgorithm): SignatureScheme {
+  const scheme = signatureScheme(algorithm);
+  if (!scheme) throw new Error(`Signatures of the kind ${algorithm.oid} are not supported`);
+  if (!fits(key, scheme)) {
+    throw new Error(`A key ${key.algorithm} makes no signatures of the kind ${algorithm.oid}`);
+  }
+  return scheme;
+}
+
+const nodeKey = (key: PublicKey) =>
+  createPublicKey({ key: Buffer.from(key.spki), format: 'der', type: 'spki' });
 
 /** Takes the signed data piece by piece. Throws when key and algorithm do not belong together. */
-export function createVerifier(_key: PublicKey, _algorithm: SignatureAlgorithm): Verifier {
-  throw new Error('not written yet');
+export function createVerifier(key: PublicKey, algorithm: SignatureAlgorithm): Verifier {
+  const scheme = schemeFor(key, algorithm);
+  if (scheme.kind === 'ed25519') {
+    const parts: Uint8Array[] = [];
+    return {
+      update: (data) => void parts.push(Uint8Array.from(data)),
+      verify: (signature) => verify(null, concatBytes(...parts), nodeKey(key), signature),
+    };
+  }
+  if (scheme.kind === 'ecdsa') {
+    const verifier = createVerify(scheme.digest);
+    return {
+      update: (data) => void verifier.update(data),
+      verify: (signature) => verifier.verify(nodeKey(key), signature),
+    };
+  }
+  const hasher = createHasher(scheme.digest);
+  return {
+    update: (data) => void hasher.update(data),
+    verify: (signature) => verifyDigestWith(key, algorithm, hasher.digest(), signature),
+  };
 }
 
 /** Checks a signature when the digest is known already; Ed25519 signs the data itself and cannot be checked so. */
 export function verifyDigestWith(
-  _key: PublicKey,
-  _algorithm: SignatureAlgorithm,
-  _digest: Uint8Array,
-  _signature: Uint8Array,
+  key: PublicKey,
+  algorithm: SignatureAlgorithm,
+  digest: Uint8Array,
+  signature: Uint8Array,
 ): boolean {
-  throw new Error('not written yet');
-}
-
-/** The hash that a signature algorithm implies, if its identifier alone tells. */
-export function signatureDigest(_algorithmOid: string): HashName | undefined {
-  throw new Error('not written yet');
+  const scheme = schemeFor(key, algorithm);
+  if (scheme.kind === 'ed25519') throw new Error('An Ed25519 signature is checked with the data itself');
+  expectBytes(digest, HASH_LENGTH[scheme.digest], 'digest');
+  switch (scheme.kind) {
+    case 'zode':
+      return verifyDigest(key.zode!.curve, key.zode!.point, digest, signature);
+    case 'rsa':
+      return verifyRsa(rsaKey(splitSpki(key.spki).key), scheme.digest, digest, signature);
+    case 'pss':
+      return verifyPss(rsaKey(splitSpki(key.spki).key), scheme, digest, signature);
+    case 'ecdsa':
+      return verifyEcdsa(splitSpki(key.spki), digest, signature);
+  }
 }

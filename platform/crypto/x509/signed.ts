@@ -11,7 +11,7 @@ import {
 import { derBits, derSequence } from '../asn1/der';
 import { equalBytes } from '../bytes';
 import { signWith, signatureAlgorithmOf, type PrivateKey } from '../keys/privateKey';
-import { createVerifier, signatureDigest, type PublicKey } from '../keys/publicKey';
+import { createVerifier, type PublicKey } from '../keys/publicKey';
 
 export interface AlgorithmIdentifier {
   readonly oid: string;
@@ -73,8 +73,5 @@ export function verifySigned(part: SignedPart, key: PublicKey): boolean {
 
 /** Signs the encoded fields and gives the whole structure. */
 export function signStructure(tbs: Uint8Array, key: PrivateKey): Uint8Array {
-  const algorithm = signatureAlgorithmOf(key);
-  // Ed25519 names no hash of its own and takes the data as they are.
-  const signature = signWith(key, signatureDigest(algorithm.oid) ?? 'sha512', { data: tbs });
-  return derSequence(tbs, algorithm.der, derBits(signature));
+  return derSequence(tbs, signatureAlgorithmOf(key).der, derBits(signWith(key, tbs)));
 }
