@@ -25,6 +25,14 @@ export const derOctets = (bytes: Uint8Array): Uint8Array => der(Tag.octetString,
 
 export const derBits = (bytes: Uint8Array): Uint8Array => der(Tag.bitString, Uint8Array.of(0), bytes);
 
+/** X.690, 11.2.2: named bits end with the last one that is set. */
+export function derNamedBits(bits: readonly number[]): Uint8Array {
+  const last = Math.max(...bits, -1);
+  const bytes = new Uint8Array(Math.ceil((last + 1) / 8));
+  for (const bit of bits) bytes[bit >> 3]! |= 0x80 >> (bit & 7);
+  return der(Tag.bitString, Uint8Array.of(bytes.length * 8 - last - 1), bytes);
+}
+
 export const derNull = (): Uint8Array => Uint8Array.of(Tag.null, 0);
 
 export const derBoolean = (value: boolean): Uint8Array => Uint8Array.of(Tag.boolean, 1, value ? 0xff : 0);

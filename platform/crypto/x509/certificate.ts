@@ -16,6 +16,7 @@ import { signatureAlgorithmOf, type PrivateKey } from '../keys/privateKey';
 import { parsePublicKey, type PublicKey } from '../keys/publicKey';
 import {
   ExtensionOid,
+  encodeExtension,
   readAuthorityKeyId,
   readBasicConstraints,
   readExtendedKeyUsage,
@@ -28,6 +29,7 @@ import {
   type Extension,
   type KeyUsage,
   type NameConstraints,
+  type TypedExtension,
 } from './extensions';
 import { readGeneralNames, type GeneralName } from './generalNames';
 import { keep } from './lazy';
@@ -236,7 +238,6 @@ class Certificate implements CertificateData {
 export const parseCertificate = (der: Uint8Array): CertificateData => new Certificate(der);
 
 export interface CertificateFields {
-  /** Contents of the INTEGER or the number itself. */
   readonly serial: bigint;
   /** DER of the Names. */
   readonly issuer: Uint8Array;
@@ -244,8 +245,7 @@ export interface CertificateFields {
   readonly notBefore: Date;
   readonly notAfter: Date;
   readonly publicKey: PublicKey;
-  /** Encoded extensions, as `encodeExtension` gives them. */
-  readonly extensions?: readonly Uint8Array[];
+  readonly extensions?: readonly TypedExtension[];
   /** The issuer's private key. */
   readonly signer: PrivateKey;
 }
@@ -261,7 +261,7 @@ export function buildCertificate(fields: CertificateFields): Uint8Array {
     derSequence(derTime(fields.notBefore), derTime(fields.notAfter)),
     fields.subject,
     fields.publicKey.spki,
-    ...(extensions.length > 0 ? [der(contextSet(3), derSequence(...extensions))] : []),
+    ...(extensions.length > 0 ? [der(contextSet(3), derSequence(...extensions.map(encodeExtension)))] : []),
   );
   return signStructure(tbs, fields.signer);
 }

@@ -1,4 +1,5 @@
 import {
+  BerError,
   Tag,
   childrenOf,
   context,
@@ -9,10 +10,27 @@ import {
   octetsOf,
   oidOf,
   readWhole,
-  BerError,
+  timeOf,
   type BerValue,
 } from '../asn1/ber';
-import { readGeneralName, readGeneralNames, type GeneralName } from './generalNames';
+import {
+  der,
+  derBoolean,
+  derInteger,
+  derNamedBits,
+  derOctets,
+  derOid,
+  derSequence,
+  derUtf8,
+} from '../asn1/der';
+import {
+  encodeGeneralName,
+  generalNameText,
+  parseGeneralNames,
+  readGeneralName,
+  readGeneralNames,
+  type GeneralName,
+} from './generalNames';
 
 export interface Extension {
   readonly critical: boolean;
@@ -125,3 +143,133 @@ export function readPointUrls(value: Uint8Array): string[] {
 
 export const readAuthorityKeyId = (value: Uint8Array): Uint8Array | undefined =>
   sequenceOf(value).find(({ tag }) => tag === context(0))?.body;
+
+/** An extension that knows its type, ready to be written. */
+export interface TypedExtension extends Extension {
+  readonly oid: string;
+}
+
+export function encodeExtension({ oid, critical, value }: TypedExtension): Uint8Array {
+  return derSequence(derOid(oid), ...(critical ? [derBoolean(true)] : []), derOctets(value));
+}
+
+const splitList = (text: string): string[] =>
+  text
+    .split(',')
+    .map((item) => item.trim())
+    .filter((item) => item !== '');
+
+function expectOid(text: string, extension: string): Uint8Array {
+  if (!/^[012](\.\d{1,30}){1,30}$/.test(text)) {
+    throw new TypeError(`${extension}: an object identifier expected, got "${text}"`);
+  }
+  return derOid(text);
+}
+
+function encodeKeyUsage(names: readonly string[]): Uint8Array {
+  const bits = names.map((name) => {
+    const bit = KEY_USAGES.indexOf(name as KeyUsage);
+    if (bit < 0) throw new TypeError(`keyUsage: "${name}" is no key usage`);
+    return bit;
+  });
+  return derNamedBits(bits);
+}
+
+const generalizedTime = (time: Date): Uint8Array =>
+  Buffer.from(`${time.toISOString().replace(/\.\d+Z$|[-:T]/g, '')}Z`, 'latin1');
+
+/** The use begins now and ends after the seconds given; an end that has passed already stands alone. */
+function encodeUsagePeriod(text: string, now: Date): Uint8Array {
+  const seconds = Number(text);
+  const end = new Date(now.getTime() + seconds * 1000);
+  if (text.trim() === '' || Number.isNaN(end.getTime()) || end.getUTCFullYear() > 9999) {
+    throw new TypeError(`privateKeyUsagePeriod: a number of seconds expected, got "${text}"`);
+  }
+  const start = seconds > 0 ? [der(context(0), generalizedTime(now))] : [];
+  return derSequence(...start, der(context(1), generalizedTime(end)));
+}
+
+function encodeIdentificationKind(text: string): Uint8Array {
+  if (!/^[0-3]$/.test(text)) throw new TypeError(`identificationKind: 0 to 3 expected, got "${text}"`);
+  return derInteger(Number(text));
+}
+
+/** The lines are joined by a backslash and an "n", not by a line end. */
+const LINE_JOINT = '\\n';
+
+function encodeIssuerTool(text: string): Uint8Array {
+  const lines = text.split(LINE_JOINT);
+  if (lines.length !== 4) throw new TypeError(`issuerSignTool: 4 lines expected, got ${lines.length}`);
+  return derSequence(...lines.map(derUtf8));
+}
+
+/** How the value text of an extension in a certificate request becomes its DER, and back. */
+interface TextForm {
+  readonly encode: (text: string, now: Date) => Uint8Array;
+  readonly decode: (value: Uint8Array) => string;
+}
+
+const utf8 = (value: BerValue): string => Buffer.from(expectTag(value, Tag.utf8String).body).toString('utf8');
+
+const TEXT_FORMS: Readonly<Record<string, TextForm>> = {
+  [ExtensionOid.keyUsage]: {
+    encode: (text) => encodeKeyUsage(splitList(text)),
+    decode: (value) => readKeyUsage(value).join(','),
+  },
+  [ExtensionOid.extendedKeyUsage]: {
+    encode: (text) => derSequence(...splitList(text).map((oid) => expectOid(oid, 'extendedKeyUsage'))),
+    decode: (value) => readExtendedKeyUsage(value).join(','),
+  },
+  [ExtensionOid.certificatePolicies]: {
+    encode: (text) =>
+      derSequence(...splitList(text).map((oid) => derSequence(expectOid(oid, 'certificatePolicies')))),
+    decode: (value) =>
+      sequenceOf(value)
+        .map((policy) => oidOf(childrenOf(policy)[0]!))
+        .join(','),
+  },
+  [ExtensionOid.subjectAltName]: {
+    encode: (text) => derSequence(...parseGeneralNames(text).map(encodeGeneralName)),
+    decode: (value) => readGeneralNames(readWhole(value, Tag.sequence)).map(generalNameText).join(','),
+  },
+  [ExtensionOid.identificationKind]: {
+    encode: encodeIdentificationKind,
+    decode: (value) => String(integerOf(readWhole(value, Tag.integer))),
+  },
+  [ExtensionOid.subjectSignTool]: {
+    encode: derUtf8,
+    decode: (value) => utf8(readWhole(value, Tag.utf8String)),
+  },
+  [ExtensionOid.issuerSignTool]: {
+    encode: encodeIssuerTool,
+    decode: (value) => sequenceOf(value).map(utf8).join(LINE_JOINT),
+  },
+  [ExtensionOid.privateKeyUsagePeriod]: {
+    encode: encodeUsagePeriod,
+    decode: (value) =>
+      sequenceOf(value)
+        .map((time) => timeOf({ ...time, tag: Tag.generalizedTime }).toISOString())
+        .join(' - '),
+  },
+};
+
+/**
+ * Makes an extension from its value text; "critical" as the first word of the list marks it so. Throws a `TypeError`
+ * for a type that has no text form and for a text that does not fit.
+ */
+export function extensionFromText(oid: string, text: string, now: Date = new Date()): TypedExtension {
+  const form = TEXT_FORMS[oid];
+  if (!form) throw new TypeError(`The extension ${oid} cannot be made from a text`);
+  const critical = /^\s*critical\s*,\s*/.exec(text)?.[0];
+  return {
+    oid,
+    critical: critical !== undefined,
+    value: form.encode(text.slice(critical?.length ?? 0), now),
+  };
+}
+
+/** The value text of an extension; undefined for a type that has none. The period reads as two points in time. */
+export function extensionText({ oid, critical, value }: TypedExtension): string | undefined {
+  const text = TEXT_FORMS[oid]?.decode(value);
+  return text !== undefined && critical ? `critical,${text}` : text;
+}

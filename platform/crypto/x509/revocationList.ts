@@ -17,10 +17,11 @@ import { equalBytes } from '../bytes';
 import { signatureAlgorithmOf, type PrivateKey } from '../keys/privateKey';
 import {
   ExtensionOid,
-  encodeExtensionValue,
+  encodeExtension,
   readAuthorityKeyId,
   readExtensions,
   type Extension,
+  type TypedExtension,
 } from './extensions';
 import { readGeneralNames } from './generalNames';
 import { keep } from './lazy';
@@ -35,18 +36,18 @@ import {
 
 export interface RevokedEntry {
   readonly time: Date;
-  /** CRLReason by its number; 0, "unspecified", without one. 8 stands for "removed from the list" (delta lists). */
+  /** CRLReason by its number; 0, "unspecified", without one. 8 takes an entry back (only in delta lists). */
   readonly reason: number;
 }
 
-/** What a list says about the certificates that it covers; without the extension it covers all of its issuer. */
+/** Which certificates a list speaks of. */
 export interface ListScope {
   readonly onlyUserCertificates: boolean;
   readonly onlyAuthorityCertificates: boolean;
   readonly onlyAttributeCertificates: boolean;
-  /** Covers only certain reasons: a certificate missing in it can still be revoked for another. */
+  /** Covers some reasons only: a certificate that it does not hold may be revoked for another one. */
   readonly onlySomeReasons: boolean;
-  /** Holds certificates of other issuers as well. */
+  /** Holds certificates of other issuers too. */
   readonly indirect: boolean;
 }
 
@@ -63,14 +64,183 @@ export interface RevocationListData extends SignedPart {
   readonly authorityKeyId: Uint8Array | undefined;
   /** Decimal text; an empty one without a number. */
   readonly crlNumber: string;
-  /** Lists only the changes since an earlier list: it proves nothing on its own. */
+  /** Tells only what changed since an earlier list: it proves nothing on its own. */
   readonly isDelta: boolean;
+  /** Undefined for a list of all certificates of its issuer. */
   readonly scope: ListScope | undefined;
   /** SHA-1 of the whole list, 40 lower-case hexadecimal digits. */
   readonly thumbprint: string;
-  /** The entry of a certificate, or undefined when the list does not hold it. */
-  find(certificate: {
-    readonly serialBytes: Uint8Array;
-    readonly issuer: Uint8Array;
-  }): RevokedEntry | undefined;
+  /** The entry of a certificate; undefined when the list does not hold it or is another issuer's. */
+  find(certificate: CertificateId): RevokedEntry | undefined;
+}
+
+export interface CertificateId {
+  /** Contents of the INTEGER. */
+  readonly serialBytes: Uint8Array;
+  /** DER of the Name. */
+  readonly issuer: Uint8Array;
+}
+
+/** Lists of large authorities have a million entries: no object is made for those that are only stepped over. */
+function headerAt(bytes: Uint8Array, at: number): { readonly start: number; readonly end: number } {
+  const first = bytes[at + 1];
+  if (first !== undefined && first < 0x80) return { start: at + 2, end: at + 2 + first };
+  const { raw, body } = readBer(bytes, at);
+  return { start: body.byteOffset - bytes.byteOffset, end: at + raw.length };
+}
+
+const withoutZeros = (number: Uint8Array): Uint8Array => {
+  const start = number.findIndex((byte) => byte !== 0);
+  return start < 0 ? number.subarray(0, 0) : number.subarray(start);
+};
+
+function readEntry(bytes: Uint8Array, at: number): { time: Date; extensions: Map<string, Extension> } {
+  const [, time, extensions] = childrenOf(expectTag(readBer(bytes, at), Tag.sequence));
+  if (!time) throw new BerError('A revoked certificate without a time');
+  return { time: timeOf(time), extensions: readExtensions(extensions) };
+}
+
+function readScope(value: Uint8Array): ListScope {
+  const fields = childrenOf(readWhole(value, Tag.sequence));
+  const flag = (n: number): boolean => (fields.find(({ tag }) => tag === context(n))?.body[0] ?? 0) !== 0;
+  return {
+    onlyUserCertificates: flag(1),
+    onlyAuthorityCertificates: flag(2),
+    onlySomeReasons: fields.some(({ tag }) => tag === context(3)),
+    indirect: flag(4),
+    onlyAttributeCertificates: flag(5),
+  };
+}
+
+class RevocationList implements RevocationListData {
+  readonly tbs: Uint8Array;
+  readonly signatureAlgorithm: AlgorithmIdentifier;
+  readonly signature: Uint8Array;
+  readonly version: number;
+  readonly issuer: Uint8Array;
+  readonly thisUpdate: Date;
+  readonly nextUpdate: Date | undefined;
+  readonly extensions: ReadonlyMap<string, Extension>;
+  readonly scope: ListScope | undefined;
+  readonly #entries: Uint8Array;
+
+  constructor(readonly der: Uint8Array) {
+    const signed = readSigned(der);
+    this.tbs = signed.tbs;
+    this.signatureAlgorithm = signed.signatureAlgorithm;
+    this.signature = signed.signature;
+    const fields = [...signed.fields];
+    const take = (...tags: readonly number[]): BerValue | undefined =>
+      fields[0] && tags.includes(fields[0].tag) ? fields.shift() : undefined;
+    const version = take(Tag.integer);
+    this.version = version ? Number(integerOf(version)) + 1 : 1;
+    expectSameAlgorithm(signed, take(Tag.sequence));
+    this.issuer = expectTag(take(Tag.sequence), Tag.sequence).raw;
+    const thisUpdate = take(Tag.utcTime, Tag.generalizedTime);
+    if (!thisUpdate) throw new BerError('A revocation list without its time');
+    this.thisUpdate = timeOf(thisUpdate);
+    const nextUpdate = take(Tag.utcTime, Tag.generalizedTime);
+    this.nextUpdate = nextUpdate && timeOf(nextUpdate);
+    this.#entries = take(Tag.sequence)?.body ?? new Uint8Array();
+    const extensions = take(contextSet(0));
+    this.extensions = readExtensions(extensions && childrenOf(extensions)[0]);
+    const scope = this.extensions.get(ExtensionOid.issuingDistributionPoint);
+    this.scope = scope && readScope(scope.value);
+  }
+
+  get issuerName(): string {
+    return keep(this, 'issuerName', nameText(this.issuer));
+  }
+  get issuerFriendlyName(): string {
+    return keep(this, 'issuerFriendlyName', friendlyName(this.issuer));
+  }
+  get authorityKeyId(): Uint8Array | undefined {
+    const extension = this.extensions.get(ExtensionOid.authorityKeyIdentifier);
+    return keep(this, 'authorityKeyId', extension && readAuthorityKeyId(extension.value));
+  }
+  get crlNumber(): string {
+    const number = this.extensions.get(ExtensionOid.crlNumber);
+    return keep(this, 'crlNumber', number ? String(integerOf(readWhole(number.value, Tag.integer))) : '');
+  }
+  get isDelta(): boolean {
+    return this.extensions.has(ExtensionOid.deltaCrlIndicator);
+  }
+  get thumbprint(): string {
+    return keep(this, 'thumbprint', createHash('sha1').update(this.der).digest('hex'));
+  }
+
+  find({ serialBytes, issuer }: CertificateId): RevokedEntry | undefined {
+    const serial = withoutZeros(serialBytes);
+    const indirect = this.scope?.indirect ?? false;
+    let fromIssuer = sameName(this.issuer, issuer);
+    if (!fromIssuer && !indirect) return undefined;
+    const bytes = this.#entries;
+    for (let at = 0; at < bytes.length;) {
+      const entry = headerAt(bytes, at);
+      if (indirect) {
+        // RFC 5280, 5.3.3: an entry without an issuer of its own has that of the entry before it.
+        const named = readEntry(bytes, at).extensions.get(ExtensionOid.certificateIssuer);
+        if (named) {
+          fromIssuer = readGeneralNames(readWhole(named.value, Tag.sequence)).some(
+            (name) => name.kind === 'directory' && sameName(name.name, issuer),
+          );
+        }
+      }
+      const number = headerAt(bytes, entry.start);
+      if (fromIssuer && equalBytes(withoutZeros(bytes.subarray(number.start, number.end)), serial)) {
+        const { time, extensions } = readEntry(bytes, at);
+        const reason = extensions.get(ExtensionOid.crlReason);
+        return { time, reason: reason ? (readWhole(reason.value, Tag.enumerated).body[0] ?? 0) : 0 };
+      }
+      at = entry.end;
+    }
+    return undefined;
+  }
+}
+
+/** Reads one revocation list from its DER or BER encoding; throws `BerError` for anything else. */
+export const parseRevocationList = (der: Uint8Array): RevocationListData => new RevocationList(der);
+
+export interface RevocationListFields {
+  /** DER of the Name. */
+  readonly issuer: Uint8Array;
+  readonly thisUpdate: Date;
+  readonly nextUpdate: Date;
+  readonly number: number | bigint;
+  readonly revoked: readonly { readonly serial: bigint; readonly time: Date; readonly reason?: number }[];
+  readonly extensions?: readonly TypedExtension[];
+  /** The issuer's private key. */
+  readonly signer: PrivateKey;
+}
+
+const plain = (oid: string, value: Uint8Array): Uint8Array =>
+  encodeExtension({ oid, critical: false, value });
+
+/** Makes and signs a revocation list of version 2; gives its DER. */
+export function buildRevocationList(fields: RevocationListFields): Uint8Array {
+  const entries = fields.revoked.map(({ serial, time, reason }) =>
+    derSequence(
+      derInteger(serial),
+      derTime(time),
+      ...(reason
+        ? [derSequence(plain(ExtensionOid.crlReason, der(Tag.enumerated, Uint8Array.of(reason))))]
+        : []),
+    ),
+  );
+  const tbs = derSequence(
+    derInteger(1),
+    signatureAlgorithmOf(fields.signer).der,
+    fields.issuer,
+    derTime(fields.thisUpdate),
+    derTime(fields.nextUpdate),
+    ...(entries.length > 0 ? [derSequence(...entries)] : []),
+    der(
+      contextSet(0),
+      derSequence(
+        plain(ExtensionOid.crlNumber, derInteger(fields.number)),
+        ...(fields.extensions ?? []).map(encodeExtension),
+      ),
+    ),
+  );
+  return signStructure(tbs, fields.signer);
 }

@@ -1,0 +1,107 @@
+import { closeSync, fstatSync, openSync, readFileSync } from 'node:fs';
+import { BerError, readBer } from '../asn1/ber';
+
+/** Larger than the largest revocation lists in use; no other file read whole comes near it. */
+export const MAX_FILE_BYTES = 256 * 1024 * 1024;
+
+export interface PemBlock {
+  /** "CERTIFICATE", "X509 CRL" and so on; an empty text for Base64 without marker lines. */
+  readonly label: string;
+  readonly der: Uint8Array;
+}
+
+const BEGIN = '-----BEGIN ';
+const END = '-----END ';
+const DASHES = '-----';
+
+function decodeBase64(text: string): Uint8Array {
+  if (/[^A-Za-z0-9+/=\s]/.test(text)) throw new BerError('Neither DER nor Base64');
+  return new Uint8Array(Buffer.from(text, 'base64'));
+}
+
+/** RFC 1421 allows header lines ("Proc-Type: ...") before the data, with a blank line after them. */
+function decodeBody(body: string): Uint8Array {
+  if (!body.includes(':')) return decodeBase64(body);
+  const blank = /\r?\n[ \t]*\r?\n/.exec(body);
+  if (!blank || /Proc-Type:[^\n]*ENCRYPTED/.test(body)) throw new BerError('A PEM block that cannot be read');
+  return decodeBase64(body.slice(blank.index));
+}
+
+/** All blocks of a PEM text; texts before and between them are passed over. */
+export function readPem(text: string): PemBlock[] {
+  const blocks: PemBlock[] = [];
+  for (let at = text.indexOf(BEGIN); at >= 0; at = text.indexOf(BEGIN, at)) {
+    const labelEnd = text.indexOf(DASHES, at + BEGIN.length);
+    const end = text.indexOf(END, labelEnd + DASHES.length);
+    if (labelEnd < 0 || end < 0) throw new BerError('A PEM block without its end');
+    const label = text.slice(at + BEGIN.length, labelEnd);
+    blocks.push({ label, der: decodeBody(text.slice(labelEnd + DASHES.length, end)) });
+    at = end;
+  }
+  return blocks;
+}
+
+/** A text in UTF-8 or, as some editors save it, in UTF-16 with its mark. */
+function decodeText(bytes: Uint8Array): string {
+  const utf16 = bytes[0] === 0xff && bytes[1] === 0xfe;
+  return Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length)
+    .toString(utf16 ? 'utf16le' : 'latin1')
+    .replace(/^(\ufeff|\u00ef\u00bb\u00bf)/, '');
+}
+
+/** Cuts off line ends and zero bytes that some programs leave behind the value. */
+function withoutPadding(der: Uint8Array): Uint8Array {
+  const { raw } = readBer(der);
+  const rest = der.subarray(raw.length);
+  if (rest.some((byte) => byte !== 0 && byte !== 0x0a && byte !== 0x0d)) {
+    throw new BerError('There is more data behind the value');
+  }
+  return raw;
+}
+
+/**
+ * The objects of a file in whichever form it stands: DER, PEM with any number of blocks, or Base64 alone. Throws
+ * `BerError` for anything else.
+ */
+export function readObjects(bytes: Uint8Array): PemBlock[] {
+  if (bytes.length > MAX_FILE_BYTES) throw new BerError('The file is too large');
+  // A DER structure begins with 0x30; Base64 of one begins with "M".
+  if (bytes[0] === 0x30) return [{ label: '', der: withoutPadding(bytes) }];
+  const text = decodeText(bytes);
+  const blocks = text.includes(BEGIN) ? readPem(text) : [{ label: '', der: decodeBase64(text) }];
+  return blocks.map(({ label, der }) => ({ label, der: withoutPadding(der) }));
+}
+
+/** Other names under which programs write the same objects. */
+const ALIASES: Readonly<Record<string, readonly string[]>> = {
+  CERTIFICATE: ['X509 CERTIFICATE'],
+  'X509 CRL': ['CRL'],
+  'CERTIFICATE REQUEST': ['NEW CERTIFICATE REQUEST'],
+};
+
+/** DER of the first object of a kind ("CERTIFICATE", "X509 CRL") in a file in whichever form it stands. */
+export function decodeFile(bytes: Uint8Array, label: string): Uint8Array {
+  const labels = ['', label, ...(ALIASES[label] ?? [])];
+  const found = readObjects(bytes).find((block) => labels.includes(block.label));
+  if (!found) throw new BerError(`The file holds no ${label}`);
+  return found.der;
+}
+
+/** PEM with its marker lines and a line end behind the last one. */
+export function encodePem(der: Uint8Array, label: string): string {
+  const base64 = Buffer.from(der.buffer, der.byteOffset, der.length).toString('base64');
+  const lines = base64.match(/.{1,64}/g) ?? [];
+  return [`${BEGIN}${label}${DASHES}`, ...lines, `${END}${label}${DASHES}`, ''].join('\n');
+}
+
+/** Reads a whole file unless it is too large for one that holds certificates, lists or keys. */
+export function readSmallFile(path: string): Uint8Array {
+  const file = openSync(path, 'r');
+  try {
+    const { size } = fstatSync(file);
+    if (size > MAX_FILE_BYTES) throw new BerError('The file is too large');
+    return new Uint8Array(readFileSync(file));
+  } finally {
+    closeSync(file);
+  }
+}

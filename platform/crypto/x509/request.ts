@@ -1,0 +1,77 @@
+import { Tag, childrenOf, contextSet, expectTag, integerOf, oidOf, type BerValue } from '../asn1/ber';
+import { der, derInteger, derOid, derSequence, derSetOf } from '../asn1/der';
+import { publicKeyOfPrivate, type PrivateKey } from '../keys/privateKey';
+import { parsePublicKey, type PublicKey } from '../keys/publicKey';
+import { encodeExtension, readExtensions, type Extension, type TypedExtension } from './extensions';
+import { nameText } from './names';
+import { readSigned, signStructure, verifySigned, type SignedPart } from './signed';
+
+/** A PKCS#10 certificate request. */
+export interface RequestData extends SignedPart {
+  readonly der: Uint8Array;
+  /** As it is stored: 0 for the one version there is. */
+  readonly version: number;
+  /** DER of the Name. */
+  readonly subject: Uint8Array;
+  readonly subjectName: string;
+  readonly publicKey: PublicKey;
+  /** The extensions that the certificate is to get. */
+  readonly extensions: ReadonlyMap<string, Extension>;
+}
+
+const EXTENSION_REQUEST = '1.2.840.113549.1.9.14';
+/** The same attribute under the identifier that older Windows programs write. */
+const EXTENSION_REQUEST_OLD = '1.3.6.1.4.1.311.2.1.14';
+
+function requestedExtensions(attributes: BerValue | undefined): Map<string, Extension> {
+  for (const attribute of attributes ? childrenOf(attributes) : []) {
+    const [type, values] = childrenOf(expectTag(attribute, Tag.sequence));
+    const oid = oidOf(expectTag(type, Tag.oid));
+    if (oid === EXTENSION_REQUEST || oid === EXTENSION_REQUEST_OLD) {
+      return readExtensions(childrenOf(expectTag(values, Tag.set))[0]);
+    }
+  }
+  return new Map();
+}
+
+/** Reads a request from its DER encoding; whether its signature is good tells `verifyRequest`. */
+export function parseRequest(requestDer: Uint8Array): RequestData {
+  const { fields, ...signed } = readSigned(requestDer);
+  const [version, subject, spki, attributes] = fields;
+  const name = expectTag(subject, Tag.sequence).raw;
+  return {
+    ...signed,
+    der: requestDer,
+    version: Number(integerOf(expectTag(version, Tag.integer))),
+    subject: name,
+    subjectName: nameText(name),
+    publicKey: parsePublicKey(expectTag(spki, Tag.sequence).raw),
+    extensions: requestedExtensions(attributes && expectTag(attributes, contextSet(0))),
+  };
+}
+
+/** The request is signed with the very key that it names. */
+export const verifyRequest = (request: RequestData): boolean => verifySigned(request, request.publicKey);
+
+export interface RequestFields {
+  /** DER of the Name. */
+  readonly subject: Uint8Array;
+  readonly key: PrivateKey;
+  readonly extensions?: readonly TypedExtension[];
+  readonly version?: number;
+}
+
+/** Makes and signs a request; gives its DER. */
+export function buildRequest({ subject, key, extensions = [], version = 0 }: RequestFields): Uint8Array {
+  const attributes =
+    extensions.length > 0
+      ? [derSequence(derOid(EXTENSION_REQUEST), derSetOf([derSequence(...extensions.map(encodeExtension))]))]
+      : [];
+  const info = derSequence(
+    derInteger(version),
+    subject,
+    publicKeyOfPrivate(key).spki,
+    der(contextSet(0), ...attributes),
+  );
+  return signStructure(info, key);
+}
