@@ -1,6 +1,6 @@
 import { constants, copyFile, rename, rm } from 'node:fs/promises';
 import { basename, join } from 'node:path';
-import { errorRecord } from '../../shared/errorRecord';
+import { asErrorMsg } from '../failure';
 import { createUnderFreeName, reserveFile } from './freeNames';
 
 /** Copies the file into a folder, under the first free name; gives the path written. */
@@ -9,7 +9,7 @@ export async function copyFilePromise(file: string, copyDir: string): Promise<st
   try {
     return await createUnderFreeName(target, (free) => copyFile(file, free, constants.COPYFILE_EXCL));
   } catch (cause) {
-    throw errorRecord({ title: `Не удалось скопировать файл ${target}`, where: 'copyFilePromise', cause });
+    throw asErrorMsg(cause, 'copyFilePromise', { title: `Не удалось скопировать файл ${target}` });
   }
 }
 
@@ -26,7 +26,7 @@ export async function moveFilePromise(file: string, copyDir: string): Promise<st
     }
     return free;
   } catch (cause) {
-    throw errorRecord({ title: `Не удалось скопировать файл ${target}`, where: 'moveFilePromise', cause });
+    throw asErrorMsg(cause, 'moveFilePromise', { title: `Не удалось скопировать файл ${target}` });
   }
 }
 

@@ -1,6 +1,6 @@
 import { access, constants, readFile, stat } from 'node:fs/promises';
 import { basename, join } from 'node:path';
-import { timestampOf } from '../../shared/errorRecord';
+import { failure } from '../failure';
 import type { FileInfo } from '../../types/fileInfo';
 import { getFileInfo } from './getFileInfo';
 
@@ -19,7 +19,7 @@ export async function isDirectory(path: string): Promise<boolean> {
   try {
     return (await stat(path)).isDirectory();
   } catch (cause) {
-    throw { ...(cause as object), title: `Не удалось открыть файл ${path}`, timestamp: timestampOf() };
+    throw failure({ ...(cause as object), title: `Не удалось открыть файл ${path}` });
   }
 }
 

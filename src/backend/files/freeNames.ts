@@ -1,6 +1,6 @@
 import { lstat, open, rm } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
-import { errorRecord } from '../../shared/errorRecord';
+import { asErrorMsg } from '../failure';
 
 /** Gives the path its n-th name; 0 is the path itself. */
 export type Naming = (path: string, count: number) => string;
@@ -76,10 +76,8 @@ export async function addIndexIfFileExists(savePath: string): Promise<string> {
   try {
     return await firstFree(savePath, beforeAllExtensions);
   } catch (cause) {
-    throw errorRecord({
+    throw asErrorMsg(cause, 'addIndexIfFileExists', {
       title: `Не удалось обработать файл ${String(savePath)}`,
-      where: 'addIndexIfFileExists',
-      cause,
     });
   }
 }

@@ -1,6 +1,6 @@
 import { stat } from 'node:fs/promises';
 import { basename, dirname, extname } from 'node:path';
-import { errorRecord } from '../../shared/errorRecord';
+import { asErrorMsg } from '../failure';
 import type { FileInfo } from '../../types/fileInfo';
 
 export async function getFileInfo(path: string): Promise<FileInfo> {
@@ -18,6 +18,6 @@ export async function getFileInfo(path: string): Promise<FileInfo> {
       birthtime,
     };
   } catch (cause) {
-    throw errorRecord({ title: `Не удалось получить свойства файла: ${path}`, where: 'getFileInfo', cause });
+    throw asErrorMsg(cause, 'getFileInfo', { title: `Не удалось получить свойства файла: ${path}` });
   }
 }

@@ -1,15 +1,13 @@
 import { readFile } from 'node:fs/promises';
-import { errorRecord } from '../../shared/errorRecord';
+import { asErrorMsg } from '../failure';
 
 /** All bytes of a file that the user chose. */
 export async function readStreamPromise(filePath: string): Promise<Buffer> {
   try {
     return await readFile(filePath);
   } catch (cause) {
-    throw errorRecord({
+    throw asErrorMsg(cause, 'readableStreamPromise', {
       title: `Не удалось открыть файл ${filePath}`,
-      where: 'readableStreamPromise',
-      cause,
       service: 'Документы',
       operation: 'Загрузка файла',
     });
