@@ -3,8 +3,9 @@ import type { SendRequest, ServiceConnection } from '../trust/http';
 import type { TimeStampVerdict } from '../trust/timeStamp';
 import type { CertificateData } from '../x509/certificate';
 import type { RevocationListData } from '../x509/revocationList';
-import type { Content, Encoding } from './content';
-import type { SignedData, SignRequest } from './signedData';
+import type { Content } from './content';
+import type { SignRequest } from './sign';
+import type { SignedData } from './signedData';
 import type { SignerInfo } from './signerInfo';
 
 /** BES has the signing-certificate attribute and nothing more; 'none' is plain CMS. */
@@ -67,16 +68,6 @@ export interface StampOrder {
 
 export function signWithStamps(request: SignRequest, order: StampOrder): Promise<SignedData> {
   return Promise.reject(new Error(`not yet: ${typeof request} ${order.level}`));
-}
-
-/** Signs and writes in one pass over the content: the fastest road for large attached files. */
-export function signToFile(
-  request: SignRequest,
-  target: string,
-  encoding: Encoding,
-  order?: StampOrder,
-): Promise<SignedData> {
-  return Promise.reject(new Error(`not yet: ${typeof request} ${target} ${encoding} ${typeof order}`));
 }
 
 /** Adds an archive stamp to a signer, as is due before the algorithms of the last one grow weak. */

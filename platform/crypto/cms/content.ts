@@ -1,3 +1,8 @@
+import { createHasher, hashNameByOid, type HashName } from '../algorithms/hash';
+import { Tag, contextSet } from '../asn1/ber';
+import { openPlain, openStructure, type Source } from './source';
+import { PIECE, StructureReader, type Head } from './structureReader';
+
 /** A file by its path, or bytes at hand. */
 export type Place = string | Uint8Array;
 
@@ -8,7 +13,93 @@ export type Encoding = 'DER' | 'PEM';
  * stands inside a signature file and is read there only when it is needed.
  */
 export type Content =
-  | { readonly kind: 'file'; readonly path: string }
+  | {
+      readonly kind: 'file';
+      readonly path: string;
+      /** Set when the file was hashed: its state by then. */
+      readonly state?: string;
+    }
   | { readonly kind: 'bytes'; readonly bytes: Uint8Array }
   | { readonly kind: 'digest'; readonly algorithm: string; readonly value: Uint8Array }
-  | { readonly kind: 'enclosed'; readonly in: Place; readonly at: number };
+  | {
+      readonly kind: 'enclosed';
+      readonly in: Place;
+      readonly state: string;
+      /** Where the EncapsulatedContentInfo begins. */
+      readonly at: number;
+    };
+
+export class ContentError extends Error {
+  override name = 'ContentError';
+}
+
+/** Opens the place that holds the content and makes sure that it is still what it was. */
+export function withContent<T>(content: Exclude<Content, { kind: 'digest' }>, use: (source: Source) => T): T {
+  const source =
+    content.kind === 'enclosed'
+      ? openStructure(content.in)
+      : openPlain(content.kind === 'file' ? content.path : content.bytes);
+  try {
+    if ('state' in content && content.state !== undefined && content.state !== source.state) {
+      throw new ContentError('The file has changed since it was read');
+    }
+    return use(source);
+  } finally {
+    source.close();
+  }
+}
+
+/** RFC 5652, 5.2: SEQUENCE { type, [0] { OCTET STRING } }. */
+export function enclosedString(reader: StructureReader, at: number): Head {
+  const info = reader.expect(at, Tag.sequence);
+  const type = reader.expect(info.start, Tag.oid);
+  const wrap = reader.expect(reader.endOf(type), contextSet(0));
+  return reader.head(wrap.start);
+}
+
+/** Hands the content over in large pieces, which are valid until the next one comes. */
+export function readContent(content: Content, use: (piece: Uint8Array) => void): void {
+  if (content.kind === 'digest') throw new ContentError('Only a digest of the content is at hand');
+  withContent(content, (source) => {
+    if (content.kind === 'enclosed') {
+      const reader = new StructureReader(source);
+      reader.eachPiece(enclosedString(reader, content.at), use);
+    } else readPlain(source, use);
+  });
+}
+
+export function readPlain(source: Source, use: (piece: Uint8Array) => void): void {
+  const buffer = new Uint8Array(PIECE);
+  for (let at = 0; ;) {
+    const length = source.read(at, buffer);
+    if (length > 0) use(buffer.subarray(0, length));
+    at += length;
+    if (length < PIECE) {
+      if (at !== source.size) throw new ContentError('The file changes while it is read');
+      return;
+    }
+  }
+}
+
+/** `look` sees the pieces as well, each with its offset. */
+export function digestContent(
+  content: Content,
+  hash: HashName,
+  look?: (piece: Uint8Array, at: number) => void,
+): Uint8Array {
+  if (content.kind === 'digest' && hashNameByOid(content.algorithm) === hash) return content.value;
+  const hasher = createHasher(hash);
+  let at = 0;
+  readContent(content, (piece) => {
+    hasher.update(piece);
+    look?.(piece, at);
+    at += piece.length;
+  });
+  return hasher.digest();
+}
+
+/** Notes the state of a file, so that it cannot be written out later as something else than what was signed. */
+export function pinContent(content: Content): Content {
+  if (content.kind !== 'file' || content.state !== undefined) return content;
+  return { ...content, state: withContent(content, ({ state }) => state) };
+}

@@ -1,88 +1,157 @@
-import type { PrivateKey } from '../keys/privateKey';
-import type { CertificateData } from '../x509/certificate';
-import type { Content, Encoding, Place } from './content';
-import type { SignerInfo } from './signerInfo';
+import { BerError, Tag, childrenOf, contextSet, integerOf, oidOf, readBer } from '../asn1/ber';
+import { der, derHeader, derInteger, derOid, derSequence, derSetOf } from '../asn1/der';
+import { concatBytes } from '../bytes';
+import {
+  ContentError,
+  readContent,
+  readPlain,
+  withContent,
+  type Content,
+  type Encoding,
+  type Place,
+} from './content';
+import { collect, writeNewFile, type Sink } from './newFile';
+import { readSignerInfo, type SignerInfo } from './signerInfo';
+import { openStructure } from './source';
+import { StructureReader } from './structureReader';
+
+const SIGNED_DATA = '1.2.840.113549.1.7.2';
+export const DATA = '1.2.840.113549.1.7.1';
+
+/** Many more than any contract has; each one costs a check. */
+const MAX_SIGNERS = 1000;
 
 /** A signature file as read or made: everything but the content itself, which may be of any size. */
 export interface SignedData {
+  readonly version: number;
+  /** Whole AlgorithmIdentifiers. */
+  readonly digestAlgorithms: readonly Uint8Array[];
   readonly contentType: string;
   /** Undefined in a detached signature. */
   readonly content: Content | undefined;
   /** DER of the certificates that it carries. */
   readonly certificates: readonly Uint8Array[];
   readonly revocationLists: readonly Uint8Array[];
+  /** The fields of certificates and revocation data as they stand in the file: archive stamps cover them so. */
+  readonly certificateField: Uint8Array;
+  readonly revocationField: Uint8Array;
   readonly signers: readonly SignerInfo[];
 }
 
 /** Reads a signature, DER, BER or PEM, told by its first bytes. Throws when it is something else. */
 export function readSignedData(from: Place): SignedData {
-  throw new Error(`not yet: ${typeof from}`);
+  const source = openStructure(from);
+  try {
+    const reader = new StructureReader(source);
+    const outer = reader.expect(0, Tag.sequence);
+    const type = reader.expect(outer.start, Tag.oid);
+    if (oidOf(readBer(reader.hold(type.at, reader.endOf(type)))) !== SIGNED_DATA) {
+      throw new BerError('The file is no signature');
+    }
+    const body = reader.expect(reader.expect(reader.endOf(type), contextSet(0)).start, Tag.sequence);
+    let at = body.start;
+    const next = (tag: number) => {
+      const head = reader.expect(at, tag);
+      at = reader.endOf(head);
+      return readBer(reader.hold(head.at, at));
+    };
+    const version = Number(integerOf(next(Tag.integer)));
+    const digestAlgorithms = childrenOf(next(Tag.set)).map(({ raw }) => raw);
+
+    const info = reader.expect(at, Tag.sequence);
+    const contentType = reader.expect(info.start, Tag.oid);
+    const isDetached = reader.endsAt(info, reader.endOf(contentType));
+    const content: Content = { kind: 'enclosed', in: from, state: source.state, at };
+    at = reader.endOf(info);
+
+    const none = new Uint8Array();
+    const hasNext = (tag: number) => !reader.endsAt(body, at) && reader.head(at).tag === tag;
+    const certificateField = hasNext(contextSet(0)) ? next(contextSet(0)).raw : none;
+    const revocationField = hasNext(contextSet(1)) ? next(contextSet(1)).raw : none;
+    const signers = childrenOf(next(Tag.set));
+    if (!reader.endsAt(body, at)) throw new BerError('There is more data behind the signers');
+    if (signers.length > MAX_SIGNERS) throw new BerError(`More than ${MAX_SIGNERS} signers`);
+    return {
+      version,
+      digestAlgorithms,
+      contentType: oidOf(readBer(reader.hold(contentType.at, reader.endOf(contentType)))),
+      content: isDetached ? undefined : content,
+      certificates: plainEntries(certificateField),
+      revocationLists: plainEntries(revocationField),
+      certificateField,
+      revocationField,
+      signers: signers.map(readSignerInfo),
+    };
+  } finally {
+    source.close();
+  }
 }
 
-export interface SignRequest {
-  /** A signature that gets one more signer; the others stay as they are, byte for byte. */
-  readonly signedData?: SignedData;
-  /** Not needed for a further signer of an attached signature. */
-  readonly content?: Content;
-  readonly detached?: boolean;
-  readonly withoutAttributes?: boolean;
-  readonly certificate: CertificateData;
-  readonly privateKey: PrivateKey;
-  /** Certificates that the file carries besides the signer's own. */
-  readonly chain?: readonly CertificateData[];
-  readonly signingTime?: Date;
+/** Certificates and revocation lists; other kinds of entries are tagged and stay untouched. */
+const plainEntries = (field: Uint8Array): Uint8Array[] =>
+  field.length === 0
+    ? []
+    : childrenOf(readBer(field))
+        .filter(({ tag }) => tag === Tag.sequence)
+        .map(({ raw }) => raw);
+
+/** A value whose contents begin with `head` and go on for `rest` bytes that are written later. */
+export const openValue = (tag: number, head: Uint8Array, rest: number): Uint8Array =>
+  concatBytes(derHeader(tag, head.length + rest), head);
+
+/**
+ * The structure around `contentLength` bytes of new content: what stands before it and what follows. All lengths are
+ * known in advance, so that the file is written in one pass.
+ */
+export function frameContent(signedData: SignedData, contentLength: number): [Uint8Array, Uint8Array] {
+  const octets = openValue(contextSet(0), derHeader(Tag.octetString, contentLength), contentLength);
+  const info = openValue(Tag.sequence, concatBytes(derOid(signedData.contentType), octets), contentLength);
+  return frame(signedData, info, contentLength);
 }
 
-/** Signs at once, without any network service: CAdES-BES, or the bare form without attributes. */
-export function sign(request: SignRequest): SignedData {
-  throw new Error(`not yet: ${typeof request}`);
+function frame(signedData: SignedData, info: Uint8Array, infoRest: number): [Uint8Array, Uint8Array] {
+  const { version, digestAlgorithms, certificateField, revocationField, signers } = signedData;
+  const tail = concatBytes(certificateField, revocationField, der(Tag.set, ...signers.map(({ raw }) => raw)));
+  const rest = infoRest + tail.length;
+  const fields = concatBytes(derInteger(version), derSetOf(digestAlgorithms), info);
+  const body = openValue(contextSet(0), openValue(Tag.sequence, fields, rest), rest);
+  return [openValue(Tag.sequence, concatBytes(derOid(SIGNED_DATA), body), rest), tail];
 }
 
-export function writeSignedData(signedData: SignedData, target: string, encoding: Encoding): void {
-  throw new Error(`not yet: ${typeof signedData} ${target} ${encoding}`);
+function encodeInto(signedData: SignedData, sink: Sink): void {
+  const { content, contentType } = signedData;
+  if (!content) {
+    for (const part of frame(signedData, derSequence(derOid(contentType)), 0)) sink.write(part);
+    return;
+  }
+  if (content.kind === 'digest') throw new ContentError('Only a digest of the content is at hand');
+  withContent(content, (source) => {
+    if (content.kind !== 'enclosed') {
+      const [head, tail] = frameContent(signedData, source.size);
+      sink.write(head);
+      readPlain(source, (piece) => sink.write(piece));
+      sink.write(tail);
+      return;
+    }
+    // Archive stamps cover this part as it is stored, so it is copied and not written anew.
+    const reader = new StructureReader(source);
+    const length = reader.endOf(reader.head(content.at)) - content.at;
+    const [head, tail] = frame(signedData, new Uint8Array(), length);
+    sink.write(head);
+    reader.eachByte(content.at, content.at + length, (piece) => sink.write(piece));
+    sink.write(tail);
+  });
 }
 
-export function encodeSignedData(signedData: SignedData, encoding: Encoding): Uint8Array {
-  throw new Error(`not yet: ${typeof signedData} ${encoding}`);
-}
+/** The target may be the file that the signature was read from. */
+export const writeSignedData = (signedData: SignedData, target: string, encoding: Encoding): void =>
+  writeNewFile(target, encoding, (file) => encodeInto(signedData, file));
+
+export const encodeSignedData = (signedData: SignedData, encoding: Encoding): Uint8Array =>
+  collect(encoding, (sink) => encodeInto(signedData, sink));
 
 /** Writes the content of an attached signature into a file of its own. */
-export function writeContent(signedData: SignedData, target: string): void {
-  throw new Error(`not yet: ${typeof signedData} ${target}`);
-}
-
-/** The carried certificate that made the signature, or one of `others` that the signer names. */
-export function findSignerCertificate(
-  signedData: SignedData,
-  signer: SignerInfo,
-  others: readonly CertificateData[] = [],
-): CertificateData | undefined {
-  throw new Error(`not yet: ${typeof signedData} ${typeof signer} ${others.length}`);
-}
-
-export type BrokenReason =
-  | 'otherCertificate'
-  | 'contentChanged'
-  | 'contentTypeWrong'
-  | 'attributesWrong'
-  | 'signatureWrong'
-  | 'algorithmUnknown';
-
-export type SignerCheck =
-  | { readonly state: 'valid' }
-  | { readonly state: 'broken'; readonly reason: BrokenReason; readonly message: string }
-  /** A detached signature whose content was not given. */
-  | { readonly state: 'noContent' };
-
-export interface VerifyRequest {
-  readonly signedData: SignedData;
-  readonly signer: SignerInfo;
-  /** The one certificate whose key counts: the one whose chain is shown to the user. */
-  readonly certificate: CertificateData;
-  /** Needed for a detached signature. */
-  readonly content?: Content;
-}
-
-export function verifySigner(request: VerifyRequest): SignerCheck {
-  throw new Error(`not yet: ${typeof request}`);
+export function writeContent({ content }: SignedData, target: string): void {
+  if (!content) throw new ContentError('The signature does not hold its content');
+  writeNewFile(target, 'DER', (file) => readContent(content, (piece) => file.write(piece)));
 }

@@ -1,4 +1,38 @@
-import type { BerValue } from '../asn1/ber';
+import {
+  BerError,
+  Tag,
+  childrenOf,
+  context,
+  contextSet,
+  expectTag,
+  octetsOf,
+  oidOf,
+  timeOf,
+  type BerValue,
+} from '../asn1/ber';
+import { der, derSetOf } from '../asn1/der';
+import { equalBytes } from '../bytes';
+import { serialText, type CertificateData } from '../x509/certificate';
+import { nameText, sameName } from '../x509/names';
+import { readAlgorithm, type AlgorithmIdentifier } from '../x509/signed';
+
+/** Attributes of signers, signed and unsigned ones. */
+export const AttributeOid = {
+  contentType: '1.2.840.113549.1.9.3',
+  messageDigest: '1.2.840.113549.1.9.4',
+  signingTime: '1.2.840.113549.1.9.5',
+  signingCertificate: '1.2.840.113549.1.9.16.2.12',
+  signingCertificateV2: '1.2.840.113549.1.9.16.2.47',
+  contentTimeStamp: '1.2.840.113549.1.9.16.2.20',
+  signatureTimeStamp: '1.2.840.113549.1.9.16.2.14',
+  certificateRefs: '1.2.840.113549.1.9.16.2.21',
+  revocationRefs: '1.2.840.113549.1.9.16.2.22',
+  certificateValues: '1.2.840.113549.1.9.16.2.23',
+  revocationValues: '1.2.840.113549.1.9.16.2.24',
+  evidenceTimeStamp: '1.2.840.113549.1.9.16.2.25',
+  archiveTimeStampV2: '1.2.840.113549.1.9.16.2.48',
+  archiveTimeStampV3: '0.4.0.1733.2.4',
+} as const;
 
 export interface Attribute {
   readonly oid: string;
@@ -10,15 +44,87 @@ export interface Attribute {
 /** One signer as the file gives it; ranges are views of its bytes. */
 export interface SignerInfo {
   readonly raw: Uint8Array;
-  /** How the signer names the certificate, in the text forms of `CertificateData`; or by its key identifier. */
+  /** How the signer names its certificate, in the text forms of `CertificateData`; empty with `subjectKeyId`. */
   readonly issuerName: string;
   readonly serial: string;
+  /** DER of the Name. */
+  readonly issuer: Uint8Array | undefined;
   readonly subjectKeyId: Uint8Array | undefined;
   readonly digestAlgorithm: string;
-  readonly signatureAlgorithm: { readonly oid: string; readonly parameters?: Uint8Array };
+  readonly signatureAlgorithm: AlgorithmIdentifier;
   readonly signature: Uint8Array;
   /** Undefined when the signature covers the content directly. */
   readonly signedAttributes: readonly Attribute[] | undefined;
+  /** What the signature covers: the encodings that it may have been made over, the likelier first. */
+  readonly signedBytes: readonly Uint8Array[];
   readonly unsignedAttributes: readonly Attribute[];
   readonly signingTime: Date | undefined;
 }
+
+function readAttribute(value: BerValue): Attribute {
+  const [oid, values, ...rest] = childrenOf(expectTag(value, Tag.sequence));
+  if (!oid || !values || rest.length > 0) throw new BerError('An attribute without its value');
+  return { oid: oidOf(oid), raw: value.raw, values: childrenOf(expectTag(values, Tag.set)) };
+}
+
+export function readSignerInfo(value: BerValue): SignerInfo {
+  const fields = childrenOf(expectTag(value, Tag.sequence));
+  const [version, id, digestAlgorithm] = fields.splice(0, 3);
+  expectTag(version, Tag.integer);
+  const signed = fields[0]?.tag === contextSet(0) ? fields.shift() : undefined;
+  const [algorithm, signature, unsigned, ...rest] = fields;
+  if (!id || rest.length > 0) throw new BerError('A signer with wrong fields');
+  const signedAttributes = signed && childrenOf(signed).map(readAttribute);
+  const time = signedAttributes?.find(({ oid }) => oid === AttributeOid.signingTime)?.values[0];
+  return {
+    raw: value.raw,
+    ...readCertificateId(id),
+    digestAlgorithm: readAlgorithm(digestAlgorithm).oid,
+    signatureAlgorithm: readAlgorithm(algorithm),
+    signature: octetsOf(expectTag(signature, Tag.octetString)),
+    signedAttributes,
+    signedBytes: signed ? encodingsOf(signed) : [],
+    unsignedAttributes: unsigned ? childrenOf(expectTag(unsigned, contextSet(1))).map(readAttribute) : [],
+    signingTime: time && timeOf(time),
+  };
+}
+
+/**
+ * RFC 5652, 5.4: the attributes are hashed as a SET, not under the [0] tag that they are stored with. Some programs
+ * store them in another order than the one that DER asks for and that they signed.
+ */
+function encodingsOf(signed: BerValue): Uint8Array[] {
+  const stored = der(Tag.set, signed.body);
+  const sorted = derSetOf(childrenOf(signed).map(({ raw }) => raw));
+  return equalBytes(stored, sorted) ? [stored] : [stored, sorted];
+}
+
+/** Issuer and serial number, or the [0] key identifier; recipients of encrypted data are named alike. */
+export function readCertificateId(
+  id: BerValue,
+): Pick<SignerInfo, 'issuerName' | 'serial' | 'issuer' | 'subjectKeyId'> {
+  if ((id.tag & ~0x20) === context(0)) {
+    return { issuerName: '', serial: '', issuer: undefined, subjectKeyId: octetsOf(id) };
+  }
+  const [issuer, serial] = childrenOf(expectTag(id, Tag.sequence));
+  return {
+    issuerName: nameText(expectTag(issuer, Tag.sequence).raw),
+    serial: serialText(expectTag(serial, Tag.integer).body),
+    issuer: issuer!.raw,
+    subjectKeyId: undefined,
+  };
+}
+
+/** Whether this is a certificate that the identifier may mean; another one can bear the same names. */
+export const namesCertificate = (
+  id: Pick<SignerInfo, 'serial' | 'issuer' | 'subjectKeyId'>,
+  certificate: CertificateData,
+): boolean =>
+  id.issuer
+    ? id.serial === certificate.serial && sameName(id.issuer, certificate.issuer)
+    : !!id.subjectKeyId &&
+      !!certificate.subjectKeyId &&
+      equalBytes(id.subjectKeyId, certificate.subjectKeyId);
+
+export const attributesOf = (attributes: readonly Attribute[] | undefined, oid: string): Attribute[] =>
+  (attributes ?? []).filter((attribute) => attribute.oid === oid);

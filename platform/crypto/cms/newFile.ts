@@ -1,0 +1,96 @@
+import { randomBytes } from 'node:crypto';
+import {
+  chmodSync,
+  closeSync,
+  fsyncSync,
+  openSync,
+  realpathSync,
+  renameSync,
+  rmSync,
+  statSync,
+  writeSync,
+} from 'node:fs';
+import { dirname, join } from 'node:path';
+import type { Encoding } from './content';
+import { PemEncoder } from './pemEncoder';
+
+/** Takes a structure piece by piece. */
+export interface Sink {
+  write(bytes: Uint8Array): void;
+}
+
+/**
+ * A file that grows beside its target and takes the target's place only when it is complete: the target may be
+ * the very file that is read meanwhile, and a failure leaves nothing behind.
+ */
+export class NewFile implements Sink {
+  private readonly target: string;
+  private readonly path: string;
+  private readonly old: { readonly mode: number } | undefined;
+  private readonly encoder: PemEncoder | undefined;
+  private file: number | undefined;
+
+  constructor(target: string, encoding: Encoding = 'DER') {
+    const existing = statSync(target, { throwIfNoEntry: false });
+    if (existing?.isDirectory()) throw new Error(`${target} is a folder`);
+    // What a link leads to is replaced, not the link.
+    this.target = existing ? realpathSync(target) : target;
+    this.old = existing;
+    this.path = join(dirname(this.target), `.${randomBytes(8).toString('hex')}.part`);
+    this.encoder = encoding === 'PEM' ? new PemEncoder((text) => this.writeAll(text)) : undefined;
+    this.file = openSync(this.path, 'wx');
+  }
+
+  write(bytes: Uint8Array): void {
+    if (this.encoder) this.encoder.write(bytes);
+    else this.writeAll(bytes);
+  }
+
+  private writeAll(bytes: Uint8Array): void {
+    for (let done = 0; done < bytes.length;) done += writeSync(this.file!, bytes, done);
+  }
+
+  /** Puts the complete file in its place. */
+  keep(): void {
+    this.encoder?.end();
+    if (this.old) {
+      chmodSync(this.path, this.old.mode);
+      // The old file is about to go: the new one has to be on the disk by then.
+      fsyncSync(this.file!);
+    }
+    this.close();
+    renameSync(this.path, this.target);
+  }
+
+  /** Leaves nothing of it; does no harm after `keep`. */
+  discard(): void {
+    this.close();
+    rmSync(this.path, { force: true });
+  }
+
+  private close(): void {
+    if (this.file !== undefined) closeSync(this.file);
+    this.file = undefined;
+  }
+}
+
+/** Fills a new file and keeps it when `fill` succeeds. */
+export function writeNewFile(target: string, encoding: Encoding, fill: (file: Sink) => void): void {
+  const file = new NewFile(target, encoding);
+  try {
+    fill(file);
+    file.keep();
+  } finally {
+    file.discard();
+  }
+}
+
+/** The same for bytes in memory. */
+export function collect(encoding: Encoding, fill: (sink: Sink) => void): Uint8Array {
+  const parts: Uint8Array[] = [];
+  const take = (bytes: Uint8Array) => void parts.push(bytes.slice());
+  const encoder = encoding === 'PEM' ? new PemEncoder(take) : undefined;
+  fill(encoder ?? { write: take });
+  encoder?.end();
+  return new Uint8Array(Buffer.concat(parts));
+}

@@ -1,0 +1,180 @@
+import { HASH_LENGTH, createHasher } from '../algorithms/hash';
+import { Tag, contextSet, readBer } from '../asn1/ber';
+import { der, derInteger, derNull, derOctets, derOid, derSequence, derSetOf, derTime } from '../asn1/der';
+import { equalBytes } from '../bytes';
+import {
+  digestNameOf,
+  signDigestWith,
+  signWith,
+  signatureAlgorithmOf,
+  type PrivateKey,
+} from '../keys/privateKey';
+import type { CertificateData } from '../x509/certificate';
+import { readAlgorithm } from '../x509/signed';
+import {
+  ContentError,
+  digestContent,
+  pinContent,
+  readPlain,
+  withContent,
+  type Content,
+  type Encoding,
+} from './content';
+import { writeNewFile } from './newFile';
+import { DATA, frameContent, writeSignedData, type SignedData } from './signedData';
+import { AttributeOid, readSignerInfo, type SignerInfo } from './signerInfo';
+import { digestAlgorithmOf, signingCertificateValue } from './signingCertificate';
+import { isSignedBy } from './verifySigner';
+
+export interface SignRequest {
+  /** A signature that gets one more signer; the others stay as they are, byte for byte. */
+  readonly signedData?: SignedData;
+  /** Not needed for a further signer of an attached signature. */
+  readonly content?: Content;
+  /** Of a new signature; a further signer follows the existing one. */
+  readonly detached?: boolean;
+  /** The bare form: the signature covers the content directly. */
+  readonly withoutAttributes?: boolean;
+  readonly certificate: CertificateData;
+  readonly privateKey: PrivateKey;
+  /** Certificates that the file carries besides the signer's own. */
+  readonly chain?: readonly CertificateData[];
+  readonly signingTime?: Date;
+}
+
+/** Signs at once, without any network service: CAdES-BES, or the bare form without attributes. */
+export function sign(request: SignRequest): SignedData {
+  const content = contentToSign(request);
+  const digest = digestContent(content, digestNameOf(request.privateKey));
+  return addSigner(request, content, makeSigner(request, digest));
+}
+
+/**
+ * Signs and writes in one pass over the content where lengths allow it: a new attached signature then holds exactly
+ * the bytes that were hashed, and a file larger than the memory is read only once.
+ */
+export function signToFile(request: SignRequest, target: string, encoding: Encoding): SignedData {
+  const { signedData, content, detached, privateKey } = request;
+  if (signedData || detached || content?.kind !== 'file') {
+    const signed = sign(request);
+    writeSignedData(signed, target, encoding);
+    return signed;
+  }
+  const hash = digestNameOf(privateKey);
+  return withContent(content, (source) => {
+    const complete = (digest: Uint8Array) =>
+      addSigner(request, { ...content, state: source.state }, makeSigner(request, digest));
+    let signed = complete(new Uint8Array(HASH_LENGTH[hash]));
+    const [head, draftTail] = frameContent(signed, source.size);
+    writeNewFile(target, encoding, (file) => {
+      const hasher = createHasher(hash);
+      file.write(head);
+      readPlain(source, (piece) => {
+        hasher.update(piece);
+        file.write(piece);
+      });
+      const digest = hasher.digest();
+      // Signatures of some foreign keys differ in length from one to the next.
+      let tail: Uint8Array;
+      do {
+        signed = complete(digest);
+        [, tail] = frameContent(signed, source.size);
+      } while (tail.length !== draftTail.length);
+      file.write(tail);
+    });
+    return signed;
+  });
+}
+
+export function contentToSign({ signedData, content }: SignRequest): Content {
+  const signed = signedData?.content ?? content;
+  if (!signed) throw new ContentError('There is no content to sign');
+  return pinContent(signed);
+}
+
+export const attribute = (oid: string, ...values: readonly Uint8Array[]): Uint8Array =>
+  derSequence(derOid(oid), derSetOf(values));
+
+/** The signer's part of the file; `more` are further signed attributes. */
+export function makeSigner(
+  request: SignRequest,
+  digest: Uint8Array,
+  more: readonly Uint8Array[] = [],
+): SignerInfo {
+  const { certificate, privateKey, signedData, signingTime = new Date() } = request;
+  const hash = digestNameOf(privateKey);
+  const signed = derSetOf([
+    attribute(AttributeOid.contentType, derOid(signedData?.contentType ?? DATA)),
+    attribute(AttributeOid.signingTime, derTime(signingTime)),
+    attribute(AttributeOid.messageDigest, derOctets(digest)),
+    attribute(AttributeOid.signingCertificateV2, signingCertificateValue(certificate, hash)),
+    ...more,
+  ]);
+  const { withoutAttributes } = request;
+  const signer = readSignerInfo(
+    readBer(
+      derSequence(
+        derInteger(1),
+        derSequence(certificate.issuer, der(Tag.integer, certificate.serialBytes)),
+        digestAlgorithmOf(hash),
+        // RFC 5652, 5.3: stored under the tag [0], signed as the SET that it is
+        ...(withoutAttributes ? [] : [der(contextSet(0), readBer(signed).body)]),
+        signerAlgorithm(privateKey),
+        derOctets(withoutAttributes ? signDigestWith(privateKey, digest) : signWith(privateKey, signed)),
+      ),
+    ),
+  );
+  if (!isSignedBy(signer, certificate, digest)) {
+    throw new Error('The private key does not belong to the certificate');
+  }
+  return signer;
+}
+
+/** Other programs name the key's algorithm here for ZODE keys, and some understand nothing else. */
+const signerAlgorithm = (key: PrivateKey): Uint8Array =>
+  key.kind === 'zode'
+    ? derSequence(derOid(key.curve.size === 32 ? '1.2.643.7.1.1.1.1' : '1.2.643.7.1.1.1.2'), derNull())
+    : signatureAlgorithmOf(key).der;
+
+/** The file with one more signer; for a new signature also its frame. */
+export function addSigner(request: SignRequest, content: Content, signer: SignerInfo): SignedData {
+  const { signedData, certificate, chain = [], detached } = request;
+  const ders = [certificate, ...chain].map(({ der: bytes }) => bytes);
+  const algorithm = digestAlgorithmOf(digestNameOf(request.privateKey));
+  if (!signedData) {
+    const certificates = unite([], ders);
+    return {
+      version: 1,
+      digestAlgorithms: [algorithm],
+      contentType: DATA,
+      content: detached ? undefined : content,
+      certificates,
+      revocationLists: [],
+      certificateField: der(contextSet(0), ...certificates),
+      revocationField: new Uint8Array(),
+      signers: [signer],
+    };
+  }
+  const missing = unite(signedData.certificates, ders).slice(signedData.certificates.length);
+  const { certificateField: field, digestAlgorithms } = signedData;
+  const isKnown = digestAlgorithms.some((known) => oidIn(known) === oidIn(algorithm));
+  return {
+    ...signedData,
+    digestAlgorithms: isKnown ? digestAlgorithms : [...digestAlgorithms, algorithm],
+    certificates: [...signedData.certificates, ...missing],
+    certificateField:
+      missing.length === 0
+        ? field
+        : der(contextSet(0), field.length > 0 ? readBer(field).body : field, ...missing),
+    signers: [...signedData.signers, signer],
+  };
+}
+
+const oidIn = (algorithm: Uint8Array): string => readAlgorithm(readBer(algorithm)).oid;
+
+/** Both lists, each certificate once. */
+function unite(first: readonly Uint8Array[], second: readonly Uint8Array[]): Uint8Array[] {
+  const all = [...first];
+  for (const der of second) if (!all.some((known) => equalBytes(known, der))) all.push(der);
+  return all;
+}

@@ -1,0 +1,62 @@
+import { hashBytes, hashNameByOid, hashOid, type HashName } from '../algorithms/hash';
+import { BerError, Tag, childrenOf, expectTag, octetsOf, readWhole, type BerValue } from '../asn1/ber';
+import { der, derNull, derOctets, derOid, derSequence } from '../asn1/der';
+import { equalBytes } from '../bytes';
+import { serialText, type CertificateData } from '../x509/certificate';
+import { sameName } from '../x509/names';
+import { readAlgorithm } from '../x509/signed';
+import { AttributeOid, attributesOf, type SignerInfo } from './signerInfo';
+
+/** The AlgorithmIdentifier of a hash: ZODE ones carry NULL, the others nothing (RFC 5754, 2). */
+export const digestAlgorithmOf = (hash: HashName): Uint8Array =>
+  derSequence(derOid(hashOid(hash)), ...(hash.startsWith('zode') ? [derNull()] : []));
+
+/** RFC 5035, 4: ties the signature to one certificate, not only to its names. */
+export function signingCertificateValue(certificate: CertificateData, hash: HashName): Uint8Array {
+  const issuer = derSequence(der(0xa4, certificate.issuer));
+  const id = derSequence(
+    // SHA-256 is the default value, which DER leaves out.
+    ...(hash === 'sha256' ? [] : [digestAlgorithmOf(hash)]),
+    derOctets(hashBytes(hash, certificate.der)),
+    derSequence(issuer, der(Tag.integer, certificate.serialBytes)),
+  );
+  return derSequence(derSequence(id));
+}
+
+/** Undefined without the attribute; false when it names another certificate. */
+export function isSigningCertificate(signer: SignerInfo, certificate: CertificateData): boolean | undefined {
+  const names = (oid: string, hashOfId: (fields: BerValue[]) => HashName): boolean | undefined => {
+    const [attribute, second] = attributesOf(signer.signedAttributes, oid);
+    if (!attribute) return undefined;
+    if (second || attribute.values.length !== 1) return false;
+    const [ids] = childrenOf(expectTag(attribute.values[0], Tag.sequence));
+    const [first] = childrenOf(expectTag(ids, Tag.sequence));
+    const fields = childrenOf(expectTag(first, Tag.sequence));
+    const hash = hashOfId(fields);
+    const [digest, issuerSerial] = fields;
+    return (
+      equalBytes(octetsOf(expectTag(digest, Tag.octetString)), hashBytes(hash, certificate.der)) &&
+      (!issuerSerial || isIssuerSerial(issuerSerial, certificate))
+    );
+  };
+  const answers = [
+    names(AttributeOid.signingCertificate, () => 'sha1'),
+    names(AttributeOid.signingCertificateV2, (fields) => {
+      const algorithm = fields[0]?.tag === Tag.sequence ? fields.shift() : undefined;
+      const hash = algorithm ? hashNameByOid(readAlgorithm(algorithm).oid) : 'sha256';
+      if (!hash) throw new BerError('An unknown hash in the signing-certificate attribute');
+      return hash;
+    }),
+  ].filter((answer) => answer !== undefined);
+  return answers.length === 0 ? undefined : answers.every(Boolean);
+}
+
+function isIssuerSerial(value: BerValue, certificate: CertificateData): boolean {
+  const [names, serial] = childrenOf(value);
+  const [issuer] = childrenOf(expectTag(names, Tag.sequence));
+  return (
+    serialText(expectTag(serial, Tag.integer).body) === certificate.serial &&
+    issuer?.tag === 0xa4 &&
+    sameName(readWhole(issuer.body, Tag.sequence).raw, certificate.issuer)
+  );
+}

@@ -1,0 +1,164 @@
+import { closeSync, fstatSync, openSync, readSync } from 'node:fs';
+import { BerError } from '../asn1/ber';
+import type { Place } from './content';
+
+/** Bytes that are read piece by piece, from any offset. */
+export interface Source {
+  readonly size: number;
+  /** Changes when the file is written to or replaced; empty for bytes at hand. */
+  readonly state: string;
+  /** Fills `into` with the bytes from `at` on and tells how many there were. */
+  read(at: number, into: Uint8Array): number;
+  close(): void;
+}
+
+/** Opens a plain file or bytes as they are. */
+export function openPlain(place: Place): Source {
+  if (typeof place === 'string') return new FileSource(place);
+  return {
+    size: place.length,
+    state: '',
+    read(at, into) {
+      const part = place.subarray(at, at + into.length);
+      into.set(part);
+      return part.length;
+    },
+    close: () => {},
+  };
+}
+
+class FileSource implements Source {
+  readonly size: number;
+  readonly state: string;
+  private readonly file: number;
+
+  constructor(path: string) {
+    this.file = openSync(path, 'r');
+    const { dev, ino, size, mtimeNs, ctimeNs } = fstatSync(this.file, { bigint: true });
+    this.size = Number(size);
+    this.state = [dev, ino, size, mtimeNs, ctimeNs].join(':');
+  }
+
+  read(at: number, into: Uint8Array): number {
+    let done = 0;
+    while (done < into.length) {
+      const count = readSync(this.file, into, done, into.length - done, at + done);
+      if (count === 0) break;
+      done += count;
+    }
+    return done;
+  }
+
+  close(): void {
+    closeSync(this.file);
+  }
+}
+
+const SEQUENCE = 0x30;
+
+/**
+ * Opens a structure in any of its forms: binary, or Base64 with or without marker lines. Every structure here is
+ * a SEQUENCE, whose first byte no Base64 text of one begins with.
+ */
+export function openStructure(place: Place): Source {
+  const raw = openPlain(place);
+  const first = new Uint8Array(1);
+  try {
+    if (raw.read(0, first) === 0) throw new BerError('The file is empty');
+    return first[0] === SEQUENCE ? raw : new Base64Source(raw);
+  } catch (error) {
+    raw.close();
+    throw error;
+  }
+}
+
+const SPACE = 64;
+const END = 65;
+const WRONG = 66;
+
+const CODES = new Uint8Array(256).fill(WRONG);
+for (const char of 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/')
+  CODES[char.charCodeAt(0)] = 0;
+for (const char of ' \t\r\n') CODES[char.charCodeAt(0)] = SPACE;
+for (const char of '=-') CODES[char.charCodeAt(0)] = END;
+
+/** Notes that some programs write above the first marker line. */
+const MAX_PREAMBLE = 1 << 16;
+const PART_DIGITS = 1 << 18;
+const PART_BYTES = (PART_DIGITS / 4) * 3;
+/** Room for line ends and indents; a text with more space than that is no honest one. */
+const MAX_PART_TEXT = PART_DIGITS * 4;
+
+/** Base64 text of any size, read from any offset: only the place of each part is kept, and one decoded part. */
+class Base64Source implements Source {
+  readonly size: number;
+  readonly state: string;
+  /** Where in the text each part begins, and where the last one ends. */
+  private readonly places: number[] = [];
+  private part = { number: -1, bytes: new Uint8Array() };
+
+  constructor(private readonly text: Source) {
+    this.state = text.state;
+    const digits = this.findParts();
+    if (digits % 4 === 1) throw new BerError('The Base64 text is cut off');
+    this.size = Math.floor((digits * 3) / 4);
+  }
+
+  private findParts(): number {
+    const block = new Uint8Array(PART_DIGITS);
+    let digits = 0;
+    for (let at = this.skipPreamble(); ; at += block.length) {
+      const length = this.text.read(at, block);
+      for (let i = 0; i < length; i++) {
+        const code = CODES[block[i]!]!;
+        if (code === 0) {
+          if (digits++ % PART_DIGITS === 0) this.places.push(at + i);
+        } else if (code === END) {
+          this.places.push(at + i);
+          return digits;
+        } else if (code === WRONG) throw new BerError('Neither a binary structure nor Base64 text');
+      }
+      if (length < block.length) {
+        this.places.push(at + length);
+        return digits;
+      }
+    }
+  }
+
+  private skipPreamble(): number {
+    const head = new Uint8Array(MAX_PREAMBLE);
+    const text = Buffer.from(head.buffer, 0, this.text.read(0, head)).toString('latin1');
+    const marker = /-----BEGIN [^\r\n]*-----/.exec(text);
+    if (marker) return marker.index + marker[0].length;
+    return text.startsWith('\xef\xbb\xbf') ? 3 : 0;
+  }
+
+  private decoded(number: number): Uint8Array {
+    if (this.part.number !== number) {
+      const start = this.places[number]!;
+      const length = this.places[number + 1]! - start;
+      if (length > MAX_PART_TEXT) throw new BerError('The Base64 text is mostly empty space');
+      const text = Buffer.alloc(length);
+      this.text.read(start, text);
+      this.part = { number, bytes: Buffer.from(text.toString('latin1'), 'base64') };
+    }
+    return this.part.bytes;
+  }
+
+  read(at: number, into: Uint8Array): number {
+    const length = Math.max(0, Math.min(into.length, this.size - at));
+    for (let done = 0; done < length;) {
+      const number = Math.floor((at + done) / PART_BYTES);
+      const from = at + done - number * PART_BYTES;
+      const piece = this.decoded(number).subarray(from, from + length - done);
+      if (piece.length === 0) throw new BerError('The Base64 text has changed');
+      into.set(piece, done);
+      done += piece.length;
+    }
+    return length;
+  }
+
+  close(): void {
+    this.text.close();
+  }
+}

@@ -1,0 +1,158 @@
+import { BerError, MAX_DEPTH, Tag } from '../asn1/ber';
+import type { Source } from './source';
+
+/** The head of one value; without `length` the value ends with an end mark. */
+export interface Head {
+  readonly tag: number;
+  readonly at: number;
+  readonly start: number;
+  readonly length: number | undefined;
+}
+
+/** Large enough that calls cost nothing, small enough to stay in the processor's cache. */
+export const PIECE = 1 << 18;
+const WINDOW = 1 << 16;
+/** Tag, length octet and six bytes of length. */
+const MAX_HEAD = 8;
+/** Certificates, lists and signers are held in memory; the largest known revocation lists have 20 MB. */
+const MAX_HELD = 1 << 27;
+
+/** Walks through a structure of any size, holding only a small window of it. */
+export class StructureReader {
+  private readonly window = new Uint8Array(WINDOW);
+  private windowAt = 0;
+  private windowLength = 0;
+
+  constructor(readonly source: Source) {}
+
+  /** A view that lasts until the next call; shorter than asked at the end of the source. */
+  private peek(at: number, length: number): Uint8Array {
+    if (at < this.windowAt || at + length > this.windowAt + this.windowLength) {
+      this.windowAt = at;
+      this.windowLength = this.source.read(at, this.window);
+    }
+    return this.window.subarray(at - this.windowAt, Math.min(at - this.windowAt + length, this.windowLength));
+  }
+
+  head(at: number): Head {
+    const bytes = this.peek(at, MAX_HEAD);
+    const tag = bytes[0];
+    const first = bytes[1];
+    if (tag === undefined || first === undefined) throw new BerError('The data ends inside a value');
+    if ((tag & 0x1f) === 0x1f) throw new BerError('Long tags are not used in signatures');
+    if (first === 0x80) {
+      if (!(tag & 0x20)) throw new BerError('A plain value of indefinite length');
+      return { tag, at, start: at + 2, length: undefined };
+    }
+    let length = first;
+    let start = at + 2;
+    if (first > 0x80) {
+      const count = first & 0x7f;
+      if (count > MAX_HEAD - 2) throw new BerError('A length over the size of any file');
+      length = 0;
+      for (let i = 0; i < count; i++) length = length * 256 + (bytes[2 + i] ?? NaN);
+      start += count;
+    }
+    if (!(start + length <= this.source.size)) {
+      throw new BerError('A value is longer than the data that holds it');
+    }
+    return { tag, at, start, length };
+  }
+
+  expect(at: number, tag: number): Head {
+    const head = this.head(at);
+    if (head.tag !== tag) {
+      throw new BerError(`Tag ${tag.toString(16)} expected, got ${head.tag.toString(16)}`);
+    }
+    return head;
+  }
+
+  /** Whether the contents of `parent` end at `at`. */
+  endsAt(parent: Head, at: number): boolean {
+    if (parent.length !== undefined) {
+      if (at > parent.start + parent.length)
+        throw new BerError('A value is longer than the one that holds it');
+      return at === parent.start + parent.length;
+    }
+    const [first, second] = this.peek(at, 2);
+    return first === 0 && second === 0;
+  }
+
+  /** The offset behind a value, its end mark included. */
+  endOf({ start, length }: Head): number {
+    if (length !== undefined) return start + length;
+    let at = start;
+    for (let open = 1; open > 0;) {
+      const head = this.head(at);
+      at = head.length === undefined ? head.start : head.start + head.length;
+      if (head.length === undefined && ++open > MAX_DEPTH)
+        throw new BerError('The data is nested too deeply');
+      if (head.tag === 0 && head.length === 0) open--;
+    }
+    return at;
+  }
+
+  /** Copies a part of the structure that is no content and therefore small. */
+  hold(from: number, to: number): Uint8Array {
+    if (to - from > MAX_HELD) throw new BerError('Certificates and signers larger than any real ones');
+    const bytes = new Uint8Array(to - from);
+    if (this.source.read(from, bytes) < bytes.length) throw new BerError('The data ends inside a value');
+    return bytes;
+  }
+
+  /** Copies into `into` through the window when the piece is small. */
+  private copy(at: number, into: Uint8Array): void {
+    const part = into.length < WINDOW / 4 ? this.peek(at, into.length) : undefined;
+    if (part) into.set(part);
+    if ((part ?? into.subarray(0, this.source.read(at, into))).length < into.length) {
+      throw new BerError('The data ends inside a value');
+    }
+  }
+
+  /** Hands over a part as it stands, in large pieces that share one buffer. */
+  eachByte(from: number, to: number, use: (piece: Uint8Array) => void): void {
+    const buffer = new Uint8Array(PIECE);
+    for (let at = from; at < to; at += PIECE) {
+      const piece = buffer.subarray(0, Math.min(PIECE, to - at));
+      this.copy(at, piece);
+      use(piece);
+    }
+  }
+
+  /**
+   * Hands the bytes of an OCTET STRING to `use` in large pieces, also when it is cut into small ones. The tag may
+   * be an implicit one. The pieces share one buffer.
+   */
+  eachPiece(string: Head, use: (piece: Uint8Array) => void): void {
+    const buffer = new Uint8Array(PIECE);
+    let filled = 0;
+    const take = (at: number, end: number) => {
+      while (at < end) {
+        const length = Math.min(end - at, PIECE - filled);
+        this.copy(at, buffer.subarray(filled, filled + length));
+        at += length;
+        filled += length;
+        if (filled === PIECE) {
+          use(buffer);
+          filled = 0;
+        }
+      }
+      return end;
+    };
+    /** Gives the offset behind the value. */
+    const walk = (head: Head, depth: number): number => {
+      if (!(head.tag & 0x20)) return take(head.start, this.endOf(head));
+      if (depth > MAX_DEPTH) throw new BerError('The data is nested too deeply');
+      let at = head.start;
+      while (!this.endsAt(head, at)) {
+        const part = this.head(at);
+        if ((part.tag & ~0x20) !== Tag.octetString)
+          throw new BerError('Something else inside an octet string');
+        at = walk(part, depth + 1);
+      }
+      return head.length === undefined ? at + 2 : at;
+    };
+    walk(string, 0);
+    if (filled > 0) use(buffer.subarray(0, filled));
+  }
+}

@@ -1,0 +1,153 @@
+import { hashNameByOid } from '../algorithms/hash';
+import { Tag, childrenOf, oidOf, readWhole, octetsOf, type BerValue } from '../asn1/ber';
+import { equalBytes } from '../bytes';
+import {
+  createVerifier,
+  signatureDigest,
+  verifyDigestWith,
+  type SignatureAlgorithm,
+} from '../keys/publicKey';
+import { parseCertificate, type CertificateData } from '../x509/certificate';
+import { digestContent, type Content } from './content';
+import { DATA, type SignedData } from './signedData';
+import { AttributeOid, attributesOf, namesCertificate, type SignerInfo } from './signerInfo';
+import { isSigningCertificate } from './signingCertificate';
+
+export type BrokenReason =
+  /** The signer names another certificate than the given one, by number or by the hash in its attribute. */
+  | 'otherCertificate'
+  /** Missing, doubled or contradictory signed attributes. */
+  | 'attributesWrong'
+  | 'contentChanged'
+  | 'signatureWrong'
+  | 'algorithmUnknown';
+
+export type SignerCheck =
+  | { readonly state: 'valid' }
+  | { readonly state: 'broken'; readonly reason: BrokenReason }
+  /** A detached signature whose content was not given. */
+  | { readonly state: 'noContent' };
+
+export interface VerifyRequest {
+  readonly signedData: SignedData;
+  readonly signer: SignerInfo;
+  /** The one certificate whose key counts: the one whose chain is shown to the user. */
+  readonly certificate: CertificateData;
+  /** Needed for a detached signature; an attached one is checked against its own content. */
+  readonly content?: Content;
+}
+
+const broken = (reason: BrokenReason): SignerCheck => ({ state: 'broken', reason });
+
+/** Checks the signature itself; whether its certificate is trusted is a question for its chain. */
+export function verifySigner({ signedData, signer, certificate, ...given }: VerifyRequest): SignerCheck {
+  const content = signedData.content ?? given.content;
+  const hash = hashNameByOid(signer.digestAlgorithm);
+  const algorithm = signingAlgorithm(signer);
+  // Two documents with one MD5 are made within seconds.
+  if (!hash || hash === 'md5') return broken('algorithmUnknown');
+  if ((signatureDigest(algorithm.oid, algorithm.parameters) ?? hash) !== hash)
+    return broken('algorithmUnknown');
+  if (!namesCertificate(signer, certificate) || !isMeant(signer, certificate))
+    return broken('otherCertificate');
+
+  if (!signer.signedAttributes) {
+    if (signedData.contentType !== DATA) return broken('attributesWrong');
+    if (!content) return { state: 'noContent' };
+    let small: Uint8Array | undefined;
+    const digest = digestContent(
+      content,
+      hash,
+      (piece, at) => (small = at === 0 ? piece.slice() : undefined),
+    );
+    if (small && isAttributeSet(small)) return broken('attributesWrong');
+    return isSignedBy(signer, certificate, digest) ? { state: 'valid' } : broken('signatureWrong');
+  }
+
+  const type = onlyValue(signer, AttributeOid.contentType);
+  const digest = onlyValue(signer, AttributeOid.messageDigest);
+  const times = attributesOf(signer.signedAttributes, AttributeOid.signingTime);
+  if (type?.tag !== Tag.oid || oidOf(type) !== signedData.contentType || !digest || times.length > 1) {
+    return broken('attributesWrong');
+  }
+  if (!isSignedBy(signer, certificate)) return broken('signatureWrong');
+  if (!content) return { state: 'noContent' };
+  const isSame = equalBytes(octetsOf(digest), digestContent(content, hash));
+  return isSame ? { state: 'valid' } : broken('contentChanged');
+}
+
+/** The signing-certificate attribute, where there is one, has to name the certificate; a malformed one names none. */
+const isMeant = (signer: SignerInfo, certificate: CertificateData): boolean =>
+  succeeds(() => isSigningCertificate(signer, certificate) !== false);
+
+/** Whether the certificate's key made the signature: over the signed attributes, else over the content's digest. */
+export function isSignedBy(signer: SignerInfo, { publicKey }: CertificateData, digest?: Uint8Array): boolean {
+  const algorithm = signingAlgorithm(signer);
+  if (!signer.signedAttributes) {
+    return !!digest && succeeds(() => verifyDigestWith(publicKey, algorithm, digest, signer.signature));
+  }
+  return signer.signedBytes.some((bytes) =>
+    succeeds(() => {
+      const verifier = createVerifier(publicKey, algorithm);
+      verifier.update(bytes);
+      return verifier.verify(signer.signature);
+    }),
+  );
+}
+
+const signingAlgorithm = ({ signatureAlgorithm, digestAlgorithm }: SignerInfo): SignatureAlgorithm => ({
+  ...signatureAlgorithm,
+  digest: hashNameByOid(digestAlgorithm),
+});
+
+/** A key that does not fit the algorithm and a malformed signature are wrong signatures like any other. */
+function succeeds(check: () => boolean): boolean {
+  try {
+    return check();
+  } catch {
+    return false;
+  }
+}
+
+/** The value of an attribute that has to stand there once, with one value. */
+function onlyValue(signer: SignerInfo, oid: string): BerValue | undefined {
+  const [attribute, second] = attributesOf(signer.signedAttributes, oid);
+  return attribute && !second && attribute.values.length === 1 ? attribute.values[0] : undefined;
+}
+
+/**
+ * A signature with attributes covers nothing but their encoding. Without attributes that encoding would pass for a
+ * document that the person signed, so a content of that form is refused.
+ */
+function isAttributeSet(content: Uint8Array): boolean {
+  if (content[0] !== Tag.set) return false;
+  return succeeds(() =>
+    childrenOf(readWhole(content, Tag.set)).some((attribute) => {
+      const [oid] = childrenOf(attribute);
+      return oid !== undefined && oidOf(oid) === AttributeOid.messageDigest;
+    }),
+  );
+}
+
+/** The certificate that made the signature, among those that the file carries and `others`. */
+export function findSignerCertificate(
+  { certificates }: Pick<SignedData, 'certificates'>,
+  signer: SignerInfo,
+  others: readonly CertificateData[] = [],
+): CertificateData | undefined {
+  const named = [...certificates.flatMap(readOrNone), ...others].filter((certificate) =>
+    namesCertificate(signer, certificate),
+  );
+  if (named.length < 2) return named[0];
+  // Anybody can make a certificate with the names and the number of another one and enclose it.
+  const meant = named.filter((certificate) => isMeant(signer, certificate));
+  return meant.find((certificate) => isSignedBy(signer, certificate)) ?? meant[0] ?? named[0];
+}
+
+const readOrNone = (der: Uint8Array): CertificateData[] => {
+  try {
+    return [parseCertificate(der)];
+  } catch {
+    return [];
+  }
+};
