@@ -3,6 +3,7 @@ export * from './addressBooks';
 export * from './appearance';
 export * from './build';
 export * from './cadesTypes';
+export * from './connectionType';
 export * from './certificateNames';
 export * from './globalOptions';
 export * from './mailFlags';

@@ -1,0 +1,42 @@
+import { mkdtempSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, it } from 'vitest';
+import { makeSecretKey, secretsIn } from './secrets';
+
+const newKeyFile = () => join(mkdtempSync(join(tmpdir(), 'key-')), 'secret.key');
+
+it('opens in one process what another has sealed, and passes older plain values', () => {
+  const keyFile = newKeyFile();
+  makeSecretKey(keyFile);
+  makeSecretKey(keyFile);
+  expect(statSync(keyFile).mode & 0o777).toBe(0o600);
+  const [main, worker] = [secretsIn(keyFile), secretsIn(keyFile)];
+  const sealed = main.seal('пароль');
+  expect(sealed).not.toContain('пароль');
+  expect(main.seal(sealed)).toBe(sealed);
+  expect(main.seal('пароль')).not.toBe(sealed);
+  expect(worker.open(sealed)).toBe('пароль');
+  expect(worker.open('plain')).toBe('plain');
+  expect(worker.openBytes(main.sealBytes(new Uint8Array([1, 2])))).toEqual(Buffer.from([1, 2]));
+});
+
+it('opens nothing that was changed or sealed under another key', () => {
+  const [one, other] = [newKeyFile(), newKeyFile()].map((keyFile) => {
+    makeSecretKey(keyFile);
+    return secretsIn(keyFile);
+  });
+  const sealed = one!.sealBytes(new Uint8Array(5));
+  expect(() => other!.openBytes(sealed)).toThrow();
+  sealed[sealed.length - 1]! ^= 1;
+  expect(() => one!.openBytes(sealed)).toThrow();
+});
+
+it('sets a damaged key aside and starts with a new one', () => {
+  const keyFile = newKeyFile();
+  writeFileSync(keyFile, 'short');
+  makeSecretKey(keyFile);
+  const damaged = readdirSync(join(keyFile, '..')).find((name) => name.includes('damaged'));
+  expect(readFileSync(join(keyFile, '..', damaged!), 'utf8')).toBe('short');
+  expect(readFileSync(keyFile)).toHaveLength(32);
+});

@@ -1,0 +1,109 @@
+import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
+import {
+  chmodSync,
+  constants,
+  copyFileSync,
+  closeSync,
+  fsyncSync,
+  linkSync,
+  openSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  writeSync,
+} from 'node:fs';
+import { PATH_TO_SECRET_KEY } from '../constants/paths';
+
+/**
+ * Keeps passwords and private keys unreadable on disk: AES-256-GCM under one key file that only the owner can
+ * read. What a thief gets with the database alone is of no use to him.
+ */
+export interface Secrets {
+  /** A text that is sealed already comes back as it is; an empty one stays empty. */
+  readonly seal: (text: string) => string;
+  /** A text without the mark of a sealed one comes back as it stands: older files hold such values. */
+  readonly open: (text: string) => string;
+  readonly sealBytes: (bytes: Uint8Array) => Uint8Array;
+  readonly openBytes: (sealed: Uint8Array) => Uint8Array;
+}
+
+const MARK = 'sealed:1:';
+const ALGORITHM = 'aes-256-gcm';
+const [KEY_BYTES, IV_BYTES, TAG_BYTES] = [32, 12, 16];
+
+export const isSealed = (text: string): boolean => text.startsWith(MARK);
+
+export function secretsIn(keyFile: string): Secrets {
+  let key: Buffer | undefined;
+  const getKey = () => (key ??= readKey(keyFile));
+
+  const sealBytes = (bytes: Uint8Array): Uint8Array => {
+    const iv = randomBytes(IV_BYTES);
+    const cipher = createCipheriv(ALGORITHM, getKey(), iv);
+    const body = Buffer.concat([cipher.update(bytes), cipher.final()]);
+    return Buffer.concat([iv, cipher.getAuthTag(), body]);
+  };
+  const openBytes = (sealed: Uint8Array): Uint8Array => {
+    const [iv, tag] = [sealed.subarray(0, IV_BYTES), sealed.subarray(IV_BYTES, IV_BYTES + TAG_BYTES)];
+    if (tag.length < TAG_BYTES) throw new Error('A sealed value is cut off');
+    const decipher = createDecipheriv(ALGORITHM, getKey(), iv).setAuthTag(tag);
+    return Buffer.concat([decipher.update(sealed.subarray(IV_BYTES + TAG_BYTES)), decipher.final()]);
+  };
+  return {
+    sealBytes,
+    openBytes,
+    seal: (text) =>
+      text === '' || isSealed(text)
+        ? text
+        : MARK + Buffer.from(sealBytes(Buffer.from(text))).toString('base64url'),
+    open: (text) =>
+      isSealed(text)
+        ? Buffer.from(openBytes(Buffer.from(text.slice(MARK.length), 'base64url'))).toString()
+        : text,
+  };
+}
+
+export const { seal, open, sealBytes, openBytes } = secretsIn(PATH_TO_SECRET_KEY);
+
+function readKey(keyFile: string): Buffer {
+  const key = readFileSync(keyFile);
+  if (key.length !== KEY_BYTES) throw new Error(`${keyFile}: ${KEY_BYTES} bytes expected, got ${key.length}`);
+  return key;
+}
+
+/** Makes the key file when there is none. Only for the main process, before the workers start. */
+export function makeSecretKey(keyFile = PATH_TO_SECRET_KEY): void {
+  try {
+    readKey(keyFile);
+    chmodSync(keyFile, 0o600);
+    return;
+  } catch (error) {
+    const code = (error as NodeJS.ErrnoException).code;
+    // A damaged key opens nothing, but it is kept: somebody may still repair it.
+    if (code === undefined) renameSync(keyFile, `${keyFile}.damaged-${Date.now()}`);
+    else if (code !== 'ENOENT') throw error;
+  }
+  const beside = `${keyFile}.${process.pid}-${Date.now()}.new`;
+  const file = openSync(beside, 'wx', 0o600);
+  try {
+    writeSync(file, randomBytes(KEY_BYTES));
+    fsyncSync(file);
+    putInPlace(beside, keyFile);
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error;
+  } finally {
+    closeSync(file);
+    rmSync(beside);
+  }
+}
+
+/** Never replaces a key that another process has made in the meantime. */
+function putInPlace(file: string, keyFile: string): void {
+  try {
+    linkSync(file, keyFile);
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'EEXIST') throw error;
+    // Removable disks know no links.
+    copyFileSync(file, keyFile, constants.COPYFILE_EXCL);
+  }
+}
