@@ -66,6 +66,15 @@ interface StoredAttribute extends NameAttribute {
   readonly isText: boolean;
 }
 
+function decodeUniversal(bytes: Buffer): string {
+  let text = '';
+  for (let at = 0; at + 4 <= bytes.length; at += 4) {
+    const point = bytes.readUInt32BE(at);
+    text += point < 0x110000 ? String.fromCodePoint(point) : '\ufffd';
+  }
+  return text;
+}
+
 function decodeString(value: BerValue): string | undefined {
   const bytes = Buffer.from(value.body.buffer, value.body.byteOffset, value.body.length);
   switch (value.tag) {
@@ -81,10 +90,7 @@ function decodeString(value: BerValue): string | undefined {
         .swap16()
         .toString('utf16le');
     case Tag.universalString:
-      return Buffer.from(bytes.subarray(0, bytes.length & ~3))
-        .swap32()
-        .toString('utf16le')
-        .replaceAll('\0', '');
+      return decodeUniversal(bytes);
     default:
       return undefined;
   }
@@ -102,7 +108,8 @@ function readRdns(name: Uint8Array): StoredAttribute[][] {
 }
 
 /** The attributes of a DER Name in the order in which they are stored. */
-export const readName = (name: Uint8Array): readonly NameAttribute[] => readRdns(name).flat();
+export const readName = (name: Uint8Array): readonly NameAttribute[] =>
+  readRdns(name).flatMap((rdn) => rdn.map(({ type, value }) => ({ type, value })));
 
 /**
  * A certificate must not draw lines of its own into the text, nor turn its direction: line ends and control

@@ -79,16 +79,19 @@ const ALIASES: Readonly<Record<string, readonly string[]>> = {
   'CERTIFICATE REQUEST': ['NEW CERTIFICATE REQUEST'],
 };
 
-/** DER of the first object of a kind ("CERTIFICATE", "X509 CRL") in a file in whichever form it stands. */
-export function decodeFile(bytes: Uint8Array, label: string): Uint8Array {
-  const labels = ['', label, ...(ALIASES[label] ?? [])];
-  const found = readObjects(bytes).find((block) => labels.includes(block.label));
-  if (!found) throw new BerError(`The file holds no ${label}`);
+/**
+ * DER of the first object in a file in whichever form it stands; with a label ("CERTIFICATE", "X509 CRL") the first one
+ * of that kind.
+ */
+export function toDer(bytes: Uint8Array, label?: string): Uint8Array {
+  const labels = label === undefined ? undefined : ['', label, ...(ALIASES[label] ?? [])];
+  const found = readObjects(bytes).find((block) => !labels || labels.includes(block.label));
+  if (!found) throw new BerError(`The file holds no ${label ?? 'data'}`);
   return found.der;
 }
 
 /** PEM with its marker lines and a line end behind the last one. */
-export function encodePem(der: Uint8Array, label: string): string {
+export function toPem(der: Uint8Array, label: string): string {
   const base64 = Buffer.from(der.buffer, der.byteOffset, der.length).toString('base64');
   const lines = base64.match(/.{1,64}/g) ?? [];
   return [`${BEGIN}${label}${DASHES}`, ...lines, `${END}${label}${DASHES}`, ''].join('\n');

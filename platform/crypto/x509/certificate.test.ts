@@ -1,0 +1,326 @@
+import { X509Certificate } from 'node:crypto';
+import { readFileSync } from 'node:fs';
+import { beforeAll, describe, expect, it } from 'vitest';
+import { BerError } from '../asn1/ber';
+import { toHex } from '../bytes';
+import { parsePkcs8, publicKeyOfPrivate } from '../keys/privateKey';
+import { TestAuthority, openssl, testFile, testWorld, tryOpenssl, type TestKey } from '../test/openssl';
+import { buildCertificate, parseCertificate } from './certificate';
+import { ExtensionOid, extensionFromText, extensionText } from './extensions';
+import { encodeName, parseNameText } from './names';
+import { toDer, toPem } from './pem';
+import { buildRequest, parseRequest, verifyRequest } from './request';
+import { buildRevocationList, parseRevocationList } from './revocationList';
+import { verifySigned } from './signed';
+
+const SUBJECT = [
+  ['2.5.4.3', 'ООО "Ромашка"'],
+  ['2.5.4.4', 'Иванов'],
+  ['2.5.4.42', 'Иван Петрович'],
+  ['2.5.4.12', 'Директор'],
+  ['2.5.4.6', 'RU'],
+  ['1.2.840.113549.1.9.1', 'ivan@example.ru'],
+  ['1.2.643.3.131.1.1', '123456789012'],
+  ['1.2.643.100.4', '7707083893'],
+  ['1.2.643.100.1', '1027700132195'],
+  ['1.2.643.100.5', '304500116000157'],
+  ['1.2.643.100.3', '12345678901'],
+].map(([type, value]) => ({ type: type!, value: value! }));
+
+const SUBJECT_TEXT = [
+  'CN=ООО "Ромашка"',
+  'SN=Иванов',
+  'G=Иван Петрович',
+  'T=Директор',
+  'C=RU',
+  'E=ivan@example.ru',
+  'INN=123456789012',
+  'ИНН ЮЛ=7707083893',
+  'OGRN=1027700132195',
+  'OGRNIP=304500116000157',
+  'SNILS=12345678901',
+].join('\r\n');
+
+const NOW = new Date('2030-01-02T03:04:05Z');
+const VALUE_TEXTS = [
+  [ExtensionOid.keyUsage, 'critical,digitalSignature,nonRepudiation,decipherOnly'],
+  [ExtensionOid.extendedKeyUsage, '1.3.6.1.5.5.7.3.2,1.3.6.1.5.5.7.3.4'],
+  [ExtensionOid.identificationKind, '0'],
+  [ExtensionOid.subjectAltName, 'ivan@example.ru,example.ru,10.0.0.1,https://example.ru/a'],
+  [ExtensionOid.certificatePolicies, '1.2.643.100.113.2'],
+  [ExtensionOid.subjectSignTool, 'Криптопровайдер Кворвекс'],
+  [ExtensionOid.issuerSignTool, 'Средство\\nУЦ\\nСертификат 1\\nСертификат 2'],
+] as const;
+
+function makeKey(key: TestKey) {
+  return parsePkcs8(new TestAuthority({ subject: '/CN=key', key }).key);
+}
+
+describe('certificate requests', () => {
+  it.each<TestKey>(['zode256', 'zode512', 'rsa', 'ec'])('with a key %s are issued by openssl', (kind) => {
+    const key = makeKey(kind);
+    const extensions = VALUE_TEXTS.map(([oid, text]) => extensionFromText(oid, text, NOW));
+    const der = buildRequest({ subject: encodeName(SUBJECT), key, extensions });
+    const request = parseRequest(der);
+    expect(verifyRequest(request)).toBe(true);
+    expect(request.subjectName).toBe(SUBJECT_TEXT);
+
+    const file = testFile('ours.req', toPem(der, 'CERTIFICATE REQUEST'));
+    expect(tryOpenssl(['req', '-verify', '-noout', '-in', file]).errors).toMatch(/OK/);
+    const shown = openssl(['req', '-text', '-noout', '-in', file, '-nameopt', 'utf8']).toString();
+    expect(shown).toMatch(/Криптопровайдер Кворвекс|CryptoPro|Signing Tool of Subject/);
+
+    const issued = parseCertificate(testWorld().issuer.issueOn(readFileSync(file)));
+    expect(issued.subjectName).toBe(SUBJECT_TEXT);
+    expect(verifySigned(request, issued.publicKey)).toBe(true);
+  });
+
+  it('are refused when a byte of them has changed', () => {
+    const der = buildRequest({ subject: encodeName(SUBJECT), key: makeKey('zode256') });
+    der[der.indexOf(0x52)]!++;
+    expect(verifyRequest(parseRequest(der))).toBe(false);
+  });
+});
+
+describe('certificates', () => {
+  it('tell what openssl wrote into them', () => {
+    const { issuer, root } = testWorld();
+    const extensions = [
+      'basicConstraints = critical, CA:TRUE, pathlen:1',
+      'keyUsage = critical, keyCertSign, cRLSign',
+      'extendedKeyUsage = clientAuth, 1.2.643.2.2.34.6',
+      'authorityInfoAccess = OCSP;URI:http://ocsp.example.ru/, caIssuers;URI:http://example.ru/ca.cer',
+      'crlDistributionPoints = URI:http://example.ru/1.crl, URI:ldap://example.ru/2',
+      'nameConstraints = critical, permitted;email:.example.ru, excluded;IP:10.0.0.0/255.0.0.0',
+      'subjectAltName = email:ivan@example.ru, IP:::1',
+      'subjectSignTool = Подписант',
+    ];
+    const made = issuer.issue({
+      subject: '/CN=Иванов Иван+SN=Иванов/O=ООО "Ромашка"/C=RU',
+      key: 'rsa',
+      extensions,
+      notAfter: new Date('2051-02-03T04:05:06Z'),
+    });
+    const certificate = parseCertificate(made.certificate);
+    const reference = new X509Certificate(made.certificate);
+    expect(certificate).toMatchObject({
+      version: 3,
+      serial: reference.serialNumber,
+      subjectName: 'SN=Иванов\r\nCN=Иванов Иван\r\nO=ООО "Ромашка"\r\nC=RU',
+      issuerName: parseCertificate(issuer.certificate).subjectName,
+      organizationName: 'ООО "Ромашка"',
+      notAfter: new Date('2051-02-03T04:05:06Z'),
+      publicKeyAlgorithm: '1.2.840.113549.1.1.1',
+      signatureAlgorithm: { oid: '1.2.643.7.1.1.3.2' },
+      keyUsage: ['keyCertSign', 'cRLSign'],
+      extendedKeyUsage: ['1.3.6.1.5.5.7.3.2', '1.2.643.2.2.34.6'],
+      basicConstraints: { ca: true, pathLength: 1 },
+      subjectAltNames: [
+        { kind: 'email', text: 'ivan@example.ru' },
+        { kind: 'ip', address: new Uint8Array(16).fill(1, 15) },
+      ],
+      nameConstraints: {
+        permitted: [{ kind: 'email', text: '.example.ru' }],
+        excluded: [{ kind: 'ip', address: Uint8Array.of(10, 0, 0, 0, 255, 0, 0, 0) }],
+      },
+      ocspUrls: ['http://ocsp.example.ru/'],
+      caIssuerUrls: ['http://example.ru/ca.cer'],
+      crlUrls: ['http://example.ru/1.crl', 'ldap://example.ru/2'],
+      thumbprint: reference.fingerprint.replaceAll(':', '').toLowerCase(),
+      isSelfSigned: false,
+    });
+    const issuerData = parseCertificate(issuer.certificate);
+    expect(certificate.authorityKeyId).toEqual(issuerData.subjectKeyId);
+    expect(verifySigned(certificate, issuerData.publicKey)).toBe(true);
+    expect(parseCertificate(root.certificate).isSelfSigned).toBe(true);
+  });
+
+  it('that only bear the same name twice are not self-signed', () => {
+    const name = encodeName(parseNameText('CN=Корень'));
+    const [key, other] = [makeKey('zode256'), makeKey('zode256')];
+    const fields = { serial: 1n, issuer: name, subject: name, notBefore: NOW, notAfter: NOW, signer: key };
+    const certificate = (signer: typeof key): Uint8Array =>
+      buildCertificate({ ...fields, publicKey: publicKeyOfPrivate(signer) });
+    expect(parseCertificate(certificate(key)).isSelfSigned).toBe(true);
+    expect(parseCertificate(certificate(other)).isSelfSigned).toBe(false);
+  });
+
+  it('made here are trusted by openssl as their own root', () => {
+    const key = makeKey('zode512');
+    const subject = encodeName(SUBJECT);
+    const der = buildCertificate({
+      serial: 999_999_999_999_999_999n,
+      issuer: subject,
+      subject,
+      notBefore: new Date(Date.now() - 1000),
+      notAfter: new Date(Date.now() + 60_000),
+      publicKey: publicKeyOfPrivate(key),
+      extensions: [extensionFromText(ExtensionOid.keyUsage, 'critical,keyCertSign,digitalSignature')],
+      signer: key,
+    });
+    const file = testFile('own.pem', toPem(der, 'CERTIFICATE'));
+    expect(openssl(['verify', '-check_ss_sig', '-CAfile', file, file]).toString()).toMatch(/OK/);
+    expect(openssl(['x509', '-serial', '-noout', '-in', file]).toString().trim()).toBe(
+      `serial=${parseCertificate(der).serial}`,
+    );
+  });
+});
+
+describe('revocation lists', () => {
+  it('of openssl name the revoked certificate with time and reason', () => {
+    const { revocationLists, revoked, ivan, issuer } = testWorld();
+    const list = parseRevocationList(revocationLists[0]!);
+    expect(list.issuerName).toBe(parseCertificate(issuer.certificate).subjectName);
+    expect(list.crlNumber).toBe('1');
+    expect(verifySigned(list, parseCertificate(issuer.certificate).publicKey)).toBe(true);
+    const entry = list.find(parseCertificate(revoked.certificate));
+    expect(entry?.reason).toBe(1);
+    expect(Math.abs(Date.now() - entry!.time.getTime())).toBeLessThan(300_000);
+    expect(list.find(parseCertificate(ivan.certificate))).toBeUndefined();
+    const namesake = { ...parseCertificate(revoked.certificate), issuer: encodeName(SUBJECT) };
+    expect(list.find(namesake)).toBeUndefined();
+  });
+
+  it('made here make openssl refuse the revoked certificate and accept the other', () => {
+    const { root, issuer, chainFile, ivan, anna512 } = testWorld();
+    const list = (holder: typeof root, ...revoked: bigint[]): string => {
+      const der = buildRevocationList({
+        issuer: parseCertificate(holder.certificate).subject,
+        thisUpdate: new Date(Date.now() - 1000),
+        nextUpdate: new Date(Date.now() + 60_000),
+        number: 2 ** 40,
+        revoked: revoked.map((serial) => ({ serial, time: new Date(), reason: 4 })),
+        signer: parsePkcs8(holder.key),
+      });
+      return toPem(der, 'X509 CRL');
+    };
+    const { serial } = parseCertificate(ivan.certificate);
+    const lists = testFile('lists.pem', list(issuer, BigInt(`0x${serial}`)) + list(root));
+    const verify = (file: string) =>
+      tryOpenssl(['verify', '-crl_check_all', '-CRLfile', lists, '-CAfile', chainFile, file]);
+    expect(verify(ivan.certificateFile).errors).toMatch(/certificate revoked/);
+    expect(verify(anna512.certificateFile)).toMatchObject({ ok: true });
+  });
+});
+
+describe('value texts of extensions', () => {
+  it.each(VALUE_TEXTS)('%s keeps "%s"', (oid, text) => {
+    const extension = extensionFromText(oid, text, NOW);
+    expect(extensionText(extension)).toBe(text);
+    expect(extension.critical).toBe(text.startsWith('critical'));
+  });
+
+  it.each([
+    ['90.5', '2030-01-02T03:04:05.000Z - 2030-01-02T03:05:35.000Z'],
+    ['-5', '2030-01-02T03:04:00.000Z'],
+  ])('the use of a private key ends after %s seconds', (text, period) => {
+    expect(extensionText(extensionFromText(ExtensionOid.privateKeyUsagePeriod, text, NOW))).toBe(period);
+  });
+
+  it('an alternative name that is no address stands as a name', () => {
+    const { value } = extensionFromText(ExtensionOid.subjectAltName, 'Иванов, Петров');
+    expect(extensionText({ oid: ExtensionOid.subjectAltName, critical: false, value })).toBe(
+      'CN=Иванов, Петров',
+    );
+  });
+
+  it.each([
+    [ExtensionOid.keyUsage, 'signing'],
+    [ExtensionOid.certificatePolicies, 'класс средства ЭП КС2'],
+    [ExtensionOid.identificationKind, '4'],
+    [ExtensionOid.issuerSignTool, 'a\\nb'],
+    [ExtensionOid.privateKeyUsagePeriod, 'завтра'],
+    [ExtensionOid.basicConstraints, 'CA:TRUE'],
+  ])('%s refuses "%s"', (oid, text) => {
+    expect(() => extensionFromText(oid, text)).toThrow(TypeError);
+  });
+});
+
+describe('files of certificates', () => {
+  let der: Uint8Array;
+  beforeAll(() => {
+    der = testWorld().ivan.certificate;
+  });
+  const base64 = (): string => Buffer.from(der).toString('base64');
+
+  it.each<[string, () => Uint8Array | string]>([
+    ['DER', () => der],
+    ['DER with a line end behind it', () => Buffer.concat([der, Buffer.from('\r\n')])],
+    ['PEM', () => toPem(der, 'CERTIFICATE')],
+    [
+      'PEM with texts around it',
+      () => `subject=Иван\n${toPem(der, 'CERTIFICATE').replaceAll('\n', '\r\n')}\n`,
+    ],
+    ['PEM saved by an editor in UTF-16', () => Buffer.from(`\ufeff${toPem(der, 'CERTIFICATE')}`, 'utf16le')],
+    ['PEM behind a key', () => toPem(Uint8Array.of(0x30, 0), 'PRIVATE KEY') + toPem(der, 'CERTIFICATE')],
+    ['Base64 without marker lines', base64],
+    ['Base64 in lines', () => base64().replace(/.{76}/g, '$&\r\n')],
+  ])('are read as %s', (_, file) => {
+    const content = file();
+    const bytes = typeof content === 'string' ? Buffer.from(content) : content;
+    expect(toHex(toDer(bytes, 'CERTIFICATE'))).toBe(toHex(der));
+  });
+
+  it.each<[string, () => Uint8Array | string]>([
+    ['an empty file', () => ''],
+    ['a text', () => 'Договор № 1'],
+    ['PEM without an end', () => toPem(der, 'CERTIFICATE').slice(0, 200)],
+    ['another object', () => toPem(der, 'X509 CRL')],
+    ['more data behind it', () => Buffer.concat([der, der])],
+  ])('are refused: %s', (_, file) => {
+    expect(() => toDer(Buffer.from(file()), 'CERTIFICATE')).toThrow(BerError);
+  });
+
+  it('that are a revocation list or a request are no certificates, and the other way round', () => {
+    const request = buildRequest({ subject: encodeName(SUBJECT), key: makeKey('zode256') });
+    expect(() => parseCertificate(testWorld().revocationLists[0]!)).toThrow(BerError);
+    expect(() => parseCertificate(request)).toThrow(BerError);
+    expect(() => parseRevocationList(der)).toThrow(BerError);
+    expect(() => parseRequest(der)).toThrow(BerError);
+  });
+});
+
+describe('damaged and hostile structures', () => {
+  const readers = { parseCertificate, parseRevocationList, parseRequest };
+  const samples = (): [keyof typeof readers, Uint8Array][] => [
+    ['parseCertificate', testWorld().ivan.certificate],
+    ['parseRevocationList', testWorld().revocationLists[0]!],
+    [
+      'parseRequest',
+      buildRequest({
+        subject: encodeName(SUBJECT),
+        key: makeKey('zode256'),
+        extensions: VALUE_TEXTS.map(([oid, text]) => extensionFromText(oid, text)),
+      }),
+    ],
+  ];
+
+  /** Reads everything that is there, the values computed on first use included. */
+  function readAll(name: keyof typeof readers, der: Uint8Array): void {
+    const read = readers[name](der);
+    for (const field of Object.getOwnPropertyNames(Object.getPrototypeOf(read))) {
+      void read[field as keyof typeof read];
+    }
+    if ('find' in read) read.find({ serialBytes: Uint8Array.of(1), issuer: read.issuer });
+  }
+
+  it('end in an error or are read, and never in a crash or a long wait', () => {
+    let random = 1;
+    const next = (limit: number): number => (random = (random * 48271) % 0x7fffffff) % limit;
+    const strange = new Set<string>();
+    const start = performance.now();
+    for (const [name, sample] of samples()) {
+      for (let round = 0; round < 3000; round++) {
+        const der = sample.slice(0, round % 4 === 0 ? next(sample.length) : sample.length);
+        for (let i = next(4); i >= 0; i--) der[next(der.length)] = round % 2 ? next(256) : 0x84;
+        try {
+          readAll(name, der);
+        } catch (error) {
+          if (!(error instanceof BerError)) strange.add(`${name}: ${String(error)}`);
+        }
+      }
+    }
+    expect([...strange]).toEqual([]);
+    expect(performance.now() - start).toBeLessThan(10_000);
+  });
+});
