@@ -1,8 +1,38 @@
-import type { PrivateKey } from '../keys/privateKey';
+import {
+  BerError,
+  Tag,
+  childrenOf,
+  context,
+  contextSet,
+  integerOf,
+  oidOf,
+  octetsOf,
+  readBer,
+} from '../asn1/ber';
+import { der, derHeader, derInteger, derOid } from '../asn1/der';
+import { concatBytes } from '../bytes';
 import type { CertificateData } from '../x509/certificate';
-import type { Encoding, Place } from './content';
+import { readAlgorithm, type AlgorithmIdentifier } from '../x509/signed';
+import { namesCertificate, type CertificateId } from './certificateId';
+import { readPlain, type Encoding, type Place } from './content';
+import { newContentCipher, startDecryption, type ContentCipher } from './contentCiphers';
+import { collect, writeNewFile, type Sink } from './newFile';
+import {
+  encodeRecipient,
+  readRecipientInfos,
+  type KeyHolder,
+  type Recipient,
+  type RecipientForm,
+} from './recipients';
+import { DATA, openValue } from './signedData';
+import { openPlain, openStructure } from './source';
+import { StructureReader, type Head } from './structureReader';
 
-export type ContentCipher = 'zode28147' | 'magma' | 'kuznyechik' | 'aes128' | 'aes192' | 'aes256';
+export type { ContentCipher } from './contentCiphers';
+
+const ENVELOPED_DATA = '1.2.840.113549.1.7.3';
+/** The authentication code of a content, among the attributes that stand behind it. */
+const CONTENT_MAC = '1.2.643.7.1.0.6.1.1';
 
 export interface EncryptRequest {
   readonly from: Place;
@@ -10,41 +40,134 @@ export interface EncryptRequest {
   readonly cipher?: ContentCipher;
   readonly encoding?: Encoding;
   /** How the recipients get the key; foreign recipients always get the form of their own kind. */
-  readonly recipientForm?: 'keyTransport' | 'keyAgreement';
+  readonly recipientForm?: RecipientForm;
 }
 
-export function encryptFile(request: EncryptRequest, target: string): void {
-  throw new Error(`not yet: ${typeof request} ${target}`);
+/** The target may be the file that is encrypted. */
+export const encryptFile = (request: EncryptRequest, target: string): void =>
+  writeNewFile(target, request.encoding ?? 'DER', (file) => encryptInto(request, file));
+
+export const encryptBytes = (request: EncryptRequest): Uint8Array =>
+  collect(request.encoding ?? 'DER', (sink) => encryptInto(request, sink));
+
+function encryptInto({ from, recipients, cipher = 'zode28147', recipientForm }: EncryptRequest, sink: Sink) {
+  if (recipients.length === 0) throw new Error('There is nobody to encrypt for');
+  const { key, algorithm, stream, lengthOf } = newContentCipher(cipher);
+  const infos = recipients.map((one) => encodeRecipient(one, key, cipher, recipientForm ?? 'keyTransport'));
+  key.fill(0);
+  const source = openPlain(from);
+  try {
+    const length = lengthOf(source.size);
+    const content = concatBytes(derOid(DATA), algorithm, derHeader(context(0), length));
+    // RFC 5652, 6.1: version 2 as soon as one recipient has another form than key transport
+    const version = infos.every(([tag]) => tag === Tag.sequence) ? 0 : 2;
+    const fields = concatBytes(
+      derInteger(version),
+      der(Tag.set, ...infos),
+      openValue(Tag.sequence, content, length),
+    );
+    const body = openValue(contextSet(0), openValue(Tag.sequence, fields, length), length);
+    sink.write(openValue(Tag.sequence, concatBytes(derOid(ENVELOPED_DATA), body), length));
+    readPlain(source, (piece) => sink.write(stream.update(piece)));
+    sink.write(stream.final());
+  } finally {
+    source.close();
+  }
 }
 
-export function encryptBytes(request: EncryptRequest): Uint8Array {
-  throw new Error(`not yet: ${typeof request}`);
+interface Envelope {
+  readonly recipients: readonly Recipient[];
+  readonly algorithm: AlgorithmIdentifier;
+  readonly content: Head;
+  readonly mac: Uint8Array | undefined;
 }
 
-/** How an encrypted file names one recipient, in the text forms of `CertificateData`. */
-export interface RecipientId {
-  readonly issuerName: string;
-  readonly serial: string;
-  readonly subjectKeyId: Uint8Array | undefined;
+function readEnvelope(reader: StructureReader): Envelope {
+  const outer = reader.expect(0, Tag.sequence);
+  const type = reader.expect(outer.start, Tag.oid);
+  if (oidOf(readBer(reader.hold(type.at, reader.endOf(type)))) !== ENVELOPED_DATA) {
+    throw new BerError('The file is not encrypted');
+  }
+  const body = reader.expect(reader.expect(reader.endOf(type), contextSet(0)).start, Tag.sequence);
+  const hold = (head: Head) => readBer(reader.hold(head.at, reader.endOf(head)));
+  const version = reader.expect(body.start, Tag.integer);
+  integerOf(hold(version));
+  let infos = reader.head(reader.endOf(version));
+  // Certificates of the sender, which nobody needs here
+  if (infos.tag === contextSet(0)) infos = reader.head(reader.endOf(infos));
+  const info = reader.expect(reader.endOf(infos), Tag.sequence);
+  const contentType = reader.expect(info.start, Tag.oid);
+  const algorithm = reader.expect(reader.endOf(contentType), Tag.sequence);
+  if (reader.endsAt(info, reader.endOf(algorithm))) throw new BerError('The encrypted content is missing');
+  const content = reader.head(reader.endOf(algorithm));
+  if ((content.tag & ~0x20) !== context(0)) throw new BerError('The encrypted content is missing');
+  const end = reader.endOf(info);
+  const attributes = reader.endsAt(body, end) ? [] : childrenOf(hold(reader.expect(end, contextSet(1))));
+  const mac = attributes
+    .map((attribute) => childrenOf(attribute))
+    .find(([oid]) => oid && oidOf(oid) === CONTENT_MAC)?.[1];
+  const [macValue] = mac ? childrenOf(mac) : [];
+  return {
+    recipients: readRecipientInfos(hold(infos)),
+    algorithm: readAlgorithm(hold(algorithm)),
+    content,
+    mac: macValue && octetsOf(macValue),
+  };
 }
+
+/** How an encrypted file names one recipient. */
+export type RecipientId = CertificateId;
+
+export const isRecipient = namesCertificate;
 
 export function readRecipients(from: Place): RecipientId[] {
-  throw new Error(`not yet: ${typeof from}`);
+  const source = openStructure(from);
+  try {
+    return readEnvelope(new StructureReader(source)).recipients.map(({ id }) => id);
+  } finally {
+    source.close();
+  }
 }
-
-export const isRecipient = (id: RecipientId, certificate: CertificateData): boolean =>
-  id.issuerName === certificate.issuerName && id.serial === certificate.serial;
 
 export interface DecryptRequest {
   readonly from: Place;
   /** Keys that may open it; those of other people's entries are passed over. */
-  readonly keys: readonly { readonly certificate: CertificateData; readonly privateKey: PrivateKey }[];
+  readonly keys: readonly KeyHolder[];
 }
 
-export function decryptFile(request: DecryptRequest, target: string): void {
-  throw new Error(`not yet: ${typeof request} ${target}`);
+export const decryptFile = (request: DecryptRequest, target: string): void =>
+  writeNewFile(target, 'DER', (file) => decryptInto(request, file));
+
+export const decryptBytes = (request: DecryptRequest): Uint8Array =>
+  collect('DER', (sink) => decryptInto(request, sink));
+
+function decryptInto({ from, keys }: DecryptRequest, sink: Sink): void {
+  const source = openStructure(from);
+  try {
+    const reader = new StructureReader(source);
+    const { recipients, algorithm, content, mac } = readEnvelope(reader);
+    const key = openKey(recipients, keys);
+    const decryptor = startDecryption(algorithm, key);
+    key.fill(0);
+    reader.eachPiece(content, (piece) => sink.write(decryptor.update(piece)));
+    sink.write(decryptor.end(mac));
+  } finally {
+    source.close();
+  }
 }
 
-export function decryptBytes(request: DecryptRequest): Uint8Array {
-  throw new Error(`not yet: ${typeof request}`);
+/** The first entry that one of the keys opens; a certificate may be named twice, for instance after a renewal. */
+function openKey(recipients: readonly Recipient[], keys: readonly KeyHolder[]): Uint8Array {
+  let failure: unknown;
+  for (const recipient of recipients) {
+    for (const holder of keys) {
+      if (!namesCertificate(recipient.id, holder.certificate)) continue;
+      try {
+        return recipient.openWith(holder);
+      } catch (error) {
+        failure ??= error;
+      }
+    }
+  }
+  throw failure ?? new Error('The file is not encrypted for any of the given keys');
 }

@@ -1,5 +1,5 @@
 import { HASH_LENGTH, createHasher } from '../algorithms/hash';
-import { Tag, contextSet, readBer } from '../asn1/ber';
+import { contextSet, readBer } from '../asn1/ber';
 import { der, derInteger, derNull, derOctets, derOid, derSequence, derSetOf, derTime } from '../asn1/der';
 import { equalBytes } from '../bytes';
 import {
@@ -115,7 +115,7 @@ export function makeSigner(
     readBer(
       derSequence(
         derInteger(1),
-        derSequence(certificate.issuer, der(Tag.integer, certificate.serialBytes)),
+        encodeCertificateId(certificate),
         digestAlgorithmOf(hash),
         // RFC 5652, 5.3: stored under the tag [0], signed as the SET that it is
         ...(withoutAttributes ? [] : [der(contextSet(0), readBer(signed).body)]),

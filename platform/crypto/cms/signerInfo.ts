@@ -2,7 +2,6 @@ import {
   BerError,
   Tag,
   childrenOf,
-  context,
   contextSet,
   expectTag,
   octetsOf,
@@ -12,9 +11,8 @@ import {
 } from '../asn1/ber';
 import { der, derSetOf } from '../asn1/der';
 import { equalBytes } from '../bytes';
-import { serialText, type CertificateData } from '../x509/certificate';
-import { nameText, sameName } from '../x509/names';
 import { readAlgorithm, type AlgorithmIdentifier } from '../x509/signed';
+import { readCertificateId, type CertificateId } from './certificateId';
 
 /** Attributes of signers, signed and unsigned ones. */
 export const AttributeOid = {
@@ -42,14 +40,8 @@ export interface Attribute {
 }
 
 /** One signer as the file gives it; ranges are views of its bytes. */
-export interface SignerInfo {
+export interface SignerInfo extends CertificateId {
   readonly raw: Uint8Array;
-  /** How the signer names its certificate, in the text forms of `CertificateData`; empty with `subjectKeyId`. */
-  readonly issuerName: string;
-  readonly serial: string;
-  /** DER of the Name. */
-  readonly issuer: Uint8Array | undefined;
-  readonly subjectKeyId: Uint8Array | undefined;
   readonly digestAlgorithm: string;
   readonly signatureAlgorithm: AlgorithmIdentifier;
   readonly signature: Uint8Array;
@@ -98,33 +90,6 @@ function encodingsOf(signed: BerValue): Uint8Array[] {
   const sorted = derSetOf(childrenOf(signed).map(({ raw }) => raw));
   return equalBytes(stored, sorted) ? [stored] : [stored, sorted];
 }
-
-/** Issuer and serial number, or the [0] key identifier; recipients of encrypted data are named alike. */
-export function readCertificateId(
-  id: BerValue,
-): Pick<SignerInfo, 'issuerName' | 'serial' | 'issuer' | 'subjectKeyId'> {
-  if ((id.tag & ~0x20) === context(0)) {
-    return { issuerName: '', serial: '', issuer: undefined, subjectKeyId: octetsOf(id) };
-  }
-  const [issuer, serial] = childrenOf(expectTag(id, Tag.sequence));
-  return {
-    issuerName: nameText(expectTag(issuer, Tag.sequence).raw),
-    serial: serialText(expectTag(serial, Tag.integer).body),
-    issuer: issuer!.raw,
-    subjectKeyId: undefined,
-  };
-}
-
-/** Whether this is a certificate that the identifier may mean; another one can bear the same names. */
-export const namesCertificate = (
-  id: Pick<SignerInfo, 'serial' | 'issuer' | 'subjectKeyId'>,
-  certificate: CertificateData,
-): boolean =>
-  id.issuer
-    ? id.serial === certificate.serial && sameName(id.issuer, certificate.issuer)
-    : !!id.subjectKeyId &&
-      !!certificate.subjectKeyId &&
-      equalBytes(id.subjectKeyId, certificate.subjectKeyId);
 
 export const attributesOf = (attributes: readonly Attribute[] | undefined, oid: string): Attribute[] =>
   (attributes ?? []).filter((attribute) => attribute.oid === oid);

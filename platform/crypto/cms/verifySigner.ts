@@ -8,9 +8,10 @@ import {
   type SignatureAlgorithm,
 } from '../keys/publicKey';
 import { parseCertificate, type CertificateData } from '../x509/certificate';
+import { namesCertificate } from './certificateId';
 import { digestContent, type Content } from './content';
 import { DATA, type SignedData } from './signedData';
-import { AttributeOid, attributesOf, namesCertificate, type SignerInfo } from './signerInfo';
+import { AttributeOid, attributesOf, type SignerInfo } from './signerInfo';
 import { isSigningCertificate } from './signingCertificate';
 
 export type BrokenReason =
