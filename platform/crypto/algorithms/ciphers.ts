@@ -1,3 +1,9 @@
+import { expectBytes } from '../bytes';
+import { Engine } from './engine';
+import { sboxNumber, zode28147, type BlockCipherExports, type SboxName } from './zode28147';
+
+export { sboxByOid, sboxOid, type SboxName } from './zode28147';
+
 /** Encrypts or decrypts a stream piece by piece; pieces may have any length. */
 export interface StreamCipher {
   update(data: Uint8Array): Uint8Array;
@@ -7,67 +13,179 @@ export interface StreamCipher {
 
 export interface MacMaker {
   update(data: Uint8Array): this;
+  /** Ends the maker and forgets the key. */
   digest(): Uint8Array;
 }
 
 export type Direction = 'encrypt' | 'decrypt';
 
-/** The block ciphers of R 34.12-2015; an IV for counter mode has half a block: 4 or 8 bytes. */
+/** The block ciphers of R 34.12-2015. */
 export type BlockCipher = 'magma' | 'kuznyechik';
 
 export const BLOCK_LENGTH: Record<BlockCipher, number> = { magma: 8, kuznyechik: 16 };
 
-/** Substitution tables of 28147-89: Z is today's; A to D and the test set are those of RFC 4357. */
-export type SboxName = 'Z' | 'A' | 'B' | 'C' | 'D' | 'test' | 'hash' | 'hashTest';
+const KEY_LENGTH = 32;
 
-export const sboxByOid = (_oid: string): SboxName | undefined => undefined;
+/** The module of each cipher and where in its state the changing block and the length of a section stand. */
+const CIPHERS: Record<BlockCipher, { engine: Engine<BlockCipherExports>; chain: number; section: number }> = {
+  magma: { engine: zode28147, chain: 32, section: 52 },
+  kuznyechik: { engine: new Engine<BlockCipherExports>('kuznyechik'), chain: 160, section: 196 },
+};
+const CHAIN_28147 = CIPHERS.magma.chain;
 
-export const sboxOid = (_name: SboxName): string => '';
+/** What a cipher at work carries from piece to piece, its key among it. */
+class RunningState {
+  #bytes: Uint8Array | undefined;
 
-/** 28147-89 with feedback and, every 1024 bytes, the key meshing of RFC 4357, 2.3.2. */
-export function cfb28147(_options: {
+  constructor(bytes: Uint8Array) {
+    this.#bytes = bytes;
+  }
+
+  get bytes(): Uint8Array {
+    if (!this.#bytes) throw new Error('This cipher has been ended');
+    return this.#bytes;
+  }
+
+  forget(): void {
+    this.#bytes?.fill(0);
+    this.#bytes = undefined;
+  }
+}
+
+function streamCipher(
+  state: Uint8Array,
+  run: (state: Uint8Array, data: Uint8Array, out: Uint8Array) => void,
+): StreamCipher {
+  const running = new RunningState(state);
+  return {
+    update(data) {
+      const out = new Uint8Array(data.length);
+      run(running.bytes, data, out);
+      return out;
+    },
+    final() {
+      running.forget();
+      return new Uint8Array(0);
+    },
+  };
+}
+
+interface Options28147 {
   key: Uint8Array;
-  iv: Uint8Array;
   sbox: SboxName;
-  direction: Direction;
-}): StreamCipher {
-  throw new Error('not written yet');
+}
+
+function state28147(key: Uint8Array, iv: Uint8Array = new Uint8Array(8)): Uint8Array {
+  const state = zode28147.newState();
+  state.set(expectBytes(key, KEY_LENGTH, 'key'));
+  state.set(expectBytes(iv, 8, 'iv'), CHAIN_28147);
+  return state;
+}
+
+/** 28147-89 with feedback; unless told otherwise the key changes every 1024 bytes (RFC 4357, 2.3.2). */
+export function cfb28147({
+  key,
+  iv,
+  sbox,
+  direction,
+  keyMeshing = true,
+}: Options28147 & { iv: Uint8Array; direction: Direction; keyMeshing?: boolean }): StreamCipher {
+  const decrypting = direction === 'decrypt';
+  return streamCipher(state28147(key, iv), (state, data, out) =>
+    zode28147.stream(
+      state,
+      data,
+      (wasm, length) => wasm.cfb(length, sboxNumber(sbox), decrypting, keyMeshing),
+      out,
+    ),
+  );
 }
 
 /** 28147-89 on whole blocks of 8 bytes, each for itself. */
-export function ecb28147(_options: {
-  key: Uint8Array;
-  sbox: SboxName;
-  direction: Direction;
-  data: Uint8Array;
-}): Uint8Array {
-  throw new Error('not written yet');
+export function ecb28147({
+  key,
+  sbox,
+  direction,
+  data,
+}: Options28147 & { direction: Direction; data: Uint8Array }): Uint8Array {
+  if (data.length % 8 !== 0) throw new TypeError(`data: whole blocks expected, got ${data.length} bytes`);
+  const out = new Uint8Array(data.length);
+  const state = state28147(key);
+  zode28147.stream(
+    state,
+    data,
+    (wasm, length) => wasm.ecb(length, sboxNumber(sbox), direction === 'decrypt'),
+    out,
+  );
+  state.fill(0);
+  return out;
 }
 
-/** The 4-byte authentication code of 28147-89, without key meshing. */
-export function imit28147(_options: {
-  key: Uint8Array;
-  sbox: SboxName;
-  iv?: Uint8Array;
-  data: Uint8Array;
-}): Uint8Array {
-  throw new Error('not written yet');
+/** The 4-byte authentication code of 28147-89 under one key, as it guards wrapped keys. */
+export function imit28147({
+  key,
+  sbox,
+  iv,
+  data,
+}: Options28147 & { iv?: Uint8Array; data: Uint8Array }): Uint8Array {
+  const state = state28147(key, iv);
+  // The last block is filled up with zeros, and there are at least two.
+  const blocks = new Uint8Array(Math.max(16, Math.ceil(data.length / 8) * 8));
+  blocks.set(data);
+  zode28147.stream(state, blocks, (wasm, length) => wasm.imit(length, sboxNumber(sbox)));
+  const code = state.slice(CHAIN_28147, CHAIN_28147 + 4);
+  blocks.fill(0);
+  state.fill(0);
+  return code;
 }
 
-/** Counter mode; the key changes after each section (bytes). Encrypting and decrypting are the same. */
-export function ctrAcpkm(_options: {
+/** Counter mode; the key changes after each section. Encrypting and decrypting are the same. */
+export function ctrAcpkm({
+  cipher,
+  key,
+  iv,
+  sectionSize = 0,
+}: {
   cipher: BlockCipher;
   key: Uint8Array;
+  /** Half a block: 4 or 8 bytes. */
   iv: Uint8Array;
-  /** Without it the key never changes. */
+  /** Bytes, whole blocks; without it the key never changes. */
   sectionSize?: number;
 }): StreamCipher {
-  throw new Error('not written yet');
+  const { engine, chain, section } = CIPHERS[cipher];
+  if (!Number.isInteger(sectionSize / BLOCK_LENGTH[cipher]) || sectionSize < 0 || sectionSize > 2 ** 31) {
+    throw new RangeError(`sectionSize: whole blocks expected, got ${sectionSize} bytes`);
+  }
+  const state = engine.newState();
+  state.set(expectBytes(key, KEY_LENGTH, 'key'));
+  state.set(expectBytes(iv, BLOCK_LENGTH[cipher] / 2, 'iv'), chain);
+  new DataView(state.buffer).setUint32(section, sectionSize, true);
+  engine.step(state, (wasm) => wasm.start());
+  return streamCipher(state, (running, data, out) =>
+    engine.stream(running, data, (wasm, length) => wasm.ctr(length), out),
+  );
 }
 
 /** The authentication code of R 34.13-2015 in its full length: 8 or 16 bytes. */
-export function createOmac(_cipher: BlockCipher, _key: Uint8Array): MacMaker {
-  throw new Error('not written yet');
+export function createOmac(cipher: BlockCipher, key: Uint8Array): MacMaker {
+  const { engine, chain } = CIPHERS[cipher];
+  const state = engine.newState();
+  state.set(expectBytes(key, KEY_LENGTH, 'key'));
+  engine.step(state, (wasm) => wasm.start());
+  const running = new RunningState(state);
+  return {
+    update(data) {
+      engine.stream(running.bytes, data, (wasm, length) => wasm.mac(length));
+      return this;
+    },
+    digest() {
+      engine.step(running.bytes, (wasm) => wasm.finishMac());
+      const code = running.bytes.slice(chain, chain + BLOCK_LENGTH[cipher]);
+      running.forget();
+      return code;
+    },
+  };
 }
 
 export function omac(cipher: BlockCipher, key: Uint8Array, ...data: readonly Uint8Array[]): Uint8Array {

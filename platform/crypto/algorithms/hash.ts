@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { Engine, type EngineExports } from './engine';
+import { createHasher94, createStreebog } from './zodeHashes';
 
 export type HashName =
   'zode94' | 'zode256' | 'zode512' | 'sha1' | 'sha224' | 'sha256' | 'sha384' | 'sha512' | 'md5';
@@ -25,7 +25,8 @@ export const HASH_LENGTH: Record<HashName, number> = {
 
 /** Any number of hashers can be at work at the same time, each fed in turn. */
 export function createHasher(name: HashName): Hasher {
-  if (name === 'zode256' || name === 'zode512') return new Streebog(HASH_LENGTH[name]);
+  if (name === 'zode94') return createHasher94();
+  if (name === 'zode256' || name === 'zode512') return createStreebog(HASH_LENGTH[name]);
   const hash = createHash(name);
   return {
     update(data) {
@@ -34,44 +35,6 @@ export function createHasher(name: HashName): Hasher {
     },
     digest: () => new Uint8Array(hash.digest()),
   };
-}
-
-interface StreebogExports extends EngineExports {
-  start(digestLength: number): void;
-  update(length: number): void;
-  finish(): void;
-}
-
-const streebog = new Engine<StreebogExports>('streebog');
-
-/** R 34.11-2012. */
-class Streebog implements Hasher {
-  readonly #length: number;
-  #state: Uint8Array | undefined = streebog.newState();
-
-  constructor(length: number) {
-    this.#length = length;
-    streebog.step(this.#state!, (wasm) => wasm.start(length));
-  }
-
-  #open(): Uint8Array {
-    if (!this.#state) throw new Error('This hasher has given its digest already');
-    return this.#state;
-  }
-
-  update(data: Uint8Array): this {
-    streebog.stream(this.#open(), data, (wasm, length) => wasm.update(length));
-    return this;
-  }
-
-  digest(): Uint8Array {
-    const state = this.#open();
-    streebog.step(state, (wasm) => wasm.finish());
-    this.#state = undefined;
-    const digest = state.slice(64 - this.#length, 64);
-    state.fill(0);
-    return digest;
-  }
 }
 
 export function hashBytes(name: HashName, ...data: readonly Uint8Array[]): Uint8Array {

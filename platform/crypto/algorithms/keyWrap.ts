@@ -1,3 +1,6 @@
+import { timingSafeEqual } from 'node:crypto';
+import { concatBytes, expectBytes } from '../bytes';
+import { BLOCK_LENGTH, cfb28147, ctrAcpkm, ecb28147, imit28147, omac } from './ciphers';
 import type { BlockCipher, SboxName } from './ciphers';
 
 export interface WrappedKey28147 {
@@ -17,13 +20,60 @@ interface Wrap28147Options {
   diversify?: boolean;
 }
 
-export function wrapKey28147(_options: Wrap28147Options & { key: Uint8Array }): WrappedKey28147 {
-  throw new Error('not written yet');
+const checkCode = (expected: Uint8Array, given: Uint8Array): void => {
+  if (expected.length !== given.length || !timingSafeEqual(expected, given)) {
+    throw new Error('The wrapped key is damaged or was wrapped with another key');
+  }
+};
+
+export function wrapKey28147({
+  key,
+  kek,
+  ukm,
+  sbox,
+  diversify = true,
+}: Wrap28147Options & { key: Uint8Array }): WrappedKey28147 {
+  expectBytes(key, 32, 'key');
+  const wrapping = diversify ? diversifyKey(kek, ukm, sbox) : kek;
+  return {
+    encryptedKey: ecb28147({ key: wrapping, sbox, direction: 'encrypt', data: key }),
+    mac: imit28147({ key: wrapping, sbox, iv: ukm, data: key }),
+  };
 }
 
 /** Throws when the authentication code does not fit. */
-export function unwrapKey28147(_options: Wrap28147Options & WrappedKey28147): Uint8Array {
-  throw new Error('not written yet');
+export function unwrapKey28147({
+  encryptedKey,
+  mac,
+  kek,
+  ukm,
+  sbox,
+  diversify = true,
+}: Wrap28147Options & WrappedKey28147): Uint8Array {
+  expectBytes(encryptedKey, 32, 'encryptedKey');
+  const wrapping = diversify ? diversifyKey(kek, ukm, sbox) : kek;
+  const key = ecb28147({ key: wrapping, sbox, direction: 'decrypt', data: encryptedKey });
+  checkCode(imit28147({ key: wrapping, sbox, iv: ukm, data: key }), mac);
+  return key;
+}
+
+/** RFC 4357, 6.5: eight times the key encrypts itself, with an IV summed up from its own words. */
+function diversifyKey(kek: Uint8Array, ukm: Uint8Array, sbox: SboxName): Uint8Array {
+  expectBytes(ukm, 8, 'ukm');
+  let key = expectBytes(kek, 32, 'kek');
+  for (const choice of ukm) {
+    const words = new DataView(key.buffer, key.byteOffset);
+    const sums = [0, 0];
+    for (let i = 0; i < 8; i++) sums[(choice >> i) & 1]! += words.getUint32(4 * i, true);
+    const iv = new Uint8Array(8);
+    const halves = new DataView(iv.buffer);
+    halves.setUint32(0, sums[1]!, true);
+    halves.setUint32(4, sums[0]!, true);
+    const cipher = cfb28147({ key, iv, sbox, direction: 'encrypt' });
+    key = cipher.update(key);
+    cipher.final();
+  }
+  return key;
 }
 
 interface Kexp15Options {
@@ -34,12 +84,24 @@ interface Kexp15Options {
   iv: Uint8Array;
 }
 
-/** R 1323565.1.017-2018: the key and its authentication code, both encrypted. */
-export function kexp15(_options: Kexp15Options & { key: Uint8Array }): Uint8Array {
-  throw new Error('not written yet');
+function encryptOnce({ cipher, cipherKey, iv }: Kexp15Options, data: Uint8Array): Uint8Array {
+  const stream = ctrAcpkm({ cipher, key: cipherKey, iv });
+  const out = stream.update(data);
+  stream.final();
+  return out;
+}
+
+/** R 1323565.1.017-2018, 4.2: the key and its authentication code, both encrypted. */
+export function kexp15(options: Kexp15Options & { key: Uint8Array }): Uint8Array {
+  const { cipher, macKey, iv, key } = options;
+  return encryptOnce(options, concatBytes(key, omac(cipher, macKey, iv, key)));
 }
 
 /** Throws when the authentication code does not fit. */
-export function kimp15(_options: Kexp15Options & { wrapped: Uint8Array }): Uint8Array {
-  throw new Error('not written yet');
+export function kimp15(options: Kexp15Options & { wrapped: Uint8Array }): Uint8Array {
+  const { cipher, macKey, iv, wrapped } = options;
+  const opened = encryptOnce(options, wrapped);
+  const key = opened.slice(0, Math.max(0, opened.length - BLOCK_LENGTH[cipher]));
+  checkCode(omac(cipher, macKey, iv, key), opened.subarray(key.length));
+  return key;
 }

@@ -235,7 +235,7 @@ export function update(length: u32): void {
   }
   for (; at + 64 <= end; at += 64) takeBlock(at, 512);
   memory.copy(REST, at, end - at);
-  store<u32>(REST_LENGTH, end - at);
+  store<u32>(REST_LENGTH, u32(end - at));
 }
 
 /** Leaves the digest in HASH: all of it, or its upper half when 32 bytes are wanted. */
@@ -246,4 +246,28 @@ export function finish(): void {
   takeBlock(REST, held * 8);
   compress(BIT_COUNT, ZERO);
   compress(SUM, ZERO);
+}
+
+/**
+ * The repeated part of PBKDF2. DATA holds, 64 bytes each: the first block, which is also the first code, and then
+ * (128 bytes further) the two states of HMAC after its padded keys, STATE_LENGTH bytes each. The block is made in
+ * place.
+ */
+export function stretch(rounds: u32, length: u32): void {
+  const code = DATA + 64;
+  memory.copy(code, DATA, length);
+  for (; rounds > 0; rounds--) {
+    for (let state = DATA + 128; state <= DATA + 128 + STATE_BYTES; state += STATE_BYTES) {
+      memory.copy(STATE, state, STATE_BYTES);
+      if (length == 64) {
+        takeBlock(code, 512);
+      } else {
+        memory.copy(REST, code, length);
+        store<u32>(REST_LENGTH, length);
+      }
+      finish();
+      memory.copy(code, HASH + 64 - length, length);
+    }
+    for (let i: u32 = 0; i < length; i += 8) store<u64>(DATA + i, load<u64>(DATA + i) ^ load<u64>(code + i));
+  }
 }

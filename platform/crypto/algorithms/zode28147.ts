@@ -1,0 +1,43 @@
+import { Engine, type EngineExports } from './engine';
+
+/** The modes that CMS and key wrapping need of the two block ciphers of R 34.12-2015. */
+export interface BlockCipherExports extends EngineExports {
+  /** Readies a state that holds the key and the IV as they are written. */
+  start(): void;
+  ctr(length: number): void;
+  mac(length: number): void;
+  finishMac(): void;
+}
+
+/** 28147-89, Magma (the functions without a substitution) and the hash R 34.11-94, which is built on them. */
+interface Exports28147 extends BlockCipherExports {
+  ecb(length: number, substitution: number, decrypting: boolean): void;
+  cfb(length: number, substitution: number, decrypting: boolean, meshing: boolean): void;
+  imit(length: number, substitution: number): void;
+  hash(length: number, substitution: number): void;
+  finishHash(substitution: number): void;
+}
+
+export const zode28147 = new Engine<Exports28147>('zode28147');
+
+/** Substitutions in the order in which the module numbers them. */
+const SBOXES = [
+  ['Z', '1.2.643.7.1.2.5.1.1'],
+  ['A', '1.2.643.2.2.31.1'],
+  ['B', '1.2.643.2.2.31.2'],
+  ['C', '1.2.643.2.2.31.3'],
+  ['D', '1.2.643.2.2.31.4'],
+  ['test', '1.2.643.2.2.31.0'],
+  ['hash', '1.2.643.2.2.30.1'],
+  ['hashTest', '1.2.643.2.2.30.0'],
+] as const;
+
+/** Z is today's; A to D, the one for tests and those for R 34.11-94 are published in RFC 4357. */
+export type SboxName = (typeof SBOXES)[number][0];
+
+export const sboxNumber = (name: SboxName): number => SBOXES.findIndex(([known]) => known === name);
+
+export const sboxOid = (name: SboxName): string => SBOXES[sboxNumber(name)]![1];
+
+export const sboxByOid = (oid: string): SboxName | undefined =>
+  SBOXES.find(([, known]) => known === oid)?.[0];

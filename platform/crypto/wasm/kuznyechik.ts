@@ -1,0 +1,234 @@
+/** What is carried from call to call; callers copy it in and out, so that many ciphers can be at work. */
+const STATE_BYTES = 208;
+export const STATE: usize = memory.data(STATE_BYTES, 16);
+export const STATE_LENGTH: u32 = STATE_BYTES;
+export const DATA: usize = memory.data(65536, 16);
+export const DATA_LENGTH: u32 = 65536;
+
+/** Ten round keys; a fresh state holds the key itself in the place of the first two. */
+const KEYS = STATE;
+/** The counter or the authentication code so far. */
+const CHAIN = STATE + 160;
+/** The key stream in use, or the start of a block that is not full yet. */
+const BLOCK = STATE + 176;
+/** Bytes taken under the present key, or bytes in BLOCK. */
+const USED = STATE + 192;
+/** Bytes after which the key changes; 0 for never. */
+const SECTION = STATE + 196;
+
+// R 34.12-2015, 4.1.1.
+const PI: usize = memory.data<u8>([
+  252, 238, 221, 17, 207, 110, 49, 22, 251, 196, 250, 218, 35, 197, 4, 77, 233, 119, 240, 219, 147, 46, 153,
+  186, 23, 54, 241, 187, 20, 205, 95, 193, 249, 24, 101, 90, 226, 92, 239, 33, 129, 28, 60, 66, 139, 1, 142,
+  79, 5, 132, 2, 174, 227, 106, 143, 160, 6, 11, 237, 152, 127, 212, 211, 31, 235, 52, 44, 81, 234, 200, 72,
+  171, 242, 42, 104, 162, 253, 58, 206, 204, 181, 112, 14, 86, 8, 12, 118, 18, 191, 114, 19, 71, 156, 183, 93,
+  135, 21, 161, 150, 41, 16, 123, 154, 199, 243, 145, 120, 111, 157, 158, 178, 177, 50, 117, 25, 61, 255, 53,
+  138, 126, 109, 84, 198, 128, 195, 189, 13, 87, 223, 245, 36, 169, 62, 168, 67, 201, 215, 121, 214, 246, 124,
+  34, 185, 3, 224, 15, 236, 222, 122, 148, 176, 188, 220, 232, 40, 80, 78, 51, 10, 74, 167, 151, 96, 115, 30,
+  0, 98, 68, 26, 184, 56, 130, 100, 159, 38, 65, 173, 69, 70, 146, 39, 94, 85, 47, 140, 163, 165, 125, 105,
+  213, 149, 59, 7, 88, 179, 64, 134, 172, 29, 247, 48, 55, 107, 228, 136, 217, 231, 137, 225, 27, 131, 73, 76,
+  63, 248, 254, 141, 83, 170, 144, 202, 216, 133, 97, 32, 113, 103, 164, 45, 43, 9, 91, 203, 155, 37, 208,
+  190, 229, 108, 82, 89, 166, 116, 210, 230, 244, 180, 192, 209, 102, 175, 194, 57, 75, 99, 182,
+]);
+// R 34.12-2015, 4.1.2: the factors of the linear function, beginning with the first byte of a block.
+const FACTORS: usize = memory.data<u8>([
+  148, 32, 133, 16, 194, 192, 1, 251, 1, 192, 194, 16, 133, 32, 148, 1,
+]);
+
+/** For each byte of a block: substitution and linear transformation in one table of 256 blocks. */
+const TABLE: usize = memory.data(16 * 256 * 16, 64);
+const SCRATCH: usize = memory.data(16, 16);
+
+/** Multiplies in the field modulo x^8 + x^7 + x^6 + x + 1. */
+function multiply(a: u32, b: u32): u32 {
+  let product: u32 = 0;
+  for (; b > 0; b >>= 1) {
+    if (b & 1) product ^= a;
+    a = (a << 1) ^ ((a >> 7) * 0x1c3);
+  }
+  return product;
+}
+
+/** The linear transformation L of the block in SCRATCH: 16 steps of a shift register. */
+function transform(): void {
+  for (let step = 0; step < 16; step++) {
+    let sum: u32 = 0;
+    for (let i = 0; i < 16; i++) sum ^= multiply(load<u8>(FACTORS + i), load<u8>(SCRATCH + i));
+    memory.copy(SCRATCH + 1, SCRATCH, 15);
+    store<u8>(SCRATCH, sum);
+  }
+}
+
+function buildTable(): void {
+  const bits = memory.data(8 * 16, 16);
+  for (let place = 0; place < 16; place++) {
+    for (let bit = 0; bit < 8; bit++) {
+      memory.fill(SCRATCH, 0, 16);
+      store<u8>(SCRATCH + place, u8(1) << u8(bit));
+      transform();
+      v128.store(bits + (bit << 4), v128.load(SCRATCH));
+    }
+    for (let value = 0; value < 256; value++) {
+      const replaced = load<u8>(PI + value);
+      let sum = i64x2.splat(0);
+      for (let bit = 0; bit < 8; bit++) {
+        if ((replaced >> u8(bit)) & 1) sum = v128.xor(sum, v128.load(bits + (bit << 4)));
+      }
+      v128.store(TABLE + ((place * 256 + value) << 4), sum);
+    }
+  }
+}
+buildTable();
+
+/** Byte j of half a block as an offset into a table of blocks. */
+// @ts-ignore: decorator
+@inline
+function offset(half: u64, j: u64): u32 {
+  return (j == 0 ? u32(half) << 4 : u32(half >> (8 * j - 4))) & 0xff0;
+}
+
+/** Substitution and linear transformation. */
+// @ts-ignore: decorator
+@inline
+function round(block: v128): v128 {
+  const a = i64x2.extract_lane(block, 0);
+  const b = i64x2.extract_lane(block, 1);
+  let sum = v128.load(offset(a, 0), TABLE);
+  sum = v128.xor(sum, v128.load(offset(a, 1), TABLE + 0x1000));
+  sum = v128.xor(sum, v128.load(offset(a, 2), TABLE + 0x2000));
+  sum = v128.xor(sum, v128.load(offset(a, 3), TABLE + 0x3000));
+  sum = v128.xor(sum, v128.load(offset(a, 4), TABLE + 0x4000));
+  sum = v128.xor(sum, v128.load(offset(a, 5), TABLE + 0x5000));
+  sum = v128.xor(sum, v128.load(offset(a, 6), TABLE + 0x6000));
+  sum = v128.xor(sum, v128.load(offset(a, 7), TABLE + 0x7000));
+  sum = v128.xor(sum, v128.load(offset(b, 0), TABLE + 0x8000));
+  sum = v128.xor(sum, v128.load(offset(b, 1), TABLE + 0x9000));
+  sum = v128.xor(sum, v128.load(offset(b, 2), TABLE + 0xa000));
+  sum = v128.xor(sum, v128.load(offset(b, 3), TABLE + 0xb000));
+  sum = v128.xor(sum, v128.load(offset(b, 4), TABLE + 0xc000));
+  sum = v128.xor(sum, v128.load(offset(b, 5), TABLE + 0xd000));
+  sum = v128.xor(sum, v128.load(offset(b, 6), TABLE + 0xe000));
+  return v128.xor(sum, v128.load(offset(b, 7), TABLE + 0xf000));
+}
+
+function encrypt(block: v128): v128 {
+  for (let i: usize = 0; i < 144; i += 16) block = round(v128.xor(block, v128.load(KEYS + i)));
+  return v128.xor(block, v128.load(KEYS, 144));
+}
+
+/** Makes the ten round keys of the key that stands in the place of the first two (R 34.12-2015, 4.3). */
+export function start(): void {
+  let a = v128.load(KEYS);
+  let b = v128.load(KEYS, 16);
+  for (let i = 1; i <= 32; i++) {
+    memory.fill(SCRATCH, 0, 16);
+    store<u8>(SCRATCH, i, 15);
+    transform();
+    const next = v128.xor(round(v128.xor(a, v128.load(SCRATCH))), b);
+    b = a;
+    a = next;
+    if ((i & 7) == 0) {
+      v128.store(KEYS + (i << 2), a);
+      v128.store(KEYS + (i << 2), b, 16);
+    }
+  }
+}
+
+/** R 1323565.1.017-2018, 4.1: the next key is the encrypted constant 80 81 ... 9f. */
+function nextKey(): void {
+  const a = encrypt(i64x2(0x8786858483828180, 0x8f8e8d8c8b8a8988));
+  const b = encrypt(i64x2(0x9796959493929190, 0x9f9e9d9c9b9a9998));
+  v128.store(KEYS, a);
+  v128.store(KEYS, b, 16);
+  start();
+}
+
+// @ts-ignore: decorator
+@inline
+function increment(): void {
+  const low = bswap(load<u64>(CHAIN + 8)) + 1;
+  store<u64>(CHAIN + 8, bswap(low));
+  if (low == 0) store<u64>(CHAIN, bswap(bswap(load<u64>(CHAIN)) + 1));
+}
+
+/** Counter mode over the first bytes of DATA. */
+export function ctr(length: u32): void {
+  let at = DATA;
+  const end = DATA + length;
+  let used = load<u32>(USED);
+  const keyChanges = load<u32>(SECTION) > 0;
+  const section = keyChanges ? load<u32>(SECTION) : 0x10000;
+  while (at < end) {
+    if ((used & 15) == 0) {
+      if (used == section) {
+        if (keyChanges) nextKey();
+        used = 0;
+      }
+      const whole = min(u32(end - at), section - used) & ~15;
+      if (whole > 0) {
+        count(at, whole);
+        at += whole;
+        used += whole;
+        continue;
+      }
+      v128.store(BLOCK, encrypt(v128.load(CHAIN)));
+      increment();
+    }
+    store<u8>(at, load<u8>(at) ^ load<u8>(BLOCK + (used & 15)));
+    at++;
+    used++;
+  }
+  store<u32>(USED, used);
+}
+
+function count(at: usize, length: u32): void {
+  for (const end = at + length; at < end; at += 16) {
+    v128.store(at, v128.xor(v128.load(at), encrypt(v128.load(CHAIN))));
+    increment();
+  }
+}
+
+// @ts-ignore: decorator
+@inline
+function macBlock(at: usize): void {
+  v128.store(CHAIN, encrypt(v128.xor(v128.load(CHAIN), v128.load(at))));
+}
+
+/** Takes the first bytes of DATA into the code; the last block waits, since it is treated apart. */
+export function mac(length: u32): void {
+  let at = DATA;
+  const end = DATA + length;
+  const held = load<u32>(USED);
+  if (held + length > 16) {
+    memory.copy(BLOCK + held, at, 16 - held);
+    at += 16 - held;
+    macBlock(BLOCK);
+    for (; end - at > 16; at += 16) macBlock(at);
+    store<u32>(USED, 0);
+  }
+  memory.copy(BLOCK + load<u32>(USED), at, end - at);
+  store<u32>(USED, load<u32>(USED) + u32(end - at));
+}
+
+/** Leaves the code in CHAIN. */
+export function finishMac(): void {
+  const held = load<u32>(USED);
+  v128.store(SCRATCH, encrypt(i64x2.splat(0)));
+  double();
+  if (held < 16) {
+    memory.fill(BLOCK + held, 0, 16 - held);
+    store<u8>(BLOCK + held, 0x80);
+    double();
+  }
+  v128.store(CHAIN, v128.xor(v128.load(CHAIN), v128.load(SCRATCH)));
+  macBlock(BLOCK);
+  memory.fill(SCRATCH, 0, 16);
+}
+
+/** R 34.13-2015, 5.6: doubles the number in SCRATCH. */
+function double(): void {
+  const high = bswap(load<u64>(SCRATCH));
+  const low = bswap(load<u64>(SCRATCH, 8));
+  store<u64>(SCRATCH, bswap((high << 1) | (low >> 63)));
+  store<u64>(SCRATCH, bswap((low << 1) ^ ((high >> 63) * 0x87)), 8);
+}
