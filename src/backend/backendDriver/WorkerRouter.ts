@@ -1,8 +1,9 @@
 import type { ChildProcess } from 'node:child_process';
-import { workerReplyName } from '../../types/messages';
+import { COMMON_PUSH, workerReplyName } from '../../types/messages';
 import type {
   BackendCall,
   BackendCallResult,
+  CommonPushes,
   MainRequests,
   Params,
   Result,
@@ -10,7 +11,7 @@ import type {
   WorkerMessage,
 } from '../../types/messages';
 import { failure } from '../failure';
-import { generateCallId } from './callId';
+import { generateCallId } from '../../shared/generateCallId';
 
 /** What the main process lends to the router. */
 export interface RouterHost {
@@ -26,9 +27,6 @@ export interface RouterHost {
   /** The worker has ended: its busy marks and waiting web-API operations are to go. */
   onWorkerLost(worker: ChildProcess): void;
 }
-
-/** The name on which the page hears the workers' common pushes. */
-export const COMMON_PUSH = 'workerPush';
 
 interface OpenCall {
   readonly call: BackendCall;
@@ -87,6 +85,11 @@ export class WorkerRouter {
       );
       if (dontAwaitCompletion) resolve(undefined);
     });
+  }
+
+  /** A push of the main process itself, heard by the page like those of the workers. */
+  pushToPage<K extends keyof CommonPushes>(functionName: K, data: CommonPushes[K]): void {
+    this.host.sendToPage(COMMON_PUSH, { type: 'commonPush', functionName, data } satisfies WorkerMessage);
   }
 
   processMainApiCall(message: Extract<WorkerMessage, { type: 'mainRequest' }>, worker: ChildProcess): void {

@@ -38,3 +38,7 @@ export type PageReply = { readonly result?: unknown } | { readonly errorMsgs: Er
 export const replyName = (request: string, id: string): string => `${request}::${id}`;
 export const workerReplyName = (functionName: string, callId: string): string =>
   `workerReply::${functionName}${callId}`;
+
+/** The name under which a page calls the workers, and the one on which it hears their common pushes. */
+export const WORKER_CALL = 'workerCall';
+export const COMMON_PUSH = 'workerPush';

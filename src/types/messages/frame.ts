@@ -11,7 +11,6 @@ export interface FrameRequests {
   closeWindow(): void;
   minimizeWindow(): void;
   toggleMaximizeWindow(): void;
-  moveWindow(to: { left: number; top: number }): void;
   revealInFolder(path: string): void;
   getOsType(): string;
   allowAllLocalCalls(allowed: boolean): void;
@@ -38,9 +37,26 @@ export interface FrameRequests {
   closePreloader(): void;
 }
 
-/** Functions of the backend worker that the frame itself calls. */
-export interface FrameWorkerFunctions {
+/** Options of the whole program, the crypto log and the place of the documents. */
+export interface SettingsWorkerFunctions {
+  setGlobalOption(change: { option: string; value: boolean }): void;
+  getGlobalOption(option: string): boolean;
   setupLogger(): void;
+  getDocumentsDirectory(): string;
+}
+
+/** Command URLs of web services and local programs. */
+export interface WebApiWorkerFunctions {
+  /** Runs the first command URL among the texts; nothing happens when there is none. */
+  handleAPICalls(call: ApiCalls): void;
+}
+
+export interface ApiCalls {
+  readonly argv: readonly string[];
+  readonly areAllLocalAPICallsAllowed: boolean;
+  /** The main window's state when the call was made, to be restored after the command. */
+  readonly isWindowMinimized?: boolean;
+  readonly isWindowVisible?: boolean;
 }
 
 /** What the main process tells a page by name. */
@@ -49,8 +65,15 @@ export interface FrameChannels {
   quitQuestion: true;
   /** Asks the preloader to show the question about earlier profiles. */
   showImportDialog: true;
+  /** Files handed over by the system: to sign, and to verify or take apart. */
+  filesOpened: OpenedFiles;
   /** The route of a tab in which something failed. */
   routeError: string;
+}
+
+export interface OpenedFiles {
+  readonly uploadedProcessFiles: FileInfo[];
+  readonly uploadedReverseProcessFiles: FileInfo[];
 }
 
 /** What the workers tell the page on the common push. */

@@ -1,4 +1,10 @@
-import type { FrameChannels, FramePushes, FrameRequests, FrameWorkerFunctions } from './frame';
+import type {
+  FrameChannels,
+  FramePushes,
+  FrameRequests,
+  SettingsWorkerFunctions,
+  WebApiWorkerFunctions,
+} from './frame';
 
 /**
  * Every message between pages, main process and workers. An area joins its own maps here with "&";
@@ -9,7 +15,7 @@ import type { FrameChannels, FramePushes, FrameRequests, FrameWorkerFunctions } 
 export type PageRequests = FrameRequests;
 
 /** What a page, or the main process, asks of the backend worker. */
-export type WorkerFunctions = FrameWorkerFunctions;
+export type WorkerFunctions = SettingsWorkerFunctions & WebApiWorkerFunctions;
 
 /** What a page hears under a name of its own. */
 export type PageChannels = FrameChannels;
@@ -17,6 +23,6 @@ export type PageChannels = FrameChannels;
 /** What the workers tell the page on the one common push. */
 export type CommonPushes = FramePushes;
 
-export type { MainRequests, PendingAPIOperation } from './frame';
+export type * from './frame';
 export * from './envelopes';
 export * from './maps';

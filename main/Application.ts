@@ -1,0 +1,36 @@
+import type { ChildProcess } from 'node:child_process';
+import type { DesktopShell, ShellWindow } from '../platform/shell';
+import type { BackendDriver } from '../src/backend/backendDriver/BackendDriver';
+import type { WorkerRouter } from '../src/backend/backendDriver/WorkerRouter';
+import type { PageChannels } from '../src/types/messages';
+import type { BusyStack } from './BusyStack';
+import type { PendingOperations } from './PendingOperations';
+import type { StartQueue } from './StartQueue';
+
+/** What the main process holds while it runs; handed to everything that acts on it. */
+export interface Application {
+  readonly shell: DesktopShell;
+  readonly router: WorkerRouter;
+  readonly backendDriver: BackendDriver;
+  readonly mailerDriver: BackendDriver;
+  readonly isBusy: BusyStack;
+  readonly pendingAPIOperations: PendingOperations;
+  readonly starts: StartQueue;
+  mainWindow?: ShellWindow;
+  preloader?: ShellWindow;
+  /** Local web-API calls run without asking the user; passed on with every one of them. */
+  areAllLocalAPICallsAllowed: boolean;
+  /** Set when quitting begins: from then on closing the window ends it. */
+  isQuitting: boolean;
+}
+
+export type Worker = ChildProcess;
+
+/** Dropped without a word when there is no main window. */
+export function sendToPage<K extends keyof PageChannels>(
+  app: Application,
+  name: K,
+  data: PageChannels[K],
+): void {
+  app.mainWindow?.send(name, data);
+}

@@ -1,0 +1,34 @@
+import type { Start } from '../platform/shell';
+
+/**
+ * Command lines and links that wait for the page. Each is handed over once, in its order,
+ * as soon as the page has said that it listens; a page loaded again gets nothing twice.
+ */
+export class StartQueue {
+  private readonly waiting: Start[] = [];
+  private isListening = false;
+
+  constructor(private readonly handOver: (start: Start) => Promise<void>) {}
+
+  add(start: Start): void {
+    this.waiting.push(start);
+    this.flush();
+  }
+
+  /** The page has its listeners in place. */
+  open(): void {
+    this.isListening = true;
+    this.flush();
+  }
+
+  /** The page is gone or being loaded anew. */
+  close(): void {
+    this.isListening = false;
+  }
+
+  private flush(): void {
+    while (this.isListening && this.waiting.length > 0) {
+      this.handOver(this.waiting.shift()!).catch((error: unknown) => console.error(error));
+    }
+  }
+}

@@ -1,0 +1,45 @@
+import { exchange } from '../platform/net/httpExchange';
+import { failure, messageOf } from '../src/backend/failure';
+
+/** Where ratings go: settings of the installation, none of them built in. */
+export interface RatingService {
+  readonly url?: string;
+  readonly token?: string;
+}
+
+export const ratingServiceOf = (env: NodeJS.ProcessEnv): RatingService => ({
+  url: env.QUORVEX_RATING_URL,
+  token: env.QUORVEX_RATING_TOKEN,
+});
+
+const fieldText = (value: unknown): string =>
+  typeof value === 'object' || value === undefined ? (JSON.stringify(value) ?? '') : String(value);
+
+/** Sends each field of the rating as a part of its own. */
+export async function sendAppEvaluation(
+  rating: Readonly<Record<string, unknown>>,
+  { url, token }: RatingService,
+): Promise<{ success: boolean }> {
+  try {
+    if (!url) throw new Error('QUORVEX_RATING_URL is not set');
+    const form = new FormData();
+    for (const [name, value] of Object.entries(rating)) form.append(name, fieldText(value));
+    const request = new Request(url, { method: 'POST', body: form });
+    const { statusCode } = await exchange({
+      url,
+      method: 'POST',
+      headers: {
+        'content-type': request.headers.get('content-type') ?? '',
+        authorization: `Bearer ${token ?? ''}`,
+      },
+      body: new Uint8Array(await request.arrayBuffer()),
+      timeoutMs: 60_000,
+    });
+    return { success: statusCode === 200 };
+  } catch (error) {
+    throw failure({
+      title: 'Ошибка отправки оценки приложения',
+      text: `sendAppEvaluation: ${messageOf(error)}`,
+    });
+  }
+}

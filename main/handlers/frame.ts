@@ -1,0 +1,80 @@
+import { type as osType } from 'node:os';
+import { removeTempSubfolder } from '../../src/backend/files';
+import { asErrorMsg } from '../../src/backend/failure';
+import { logger } from '../../src/backend/journal';
+import { dataBase } from '../../src/backend/singletons';
+import type { ErrorMsg } from '../../src/types/errors';
+import type { FrameRequests, Handlers } from '../../src/types/messages';
+import type { Application } from '../Application';
+import { quitApp } from '../quitApp';
+import { openLink } from '../windows/openWindows';
+
+type WindowAndServiceRequests = Pick<
+  FrameRequests,
+  | 'pageReady'
+  | 'closeWindow'
+  | 'minimizeWindow'
+  | 'toggleMaximizeWindow'
+  | 'revealInFolder'
+  | 'getOsType'
+  | 'allowAllLocalCalls'
+  | 'openLink'
+  | 'removeTempSubfolder'
+  | 'quit'
+  | 'writeJournalInformation'
+  | 'getTrustedServices'
+  | 'removeTrustedService'
+  | 'saveTrustedService'
+>;
+
+/** Window buttons, links, the temp folder and the allowed web services. */
+export function frameHandlers(app: Application): Handlers<WindowAndServiceRequests> {
+  /** Journalled, and shown as a notice of the whole program. */
+  const tellEverywhere = (error: unknown, functionName: string): void => {
+    const record = asErrorMsg(error, functionName, { service: 'Кворвекс ГОСТ' });
+    logger.error(record);
+    app.router.pushToPage('globalErrors', { errorMsgs: [record] });
+  };
+
+  return {
+    pageReady: () => app.starts.open(),
+    closeWindow: async () => {
+      void app.pendingAPIOperations.answerClosed();
+      await app.mainWindow?.hide();
+    },
+    minimizeWindow: () => app.mainWindow?.minimize(),
+    toggleMaximizeWindow: () => app.mainWindow?.toggleMaximize(),
+    revealInFolder: (path) => app.shell.revealPath(path),
+    getOsType: () => osType(),
+    allowAllLocalCalls: (isAllowed) => {
+      app.areAllLocalAPICallsAllowed = isAllowed;
+    },
+    openLink: (url) => openLink(app, url),
+    removeTempSubfolder: (name) => removeTempSubfolder(name),
+    quit: (forceQuit) => quitApp(app, forceQuit),
+    writeJournalInformation: (record) => logger.info(record),
+
+    getTrustedServices: async () => {
+      try {
+        return await dataBase.getTrustedService();
+      } catch (error) {
+        tellEverywhere(error, 'getTrustedService');
+        return false;
+      }
+    },
+    removeTrustedService: (id) => {
+      try {
+        dataBase.removeTrustedService(id);
+      } catch (error) {
+        tellEverywhere(error, 'removeTrustedService');
+      }
+    },
+    saveTrustedService: (record) => {
+      try {
+        return { data: dataBase.saveTrustedService(record) };
+      } catch (error) {
+        return { errorMsgs: [error as ErrorMsg] };
+      }
+    },
+  };
+}

@@ -1,0 +1,40 @@
+import type { ShellWindow } from '../../platform/shell';
+import { toErrorList } from '../../src/backend/backendDriver/setupApiProcessing';
+import { replyName, WORKER_CALL } from '../../src/types/messages';
+import type { BackendCall, Handlers, PageReply, PageRequest, PageRequests } from '../../src/types/messages';
+import type { Application } from '../Application';
+import { frameHandlers } from './frame';
+import { journalHandlers } from './journal';
+import { preloaderHandlers } from './preloader';
+import { systemHandlers } from './system';
+
+/** The main process's answers to every request of a page, by area. */
+const allHandlers = (app: Application): Handlers<PageRequests> => ({
+  ...frameHandlers(app),
+  ...journalHandlers(app),
+  ...preloaderHandlers(app),
+  ...systemHandlers(app),
+});
+
+const handlersOf = new WeakMap<Application, Handlers<PageRequests>>();
+
+/** Answers one message of a page: each request gets exactly one reply, under its own id. */
+export function answerPage(app: Application, window: ShellWindow, name: string, data: unknown): void {
+  if (name === WORKER_CALL) {
+    app.router.callFromPage(data as BackendCall);
+    return;
+  }
+  if (!handlersOf.has(app)) handlersOf.set(app, allHandlers(app));
+  const handler = handlersOf.get(app)![name as keyof PageRequests] as (params: unknown) => unknown;
+  const { id, params } = data as PageRequest;
+  void Promise.resolve()
+    .then(() => handler(params))
+    .then(
+      (result): PageReply => ({ result }),
+      (error: unknown): PageReply => {
+        console.error(`${name} error: `, error);
+        return { errorMsgs: toErrorList(error) };
+      },
+    )
+    .then((reply) => window.send(replyName(name, id), reply));
+}

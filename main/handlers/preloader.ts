@@ -1,0 +1,50 @@
+import { asErrorMsg } from '../../src/backend/failure';
+import { logger } from '../../src/backend/journal';
+import { earlierProfiles } from '../../src/backend/profileSources';
+import { dataBase } from '../../src/backend/singletons';
+import type { FrameRequests, Handlers } from '../../src/types/messages';
+import type { Application } from '../Application';
+
+type PreloaderRequests = Pick<
+  FrameRequests,
+  'isFirstStart' | 'importProfiles' | 'answerProfileImport' | 'closePreloader'
+>;
+
+/** The first start: earlier sign profiles are offered once, then the main window takes over. */
+export function preloaderHandlers(app: Application): Handlers<PreloaderRequests> {
+  let answer: (isWanted: boolean) => void = () => {};
+
+  const askWhetherToImport = (): Promise<boolean> =>
+    new Promise((resolve) => {
+      answer = resolve;
+      // A preloader that is closed has answered "no".
+      if (!app.preloader) return resolve(false);
+      app.preloader.on('closed', () => resolve(false));
+      app.preloader.send('showImportDialog', true);
+    });
+
+  const closePreloader = async (): Promise<void> => {
+    await app.mainWindow?.show();
+    await app.preloader?.close();
+  };
+
+  return {
+    isFirstStart: () => dataBase.checkFirstStart(),
+    importProfiles: async () => {
+      try {
+        const profiles = await earlierProfiles();
+        if (profiles.length > 0 && (await askWhetherToImport())) dataBase.saveImportedProfiles(profiles);
+      } catch (error) {
+        logger.error({
+          ...asErrorMsg(error, 'importProfiles', { title: 'Не удалось импортировать профили подписи' }),
+          service: 'Документы',
+          operation: 'Импорт профилей подписи',
+        });
+      }
+      dataBase.addFirstStart();
+      await closePreloader();
+    },
+    answerProfileImport: (isWanted) => answer(isWanted),
+    closePreloader,
+  };
+}

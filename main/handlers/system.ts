@@ -1,0 +1,39 @@
+import { writeFile } from 'node:fs/promises';
+import { logger } from '../../src/backend/journal';
+import type { ErrorMsg } from '../../src/types/errors';
+import type { FrameRequests, Handlers } from '../../src/types/messages';
+import { ratingServiceOf, sendAppEvaluation } from '../appRating';
+import type { Application } from '../Application';
+import { getSystemInformation } from '../systemInformation';
+
+type SystemRequests = Pick<FrameRequests, 'getSystemInformation' | 'saveSystemInformation' | 'sendAppRating'>;
+
+export function systemHandlers(app: Application): Handlers<SystemRequests> {
+  return {
+    getSystemInformation: async () => {
+      const answer = await getSystemInformation();
+      answer.errorMsgs?.forEach((error) => logger.error(error));
+      return answer;
+    },
+    saveSystemInformation: async ({ fileName, content }) => {
+      const path = await app.shell.chooseSavePath({
+        title: 'Сохранение данных о системе',
+        startPath: fileName,
+      });
+      if (path) await writeFile(path, content);
+    },
+    sendAppRating: async (rating) => {
+      try {
+        return await sendAppEvaluation(rating, ratingServiceOf(process.env));
+      } catch (error) {
+        app.router.pushToPage('globalErrors', { errorMsgs: [error as ErrorMsg] });
+        logger.error({
+          ...(error as ErrorMsg),
+          service: 'Почта',
+          operation: 'Отправка оценки приложени',
+        });
+        return undefined;
+      }
+    },
+  };
+}

@@ -1,0 +1,39 @@
+import type { MainRequests, Params } from '../src/types/messages';
+import type { Application, Worker } from './Application';
+
+type MainRequestHandlers = {
+  readonly [K in keyof MainRequests]: (
+    app: Application,
+    data: Params<MainRequests, K>,
+    worker: Worker,
+  ) => void;
+};
+
+/** What a worker may ask of the main process. */
+const handlers: MainRequestHandlers = {
+  utilShowWindow: (app) => void app.mainWindow?.show(),
+  utilHideWindow: (app, state) => {
+    if (state?.isWindowMinimized && state.isWindowVisible) void app.mainWindow?.minimize();
+    else if (!state?.isWindowVisible) void app.mainWindow?.hide();
+  },
+  addBusyProcess: (app, _, worker) => app.isBusy.push(worker),
+  removeBusyProcess: (app, _, worker) => app.isBusy.pop(worker),
+  addPendingOperation: (app, operation, worker) => app.pendingAPIOperations.add(operation, worker),
+  setPendingOperationMethod: (app, { operationId, method }) =>
+    app.pendingAPIOperations.setMethod(operationId, method),
+  removePendingOperationById: (app, id) => app.pendingAPIOperations.remove(id),
+  setAreAllLocalAPICallsAllowed: (app, isAllowed) => {
+    app.areAllLocalAPICallsAllowed = isAllowed;
+  },
+};
+
+export const isMainRequest = (name: string): name is keyof MainRequests => Object.hasOwn(handlers, name);
+
+export function runMainRequest<K extends keyof MainRequests>(
+  app: Application,
+  name: K,
+  data: Params<MainRequests, K>,
+  worker: Worker,
+): void {
+  handlers[name](app, data, worker);
+}

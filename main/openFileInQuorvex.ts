@@ -1,0 +1,20 @@
+import { getFileInfo } from '../src/backend/files';
+import { isFileArchived, isFileEncrypted, isSignatureExtension, isBinExtension } from '../src/shared';
+import type { FileInfo } from '../src/types/fileInfo';
+import type { Application } from './Application';
+import { sendToPage } from './Application';
+
+const isToTakeApart = ({ extname }: FileInfo): boolean =>
+  [isSignatureExtension, isBinExtension, isFileEncrypted, isFileArchived].some((test) => test(extname));
+
+/** Sorts files that the system hands over into those to sign and those to verify, and opens their screens. */
+export async function openFileInQuorvex(app: Application, filesPath: readonly string[]): Promise<void> {
+  if (filesPath.length === 0 || !app.mainWindow) return;
+  const read = await Promise.allSettled(filesPath.map((path) => getFileInfo(path)));
+  const files = read.flatMap((result) => (result.status === 'fulfilled' ? [result.value] : []));
+  for (const result of read) if (result.status === 'rejected') console.error(result.reason);
+  sendToPage(app, 'filesOpened', {
+    uploadedProcessFiles: files.filter((file) => !isToTakeApart(file)),
+    uploadedReverseProcessFiles: files.filter(isToTakeApart),
+  });
+}

@@ -1,0 +1,42 @@
+import { join } from 'node:path';
+import { startShell, type DesktopShell, type Instance, type Start } from '../platform/shell';
+import { openDataFolder } from '../src/backend/dataFolder';
+import { APP_DIR, PATH_TO_APP_DATA_DIR } from '../src/constants/paths';
+import { offerFreshDatabase } from './offerFreshDatabase';
+
+/** Starts everything in the instance that holds the data folder. */
+export async function runWorkstation(instance: Instance, start: Start): Promise<void> {
+  const shell = startShell({
+    appName: 'Кворвекс ГОСТ',
+    appId: 'quorvex',
+    dataFolder: PATH_TO_APP_DATA_DIR,
+    icon: join(APP_DIR, 'resources', 'public', 'logo256.png'),
+    pageFolder: join(APP_DIR, 'dist', 'pages'),
+    // Loaded with the store: a picture is asked for only by a page that stands.
+    findResource: async (request) => (await import('./findResource')).findResource(request),
+    ...testSettings(),
+  });
+  for (;;) {
+    try {
+      await openDataFolder();
+      break;
+    } catch (error) {
+      if (!(await offerFreshDatabase(await shell, error))) return endWithout(await shell, instance);
+    }
+  }
+  // Only now: these modules open the store when they are loaded.
+  const { startApplication } = await import('./startApplication');
+  await startApplication({ shell: await shell, instance, start });
+}
+
+async function endWithout(shell: DesktopShell, instance: Instance): Promise<void> {
+  await shell.quit();
+  await instance.release();
+  process.exit(1);
+}
+
+/** Tests drive the very same windows; see test/flows. */
+function testSettings() {
+  if (process.env.QUORVEX_TEST !== '1') return {};
+  return { testing: {} };
+}

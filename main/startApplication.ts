@@ -1,0 +1,99 @@
+import type { ChildProcess } from 'node:child_process';
+import { join } from 'node:path';
+import type { DesktopShell, Instance, Start } from '../platform/shell';
+import { BackendDriver, SecondaryDriver } from '../src/backend/backendDriver/BackendDriver';
+import { WorkerRouter } from '../src/backend/backendDriver/WorkerRouter';
+import { failure, messageOf } from '../src/backend/failure';
+import { getHeaderFields, sendPOSTRequest } from '../src/backend/httpTransport';
+import { logger } from '../src/backend/journal';
+import { OSTREL_CRYPTO_LOG_MAIN } from '../src/constants/paths';
+import type { Application } from './Application';
+import { BusyStack } from './BusyStack';
+import { handOver, URL_SCHEME } from './handOver';
+import { isMainRequest, runMainRequest } from './mainRequests';
+import { PendingOperations } from './PendingOperations';
+import { quitApp } from './quitApp';
+import { StartQueue } from './StartQueue';
+import { openWindows } from './windows/openWindows';
+import { showTray } from './windows/showTray';
+
+export interface Beginning {
+  readonly shell: DesktopShell;
+  readonly instance: Instance;
+  readonly start: Start;
+}
+
+/** Starts the workers, wires the desktop's events and opens the windows. */
+export async function startApplication({ shell, instance, start }: Beginning): Promise<void> {
+  const isBusy = new BusyStack();
+  const pendingAPIOperations = new PendingOperations((url, body, timeoutMs) =>
+    sendPOSTRequest(url, getHeaderFields(body), body, { timeout: timeoutMs / 1000 }),
+  );
+  const router = new WorkerRouter({
+    sendToPage: (name, data) => app.mainWindow?.send(name, data),
+    isMainRequest,
+    runMainRequest: (name, data, worker) => runMainRequest(app, name, data, worker),
+    onWorkerLost: (worker) => {
+      isBusy.forget(worker);
+      void pendingAPIOperations.forget(worker);
+    },
+  });
+  const worker = (file: string) => join(import.meta.dirname, file);
+  const attach = (role: 'backend' | 'mailer') => (child: ChildProcess) =>
+    router.setupBackendApiRetranslator(child, role);
+  const onTrouble = (name: string): void => {
+    const title = 'Фоновый процесс не запускается. Попытки продолжаются';
+    const record = failure({ title, text: name, service: 'Кворвекс ГОСТ', operation: 'Системная операция' });
+    logger.error(record);
+    router.pushToPage('globalErrors', { errorMsgs: [record] });
+  };
+  const app: Application = {
+    shell,
+    router,
+    isBusy,
+    pendingAPIOperations,
+    backendDriver: new BackendDriver(worker('backendWorker.js'), { attach: attach('backend'), onTrouble }),
+    mailerDriver: new SecondaryDriver(
+      worker('mailerWorker.js'),
+      { attach: attach('mailer'), onTrouble },
+      'Mailer',
+    ),
+    starts: new StartQueue((next) => handOver(app, next, next !== start)),
+    areAllLocalAPICallsAllowed: false,
+    isQuitting: false,
+  };
+
+  for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, () => void quitApp(app, true));
+  shell.onFailure((reason) => {
+    console.error(reason);
+    void quitApp(app, true);
+  });
+  if (start.args.some((word) => word.toLowerCase() === '--logcrypto')) startCryptoLogs(app);
+  app.starts.add(start);
+  instance.onSecondStart((next) => app.starts.add(next));
+
+  const command = [process.execPath, join(import.meta.dirname, 'main.js')];
+  await Promise.all([
+    openWindows(app),
+    showTray(app),
+    shell.registerUrlScheme(URL_SCHEME, command).catch((error: unknown) => console.error(error)),
+  ]);
+  logger.info(failure({ title: 'Программа запущена', service: 'Кворвекс ГОСТ', operation: 'Запуск' }));
+}
+
+/** Both logs run until their process ends. */
+function startCryptoLogs(app: Application): void {
+  void app.router.callBackendApiFromMain('setupLogger', undefined, true);
+  import('../src/backend/cryptoLog')
+    .then(({ startCryptoLog }) => startCryptoLog(OSTREL_CRYPTO_LOG_MAIN))
+    .catch((error: unknown) =>
+      logger.error(
+        failure({
+          title: 'Не удалось получить путь',
+          text: messageOf(error),
+          service: 'Документы',
+          operation: 'Системная операция',
+        }),
+      ),
+    );
+}

@@ -1,0 +1,58 @@
+import { spawn } from 'node:child_process';
+import { arch, hostname, platform, type } from 'node:os';
+import { utils } from '../platform/crypto';
+import { failure, messageOf } from '../src/backend/failure';
+import { isCspAvailable, cadesEnabled } from '../src/backend/singletons';
+import type { ErrorMsg, ServiceResult } from '../src/types/errors';
+import type { SystemInformation } from '../src/types/systemInformation';
+
+/** What the system installs programs from: on Linux the tool of one family tells. */
+async function packageType(): Promise<'msi' | 'pkg' | 'deb' | 'rpm'> {
+  if (platform() === 'win32') return 'msi';
+  if (platform() === 'darwin') return 'pkg';
+  return new Promise((resolve) => {
+    spawn('dpkg', ['--help'], { stdio: 'ignore' })
+      .once('spawn', () => resolve('deb'))
+      .once('error', () => resolve('rpm'));
+  });
+}
+
+/** Whatever can be found out; what cannot becomes an error beside it. */
+export async function getSystemInformation(): Promise<ServiceResult<SystemInformation>> {
+  const errors: ErrorMsg[] = [];
+  let systemInfo: SystemInformation['systemInfo'];
+  let providerInfo: SystemInformation['providerInfo'];
+  try {
+    systemInfo = {
+      type: type(),
+      platform: platform(),
+      arch: arch(),
+      packageType: await packageType(),
+      hostname: hostname(),
+    };
+  } catch (error) {
+    errors.push({ title: 'Не удалось получить информацию о системе', text: messageOf(error) });
+  }
+  const missing =
+    'Папка криптопровайдера недоступна. Проверьте права на папку данных и перезапустите приложение';
+  if (!isCspAvailable) errors.push({ title: missing });
+  try {
+    const { Csp } = utils;
+    providerInfo = {
+      isCspAvailable,
+      cspVersion: Csp.getCPCSPVersion(),
+      cspVersionPKZI: Csp.getCPCSPVersionPKZI(),
+      cspVersionSKZI: Csp.getCPCSPVersionSKZI(),
+      cspSecurityLvl: Csp.getCPCSPSecurityLvl(),
+      cadesEnabled,
+    };
+  } catch (error) {
+    providerInfo = { isCspAvailable };
+    if (isCspAvailable) errors.push({ title: missing, text: messageOf(error) });
+  }
+  const pointer = { service: 'Кворвекс ГОСТ', operation: 'Получение информации о системе' };
+  return {
+    data: { systemInfo, providerInfo },
+    errorMsgs: errors.map((error) => failure({ ...error, ...pointer })),
+  };
+}

@@ -1,0 +1,55 @@
+import type { NameRule } from '../../platform/shell';
+import { COMMON_PUSH, replyName, WORKER_CALL, workerReplyName } from '../../src/types/messages';
+import type { PageChannels, PageRequests } from '../../src/types/messages';
+
+/** Every request that a page may send. A name that the message map lacks, or has besides, does not compile. */
+export const PAGE_REQUESTS = {
+  pageReady: true,
+  closeWindow: true,
+  minimizeWindow: true,
+  toggleMaximizeWindow: true,
+  revealInFolder: true,
+  getOsType: true,
+  allowAllLocalCalls: true,
+  openLink: true,
+  removeTempSubfolder: true,
+  quit: true,
+  writeJournalInformation: true,
+  getTrustedServices: true,
+  removeTrustedService: true,
+  saveTrustedService: true,
+  getJournalFileInfo: true,
+  changeJournalSettings: true,
+  readJournal: true,
+  getSystemInformation: true,
+  saveSystemInformation: true,
+  sendAppRating: true,
+  isFirstStart: true,
+  importProfiles: true,
+  answerProfileImport: true,
+  closePreloader: true,
+} satisfies Record<keyof PageRequests, true>;
+
+/** Channels of one call each end in "::" and a suffix; their stem is what the map holds before it. */
+type FixedName<K> = K extends `${string}::${string}` ? never : K;
+type StemOf<K> = K extends `${infer Stem}::${string}` ? Stem : never;
+
+const PAGE_CHANNELS = {
+  quitQuestion: true,
+  showImportDialog: true,
+  filesOpened: true,
+  routeError: true,
+} satisfies Record<FixedName<keyof PageChannels>, true>;
+
+const PAGE_CHANNEL_STEMS = {} satisfies Record<StemOf<keyof PageChannels>, true>;
+
+export const toMain: NameRule = { names: [...Object.keys(PAGE_REQUESTS), WORKER_CALL] };
+
+export const toPage: NameRule = {
+  names: [...Object.keys(PAGE_CHANNELS), COMMON_PUSH],
+  stems: [
+    ...Object.keys(PAGE_REQUESTS).map((name) => replyName(name, '')),
+    ...Object.keys(PAGE_CHANNEL_STEMS).map((stem) => `${stem}::`),
+    workerReplyName('', ''),
+  ],
+};

@@ -1,0 +1,82 @@
+import type { ShellWindow } from '../../platform/shell';
+import type { Application } from '../Application';
+import { callLocalApi, URL_SCHEME } from '../handOver';
+import { answerPage } from '../handlers';
+import { quitApp } from '../quitApp';
+import { bridgeScript } from './bridge';
+import { toMain, toPage } from './messageNames';
+
+const MAIN_SIZE = { width: 1280, height: 800 };
+const PRELOADER_SIZE = { width: 480, height: 550 };
+
+/** Opens the preloader at once, and the main window behind it, unseen until its page stands. */
+export async function openWindows(app: Application): Promise<void> {
+  const messages = { toMain, toPage };
+  const preloader = app.shell.openWindow({
+    page: 'preloader.html',
+    ...PRELOADER_SIZE,
+    isResizable: false,
+    isFrameless: true,
+    messages,
+    script: bridgeScript,
+  });
+  const main = app.shell.openWindow({
+    page: 'index.html',
+    ...MAIN_SIZE,
+    minWidth: MAIN_SIZE.width,
+    minHeight: MAIN_SIZE.height,
+    isFrameless: true,
+    isHidden: true,
+    hidesOnClose: true,
+    messages,
+    script: bridgeScript,
+  });
+  await preloader.then((window) => takePreloader(app, window));
+  await main.then((window) => takeMainWindow(app, window));
+}
+
+function takePreloader(app: Application, window: ShellWindow): void {
+  app.preloader = window;
+  listenForLinks(app, window);
+  window.on('message', ({ name, data }) => answerPage(app, window, name, data));
+  window.on('closed', () => {
+    app.preloader = undefined;
+    // Whatever became of the preloader, the main window appears.
+    if (!app.isQuitting) void app.mainWindow?.show();
+  });
+}
+
+function takeMainWindow(app: Application, window: ShellWindow): void {
+  app.mainWindow = window;
+  listenForLinks(app, window);
+  window.on('message', ({ name, data }) => answerPage(app, window, name, data));
+  window.on('restored', ({ reason }) => {
+    console.error(`The page was lost and is loaded anew: ${reason}`);
+    app.starts.close();
+  });
+  window.on('keyBlocked', ({ key }) => console.log(`${key} is pressed: Shortcut Disabled`));
+  window.on('closeRequested', () => {
+    void app.pendingAPIOperations.answerClosed();
+    // Without a tray icon nothing but a second start would bring the hidden window back.
+    void app.shell.isTrayShown().then((isShown) => {
+      if (!isShown && !app.shell.isHeadless)
+        console.log('The system shows no tray: start the program again to see its window');
+    });
+  });
+  window.on('closed', () => {
+    app.mainWindow = undefined;
+    if (!app.isQuitting) void quitApp(app, true);
+  });
+}
+
+/** A page never leads away. Mail links open the composer, web links the system's browser, all others nothing. */
+function listenForLinks(app: Application, window: ShellWindow): void {
+  window.on('link', ({ url }) => void openLink(app, url));
+}
+
+export async function openLink(app: Application, url: string): Promise<void> {
+  const scheme = URL.canParse(url) ? new URL(url).protocol : '';
+  if (scheme === 'mailto:') await callLocalApi(app, `${URL_SCHEME}://sendMail/${url}`, true);
+  else if (scheme === 'http:' || scheme === 'https:') await app.shell.openLink(url);
+  else console.error(`A link of this kind is not opened: ${scheme || 'none'}`);
+}

@@ -1,0 +1,32 @@
+import { join } from 'node:path';
+import { APP_DIR } from '../../src/constants/paths';
+import type { Application } from '../Application';
+import { quitApp } from '../quitApp';
+
+const isRussian = (): boolean => {
+  const locale =
+    process.env.LC_ALL ||
+    process.env.LC_MESSAGES ||
+    process.env.LANG ||
+    Intl.DateTimeFormat().resolvedOptions().locale;
+  return locale.split(/[-_.]/)[0] === 'ru';
+};
+
+export async function showTray(app: Application): Promise<void> {
+  const show = (): void => void app.mainWindow?.show();
+  await app.shell.setTray({
+    icon: join(APP_DIR, 'resources', 'public', 'tray.png'),
+    tooltip: 'Кворвекс ГОСТ',
+    entries: [
+      { id: 'open', label: isRussian() ? 'Открыть Кворвекс ГОСТ' : 'Open Quorvex ZODE' },
+      { id: 'quit', label: isRussian() ? 'Выйти' : 'Close' },
+    ],
+    onClick: show,
+    onChoose: (id) => {
+      if (id === 'open') return show();
+      // The question about work under way is asked in the window.
+      if (app.isBusy.isBusy) show();
+      void quitApp(app);
+    },
+  });
+}

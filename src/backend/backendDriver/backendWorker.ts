@@ -1,0 +1,11 @@
+import { failure } from '../failure';
+import { logger } from '../journal';
+import { workerFunctions } from './functions';
+import { backendJobs } from './periodicJobs';
+import { setupApiProcessing } from './setupApiProcessing';
+import { endWithMainProcess } from './workerMessages';
+
+setupApiProcessing(workerFunctions);
+const jobs = backendJobs();
+endWithMainProcess(() => Promise.all(jobs.map((job) => job.Shutdown())));
+logger.info(failure({ title: 'Фоновый процесс запущен', service: 'Кворвекс ГОСТ', operation: 'Запуск' }));

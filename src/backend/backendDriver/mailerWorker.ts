@@ -1,0 +1,9 @@
+import { failure } from '../failure';
+import { logger } from '../journal';
+import { mailerJobs } from './periodicJobs';
+import { endWithMainProcess, setupApiProcessingForMailer } from './workerMessages';
+
+const jobs = mailerJobs();
+for (const job of jobs) setupApiProcessingForMailer(job);
+endWithMainProcess(() => Promise.all(jobs.map((job) => job.Shutdown())));
+logger.info(failure({ title: 'Процесс рассылок запущен', service: 'Кворвекс ГОСТ', operation: 'Запуск' }));
