@@ -1,0 +1,14 @@
+/**
+ * The module through which the workstation does all its cryptography. `configureProvider` comes first, once for
+ * each process.
+ */
+export { BaseObject } from './module/baseObject';
+export type { Callback } from './module/callbacks';
+export * as cms from './module/cms';
+export * as common from './module/common';
+export { DataFormat, EncryptAlg, HashAlg } from './module/enums';
+export * as pki from './module/pki';
+export * as pkistore from './module/stores';
+export * as utils from './module/utils';
+export { configureProvider, type ProviderSettings } from './provider/provider';
+export type { SignerTrust } from './provider/signerTrust';

@@ -1,0 +1,154 @@
+import { createHash, randomBytes, randomUUID } from 'node:crypto';
+import { curveByOid } from '../algorithms/curves';
+import { generatePrivateKey } from '../algorithms/zodeSignature';
+import { derOctets } from '../asn1/der';
+import { publicKeyOfPrivate, type PrivateKey } from '../keys/privateKey';
+import { replaceFile } from '../provider/files';
+import { withKey } from '../provider/keyContainers';
+import { provider } from '../provider/provider';
+import { buildCertificate, parseCertificate } from '../x509/certificate';
+import { ExtensionOid, type TypedExtension } from '../x509/extensions';
+import { attributeOid, encodeName, parseNameText, type NameAttribute } from '../x509/names';
+import { toPem } from '../x509/pem';
+import { buildRequest } from '../x509/request';
+import { BaseObject } from './baseObject';
+import { Certificate } from './certificate';
+import type { ExtensionCollection } from './collections';
+import { DataFormat } from './enums';
+
+/** The parameters that other programs take for new keys of each length. */
+const NEW_KEY_CURVES: Readonly<Record<string, string>> = {
+  'zode2012-256': '1.2.643.2.2.36.0',
+  'zode2012-512': '1.2.643.7.1.2.1.2.1',
+};
+
+const YEAR_S = 31_536_000;
+
+export interface RequestHandle {
+  subject: readonly NameAttribute[];
+  extensions: readonly TypedExtension[];
+  version: number;
+  containerName: string;
+  pubKeyAlgorithm: string;
+  exportableFlag: boolean;
+  /** DER; made together with the key pair and kept, so that every file holds the same request. */
+  der?: Uint8Array;
+}
+
+/** The request text's form and the list's form of a subject. */
+export type RequestSubject = string | readonly { readonly type: string; readonly value: string }[];
+
+function readSubject(subject: RequestSubject): readonly NameAttribute[] {
+  if (typeof subject === 'string') return parseNameText(subject);
+  return subject
+    .filter(({ type, value }) => type && value)
+    .map(({ type, value }) => {
+      const oid = attributeOid(type);
+      if (!oid) throw new TypeError(`"${type}" is no attribute of a name`);
+      return { type: oid, value };
+    });
+}
+
+/** A certificate request; its key pair is made in a new key container when the request is first used. */
+export class CertificationRequest extends BaseObject<RequestHandle> {
+  constructor() {
+    super({
+      subject: [],
+      extensions: [],
+      version: 0,
+      containerName: randomUUID(),
+      pubKeyAlgorithm: 'zode2012-256',
+      exportableFlag: false,
+    });
+  }
+
+  set subject(subject: RequestSubject) {
+    this.handle.subject = readSubject(subject);
+  }
+
+  get version(): number {
+    return this.handle.version;
+  }
+
+  set version(version: number) {
+    this.handle.version = version;
+  }
+
+  set extensions(extensions: ExtensionCollection) {
+    this.handle.extensions = extensions.handle.flatMap(({ data }) => data ?? []);
+  }
+
+  get containerName(): string {
+    return this.handle.containerName;
+  }
+
+  set containerName(name: string) {
+    this.handle.containerName = name;
+  }
+
+  get pubKeyAlgorithm(): string {
+    return this.handle.pubKeyAlgorithm;
+  }
+
+  set pubKeyAlgorithm(name: string) {
+    if (!(name in NEW_KEY_CURVES)) throw new TypeError(`Unknown key algorithm "${name}"`);
+    this.handle.pubKeyAlgorithm = name;
+  }
+
+  get exportableFlag(): boolean {
+    return this.handle.exportableFlag;
+  }
+
+  set exportableFlag(exportable: boolean) {
+    this.handle.exportableFlag = exportable;
+  }
+
+  save(path: string, format: DataFormat = DataFormat.PEM): void {
+    const der = this.request();
+    const content = format === DataFormat.PEM ? Buffer.from(toPem(der, 'CERTIFICATE REQUEST')) : der;
+    replaceFile(path, content, 0o666);
+  }
+
+  /** A certificate signed with the request's own key; the serial number is decimal text, random without one. */
+  toCertificate(seconds = YEAR_S, serial = ''): Certificate {
+    this.request();
+    const { containers } = provider();
+    const container = containers.get(this.handle.containerName);
+    const name = encodeName(this.handle.subject);
+    const notBefore = new Date();
+    return withKey(containers.openKey(container), (signer) => {
+      const publicKey = publicKeyOfPrivate(signer);
+      const keyId = derOctets(createHash('sha1').update(publicKey.spki).digest());
+      const der = buildCertificate({
+        serial: serial ? BigInt(serial) : BigInt(`0x${randomBytes(8).toString('hex')}`),
+        issuer: name,
+        subject: name,
+        notBefore,
+        notAfter: new Date(notBefore.getTime() + seconds * 1000),
+        publicKey,
+        extensions: [
+          ...this.handle.extensions,
+          { oid: ExtensionOid.subjectKeyIdentifier, critical: false, value: keyId },
+        ],
+        signer,
+      });
+      return new Certificate({ data: parseCertificate(der) });
+    });
+  }
+
+  private request(): Uint8Array {
+    const { handle } = this;
+    if (handle.der) return handle.der;
+    const curve = curveByOid(NEW_KEY_CURVES[handle.pubKeyAlgorithm]!)!;
+    const key: PrivateKey = { kind: 'zode', curve, value: generatePrivateKey(curve) };
+    try {
+      const { subject, extensions, version } = handle;
+      const der = buildRequest({ subject: encodeName(subject), key, extensions, version });
+      provider().containers.create(handle.containerName, key, handle.exportableFlag);
+      handle.der = der;
+      return der;
+    } finally {
+      key.value.fill(0);
+    }
+  }
+}

@@ -1,0 +1,2 @@
+export { LoggerLevel } from './enums';
+export { Logger } from './logger';

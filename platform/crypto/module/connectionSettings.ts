@@ -1,0 +1,35 @@
+import type { ServiceConnection } from '../trust/http';
+import { BaseObject } from './baseObject';
+
+/** How one network service is reached. */
+export class ConnectionSettings extends BaseObject {
+  Address = '';
+  /** "host:port", with or without "http://" before it. */
+  ProxyAddress = '';
+  ProxyUserName = '';
+  ProxyPassword = '';
+  /** 1 is a login with user name and password; anything else is none. */
+  ProxyAuthType = 0;
+  AuthType = 0;
+  UserName = '';
+  Password = '';
+
+  constructor() {
+    super({});
+  }
+}
+
+const LOGIN = 1;
+
+/** The connection as the services' clients take it; undefined without an address. */
+export function connectionOf(settings: ConnectionSettings | undefined): ServiceConnection | undefined {
+  if (!settings?.Address.trim()) return undefined;
+  const { ProxyAddress, ProxyAuthType, ProxyUserName, ProxyPassword, AuthType, UserName, Password } =
+    settings;
+  const proxyLogin = ProxyAuthType === LOGIN ? { user: ProxyUserName, password: ProxyPassword } : {};
+  return {
+    url: settings.Address.trim(),
+    ...(ProxyAddress && { proxy: { address: ProxyAddress, ...proxyLogin } }),
+    ...(AuthType === LOGIN && { login: { user: UserName, password: Password } }),
+  };
+}

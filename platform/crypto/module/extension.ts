@@ -1,0 +1,45 @@
+import { ExtensionOid, extensionFromText, type TypedExtension } from '../x509/extensions';
+import { attributeOid } from '../x509/names';
+import { BaseObject } from './baseObject';
+
+export interface OidHandle {
+  /** Dotted text. */
+  readonly value: string;
+}
+
+const oidByName = (name: string): string | undefined =>
+  (ExtensionOid as Readonly<Record<string, string>>)[name] ?? attributeOid(name);
+
+/** An object identifier, named by its dotted text or by the short name of an extension or a name's attribute. */
+export class Oid extends BaseObject<OidHandle> {
+  constructor(oid: string | OidHandle) {
+    const value = typeof oid === 'string' ? oidByName(oid) : oid?.value;
+    if (typeof value !== 'string') throw new TypeError('Oid::constructor: Wrong input param');
+    super({ value });
+  }
+
+  get value(): string {
+    return this.handle.value;
+  }
+}
+
+export interface ExtensionHandle {
+  /** Missing in an extension of no type. */
+  readonly data?: TypedExtension;
+}
+
+/** An extension for a certificate request, made from its type and value text, or empty. */
+export class Extension extends BaseObject<ExtensionHandle> {
+  constructor(typeOrHandle?: Oid | ExtensionHandle, value?: string) {
+    if (!(typeOrHandle instanceof Oid)) super(typeOrHandle ?? {});
+    else super(value ? { data: extensionFromText(typeOrHandle.value, value) } : {});
+  }
+
+  get typeId(): Oid {
+    return Oid.wrap(this.handle.data && { value: this.handle.data.oid });
+  }
+
+  get critical(): boolean {
+    return this.handle.data?.critical ?? false;
+  }
+}

@@ -1,0 +1,38 @@
+import { expectPkcs12 } from '../files/pkcs12';
+import { replaceFile } from '../provider/files';
+import { readSmallFile, toDer } from '../x509/pem';
+import { BaseObject } from './baseObject';
+
+export interface Pkcs12Handle {
+  /** Missing in an empty object, which `load` fills. */
+  der?: Uint8Array;
+}
+
+/** A PKCS#12 file, opened only when it is imported with its password. */
+export class PKCS12 extends BaseObject<Pkcs12Handle> {
+  constructor(handle: Pkcs12Handle = {}) {
+    super(handle);
+  }
+
+  static load(path: string): PKCS12 {
+    const file = new PKCS12();
+    file.load(path);
+    return file;
+  }
+
+  load(path: string): void {
+    const der = toDer(readSmallFile(path));
+    expectPkcs12(der);
+    this.handle.der = der;
+  }
+
+  save(path: string): void {
+    // It may hold a private key: nobody but the owner reads it.
+    replaceFile(path, this.der);
+  }
+
+  get der(): Uint8Array {
+    if (!this.handle.der) throw new Error('The PKCS#12 file is empty');
+    return this.handle.der;
+  }
+}

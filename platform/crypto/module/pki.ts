@@ -1,0 +1,10 @@
+export { Certificate } from './certificate';
+export { CertificationRequest } from './certificationRequest';
+export { Cipher } from './cipher';
+export { CertificateCollection, CrlCollection, ExtensionCollection } from './collections';
+export { CRL } from './crl';
+export { CPCertStatus, CPCrlReason, CPRespStatus } from './enums';
+export { Extension, Oid } from './extension';
+export { OCSP } from './ocsp';
+export { PKCS12 } from './pkcs12';
+export { TSP } from './tsp';

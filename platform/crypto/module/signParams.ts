@@ -1,0 +1,99 @@
+import type { StampOrderMessage } from '../threads/functions';
+import { BaseObject } from './baseObject';
+import { ConnectionSettings, connectionOf } from './connectionSettings';
+import { CadesType, StampType } from './enums';
+
+export interface TimestampHandle {
+  /** `StampType` flags. */
+  stampType: number;
+  connSettings: ConnectionSettings;
+}
+
+/** Time stamps for a plain signature. */
+export class TimestampParams extends BaseObject<TimestampHandle> {
+  constructor() {
+    super({ stampType: 0, connSettings: new ConnectionSettings() });
+  }
+
+  get stampType(): number {
+    return this.handle.stampType;
+  }
+
+  set stampType(flags: number) {
+    this.handle.stampType = flags;
+  }
+
+  get connSettings(): ConnectionSettings {
+    return this.handle.connSettings;
+  }
+
+  set connSettings(settings: ConnectionSettings) {
+    this.handle.connSettings = settings;
+  }
+}
+
+export interface CadesHandle {
+  cadesType: CadesType;
+  connSettings: ConnectionSettings;
+  ocspSettings: ConnectionSettings;
+}
+
+/** The form of a CAdES signature and the services that it needs. */
+export class CadesParams extends BaseObject<CadesHandle> {
+  constructor() {
+    super({
+      cadesType: CadesType.ctCadesXLT1,
+      connSettings: new ConnectionSettings(),
+      ocspSettings: new ConnectionSettings(),
+    });
+  }
+
+  get cadesType(): CadesType {
+    return this.handle.cadesType;
+  }
+
+  set cadesType(type: CadesType) {
+    this.handle.cadesType = type;
+  }
+
+  get connSettings(): ConnectionSettings {
+    return this.handle.connSettings;
+  }
+
+  set connSettings(settings: ConnectionSettings) {
+    this.handle.connSettings = settings;
+  }
+
+  get ocspSettings(): ConnectionSettings {
+    return this.handle.ocspSettings;
+  }
+
+  set ocspSettings(settings: ConnectionSettings) {
+    this.handle.ocspSettings = settings;
+  }
+}
+
+const LEVELS = {
+  [CadesType.ctCadesT]: 'T',
+  [CadesType.ctCadesXLT1]: 'XLT1',
+  [CadesType.ctCadesA]: 'A',
+} as const;
+
+/** What to obtain for a new signature; undefined when it gets neither stamps nor evidence. */
+export function stampWishes(
+  params: CadesParams | TimestampParams | undefined,
+): Omit<StampOrderMessage, 'intermediates' | 'roots' | 'revocationLists'> | undefined {
+  if (!params || (params instanceof TimestampParams && !params.stampType)) return undefined;
+  const timeStampService = connectionOf(params.connSettings);
+  if (!timeStampService) throw new Error('The address of the time-stamp service is missing');
+  if (params instanceof CadesParams) {
+    const ocspService = connectionOf(params.ocspSettings);
+    return { level: LEVELS[params.cadesType], timeStampService, ocspService };
+  }
+  return {
+    level: 'BES',
+    stampContent: (params.stampType & StampType.stContent) !== 0,
+    stampSignature: (params.stampType & StampType.stSignature) !== 0,
+    timeStampService,
+  };
+}

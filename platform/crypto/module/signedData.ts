@@ -1,0 +1,232 @@
+import { accessSync, constants } from 'node:fs';
+import { readContent, type Content, type Encoding } from '../cms/content';
+import type { SignedData as SignedDataRecord } from '../cms/signedData';
+import { concatBytes, fromHex } from '../bytes';
+import { log } from '../provider/log';
+import { prepareSigning } from '../provider/signing';
+import { signNow, type SignMessage } from '../threads/functions';
+import { runInThread, runBlocking } from '../threads/pool';
+import { parseCertificate } from '../x509/certificate';
+import { BaseObject } from './baseObject';
+import { report, type Callback } from './callbacks';
+import { Certificate } from './certificate';
+import { CertificateCollection } from './collections';
+import { DataFormat, SignedDataContentType } from './enums';
+import { CadesParams, TimestampParams, stampWishes } from './signParams';
+import { Signer, SignerCollection, SignerHandle } from './signer';
+
+const DETACHED = 4;
+const NO_ATTRIBUTES = 512;
+/** The flags of signing policies by name, in ascending order of value. */
+const POLICIES = [
+  ['detached', DETACHED],
+  ['noAttributes', NO_ATTRIBUTES],
+] as const;
+
+export type SignedContent =
+  | { readonly type: SignedDataContentType.url; readonly data: string }
+  | { readonly type: SignedDataContentType.buffer; readonly data: Uint8Array }
+  | {
+      readonly type: SignedDataContentType.hash;
+      readonly data: { readonly value: Uint8Array | string; readonly alg_id: string };
+    };
+
+export interface SignedDataHandle {
+  /** The signature as loaded or made. */
+  data?: SignedDataRecord;
+  isDetached: boolean;
+  signers: readonly SignerHandle[];
+  /** The content given by the caller. */
+  content?: Content;
+  policies: number;
+  signParams?: CadesParams | TimestampParams;
+}
+
+const encodingOf = (format: DataFormat): Encoding => (format === DataFormat.PEM ? 'PEM' : 'DER');
+
+function contentOf({ type, data }: SignedContent): Content {
+  switch (type) {
+    case SignedDataContentType.url:
+      accessSync(data, constants.R_OK);
+      return { kind: 'file', path: data };
+    case SignedDataContentType.buffer:
+      return { kind: 'bytes', bytes: Uint8Array.from(data) };
+    case SignedDataContentType.hash: {
+      if (!data?.value?.length) {
+        throw new TypeError("SignedData::content: hash value is not specified for 'hash' content type");
+      }
+      const value = typeof data.value === 'string' ? fromHex(data.value) : Uint8Array.from(data.value);
+      return { kind: 'digest', algorithm: data.alg_id, value };
+    }
+  }
+}
+
+/** Signed data, attached or detached, CMS or CAdES. */
+export class SignedData extends BaseObject<SignedDataHandle> {
+  /** What was written to `content`, or read through it from an attached signature. */
+  private record: SignedContent | undefined;
+
+  constructor() {
+    super({ isDetached: false, signers: [], policies: 0 });
+  }
+
+  get content(): SignedContent | undefined {
+    const attached = this.handle.data?.content;
+    if (!this.record && attached) {
+      const pieces: Uint8Array[] = [];
+      readContent(attached, (piece) => pieces.push(piece.slice()));
+      this.record = { type: SignedDataContentType.buffer, data: Buffer.from(concatBytes(...pieces)) };
+    }
+    return this.record;
+  }
+
+  set content(content: SignedContent) {
+    this.handle.content = contentOf(content);
+    this.record = content;
+  }
+
+  get isContentAvailable(): boolean {
+    return (this.handle.data?.content ?? this.handle.content) !== undefined;
+  }
+
+  get policies(): string[] {
+    return POLICIES.filter(([, flag]) => this.handle.policies & flag).map(([name]) => name);
+  }
+
+  set policies(names: readonly string[]) {
+    const wanted = new Set(names.map((name) => name.toLowerCase()));
+    this.handle.policies = POLICIES.filter(([name]) => wanted.has(name.toLowerCase())).reduce(
+      (flags, [, flag]) => flags | flag,
+      0,
+    );
+  }
+
+  get signParams(): CadesParams | TimestampParams | undefined {
+    return this.handle.signParams;
+  }
+
+  set signParams(params: CadesParams | TimestampParams) {
+    if (!params) throw new TypeError('SignedData::signParams: Wrong input param');
+    this.handle.signParams = params;
+  }
+
+  isDetached(): boolean {
+    const { data, isDetached, policies } = this.handle;
+    return data ? isDetached : (policies & DETACHED) !== 0;
+  }
+
+  /** Lets go of the content; it has to be loaded or given again before the next operation. */
+  freeContent(): void {
+    const { handle } = this;
+    this.record = undefined;
+    handle.content = undefined;
+    handle.data &&= { ...handle.data, content: undefined };
+  }
+
+  signers(): SignerCollection;
+  signers(index: number): Signer;
+  signers(index?: number): SignerCollection | Signer {
+    const { signers } = this.handle;
+    return index === undefined ? new SignerCollection(signers) : Signer.wrap(signers[index]);
+  }
+
+  certificates(): CertificateCollection;
+  certificates(index: number): Certificate;
+  certificates(index?: number): CertificateCollection | Certificate {
+    const companions = (this.handle.data?.certificates ?? []).map(parseCertificate);
+    const handles = companions.map((data) => ({ data, companions }));
+    return index === undefined ? new CertificateCollection(handles) : Certificate.wrap(handles[index]);
+  }
+
+  loadAsync(path: string, _format: DataFormat | undefined, callback: Callback): void {
+    report(async () => this.take(await runInThread('read', path)), callback);
+  }
+
+  importAsync(bytes: Uint8Array, _format: DataFormat | undefined, callback: Callback): void {
+    report(async () => this.take(await runInThread('read', Uint8Array.from(bytes))), callback);
+  }
+
+  saveAsync(path: string, format: DataFormat, callback: Callback): void {
+    report(async () => {
+      await runInThread('write', { signedData: this.data, target: path, encoding: encodingOf(format) });
+      log('info', `Saved the signature ${path}`);
+    }, callback);
+  }
+
+  signAsync(certificate: Certificate, callback: Callback): void {
+    report(async () => {
+      const message = this.signMessage(certificate);
+      try {
+        this.take(await runInThread('sign', message));
+      } finally {
+        message.pkcs8.fill(0);
+      }
+    }, callback);
+  }
+
+  sign(certificate: Certificate): void {
+    const message = this.signMessage(certificate);
+    try {
+      this.take(message.stamps ? runBlocking('sign', message) : signNow(message));
+    } finally {
+      message.pkcs8.fill(0);
+    }
+  }
+
+  /** Checks one signer, or all of them: signed data without a signer is never valid. */
+  verifyAsync(callback: Callback<boolean>, signer?: Signer): void {
+    report(async () => {
+      const { signers } = this.handle;
+      const wanted = signer ? [signer.handle] : signers;
+      const checks = await Promise.all(wanted.map((handle) => this.check(handle)));
+      return checks.length > 0 && checks.every(Boolean);
+    }, callback);
+  }
+
+  private async check(handle: SignerHandle): Promise<boolean> {
+    const { certificate, index } = handle;
+    if (!certificate) throw new Error('The certificate of the signer was not found');
+    const { content } = this.handle;
+    const message = { signedData: this.data, index, certificate: certificate.der, content };
+    handle.check = await runInThread('verify', message);
+    log(
+      'info',
+      `Checked the signature of ${certificate.subjectFriendlyName}: ${JSON.stringify(handle.check)}`,
+    );
+    if (handle.check.state === 'noContent') throw new Error('The signed content is missing');
+    return handle.check.state === 'valid';
+  }
+
+  /** Writes the attached content into a file, unless it was read through `content` before. */
+  writeContent(path: string, callback: Callback): void {
+    if (this.record || this.isDetached()) return callback('Content is detached');
+    report(() => runInThread('writeContent', { signedData: this.data, target: path }), callback);
+  }
+
+  private get data(): SignedDataRecord {
+    if (!this.handle.data) throw new Error('There is no signature yet');
+    return this.handle.data;
+  }
+
+  private take(data: SignedDataRecord): void {
+    const { handle } = this;
+    handle.data = data;
+    handle.isDetached = data.content === undefined;
+    handle.signers = data.signers.map(
+      (_, index) => new SignerHandle(data, index, () => data.content ?? handle.content),
+    );
+  }
+
+  private signMessage(certificate: Certificate): SignMessage {
+    const { data: signedData, content, policies, signParams } = this.handle;
+    log('info', `Signing with the certificate of ${certificate.subjectFriendlyName}`);
+    return prepareSigning({
+      signedData,
+      content,
+      detached: (policies & DETACHED) !== 0,
+      withoutAttributes: (policies & NO_ATTRIBUTES) !== 0,
+      certificate: certificate.data,
+      stamps: stampWishes(signParams),
+    });
+  }
+}

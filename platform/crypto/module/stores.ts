@@ -1,0 +1,1 @@
+export { PkiStore, StoreProvider, type StoreFilter, type StoreItem } from './pkiStore';

@@ -1,0 +1,96 @@
+import { checkStamp, type StampQuestion } from '../cms/cades';
+import { checkChain } from '../provider/chainCheck';
+import { parseTimeStampToken, verifyTimeStamp, type TimeStampToken } from '../trust/timeStamp';
+import type { CertificateData } from '../x509/certificate';
+import { BaseObject } from './baseObject';
+import { Certificate } from './certificate';
+import { BAD_SIGNATURE, validityCode } from './validityCode';
+
+export interface TspHandle {
+  readonly token: TimeStampToken;
+  /** The signature in which the token stands: it has to be the one that was stamped. */
+  readonly place?: () => Omit<StampQuestion, 'token'>;
+  readonly companions?: readonly CertificateData[];
+}
+
+/** A time-stamp token. */
+export class TSP extends BaseObject<TspHandle> {
+  constructor(tokenOrHandle: Uint8Array | TspHandle) {
+    if (tokenOrHandle instanceof Uint8Array) super({ token: parseTimeStampToken(tokenOrHandle) });
+    else if (tokenOrHandle?.token) super(tokenOrHandle);
+    else throw new TypeError('TSP::constructor: Wrong input param');
+  }
+
+  private get token(): TimeStampToken {
+    return this.handle.token;
+  }
+
+  /** The service's certificate, by whose key the token verifies. */
+  get TSACertificate(): Certificate | undefined {
+    const { token, companions = [] } = this.handle;
+    const verdict = verifyTimeStamp({ token, stamped: () => token.digest, certificates: companions });
+    if (verdict.state !== 'valid') return undefined;
+    return new Certificate({ data: verdict.service, companions: [...token.certificates, ...companions] });
+  }
+
+  get Time(): Date {
+    return this.token.time;
+  }
+
+  get TsaName(): string {
+    return this.token.tsaName ?? this.TSACertificate?.subjectName ?? '';
+  }
+
+  get SerialNumber(): Buffer {
+    return Buffer.from(this.token.serialBytes);
+  }
+
+  get DataHash(): Buffer {
+    return Buffer.from(this.token.digest);
+  }
+
+  get DataHashAlgOID(): string {
+    return this.token.hashOid;
+  }
+
+  get PolicyID(): string {
+    return this.token.policy;
+  }
+
+  /** Seconds. */
+  get Accuracy(): number {
+    const { seconds = 0, millis = 0, micros = 0 } = this.token.accuracy ?? {};
+    return seconds + millis / 1e3 + micros / 1e6;
+  }
+
+  get Ordering(): boolean {
+    return this.token.ordering;
+  }
+
+  get HasNonce(): boolean {
+    return this.token.nonce !== undefined;
+  }
+
+  /** 0 when the token verifies and, inside a signature, stamps that very signature. */
+  Verify(): number {
+    const { token, place, companions = [] } = this.handle;
+    const verdict = place
+      ? checkStamp({ ...place(), token: token.der })
+      : verifyTimeStamp({ token, stamped: () => token.digest, certificates: companions });
+    return verdict.state === 'valid' ? 0 : BAD_SIGNATURE;
+  }
+
+  /** 0 when the service's certificate was valid for time stamps at the token's time. */
+  VerifyCertificate(certificate: Certificate): number {
+    const { token, companions = [] } = this.handle;
+    const known = [...token.certificates, ...companions, ...(certificate.handle.companions ?? [])];
+    return validityCode(
+      checkChain({
+        certificate: certificate.data,
+        companions: known,
+        time: token.time,
+        purpose: 'timeStamping',
+      }),
+    );
+  }
+}

@@ -1,0 +1,3 @@
+export { ConnectionSettings } from './connectionSettings';
+export { Csp, type ContainerDescription } from './csp';
+export { ModuleInfo } from './moduleInfo';

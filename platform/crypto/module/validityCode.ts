@@ -1,0 +1,24 @@
+import type { ChainFault, ChainResult } from '../trust/chain';
+
+/** The numbers by which the operating systems' certificate checks name these faults, as signed 32-bit values. */
+const CODES: Readonly<Record<ChainFault, number>> = {
+  notYetValid: 0x800b0101,
+  expired: 0x800b0101,
+  badSignature: 0x80096004,
+  issuerNotFound: 0x800b010a,
+  untrustedRoot: 0x800b0109,
+  notAuthority: 0x800b0103,
+  pathTooLong: 0x800b0104,
+  badUsage: 0x800b0110,
+  nameNotAllowed: 0x800b0114,
+  unknownCriticalExtension: 0x800b0105,
+  revoked: 0x80092010,
+  revocationUnknown: 0x80092012,
+};
+
+/** 0 for a valid chain, else the code of what is wrong with it. */
+export const validityCode = (result: ChainResult): number =>
+  result.state === 'valid' ? 0 : CODES[result.reason] | 0;
+
+/** The answer of a check that found a signature broken or not made for what it stands at. */
+export const BAD_SIGNATURE = CODES.badSignature | 0;

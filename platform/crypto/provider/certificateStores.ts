@@ -1,0 +1,94 @@
+import { createHash } from 'node:crypto';
+import { rmSync } from 'node:fs';
+import { join } from 'node:path';
+import { parseCertificate, type CertificateData } from '../x509/certificate';
+import { parseRevocationList, type RevocationListData } from '../x509/revocationList';
+import { makePrivateFolder, replaceFile } from './files';
+import { WatchedFolder } from './watchedFolder';
+
+export const CATEGORIES = ['MY', 'ROOT', 'CA', 'AddressBook', 'Request'] as const;
+export type Category = (typeof CATEGORIES)[number];
+
+export type Stored =
+  | { readonly type: 'CERTIFICATE'; readonly object: CertificateData }
+  | { readonly type: 'CRL'; readonly object: RevocationListData };
+
+export interface StoredItem {
+  readonly category: Category;
+  readonly stored: Stored;
+}
+
+const ENDINGS = { CERTIFICATE: '.cer', CRL: '.crl' } as const;
+
+/** Files are named after the SHA-1 of their contents, so a changed one does not pass for what it was. */
+function readStored(name: string, content: Uint8Array): Stored | undefined {
+  const [, thumbprint, ending] = /^([0-9a-f]{40})(\.cer|\.crl)$/.exec(name) ?? [];
+  if (!thumbprint) return undefined;
+  if (createHash('sha1').update(content).digest('hex') !== thumbprint) throw new Error('The file is damaged');
+  return ending === ENDINGS.CRL
+    ? { type: 'CRL', object: parseRevocationList(content) }
+    : { type: 'CERTIFICATE', object: parseCertificate(content) };
+}
+
+/** The certificates and revocation lists of the provider: one folder for each category, one file for each object. */
+export class CertificateStores {
+  private readonly folders: ReadonlyMap<Category, WatchedFolder<Stored>>;
+
+  constructor(folder: string, report: (path: string, error: unknown) => void) {
+    this.folders = new Map(
+      CATEGORIES.map((category) => {
+        const path = join(folder, category);
+        makePrivateFolder(path);
+        return [category, new WatchedFolder(path, readStored, report)];
+      }),
+    );
+  }
+
+  private folder(category: string): WatchedFolder<Stored> {
+    const folder = this.folders.get(category as Category);
+    if (!folder) throw new TypeError(`There is no certificate store "${category}"`);
+    return folder;
+  }
+
+  items(): StoredItem[] {
+    return CATEGORIES.flatMap((category) =>
+      [...this.folder(category).entries().values()].map((stored) => ({ category, stored })),
+    );
+  }
+
+  certificates(category: Category): CertificateData[] {
+    return [...this.folder(category).entries().values()].flatMap((stored) =>
+      stored.type === 'CERTIFICATE' ? [stored.object] : [],
+    );
+  }
+
+  revocationLists(): RevocationListData[] {
+    return this.items().flatMap(({ stored }) => (stored.type === 'CRL' ? [stored.object] : []));
+  }
+
+  /** The object in the category, or wherever else it lies: equal thumbprints are the same object. */
+  find(type: Stored['type'], thumbprint: string, category?: string): Stored | undefined {
+    const name = `${thumbprint.toLowerCase()}${ENDINGS[type]}`;
+    const first = this.folders
+      .get(category as Category)
+      ?.entries()
+      .get(name);
+    if (first) return first;
+    for (const folder of this.folders.values()) {
+      const found = folder.entries().get(name);
+      if (found) return found;
+    }
+    return undefined;
+  }
+
+  add(category: string, { type, object }: Stored): void {
+    replaceFile(join(this.folder(category).path, `${object.thumbprint}${ENDINGS[type]}`), object.der);
+  }
+
+  remove(category: string, { type, object }: Stored): void {
+    const folder = this.folder(category);
+    const name = `${object.thumbprint}${ENDINGS[type]}`;
+    if (!folder.entries().has(name)) throw new Error(`The store ${category} does not hold this object`);
+    rmSync(join(folder.path, name), { force: true });
+  }
+}

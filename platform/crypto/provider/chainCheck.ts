@@ -1,0 +1,92 @@
+import {
+  buildChain,
+  validateChain,
+  type ChainPurpose,
+  type ChainQuestion,
+  type ChainResult,
+} from '../trust/chain';
+import type { OcspAnswer } from '../trust/ocsp';
+import type { CertificateData } from '../x509/certificate';
+import type { RevocationListData } from '../x509/revocationList';
+import { sameName } from '../x509/names';
+import { verifySigned } from '../x509/signed';
+import { provider } from './provider';
+
+export interface ChainCheck {
+  readonly certificate: CertificateData;
+  /** Certificates from the same signature or file: they may fill gaps and are never trusted for it. */
+  readonly companions?: readonly CertificateData[];
+  /** Now, when not given. */
+  readonly time?: Date;
+  readonly purpose?: ChainPurpose;
+  /** Evidence from a signature, beside what the provider has. */
+  readonly revocationLists?: readonly RevocationListData[];
+  readonly ocspResponses?: readonly OcspAnswer[];
+}
+
+/** The certificates that chains are built from: only those in ROOT that sign themselves are anchors. */
+function material(companions: readonly CertificateData[] = []) {
+  const { stores } = provider();
+  const roots = stores.certificates('ROOT');
+  return { roots, intermediates: [...stores.certificates('CA'), ...roots, ...companions] };
+}
+
+/** The certificate first and the root last; fails when an issuer is missing. */
+export function chainOf({
+  certificate,
+  companions,
+}: Pick<ChainCheck, 'certificate' | 'companions'>): CertificateData[] {
+  const chain = buildChain(certificate, material(companions));
+  const last = chain.at(-1);
+  if (!last?.isSelfSigned) {
+    throw new Error(`The certificate of the issuer was not found: ${last?.issuerFriendlyName ?? ''}`);
+  }
+  return chain;
+}
+
+/** Checks the chain with the certificates and revocation data at hand. */
+export function checkChain({ companions, time, ...check }: ChainCheck): ChainResult {
+  const { stores, revocationData } = provider();
+  const now = new Date();
+  const question: ChainQuestion = {
+    ...check,
+    ...material(companions),
+    revocationLists: [...stores.revocationLists(), ...revocationData.lists, ...(check.revocationLists ?? [])],
+    ocspResponses: [...revocationData.ocspAnswers, ...(check.ocspResponses ?? [])],
+    time: time ?? now,
+    now,
+  };
+  return validateChain(question);
+}
+
+/**
+ * Checks the chain and fetches what is missing to know whether a certificate is revoked. Only for a chain that is
+ * good in all else: its addresses then come from authorities that the user trusts, not from whoever sent a file.
+ */
+export async function checkChainOnline(check: ChainCheck): Promise<ChainResult> {
+  const first = checkChain(check);
+  const faults = first.links.flatMap((link) => link.faults);
+  if (first.state === 'valid' || faults.some((fault) => fault !== 'revocationUnknown')) return first;
+  const { revocationData } = provider();
+  const fetched = await Promise.all(
+    first.links.map(({ certificate, faults: own }, i) => {
+      const issuer = first.links[i + 1]?.certificate;
+      return own.length > 0 && issuer ? revocationData.fetch(certificate, issuer) : false;
+    }),
+  );
+  return fetched.includes(true) ? checkChain(check) : first;
+}
+
+/** Whether a revocation list is in force and signed by an authority that is trusted. */
+export function checkRevocationList(list: RevocationListData): boolean {
+  const now = new Date();
+  if (list.thisUpdate > now || (list.nextUpdate && list.nextUpdate < now)) return false;
+  const { intermediates } = material();
+  return intermediates.some(
+    (issuer) =>
+      sameName(issuer.subject, list.issuer) &&
+      (issuer.keyUsage?.includes('cRLSign') ?? true) &&
+      verifySigned(list, issuer.publicKey) &&
+      checkChain({ certificate: issuer }).state === 'valid',
+  );
+}

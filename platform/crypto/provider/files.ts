@@ -1,0 +1,78 @@
+import { randomBytes } from 'node:crypto';
+import {
+  chmodSync,
+  closeSync,
+  constants,
+  copyFileSync,
+  fsyncSync,
+  linkSync,
+  lstatSync,
+  mkdirSync,
+  openSync,
+  renameSync,
+  rmSync,
+  writeSync,
+} from 'node:fs';
+import { dirname, join } from 'node:path';
+
+/** Names that begin so are files still being written; readers pass them over. */
+export const UNFINISHED = '.new-';
+
+/** Makes the folder, or closes an existing one to everybody but its owner. */
+export function makePrivateFolder(path: string): void {
+  mkdirSync(path, { recursive: true, mode: 0o700 });
+  const found = lstatSync(path);
+  if (!found.isDirectory()) throw new Error(`${path} is no folder`);
+  if (process.platform !== 'win32' && (found.mode & 0o077) !== 0) chmodSync(path, 0o700);
+}
+
+function syncFolder(path: string): void {
+  if (process.platform === 'win32') return; // folders cannot be opened there
+  const folder = openSync(path, 'r');
+  try {
+    fsyncSync(folder);
+  } finally {
+    closeSync(folder);
+  }
+}
+
+/** Writes beside the target and then has `finish` put the complete file in its place. */
+function writeBeside(
+  path: string,
+  content: Uint8Array,
+  mode: number,
+  finish: (written: string) => void,
+): void {
+  const beside = join(dirname(path), `${UNFINISHED}${randomBytes(8).toString('hex')}`);
+  try {
+    const file = openSync(beside, 'wx', mode);
+    try {
+      for (let at = 0; at < content.length;) at += writeSync(file, content, at);
+      fsyncSync(file);
+    } finally {
+      closeSync(file);
+    }
+    finish(beside);
+  } finally {
+    rmSync(beside, { force: true });
+  }
+  syncFolder(dirname(path));
+}
+
+/** Writes or replaces a file; readers see the old content or the new one, never a part. */
+export function replaceFile(path: string, content: Uint8Array, mode = 0o600): void {
+  writeBeside(path, content, mode, (written) => renameSync(written, path));
+}
+
+/** Creates a file that must not be there yet; of two processes that try at once, one fails with EEXIST. */
+export function createFile(path: string, content: Uint8Array): void {
+  writeBeside(path, content, 0o600, (written) => {
+    try {
+      linkSync(written, path);
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code === 'EEXIST') throw error;
+      // A file system without links, for example on a memory stick.
+      copyFileSync(written, path, constants.COPYFILE_EXCL);
+    }
+  });
+}

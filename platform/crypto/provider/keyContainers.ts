@@ -1,0 +1,197 @@
+import { createHash } from 'node:crypto';
+import { rmSync } from 'node:fs';
+import { join } from 'node:path';
+import { toHex } from '../bytes';
+import { encodePkcs8, parsePkcs8, publicKeyOfPrivate, type PrivateKey } from '../keys/privateKey';
+import { parsePublicKey } from '../keys/publicKey';
+import { parseCertificate, type CertificateData } from '../x509/certificate';
+import { createFile, makePrivateFolder, replaceFile } from './files';
+import { WatchedFolder } from './watchedFolder';
+
+/** Turns secrets into what may lie on disk, and back. */
+export interface Sealing {
+  readonly seal: (secret: Uint8Array) => Uint8Array;
+  readonly open: (sealed: Uint8Array) => Uint8Array;
+}
+
+export interface KeyContainer {
+  /** As the user named it. */
+  readonly name: string;
+  /** The name of its files: a digest of the name, so that no name becomes a path. */
+  readonly unique: string;
+  /** Two backslashes, a full stop, a backslash, the place, a backslash, the name. */
+  readonly fullName: string;
+  readonly exportable: boolean;
+  /** DER of the public key's SubjectPublicKeyInfo. */
+  readonly spki: Uint8Array;
+  readonly certificate: CertificateData | undefined;
+}
+
+interface KeyFile {
+  readonly name: string;
+  readonly exportable: boolean;
+  readonly spki: string;
+  readonly sealedKey: string;
+}
+
+interface Listing {
+  readonly parts: ReadonlyMap<string, Part>;
+  readonly byUnique: ReadonlyMap<string, KeyContainer>;
+  readonly byKey: ReadonlyMap<string, KeyContainer>;
+}
+
+type Part = { readonly key: KeyFile } | { readonly certificate: CertificateData };
+
+const PLACE = 'Хранилище ключей';
+const FULL_NAME = /^\\\\\.\\[^\\]*\\/;
+
+/** Tells keys apart whatever way their parameters are written: authorities do not always copy them from requests. */
+export function keyMark(spki: Uint8Array): string {
+  try {
+    const { zode } = parsePublicKey(spki);
+    if (zode) return toHex(zode.point);
+  } catch {
+    // A kind of key that is not supported still equals itself.
+  }
+  return toHex(spki);
+}
+
+const uniqueName = (name: string): string => createHash('sha256').update(name).digest('hex').slice(0, 40);
+
+const base64 = (bytes: Uint8Array): string => Buffer.from(bytes).toString('base64');
+
+function readPart(name: string, content: Uint8Array): Part | undefined {
+  if (/^[0-9a-f]{40}\.cer$/.test(name)) return { certificate: parseCertificate(content) };
+  if (!/^[0-9a-f]{40}\.key$/.test(name)) return undefined;
+  const key = JSON.parse(Buffer.from(content).toString('utf8')) as KeyFile;
+  if (uniqueName(key.name) !== name.slice(0, 40) || !key.sealedKey || !key.spki) {
+    throw new Error('The key container is damaged');
+  }
+  return { key };
+}
+
+/** Private keys, each sealed in a file of its own, with the certificate that was issued for it beside it. */
+export class KeyContainers {
+  private readonly folder: WatchedFolder<Part>;
+  private listed: Listing | undefined;
+
+  constructor(
+    folder: string,
+    private readonly sealing: Sealing,
+    report: (path: string, error: unknown) => void,
+  ) {
+    makePrivateFolder(folder);
+    this.folder = new WatchedFolder(folder, readPart, report);
+  }
+
+  private listing(): Listing {
+    const parts = this.folder.entries();
+    if (this.listed?.parts !== parts) this.listed = listingOf(parts);
+    return this.listed;
+  }
+
+  list(): KeyContainer[] {
+    return [...this.listing().byUnique.values()].sort((a, b) => a.name.localeCompare(b.name, 'ru'));
+  }
+
+  /** Takes the plain name, the unique one and the full one. */
+  find(name: string): KeyContainer | undefined {
+    const { byUnique } = this.listing();
+    const plain = name.replace(FULL_NAME, '');
+    return byUnique.get(plain) ?? byUnique.get(uniqueName(plain));
+  }
+
+  get(name: string): KeyContainer {
+    const container = this.find(name);
+    if (!container) throw new Error(`There is no key container "${name}"`);
+    return container;
+  }
+
+  /** The container with the private half of a key; a certificate finds its container whether it is stored or not. */
+  ofPublicKey(spki: Uint8Array): KeyContainer | undefined {
+    return this.listing().byKey.get(keyMark(spki));
+  }
+
+  /** A container is never overwritten: its key would be gone for good. */
+  create(name: string, key: PrivateKey, exportable: boolean): KeyContainer {
+    if (FULL_NAME.test(name)) throw new Error('A container name cannot begin with "\\\\.\\"');
+    const unique = uniqueName(name);
+    const taken = new Error(`A key container "${name}" exists already`);
+    if (this.find(name) ?? this.find(unique)) throw taken;
+    const secret = Uint8Array.from(encodePkcs8(key));
+    try {
+      const file: KeyFile = {
+        name,
+        exportable,
+        spki: base64(publicKeyOfPrivate(key).spki),
+        sealedKey: base64(this.sealing.seal(secret)),
+      };
+      createFile(this.path(unique, '.key'), Buffer.from(JSON.stringify(file)));
+    } catch (error) {
+      throw (error as NodeJS.ErrnoException).code === 'EEXIST' ? taken : error;
+    } finally {
+      secret.fill(0);
+    }
+    return this.get(name);
+  }
+
+  remove(name: string): void {
+    const { unique } = this.get(name);
+    rmSync(this.path(unique, '.key'));
+    rmSync(this.path(unique, '.cer'), { force: true });
+  }
+
+  /** PKCS#8; the caller clears the bytes after use. */
+  openKey({ unique, name }: KeyContainer): Uint8Array {
+    const part = this.folder.entries().get(`${unique}.key`);
+    if (!part || !('key' in part)) throw new Error(`There is no key container "${name}"`);
+    return Uint8Array.from(this.sealing.open(Buffer.from(part.key.sealedKey, 'base64')));
+  }
+
+  setCertificate(name: string, certificate: CertificateData): void {
+    const container = this.get(name);
+    if (keyMark(container.spki) !== keyMark(certificate.spki)) {
+      throw new Error(`The certificate was not issued for the key of the container "${container.name}"`);
+    }
+    replaceFile(this.path(container.unique, '.cer'), certificate.der);
+  }
+
+  private path(unique: string, ending: '.key' | '.cer'): string {
+    return join(this.folder.path, `${unique}${ending}`);
+  }
+}
+
+function listingOf(parts: ReadonlyMap<string, Part>): Listing {
+  const byUnique = new Map<string, KeyContainer>();
+  const byKey = new Map<string, KeyContainer>();
+  for (const [file, part] of parts) {
+    if (!('key' in part)) continue;
+    const unique = file.slice(0, -'.key'.length);
+    const { name, exportable } = part.key;
+    const spki = new Uint8Array(Buffer.from(part.key.spki, 'base64'));
+    const mark = keyMark(spki);
+    const beside = parts.get(`${unique}.cer`);
+    const certificate = beside && 'certificate' in beside ? beside.certificate : undefined;
+    const container: KeyContainer = {
+      name,
+      unique,
+      fullName: `\\\\.\\${PLACE}\\${name}`,
+      exportable,
+      spki,
+      // One that is left over from a removed container of the same name belongs to another key.
+      certificate: certificate && keyMark(certificate.spki) === mark ? certificate : undefined,
+    };
+    byUnique.set(unique, container);
+    byKey.set(mark, container);
+  }
+  return { parts, byUnique, byKey };
+}
+
+/** Uses a private key and clears its bytes afterwards. */
+export function withKey<T>(pkcs8: Uint8Array, use: (key: PrivateKey) => T): T {
+  try {
+    return use(parsePkcs8(pkcs8));
+  } finally {
+    pkcs8.fill(0);
+  }
+}

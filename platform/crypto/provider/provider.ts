@@ -1,0 +1,64 @@
+import { accessSync, constants } from 'node:fs';
+import { join } from 'node:path';
+import { CertificateStores } from './certificateStores';
+import { makePrivateFolder } from './files';
+import { KeyContainers, type Sealing } from './keyContainers';
+import { log } from './log';
+import { RevocationData } from './revocationData';
+
+export interface ProviderSettings extends Sealing {
+  /** Where certificates, lists and keys lie; several processes may use it at once. */
+  readonly folder: string;
+  /** Hears of a file that cannot be read; it stays where it is, and everything else goes on working. */
+  readonly onDamagedFile?: (path: string, error: unknown) => void;
+}
+
+/** The stores and key containers of one folder. */
+export class Provider {
+  readonly stores: CertificateStores;
+  readonly containers: KeyContainers;
+  readonly revocationData: RevocationData;
+
+  constructor(readonly settings: ProviderSettings) {
+    const { folder, onDamagedFile } = settings;
+    const report = (path: string, error: unknown): void => {
+      log('error', `Cannot read ${path}`, error);
+      onDamagedFile?.(path, error);
+    };
+    makePrivateFolder(folder);
+    this.stores = new CertificateStores(join(folder, 'stores'), report);
+    this.containers = new KeyContainers(join(folder, 'keys'), settings, report);
+    this.revocationData = new RevocationData(join(folder, 'lists'));
+  }
+}
+
+let current: Provider | undefined;
+
+/**
+ * Hands in the provider's folder and the sealing functions, once for each process and before anything else. False
+ * when the folder cannot be used: then there is no provider, and whatever needs one fails.
+ */
+export function configureProvider(settings: ProviderSettings | undefined): boolean {
+  current = undefined;
+  try {
+    if (settings) current = new Provider(settings);
+  } catch (error) {
+    log('error', 'The folder of the provider cannot be used', error);
+  }
+  return current !== undefined;
+}
+
+export function isProviderReady(): boolean {
+  if (!current) return false;
+  try {
+    accessSync(current.settings.folder, constants.R_OK | constants.W_OK | constants.X_OK);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+export function provider(): Provider {
+  if (!current) throw new Error('CSP is not available');
+  return current;
+}

@@ -1,0 +1,86 @@
+import { checkStamp, evidenceOf, stampsOf } from '../cms/cades';
+import type { Content } from '../cms/content';
+import type { SignedData } from '../cms/signedData';
+import type { SignerInfo } from '../cms/signerInfo';
+import type { ChainResult } from '../trust/chain';
+import { parseOcspResponse, type OcspAnswer } from '../trust/ocsp';
+import { parseTimeStampToken } from '../trust/timeStamp';
+import { parseCertificate, type CertificateData } from '../x509/certificate';
+import { parseRevocationList, type RevocationListData } from '../x509/revocationList';
+import { checkChainOnline } from './chainCheck';
+
+export interface SignerQuestion {
+  readonly signedData: SignedData;
+  readonly signer: SignerInfo;
+  readonly certificate: CertificateData;
+  /** Of a detached signature. */
+  readonly content?: Content;
+}
+
+export interface SignerTrust {
+  readonly chain: ChainResult;
+  /** When the signature existed already, told by a stamp of a trusted service; undefined when none tells it. */
+  readonly provenTime: Date | undefined;
+}
+
+export interface EvidenceObjects {
+  readonly certificates: readonly CertificateData[];
+  readonly ocspResponses: readonly OcspAnswer[];
+  readonly revocationLists: readonly RevocationListData[];
+}
+
+/** What the signature carries to prove its certificates; a part that cannot be read proves nothing. */
+export function readEvidence(signedData: SignedData, signer: SignerInfo): EvidenceObjects {
+  const readable = <T>(list: readonly Uint8Array[], read: (der: Uint8Array) => T | undefined): T[] =>
+    list.flatMap((der) => {
+      try {
+        return read(der) ?? [];
+      } catch {
+        return [];
+      }
+    });
+  const evidence = evidenceOf(signer);
+  return {
+    certificates: readable([...signedData.certificates, ...evidence.certificates], parseCertificate),
+    ocspResponses: readable(evidence.ocspResponses, (der) => parseOcspResponse(der).answer),
+    revocationLists: readable(
+      [...signedData.revocationLists, ...evidence.revocationLists],
+      parseRevocationList,
+    ),
+  };
+}
+
+/**
+ * Whether the signer's certificate is to be trusted for this signature: as of now, or as of the moment that a valid
+ * time stamp of a trusted service proves. The evidence inside the signature counts only as far as it verifies, and
+ * nothing that the signature carries becomes a trusted root.
+ */
+export async function checkSignerTrust(question: SignerQuestion): Promise<SignerTrust> {
+  const { signedData, signer, certificate } = question;
+  const { certificates, ...revocation } = readEvidence(signedData, signer);
+  const provenTime = await findProvenTime(question, certificates, revocation);
+  const companions = certificates;
+  const chain = await checkChainOnline({ certificate, companions, time: provenTime, ...revocation });
+  return { chain, provenTime };
+}
+
+async function findProvenTime(
+  question: SignerQuestion,
+  certificates: readonly CertificateData[],
+  revocation: Omit<EvidenceObjects, 'certificates'>,
+): Promise<Date | undefined> {
+  for (const der of stampsOf(question.signer, 'signature')) {
+    const verdict = checkStamp({ ...question, kind: 'signature', token: der });
+    if (verdict.state !== 'valid') continue;
+    const token = parseTimeStampToken(der);
+    const service = await checkChainOnline({
+      certificate: verdict.service,
+      companions: [...certificates, ...token.certificates],
+      time: token.time,
+      purpose: 'timeStamping',
+      ...revocation,
+    });
+    if (service.state === 'valid') return token.time;
+  }
+  return undefined;
+}

@@ -1,0 +1,51 @@
+import type { Content } from '../cms/content';
+import type { SignedData } from '../cms/signedData';
+import type { SignMessage, StampOrderMessage } from '../threads/functions';
+import { buildChain } from '../trust/chain';
+import type { CertificateData } from '../x509/certificate';
+import { provider } from './provider';
+
+export type StampWishes = Omit<StampOrderMessage, 'intermediates' | 'roots' | 'revocationLists'>;
+
+export interface SigningOrder {
+  readonly signedData?: SignedData;
+  readonly content?: Content;
+  readonly detached: boolean;
+  readonly withoutAttributes: boolean;
+  readonly certificate: CertificateData;
+  readonly stamps?: StampWishes;
+}
+
+/** The opened private key of a certificate; the caller clears the bytes after use. */
+export function openKeyOf(certificate: CertificateData): Uint8Array {
+  const { containers } = provider();
+  const container = containers.ofPublicKey(certificate.spki);
+  if (!container) {
+    throw new Error(`There is no private key for the certificate "${certificate.subjectFriendlyName}"`);
+  }
+  return containers.openKey(container);
+}
+
+/** Adds all that a signature needs from the provider: the key, the chain for the file, the data for evidence. */
+export function prepareSigning({ certificate, stamps, ...order }: SigningOrder): SignMessage {
+  const { stores } = provider();
+  const roots = stores.certificates('ROOT');
+  const intermediates = [...stores.certificates('CA'), ...roots];
+  // Whoever receives the file has the root already, or has no reason to trust the one in the file.
+  const chain = buildChain(certificate, { intermediates, roots }).filter(
+    (link) => link !== certificate && !link.isSelfSigned,
+  );
+  const ders = (list: readonly { readonly der: Uint8Array }[]) => list.map(({ der }) => der);
+  return {
+    ...order,
+    certificate: certificate.der,
+    chain: ders(chain),
+    stamps: stamps && {
+      ...stamps,
+      roots: ders(roots),
+      intermediates: ders(intermediates),
+      revocationLists: ders(stores.revocationLists()),
+    },
+    pkcs8: openKeyOf(certificate),
+  };
+}

@@ -1,0 +1,74 @@
+import { readFileSync, readdirSync, statSync } from 'node:fs';
+import { join } from 'node:path';
+import { UNFINISHED } from './files';
+
+interface Entry<T> {
+  readonly mark: string;
+  /** Undefined for a file that could not be read. */
+  readonly value: T | undefined;
+}
+
+/** Time stamps advance in steps of some milliseconds: a second change within one leaves the stamp as it was. */
+const STAMP_STEP_NS = 50_000_000n;
+
+/**
+ * The files of one folder, read once and kept until the folder changes, whichever process changes it. A reading of
+ * an unchanged folder costs one look at its time stamp.
+ */
+export class WatchedFolder<T> {
+  private files = new Map<string, Entry<T>>();
+  private values: ReadonlyMap<string, T> = new Map();
+  private stamp: bigint | undefined;
+
+  constructor(
+    readonly path: string,
+    /** Gives the file's value; throws for a damaged one, gives undefined for one that does not belong here. */
+    private readonly read: (name: string, content: Uint8Array) => T | undefined,
+    private readonly report: (path: string, error: unknown) => void,
+  ) {}
+
+  entries(): ReadonlyMap<string, T> {
+    const { mtimeNs } = statSync(this.path, { bigint: true });
+    if (mtimeNs === this.stamp) return this.values;
+    const startedNs = BigInt(Date.now()) * 1_000_000n;
+    const files = new Map<string, Entry<T>>();
+    for (const name of readdirSync(this.path)) {
+      const entry = name.startsWith(UNFINISHED) ? undefined : this.entry(name);
+      if (entry) files.set(name, entry);
+    }
+    const changed =
+      files.size !== this.files.size || [...files].some(([name, e]) => this.files.get(name) !== e);
+    if (changed) {
+      this.files = files;
+      this.values = new Map([...files].flatMap(([name, { value }]) => (value ? [[name, value]] : [])));
+    }
+    this.stamp = startedNs - mtimeNs > STAMP_STEP_NS ? mtimeNs : undefined;
+    return this.values;
+  }
+
+  private entry(name: string): Entry<T> | undefined {
+    const path = join(this.path, name);
+    try {
+      const { ino, size, mtimeNs } = statSync(path, { bigint: true });
+      const mark = `${ino} ${size} ${mtimeNs}`;
+      const known = this.files.get(name);
+      if (known?.mark === mark) return known;
+      return { mark, value: this.value(path, name) };
+    } catch (error) {
+      // Removed by another process since the folder was listed.
+      if ((error as NodeJS.ErrnoException).code !== 'ENOENT') this.report(path, error);
+      return undefined;
+    }
+  }
+
+  /** A damaged file stays where it is, so that nothing is lost, and is reported once. */
+  private value(path: string, name: string): T | undefined {
+    const content = readFileSync(path);
+    try {
+      return this.read(name, content);
+    } catch (error) {
+      this.report(path, error);
+      return undefined;
+    }
+  }
+}

@@ -1,0 +1,120 @@
+import { signWithStamps, type StampOrder } from '../cms/cades';
+import type { Content, Encoding, Place } from '../cms/content';
+import {
+  decryptFile,
+  encryptFile,
+  readRecipients,
+  type EncryptRequest,
+  type RecipientId,
+} from '../cms/envelopedData';
+import { sign, type SignRequest } from '../cms/sign';
+import { readSignedData, writeContent, writeSignedData, type SignedData } from '../cms/signedData';
+import { verifySigner, type SignerCheck } from '../cms/verifySigner';
+import { parsePkcs8 } from '../keys/privateKey';
+import { parseCertificate } from '../x509/certificate';
+import { parseRevocationList } from '../x509/revocationList';
+
+/** What a signature with stamps needs besides: certificates and lists as DER, since messages carry plain records. */
+export interface StampOrderMessage extends Omit<
+  StampOrder,
+  'intermediates' | 'roots' | 'revocationLists' | 'send'
+> {
+  readonly intermediates: readonly Uint8Array[];
+  readonly roots: readonly Uint8Array[];
+  readonly revocationLists: readonly Uint8Array[];
+}
+
+export interface SignMessage {
+  readonly signedData?: SignedData;
+  readonly content?: Content;
+  readonly detached: boolean;
+  readonly withoutAttributes: boolean;
+  readonly certificate: Uint8Array;
+  readonly pkcs8: Uint8Array;
+  readonly chain: readonly Uint8Array[];
+  readonly stamps?: StampOrderMessage;
+}
+
+export interface VerifyMessage {
+  readonly signedData: SignedData;
+  /** The signer's place in the signed data. */
+  readonly index: number;
+  readonly certificate: Uint8Array;
+  readonly content?: Content;
+}
+
+export interface EncryptMessage extends Omit<EncryptRequest, 'recipients'> {
+  readonly recipients: readonly Uint8Array[];
+  readonly target: string;
+}
+
+export interface DecryptMessage {
+  readonly from: Place;
+  readonly target: string;
+  readonly keys: readonly { readonly certificate: Uint8Array; readonly pkcs8: Uint8Array }[];
+}
+
+const certificates = (list: readonly Uint8Array[]) => list.map(parseCertificate);
+
+const signRequest = ({ certificate, pkcs8, chain, stamps: _, ...rest }: SignMessage): SignRequest => ({
+  ...rest,
+  certificate: parseCertificate(certificate),
+  privateKey: parsePkcs8(pkcs8),
+  chain: certificates(chain),
+});
+
+/** Signs at once; for a signature without stamps. */
+export const signNow = (message: SignMessage): SignedData => sign(signRequest(message));
+
+/** The operations on files: each takes and gives what can be sent from thread to thread. */
+export const threadFunctions = {
+  read: (from: Place): SignedData => readSignedData(from),
+
+  async sign(message: SignMessage): Promise<SignedData> {
+    const { stamps, pkcs8 } = message;
+    try {
+      if (!stamps) return signNow(message);
+      return await signWithStamps(signRequest(message), {
+        ...stamps,
+        intermediates: certificates(stamps.intermediates),
+        roots: certificates(stamps.roots),
+        revocationLists: stamps.revocationLists.map(parseRevocationList),
+      });
+    } finally {
+      pkcs8.fill(0);
+    }
+  },
+
+  write(p: { signedData: SignedData; target: string; encoding: Encoding }): void {
+    writeSignedData(p.signedData, p.target, p.encoding);
+  },
+
+  writeContent(p: { signedData: SignedData; target: string }): void {
+    writeContent(p.signedData, p.target);
+  },
+
+  verify({ signedData, index, certificate, content }: VerifyMessage): SignerCheck {
+    const signer = signedData.signers[index]!;
+    return verifySigner({ signedData, signer, certificate: parseCertificate(certificate), content });
+  },
+
+  encrypt({ recipients, target, ...request }: EncryptMessage): void {
+    encryptFile({ ...request, recipients: certificates(recipients) }, target);
+  },
+
+  recipients: (from: Place): RecipientId[] => readRecipients(from),
+
+  decrypt({ from, target, keys }: DecryptMessage): void {
+    try {
+      const opened = keys.map(({ certificate, pkcs8 }) => ({
+        certificate: parseCertificate(certificate),
+        privateKey: parsePkcs8(pkcs8),
+      }));
+      decryptFile({ from, keys: opened }, target);
+    } finally {
+      for (const { pkcs8 } of keys) pkcs8.fill(0);
+    }
+  },
+};
+
+export type ThreadFunctions = typeof threadFunctions;
