@@ -1,23 +1,32 @@
+import { equalBytes } from '../bytes';
 import type { CertificateData } from '../x509/certificate';
+import { ExtensionOid } from '../x509/extensions';
+import { nameKey, sameName } from '../x509/names';
 import type { RevocationListData } from '../x509/revocationList';
+import { allowsNames } from './nameConstraints';
 import type { OcspAnswer } from './ocsp';
+import { revocationStatus } from './revocation';
+import { isSignedBy } from './signedBy';
+import { OCSP_NO_CHECK, hasUnknownDemand, isMeantFor, type ChainPurpose } from './usage';
 
-/** What can be wrong with one certificate of a chain. */
-export type ChainFault =
-  | 'notYetValid'
-  | 'expired'
-  | 'badSignature'
-  | 'issuerNotFound'
-  | 'untrustedRoot'
-  | 'notAuthority'
-  | 'pathTooLong'
-  | 'badUsage'
-  | 'nameNotAllowed'
-  | 'unknownCriticalExtension'
-  | 'revoked'
-  | 'revocationUnknown';
+export type { ChainPurpose } from './usage';
 
-export type ChainPurpose = 'any' | 'signing' | 'timeStamping' | 'ocspSigning';
+/** What can be wrong with one certificate of a chain, the gravest first. */
+const FAULTS = [
+  'badSignature',
+  'untrustedRoot',
+  'issuerNotFound',
+  'revoked',
+  'notAuthority',
+  'pathTooLong',
+  'nameNotAllowed',
+  'unknownCriticalExtension',
+  'badUsage',
+  'notYetValid',
+  'expired',
+  'revocationUnknown',
+] as const;
+export type ChainFault = (typeof FAULTS)[number];
 
 /** One certificate of the chain with all that is wrong with it; an empty list when nothing is. */
 export interface ChainLink {
@@ -29,13 +38,21 @@ export interface ChainLink {
 /** `links` begin with the certificate that was asked about; the last one of a valid chain is a trusted root. */
 export type ChainResult =
   | { readonly state: 'valid'; readonly links: readonly ChainLink[] }
-  | { readonly state: 'invalid'; readonly reason: ChainFault; readonly links: readonly ChainLink[] };
+  | {
+      readonly state: 'invalid';
+      /** The gravest fault of the chain: behind "expired" and "revocationUnknown" nothing worse is hidden. */
+      readonly reason: ChainFault;
+      readonly links: readonly ChainLink[];
+    };
 
-export interface ChainQuestion {
-  readonly certificate: CertificateData;
+export interface ChainStores {
   readonly intermediates: readonly CertificateData[];
   /** The certificates that the user trusts; those that do not sign themselves are never an anchor. */
   readonly roots: readonly CertificateData[];
+}
+
+export interface ChainQuestion extends ChainStores {
+  readonly certificate: CertificateData;
   readonly revocationLists?: readonly RevocationListData[];
   readonly ocspResponses?: readonly OcspAnswer[];
   /** The moment at which the certificate has to be valid. */
@@ -47,10 +64,165 @@ export interface ChainQuestion {
   readonly revocation?: 'required' | 'whenKnown' | 'ignored';
 }
 
-/** The certificate first, then its issuers; ends before a root when an issuer is missing. */
-export declare function buildChain(
-  certificate: CertificateData,
-  stores: { intermediates: readonly CertificateData[]; roots: readonly CertificateData[] },
-): CertificateData[];
+/** Longer than any real chain. */
+const MAX_LENGTH = 16;
+/** Candidates tried as an issuer in one search; more appear only where somebody wants to keep us busy. */
+const MAX_TRIES = 150;
 
-export declare function validateChain(question: ChainQuestion): ChainResult;
+interface Path {
+  readonly certificates: readonly CertificateData[];
+  /** What is wrong with the last certificate; undefined for a trusted root. */
+  readonly end?: 'untrustedRoot' | 'issuerNotFound' | 'badSignature';
+}
+
+/** Keys of names are asked for again and again, for each certificate of each store. */
+const keys = new WeakMap<CertificateData, { subject: string; issuer: string }>();
+
+function keysOf(certificate: CertificateData): { subject: string; issuer: string } {
+  let found = keys.get(certificate);
+  if (!found) {
+    found = { subject: nameKey(certificate.subject), issuer: nameKey(certificate.issuer) };
+    keys.set(certificate, found);
+  }
+  return found;
+}
+
+const isSame = (a: CertificateData, b: CertificateData): boolean => a === b || equalBytes(a.der, b.der);
+
+/** Whether the issuer's key is the one that the certificate names; undefined when one of them names none. */
+const fitsKeyId = (
+  { authorityKeyId }: CertificateData,
+  { subjectKeyId }: CertificateData,
+): boolean | undefined => authorityKeyId && subjectKeyId && equalBytes(authorityKeyId, subjectKeyId);
+
+/** All ways from a certificate upwards, the likelier ones first, each found when it is asked for. */
+function* findPaths(certificate: CertificateData, { intermediates, roots }: ChainStores): Generator<Path> {
+  let tries = 0;
+  const isAnchor = (one: CertificateData): boolean =>
+    one.isSelfSigned && roots.some((root) => isSame(root, one));
+
+  const issuersOf = (child: CertificateData): CertificateData[] => {
+    const { issuer } = keysOf(child);
+    const rank = (one: CertificateData): number => {
+      const fits = fitsKeyId(child, one);
+      return fits === undefined ? 1 : fits ? 0 : 2;
+    };
+    return [...roots, ...intermediates]
+      .filter((one) => keysOf(one).subject === issuer)
+      .map((one) => ({ one, rank: rank(one) }))
+      .sort((a, b) => a.rank - b.rank)
+      .map(({ one }) => one);
+  };
+
+  function* extend(path: readonly CertificateData[]): Generator<Path> {
+    const last = path.at(-1)!;
+    if (last.isSelfSigned) {
+      yield isAnchor(last) ? { certificates: path } : { certificates: path, end: 'untrustedRoot' };
+      return;
+    }
+    let isFound = false;
+    let isForged = false;
+    const tried: CertificateData[] = [];
+    for (const issuer of path.length < MAX_LENGTH ? issuersOf(last) : []) {
+      // The same holder with the same key again: a loop, or the same certificate from two stores.
+      const isKnown =
+        [...path, ...tried].some((one) => isSame(one, issuer)) ||
+        path.some((one) => isSameHolder(one, issuer));
+      if (isKnown) continue;
+      if (++tries > MAX_TRIES) break;
+      tried.push(issuer);
+      if (isSignedBy(last, issuer)) {
+        isFound = true;
+        yield* extend([...path, issuer]);
+      } else if (fitsKeyId(last, issuer) !== false) isForged = true;
+    }
+    if (!isFound) yield { certificates: path, end: isForged ? 'badSignature' : 'issuerNotFound' };
+  }
+
+  yield* extend([certificate]);
+}
+
+const isSameHolder = (a: CertificateData, b: CertificateData): boolean =>
+  equalBytes(a.spki, b.spki) && keysOf(a).subject === keysOf(b).subject;
+
+/** The certificate first, then its issuers; ends before a root when an issuer is missing. */
+export function buildChain(certificate: CertificateData, stores: ChainStores): CertificateData[] {
+  let longest: readonly CertificateData[] = [];
+  for (const { certificates, end } of findPaths(certificate, stores)) {
+    if (!end) return [...certificates];
+    if (certificates.length > longest.length) longest = certificates;
+  }
+  return [...longest];
+}
+
+/** Tries the ways to the trusted roots until one holds; otherwise tells about the best one. */
+export function validateChain(question: ChainQuestion): ChainResult {
+  let best: { links: ChainLink[]; faults: number } | undefined;
+  let incomplete: Path | undefined;
+  for (const path of findPaths(question.certificate, question)) {
+    if (path.end) {
+      if (path.certificates.length > (incomplete?.certificates.length ?? 0)) incomplete = path;
+      continue;
+    }
+    const links = checkPath(path, question);
+    const faults = links.reduce((sum, link) => sum + link.faults.length, 0);
+    if (faults === 0) return { state: 'valid', links };
+    if (!best || faults < best.faults) best = { links, faults };
+  }
+  const links = best?.links ?? checkPath(incomplete!, question);
+  const reason = FAULTS.find((fault) => links.some(({ faults }) => faults.includes(fault)))!;
+  return { state: 'invalid', reason, links };
+}
+
+const isSelfIssued = ({ subject, issuer }: CertificateData): boolean => sameName(subject, issuer);
+
+function checkPath({ certificates, end }: Path, question: ChainQuestion): ChainLink[] {
+  const { time, purpose = 'any' } = question;
+  return certificates.map((certificate, i) => {
+    const faults = new Set<ChainFault>();
+    if (end && i === certificates.length - 1) faults.add(end);
+    if (time < certificate.notBefore) faults.add('notYetValid');
+    if (time > certificate.notAfter) faults.add('expired');
+    if (hasUnknownDemand(certificate)) faults.add('unknownCriticalExtension');
+    if (i === 0 && !isFitFor(certificate, purpose)) faults.add('badUsage');
+    if (i > 0) {
+      if (!isAuthority(certificate)) faults.add('notAuthority');
+      // RFC 5280, 4.2.1.9: authorities between this one and the last certificate; renewed keys do not count.
+      const between = certificates.slice(1, i).filter((one) => !isSelfIssued(one)).length;
+      if (between > (certificate.basicConstraints?.pathLength ?? Infinity)) faults.add('pathTooLong');
+    }
+    if (!isWithinNames(certificates, i)) faults.add('nameNotAllowed');
+    const issuer = certificates[i + 1];
+    if (!issuer || question.revocation === 'ignored') return { certificate, faults: [...faults] };
+
+    const { now = time, revocationLists = [], ocspResponses = [] } = question;
+    const status = revocationStatus({ certificate, issuer, time, now, revocationLists, ocspResponses });
+    if (status.state === 'revoked') {
+      return { certificate, faults: [...faults, 'revoked'], revokedAt: status.revokedAt };
+    }
+    // Authorities forget expired certificates, so there is nothing more to be learned about one.
+    const isMissed =
+      status.state === 'unknown' && question.revocation !== 'whenKnown' && !faults.has('expired');
+    if (isMissed && !(i === 0 && purpose === 'ocspSigning' && certificate.extensions.has(OCSP_NO_CHECK))) {
+      faults.add('revocationUnknown');
+    }
+    return { certificate, faults: [...faults] };
+  });
+}
+
+const isAuthority = ({ basicConstraints, keyUsage }: CertificateData): boolean =>
+  (basicConstraints?.ca ?? false) && (!keyUsage || keyUsage.includes('keyCertSign'));
+
+/** An authority answers OCSP requests for its own certificates without being marked for it. */
+const isFitFor = (certificate: CertificateData, purpose: ChainPurpose): boolean =>
+  isMeantFor(certificate, purpose) || (purpose === 'ocspSigning' && isAuthority(certificate));
+
+/** RFC 5280, 6.1.3: the names of a renewed authority are left alone, those of the last certificate never. */
+function isWithinNames(certificates: readonly CertificateData[], i: number): boolean {
+  const certificate = certificates[i]!;
+  if (i > 0 && isSelfIssued(certificate)) return true;
+  return certificates.slice(i + 1).every(({ nameConstraints, extensions }) => {
+    const isBinding = extensions.get(ExtensionOid.nameConstraints)?.critical ?? false;
+    return !nameConstraints || !isBinding || allowsNames(nameConstraints, certificate);
+  });
+}

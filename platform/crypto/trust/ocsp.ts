@@ -1,12 +1,44 @@
-import type { HashName } from '../algorithms/hash';
-import type { CertificateData } from '../x509/certificate';
-import type { SendRequest, ServiceConnection } from './http';
+import { randomBytes } from 'node:crypto';
+import { hashBytes, hashNameByOid, hashOid, type HashName } from '../algorithms/hash';
+import {
+  BerError,
+  Tag,
+  bitStringOf,
+  childrenOf,
+  context,
+  contextSet,
+  expectTag,
+  octetsOf,
+  oidOf,
+  readWhole,
+  timeOf,
+  type BerValue,
+} from '../asn1/ber';
+import { der, derNull, derOctets, derOid, derSequence } from '../asn1/der';
+import { equalBytes } from '../bytes';
+import { parseCertificate, type CertificateData } from '../x509/certificate';
+import { encodeExtension, readExtensions } from '../x509/extensions';
+import { sameName } from '../x509/names';
+import type { RevocationListData } from '../x509/revocationList';
+import { readAlgorithm, type SignedPart } from '../x509/signed';
+import { sendRequest, type SendRequest, type ServiceConnection } from './http';
+import {
+  CLOCK_SKEW_MS,
+  ON_HOLD,
+  isConclusive,
+  statusByList,
+  type RevocationStatus,
+  type StatusQuestion,
+} from './listStatus';
+import { isSignedBy } from './signedBy';
+import { OCSP_NO_CHECK, hasUnknownDemand, isMeantFor } from './usage';
 
-/** RFC 6960, 4.2.1: why a responder gave no answer; 0 when it gave one. */
+/** RFC 6960, 4.2.1: 0 when the responder answered, else why it did not. */
 export type OcspResponseStatus = 0 | 1 | 2 | 3 | 5 | 6;
 
 /** What the responder says about one certificate. */
 export interface OcspEntry {
+  /** Undefined for a hash that is not known: whom the entry means cannot be told then. */
   readonly hash: HashName | undefined;
   readonly issuerNameHash: Uint8Array;
   readonly issuerKeyHash: Uint8Array;
@@ -19,14 +51,15 @@ export interface OcspEntry {
 }
 
 /** A signed answer, the BasicOCSPResponse that signatures also keep as evidence. */
-export interface OcspAnswer {
+export interface OcspAnswer extends SignedPart {
   /** The BasicOCSPResponse. */
   readonly der: Uint8Array;
   readonly responder: { readonly name: Uint8Array } | { readonly keyHash: Uint8Array };
   readonly producedAt: Date;
   readonly entries: readonly OcspEntry[];
   readonly nonce?: Uint8Array;
-  readonly signatureAlgorithm: { readonly oid: string; readonly parameters?: Uint8Array };
+  /** An extension that has to be heeded and is not known here. */
+  readonly hasUnknownDemand: boolean;
   readonly certificates: readonly CertificateData[];
 }
 
@@ -56,42 +89,281 @@ export interface OcspCheck {
   readonly time: Date;
   /** The moment of the check, when `time` lies in the past. */
   readonly now?: Date;
-  /** The nonce of the request; an answer with another one is refused. */
+  /** The nonce of the request; an answer with another one is refused, one without is as good as it is fresh. */
   readonly nonce?: Uint8Array;
   /** More certificates among which the responder's may be. */
   readonly certificates?: readonly CertificateData[];
+  /** They may tell that the responder's certificate is revoked. */
+  readonly revocationLists?: readonly RevocationListData[];
 }
 
-export declare function buildOcspRequest(p: {
+const BASIC_RESPONSE = '1.3.6.1.5.5.7.48.1.1';
+const NONCE = '1.3.6.1.5.5.7.48.1.2';
+const NONCE_BYTES = 16;
+
+/** RFC 6960, 4.4.8 and 2.7: without the end of its validity an answer speaks of the moment in which it was given. */
+const MAX_AGE_MS = 24 * 60 * 60_000;
+
+export class OcspError extends Error {
+  override name = 'OcspError';
+}
+
+const keyBits = ({ spki }: CertificateData): Uint8Array =>
+  bitStringOf(expectTag(childrenOf(readWhole(spki, Tag.sequence))[1], Tag.bitString));
+
+export function buildOcspRequest({
+  certificate,
+  issuer,
+  hash = 'sha1',
+  nonce,
+}: {
   certificate: CertificateData;
   issuer: CertificateData;
+  /** Names the issuer; every responder knows SHA-1. */
   hash?: HashName;
   nonce?: Uint8Array;
-}): Uint8Array;
+}): Uint8Array {
+  const id = derSequence(
+    derSequence(derOid(hashOid(hash)), derNull()),
+    derOctets(hashBytes(hash, certificate.issuer)),
+    derOctets(hashBytes(hash, keyBits(issuer))),
+    der(Tag.integer, certificate.serialBytes),
+  );
+  const extensions = nonce
+    ? [
+        der(
+          contextSet(2),
+          derSequence(encodeExtension({ oid: NONCE, critical: false, value: derOctets(nonce) })),
+        ),
+      ]
+    : [];
+  return derSequence(derSequence(derSequence(derSequence(id)), ...extensions));
+}
 
 /** Reads an OCSPResponse or a bare BasicOCSPResponse; `answer` is there when the status is 0. */
-export declare function parseOcspResponse(der: Uint8Array): {
+export function parseOcspResponse(response: Uint8Array): {
   readonly status: OcspResponseStatus;
   readonly answer?: OcspAnswer;
-};
+} {
+  const [status, wrapped] = childrenOf(readWhole(response, Tag.sequence));
+  if (status?.tag === Tag.sequence) return { status: 0, answer: readAnswer(response) };
+  const code = expectTag(status, Tag.enumerated).body[0] as OcspResponseStatus;
+  if (code !== 0) return { status: code };
+  const [type, bytes] = childrenOf(expectTag(childrenOf(expectTag(wrapped, contextSet(0)))[0], Tag.sequence));
+  if (!type || oidOf(type) !== BASIC_RESPONSE) throw new BerError('An OCSP answer of an unknown kind');
+  return { status: 0, answer: readAnswer(octetsOf(expectTag(bytes, Tag.octetString))) };
+}
+
+function readAnswer(basic: Uint8Array): OcspAnswer {
+  const [tbs, algorithm, signature, enclosed] = childrenOf(readWhole(basic, Tag.sequence));
+  const fields = childrenOf(expectTag(tbs, Tag.sequence));
+  if (fields[0]?.tag === contextSet(0)) fields.shift();
+  const [id, producedAt, entries, extensions] = fields;
+  if (!id || !producedAt) throw new BerError('An OCSP answer without its fields');
+  const asked = readExtensions(extensions && childrenOf(expectTag(extensions, contextSet(1)))[0]);
+  const nonce = asked.get(NONCE);
+  const certificates = enclosed && childrenOf(expectTag(enclosed, contextSet(0)))[0];
+  const read = childrenOf(expectTag(entries, Tag.sequence)).map(readEntry);
+  return {
+    der: basic,
+    tbs: tbs!.raw,
+    signatureAlgorithm: readAlgorithm(algorithm),
+    signature: bitStringOf(expectTag(signature, Tag.bitString)),
+    responder: readResponder(id),
+    producedAt: timeOf(producedAt),
+    entries: read.map(({ entry }) => entry),
+    // RFC 8954, 2.1: an OCTET STRING in the extension's own; some write its bytes alone.
+    nonce:
+      nonce &&
+      (nonce.value[0] === Tag.octetString ? octetsOf(readWhole(nonce.value, Tag.octetString)) : nonce.value),
+    hasUnknownDemand:
+      read.some(({ isDemanding }) => isDemanding) ||
+      [...asked].some(([oid, { critical }]) => critical && oid !== NONCE),
+    certificates: certificates ? childrenOf(certificates).map(({ raw }) => parseCertificate(raw)) : [],
+  };
+}
+
+function readResponder(id: BerValue): OcspAnswer['responder'] {
+  const value = childrenOf(id)[0];
+  return id.tag === contextSet(1)
+    ? { name: expectTag(value, Tag.sequence).raw }
+    : { keyHash: octetsOf(expectTag(expectTag(id, contextSet(2)) && value, Tag.octetString)) };
+}
+
+const STATUS = new Map([
+  [context(0), 'good'],
+  [contextSet(1), 'revoked'],
+  [context(2), 'unknown'],
+] as const);
+
+function readEntry(value: BerValue): { entry: OcspEntry; isDemanding: boolean } {
+  const [id, status, thisUpdate, ...rest] = childrenOf(expectTag(value, Tag.sequence));
+  const [algorithm, name, key, serial] = childrenOf(expectTag(id, Tag.sequence));
+  const state = status && STATUS.get(status.tag);
+  if (!state || !thisUpdate) throw new BerError('An OCSP entry without its status');
+  const [revokedAt, reason] = state === 'revoked' ? childrenOf(status) : [];
+  const nextUpdate = rest.find(({ tag }) => tag === contextSet(0));
+  const extensions = rest.find(({ tag }) => tag === contextSet(1));
+  const entry: OcspEntry = {
+    hash: hashNameByOid(readAlgorithm(algorithm).oid),
+    issuerNameHash: octetsOf(expectTag(name, Tag.octetString)),
+    issuerKeyHash: octetsOf(expectTag(key, Tag.octetString)),
+    serialBytes: expectTag(serial, Tag.integer).body,
+    status: state,
+    thisUpdate: timeOf(thisUpdate),
+    ...(revokedAt && {
+      revokedAt: timeOf(revokedAt),
+      reason: (reason && childrenOf(reason)[0]?.body[0]) ?? 0,
+    }),
+    ...(nextUpdate && { nextUpdate: timeOf(childrenOf(nextUpdate)[0]!) }),
+  };
+  const demands = readExtensions(extensions && childrenOf(extensions)[0]).values();
+  return { entry, isDemanding: [...demands].some(({ critical }) => critical) };
+}
+
+const isMeant = (entry: OcspEntry, certificate: CertificateData, issuer: CertificateData): boolean =>
+  entry.hash !== undefined &&
+  equalBytes(entry.serialBytes, certificate.serialBytes) &&
+  equalBytes(entry.issuerKeyHash, hashBytes(entry.hash, keyBits(issuer))) &&
+  // The issuer's name may be written differently in the two certificates.
+  [certificate.issuer, issuer.subject].some((name) =>
+    equalBytes(entry.issuerNameHash, hashBytes(entry.hash!, name)),
+  );
+
+/** The certificates that the responder's identifier may mean. */
+function namedResponders(answer: OcspAnswer, others: readonly CertificateData[]): CertificateData[] {
+  const { responder } = answer;
+  return [...answer.certificates, ...others].filter((certificate) =>
+    'name' in responder
+      ? sameName(responder.name, certificate.subject)
+      : equalBytes(responder.keyHash, hashBytes('sha1', keyBits(certificate))),
+  );
+}
 
 /** The responder's certificate among those of the answer and the given ones. */
-export declare function findResponder(
+export function findResponder(
   answer: OcspAnswer,
-  certificates?: readonly CertificateData[],
-): CertificateData | undefined;
+  certificates: readonly CertificateData[] = [],
+): CertificateData | undefined {
+  const named = namedResponders(answer, certificates);
+  return named.find((certificate) => verifyOcspSignature(answer, certificate)) ?? named[0];
+}
 
 /** Only the signature, by exactly this certificate's key; says nothing about its right to answer. */
-export declare function verifyOcspSignature(answer: OcspAnswer, responder: CertificateData): boolean;
+export const verifyOcspSignature = (answer: OcspAnswer, responder: CertificateData): boolean =>
+  isSignedBy(answer, responder);
 
-/** Everything: signature, right of the responder, this certificate, freshness, nonce. */
-export declare function checkOcspAnswer(check: OcspCheck): OcspVerdict;
+/** RFC 6960, 4.2.2.2: the issuer itself answers, or somebody whose certificate it signed for this very use. */
+function responderRefusal(responder: CertificateData, check: OcspCheck): OcspRefusal | undefined {
+  const { answer, issuer, time, now = time, revocationLists = [] } = check;
+  if (!isSignedBy(answer, responder)) return 'badSignature';
+  if (equalBytes(responder.spki, issuer.spki) && sameName(responder.subject, issuer.subject))
+    return undefined;
+  const isEntitled =
+    isMeantFor(responder, 'ocspSigning') &&
+    !hasUnknownDemand(responder) &&
+    sameName(responder.issuer, issuer.subject) &&
+    isSignedBy(responder, issuer);
+  if (!isEntitled) return 'responderNotEntitled';
+  const { producedAt } = answer;
+  if (producedAt < responder.notBefore || producedAt > responder.notAfter) return 'responderExpired';
+  const question = { certificate: responder, issuer, time: producedAt, now };
+  const isRevoked =
+    !responder.extensions.has(OCSP_NO_CHECK) &&
+    revocationLists.some((list) => statusByList(list, question).state === 'revoked');
+  return isRevoked ? 'responderRevoked' : undefined;
+}
 
-/** Asks the service (the certificate's own addresses when none is given); fails unless the answer holds. */
-export declare function requestOcsp(p: {
+/** The whole check: signature, right of the responder, this certificate, freshness, nonce. */
+export function checkOcspAnswer(check: OcspCheck): OcspVerdict {
+  const { answer, certificate, issuer, time, now = time, nonce, certificates = [] } = check;
+  const refused = (reason: OcspRefusal): OcspVerdict => ({ state: 'refused', reason });
+
+  const entries = answer.entries.filter((one) => isMeant(one, certificate, issuer));
+  const entry = entries.find(({ status }) => status === 'revoked') ?? entries[0];
+  if (!entry) return refused('otherCertificate');
+
+  const named = namedResponders(answer, [issuer, ...certificates]);
+  if (named.length === 0) return refused('responderNotFound');
+  const refusals = named.map((responder) => responderRefusal(responder, check));
+  const responder = named[refusals.indexOf(undefined)];
+  if (!responder) return refused(refusals.find((reason) => reason !== 'badSignature') ?? 'badSignature');
+
+  if (answer.hasUnknownDemand) return refused('unknownCriticalExtension');
+  if (nonce && answer.nonce && !equalBytes(nonce, answer.nonce)) return refused('wrongNonce');
+  if (entry.thisUpdate.getTime() > now.getTime() + CLOCK_SKEW_MS) return refused('notYetValid');
+
+  const { thisUpdate, nextUpdate = new Date(thisUpdate.getTime() + MAX_AGE_MS) } = entry;
+  const isFresh = isConclusive({ certificate, issuer, time, now }, thisUpdate, nextUpdate);
+  // Who is revoked stays so, however old the answer is.
+  const isFinal = entry.status === 'revoked' && entry.reason !== ON_HOLD;
+  if (!isFresh && !isFinal) return refused('stale');
+  const state = entry.status === 'revoked' && entry.revokedAt! > time ? 'good' : entry.status;
+  return { state, entry, responder };
+}
+
+/** The same as a status, for the check of a chain. */
+export function statusByAnswer(
+  answer: OcspAnswer,
+  question: StatusQuestion & Pick<OcspCheck, 'certificates' | 'revocationLists'>,
+): RevocationStatus {
+  const verdict = checkOcspAnswer({ ...question, answer });
+  if (verdict.state === 'refused' || verdict.state === 'unknown') return { state: 'unknown' };
+  const { thisUpdate, revokedAt, reason = 0 } = verdict.entry;
+  return verdict.state === 'good'
+    ? { state: 'good', thisUpdate }
+    : { state: 'revoked', thisUpdate, revokedAt: revokedAt!, reason };
+}
+
+const REFUSALS: Readonly<Record<number, string>> = {
+  1: 'does not understand the request',
+  2: 'has a fault of its own',
+  3: 'asks to try again later',
+  5: 'asks for a signed request',
+  6: 'does not answer for this certificate',
+};
+
+/**
+ * Asks the service, else the addresses in the certificate, one after the other. Fails unless an answer holds; what it
+ * says, "revoked" and "unknown" included, is for the caller.
+ */
+export async function requestOcsp({
+  certificate,
+  issuer,
+  service,
+  now,
+  send = sendRequest,
+  ...known
+}: {
   certificate: CertificateData;
   issuer: CertificateData;
   service?: ServiceConnection;
   now: Date;
   send?: SendRequest;
-}): Promise<{ readonly answer: OcspAnswer; readonly verdict: OcspVerdict }>;
+} & Pick<OcspCheck, 'certificates' | 'revocationLists'>): Promise<{
+  readonly answer: OcspAnswer;
+  readonly verdict: Exclude<OcspVerdict, { state: 'refused' }>;
+}> {
+  const services = service?.url ? [service] : certificate.ocspUrls.map((url) => ({ ...service, url }));
+  let failure: unknown = new OcspError('The certificate names no OCSP service');
+  for (const place of services) {
+    const nonce = new Uint8Array(randomBytes(NONCE_BYTES));
+    try {
+      const response = await send({
+        ...place,
+        body: buildOcspRequest({ certificate, issuer, nonce }),
+        contentType: 'application/ocsp-request',
+        accept: 'application/ocsp-response',
+      });
+      const { status, answer } = parseOcspResponse(response);
+      if (!answer) throw new OcspError(`The OCSP service ${REFUSALS[status] ?? `answered ${status}`}`);
+      const verdict = checkOcspAnswer({ ...known, answer, certificate, issuer, nonce, time: now });
+      if (verdict.state === 'refused')
+        throw new OcspError(`The OCSP answer does not hold: ${verdict.reason}`);
+      return { answer, verdict };
+    } catch (error) {
+      failure = error;
+    }
+  }
+  throw failure;
+}

@@ -1,6 +1,32 @@
-import type { HashName } from '../algorithms/hash';
-import type { CertificateData } from '../x509/certificate';
-import type { SendRequest, ServiceConnection } from './http';
+import { randomBytes } from 'node:crypto';
+import { HASH_LENGTH, hashBytes, hashNameByOid, hashOid, type HashName } from '../algorithms/hash';
+import {
+  BerError,
+  Tag,
+  childrenOf,
+  context,
+  contextSet,
+  expectTag,
+  integerOf,
+  namedBitsOf,
+  octetsOf,
+  oidOf,
+  readWhole,
+  timeOf,
+} from '../asn1/ber';
+import { derBoolean, derInteger, derNull, derOctets, derOid, derSequence } from '../asn1/der';
+import { concatBytes, equalBytes, expectBytes } from '../bytes';
+import { readContent } from '../cms/content';
+import { readSignedData, type SignedData } from '../cms/signedData';
+import { namesCertificate } from '../cms/certificateId';
+import { verifySigner } from '../cms/verifySigner';
+import { parseCertificate, type CertificateData } from '../x509/certificate';
+import { readExtensions } from '../x509/extensions';
+import { generalNameText, readGeneralName } from '../x509/generalNames';
+import { nameText } from '../x509/names';
+import { readAlgorithm } from '../x509/signed';
+import { sendRequest, type SendRequest, type ServiceConnection } from './http';
+import { hasUnknownDemand, isMeantFor } from './usage';
 
 export interface TimeStampToken {
   /** The token as it stands in a signature: a ContentInfo with signed data. */
@@ -16,6 +42,7 @@ export interface TimeStampToken {
   /** The service's name as the token gives it, in the text form of certificate names. */
   readonly tsaName?: string;
   readonly certificates: readonly CertificateData[];
+  readonly signedData: SignedData;
 }
 
 export type TimeStampVerdict =
@@ -25,40 +52,171 @@ export type TimeStampVerdict =
 export type TimeStampRefusal =
   'otherData' | 'unknownHash' | 'serviceNotFound' | 'serviceNotEntitled' | 'serviceExpired' | 'badSignature';
 
-export declare function buildTimeStampRequest(p: {
+export class TimeStampError extends Error {
+  override name = 'TimeStampError';
+}
+
+const TOKEN_INFO = '1.2.840.113549.1.9.16.1.4';
+
+export function buildTimeStampRequest({
+  hash,
+  digest,
+  nonce,
+  policy,
+  withCertificate = true,
+}: {
   hash: HashName;
   digest: Uint8Array;
   nonce?: bigint;
   policy?: string;
   /** Whether the token shall carry the service's certificate; true when not given. */
   withCertificate?: boolean;
-}): Uint8Array;
+}): Uint8Array {
+  expectBytes(digest, HASH_LENGTH[hash], 'digest');
+  return derSequence(
+    derInteger(1),
+    derSequence(derSequence(derOid(hashOid(hash)), derNull()), derOctets(digest)),
+    ...(policy ? [derOid(policy)] : []),
+    ...(nonce === undefined ? [] : [derInteger(nonce)]),
+    ...(withCertificate ? [derBoolean(true)] : []),
+  );
+}
 
-export declare function parseTimeStampResponse(der: Uint8Array): {
+export function parseTimeStampResponse(response: Uint8Array): {
+  /** 0 and 1 stand for a token that was granted. */
   readonly status: number;
   readonly statusText: string;
   readonly failInfo?: number;
   readonly token?: TimeStampToken;
-};
+} {
+  const [info, token] = childrenOf(readWhole(response, Tag.sequence));
+  const [status, ...rest] = childrenOf(expectTag(info, Tag.sequence));
+  const texts = rest.find(({ tag }) => tag === Tag.sequence);
+  const failure = rest.find(({ tag }) => tag === Tag.bitString);
+  return {
+    status: Number(integerOf(expectTag(status, Tag.integer))),
+    statusText: texts
+      ? childrenOf(texts)
+          .map(({ body }) => Buffer.from(body).toString())
+          .join(' ')
+      : '',
+    ...(failure && { failInfo: namedBitsOf(failure)[0] }),
+    ...(token && { token: parseTimeStampToken(token.raw) }),
+  };
+}
 
-export declare function parseTimeStampToken(der: Uint8Array): TimeStampToken;
+/** Reads the token as it stands; whether it holds is for `verifyTimeStamp` to say. */
+export function parseTimeStampToken(token: Uint8Array): TimeStampToken {
+  const signedData = readSignedData(token);
+  if (signedData.contentType !== TOKEN_INFO || !signedData.content) throw new BerError('Not a time stamp');
+  const pieces: Uint8Array[] = [];
+  readContent(signedData.content, (piece) => pieces.push(piece.slice()));
+  const fields = childrenOf(readWhole(concatBytes(...pieces), Tag.sequence));
+  const [, policy, imprint, serial, time, ...rest] = fields;
+  const [algorithm, digest] = childrenOf(expectTag(imprint, Tag.sequence));
+  const optional = (tag: number) => rest.find((field) => field.tag === tag);
+  const accuracy = optional(Tag.sequence);
+  const nonce = optional(Tag.integer);
+  const service = optional(contextSet(0));
+  const extensions = optional(contextSet(1));
+  const demands = readExtensions(extensions && { ...extensions, tag: Tag.sequence }).values();
+  if ([...demands].some(({ critical }) => critical))
+    throw new BerError('A time stamp with an unknown demand');
+  return {
+    der: token,
+    time: timeOf(expectTag(time, Tag.generalizedTime)),
+    serialBytes: expectTag(serial, Tag.integer).body,
+    policy: oidOf(expectTag(policy, Tag.oid)),
+    hashOid: readAlgorithm(algorithm).oid,
+    digest: octetsOf(expectTag(digest, Tag.octetString)),
+    ...(accuracy && { accuracy: readAccuracy(childrenOf(accuracy)) }),
+    ordering: (optional(Tag.boolean)?.body[0] ?? 0) !== 0,
+    ...(nonce && { nonce: integerOf(nonce) }),
+    ...(service && { tsaName: serviceName(childrenOf(service)[0]!) }),
+    certificates: signedData.certificates.map(parseCertificate),
+    signedData,
+  };
+}
+
+function readAccuracy(fields: ReturnType<typeof childrenOf>): NonNullable<TimeStampToken['accuracy']> {
+  const part = (tag: number): number => {
+    const field = fields.find((one) => one.tag === tag);
+    return field ? Number(integerOf(field)) : 0;
+  };
+  return { seconds: part(Tag.integer), millis: part(context(0)), micros: part(context(1)) };
+}
+
+function serviceName(value: Parameters<typeof readGeneralName>[0]): string {
+  const name = readGeneralName(value);
+  return name.kind === 'directory' ? nameText(name.name) : generalNameText(name);
+}
 
 /**
  * The token's signature, its imprint and its service's usage. Whether the service is trusted is a question for
  * `validateChain` with the purpose "timeStamping" at the token's time.
  */
-export declare function verifyTimeStamp(p: {
+export function verifyTimeStamp({
+  token,
+  stamped,
+  certificates = [],
+}: {
   token: TimeStampToken;
   /** The stamped bytes, or their digest by the hash that the token names. */
   stamped: Uint8Array | ((hash: HashName) => Uint8Array);
   /** More certificates among which the service's may be. */
   certificates?: readonly CertificateData[];
-}): TimeStampVerdict;
+}): TimeStampVerdict {
+  const invalid = (reason: TimeStampRefusal): TimeStampVerdict => ({ state: 'invalid', reason });
+  const { signedData, time } = token;
+
+  const hash = hashNameByOid(token.hashOid);
+  // Another document with the same MD5 is made within seconds.
+  if (!hash || hash === 'md5') return invalid('unknownHash');
+  const digest = stamped instanceof Uint8Array ? hashBytes(hash, stamped) : stamped(hash);
+  if (!equalBytes(digest, token.digest)) return invalid('otherData');
+
+  const [signer, second] = signedData.signers;
+  if (!signer?.signedAttributes || second) return invalid('badSignature');
+  const named = [...token.certificates, ...certificates].filter((one) => namesCertificate(signer, one));
+  if (named.length === 0) return invalid('serviceNotFound');
+  const service = named.find(
+    (certificate) => verifySigner({ signedData, signer, certificate }).state === 'valid',
+  );
+  if (!service) return invalid('badSignature');
+  if (!isMeantFor(service, 'timeStamping') || hasUnknownDemand(service)) return invalid('serviceNotEntitled');
+  if (time < service.notBefore || time > service.notAfter) return invalid('serviceExpired');
+  return { state: 'valid', service };
+}
 
 /** Obtains a token for a digest; fails unless it verifies and answers this very request. */
-export declare function requestTimeStamp(p: {
+export async function requestTimeStamp({
+  service,
+  hash,
+  digest,
+  send = sendRequest,
+}: {
   service: ServiceConnection;
   hash: HashName;
   digest: Uint8Array;
   send?: SendRequest;
-}): Promise<TimeStampToken>;
+}): Promise<TimeStampToken> {
+  // Positive and without a leading zero byte, which some services drop.
+  const nonce = BigInt(`0x${randomBytes(8).toString('hex')}`) | (1n << 62n);
+  const response = await send({
+    ...service,
+    body: buildTimeStampRequest({ hash, digest, nonce }),
+    contentType: 'application/timestamp-query',
+    accept: 'application/timestamp-reply',
+  });
+  const { status, statusText, failInfo, token } = parseTimeStampResponse(response);
+  if (status > 1 || !token) {
+    const reason = [statusText, failInfo === undefined ? '' : `(${failInfo})`].join(' ').trim();
+    throw new TimeStampError(`The time-stamp service refuses the request: ${reason || `status ${status}`}`);
+  }
+  if (token.hashOid !== hashOid(hash) || (token.nonce !== undefined && token.nonce !== nonce)) {
+    throw new TimeStampError('The time-stamp service answered another request');
+  }
+  const verdict = verifyTimeStamp({ token, stamped: () => digest });
+  if (verdict.state !== 'valid') throw new TimeStampError(`The time stamp does not hold: ${verdict.reason}`);
+  return token;
+}

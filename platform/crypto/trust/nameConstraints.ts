@@ -1,0 +1,70 @@
+import type { CertificateData } from '../x509/certificate';
+import type { NameConstraints } from '../x509/extensions';
+import type { GeneralName } from '../x509/generalNames';
+import { attributeOf, nameKey } from '../x509/names';
+
+const EMAIL_ADDRESS = '1.2.840.113549.1.9.1';
+
+/** All names that a certificate claims for its holder. */
+function namesOf({ subject, subjectAltNames }: CertificateData): GeneralName[] {
+  const names = [...subjectAltNames];
+  if (nameKey(subject) !== '') names.push({ kind: 'directory', name: subject });
+  const email = attributeOf(subject, EMAIL_ADDRESS);
+  if (email && !names.some(({ kind }) => kind === 'email')) names.push({ kind: 'email', text: email });
+  return names;
+}
+
+/** RFC 5280, 4.2.1.10: whether the names of a certificate stay within what an authority above it allows. */
+export function allowsNames({ permitted, excluded }: NameConstraints, certificate: CertificateData): boolean {
+  return namesOf(certificate).every((name) => {
+    const isAlike = (rule: GeneralName): boolean => rule.kind === name.kind;
+    const allowed = permitted.filter(isAlike);
+    // Names of unusual kinds cannot be compared; a rule about them then counts as broken.
+    if (name.kind === 'other') return allowed.length === 0 && !excluded.some(isAlike);
+    return (
+      (allowed.length === 0 || allowed.some((rule) => isWithin(name, rule, false))) &&
+      !excluded.some((rule) => isWithin(name, rule, true))
+    );
+  });
+}
+
+/** `unclear` is the answer for a name that cannot be read. */
+function isWithin(name: GeneralName, rule: GeneralName, unclear: boolean): boolean {
+  if (name.kind === 'directory' && rule.kind === 'directory') {
+    const [whole, start] = [nameKey(name.name), nameKey(rule.name)];
+    return start === '' || whole === start || whole.startsWith(`${start},`);
+  }
+  if (name.kind === 'ip' && rule.kind === 'ip') {
+    const { address } = name;
+    const mask = rule.address.subarray(address.length);
+    return (
+      mask.length === address.length && address.every((byte, i) => !((byte ^ rule.address[i]!) & mask[i]!))
+    );
+  }
+  if (!('text' in name && 'text' in rule)) return unclear;
+  const wanted = rule.text.toLowerCase();
+  switch (name.kind) {
+    case 'dns':
+      return isHostWithin(name.text.toLowerCase(), wanted, true);
+    case 'uri': {
+      const host = URL.canParse(name.text) ? new URL(name.text).hostname.toLowerCase() : '';
+      return host === '' ? unclear : isHostWithin(host, wanted, false);
+    }
+    case 'email': {
+      const at = name.text.lastIndexOf('@');
+      const host = name.text.slice(at + 1).toLowerCase();
+      if (!wanted.includes('@')) return isHostWithin(host, wanted, false);
+      return (
+        name.text.slice(0, at) === rule.text.slice(0, rule.text.lastIndexOf('@')) &&
+        wanted.endsWith(`@${host}`)
+      );
+    }
+  }
+}
+
+/** A rule with a dot in front means the hosts below; for host names the plain rule means them too. */
+function isHostWithin(host: string, rule: string, withSubdomains: boolean): boolean {
+  if (rule === '' || host === rule) return true;
+  const below = rule.startsWith('.') ? rule : `.${rule}`;
+  return (withSubdomains || rule.startsWith('.')) && host.endsWith(below);
+}

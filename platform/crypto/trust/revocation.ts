@@ -1,0 +1,31 @@
+import type { RevocationListData } from '../x509/revocationList';
+import { ON_HOLD, statusByList, type RevocationStatus, type StatusQuestion } from './listStatus';
+import { statusByAnswer, type OcspAnswer } from './ocsp';
+
+/** What all revocation data together say: "revoked" outweighs "good", unless a hold was lifted later. */
+export function revocationStatus({
+  revocationLists,
+  ocspResponses,
+  ...question
+}: StatusQuestion & {
+  readonly revocationLists: readonly RevocationListData[];
+  readonly ocspResponses: readonly OcspAnswer[];
+}): RevocationStatus {
+  const statuses = [
+    ...revocationLists.map((list) => attempt(() => statusByList(list, question))),
+    ...ocspResponses.map((answer) => attempt(() => statusByAnswer(answer, { ...question, revocationLists }))),
+  ].flatMap((status) => (status.state === 'unknown' ? [] : [status]));
+  const latest = Math.max(...statuses.map(({ thisUpdate }) => thisUpdate.getTime()));
+  const isInForce = (status: (typeof statuses)[number]): boolean =>
+    status.state === 'revoked' && (status.reason !== ON_HOLD || status.thisUpdate.getTime() === latest);
+  return statuses.find(isInForce) ?? statuses.find(({ state }) => state === 'good') ?? { state: 'unknown' };
+}
+
+/** Data that turn out to be malformed when they are looked into say nothing. */
+function attempt(read: () => RevocationStatus): RevocationStatus {
+  try {
+    return read();
+  } catch {
+    return { state: 'unknown' };
+  }
+}

@@ -1,0 +1,59 @@
+import type { CertificateData } from '../x509/certificate';
+import { ExtensionOid } from '../x509/extensions';
+
+/** What a certificate's key is asked to have done. */
+export type ChainPurpose = 'any' | 'signing' | 'timeStamping' | 'ocspSigning';
+
+const TIME_STAMPING = '1.3.6.1.5.5.7.3.8';
+const OCSP_SIGNING = '1.3.6.1.5.5.7.3.9';
+
+/** Marks a responder whose certificate is not to be looked up in turn: RFC 6960, 4.2.2.2.1. */
+export const OCSP_NO_CHECK = '1.3.6.1.5.5.7.48.1.5';
+
+const signs = ({ keyUsage }: CertificateData): boolean =>
+  !keyUsage || keyUsage.includes('digitalSignature') || keyUsage.includes('nonRepudiation');
+
+export function isMeantFor(certificate: CertificateData, purpose: ChainPurpose): boolean {
+  const { extendedKeyUsage = [], extensions } = certificate;
+  switch (purpose) {
+    case 'any':
+      return true;
+    case 'signing':
+      return signs(certificate);
+    case 'timeStamping':
+      // RFC 3161, 2.3: the one usage, and critical.
+      return (
+        signs(certificate) &&
+        extendedKeyUsage.length === 1 &&
+        extendedKeyUsage[0] === TIME_STAMPING &&
+        extensions.get(ExtensionOid.extendedKeyUsage)!.critical
+      );
+    case 'ocspSigning':
+      return signs(certificate) && extendedKeyUsage.includes(OCSP_SIGNING);
+  }
+}
+
+/** Extensions whose meaning is heeded here, or that demand nothing of a chain. */
+const UNDERSTOOD = new Set<string>([
+  ExtensionOid.subjectKeyIdentifier,
+  ExtensionOid.authorityKeyIdentifier,
+  ExtensionOid.keyUsage,
+  ExtensionOid.extendedKeyUsage,
+  ExtensionOid.basicConstraints,
+  ExtensionOid.nameConstraints,
+  ExtensionOid.subjectAltName,
+  '2.5.29.18', // the issuer's alternative names
+  ExtensionOid.crlDistributionPoints,
+  ExtensionOid.authorityInfoAccess,
+  ExtensionOid.identificationKind,
+  ExtensionOid.subjectSignTool,
+  ExtensionOid.issuerSignTool,
+  // Policies bind only where one is demanded: by policyConstraints, which is not understood.
+  ExtensionOid.certificatePolicies,
+  '2.5.29.33',
+  '2.5.29.54',
+]);
+
+/** RFC 5280, 4.2: a certificate with a critical extension that is not understood has to be refused. */
+export const hasUnknownDemand = ({ extensions }: CertificateData): boolean =>
+  [...extensions].some(([oid, { critical }]) => critical && !UNDERSTOOD.has(oid));
