@@ -1,0 +1,120 @@
+import { readFileSync, readdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { beforeAll, describe, expect, it, vi } from 'vitest';
+import { parsePkcs8 } from '../keys/privateKey';
+import { testWorld, type TestWorld } from '../test/openssl';
+import { aProviderFolder } from '../test/providerFolder';
+import { parseCertificate } from '../x509/certificate';
+import { parseRevocationList } from '../x509/revocationList';
+import { Provider, configureProvider, isProviderReady } from './provider';
+
+let world: TestWorld;
+beforeAll(() => {
+  world = testWorld();
+});
+
+const certificate = (der: Uint8Array) => ({ type: 'CERTIFICATE', object: parseCertificate(der) }) as const;
+
+describe('key containers', () => {
+  it('answer to their plain, unique and full name, whatever stands in it', () => {
+    const { containers } = new Provider(aProviderFolder());
+    const names = ['Ключ Иванова', '../../etc/passwd', 'a\\b', '', 'con'];
+    for (const name of names) {
+      const made = containers.create(name, parsePkcs8(world.ivan.key), true);
+      for (const form of [name, made.unique, made.fullName]) expect(containers.get(form)).toBe(made);
+    }
+    expect(new Set(containers.list().map(({ name }) => name))).toEqual(new Set(names));
+    containers.remove('a\\b');
+    expect(containers.find('a\\b')).toBeUndefined();
+    expect(containers.list()).toHaveLength(4);
+  });
+
+  it('are never overwritten, neither by name nor by a name that means another one', () => {
+    const settings = aProviderFolder();
+    const { containers } = new Provider(settings);
+    const first = containers.create('ключ', parsePkcs8(world.ivan.key), false);
+    const other = new Provider(settings).containers;
+    for (const name of ['ключ', first.unique, first.fullName]) {
+      expect(() => other.create(name, parsePkcs8(world.anna512.key), false)).toThrow();
+    }
+    expect(Buffer.from(containers.openKey(first))).toEqual(
+      Buffer.from(containers.openKey(other.get('ключ'))),
+    );
+  });
+
+  it('keep keys sealed and files closed to others', () => {
+    const settings = aProviderFolder();
+    const { containers } = new Provider(settings);
+    const key = parsePkcs8(world.ivan.key);
+    containers.create('ключ', key, false);
+    const value = key.kind === 'zode' ? key.value : key.pkcs8;
+    const folder = join(settings.folder, 'keys');
+    const [name] = readdirSync(folder);
+    const text = readFileSync(join(folder, name!), 'utf8');
+    expect(text).not.toContain(Buffer.from(value).toString('base64').slice(2, 30));
+    expect(text).toContain('ключ');
+  });
+
+  it('take a certificate only for their own key', () => {
+    const { containers } = new Provider(aProviderFolder());
+    containers.create('ключ', parsePkcs8(world.ivan.key), false);
+    containers.setCertificate('ключ', parseCertificate(world.ivan.certificate));
+    expect(containers.get('ключ').certificate?.subjectFriendlyName).toBe('Иванов Иван');
+    expect(() => containers.setCertificate('ключ', parseCertificate(world.revoked.certificate))).toThrow();
+  });
+});
+
+describe('certificate stores', () => {
+  it('show at once what another process adds and removes', () => {
+    const settings = aProviderFolder();
+    const [mine, theirs] = [new Provider(settings).stores, new Provider(settings).stores];
+    const ivan = certificate(world.ivan.certificate);
+    const anna = certificate(world.anna512.certificate);
+    for (let i = 0; i < 20; i++) {
+      theirs.add('MY', ivan);
+      expect(mine.certificates('MY')).toHaveLength(1);
+      theirs.add('MY', anna);
+      expect(mine.certificates('MY')).toHaveLength(2);
+      mine.remove('MY', ivan);
+      theirs.remove('MY', anna);
+      expect(mine.items()).toHaveLength(0);
+    }
+  });
+
+  it('report a damaged file, leave it in place and keep the rest', () => {
+    const onDamagedFile = vi.fn();
+    const settings = { ...aProviderFolder(), onDamagedFile };
+    const { stores } = new Provider(settings);
+    stores.add('ROOT', certificate(world.root.certificate));
+    stores.add('ROOT', certificate(world.issuer.certificate));
+    const folder = join(settings.folder, 'stores', 'ROOT');
+    const name = `${parseCertificate(world.root.certificate).thumbprint}.cer`;
+    const damaged = readFileSync(join(folder, name));
+    damaged[100]! ^= 1;
+    writeFileSync(join(folder, name), damaged);
+    const again = new Provider(settings).stores;
+    expect(again.certificates('ROOT').map((c) => c.subjectFriendlyName)).toEqual(['Выпускающий УЦ']);
+    expect(again.certificates('ROOT')).toHaveLength(1);
+    expect(onDamagedFile).toHaveBeenCalledExactlyOnceWith(join(folder, name), expect.any(Error));
+    expect(readdirSync(folder)).toHaveLength(2);
+  });
+
+  it('hold revocation lists beside certificates', () => {
+    const { stores } = new Provider(aProviderFolder());
+    const object = parseRevocationList(world.revocationLists[0]!);
+    stores.add('CA', { type: 'CRL', object });
+    expect(stores.find('CRL', object.thumbprint)?.object.issuerName).toContain('Выпускающий УЦ');
+    expect(stores.find('CERTIFICATE', object.thumbprint)).toBeUndefined();
+    expect(() => stores.add('../MY', { type: 'CRL', object })).toThrow('store');
+  });
+});
+
+it('there is no provider when its folder cannot be used', () => {
+  const settings = aProviderFolder();
+  writeFileSync(join(settings.folder, 'file'), '');
+  expect(configureProvider({ ...settings, folder: join(settings.folder, 'file', 'x') })).toBe(false);
+  expect(isProviderReady()).toBe(false);
+  expect(configureProvider(settings)).toBe(true);
+  expect(isProviderReady()).toBe(true);
+  configureProvider(undefined);
+});

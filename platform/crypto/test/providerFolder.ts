@@ -1,0 +1,53 @@
+import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
+import { mkdtempSync } from 'node:fs';
+import { join } from 'node:path';
+import { parsePkcs8 } from '../keys/privateKey';
+import type { Callback } from '../module/callbacks';
+import { Certificate } from '../module/certificate';
+import { provider, type ProviderSettings } from '../provider/provider';
+import { parseCertificate } from '../x509/certificate';
+import { parseRevocationList } from '../x509/revocationList';
+import { testFolder, type Holder, type TestWorld } from './openssl';
+
+/** Settings with a folder of their own, and sealing that keeps keys unreadable on disk. */
+export function aProviderFolder(): ProviderSettings {
+  const key = randomBytes(32);
+  return {
+    folder: mkdtempSync(join(testFolder(), 'provider-')),
+    seal(secret) {
+      const iv = randomBytes(12);
+      const cipher = createCipheriv('aes-256-gcm', key, iv);
+      return Buffer.concat([iv, cipher.update(secret), cipher.final(), cipher.getAuthTag()]);
+    },
+    open(sealed) {
+      const decipher = createDecipheriv('aes-256-gcm', key, sealed.subarray(0, 12));
+      decipher.setAuthTag(sealed.subarray(-16));
+      return Buffer.concat([decipher.update(sealed.subarray(12, -16)), decipher.final()]);
+    },
+  };
+}
+
+/** Fills the current provider as a user would: the root trusted, the issuer and the lists known. */
+export function trustWorld({ root, issuer, revocationLists }: TestWorld): void {
+  const { stores } = provider();
+  stores.add('ROOT', { type: 'CERTIFICATE', object: parseCertificate(root.certificate) });
+  stores.add('CA', { type: 'CERTIFICATE', object: parseCertificate(issuer.certificate) });
+  for (const list of revocationLists) stores.add('CA', { type: 'CRL', object: parseRevocationList(list) });
+}
+
+/** Somebody's certificate in MY and its key in a container; gives the certificate. */
+export function installHolder(holder: Holder): Certificate {
+  const { stores, containers } = provider();
+  const object = parseCertificate(holder.certificate);
+  const name = `${object.subjectFriendlyName} ${object.serial}`;
+  containers.create(name, parsePkcs8(holder.key), true);
+  containers.setCertificate(name, object);
+  stores.add('MY', { type: 'CERTIFICATE', object });
+  return new Certificate({ data: object });
+}
+
+/** Waits for an operation that reports through a callback. */
+export const done = <T = void>(start: (callback: Callback<T>) => void): Promise<T> =>
+  new Promise((resolve, reject) => {
+    start((error, result) => (error === null ? resolve(result as T) : reject(new Error(error))));
+  });
