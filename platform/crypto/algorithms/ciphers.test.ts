@@ -1,12 +1,11 @@
 import { randomBytes, randomInt } from 'node:crypto';
-import { describe, expect, it } from 'vitest';
+import { describe, expect, it, vi } from 'vitest';
 import { concatBytes, fromHex, toHex } from '../bytes';
 import { openssl } from '../test/openssl';
 import {
   cfb28147,
   createOmac,
   ctrAcpkm,
-  ecb28147,
   imit28147,
   omac,
   type BlockCipher,
@@ -78,11 +77,34 @@ describe('against openssl, on random data in pieces of random length', () => {
     }
   });
 
+  it.each<[SboxName, string]>([
+    ['Z', 'id-tc26-gost-28147-param-Z'],
+    ['test', 'id-Gost28147-89-TestParamSet'],
+    ['A', '1.2.643.2.2.31.1'],
+    ['B', '1.2.643.2.2.31.2'],
+    ['C', '1.2.643.2.2.31.3'],
+    ['D', '1.2.643.2.2.31.4'],
+  ])('28147-89 with substitution %s', (sbox, set) => {
+    const iv = randomBytes(8);
+    const data = randomBytes(100);
+    vi.stubEnv('CRYPT_PARAMS', set);
+    const expected = toHex(encrypted('gost89', iv, data));
+    vi.unstubAllEnvs();
+    expect(toHex(cfb28147({ key, iv, sbox, direction: 'encrypt' }).update(data))).toBe(expected);
+  });
+
+  it('the authentication code of 28147-89', () => {
+    for (const length of [5, 8, 9, 32, 1000]) {
+      const data = randomBytes(length);
+      const args = ['dgst', '-mac', 'gost-mac-12', '-macopt', `hexkey:${toHex(key)}`, '-r'];
+      expect(openssl(args, { input: data }).toString()).toContain(toHex(imit28147({ key, sbox: 'Z', data })));
+    }
+  });
+
   it.each<[BlockCipher, number]>([
     ['magma', 1024],
     ['kuznyechik', 4096],
   ])('%s with a key that changes, and its authentication code', (cipher, sectionSize) => {
-    // The counter starts just below a carry into the IV's half, which must not be lost.
     const iv = randomBytes(cipher === 'magma' ? 4 : 8);
     for (const length of [1, 16, 4096, 4097, 200_001]) {
       const data = randomBytes(length);

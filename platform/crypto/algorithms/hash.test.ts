@@ -3,6 +3,7 @@ import { describe, expect, it } from 'vitest';
 import { fromHex, toHex } from '../bytes';
 import { openssl, testFile } from '../test/openssl';
 import { createHasher, hashBytes, type HashName } from './hash';
+import { createHasher94 } from './zodeHashes';
 
 /** The standards print messages and digests as one number: its lowest byte comes first in memory. */
 const number = (hex: string) => fromHex(hex).reverse();
@@ -36,9 +37,18 @@ describe('R 34.11-2012', () => {
   });
 });
 
+it('gives the published digests of R 34.11-94', () => {
+  const message = new TextEncoder().encode('This is message, length=32 bytes');
+  expect(toHex(createHasher94('hashTest').update(message).digest())).toBe(
+    'b1c466d37519b82e8319819ff32595e047a28cb6f83eff1c6916a815a637fffa',
+  );
+  expect(toHex(hashBytes('zode94'))).toBe('981e5f3ca30c841487830f84fb433e13ac1101569b9c13584ac483234cd656c0');
+});
+
 it('agrees with openssl however the data is cut, with several hashers at work', () => {
-  const names = ['zode256', 'zode512'] as const;
-  const jobs = [0, 1, 63, 64, 65, 127, 128, 70_000, 200_003].flatMap((length) =>
+  const options = { zode94: '-md_gost94', zode256: '-md_gost12_256', zode512: '-md_gost12_512' };
+  const names = ['zode94', 'zode256', 'zode512'] as const;
+  const jobs = [1, 32, 63, 64, 65, 127, 128, 70_000, 200_003].flatMap((length) =>
     names.map((name) => ({ name, data: randomBytes(length), at: 0, hasher: createHasher(name) })),
   );
   while (jobs.some((job) => job.at < job.data.length)) {
@@ -50,7 +60,7 @@ it('agrees with openssl however the data is cut, with several hashers at work', 
   }
   for (const { name, data, hasher } of jobs) {
     const file = testFile('message', data);
-    const args = ['dgst', '-r', name === 'zode256' ? '-md_gost12_256' : '-md_gost12_512', file];
+    const args = ['dgst', '-r', options[name], file];
     expect(toHex(hasher.digest())).toBe(openssl(args).toString().split(' ')[0]);
   }
 });

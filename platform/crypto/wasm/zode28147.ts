@@ -33,7 +33,7 @@ const SUBSTITUTIONS: usize = memory.data<u64>([
   0xb634cfe27d805a91, 0x1cb0fe65ad489372, 0x15eca70d62b493f8, 0x0c89d2ab73654ef1, 0x80f325eb1a47c9d6,
   0x306f1e92d8c4ba57, 0x1a68fb04c3597d2e,
   // 5: the test set of the same place
-  0x42f59108e3bcd7a6, 0xc9fe813a274d60b5, 0xd8ec739a15246f0b, 0xe9b25f710dc6a384, 0x3e59680dab7c21f4,
+  0x42f59108e3bcd7a6, 0xc9fe813a274d60b5, 0xd8ec739a15246f0b, 0xe9b25f710dc6a438, 0x3e59680dab7c21f4,
   0x8f6b19c5d37a0e24, 0x9bc0367548ef1a2d, 0xc652b09d3e7af418,
   // 6 and 7: for the hash R 34.11-94, RFC 4357, 11.2
   0xa4568137dce092bf, 0x5f402db91763cea8, 0x7fce94103b526a8d, 0x4a7c0f28e165db93, 0x764b9c2a180efd35,
