@@ -1,79 +1,114 @@
 import type { HashName } from '../algorithms/hash';
-import type { SendRequest, ServiceConnection } from '../trust/http';
-import type { TimeStampVerdict } from '../trust/timeStamp';
-import type { CertificateData } from '../x509/certificate';
-import type { RevocationListData } from '../x509/revocationList';
-import type { Content } from './content';
-import type { SignRequest } from './sign';
-import type { SignedData } from './signedData';
-import type { SignerInfo } from './signerInfo';
+import { equalBytes } from '../bytes';
+import { parseTimeStampToken, verifyTimeStamp, type TimeStampVerdict } from '../trust/timeStamp';
+import { digestContent } from './content';
+import { carriedCertificates } from './evidence';
+import { readSignedData } from './signedData';
+import { AttributeOid, attributesOf, type SignerInfo } from './signerInfo';
+import {
+  archiveDigest,
+  evidenceBytes,
+  isIndexKept,
+  oldArchiveDigest,
+  type ArchivedSigner,
+} from './stampImprints';
+
+export { evidenceOf, type Evidence } from './evidence';
 
 /** BES has the signing-certificate attribute and nothing more; 'none' is plain CMS. */
 export type CadesLevel = 'none' | 'BES' | 'T' | 'XLT1' | 'A';
 
+const hasAttribute = ({ unsignedAttributes }: SignerInfo, oid: string): boolean =>
+  unsignedAttributes.some((attribute) => attribute.oid === oid);
+
+/** What the signer's attributes make of it; whether they hold is checked stamp by stamp. */
 export function cadesLevel(signer: SignerInfo): CadesLevel {
-  throw new Error(`not yet: ${typeof signer}`);
+  const isCades = [AttributeOid.signingCertificate, AttributeOid.signingCertificateV2].some(
+    (oid) => attributesOf(signer.signedAttributes, oid).length > 0,
+  );
+  if (!isCades) return 'none';
+  if (!hasAttribute(signer, AttributeOid.signatureTimeStamp)) return 'BES';
+  const hasEvidence =
+    hasAttribute(signer, AttributeOid.certificateValues) &&
+    hasAttribute(signer, AttributeOid.revocationValues);
+  if (!hasEvidence) return 'T';
+  return stampsOf(signer, 'archive').length > 0 ? 'A' : 'XLT1';
 }
 
 /** What a time stamp covers: the content, the signature value, the evidence, or everything. */
 export type StampKind = 'content' | 'signature' | 'evidence' | 'archive';
 
-/** The signer's time-stamp tokens of one kind (DER), in the order of the file. */
-export function stampsOf(signer: SignerInfo, kind: StampKind): Uint8Array[] {
-  throw new Error(`not yet: ${typeof signer} ${kind}`);
-}
+const STAMP_ATTRIBUTES: Readonly<Record<StampKind, readonly string[]>> = {
+  content: [AttributeOid.contentTimeStamp],
+  signature: [AttributeOid.signatureTimeStamp],
+  evidence: [AttributeOid.evidenceTimeStamp],
+  archive: [AttributeOid.archiveTimeStampV2, AttributeOid.archiveTimeStampV3],
+};
 
-export interface StampQuestion {
-  readonly signedData: SignedData;
-  readonly signer: SignerInfo;
+/** The signer's time-stamp tokens of one kind (DER), in the order of the file. */
+export const stampsOf = (signer: SignerInfo, kind: StampKind): Uint8Array[] =>
+  ((kind === 'content' ? signer.signedAttributes : signer.unsignedAttributes) ?? [])
+    .filter(({ oid }) => STAMP_ATTRIBUTES[kind].includes(oid))
+    .flatMap(({ values }) => values.map(({ raw }) => raw));
+
+export interface StampQuestion extends ArchivedSigner {
   readonly kind: StampKind;
   readonly token: Uint8Array;
-  /** Of a detached signature; only stamps on the content and archive stamps need it. */
-  readonly content?: Content;
 }
 
 /** The token's own signature and usage, and that it stamps this very signature. */
 export function checkStamp(question: StampQuestion): TimeStampVerdict {
-  throw new Error(`not yet: ${typeof question}`);
+  const { signedData, signer, kind, token } = question;
+  const certificates = carriedCertificates(signedData, signer);
+  const verify = (stamped: Uint8Array | ((hash: HashName) => Uint8Array)) =>
+    verifyTimeStamp({ token: parseTimeStampToken(token), stamped, certificates });
+  switch (kind) {
+    case 'content': {
+      const content = signedData.content ?? question.content;
+      if (!content) throw new Error('The signed content is needed for this time stamp');
+      return verify((hash) => digestContent(content, hash));
+    }
+    case 'signature':
+      return verify(signer.signature);
+    case 'evidence':
+      return verify(evidenceBytes(signer));
+    case 'archive': {
+      const isOld = attributesOf(signer.unsignedAttributes, AttributeOid.archiveTimeStampV2).some(
+        ({ values }) => values.some(({ raw }) => equalBytes(raw, token)),
+      );
+      return isOld ? checkOldArchiveStamp(question, verify) : checkArchiveStamp(question, verify);
+    }
+  }
 }
 
-/** The evidence that a signer of level XLT1 or A carries, as DER. */
-export interface Evidence {
-  readonly certificates: readonly Uint8Array[];
-  /** BasicOCSPResponse, without the outer response with its status. */
-  readonly ocspResponses: readonly Uint8Array[];
-  readonly revocationLists: readonly Uint8Array[];
+type Verify = (stamped: (hash: HashName) => Uint8Array) => TimeStampVerdict;
+
+const HASH_INDEXES: readonly string[] = [
+  AttributeOid.hashIndex,
+  AttributeOid.hashIndexV2,
+  AttributeOid.hashIndexV3,
+];
+
+const NO_DIGEST = new Uint8Array();
+
+/** The index of what the stamp covers stands among the unsigned attributes of its own signer. */
+function checkArchiveStamp(question: StampQuestion, verify: Verify): TimeStampVerdict {
+  const [service] = readSignedData(question.token).signers;
+  const indexes = (service?.unsignedAttributes ?? []).filter(({ oid }) => HASH_INDEXES.includes(oid));
+  const index = indexes.length === 1 ? indexes[0]!.values[0] : undefined;
+  const isKept = index !== undefined && isIndexKept(index.raw, question);
+  return verify((hash) => (isKept ? archiveDigest(question, index.raw, hash) : NO_DIGEST));
 }
 
-export function evidenceOf(signer: SignerInfo): Evidence {
-  throw new Error(`not yet: ${typeof signer}`);
-}
-
-/** The stamps and evidence that a new signature shall get, and who gives them. */
-export interface StampOrder {
-  /** Every level from T upwards brings its own stamps. */
-  readonly level: 'BES' | 'T' | 'XLT1' | 'A';
-  readonly stampContent?: boolean;
-  readonly stampSignature?: boolean;
-  readonly timeStampService: ServiceConnection;
-  /** Without it the certificate's own addresses are asked. */
-  readonly ocspService?: ServiceConnection;
-  readonly stampHash?: HashName;
-  /** For the chains of the evidence. */
-  readonly intermediates: readonly CertificateData[];
-  readonly roots: readonly CertificateData[];
-  readonly revocationLists?: readonly RevocationListData[];
-  readonly send?: SendRequest;
-}
-
-export function signWithStamps(request: SignRequest, order: StampOrder): Promise<SignedData> {
-  return Promise.reject(new Error(`not yet: ${typeof request} ${order.level}`));
-}
-
-/** Adds an archive stamp to a signer, as is due before the algorithms of the last one grow weak. */
-export function addArchiveStamp(
-  question: Omit<StampQuestion, 'kind' | 'token'>,
-  order: StampOrder,
-): Promise<SignedData> {
-  return Promise.reject(new Error(`not yet: ${typeof question} ${order.level}`));
+function checkOldArchiveStamp(question: StampQuestion, verify: Verify): TimeStampVerdict {
+  const timeOf = (token: Uint8Array) => parseTimeStampToken(token).time.getTime();
+  const time = timeOf(question.token);
+  const attributes = question.signer.unsignedAttributes.filter(
+    ({ oid, values }) =>
+      !STAMP_ATTRIBUTES.archive.includes(oid) || values.every(({ raw }) => timeOf(raw) < time),
+  );
+  const verdicts = [true, false].map((inSet) =>
+    verify((hash) => oldArchiveDigest(question, attributes, hash, inSet)),
+  );
+  return verdicts.find(({ state }) => state === 'valid') ?? verdicts[0]!;
 }

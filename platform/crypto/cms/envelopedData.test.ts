@@ -4,7 +4,7 @@ import { describe, expect, it } from 'vitest';
 import { parsePkcs8 } from '../keys/privateKey';
 import { openssl, testFile, testFolder, testWorld, type Holder } from '../test/openssl';
 import { parseCertificate } from '../x509/certificate';
-import { decryptBytes, decryptFile, encryptBytes, encryptFile, type ContentCipher } from './envelopedData';
+import { decryptFile, encryptFile, type ContentCipher } from './envelopedData';
 
 const world = testWorld();
 const path = (name: string) => join(testFolder(), name);

@@ -11,6 +11,7 @@ import {
 } from '../keys/privateKey';
 import type { CertificateData } from '../x509/certificate';
 import { readAlgorithm } from '../x509/signed';
+import { encodeCertificateId } from './certificateId';
 import {
   ContentError,
   digestContent,
@@ -20,9 +21,10 @@ import {
   type Content,
   type Encoding,
 } from './content';
+import { attribute, certificateValues } from './evidence';
 import { writeNewFile } from './newFile';
 import { DATA, frameContent, writeSignedData, type SignedData } from './signedData';
-import { AttributeOid, readSignerInfo, type SignerInfo } from './signerInfo';
+import { AttributeOid, attributesOf, readSignerInfo, withUnsigned, type SignerInfo } from './signerInfo';
 import { digestAlgorithmOf, signingCertificateValue } from './signingCertificate';
 import { isSignedBy } from './verifySigner';
 
@@ -92,9 +94,6 @@ export function contentToSign({ signedData, content }: SignRequest): Content {
   return pinContent(signed);
 }
 
-export const attribute = (oid: string, ...values: readonly Uint8Array[]): Uint8Array =>
-  derSequence(derOid(oid), derSetOf(values));
-
 /** The signer's part of the file; `more` are further signed attributes. */
 export function makeSigner(
   request: SignRequest,
@@ -155,18 +154,24 @@ export function addSigner(request: SignRequest, content: Content, signer: Signer
       signers: [signer],
     };
   }
-  const missing = unite(signedData.certificates, ders).slice(signedData.certificates.length);
-  const { certificateField: field, digestAlgorithms } = signedData;
+  const { certificateField: field, digestAlgorithms, signers } = signedData;
   const isKnown = digestAlgorithms.some((known) => oidIn(known) === oidIn(algorithm));
-  return {
+  const united = {
     ...signedData,
     digestAlgorithms: isKnown ? digestAlgorithms : [...digestAlgorithms, algorithm],
+  };
+  const missing = unite(signedData.certificates, ders).slice(signedData.certificates.length);
+  if (missing.length === 0) return { ...united, signers: [...signers, signer] };
+  // The older archive stamps cover the certificates as they are: new ones then stand with the new signer.
+  const isSealed = signers.some(
+    ({ unsignedAttributes }) => attributesOf(unsignedAttributes, AttributeOid.archiveTimeStampV2).length > 0,
+  );
+  if (isSealed) return { ...united, signers: [...signers, withUnsigned(signer, certificateValues(missing))] };
+  return {
+    ...united,
     certificates: [...signedData.certificates, ...missing],
-    certificateField:
-      missing.length === 0
-        ? field
-        : der(contextSet(0), field.length > 0 ? readBer(field).body : field, ...missing),
-    signers: [...signedData.signers, signer],
+    certificateField: der(contextSet(0), field.length > 0 ? readBer(field).body : field, ...missing),
+    signers: [...signers, signer],
   };
 }
 

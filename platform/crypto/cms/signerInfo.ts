@@ -6,10 +6,11 @@ import {
   expectTag,
   octetsOf,
   oidOf,
+  readBer,
   timeOf,
   type BerValue,
 } from '../asn1/ber';
-import { der, derSetOf } from '../asn1/der';
+import { der, derSequence, derSetOf } from '../asn1/der';
 import { equalBytes } from '../bytes';
 import { readAlgorithm, type AlgorithmIdentifier } from '../x509/signed';
 import { readCertificateId, type CertificateId } from './certificateId';
@@ -30,6 +31,9 @@ export const AttributeOid = {
   evidenceTimeStamp: '1.2.840.113549.1.9.16.2.25',
   archiveTimeStampV2: '1.2.840.113549.1.9.16.2.48',
   archiveTimeStampV3: '0.4.0.1733.2.4',
+  hashIndex: '0.4.0.1733.2.5',
+  hashIndexV2: '0.4.0.19122.1.4',
+  hashIndexV3: '0.4.0.19122.1.5',
 } as const;
 
 export interface Attribute {
@@ -93,3 +97,11 @@ function encodingsOf(signed: BerValue): Uint8Array[] {
 
 export const attributesOf = (attributes: readonly Attribute[] | undefined, oid: string): Attribute[] =>
   (attributes ?? []).filter((attribute) => attribute.oid === oid);
+
+/** The signer with more unsigned attributes behind the ones that it has; the signature does not cover them. */
+export function withUnsigned(signer: SignerInfo, ...attributes: readonly Uint8Array[]): SignerInfo {
+  const fields = childrenOf(readBer(signer.raw)).filter(({ tag }) => tag !== contextSet(1));
+  const all = [...signer.unsignedAttributes.map(({ raw }) => raw), ...attributes];
+  const raw = derSequence(...fields.map((field) => field.raw), der(contextSet(1), ...all));
+  return readSignerInfo(readBer(raw));
+}

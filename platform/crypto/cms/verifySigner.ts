@@ -7,9 +7,10 @@ import {
   verifyDigestWith,
   type SignatureAlgorithm,
 } from '../keys/publicKey';
-import { parseCertificate, type CertificateData } from '../x509/certificate';
+import type { CertificateData } from '../x509/certificate';
 import { namesCertificate } from './certificateId';
 import { digestContent, type Content } from './content';
+import { carriedCertificates } from './evidence';
 import { DATA, type SignedData } from './signedData';
 import { AttributeOid, attributesOf, type SignerInfo } from './signerInfo';
 import { isSigningCertificate } from './signingCertificate';
@@ -132,11 +133,11 @@ function isAttributeSet(content: Uint8Array): boolean {
 
 /** The certificate that made the signature, among those that the file carries and `others`. */
 export function findSignerCertificate(
-  { certificates }: Pick<SignedData, 'certificates'>,
+  signedData: Pick<SignedData, 'certificates'>,
   signer: SignerInfo,
   others: readonly CertificateData[] = [],
 ): CertificateData | undefined {
-  const named = [...certificates.flatMap(readOrNone), ...others].filter((certificate) =>
+  const named = [...carriedCertificates(signedData, signer), ...others].filter((certificate) =>
     namesCertificate(signer, certificate),
   );
   if (named.length < 2) return named[0];
@@ -144,11 +145,3 @@ export function findSignerCertificate(
   const meant = named.filter((certificate) => isMeant(signer, certificate));
   return meant.find((certificate) => isSignedBy(signer, certificate)) ?? meant[0] ?? named[0];
 }
-
-const readOrNone = (der: Uint8Array): CertificateData[] => {
-  try {
-    return [parseCertificate(der)];
-  } catch {
-    return [];
-  }
-};

@@ -1,0 +1,115 @@
+import { hashBytes, type HashName } from '../algorithms/hash';
+import { Tag, childrenOf, contextSet, expectTag, readWhole } from '../asn1/ber';
+import { der, derOctets, derOid, derSequence, derSetOf } from '../asn1/der';
+import { toHex } from '../bytes';
+import { parseCertificate, type CertificateData } from '../x509/certificate';
+import type { SignedData } from './signedData';
+import { AttributeOid, attributesOf, type SignerInfo } from './signerInfo';
+import { digestAlgorithmOf } from './signingCertificate';
+
+/** The proof of a certificate's validity that a signer carries, as DER. */
+export interface Evidence {
+  readonly certificates: readonly Uint8Array[];
+  /** BasicOCSPResponse, without the outer response with its status. */
+  readonly ocspResponses: readonly Uint8Array[];
+  readonly revocationLists: readonly Uint8Array[];
+}
+
+/** RFC 5126, 6.3.3 and 6.3.4; empty lists for a signer of a lower level. */
+export function evidenceOf({ unsignedAttributes }: Pick<SignerInfo, 'unsignedAttributes'>): Evidence {
+  const valuesOf = (oid: string) =>
+    attributesOf(unsignedAttributes, oid).flatMap(({ values }) =>
+      values.flatMap((value) => childrenOf(expectTag(value, Tag.sequence))),
+    );
+  const revocation = valuesOf(AttributeOid.revocationValues);
+  const listed = (tag: number): Uint8Array[] =>
+    revocation
+      .filter((field) => field.tag === tag)
+      .flatMap((field) => childrenOf(expectTag(childrenOf(field)[0], Tag.sequence)))
+      .map(({ raw }) => raw);
+  return {
+    certificates: valuesOf(AttributeOid.certificateValues).map(({ raw }) => raw),
+    ocspResponses: listed(contextSet(1)),
+    revocationLists: listed(contextSet(0)),
+  };
+}
+
+/** Every certificate that comes with the signature; one that cannot be read serves nobody and is left out. */
+export function carriedCertificates(
+  { certificates }: Pick<SignedData, 'certificates'>,
+  signer: SignerInfo,
+): CertificateData[] {
+  const more = attributesOf(signer.unsignedAttributes, AttributeOid.certificateValues).length > 0;
+  return [...certificates, ...(more ? evidenceOf(signer).certificates : [])].flatMap((bytes) => {
+    try {
+      return [parseCertificate(bytes)];
+    } catch {
+      return [];
+    }
+  });
+}
+
+export const attribute = (oid: string, ...values: readonly Uint8Array[]): Uint8Array =>
+  derSequence(derOid(oid), derSetOf(values));
+
+export const certificateValues = (certificates: readonly Uint8Array[]): Uint8Array =>
+  attribute(AttributeOid.certificateValues, derSequence(...certificates));
+
+/** That a certificate was not revoked: a revocation list or a BasicOCSPResponse. */
+export interface Proof {
+  readonly kind: 'list' | 'answer';
+  readonly der: Uint8Array;
+}
+
+export interface GatheredEvidence {
+  /** Begins with the signer's certificate and ends with a root. */
+  readonly chain: readonly CertificateData[];
+  /** One for each certificate below the root, in the same order. */
+  readonly proofs: readonly Proof[];
+  /** Certificates of services, and proofs for them. */
+  readonly helpers: readonly CertificateData[];
+  readonly more: readonly Proof[];
+}
+
+/** RFC 5126, 6.2 and 6.3: references to the evidence and the evidence itself. */
+export function evidenceAttributes(
+  { chain, proofs, helpers, more }: GatheredEvidence,
+  hash: HashName,
+): Uint8Array[] {
+  const hashed = (bytes: Uint8Array): Uint8Array =>
+    derSequence(digestAlgorithmOf(hash), derOctets(hashBytes(hash, bytes)));
+  const certificateRefs = chain.slice(1).map((certificate) => {
+    const issuerSerial = derSequence(
+      derSequence(der(contextSet(4), certificate.issuer)),
+      der(Tag.integer, certificate.serialBytes),
+    );
+    return derSequence(hashed(certificate.der), issuerSerial);
+  });
+  const revocationRefs = proofs.map(({ kind, der: bytes }) => {
+    if (kind === 'list')
+      return derSequence(der(contextSet(0), derSequence(derSequence(derSequence(hashed(bytes))))));
+    const id = derSequence(...responderAndTime(bytes));
+    return derSequence(der(contextSet(1), derSequence(derSequence(derSequence(id, hashed(bytes))))));
+  });
+  const values = (kind: Proof['kind'], n: number): Uint8Array[] => {
+    const found = once([...proofs, ...more].filter((proof) => proof.kind === kind));
+    return found.length > 0 ? [der(contextSet(n), derSequence(...found))] : [];
+  };
+  return [
+    attribute(AttributeOid.certificateRefs, derSequence(...certificateRefs)),
+    attribute(AttributeOid.revocationRefs, derSequence(...revocationRefs)),
+    certificateValues(once([...chain, ...helpers])),
+    attribute(AttributeOid.revocationValues, derSequence(...values('list', 0), ...values('answer', 1))),
+  ];
+}
+
+/** RFC 6960, 4.2.1: the two fields stand first in the signed part, behind the version where there is one. */
+function responderAndTime(basic: Uint8Array): Uint8Array[] {
+  const fields = childrenOf(childrenOf(readWhole(basic, Tag.sequence))[0]!);
+  const start = fields[0]?.tag === contextSet(0) ? 1 : 0;
+  return fields.slice(start, start + 2).map(({ raw }) => raw);
+}
+
+const once = (list: readonly { readonly der: Uint8Array }[]): Uint8Array[] => [
+  ...new Map(list.map((entry) => [toHex(entry.der), entry.der])).values(),
+];

@@ -1,0 +1,167 @@
+import { hashBytes, type HashName } from '../algorithms/hash';
+import { digestNameOf } from '../keys/privateKey';
+import { buildChain } from '../trust/chain';
+import { sendRequest, type SendRequest, type ServiceConnection } from '../trust/http';
+import { statusByList } from '../trust/listStatus';
+import { requestOcsp } from '../trust/ocsp';
+import { parseTimeStampToken, requestTimeStamp } from '../trust/timeStamp';
+import type { CertificateData } from '../x509/certificate';
+import { parseRevocationList, type RevocationListData } from '../x509/revocationList';
+import { digestContent } from './content';
+import { stampsOf } from './cades';
+import { attribute, evidenceAttributes, type Proof } from './evidence';
+import { addSigner, contentToSign, makeSigner, type SignRequest } from './sign';
+import { encodeSignedData, readSignedData, type SignedData } from './signedData';
+import { AttributeOid, withUnsigned, type SignerInfo } from './signerInfo';
+import { archiveDigest, evidenceBytes, makeHashIndex, type ArchivedSigner } from './stampImprints';
+import { findSignerCertificate } from './verifySigner';
+
+const MAX_LIST_BYTES = 1 << 27;
+
+/** The stamps and evidence that a new signature shall get, and who gives them. */
+export interface StampOrder {
+  /** Every level from T upwards brings its own stamps. */
+  readonly level: 'BES' | 'T' | 'XLT1' | 'A';
+  readonly stampContent?: boolean;
+  readonly stampSignature?: boolean;
+  readonly timeStampService: ServiceConnection;
+  /** Without it the certificate's own addresses are asked. */
+  readonly ocspService?: ServiceConnection;
+  readonly stampHash?: HashName;
+  /** For the chains of the evidence. */
+  readonly intermediates: readonly CertificateData[];
+  readonly roots: readonly CertificateData[];
+  readonly revocationLists?: readonly RevocationListData[];
+  readonly send?: SendRequest;
+}
+
+export async function signWithStamps(request: SignRequest, order: StampOrder): Promise<SignedData> {
+  if (request.withoutAttributes && (order.level !== 'BES' || order.stampContent)) {
+    throw new Error('A CAdES signature needs its signed attributes');
+  }
+  const { level } = order;
+  const keyHash = digestNameOf(request.privateKey);
+  const stampHash = order.stampHash ?? 'zode256';
+  const content = contentToSign(request);
+  const digest = digestContent(content, keyHash);
+  const stamp = async (oid: string, stamped: Uint8Array) =>
+    attribute(oid, await requestStamp(order, stamped));
+
+  const signedStamps: Uint8Array[] = [];
+  if (order.stampContent) {
+    const stamped = stampHash === keyHash ? digest : digestContent(content, stampHash);
+    signedStamps.push(await stamp(AttributeOid.contentTimeStamp, stamped));
+  }
+  let signer = makeSigner(request, digest, signedStamps);
+  if (level !== 'BES' || order.stampSignature) {
+    const stamped = hashBytes(stampHash, signer.signature);
+    signer = withUnsigned(signer, await stamp(AttributeOid.signatureTimeStamp, stamped));
+  }
+  if (level === 'XLT1' || level === 'A') {
+    signer = withUnsigned(signer, ...(await gatherEvidence(request, order, signer)));
+    const stamped = hashBytes(stampHash, evidenceBytes(signer));
+    signer = withUnsigned(signer, await stamp(AttributeOid.evidenceTimeStamp, stamped));
+  }
+  const signedData = addSigner(request, content, signer);
+  if (level !== 'A') return signedData;
+  return addArchiveStamp({ signedData, signer: signedData.signers.at(-1)!, content }, order);
+}
+
+async function requestStamp(order: StampOrder, digest: Uint8Array): Promise<Uint8Array> {
+  const { timeStampService: service, stampHash: hash = 'zode256', send } = order;
+  return (await requestTimeStamp({ service, hash, digest, send })).der;
+}
+
+/** Adds an archive stamp to a signer, as is due again before the algorithms of the last one grow weak. */
+export async function addArchiveStamp(archived: ArchivedSigner, order: StampOrder): Promise<SignedData> {
+  const { signedData, signer } = archived;
+  const hash = order.stampHash ?? 'zode256';
+  const index = makeHashIndex(archived, hash);
+  const token = readSignedData(await requestStamp(order, archiveDigest(archived, index, hash)));
+  const signers = token.signers.map((service) =>
+    withUnsigned(service, attribute(AttributeOid.hashIndexV3, index)),
+  );
+  const stamped = withUnsigned(
+    signer,
+    attribute(AttributeOid.archiveTimeStampV3, encodeSignedData({ ...token, signers }, 'DER')),
+  );
+  return { ...signedData, signers: signedData.signers.map((one) => (one === signer ? stamped : one)) };
+}
+
+/**
+ * The chain of the signer's certificate with a proof for each certificate below the root. What can be had about the
+ * time-stamp service goes with it: its certificate too will have expired when the proof is needed.
+ */
+async function gatherEvidence(
+  { certificate, chain: given = [] }: SignRequest,
+  order: StampOrder,
+  signer: SignerInfo,
+): Promise<Uint8Array[]> {
+  const { roots } = order;
+  const chain = buildChain(certificate, { intermediates: [...order.intermediates, ...given], roots });
+  const top = chain.at(-1)!;
+  if (!top.isSelfSigned) throw new Error(`The certificate that issued ${top.subjectFriendlyName} is missing`);
+  const found: Found[] = [];
+  for (const [i, link] of chain.slice(0, -1).entries()) {
+    found.push(await findProof(link, chain[i + 1]!, order, i === 0));
+  }
+
+  const helpers = found.flatMap(({ responder }) => responder ?? []);
+  const more: Proof[] = [];
+  for (const token of stampsOf(signer, 'signature').map(parseTimeStampToken)) {
+    const service = findSignerCertificate(token.signedData, token.signedData.signers[0]!);
+    if (!service) continue;
+    const intermediates = [...order.intermediates, ...token.certificates];
+    const serviceChain = buildChain(service, { intermediates, roots });
+    helpers.push(...serviceChain);
+    for (const [i, link] of serviceChain.slice(0, -1).entries()) {
+      const proof = await findProof(link, serviceChain[i + 1]!, order, false).catch(() => undefined);
+      if (proof) more.push(proof.proof);
+    }
+  }
+  const proofs = found.map(({ proof }) => proof);
+  return evidenceAttributes({ chain, proofs, helpers, more }, order.stampHash ?? 'zode256');
+}
+
+interface Found {
+  readonly proof: Proof;
+  readonly responder?: CertificateData;
+}
+
+/** The signer's proof is always an OCSP answer; for others a revocation list will do. */
+async function findProof(
+  certificate: CertificateData,
+  issuer: CertificateData,
+  order: StampOrder,
+  isSigner: boolean,
+): Promise<Found> {
+  const { revocationLists = [], send = sendRequest } = order;
+  const now = new Date();
+  const isProof = (list: RevocationListData) =>
+    statusByList(list, { certificate, issuer, time: now, now }).state !== 'unknown';
+  const ask = async (): Promise<Found> => {
+    const service = isSigner ? order.ocspService : undefined;
+    const { answer, verdict } = await requestOcsp({
+      certificate,
+      issuer,
+      service,
+      now,
+      send,
+      revocationLists,
+    });
+    return { proof: { kind: 'answer', der: answer.der }, responder: verdict.responder };
+  };
+  if (isSigner) return ask();
+
+  const known = revocationLists.find(isProof);
+  if (known) return { proof: { kind: 'list', der: known.der } };
+  if (certificate.ocspUrls.length > 0) {
+    const answer = await ask().catch(() => undefined);
+    if (answer) return answer;
+  }
+  for (const url of certificate.crlUrls) {
+    const list = await send({ url, maxBytes: MAX_LIST_BYTES }).then(parseRevocationList, () => undefined);
+    if (list && isProof(list)) return { proof: { kind: 'list', der: list.der } };
+  }
+  throw new Error(`Nothing shows whether ${certificate.subjectFriendlyName} is revoked`);
+}
