@@ -1,11 +1,12 @@
-import { checkStamp, evidenceOf, stampsOf } from '../cms/cades';
+import { checkStamp, stampsOf } from '../cms/cades';
 import type { Content } from '../cms/content';
+import { carriedCertificates, evidenceOf } from '../cms/evidence';
 import type { SignedData } from '../cms/signedData';
 import type { SignerInfo } from '../cms/signerInfo';
 import type { ChainResult } from '../trust/chain';
 import { parseOcspResponse, type OcspAnswer } from '../trust/ocsp';
 import { parseTimeStampToken } from '../trust/timeStamp';
-import { parseCertificate, type CertificateData } from '../x509/certificate';
+import type { CertificateData } from '../x509/certificate';
 import { parseRevocationList, type RevocationListData } from '../x509/revocationList';
 import { checkChainOnline } from './chainCheck';
 
@@ -41,7 +42,7 @@ export function readEvidence(signedData: SignedData, signer: SignerInfo): Eviden
     });
   const evidence = evidenceOf(signer);
   return {
-    certificates: readable([...signedData.certificates, ...evidence.certificates], parseCertificate),
+    certificates: carriedCertificates(signedData, signer),
     ocspResponses: readable(evidence.ocspResponses, (der) => parseOcspResponse(der).answer),
     revocationLists: readable(
       [...signedData.revocationLists, ...evidence.revocationLists],

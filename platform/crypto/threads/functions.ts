@@ -1,4 +1,3 @@
-import { signWithStamps, type StampOrder } from '../cms/cades';
 import type { Content, Encoding, Place } from '../cms/content';
 import {
   decryptFile,
@@ -8,6 +7,7 @@ import {
   type RecipientId,
 } from '../cms/envelopedData';
 import { sign, type SignRequest } from '../cms/sign';
+import { signWithStamps, type StampOrder } from '../cms/signWithStamps';
 import { readSignedData, writeContent, writeSignedData, type SignedData } from '../cms/signedData';
 import { verifySigner, type SignerCheck } from '../cms/verifySigner';
 import { parsePkcs8 } from '../keys/privateKey';
