@@ -1,0 +1,188 @@
+import { chmodSync } from 'node:fs';
+import Sqlite from 'better-sqlite3';
+import { PATH_TO_DB_FILE, PATH_TO_SECRET_KEY } from '../../constants/paths';
+import { makeDefaultDirsSync } from '../files';
+import { makeSecretKey, secretsIn, type Secrets } from '../secrets';
+import { OpenError } from './OpenError';
+import { prepareFile } from './prepareFile';
+import { TABLES, createTable } from './schema';
+import { openerOf, sealingFunctions } from './sealedColumns';
+import { sealWrites } from './sealWrites';
+import type { Command, RunResult, Store, Value, Values } from './Store';
+import { TABLE_VERSION_CURRENT, getTableVersion } from './versions';
+
+export interface DataBaseOptions {
+  readonly file?: string;
+  /** Only the main process creates and changes tables; a worker refuses a file that is not up to date. */
+  readonly role?: 'main' | 'worker';
+  readonly describeCertificate?: Store['describeCertificate'];
+  readonly secrets?: Secrets;
+  /** How long a statement waits for another process that is writing. */
+  readonly busyMs?: number;
+}
+
+interface Prepared {
+  readonly statement: Sqlite.Statement;
+  readonly openRow: ReturnType<typeof openerOf>;
+}
+
+/** Statements with a list of values of any length would otherwise pile up. */
+const MAX_PREPARED = 500;
+
+export class Connection implements Store {
+  readonly describeCertificate: Store['describeCertificate'];
+  private readonly secrets: Secrets;
+  private readonly prepared = new Map<string, Prepared>();
+  private connection: Sqlite.Database | undefined;
+
+  constructor({ file = PATH_TO_DB_FILE, role = 'main', ...rest }: DataBaseOptions = {}) {
+    this.describeCertificate = rest.describeCertificate ?? (() => Promise.resolve(undefined));
+    this.secrets = rest.secrets ?? secretsIn(PATH_TO_SECRET_KEY);
+    if (role === 'main') {
+      makeDefaultDirsSync();
+      makeSecretKey();
+    }
+    try {
+      this.connection = new Sqlite(file, { timeout: rest.busyMs ?? 5000, fileMustExist: role === 'worker' });
+      if (role === 'main') chmodSync(file, 0o600);
+      this.setUp(this.connection);
+      if (role === 'main') prepareFile(this, this.connection, file);
+      else this.expectCurrentVersion();
+      this.prepared.clear();
+      for (const [name, table] of Object.entries(TABLES))
+        if ('temporary' in table) this.connection.exec(createTable(name, table));
+    } catch (cause) {
+      this.close();
+      throw cause instanceof OpenError ? cause : new OpenError(file, cause);
+    }
+  }
+
+  private setUp(connection: Sqlite.Database): void {
+    connection.pragma('journal_mode = wal');
+    // The library opens an existing file with NORMAL, which may lose the last commits at a power cut.
+    connection.pragma('synchronous = full');
+    connection.pragma('foreign_keys = on');
+    // Plain contents of decrypted attachments lie in temporary tables and must not reach the disk.
+    connection.pragma('temp_store = memory');
+    connection.pragma('secure_delete = fast');
+    for (const [name, seal] of sealingFunctions(this.secrets)) connection.function(name, seal);
+  }
+
+  private expectCurrentVersion(): void {
+    const version = getTableVersion(this, true);
+    if (version < TABLE_VERSION_CURRENT)
+      throw new Error(`schema version ${TABLE_VERSION_CURRENT} expected, got ${version}`);
+  }
+
+  /** Ends the connection; everything later fails. */
+  close(): void {
+    this.prepared.clear();
+    this.connection?.close();
+    this.connection = undefined;
+  }
+
+  get isOpen(): boolean {
+    return this.connection !== undefined;
+  }
+
+  executeCommand(command: string, isThrowing: true, ...values: (Value | Values)[]): Required<RunResult>;
+  executeCommand(
+    command: string | readonly (string | Command)[],
+    isThrowing?: boolean,
+    ...values: (Value | Values)[]
+  ): RunResult | undefined;
+  executeCommand(
+    command: string | readonly (string | Command)[],
+    isThrowing = false,
+    ...values: (Value | Values)[]
+  ): RunResult | undefined {
+    return this.attempt('error  processing request: ', command, isThrowing, undefined, () => {
+      if (typeof command === 'string') {
+        const { changes, lastInsertRowid } = this.prepare(command).statement.run(...values.map(toBound));
+        return { changes, lastInsertRowid: Number(lastInsertRowid) };
+      }
+      const commands = command.map((entry) => (typeof entry === 'string' ? { text: entry } : entry));
+      // All are prepared before the first runs: a misspelt one leaves the file untouched.
+      const runs = commands.map(({ text, values: own }) => ({
+        statement: this.prepare(text).statement,
+        bound: own === undefined ? [] : [toBound(own)],
+      }));
+      this.transaction(() => runs.forEach(({ statement, bound }) => statement.run(...bound)));
+      return { changes: runs.length };
+    });
+  }
+
+  executeQuery<R = Record<string, unknown>>(
+    query: string,
+    isThrowing = false,
+    ...values: (Value | Values)[]
+  ): R[] {
+    return this.attempt('error processing query: ', query, isThrowing, [], () => {
+      const { statement, openRow } = this.prepare(query);
+      const rows = statement.all(...values.map(toBound)) as Record<string, unknown>[];
+      return (openRow ? rows.map(openRow) : rows) as R[];
+    });
+  }
+
+  transaction<T>(work: () => T): T {
+    // A plain BEGIN fails at once when another process writes between its reading and its writing.
+    return this.open.transaction(work).immediate();
+  }
+
+  private get open(): Sqlite.Database {
+    if (!this.connection) throw new Error('Database is already closed');
+    return this.connection;
+  }
+
+  /** The statement goes to the error output, its values never do: they may be secrets. */
+  private attempt<T>(
+    label: string,
+    command: string | readonly (string | Command)[],
+    isThrowing: boolean,
+    otherwise: T,
+    run: () => T,
+  ): T {
+    try {
+      return run();
+    } catch (error) {
+      const texts = typeof command === 'string' ? command : command.map((entry) => textOf(entry)).join('; ');
+      console.error(label);
+      console.error(`\t${texts}`);
+      console.error(error);
+      if (isThrowing || this.connection?.inTransaction) throw error;
+      return otherwise;
+    }
+  }
+
+  private prepare(text: string): Prepared {
+    const known = this.prepared.get(text);
+    if (known) return known;
+    const statement = this.open.prepare(sealWrites(text));
+    const prepared = {
+      statement,
+      openRow: statement.reader ? openerOf(statement.columns(), this.secrets) : undefined,
+    };
+    const [oldest] = this.prepared.keys();
+    if (this.prepared.size >= MAX_PREPARED && oldest !== undefined) this.prepared.delete(oldest);
+    this.prepared.set(text, prepared);
+    return prepared;
+  }
+}
+
+const textOf = (entry: string | Command): string => (typeof entry === 'string' ? entry : entry.text);
+
+/** A list or record of values, or a value alone. */
+function toBound(value: Value | Values): unknown {
+  if (Array.isArray(value)) return value.map(toCell);
+  if (typeof value !== 'object' || value === null || value instanceof Uint8Array || value instanceof Date)
+    return toCell(value);
+  return Object.fromEntries(Object.entries(value).map(([name, part]) => [name, toCell(part)]));
+}
+
+/** The library refuses switches and dates, and would store the number 389 in a text column as "389.0". */
+function toCell(value: unknown): unknown {
+  if (value === undefined) return null;
+  if (typeof value === 'boolean') return value ? 1n : 0n;
+  if (Number.isSafeInteger(value)) return BigInt(value as number);
+  return value instanceof Date ? value.toISOString() : value;
+}

@@ -1,0 +1,42 @@
+import { Connection, type DataBaseOptions } from './Connection';
+import * as settings from './settings';
+import type { Store } from './Store';
+import { getTableVersion, isTableExists, setTableVersion } from './versions';
+
+/**
+ * The areas of query methods. Each is a folder whose index exports functions that take the store first;
+ * `getTableVersion(store)` becomes `dataBase.getTableVersion()`.
+ */
+const AREAS = [{ getTableVersion, isTableExists, setTableVersion }, settings] as const;
+
+type Methods<Area> = {
+  readonly [Name in keyof Area]: Area[Name] extends (store: Store, ...rest: infer Rest) => infer Result
+    ? (...rest: Rest) => Result
+    : never;
+};
+type Joined<Areas> = Areas extends readonly [infer Area, ...infer Rest]
+  ? Methods<Area> & Joined<Rest>
+  : unknown;
+
+function joinAreas() {
+  class JoinedConnection extends Connection {}
+  for (const [name, method] of AREAS.flatMap((area) =>
+    Object.entries<(...values: never[]) => unknown>(area),
+  )) {
+    if (name in JoinedConnection.prototype)
+      throw new Error(`Two areas of the database have a method ${name}`);
+    Object.defineProperty(JoinedConnection.prototype, name, {
+      configurable: true,
+      writable: true,
+      value(this: Connection, ...values: never[]) {
+        return method(this as never, ...values);
+      },
+    });
+  }
+  return JoinedConnection;
+}
+
+/** The workstation's database: a connection with the query methods of all areas. One for each process. */
+export type DataBase = Connection & Joined<typeof AREAS>;
+
+export const DataBase = joinAreas() as new (options?: DataBaseOptions) => DataBase;

@@ -1,0 +1,146 @@
+import { createIndexes, quoted, TABLES, type TableName } from './schema';
+import type { Store } from './Store';
+import * as version from './versions';
+
+/** One step of an older file towards the present tables. Every step may meet a file that has its changes already. */
+export interface Migration {
+  readonly to: number;
+  /** Columns that the step adds; they also tell the version of a file that does not name it. */
+  readonly adds?: { readonly [T in TableName]?: Readonly<Record<string, string>> };
+  readonly run?: (store: Store) => void;
+  /** The step rebuilds a table that others refer to: their rows must not go with the old one. */
+  readonly isRebuild?: true;
+}
+
+export const MIGRATIONS: readonly Migration[] = [
+  {
+    to: version.TABLE_VERSION_3_2_9,
+    adds: {
+      MailAccount: { eraseMailFromServer: 'INTEGER DEFAULT 0', inactive: 'INTEGER DEFAULT 0' },
+      Preview: { localMessage: 'INTEGER DEFAULT 0' },
+      Thread: { localMessagesCount: 'INTEGER DEFAULT 0' },
+    },
+    run: countLocalMessages,
+  },
+  { to: version.TABLE_VERSION_3_3_0, adds: { local_contacts: { UID: 'TEXT' } } },
+  {
+    to: version.TABLE_VERSION_3_3_4,
+    adds: { MailAccount: { encryptOutgoingForMyself: 'INTEGER DEFAULT 1' } },
+  },
+  { to: version.TABLE_VERSION_3_3_5, adds: { Preview: { signingTime: 'DATE', verifyTime: 'DATE' } } },
+  { to: version.TABLE_VERSION_3_3_11, adds: { MailAccount: { otherParams: `TEXT DEFAULT '{}'` } } },
+  {
+    to: version.TABLE_VERSION_3_3_13,
+    adds: { MailAccount: { addSignInfoToLetters: 'INTEGER', errorCount: 'INTEGER DEFAULT 0' } },
+  },
+  { to: version.TABLE_VERSION_3_3_13_01, adds: { Preview: { isReport: 'INTEGER DEFAULT 0' } } },
+  { to: version.TABLE_VERSION_3_4_3, adds: { Folder: { local: 'INTEGER DEFAULT 0' } } },
+  { to: version.TABLE_VERSION_3_5_1, run: rebuildPreview, isRebuild: true },
+  { to: version.TABLE_VERSION_3_5_3, run: renameDefaultFoldersKey },
+  { to: version.TABLE_VERSION_3_5_5, adds: { MailAccount: { login: 'TEXT' } } },
+  {
+    to: version.TABLE_VERSION_3_7_5,
+    adds: { MailAccount: { incomeProtocol: `TEXT DEFAULT 'imap'` }, Preview: { popUID: 'TEXT' } },
+  },
+  {
+    to: version.TABLE_VERSION_3_7_8,
+    adds: { MailAccount: { hideReports: 'INTEGER DEFAULT 0' } },
+    run: (store) => store.executeCommand('REINDEX', true),
+  },
+];
+
+interface ColumnInfo {
+  readonly name: string;
+  readonly type: string;
+  readonly dflt_value: string | null;
+}
+
+const columnsOf = (store: Store, table: string): ColumnInfo[] =>
+  store.executeQuery<ColumnInfo>('SELECT name, type, dflt_value FROM pragma_table_info(?)', true, table);
+
+const missingColumns = (store: Store, { adds = {} }: Migration) =>
+  Object.entries(adds).flatMap(([table, columns]) => {
+    const present = new Set(columnsOf(store, table).map(({ name }) => name));
+    return Object.entries(columns)
+      .filter(([name]) => !present.has(name))
+      .map(([name, declaration]) => ({ table, name, declaration }));
+  });
+
+/** Brings the file one step further. To be run in a transaction. */
+export function migrate(store: Store, step: Migration): void {
+  for (const { table, name, declaration } of missingColumns(store, step))
+    store.executeCommand(`ALTER TABLE ${quoted(table)} ADD COLUMN ${quoted(name)} ${declaration}`, true);
+  step.run?.(store);
+  version.setTableVersion(store, step.to);
+}
+
+/** The newest step whose columns are all there; 0 when none is. */
+export function versionByColumns(store: Store): number {
+  const newest = MIGRATIONS.findLast((step) => step.adds && missingColumns(store, step).length === 0);
+  return newest?.to ?? 0;
+}
+
+function countLocalMessages(store: Store): void {
+  store.executeCommand(
+    `UPDATE Thread SET localMessagesCount =
+       (SELECT count(*) FROM Preview WHERE Preview.threadId = Thread.id AND Preview.localMessage = 1)`,
+    true,
+  );
+}
+
+/**
+ * Gives Preview its present declarations. Created, filled and renamed in this order: renaming the old table first
+ * would make the other tables refer to it. Columns that the declaration does not name are taken along.
+ */
+function rebuildPreview(store: Store): void {
+  const old = columnsOf(store, 'Preview');
+  const declared: Record<string, string> = TABLES.Preview.columns;
+  const columns = Object.fromEntries([
+    ...Object.entries(declared).filter(
+      ([name]) => name !== 'popUID' || old.some((column) => column.name === name),
+    ),
+    ...old.filter(({ name }) => !(name in declared)).map(({ name, type }) => [name, type]),
+  ]);
+  const names = old.map(({ name }) => quoted(name)).join(', ');
+  const lines = Object.entries(columns).map(([name, declaration]) => `${quoted(name)} ${declaration}`);
+  for (const command of [
+    'DROP TABLE IF EXISTS Preview_new',
+    `CREATE TABLE Preview_new (${lines.join(', ')})`,
+    `INSERT INTO Preview_new (${names}) SELECT ${names} FROM Preview`,
+    'DROP TABLE Preview',
+    'ALTER TABLE Preview_new RENAME TO Preview',
+    ...createIndexes('Preview', TABLES.Preview),
+  ])
+    store.executeCommand(command, true);
+}
+
+/** Older programs misspelt the key under which an account's special folders are kept. */
+function renameDefaultFoldersKey(store: Store): void {
+  const accounts = store.executeQuery<{ id: number; otherParams: string | null }>(
+    'SELECT id, otherParams FROM MailAccount',
+    true,
+  );
+  for (const { id, otherParams } of accounts) {
+    const params = parseObject(otherParams);
+    if (!params || !('mailDefauitFolders' in params)) continue;
+    const { mailDefauitFolders: mailDefaultFolders, ...rest } = params;
+    const renamed = { ...rest, mailDefaultFolders, changed: rest.changed || false };
+    store.executeCommand(
+      'UPDATE MailAccount SET otherParams = ? WHERE id = ?',
+      true,
+      JSON.stringify(renamed),
+      id,
+    );
+  }
+}
+
+function parseObject(text: string | null): Record<string, unknown> | undefined {
+  try {
+    const value: unknown = JSON.parse(text ?? '');
+    return typeof value === 'object' && value !== null && !Array.isArray(value)
+      ? (value as Record<string, unknown>)
+      : undefined;
+  } catch {
+    return undefined;
+  }
+}

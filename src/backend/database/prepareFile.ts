@@ -1,0 +1,127 @@
+import { chmodSync, readdirSync, renameSync, rmSync, statSync } from 'node:fs';
+import { basename, dirname, join } from 'node:path';
+import type Sqlite from 'better-sqlite3';
+import { ONE_DAY } from '../../constants';
+import { messageOf } from '../failure';
+import { migrate, MIGRATIONS, versionByColumns, type Migration } from './migrations';
+import { createIndexes, createTable, quoted, TABLES, type Table } from './schema';
+import { SEALED_COLUMNS } from './sealedColumns';
+import { plantSeeds } from './seeds';
+import type { Store } from './Store';
+import { getTableVersion, setTableVersion, TABLE_VERSION_CURRENT } from './versions';
+
+/** Makes a new file complete and brings an older one up to date. Only for the main process. */
+export function prepareFile(store: Store, connection: Sqlite.Database, file: string): void {
+  const tables = namesOf(store, 'table');
+  if (tables.size === 0) {
+    store.transaction(() => {
+      createMissing(store, connection, true);
+      setTableVersion(store, TABLE_VERSION_CURRENT);
+      plantSeeds(store);
+    });
+    return;
+  }
+  // A read that fails ends the start: taking the version for 0 would run every step on a current file.
+  const version = (tables.has('user_params') && getTableVersion(store, true)) || versionByColumns(store);
+  sealPlainSecrets(store, connection, tables);
+  if (version < TABLE_VERSION_CURRENT) {
+    copyBefore(connection, file, version);
+    createMissing(store, connection, false);
+    for (const step of MIGRATIONS.filter(({ to }) => to > version)) runStep(store, connection, step);
+  } else removeOldCopies(file);
+  createMissing(store, connection, true);
+  if (getTableVersion(store, true) === 0) setTableVersion(store, TABLE_VERSION_CURRENT);
+  plantSeeds(store);
+}
+
+const namesOf = (store: Store, type: 'table' | 'index'): Set<string> =>
+  new Set(
+    store
+      .executeQuery<{ name: string }>(
+        `SELECT name FROM sqlite_master WHERE type = ? AND name NOT LIKE 'sqlite_%'`,
+        true,
+        type,
+      )
+      .map(({ name }) => name),
+  );
+
+/** Writes only when something is missing: a current file is opened without waiting for other writers. */
+function createMissing(store: Store, connection: Sqlite.Database, withIndexes: boolean): void {
+  const present = new Set([...namesOf(store, 'table'), ...namesOf(store, 'index')]);
+  const commands = Object.entries<Table>(TABLES)
+    .filter(([, table]) => !table.temporary)
+    .flatMap(([name, table]) => [
+      ...(present.has(name) ? [] : [createTable(name, table)]),
+      ...(withIndexes && Object.keys(table.indexes ?? {}).some((index) => !present.has(index))
+        ? createIndexes(name, table)
+        : []),
+    ]);
+  if (commands.length > 0) store.transaction(() => connection.exec(commands.join(';')));
+}
+
+/** One transaction a step, its version included: what fails leaves the file at the step before. */
+function runStep(store: Store, connection: Sqlite.Database, step: Migration): void {
+  try {
+    // Inside a transaction this switch has no effect, and dropping a table would empty those that refer to it.
+    if (step.isRebuild) connection.pragma('foreign_keys = off');
+    store.transaction(() => {
+      const before = step.isRebuild ? brokenReferences(connection) : 0;
+      migrate(store, step);
+      if (step.isRebuild && brokenReferences(connection) > before)
+        throw new Error('rows would lose what they refer to');
+    });
+  } catch (cause) {
+    throw new Error(
+      `Не удалось обновить базу данных до версии ${step.to}: ${messageOf(cause)}. ` +
+        'Данные сохранены, обновление продолжится при следующем запуске.',
+      { cause },
+    );
+  } finally {
+    connection.pragma('foreign_keys = on');
+  }
+}
+
+const brokenReferences = (connection: Sqlite.Database): number =>
+  (connection.pragma('foreign_key_check') as unknown[]).length;
+
+/** Files of earlier versions hold passwords in the clear. */
+function sealPlainSecrets(store: Store, connection: Sqlite.Database, tables: ReadonlySet<string>): void {
+  for (const table of tables)
+    for (const [column, way] of Object.entries(SEALED_COLUMNS[table.toLowerCase()] ?? {})) {
+      const isPlain = `${column} <> ${way}(${column})`;
+      if (store.executeQuery(`SELECT 1 FROM ${quoted(table)} WHERE ${isPlain} LIMIT 1`).length === 0)
+        continue;
+      // The store seals what a statement writes into such a column, here the old value itself.
+      store.executeCommand(`UPDATE ${quoted(table)} SET ${column} = ${column} WHERE ${isPlain}`);
+      // Until then the plain text would stay in the file itself.
+      connection.pragma('wal_checkpoint(truncate)');
+    }
+}
+
+const copyName = (file: string, version: number | string): string =>
+  join(dirname(file), `${basename(file, '.db')}.version-${version}.db`);
+
+/** A whole copy of the file as it was, kept for a month. */
+function copyBefore(connection: Sqlite.Database, file: string, version: number): void {
+  const copy = copyName(file, version);
+  const beside = `${copy}.new`;
+  rmSync(beside, { force: true });
+  try {
+    connection.prepare('VACUUM INTO ?').run(beside);
+    chmodSync(beside, 0o600);
+    renameSync(beside, copy);
+  } catch (cause) {
+    rmSync(beside, { force: true });
+    throw new Error(`Не удалось сохранить копию базы данных перед обновлением: ${messageOf(cause)}`, {
+      cause,
+    });
+  }
+}
+
+function removeOldCopies(file: string): void {
+  const pattern = new RegExp(`^${basename(copyName(file, '\\d+')).replaceAll('.', '\\.')}$`);
+  for (const name of readdirSync(dirname(file)).filter((entry) => pattern.test(entry))) {
+    const copy = join(dirname(file), name);
+    if (Date.now() - statSync(copy).mtimeMs > 30 * ONE_DAY) rmSync(copy, { force: true });
+  }
+}

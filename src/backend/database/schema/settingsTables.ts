@@ -1,0 +1,18 @@
+import type { Tables } from './table';
+
+export const SETTINGS_TABLES = {
+  user_params: { columns: { name: 'TEXT UNIQUE', value: 'TEXT' } },
+  journal_params: { columns: { maxsize: 'INTEGER', level: 'TEXT' } },
+  TrustedService: {
+    columns: {
+      id: 'INTEGER NOT NULL UNIQUE PRIMARY KEY AUTOINCREMENT',
+      name: 'TEXT NOT NULL UNIQUE',
+      certificateX509: 'TEXT',
+      diagnosticBackgroundMode: 'INTEGER NOT NULL',
+      verifySignBackgroundMode: 'INTEGER NOT NULL',
+      signCertificate: 'TEXT',
+      archivedCopy: 'INTEGER NOT NULL',
+    },
+  },
+  sign_profiles: { columns: { id: 'INTEGER PRIMARY KEY AUTOINCREMENT', profile: 'TEXT' } },
+} as const satisfies Tables;

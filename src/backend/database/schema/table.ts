@@ -1,0 +1,24 @@
+/** A table as data: columns with their declaration, in the order of a new file. */
+export interface Table {
+  readonly columns: Readonly<Record<string, string>>;
+  /** Index name to its columns, each with an optional direction. */
+  readonly indexes?: Readonly<Record<string, readonly string[]>>;
+  /** Lives in the memory of one connection. */
+  readonly temporary?: true;
+}
+
+export type Tables = Readonly<Record<string, Table>>;
+
+/** Names such as `from`, `to` and `Group` are also words of the language. */
+export const quoted = (name: string): string => `"${name.replaceAll('"', '""')}"`;
+
+export function createTable(name: string, { columns, temporary }: Table): string {
+  const lines = Object.entries(columns).map(([column, declaration]) => `${quoted(column)} ${declaration}`);
+  return `CREATE ${temporary ? 'TEMP ' : ''}TABLE IF NOT EXISTS ${quoted(name)} (${lines.join(', ')})`;
+}
+
+export const createIndexes = (name: string, { indexes = {} }: Table): string[] =>
+  Object.entries(indexes).map(([index, columns]) => {
+    const parts = columns.map((column) => column.replace(/^\w+/, quoted));
+    return `CREATE INDEX IF NOT EXISTS ${quoted(index)} ON ${quoted(name)} (${parts.join(', ')})`;
+  });

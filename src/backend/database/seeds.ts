@@ -1,0 +1,82 @@
+import { ConnectionType } from '../../constants';
+import type { Command, Store } from './Store';
+
+const timestampSettings = (timestampOnSign: boolean) => ({
+  timestampOnSign,
+  timestampOnData: false,
+  TSP: '',
+  OCSP: '',
+  useProxy: false,
+  proxyAdress: '',
+  proxyPort: '',
+  proxyLogin: '',
+  proxyPassword: '',
+});
+
+const DEFAULT_SIGN_PROFILE = {
+  profileName: 'Профиль #1',
+  signatureStandard: 'CMS',
+  signatureEncoding: 'DER',
+  signatureExtension: 'sig',
+  signType: 'attached',
+  fileEncoding: 'DER',
+  encryptionAlgorithm: 'ZODE_28147',
+  operationSign: false,
+  operationArchiving: false,
+  operationEncryption: false,
+  operationSave: false,
+  operationCopy: false,
+  deleteSourceFiles: false,
+  sepatateArchivesForSignResults: false,
+  settingsCMS: timestampSettings(false),
+  settingsCAdES: timestampSettings(true),
+  selectedPath: '',
+  profileSaved: false,
+  selectedCertificateOfSign: {},
+  selectedCertificatesOfEncryption: [],
+};
+
+interface Seed {
+  /** Gives a row when the seed is there. */
+  readonly present: string;
+  readonly commands: readonly Command[];
+}
+
+const connectionType = (type: ConnectionType, description: string): Command => ({
+  text: 'INSERT INTO ConnectionType (type, description) VALUES (?, ?)',
+  values: [String(type), description],
+});
+
+const SEEDS: readonly Seed[] = [
+  {
+    present: 'SELECT 1 FROM sign_profiles WHERE id = 1',
+    commands: [
+      {
+        text: 'INSERT INTO sign_profiles (id, profile) VALUES (1, ?)',
+        values: [JSON.stringify(DEFAULT_SIGN_PROFILE)],
+      },
+    ],
+  },
+  {
+    present: 'SELECT 1 FROM journal_params WHERE rowid = 1',
+    commands: [{ text: `INSERT INTO journal_params (rowid, maxsize, level) VALUES (1, 64, 'info')` }],
+  },
+  {
+    present: 'SELECT 1 FROM ConnectionType LIMIT 1',
+    commands: [
+      connectionType(ConnectionType.ConnectionTypeClear, 'Open connection'),
+      connectionType(ConnectionType.ConnectionTypeStartTLS, 'Start TLS'),
+      connectionType(ConnectionType.ConnectionTypeTLS, 'TLS'),
+    ],
+  },
+];
+
+/** Rows that every file begins with; one that is there stays as it is. */
+export function plantSeeds(store: Store): void {
+  const missing = SEEDS.filter(({ present }) => store.executeQuery(present, true).length === 0);
+  if (missing.length > 0)
+    store.executeCommand(
+      missing.flatMap(({ commands }) => commands),
+      true,
+    );
+}

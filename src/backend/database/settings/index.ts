@@ -1,0 +1,11 @@
+export { addFirstStart, checkFirstStart } from './firstStart';
+export { getGlobalOption, setGlobalOption } from './globalOptions';
+export { changeJournalSettings, getJournalSettings } from './journalSettings';
+export { saveImportedProfiles } from './signProfiles';
+export {
+  certificateByTrustedService,
+  getPropByNameTrastedService,
+  getTrustedService,
+  removeTrustedService,
+  saveTrustedService,
+} from './trustedServices';

@@ -1,0 +1,117 @@
+import type { PkiItem } from '../../../types/pkiItem';
+import type { TrustedServiceRecord } from '../../../types/trustedService';
+import { asErrorMsg } from '../../failure';
+import type { Row } from '../schema';
+import { saveRow } from '../statements';
+import type { RunResult, Store } from '../Store';
+
+const SERVER_AUTHENTICATION = '1.3.6.1.5.5.7.3.1';
+const SWITCHES = ['archivedCopy', 'diagnosticBackgroundMode', 'verifySignBackgroundMode'] as const;
+type Switch = (typeof SWITCHES)[number];
+
+const SAVING = { service: 'Кворвекс ГОСТ', operation: 'Сохранение в базу данных' };
+const READING = { service: 'Кворвекс ГОСТ', operation: 'Получение из базы данных' };
+const NOT_SAVED = 'Не удалось сохранить доверенный сервис';
+
+/** Stores the service, in place of one of the same id or name. What the record does not name stays as it was. */
+export function saveTrustedService(store: Store, service: TrustedServiceRecord): Required<RunResult> {
+  const { id = null, name } = service;
+  try {
+    return store.transaction(() => {
+      const [known] = store.executeQuery<{ id: number }>(
+        'SELECT id FROM TrustedService WHERE id = @id OR name = @name ORDER BY id = @id DESC',
+        true,
+        { id, name },
+      );
+      if (known)
+        store.executeCommand('DELETE FROM TrustedService WHERE name = ? AND id <> ?', true, name, known.id);
+      const row = { ...(!known && ALL_OFF), ...toRow(service), ...known };
+      return { changes: 1, lastInsertRowid: saveRow(store, 'TrustedService', row) };
+    });
+  } catch (error) {
+    throw asErrorMsg(error, 'saveTrustedService', { title: NOT_SAVED, ...SAVING });
+  }
+}
+
+const ALL_OFF = { archivedCopy: 0, diagnosticBackgroundMode: 0, verifySignBackgroundMode: 0 };
+
+/** The columns of what the record names. */
+function toRow({ certificate, certificateX509, signCertificate, ...service }: TrustedServiceRecord): {
+  id?: number;
+} {
+  const pem = certificate?.x509 ?? certificateX509;
+  return Object.fromEntries(
+    Object.entries({
+      id: service.id,
+      name: service.name,
+      certificateX509: pem,
+      signCertificate: signCertificate && JSON.stringify(signCertificate),
+      archivedCopy: service.archivedCopy,
+      diagnosticBackgroundMode: service.diagnosticBackgroundMode,
+      verifySignBackgroundMode: service.verifySignBackgroundMode,
+    }).filter(([, value]) => value !== undefined),
+  );
+}
+
+export async function getTrustedService(store: Store): Promise<TrustedServiceRecord[]> {
+  try {
+    const rows = store.executeQuery<Row<'TrustedService'>>('SELECT * FROM TrustedService ORDER BY id', true);
+    return await Promise.all(rows.map((row) => toRecord(store, row)));
+  } catch (error) {
+    throw asErrorMsg(error, 'getTrustedService', {
+      title: 'Не удалось получить доверенные сервисы',
+      ...READING,
+    });
+  }
+}
+
+async function toRecord(store: Store, row: Row<'TrustedService'>): Promise<TrustedServiceRecord> {
+  const certificate = row.certificateX509 ? await describe(store, row.certificateX509) : undefined;
+  return {
+    id: row.id,
+    name: row.name,
+    certificateX509: row.certificateX509 ?? undefined,
+    ...(certificate && { certificate }),
+    signCertificate: parseItem(row.signCertificate),
+    archivedCopy: !!row.archivedCopy,
+    diagnosticBackgroundMode: !!row.diagnosticBackgroundMode,
+    verifySignBackgroundMode: !!row.verifySignBackgroundMode,
+  };
+}
+
+function parseItem(json: string | null): PkiItem | null {
+  try {
+    return JSON.parse(json ?? 'null') as PkiItem | null;
+  } catch {
+    return null;
+  }
+}
+
+/** A certificate that cannot be read must not hide the other services, nor keep this one from being removed. */
+async function describe(store: Store, x509: string): Promise<PkiItem | undefined> {
+  try {
+    const item = await store.describeCertificate(x509);
+    if (!item) return undefined;
+    return { ...item, x509, ...(!item.eku?.includes(SERVER_AUTHENTICATION) && { status: false }) };
+  } catch (error) {
+    console.error('getTrustedService: ', error);
+    return undefined;
+  }
+}
+
+export function removeTrustedService(store: Store, id: number): Required<RunResult> {
+  try {
+    return store.executeCommand('DELETE FROM TrustedService WHERE id = ?', true, id);
+  } catch (error) {
+    throw asErrorMsg(error, 'removeTrustedService', { title: NOT_SAVED, ...SAVING });
+  }
+}
+
+const serviceOf = (store: Store, origin: string): Row<'TrustedService'> | undefined =>
+  store.executeQuery<Row<'TrustedService'>>('SELECT * FROM TrustedService WHERE name = ?', false, origin)[0];
+
+export const certificateByTrustedService = (store: Store, origin: string): string =>
+  serviceOf(store, origin)?.certificateX509 ?? '';
+
+export const getPropByNameTrastedService = (store: Store, origin: string, column: string): boolean =>
+  SWITCHES.includes(column as Switch) && !!serviceOf(store, origin)?.[column as Switch];

@@ -1,0 +1,16 @@
+import type { Store } from '../Store';
+
+/** The user's parameters: one text a name. */
+export function readParam(store: Store, name: string, isThrowing: boolean): string | undefined {
+  const query = 'SELECT value FROM user_params WHERE name = ?';
+  return store.executeQuery<{ value: string | null }>(query, isThrowing, name)[0]?.value ?? undefined;
+}
+
+export function writeParam(store: Store, name: string, value: string): void {
+  store.executeCommand(
+    'INSERT INTO user_params (name, value) VALUES (?, ?) ON CONFLICT (name) DO UPDATE SET value = excluded.value',
+    true,
+    name,
+    value,
+  );
+}

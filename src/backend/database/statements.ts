@@ -1,0 +1,47 @@
+import { quoted, TABLES, type TableName } from './schema';
+import type { Store } from './Store';
+
+/**
+ * Column lists made from a record's keys. Records come from the page and from web services, so only names of the
+ * table's own columns become statement text; values are always bound as "@name".
+ */
+const columnsIn = (table: TableName, params: object): string[] =>
+  Object.keys(params).filter((key) => Object.hasOwn(TABLES[table].columns, key));
+
+const filledIn = (table: TableName, params: object): string[] => {
+  const values = params as Record<string, unknown>;
+  return columnsIn(table, params).filter((key) => (values[key] ?? false) !== false);
+};
+
+const assignments = (columns: readonly string[]): string =>
+  columns.map((column) => `${quoted(column)} = @${column}`).join(', ');
+
+const valueLists = (columns: readonly string[]) => ({
+  fields: columns.map(quoted).join(', '),
+  values: columns.map((column) => `@${column}`).join(', '),
+});
+
+/** The lists of an insert; keys whose value is absent, null or false are left out. */
+export const paramsToQueryString = (table: TableName, params: object): { fields: string; values: string } =>
+  valueLists(filledIn(table, params));
+
+/** The assignments of an update, with the same keys left out. */
+export const paramsToUpdateString = (table: TableName, params: object): string =>
+  assignments(filledIn(table, params));
+
+/**
+ * Updates the row that has the record's id, or inserts a new one; gives the id. Every column that the record names is
+ * written, null included; the row's other columns, and the rows that refer to it, stay.
+ */
+export function saveRow(store: Store, table: TableName, params: { readonly id?: number | null }): number {
+  const columns = columnsIn(table, params);
+  return store.transaction(() => {
+    if (params.id) {
+      const update = `UPDATE ${quoted(table)} SET ${assignments(columns)} WHERE id = @id`;
+      if (store.executeCommand(update, true, params).changes > 0) return params.id;
+    }
+    const { fields, values } = valueLists(columns);
+    const insert = `INSERT INTO ${quoted(table)} (${fields}) VALUES (${values})`;
+    return store.executeCommand(insert, true, params).lastInsertRowid;
+  });
+}
