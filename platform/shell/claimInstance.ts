@@ -1,5 +1,143 @@
-import type { Claim, Start } from './types';
+import { createHash } from 'node:crypto';
+import { closeSync, mkdirSync, openSync, realpathSync, rmSync } from 'node:fs';
+import { connect, createServer, type Server, type Socket } from 'node:net';
+import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { lock } from 'proper-lockfile';
+import type { Claim, Instance, Start } from './types';
 
-export function claimInstance(_dataFolder: string, _start: Start): Promise<Claim> {
-  return Promise.reject(new Error('not there yet'));
+const ANSWER_LIMIT_MS = 5000;
+/** The running instance may take its time to quit: saving, stopping workers. */
+const QUITTING_LIMIT_MS = 30_000;
+const GAP_MS = 100;
+const LONGEST_START = 1_000_000;
+
+type Reply = 'taken' | 'quitting' | 'silent' | 'nobody';
+
+/**
+ * Makes this process the only one on a data folder, or hands its start over to the one that is there already.
+ * To be asked before anything in the folder is touched.
+ */
+export async function claimInstance(dataFolder: string, start: Start): Promise<Claim> {
+  mkdirSync(dataFolder, { recursive: true, mode: 0o700 });
+  const folder = realpathSync(dataFolder);
+  const limit = Date.now() + QUITTING_LIMIT_MS;
+  while (Date.now() < limit) {
+    const reply = await handOver(folder, start);
+    if (reply === 'taken') return { state: 'handedOver' };
+    if (reply === 'silent') return { state: 'unanswered' };
+    if (reply === 'nobody') {
+      const instance = await becomeFirst(folder);
+      if (instance) return { state: 'first', instance };
+    }
+    await wait(GAP_MS);
+  }
+  return { state: 'unanswered' };
+}
+
+/**
+ * A process that was killed leaves its socket behind. Of several starts that find it so, only the one with the
+ * lock may remove it: the others would remove the socket that this one has just made.
+ */
+async function becomeFirst(folder: string): Promise<Instance | undefined> {
+  const unlock = await lock(folder, {
+    lockfilePath: join(folder, 'instance.lock'),
+    stale: 3000,
+    retries: { retries: 100, minTimeout: 50, maxTimeout: 50 },
+  });
+  try {
+    if ((await withAddress(folder, ask)) !== 'nobody') return undefined;
+    return await listen(folder);
+  } finally {
+    await unlock();
+  }
+}
+
+/** Runs with the socket's address: in the data folder itself, so that nothing but the folder decides. */
+async function withAddress<T>(folder: string, run: (address: string) => Promise<T>): Promise<T> {
+  if (process.platform === 'win32') {
+    return run(`\\\\.\\pipe\\${createHash('sha256').update(folder.toLowerCase()).digest('hex')}`);
+  }
+  const socket = join(folder, 'instance.socket');
+  if (process.platform !== 'linux') return run(socket);
+  // An address of a socket has room for 107 bytes only. The folder's open number is short.
+  const number = openSync(folder, 'r');
+  try {
+    return await run(`/proc/self/fd/${number}/instance.socket`);
+  } finally {
+    closeSync(number);
+  }
+}
+
+const handOver = (folder: string, start: Start): Promise<Reply> =>
+  withAddress(folder, (address) => ask(address, start));
+
+/** Without a start it only asks whether somebody is there. */
+function ask(address: string, start?: Start): Promise<Reply> {
+  return new Promise((resolve) => {
+    const socket = connect(address);
+    let reply = '';
+    const end = (result: Reply): void => {
+      resolve(result);
+      socket.destroy();
+    };
+    socket.setTimeout(ANSWER_LIMIT_MS, () => end('silent'));
+    socket.on('data', (text) => (reply += text.toString()));
+    // Ended without a word: that process has just died.
+    socket.on('close', () => end(reply === 'taken' || reply === 'quitting' ? reply : 'nobody'));
+    socket.on('error', () => end('nobody'));
+    socket.end(JSON.stringify(start ?? null));
+  });
+}
+
+async function listen(folder: string): Promise<Instance> {
+  let isQuitting = false;
+  let listener: ((start: Start) => void) | undefined;
+  const early: Start[] = [];
+  const take = (socket: Socket): void => {
+    let text = '';
+    socket.on('error', () => {});
+    socket.setTimeout(ANSWER_LIMIT_MS, () => socket.destroy());
+    socket.on('data', (part) => {
+      text += part.toString();
+      if (text.length > LONGEST_START) socket.destroy();
+    });
+    socket.on('end', () => {
+      let start: Start | null;
+      try {
+        start = JSON.parse(text) as Start | null;
+      } catch {
+        socket.destroy();
+        return;
+      }
+      socket.end(isQuitting ? 'quitting' : 'taken');
+      if (!start || isQuitting) return;
+      if (listener) listener(start);
+      else early.push(start);
+    });
+  };
+  const server: Server = createServer({ allowHalfOpen: true }, take);
+  await withAddress(folder, async (address) => {
+    if (process.platform !== 'win32') rmSync(address, { force: true });
+    await new Promise<void>((resolve, reject) => {
+      server.on('error', reject);
+      server.listen(address, resolve);
+    });
+  });
+  // The process does not live on for later starts alone.
+  server.unref();
+  return {
+    onSecondStart(next) {
+      listener = next;
+      for (const start of early.splice(0)) next(start);
+    },
+    beginQuitting() {
+      isQuitting = true;
+    },
+    async release() {
+      isQuitting = true;
+      // The socket's file stays: from here on it may be the next instance's.
+      await new Promise((resolve) => server.close(resolve));
+    },
+  };
 }

@@ -1,5 +1,15 @@
+import { findBrowser } from './browser/findBrowser';
+import { Shell } from './Shell';
+import { startServices } from './system/startServices';
 import type { DesktopShell, ShellOptions } from './types';
+import { findDisplay } from './windows/findDisplay';
 
-export function startShell(_options: ShellOptions): Promise<DesktopShell> {
-  return Promise.reject(new Error('not there yet'));
+/** Opens the desktop for this program: the browser that shows its pages is running when this settles. */
+export async function startShell(options: ShellOptions): Promise<DesktopShell> {
+  const program = options.browser ?? findBrowser();
+  const { display, windows } = await findDisplay();
+  const services = startServices(options, display === 'headless');
+  const shell = new Shell({ options, program, display, windows, services });
+  await shell.start();
+  return shell;
 }

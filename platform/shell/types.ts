@@ -15,6 +15,8 @@ export type Claim =
 export interface Instance {
   /** Starts that came earlier are handed over at once, in their order, each one once. */
   onSecondStart(listener: (start: Start) => void): void;
+  /** Later starts are not taken over any more: they wait for `release` and then run by themselves. */
+  beginQuitting(): void;
   release(): Promise<void>;
 }
 
@@ -35,6 +37,8 @@ export interface ShellOptions {
    * reaches the network; without an answer the page gets "not found".
    */
   readonly findResource?: (request: ResourceRequest) => Promise<Resource | undefined>;
+  /** The browser's program; looked for when left out. */
+  readonly browser?: string;
   /** Leaves page reload and the developer tools on. */
   readonly isDevelopment?: boolean;
   /** Only for tests: opens a port for them on loopback, and answers dialogs in place of the user. */
@@ -106,7 +110,10 @@ export interface WindowEvents {
 export interface ShellWindow {
   /** False where the system draws the title bar with its buttons in spite of `isFrameless`. */
   readonly isFrameless: boolean;
-  /** Returns what takes the listener away again. */
+  /**
+   * Returns what takes the listener away again. Messages and "loaded" that came before the first listener are
+   * handed to it.
+   */
   on<K extends keyof WindowEvents>(event: K, listener: (value: WindowEvents[K]) => void): () => void;
   /** JSON, and bytes as `Uint8Array`. Messages arrive in order; those to a page still loading wait for it. */
   send(name: string, data?: unknown): void;
@@ -188,6 +195,7 @@ export interface Printout {
 export interface DesktopShell {
   /** There is no display: windows live unseen, dialogs count as cancelled, there is no tray. */
   readonly isHeadless: boolean;
+  /** Settles when the window is shown, with `isHidden` when it is there. */
   openWindow(options: WindowOptions): Promise<ShellWindow>;
 
   /** Empty when cancelled. */

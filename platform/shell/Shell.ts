@@ -1,0 +1,234 @@
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { BrowserProcess, type BrowserSettings } from './browser/BrowserProcess';
+import { answerRequests } from './pages/answerRequests';
+import { findPageFile } from './pages/findPageFile';
+import { PdfPrinter } from './PdfPrinter';
+import type { SystemServices } from './system/systemServices';
+import type {
+  DesktopShell,
+  Dialog,
+  FileDialog,
+  Notice,
+  Printout,
+  Resource,
+  ResourceRequest,
+  ShellOptions,
+  ShellWindow,
+  Tray,
+  WindowOptions,
+} from './types';
+import { BrowserWindow, type WindowHost } from './windows/BrowserWindow';
+import type { WindowSystem } from './windows/nativeWindow';
+
+/** A browser that ends this often does not get better by one more start. */
+const MOST_LOSSES = 4;
+const LOSSES_WITHIN_MS = 60_000;
+/** A page that takes longer is shown as far as it has come. */
+const UNSEEN_LOADING_LIMIT_MS = 3000;
+
+export interface ShellParts {
+  readonly options: ShellOptions;
+  readonly program: string;
+  readonly display: BrowserSettings['display'];
+  readonly windows: WindowSystem;
+  readonly services: SystemServices;
+}
+
+export class Shell implements DesktopShell {
+  readonly isHeadless: boolean;
+  readonly #options: ShellOptions;
+  readonly #settings: BrowserSettings;
+  readonly #services: SystemServices;
+  readonly #host: WindowHost;
+  readonly #windows = new Set<BrowserWindow>();
+  readonly #printer: PdfPrinter;
+  readonly #failureListeners = new Set<(reason: string) => void>();
+  #browser: BrowserProcess | undefined;
+  /** Windows open one after another: a new one is told from the others by its being the next. */
+  #opening: Promise<unknown> = Promise.resolve();
+  #losses: number[] = [];
+  #isQuitting = false;
+
+  constructor({ options, program, display, windows, services }: ShellParts) {
+    this.isHeadless = display === 'headless';
+    this.#options = options;
+    this.#services = services;
+    this.#settings = {
+      program,
+      display,
+      profileFolder: join(options.dataFolder, 'browser'),
+      windowClass: options.appId,
+      hasTestPort: options.testing !== undefined,
+    };
+    this.#host = {
+      origin: `https://${options.appId}.internal`,
+      system: windows,
+      isDevelopment: options.isDevelopment ?? false,
+      onLost: (window) => void this.#reopen(window),
+      onClosed: (window) => this.#windows.delete(window),
+    };
+    this.#printer = new PdfPrinter(
+      {
+        program,
+        display: 'headless',
+        profileFolder: join(options.dataFolder, 'browser-printing'),
+        windowClass: options.appId,
+      },
+      (request) => this.#find(request),
+    );
+  }
+
+  async start(): Promise<void> {
+    const browser = await BrowserProcess.start(this.#settings);
+    this.#browser = browser;
+    answerRequests(browser.pipe, {
+      mayOpen: ({ frameId, request }) => this.#mayOpen(frameId, request.url),
+      find: (request) => this.#find(request),
+    });
+    void browser.ended.then((reason) => this.#onBrowserEnded(browser, reason));
+  }
+
+  async openWindow(options: WindowOptions): Promise<ShellWindow> {
+    const window = new BrowserWindow(options, this.#host);
+    this.#windows.add(window);
+    try {
+      await this.#open(window);
+    } catch (error) {
+      this.#windows.delete(window);
+      throw error;
+    }
+    if (!options.isHidden) await window.showWhenLoaded(UNSEEN_LOADING_LIMIT_MS);
+    return window;
+  }
+
+  async chooseFiles(dialog: FileDialog): Promise<string[]> {
+    return [...(await this.#ask({ ...dialog, kind: 'files' }))];
+  }
+
+  async chooseFile(dialog: FileDialog): Promise<string | undefined> {
+    return (await this.#ask({ ...dialog, kind: 'file' }))[0];
+  }
+
+  async chooseFolder(dialog: FileDialog): Promise<string | undefined> {
+    return (await this.#ask({ ...dialog, kind: 'folder' }))[0];
+  }
+
+  async chooseSavePath(dialog: FileDialog): Promise<string | undefined> {
+    return (await this.#ask({ ...dialog, kind: 'save' }))[0];
+  }
+
+  async #ask(dialog: Dialog): Promise<readonly string[]> {
+    const inTest = this.#options.testing?.answerDialog;
+    return (inTest ? inTest(dialog) : await this.#services.askForPaths(dialog)) ?? [];
+  }
+
+  setTray(tray: Tray | undefined): Promise<void> {
+    return this.#services.setTray(tray);
+  }
+
+  isTrayShown(): Promise<boolean> {
+    return this.#services.isTrayShown();
+  }
+
+  notify(notice: Notice): Promise<void> {
+    return this.#services.notify(notice);
+  }
+
+  openPath(path: string): Promise<void> {
+    return this.#services.openPath(path);
+  }
+
+  revealPath(path: string): Promise<void> {
+    return this.#services.revealPath(path);
+  }
+
+  openLink(url: string): Promise<void> {
+    return this.#services.openLink(url);
+  }
+
+  registerUrlScheme(scheme: string, command: readonly string[]): Promise<void> {
+    return this.#services.registerUrlScheme(scheme, command);
+  }
+
+  printToPdf(printout: Printout): Promise<Uint8Array> {
+    return this.#printer.print(printout);
+  }
+
+  onFailure(listener: (reason: string) => void): void {
+    this.#failureListeners.add(listener);
+  }
+
+  async quit(): Promise<void> {
+    if (this.#isQuitting) return;
+    this.#isQuitting = true;
+    await Promise.allSettled([
+      this.#browser?.close(),
+      this.#printer.close(),
+      this.#services.setTray(undefined),
+    ]);
+    this.#services.close();
+    this.#host.system.close();
+    for (const window of this.#windows) window.endWithBrowser();
+  }
+
+  #open(window: BrowserWindow): Promise<void> {
+    const opened = this.#opening.then(async () => {
+      if (!this.#browser || this.#isQuitting) throw new Error('the shell has quit');
+      await window.open(this.#browser);
+    });
+    this.#opening = opened.catch(() => {});
+    return opened;
+  }
+
+  /** Only its own window loads a page of the own origin; frames in it may show own files, nothing foreign. */
+  #mayOpen(frame: string, url: string): boolean {
+    for (const window of this.#windows) {
+      const judged = window.judge(frame, url, this.#options.testing !== undefined);
+      if (judged !== undefined) return judged;
+    }
+    return url.startsWith(`${this.#host.origin}/`);
+  }
+
+  async #find(request: ResourceRequest): Promise<Resource | undefined> {
+    const { findResource, pageFolder, icon } = this.#options;
+    if (request.method === 'GET' && request.url.startsWith(`${this.#host.origin}/`)) {
+      const { pathname } = new URL(request.url);
+      const file = await findPageFile(pageFolder, pathname);
+      if (file) return file;
+      // The window's icon on the taskbar is that of its page.
+      if (pathname === '/favicon.ico') return { type: 'image/png', body: await readFile(icon) };
+    }
+    return findResource?.(request);
+  }
+
+  async #onBrowserEnded(browser: BrowserProcess, reason: string): Promise<void> {
+    if (this.#isQuitting || browser !== this.#browser) return;
+    for (const window of this.#windows) window.lose();
+    const now = Date.now();
+    this.#losses = [...this.#losses.filter((time) => now - time < LOSSES_WITHIN_MS), now];
+    try {
+      if (this.#losses.length >= MOST_LOSSES) throw new Error(reason);
+      await this.start();
+      for (const window of [...this.#windows]) {
+        await this.#open(window);
+        window.restored(reason);
+      }
+    } catch (error) {
+      if (this.#isQuitting) return;
+      const text = error instanceof Error ? error.message : String(error);
+      for (const listener of this.#failureListeners) listener(text);
+    }
+  }
+
+  /** The window was closed past the question that would have hidden it: it comes back, hidden. */
+  async #reopen(window: BrowserWindow): Promise<void> {
+    if (this.#isQuitting) return;
+    try {
+      await this.#open(window);
+      window.restored('the window was closed by the system');
+    } catch {
+      // The browser has ended meanwhile, and with its next start all windows open again.
+    }
+  }
+}

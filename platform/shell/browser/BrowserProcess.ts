@@ -1,0 +1,174 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { setTimeout as wait } from 'node:timers/promises';
+import type { Readable, Writable } from 'node:stream';
+import { prepareProfile } from './prepareProfile';
+import { ProtocolPipe } from './ProtocolPipe';
+
+export interface BrowserSettings {
+  readonly program: string;
+  readonly profileFolder: string;
+  readonly windowClass: string;
+  readonly display: 'headless' | 'x11' | 'wayland' | 'system';
+  /** Opens a port on loopback for tests. */
+  readonly hasTestPort?: boolean;
+}
+
+const START_TRIES = 5;
+const START_LIMIT_MS = 20_000;
+const GAP_BETWEEN_TRIES_MS = 300;
+const TIME_TO_CLOSE_MS = 3000;
+const KEPT_OUTPUT = 2000;
+
+/** The sandbox needs an ordinary user. */
+const asRoot = process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : [];
+
+function displaySwitches({ display, windowClass }: BrowserSettings): string[] {
+  switch (display) {
+    case 'headless':
+      return ['--headless=new', '--disable-gpu'];
+    case 'x11':
+    case 'wayland':
+      return [`--ozone-platform=${display}`, `--class=${windowClass}`];
+    case 'system':
+      return [];
+  }
+}
+
+/** A page that the browser has made and that waits to be resumed. */
+export interface NewPage {
+  readonly session: string;
+  readonly target: string;
+}
+
+/** One running browser on a profile of its own. It lives no longer than this process: the pipes end it. */
+export class BrowserProcess {
+  readonly pid: number;
+  readonly pipe: ProtocolPipe;
+  /** Settles with the reason when the process has ended. */
+  readonly ended: Promise<string>;
+  readonly #child: ChildProcess;
+  readonly #settings: BrowserSettings;
+  #awaitPage: ((page: NewPage) => void) | undefined;
+
+  private constructor(settings: BrowserSettings) {
+    this.#settings = settings;
+    this.#child = spawn(
+      settings.program,
+      [
+        '--remote-debugging-pipe',
+        `--user-data-dir=${settings.profileFolder}`,
+        '--no-startup-window',
+        '--no-first-run',
+        '--no-default-browser-check',
+        '--no-pings',
+        '--disable-background-networking',
+        '--disable-breakpad',
+        '--disable-component-update',
+        '--disable-default-apps',
+        '--disable-domain-reliability',
+        '--disable-extensions',
+        '--disable-session-crashed-bubble',
+        '--disable-sync',
+        // Hidden windows go on working at full speed.
+        '--disable-background-timer-throttling',
+        '--disable-backgrounding-occluded-windows',
+        '--disable-renderer-backgrounding',
+        '--disable-features=Translate,MediaRouter,GlobalMediaControls,AutofillServerCommunication',
+        // Pages get everything over the pipe; the browser itself has nothing to look for on the network.
+        '--host-resolver-rules=MAP * ~NOTFOUND',
+        '--password-store=basic',
+        ...displaySwitches(settings),
+        ...asRoot,
+        ...(settings.hasTestPort ? ['--remote-debugging-port=0'] : []),
+      ],
+      // A group of its own: Ctrl+C in the terminal is for this process, which then closes the browser.
+      { stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'], detached: process.platform !== 'win32' },
+    );
+    this.pid = this.#child.pid ?? 0;
+    this.pipe = new ProtocolPipe(this.#child.stdio[4] as Readable, this.#child.stdio[3] as Writable);
+    let output = '';
+    this.#child.stderr?.on('data', (text: Buffer) => {
+      output = (output + text.toString()).slice(-KEPT_OUTPUT);
+    });
+    this.ended = new Promise((resolve) => {
+      this.#child.on('error', (error) => resolve(error.message));
+      this.#child.on('exit', (code, signal) => {
+        resolve(`the browser ended (${signal ?? `code ${code}`}) ${code ? output : ''}`.trim());
+      });
+    });
+  }
+
+  /** Tries again while the browser of an earlier start, whose process was killed, is still on its way out. */
+  static async start(settings: BrowserSettings): Promise<BrowserProcess> {
+    for (let tries = 1; ; tries++) {
+      prepareProfile(settings.profileFolder);
+      const browser = new BrowserProcess(settings);
+      try {
+        await browser.#prepare();
+        return browser;
+      } catch {
+        const reason = await browser.ended;
+        if (tries === START_TRIES) throw new Error(reason);
+        await wait(GAP_BETWEEN_TRIES_MS);
+      }
+    }
+  }
+
+  /** From the first moment on, every page waits until it is prepared, and every request until it is answered. */
+  async #prepare(): Promise<void> {
+    const { pipe } = this;
+    pipe.on('Target.attachedToTarget', ({ sessionId, targetInfo, waitingForDebugger }) => {
+      const { type, targetId } = targetInfo;
+      const awaitPage = type === 'page' ? this.#awaitPage : undefined;
+      this.#awaitPage = type === 'page' ? undefined : this.#awaitPage;
+      if (awaitPage) awaitPage({ session: sessionId, target: targetId });
+      // Nobody has asked for this window: a link or a script has got past the page's own guard.
+      else if (type === 'page') pipe.send('Target.closeTarget', { targetId }).catch(() => {});
+      else if (waitingForDebugger) {
+        pipe.send('Runtime.runIfWaitingForDebugger', {}, sessionId).catch(() => {});
+      }
+    });
+    const timer = setTimeout(() => this.#child.kill('SIGKILL'), START_LIMIT_MS);
+    await pipe.send('Fetch.enable', { patterns: [{ urlPattern: '*' }] });
+    await pipe.send('Target.setAutoAttach', {
+      autoAttach: true,
+      waitForDebuggerOnStart: true,
+      flatten: true,
+    });
+    await pipe.send('Browser.setDownloadBehavior', { behavior: 'deny' });
+    clearTimeout(timer);
+  }
+
+  /** Opens a page in a window of its own; not again until the last one is there. */
+  async openPage(url: string): Promise<NewPage> {
+    const opened = new Promise<NewPage>((resolve) => (this.#awaitPage = resolve));
+    if (this.#settings.display === 'headless') await this.pipe.send('Target.createTarget', { url });
+    else await this.#callForWindow(url);
+    const lost = this.ended.then((reason) => Promise.reject(new Error(reason)));
+    return Promise.race([opened, lost]);
+  }
+
+  /** A window without tabs and address bar can only be had from a second call of the program. */
+  async #callForWindow(url: string): Promise<void> {
+    const { program, profileFolder } = this.#settings;
+    const child = spawn(
+      program,
+      [`--user-data-dir=${profileFolder}`, `--app=${url}`, ...displaySwitches(this.#settings), ...asRoot],
+      { stdio: 'ignore' },
+    );
+    await new Promise<void>((resolve, reject) => {
+      child.on('error', reject);
+      child.on('exit', (code) => {
+        if (code === 0) resolve();
+        else reject(new Error(`the window could not be opened (code ${code})`));
+      });
+    });
+  }
+
+  async close(): Promise<void> {
+    this.pipe.send('Browser.close', {}).catch(() => {});
+    const timer = setTimeout(() => this.#child.kill('SIGKILL'), TIME_TO_CLOSE_MS);
+    await this.ended;
+    clearTimeout(timer);
+  }
+}

@@ -1,0 +1,35 @@
+import { existsSync } from 'node:fs';
+import { delimiter, join } from 'node:path';
+
+/** Programs on PATH or full paths, the one to prefer first. Debian's own start script is passed by. */
+const LINUX = [
+  '/usr/lib/chromium/chromium',
+  'chromium',
+  'chromium-browser',
+  'google-chrome-stable',
+  'google-chrome',
+  'microsoft-edge-stable',
+];
+
+const WINDOWS = ['PROGRAMFILES', 'PROGRAMFILES(X86)', 'LOCALAPPDATA'].flatMap((variable) =>
+  ['Google\\Chrome\\Application\\chrome.exe', 'Microsoft\\Edge\\Application\\msedge.exe'].map((program) =>
+    join(process.env[variable] ?? 'C:\\Program Files', program),
+  ),
+);
+
+const MAC = ['Google Chrome', 'Microsoft Edge', 'Chromium'].map(
+  (name) => `/Applications/${name}.app/Contents/MacOS/${name}`,
+);
+
+const CANDIDATES: Partial<Record<NodeJS.Platform, readonly string[]>> = { win32: WINDOWS, darwin: MAC };
+
+/** The installed browser that shows the pages. */
+export function findBrowser(): string {
+  const folders = (process.env.PATH ?? '').split(delimiter);
+  for (const name of CANDIDATES[process.platform] ?? LINUX) {
+    const places = name.includes('/') || name.includes('\\') ? [name] : folders.map((dir) => join(dir, name));
+    const found = places.find((place) => existsSync(place));
+    if (found) return found;
+  }
+  throw new Error('no browser found: install Chromium, Chrome or Edge');
+}

@@ -1,0 +1,93 @@
+import { mkdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from 'node:fs';
+import { hostname } from 'node:os';
+import { join } from 'node:path';
+
+const DENIED = 2;
+
+/** What a browser offers its user and a workstation's window must not. */
+const PREFERENCES = {
+  browser: { custom_chrome_frame: false, has_seen_welcome_page: true, check_default_browser: false },
+  bookmark_bar: { show_on_all_tabs: false },
+  credentials_enable_service: false,
+  credentials_enable_autosignin: false,
+  autofill: { profile_enabled: false, credit_card_enabled: false },
+  translate: { enabled: false },
+  search: { suggest_enabled: false },
+  safebrowsing: { enabled: false },
+  alternate_error_pages: { enabled: false },
+  net: { network_prediction_options: 2 },
+  download: { prompt_for_download: false },
+  profile: {
+    exit_type: 'Normal',
+    password_manager_enabled: false,
+    default_content_setting_values: Object.fromEntries(
+      [
+        'geolocation',
+        'notifications',
+        'media_stream_mic',
+        'media_stream_camera',
+        'midi_sysex',
+        'popups',
+        'usb_guard',
+        'serial_guard',
+        'hid_guard',
+        'bluetooth_guard',
+        'sensors',
+        'payment_handler',
+        'local_fonts',
+        'window_placement',
+        'file_system_write_guard',
+      ].map((name) => [name, DENIED]),
+    ),
+  },
+};
+
+type Tree = { [name: string]: unknown };
+const isTree = (value: unknown): value is Tree =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
+
+function merge(stored: Tree, wanted: Tree): Tree {
+  const merged = { ...stored };
+  for (const [name, value] of Object.entries(wanted)) {
+    const old = merged[name];
+    merged[name] = isTree(value) ? merge(isTree(old) ? old : {}, value) : value;
+  }
+  return merged;
+}
+
+/** Sets up the browser's folder. Nobody else uses it: a lock that a crash left behind is taken away. */
+export function prepareProfile(folder: string): void {
+  const settingsFolder = join(folder, 'Default');
+  mkdirSync(settingsFolder, { recursive: true, mode: 0o700 });
+  const file = join(settingsFolder, 'Preferences');
+  let stored: unknown;
+  try {
+    stored = JSON.parse(readFileSync(file, 'utf8'));
+  } catch {
+    // The first start, or a file torn by a power cut: the browser makes the rest anew.
+  }
+  writeFileSync(file, JSON.stringify(merge(isTree(stored) ? stored : {}, PREFERENCES)), { mode: 0o600 });
+  if (isLockStale(join(folder, 'SingletonLock'))) {
+    for (const name of ['SingletonLock', 'SingletonSocket', 'SingletonCookie']) {
+      rmSync(join(folder, name), { force: true });
+    }
+  }
+}
+
+/** The lock is a link to "HOST-PID"; with another host's name the browser would stop at a question. */
+function isLockStale(lock: string): boolean {
+  let owner: string;
+  try {
+    owner = readlinkSync(lock);
+  } catch {
+    return false;
+  }
+  const dash = owner.lastIndexOf('-');
+  if (owner.slice(0, dash) !== hostname()) return true;
+  try {
+    process.kill(Number(owner.slice(dash + 1)), 0);
+    return false;
+  } catch {
+    return true;
+  }
+}

@@ -1,0 +1,61 @@
+import type { ProtocolPipe } from '../browser/ProtocolPipe';
+import type { PausedRequest } from '../browser/protocol';
+import type { Resource, ResourceRequest } from '../types';
+
+/**
+ * Scripts come only from the own origin: markup that slipped into a page from outside runs none. Pictures from
+ * anywhere are asked for here, and come only if somebody answers.
+ */
+const POLICY = [
+  "default-src 'self' blob: data:",
+  "script-src 'self' 'wasm-unsafe-eval' blob:",
+  "style-src 'self' 'unsafe-inline'",
+  'img-src * blob: data: cid:',
+  "object-src 'none'",
+  "base-uri 'none'",
+].join('; ');
+
+export interface RequestRules {
+  /** Whether a page, or a frame in it, may load this document. */
+  mayOpen(request: PausedRequest): boolean;
+  find(request: ResourceRequest): Promise<Resource | undefined>;
+}
+
+/** Stands between the browser's pages and everything else: each request of theirs is answered here. */
+export function answerRequests(pipe: ProtocolPipe, rules: RequestRules): void {
+  const answer = async (paused: PausedRequest): Promise<void> => {
+    const { requestId, request, resourceType } = paused;
+    // What a page has made itself, and the browser's own pages.
+    if (/^(blob|data|about|chrome|chrome-extension|devtools):/.test(request.url)) {
+      await pipe.send('Fetch.continueRequest', { requestId });
+      return;
+    }
+    if (resourceType === 'Document' && !rules.mayOpen(paused)) {
+      await pipe.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
+      return;
+    }
+    const parts = request.postDataEntries?.map(({ bytes = '' }) => Buffer.from(bytes, 'base64'));
+    const found = await rules
+      .find({ url: request.url, method: request.method, ...(parts && { body: Buffer.concat(parts) }) })
+      .catch((error: unknown): Resource => {
+        console.error(`request of a page failed: ${request.url.slice(0, 200)}:`, error);
+        return { status: 500 };
+      });
+    const { status = 200, type = 'application/octet-stream', body = '' } = found ?? { status: 404 };
+    await pipe.send('Fetch.fulfillRequest', {
+      requestId,
+      responseCode: status,
+      responseHeaders: [
+        { name: 'Content-Type', value: type },
+        { name: 'Content-Security-Policy', value: POLICY },
+        { name: 'X-Content-Type-Options', value: 'nosniff' },
+        { name: 'Cache-Control', value: 'no-store' },
+      ],
+      body: (typeof body === 'string' ? Buffer.from(body) : asBuffer(body)).toString('base64'),
+    });
+  };
+  // The page may have gone before its answer came.
+  pipe.on('Fetch.requestPaused', (paused) => void answer(paused).catch(() => {}));
+}
+
+const asBuffer = (bytes: Uint8Array): Buffer => Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength);

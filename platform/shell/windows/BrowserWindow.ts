@@ -1,0 +1,280 @@
+import { EventEmitter } from 'node:events';
+import { setTimeout as wait } from 'node:timers/promises';
+import type { BrowserProcess } from '../browser/BrowserProcess';
+import { PageConnection } from '../pages/PageConnection';
+import { isNameAllowed } from '../pages/messageText';
+import type { MenuEntry, NameRule, ShellWindow, WindowEvents, WindowOptions, WindowState } from '../types';
+import type { BrowserWindowOf, NativeWindow, WindowSystem } from './nativeWindow';
+
+const NOTHING: NameRule = { names: [] };
+
+export interface WindowHost {
+  readonly origin: string;
+  readonly system: WindowSystem;
+  readonly isDevelopment: boolean;
+  /** The window's page is gone although nobody closed the window. */
+  readonly onLost: (window: BrowserWindow) => void;
+  readonly onClosed: (window: BrowserWindow) => void;
+}
+
+/** A window as its owner knows it. The page in it, and the browser around it, may change under its hands. */
+export class BrowserWindow implements ShellWindow {
+  readonly isFrameless: boolean;
+  readonly #host: WindowHost;
+  readonly #options: WindowOptions;
+  readonly #events = new EventEmitter();
+  #page: string;
+  #target: string | undefined;
+  #browser: BrowserProcess | undefined;
+  #connection: PageConnection | undefined;
+  #native: NativeWindow | undefined;
+  #isReady = false;
+  #isShown = false;
+  #isClosing = false;
+  /** The page was asked for, and has not loaded yet. */
+  #isLoading = true;
+  /** What happened before its owner had a listener for it. */
+  #missed: { readonly event: keyof WindowEvents; readonly value: unknown }[] = [];
+  #loadWaiters: (() => void)[] = [];
+  /** Messages for a page that cannot hear them yet. */
+  #early: { readonly name: string; readonly data: unknown }[] = [];
+
+  constructor(options: WindowOptions, host: WindowHost) {
+    this.#options = options;
+    this.#host = host;
+    this.#page = options.page;
+    this.isFrameless = options.isFrameless === true && host.system.canDropFrames;
+    this.#events.setMaxListeners(0);
+  }
+
+  on<K extends keyof WindowEvents>(event: K, listener: (value: WindowEvents[K]) => void): () => void {
+    this.#events.on(event, listener);
+    const missed = this.#missed.filter((one) => one.event === event);
+    this.#missed = this.#missed.filter((one) => one.event !== event);
+    for (const { value } of missed) listener(value as WindowEvents[K]);
+    return () => this.#events.off(event, listener);
+  }
+
+  /** Shows the window's page in this browser: the first time, and again when the page was lost. */
+  async open(browser: BrowserProcess): Promise<void> {
+    const { options, host } = { options: this.#options, host: this.#host };
+    this.#isLoading = true;
+    this.#isReady = false;
+    const shape = {
+      ...options,
+      isFrameless: this.isFrameless,
+      isResizable: options.isResizable ?? true,
+    };
+    const expected = host.system.expect(shape, this.#ownerFor(browser));
+    try {
+      const page = await browser.openPage(this.url);
+      this.#browser = browser;
+      this.#target = page.target;
+      let settleScale: (scale: number) => void = () => {};
+      const scale = new Promise<number>((resolve) => (settleScale = resolve));
+      const connection = new PageConnection(browser.pipe, page, {
+        ready: (value) => {
+          settleScale(value);
+          this.#isReady = true;
+          for (const { name, data } of this.#early.splice(0)) connection.send(name, data);
+        },
+        loaded: () => {
+          this.#isLoading = false;
+          for (const go of this.#loadWaiters.splice(0)) go();
+          this.#emit('loaded');
+        },
+        message: (name, data) => {
+          if (isNameAllowed(options.messages?.toMain ?? NOTHING, name)) this.#emit('message', { name, data });
+        },
+        link: (url) => {
+          if (!url.startsWith(`${host.origin}/`)) this.#emit('link', { url });
+        },
+        guard: (message) => {
+          if (message.kind === 'key') this.#emit('keyBlocked', { key: message.key });
+          else if (message.kind === 'grip') this.#native?.follow(message.grip).catch(() => {});
+          else this.toggleMaximize().catch(() => {});
+        },
+        mayLeave: () => this.#mayLeave(),
+        crashed: () => {
+          this.#isReady = false;
+          this.#isLoading = true;
+          connection.navigate(this.url).catch(() => {});
+          this.#emit('restored', { reason: 'the page had crashed' });
+        },
+        gone: () => this.#onGone(),
+      });
+      this.#connection = connection;
+      await connection.resume(
+        {
+          toMain: options.messages?.toMain ?? NOTHING,
+          toPage: options.messages?.toPage ?? NOTHING,
+          isFrameless: shape.isFrameless,
+          isResizable: shape.isResizable,
+          hidesOnClose: options.hidesOnClose ?? false,
+          isDevelopment: host.isDevelopment,
+        },
+        options.script,
+      );
+      this.#native = await expected.arrived(await scale);
+    } catch (error) {
+      expected.forget();
+      throw error;
+    }
+    if (this.#isShown) await this.#native.show();
+  }
+
+  get url(): string {
+    return `${this.#host.origin}/${this.#page}`;
+  }
+
+  /** Whether the browser may load this address into the frame of this name; nothing when it is not ours. */
+  judge(frame: string, url: string, allowsReload: boolean): boolean | undefined {
+    if (frame !== this.#target) return undefined;
+    return url === this.url && (this.#isLoading || allowsReload);
+  }
+
+  send(name: string, data?: unknown): void {
+    if (!isNameAllowed(this.#options.messages?.toPage ?? NOTHING, name)) {
+      console.error(`message "${name}" is not among those that may go to ${this.#page}`);
+      return;
+    }
+    if (this.#isReady) this.#connection?.send(name, data);
+    else this.#early.push({ name, data });
+  }
+
+  async load(page: string): Promise<void> {
+    this.#page = page;
+    this.#isLoading = true;
+    this.#isReady = false;
+    const loaded = this.#whenLoaded();
+    await this.#connection?.navigate(this.url);
+    await loaded;
+  }
+
+  /** Its first sight is the page, not an empty window. */
+  async showWhenLoaded(limitMs: number): Promise<void> {
+    if (this.#isLoading) {
+      const limit = new AbortController();
+      await Promise.race([this.#whenLoaded(), wait(limitMs, undefined, limit).catch(() => {})]);
+      limit.abort();
+    }
+    await this.show();
+  }
+
+  #whenLoaded(): Promise<void> {
+    return new Promise((resolve) => this.#loadWaiters.push(resolve));
+  }
+
+  async show(): Promise<void> {
+    this.#isShown = true;
+    await this.#native?.show();
+  }
+
+  async hide(): Promise<void> {
+    this.#isShown = false;
+    await this.#native?.hide();
+  }
+
+  async minimize(): Promise<void> {
+    await this.#native?.minimize();
+  }
+
+  async toggleMaximize(): Promise<void> {
+    await this.#native?.toggleMaximize();
+  }
+
+  async state(): Promise<WindowState> {
+    const unknown = { isVisible: this.#isShown, isMinimized: false, isMaximized: false };
+    return (await this.#native?.state().catch(() => unknown)) ?? unknown;
+  }
+
+  async close(): Promise<void> {
+    if (this.#isClosing) return;
+    this.#isClosing = true;
+    const closed = new Promise<void>((resolve) => this.#events.once('closed', resolve));
+    if (this.#target === undefined) return this.#onGone();
+    await this.#native?.hide().catch(() => {});
+    await this.#browser?.pipe
+      .send('Target.closeTarget', { targetId: this.#target })
+      .catch(() => this.#onGone());
+    await closed;
+  }
+
+  popupMenu(entries: readonly MenuEntry[]): Promise<string | undefined> {
+    return this.#connection?.popupMenu(entries) ?? Promise.resolve(undefined);
+  }
+
+  /** The browser that showed the page is gone; `open` gives the window a new one. */
+  lose(): void {
+    this.#connection?.end();
+    this.#connection = undefined;
+    this.#native = undefined;
+    this.#target = undefined;
+    this.#isReady = false;
+  }
+
+  /** The whole shell quits. */
+  endWithBrowser(): void {
+    this.#isClosing = true;
+    this.lose();
+    this.#emit('closed');
+  }
+
+  restored(reason: string): void {
+    this.#emit('restored', { reason });
+  }
+
+  #emit<K extends keyof WindowEvents>(
+    event: K,
+    ...value: WindowEvents[K] extends void ? [] : [WindowEvents[K]]
+  ): void {
+    if (this.#events.emit(event, ...value) || !(event === 'message' || event === 'loaded')) return;
+    this.#missed.push({ event, value: value[0] });
+  }
+
+  /** The user closes the window, or the page is to load another one. */
+  async #mayLeave(): Promise<boolean> {
+    if (this.#isClosing || this.#isLoading) return true;
+    // Unseen first: the browser greys the page out under a question of its own.
+    await this.hide().catch(() => {});
+    this.#emit('closeRequested');
+    return false;
+  }
+
+  #onGone(): void {
+    const isOurs = this.#isClosing || !this.#options.hidesOnClose;
+    this.lose();
+    if (isOurs) {
+      if (!this.#isClosing) this.#emit('closeRequested');
+      this.#isClosing = true;
+      this.#host.onClosed(this);
+      this.#emit('closed');
+    } else this.#host.onLost(this);
+  }
+
+  #ownerFor(browser: BrowserProcess): BrowserWindowOf {
+    const windowId = async (): Promise<number> => {
+      const targetId = this.#target ?? '';
+      return (await browser.pipe.send('Browser.getWindowForTarget', { targetId })).windowId;
+    };
+    return {
+      pid: browser.pid,
+      async setState(windowState) {
+        await browser.pipe.send('Browser.setWindowBounds', {
+          windowId: await windowId(),
+          bounds: { windowState },
+        });
+      },
+      async setSize(width, height) {
+        await browser.pipe.send('Browser.setWindowBounds', {
+          windowId: await windowId(),
+          bounds: { width, height },
+        });
+      },
+      getState: async () => {
+        const targetId = this.#target ?? '';
+        return (await browser.pipe.send('Browser.getWindowForTarget', { targetId })).bounds.windowState;
+      },
+    };
+  }
+}

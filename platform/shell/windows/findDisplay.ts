@@ -1,0 +1,22 @@
+import type { BrowserSettings } from '../browser/BrowserProcess';
+import { framedWindows } from './framedWindows';
+import type { WindowSystem } from './nativeWindow';
+import { unseenWindows } from './unseenWindows';
+import { connectX11 } from './x11Windows';
+
+/** How the browser is to show its windows here, and who handles them. */
+export async function findDisplay(): Promise<{ display: BrowserSettings['display']; windows: WindowSystem }> {
+  if (process.platform === 'win32' || process.platform === 'darwin') {
+    return { display: 'system', windows: framedWindows };
+  }
+  const { DISPLAY, WAYLAND_DISPLAY } = process.env;
+  if (DISPLAY) {
+    try {
+      return { display: 'x11', windows: await connectX11(DISPLAY) };
+    } catch (error) {
+      console.error(`display ${DISPLAY} cannot be used:`, error);
+    }
+  }
+  if (WAYLAND_DISPLAY) return { display: 'wayland', windows: framedWindows };
+  return { display: 'headless', windows: unseenWindows };
+}

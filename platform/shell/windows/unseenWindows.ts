@@ -1,0 +1,30 @@
+import type { NativeWindow, WindowSystem } from './nativeWindow';
+
+/** Without a display: windows that only remember what was done to them. */
+export const unseenWindows: WindowSystem = {
+  canDropFrames: true,
+  expect: (shape, owner) => ({
+    async arrived() {
+      await owner.setSize(shape.width, shape.height);
+      return unseenWindow();
+    },
+    forget() {},
+  }),
+  close() {},
+};
+
+function unseenWindow(): NativeWindow {
+  let state = { isVisible: false, isMinimized: false, isMaximized: false };
+  const change = (changes: Partial<typeof state>) => {
+    state = { ...state, ...changes };
+    return Promise.resolve();
+  };
+  return {
+    show: () => change({ isVisible: true, isMinimized: false }),
+    hide: () => change({ isVisible: false }),
+    minimize: () => change({ isMinimized: true }),
+    toggleMaximize: () => change({ isMaximized: !state.isMaximized, isMinimized: false }),
+    state: () => Promise.resolve(state),
+    follow: () => Promise.resolve(),
+  };
+}

@@ -1,0 +1,377 @@
+import { setTimeout as wait } from 'node:timers/promises';
+import x11, { type Area, type XClient, type XDisplay, type XEvent } from 'x11';
+import type { Grip } from '../pages/installPage';
+import type { WindowState } from '../types';
+import type { ExpectedWindow, NativeWindow, WindowShape, WindowSystem } from './nativeWindow';
+
+const ATOMS = [
+  '_MOTIF_WM_HINTS',
+  '_NET_ACTIVE_WINDOW',
+  '_NET_FRAME_EXTENTS',
+  '_NET_WM_PID',
+  '_NET_WM_STATE',
+  '_NET_WM_STATE_HIDDEN',
+  '_NET_WM_STATE_MAXIMIZED_HORZ',
+  '_NET_WM_STATE_MAXIMIZED_VERT',
+  '_NET_WM_USER_TIME',
+  '_NET_WORKAREA',
+  'WM_CHANGE_STATE',
+] as const;
+type Atoms = Record<(typeof ATOMS)[number], number>;
+
+/** Far outside of every screen: the browser shows its new window there, unseen. */
+const OUTSIDE = -16_000;
+const ARRIVAL_LIMIT_MS = 15_000;
+const WINDOW_MANAGER_LIMIT_MS = 500;
+const POINTER_GAP_MS = 8;
+const DRAG_THRESHOLD = 6;
+const FIRST_BUTTON = 0x100;
+
+// ICCCM 4.1.2.3, WM_SIZE_HINTS.flags; 4.1.4 for the iconic state.
+const US_POSITION = 1;
+const P_SIZE = 8;
+const P_MIN_SIZE = 16;
+const P_MAX_SIZE = 32;
+const ICONIC = 3;
+
+const { eventMask } = x11;
+
+/** Calls a request with an answer as a promise. */
+const ask = <T>(request: (answer: (error: Error | null, result: T) => void) => void): Promise<T> =>
+  new Promise((resolve, reject) =>
+    request((error, result) => {
+      if (error) reject(error);
+      else resolve(result);
+    }),
+  );
+
+interface Desktop {
+  readonly x: XClient;
+  readonly root: number;
+  readonly atoms: Atoms;
+  readonly screen: Area;
+}
+
+async function readNumbers({ x }: Desktop, window: number, property: number): Promise<number[]> {
+  const { data } = await ask<{ data: Buffer }>((answer) =>
+    x.GetProperty(0, window, property, 0, 0, 64, answer),
+  );
+  return Array.from({ length: data.length >> 2 }, (_, index) => data.readUInt32LE(index * 4));
+}
+
+/** Settles with the first event that fits, or with nothing after the limit. */
+function nextEvent(x: XClient, fits: (event: XEvent) => boolean, limit: number): Promise<XEvent | undefined> {
+  return new Promise((resolve) => {
+    const end = (event?: XEvent): void => {
+      clearTimeout(timer);
+      x.off('event', listener);
+      resolve(event);
+    };
+    const listener = (event: XEvent): void => {
+      if (fits(event)) end(event);
+    };
+    const timer = setTimeout(end, limit);
+    x.on('event', listener);
+  });
+}
+
+/** The middle of the screen that the pointer is on, without the system's panels. */
+async function middle(desktop: Desktop, width: number, height: number): Promise<{ x: number; y: number }> {
+  const { x, root, atoms, screen } = desktop;
+  const pointer = await ask<{ rootX: number; rootY: number }>((answer) => x.QueryPointer(root, answer));
+  const xinerama = await ask<{ QueryScreens(answer: (e: Error | null, areas: Area[]) => void): void }>(
+    (answer) => x.require('xinerama', answer),
+  ).catch(() => undefined);
+  const screens = xinerama
+    ? await ask<Area[]>((answer) => xinerama.QueryScreens(answer)).catch(() => [])
+    : [];
+  const under = screens.find(
+    (area) =>
+      pointer.rootX >= area.x &&
+      pointer.rootX < area.x + area.width &&
+      pointer.rootY >= area.y &&
+      pointer.rootY < area.y + area.height,
+  );
+  const area = under ?? screen;
+  const [left = 0, top = 0, workWidth = screen.width, workHeight = screen.height] = await readNumbers(
+    desktop,
+    root,
+    atoms._NET_WORKAREA,
+  );
+  const from = { x: Math.max(area.x, left), y: Math.max(area.y, top) };
+  const to = {
+    x: Math.min(area.x + area.width, left + workWidth),
+    y: Math.min(area.y + area.height, top + workHeight),
+  };
+  return {
+    x: Math.max(from.x, Math.round((from.x + to.x - width) / 2)),
+    y: Math.max(from.y, Math.round((from.y + to.y - height) / 2)),
+  };
+}
+
+/** The X11 desktop, Xwayland included. Rejects when the display cannot be reached. */
+export async function connectX11(name: string): Promise<WindowSystem> {
+  const display = await ask<XDisplay>((answer) => x11.createClient({ display: name }, answer));
+  const x = display.client;
+  // A window may be gone before a request about it arrives; whoever needs the answer hears of it there.
+  x.on('error', () => {});
+  const screen = display.screen[0];
+  if (!screen) throw new Error(`display ${name} has no screen`);
+  const ids = await Promise.all(
+    ATOMS.map((atom) => ask<number>((answer) => x.InternAtom(false, atom, answer))),
+  );
+  const desktop: Desktop = {
+    x,
+    root: screen.root,
+    atoms: Object.fromEntries(ATOMS.map((atom, index) => [atom, ids[index]])) as Atoms,
+    screen: { x: 0, y: 0, width: screen.pixel_width, height: screen.pixel_height },
+  };
+  x.ChangeWindowAttributes(screen.root, { eventMask: eventMask.SubstructureNotify });
+  return {
+    canDropFrames: true,
+    expect: (shape, owner) => expectWindow(desktop, shape, owner.pid),
+    close: () => x.terminate(),
+  };
+}
+
+/**
+ * The browser shows a window as soon as it has made it, with a frame and a size of its own. Between the two
+ * there are some 50 ms: time to take the window out of the window manager's hands and off the screen.
+ */
+function expectWindow(desktop: Desktop, shape: WindowShape, pid: number): ExpectedWindow {
+  const { x, atoms } = desktop;
+  let settle: (window: number | undefined) => void = () => {};
+  const found = new Promise<number | undefined>((resolve) => (settle = resolve));
+  const mapped = new Set<number>();
+  const timer = setTimeout(() => stop(undefined), ARRIVAL_LIMIT_MS);
+  const stop = (window: number | undefined): void => {
+    clearTimeout(timer);
+    settle(window);
+  };
+
+  const inspect = async (window: number): Promise<void> => {
+    const isOurs = async () => (await readNumbers(desktop, window, atoms._NET_WM_PID))[0] === pid;
+    for (let tries = 0; !(await isOurs()); tries++) {
+      if (tries === 10) return;
+      await wait(2);
+    }
+    x.ChangeWindowAttributes(window, {
+      overrideRedirect: true,
+      eventMask: eventMask.StructureNotify,
+    });
+    x.ConfigureWindow(window, { x: OUTSIDE, y: 0, width: shape.width, height: shape.height });
+    stop(window);
+  };
+  const listener = (event: XEvent): void => {
+    if (event.name === 'MapNotify') mapped.add(event.wid);
+    // The browser also makes tiny windows for its own purposes.
+    if (event.name !== 'CreateNotify' || event.overrideRedirect || (event.width ?? 0) < 100) return;
+    inspect(event.wid).catch(() => {});
+  };
+  x.on('event', listener);
+
+  return {
+    async arrived(scale) {
+      const window = await found;
+      if (window === undefined) throw new Error('the browser opened no window');
+      if (!mapped.has(window)) {
+        await nextEvent(x, (event) => event.name === 'MapNotify' && event.wid === window, 2000);
+      }
+      x.off('event', listener);
+      return new X11Window(desktop, window, shape, scale).takeOver();
+    },
+    forget() {
+      x.off('event', listener);
+      stop(undefined);
+    },
+  };
+}
+
+class X11Window implements NativeWindow {
+  readonly #desktop: Desktop;
+  readonly #window: number;
+  readonly #shape: WindowShape;
+  readonly #scale: number;
+  #isVisible = false;
+  #wasMaximized = false;
+
+  constructor(desktop: Desktop, window: number, shape: WindowShape, scale: number) {
+    this.#desktop = desktop;
+    this.#window = window;
+    this.#shape = shape;
+    this.#scale = scale;
+  }
+
+  /** Gives the unseen window back to the window manager, ready to be shown. */
+  async takeOver(): Promise<this> {
+    const { x, atoms } = this.#desktop;
+    const window = this.#window;
+    const [width, height] = [this.#pixels(this.#shape.width), this.#pixels(this.#shape.height)];
+    this.#withdraw();
+    x.ChangeWindowAttributes(window, { overrideRedirect: false });
+    if (this.#shape.isFrameless) {
+      // The type must be the property's own name: window managers ignore it otherwise. 2: decorations, 0: none.
+      x.ChangeProperty(0, window, atoms._MOTIF_WM_HINTS, atoms._MOTIF_WM_HINTS, 32, [2, 0, 0, 0, 0]);
+    }
+    x.ConfigureWindow(window, { ...(await middle(this.#desktop, width, height)), width, height });
+    return this;
+  }
+
+  async show(): Promise<void> {
+    const { x, root, atoms } = this.#desktop;
+    const window = this.#window;
+    if (!this.#isVisible) {
+      this.#isVisible = true;
+      this.#setSizeHints();
+      // The time of the last key press, long ago by now, would keep the focus away.
+      x.DeleteProperty(window, atoms._NET_WM_USER_TIME);
+      const states = this.#wasMaximized
+        ? [atoms._NET_WM_STATE_MAXIMIZED_HORZ, atoms._NET_WM_STATE_MAXIMIZED_VERT]
+        : [];
+      x.ChangeProperty(0, window, atoms._NET_WM_STATE, x.atoms.ATOM ?? 0, 32, states);
+      const shown = nextEvent(
+        x,
+        (event) => event.name === 'MapNotify' && event.wid === window,
+        WINDOW_MANAGER_LIMIT_MS,
+      );
+      x.MapWindow(window);
+      await shown;
+    }
+    // 2: as if a taskbar asked, which no window manager holds back.
+    x.SendClientMessage(root, window, atoms._NET_ACTIVE_WINDOW, 32, [2, 0, 0]);
+  }
+
+  async hide(): Promise<void> {
+    if (!this.#isVisible) return;
+    this.#isVisible = false;
+    const [{ isMaximized }, area] = await Promise.all([this.#readState(), this.#area()]);
+    this.#wasMaximized = isMaximized;
+    this.#withdraw();
+    if (!isMaximized) this.#desktop.x.ConfigureWindow(this.#window, { x: area.x, y: area.y });
+  }
+
+  minimize(): Promise<void> {
+    const { x, root, atoms } = this.#desktop;
+    x.SendClientMessage(root, this.#window, atoms.WM_CHANGE_STATE, 32, [ICONIC]);
+    return Promise.resolve();
+  }
+
+  toggleMaximize(): Promise<void> {
+    const { x, root, atoms } = this.#desktop;
+    const both = [atoms._NET_WM_STATE_MAXIMIZED_HORZ, atoms._NET_WM_STATE_MAXIMIZED_VERT];
+    // 2: toggle; 1: asked by the window itself.
+    x.SendClientMessage(root, this.#window, atoms._NET_WM_STATE, 32, [2, ...both, 1]);
+    return Promise.resolve();
+  }
+
+  async state(): Promise<WindowState> {
+    if (!this.#isVisible) {
+      return { isVisible: false, isMinimized: false, isMaximized: this.#wasMaximized };
+    }
+    return { isVisible: true, ...(await this.#readState()) };
+  }
+
+  async follow(grip: Grip): Promise<void> {
+    const { x, root } = this.#desktop;
+    const readPointer = () =>
+      ask<{ rootX: number; rootY: number; keyMask: number }>((answer) => x.QueryPointer(root, answer));
+    const from = await readPointer();
+    let start: Area = await this.#area();
+    let isMoving = false;
+    for (let pointer = from; pointer.keyMask & FIRST_BUTTON; pointer = await readPointer()) {
+      const moved = { x: pointer.rootX - from.rootX, y: pointer.rootY - from.rootY };
+      if (!isMoving && Math.hypot(moved.x, moved.y) >= DRAG_THRESHOLD) {
+        isMoving = true;
+        if ((await this.#readState()).isMaximized) {
+          if (grip !== 'move') return;
+          start = await this.#restoreUnder(from, start);
+        }
+      }
+      if (isMoving) x.ConfigureWindow(this.#window, this.#follows(grip, start, moved));
+      await wait(POINTER_GAP_MS);
+    }
+  }
+
+  #follows(grip: Grip, start: Area, moved: { x: number; y: number }): Partial<Area> {
+    if (grip === 'move') return { x: start.x + moved.x, y: start.y + moved.y };
+    const least = {
+      width: this.#pixels(this.#shape.minWidth ?? 100),
+      height: this.#pixels(this.#shape.minHeight ?? 100),
+    };
+    const place: { x?: number; y?: number; width?: number; height?: number } = {};
+    if (/[ew]/.test(grip)) {
+      const change = grip.includes('w') ? -moved.x : moved.x;
+      place.width = Math.max(least.width, start.width + change);
+      if (grip.includes('w')) place.x = start.x + start.width - place.width;
+    }
+    if (/[ns]/.test(grip)) {
+      const change = grip.includes('n') ? -moved.y : moved.y;
+      place.height = Math.max(least.height, start.height + change);
+      if (grip.includes('n')) place.y = start.y + start.height - place.height;
+    }
+    return place;
+  }
+
+  /** A maximized window that is dragged gets its old size back, with the pointer still on its title bar. */
+  async #restoreUnder(pointer: { rootX: number; rootY: number }, maximized: Area): Promise<Area> {
+    await this.toggleMaximize();
+    let area = maximized;
+    for (let tries = 0; tries < 20 && area.width === maximized.width; tries++) {
+      await wait(POINTER_GAP_MS);
+      area = await this.#area();
+    }
+    const share = (pointer.rootX - maximized.x) / maximized.width;
+    return { ...area, x: Math.round(pointer.rootX - area.width * share), y: maximized.y };
+  }
+
+  async #readState(): Promise<{ isMinimized: boolean; isMaximized: boolean }> {
+    const { atoms } = this.#desktop;
+    const states = await readNumbers(this.#desktop, this.#window, atoms._NET_WM_STATE);
+    return {
+      isMinimized: states.includes(atoms._NET_WM_STATE_HIDDEN),
+      isMaximized:
+        states.includes(atoms._NET_WM_STATE_MAXIMIZED_HORZ) &&
+        states.includes(atoms._NET_WM_STATE_MAXIMIZED_VERT),
+    };
+  }
+
+  /** The window with its frame, if it has one: what it is to be placed by. */
+  async #area(): Promise<Area> {
+    const { x, root, atoms } = this.#desktop;
+    const [size, corner, [left = 0, , top = 0]] = await Promise.all([
+      ask<{ width: number; height: number }>((answer) => x.GetGeometry(this.#window, answer)),
+      ask<{ destX: number; destY: number }>((answer) =>
+        x.TranslateCoordinates(this.#window, root, 0, 0, answer),
+      ),
+      readNumbers(this.#desktop, this.#window, atoms._NET_FRAME_EXTENTS),
+    ]);
+    return { x: corner.destX - left, y: corner.destY - top, width: size.width, height: size.height };
+  }
+
+  #setSizeHints(): void {
+    const { x } = this.#desktop;
+    const { width, height, minWidth = 0, minHeight = 0, isResizable } = this.#shape;
+    const least = isResizable ? [minWidth, minHeight] : [width, height];
+    const most = isResizable ? [0, 0] : [width, height];
+    const flags = US_POSITION | P_SIZE | P_MIN_SIZE | (isResizable ? 0 : P_MAX_SIZE);
+    const hints = [flags, 0, 0, 0, 0, ...[...least, ...most].map((size) => this.#pixels(size))];
+    const { WM_NORMAL_HINTS: name = 0, WM_SIZE_HINTS: type = 0 } = x.atoms;
+    x.ChangeProperty(0, this.#window, name, type, 32, [...hints, ...new Array<number>(9).fill(0)]);
+  }
+
+  /** ICCCM 4.1.4: the window manager also wants to be told in so many words. */
+  #withdraw(): void {
+    const { x, root } = this.#desktop;
+    x.UnmapWindow(this.#window);
+    x.SendEvent(root, false, eventMask.SubstructureRedirect | eventMask.SubstructureNotify, {
+      name: 'UnmapNotify',
+      event: root,
+      wid: this.#window,
+      fromConfigure: false,
+    });
+  }
+
+  #pixels(points: number): number {
+    return Math.round(points * this.#scale);
+  }
+}
