@@ -1,10 +1,27 @@
-import type { PrivateKey } from '../keys/privateKey';
+import { BerError, Tag, childrenOf, expectTag, octetsOf, readWhole } from '../asn1/ber';
+import { derOctets, derSequence } from '../asn1/der';
+import { encodePkcs8, parsePkcs8, type PrivateKey } from '../keys/privateKey';
+import { DamagedFileError, WrongPasswordError } from './errors';
+import { WorkLimit, passwordForms } from './password';
+import { decryptWithPassword, encryptWithPassword } from './passwordCipher';
 
-/** Throws `WrongPasswordError` when the password does not open it. */
-export function openEncryptedPkcs8(_der: Uint8Array, _password: string): PrivateKey {
-  throw new Error('not written yet');
+/** Throws `WrongPasswordError`, or `DamagedFileError` when the password is right and the key is not. */
+export function openEncryptedPkcs8(der: Uint8Array, password: string): PrivateKey {
+  const [algorithm, data] = childrenOf(readWhole(der, Tag.sequence));
+  const encrypted = octetsOf(expectTag(data, Tag.octetString));
+  const [form] = passwordForms(password);
+  try {
+    const plain = decryptWithPassword(algorithm, encrypted, form, new WorkLimit());
+    if (plain) return parsePkcs8(plain);
+  } catch (error) {
+    throw error instanceof BerError ? new DamagedFileError(error) : error;
+  }
+  throw new WrongPasswordError();
 }
 
-export function buildEncryptedPkcs8(_key: PrivateKey, _password: string): Uint8Array {
-  throw new Error('not written yet');
+export function buildEncryptedPkcs8(key: PrivateKey, password: string): Uint8Array {
+  const plain = encodePkcs8(key);
+  const { algorithm, data } = encryptWithPassword(plain, password, key.kind === 'zode' ? 'zode' : 'common');
+  plain.fill(0);
+  return derSequence(algorithm, derOctets(data));
 }

@@ -6,10 +6,10 @@ export class WrongPasswordError extends Error {
   }
 }
 
-/** The password is right, but what it opens has been changed or broken. The message reaches the user. */
+/** The password may be right, but the file has been changed or broken. The message reaches the user. */
 export class DamagedFileError extends Error {
   override name = 'DamagedFileError';
-  constructor() {
-    super('Файл повреждён');
+  constructor(cause?: Error) {
+    super(cause ? `Файл повреждён или не поддерживается: ${cause.message}` : 'Файл повреждён', { cause });
   }
 }

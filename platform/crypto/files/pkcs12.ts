@@ -1,4 +1,32 @@
-import type { PrivateKey } from '../keys/privateKey';
+import { randomBytes } from 'node:crypto';
+import { hmac, pbkdf2 } from '../algorithms/derive';
+import { HASH_LENGTH, hashBytes, hashNameByOid, hashOid, type HashName } from '../algorithms/hash';
+import {
+  BerError,
+  Tag,
+  childrenOf,
+  context,
+  contextSet,
+  expectTag,
+  integerOf,
+  octetsOf,
+  oidOf,
+  readWhole,
+  type BerValue,
+} from '../asn1/ber';
+import { der, derInteger, derNull, derOctets, derOid, derSequence, derSetOf } from '../asn1/der';
+import { equalBytes } from '../bytes';
+import { encodePkcs8, parsePkcs8, type PrivateKey } from '../keys/privateKey';
+import { readAlgorithm } from '../x509/signed';
+import { DamagedFileError, WrongPasswordError } from './errors';
+import { KeyUse, WorkLimit, passwordForms, pkcs12Key, type Password } from './password';
+import {
+  FAMILIES,
+  SALT_LENGTH,
+  decryptWithPassword,
+  encryptWithPassword,
+  type Family,
+} from './passwordCipher';
 
 /** What the attributes of an entry tell: a name for people, and the mark that key and certificate share. */
 export interface Pkcs12Labels {
@@ -14,14 +42,228 @@ export interface Pkcs12Contents {
   readonly revocationLists: readonly Uint8Array[];
 }
 
+const CONTENT = { data: '1.2.840.113549.1.7.1', encrypted: '1.2.840.113549.1.7.6' } as const;
+
+const BAGS = '1.2.840.113549.1.12.10.1.';
+const BAG = { key: 1, encryptedKey: 2, certificate: 3, revocationList: 4, nested: 6 } as const;
+const X509_CERTIFICATE = '1.2.840.113549.1.9.22.1';
+const X509_CRL = '1.2.840.113549.1.9.23.1';
+const FRIENDLY_NAME = '1.2.840.113549.1.9.20';
+const LOCAL_KEY_ID = '1.2.840.113549.1.9.21';
+
+/** The code over the contents by which a password is known to fit. */
+interface MacData {
+  readonly hash: HashName;
+  readonly digest: Uint8Array;
+  readonly salt: Uint8Array;
+  readonly iterations: bigint;
+}
+
+interface Encrypted {
+  readonly algorithm: BerValue | undefined;
+  readonly data: Uint8Array;
+}
+
+interface Pfx {
+  /** The bytes under the code. */
+  readonly authenticated: Uint8Array;
+  /** SafeContents, in the clear or encrypted. */
+  readonly safes: readonly (Uint8Array | Encrypted)[];
+  readonly mac: MacData | undefined;
+}
+
+const fieldsOf = (value: BerValue | undefined): BerValue[] => childrenOf(expectTag(value, Tag.sequence));
+
+/** The value under [0] of a ContentInfo or a bag. */
+const explicit = (value: BerValue | undefined): BerValue | undefined =>
+  childrenOf(expectTag(value, contextSet(0)))[0];
+
+function readMac(value: BerValue): MacData {
+  const [info, salt, iterations] = fieldsOf(value);
+  const [algorithm, digest] = fieldsOf(info);
+  const { oid } = readAlgorithm(algorithm);
+  const hash = hashNameByOid(oid);
+  if (!hash) throw new BerError(`The authentication code ${oid} is not supported`);
+  return {
+    hash,
+    digest: octetsOf(expectTag(digest, Tag.octetString)),
+    salt: octetsOf(expectTag(salt, Tag.octetString)),
+    iterations: iterations ? integerOf(iterations) : 1n,
+  };
+}
+
+function readSafe(contentInfo: BerValue): Uint8Array | Encrypted {
+  const [type, content] = fieldsOf(contentInfo);
+  const oid = oidOf(expectTag(type, Tag.oid));
+  if (oid === CONTENT.data) return octetsOf(expectTag(explicit(content), Tag.octetString));
+  if (oid !== CONTENT.encrypted) throw new BerError(`Contents of the kind ${oid} are not supported`);
+  const [, encryptedInfo] = fieldsOf(explicit(content));
+  const [, algorithm, data] = fieldsOf(encryptedInfo);
+  if (!data) throw new BerError('Encrypted contents without data');
+  return { algorithm, data: octetsOf(data) };
+}
+
+function readPfx(file: Uint8Array): Pfx {
+  const [version, authSafe, mac] = childrenOf(readWhole(file, Tag.sequence));
+  if (integerOf(expectTag(version, Tag.integer)) !== 3n) throw new BerError('Not a PKCS#12 file');
+  const [type, content] = fieldsOf(authSafe);
+  if (oidOf(expectTag(type, Tag.oid)) !== CONTENT.data) {
+    throw new BerError('PKCS#12 files that are protected by a signature are not supported');
+  }
+  const authenticated = octetsOf(expectTag(explicit(content), Tag.octetString));
+  return {
+    authenticated,
+    safes: childrenOf(readWhole(authenticated, Tag.sequence)).map(readSafe),
+    mac: mac && readMac(mac),
+  };
+}
+
 /** Checks that the bytes are a PKCS#12 file, without a password; throws `BerError` for anything else. */
-export function expectPkcs12(_der: Uint8Array): void {
-  throw new Error('not written yet');
+export function expectPkcs12(file: Uint8Array): void {
+  readPfx(file);
+}
+
+/** RFC 9548, 3: the code's key is the last third of 96 bytes of PBKDF2. */
+const zodeMacKey = (hash: HashName, utf8: Uint8Array, salt: Uint8Array, iterations: number): Uint8Array =>
+  pbkdf2(hash, utf8, salt, iterations, 96).subarray(64);
+
+/** Programs that had their own ideas about passwords repeat the hash a few thousand times at most. */
+const FEW_ITERATIONS = 10_000n;
+
+/** The keys that the code may have been made with, the likeliest first, each with the form of the password behind it. */
+function* macKeys(mac: MacData, password: string, limit: WorkLimit): Generator<[Password, Uint8Array]> {
+  const { hash, salt, iterations } = mac;
+  const isZode = hash.startsWith('zode');
+  const [first, ...others] = passwordForms(password);
+  if (isZode) yield [first, zodeMacKey(hash, first.utf8, salt, limit.spend(iterations, hash, 'pbkdf2'))];
+  // Before there was a rule for the national hashes, programs used them like any other.
+  const forms = iterations <= FEW_ITERATIONS ? [first, ...others] : isZode ? [] : [first];
+  for (const form of forms) {
+    const count = limit.spend(iterations, hash, 'repeatedHash');
+    const options = { hash, salt, iterations: count, use: KeyUse.mac, length: HASH_LENGTH[hash] };
+    yield [form, pkcs12Key({ ...options, password: form })];
+  }
+}
+
+/** The form of the password under which the code fits the contents. */
+function fittingPassword(
+  { mac, authenticated }: Pfx,
+  password: string,
+  limit: WorkLimit,
+): Password | undefined {
+  if (!mac) return undefined;
+  for (const [form, key] of macKeys(mac, password, limit)) {
+    if (equalBytes(hmac(mac.hash, key, authenticated), mac.digest)) return form;
+  }
+  return undefined;
+}
+
+/** Deeper than any program nests its contents. */
+const MAX_NESTING = 8;
+
+interface Bag {
+  readonly kind: number;
+  readonly value: BerValue;
+  readonly labels: Pkcs12Labels;
+}
+
+function readLabels(attributes: BerValue | undefined): Pkcs12Labels {
+  const labels: { friendlyName?: string; localKeyId?: Uint8Array } = {};
+  for (const attribute of attributes ? childrenOf(attributes) : []) {
+    const [type, values] = fieldsOf(attribute);
+    const value = values && childrenOf(values)[0];
+    if (!type || !value) continue;
+    const oid = oidOf(type);
+    if (oid === LOCAL_KEY_ID) labels.localKeyId = octetsOf(value);
+    if (oid === FRIENDLY_NAME) {
+      labels.friendlyName = Buffer.from(value.body.subarray(0, value.body.length & ~1))
+        .swap16()
+        .toString('utf16le');
+    }
+  }
+  return labels;
+}
+
+function readBags(safeContents: Uint8Array, depth = 0): Bag[] {
+  if (depth > MAX_NESTING) throw new BerError('The contents are nested too deeply');
+  return childrenOf(readWhole(safeContents, Tag.sequence)).flatMap((bag) => {
+    const [type, content, attributes] = fieldsOf(bag);
+    const oid = oidOf(expectTag(type, Tag.oid));
+    const kind = oid.startsWith(BAGS) ? Number(oid.slice(BAGS.length)) : 0;
+    const value = explicit(content);
+    if (!value) throw new BerError('An entry without contents');
+    return kind === BAG.nested
+      ? readBags(value.raw, depth + 1)
+      : [{ kind, value, labels: readLabels(attributes) }];
+  });
+}
+
+function encryptedKeyOf(value: BerValue): Encrypted {
+  const [algorithm, data] = fieldsOf(value);
+  return { algorithm, data: octetsOf(expectTag(data, Tag.octetString)) };
+}
+
+/** Everything in the file that a password opens and that can be seen without one. */
+const lockedParts = ({ safes }: Pfx): Encrypted[] =>
+  safes.flatMap((safe) =>
+    safe instanceof Uint8Array
+      ? readBags(safe)
+          .filter(({ kind }) => kind === BAG.encryptedKey)
+          .map(({ value }) => encryptedKeyOf(value))
+      : [safe],
+  );
+
+function unlock({ algorithm, data }: Encrypted, password: Password, limit: WorkLimit): Uint8Array {
+  const plain = decryptWithPassword(algorithm, data, password, limit);
+  if (!plain) throw new WrongPasswordError();
+  return plain;
+}
+
+/** A certificate or list in its bag: the kind of its encoding, and the encoding itself. */
+function typedValue({ value }: Bag, expected: string): Uint8Array | undefined {
+  const [type, content] = fieldsOf(value);
+  if (oidOf(expectTag(type, Tag.oid)) !== expected) return undefined;
+  return octetsOf(expectTag(explicit(content), Tag.octetString));
+}
+
+function readContents({ safes }: Pfx, password: Password, limit: WorkLimit): Pkcs12Contents {
+  const bags = safes.flatMap((safe) =>
+    readBags(safe instanceof Uint8Array ? safe : unlock(safe, password, limit)),
+  );
+  const of = (...kinds: readonly number[]): Bag[] => bags.filter(({ kind }) => kinds.includes(kind));
+  return {
+    keys: of(BAG.key, BAG.encryptedKey).map(({ kind, value, labels }) => ({
+      ...labels,
+      key: parsePkcs8(kind === BAG.key ? value.raw : unlock(encryptedKeyOf(value), password, limit)),
+    })),
+    certificates: of(BAG.certificate).flatMap((bag) => {
+      const certificate = typedValue(bag, X509_CERTIFICATE);
+      return certificate ? [{ ...bag.labels, der: certificate }] : [];
+    }),
+    revocationLists: of(BAG.revocationList).flatMap((bag) => typedValue(bag, X509_CRL) ?? []),
+  };
+}
+
+function open(pfx: Pfx, password: string): Pkcs12Contents {
+  const limit = new WorkLimit();
+  const fitting = fittingPassword(pfx, password, limit);
+  if (fitting) return readContents(pfx, fitting, limit);
+  // Without a code that fits, a locked part that opens tells a damaged file from a wrong password.
+  const locked = lockedParts(pfx);
+  const [form] = passwordForms(password);
+  const opens = locked.some(({ algorithm, data }) => decryptWithPassword(algorithm, data, form, limit));
+  if (!opens && (pfx.mac || locked.length > 0)) throw new WrongPasswordError();
+  if (pfx.mac) throw new DamagedFileError();
+  return readContents(pfx, form, limit);
 }
 
 /** Throws `WrongPasswordError`, or `DamagedFileError` when the password is right and the contents are not. */
-export function openPkcs12(_der: Uint8Array, _password: string): Pkcs12Contents {
-  throw new Error('not written yet');
+export function openPkcs12(file: Uint8Array, password: string): Pkcs12Contents {
+  try {
+    return open(readPfx(file), password);
+  } catch (error) {
+    throw error instanceof BerError ? new DamagedFileError(error) : error;
+  }
 }
 
 export interface Pkcs12Fields {
@@ -32,7 +274,72 @@ export interface Pkcs12Fields {
   readonly friendlyName?: string;
 }
 
+function encodeBag(kind: number, value: Uint8Array, labels: Pkcs12Labels = {}): Uint8Array {
+  const attribute = (oid: string, content: Uint8Array): Uint8Array =>
+    derSequence(derOid(oid), derSetOf([content]));
+  const attributes: Uint8Array[] = [];
+  if (labels.friendlyName) {
+    const text = Buffer.from(labels.friendlyName, 'utf16le').swap16();
+    attributes.push(attribute(FRIENDLY_NAME, der(Tag.bmpString, text)));
+  }
+  if (labels.localKeyId) attributes.push(attribute(LOCAL_KEY_ID, derOctets(labels.localKeyId)));
+  return derSequence(
+    derOid(`${BAGS}${kind}`),
+    der(contextSet(0), value),
+    ...(attributes.length > 0 ? [derSetOf(attributes)] : []),
+  );
+}
+
+const contentInfo = (oid: string, content: Uint8Array): Uint8Array =>
+  derSequence(derOid(oid), der(contextSet(0), content));
+
+function encodeMac(authenticated: Uint8Array, password: string, family: Family): Uint8Array {
+  const { hash, iterations } = FAMILIES[family];
+  const salt = new Uint8Array(randomBytes(SALT_LENGTH));
+  const [form] = passwordForms(password);
+  const key =
+    family === 'zode'
+      ? zodeMacKey(hash, form.utf8, salt, iterations)
+      : pkcs12Key({ hash, password: form, salt, iterations, use: KeyUse.mac, length: HASH_LENGTH[hash] });
+  const digest = hmac(hash, key, authenticated);
+  return derSequence(
+    derSequence(derSequence(derOid(hashOid(hash)), derNull()), derOctets(digest)),
+    derOctets(salt),
+    derInteger(iterations),
+  );
+}
+
 /** Makes a file with the national algorithms for a ZODE key, with AES and SHA-256 for any other. */
-export function buildPkcs12(_fields: Pkcs12Fields): Uint8Array {
-  throw new Error('not written yet');
+export function buildPkcs12({ key, certificates, password, friendlyName }: Pkcs12Fields): Uint8Array {
+  const family = key?.kind === 'node' ? 'common' : 'zode';
+  const localKeyId = key && certificates[0] ? hashBytes('sha1', certificates[0]) : undefined;
+  const certificateBags = certificates.map((certificate, i) =>
+    encodeBag(
+      BAG.certificate,
+      derSequence(derOid(X509_CERTIFICATE), der(contextSet(0), derOctets(certificate))),
+      i === 0 ? { friendlyName, localKeyId } : {},
+    ),
+  );
+  const safes: Uint8Array[] = [];
+  if (certificateBags.length > 0) {
+    const { algorithm, data } = encryptWithPassword(derSequence(...certificateBags), password, family);
+    const encrypted = derSequence(derOid(CONTENT.data), algorithm, der(context(0), data));
+    safes.push(contentInfo(CONTENT.encrypted, derSequence(derInteger(0), encrypted)));
+  }
+  if (key) {
+    const plain = encodePkcs8(key);
+    const { algorithm, data } = encryptWithPassword(plain, password, family);
+    plain.fill(0);
+    const bag = encodeBag(BAG.encryptedKey, derSequence(algorithm, derOctets(data)), {
+      friendlyName,
+      localKeyId,
+    });
+    safes.push(contentInfo(CONTENT.data, derOctets(derSequence(bag))));
+  }
+  const authenticated = derSequence(...safes);
+  return derSequence(
+    derInteger(3),
+    contentInfo(CONTENT.data, derOctets(authenticated)),
+    encodeMac(authenticated, password, family),
+  );
 }
