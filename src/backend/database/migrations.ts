@@ -8,8 +8,8 @@ export interface Migration {
   /** Columns that the step adds; they also tell the version of a file that does not name it. */
   readonly adds?: { readonly [T in TableName]?: Readonly<Record<string, string>> };
   readonly run?: (store: Store) => void;
-  /** The step rebuilds a table that others refer to: their rows must not go with the old one. */
-  readonly isRebuild?: true;
+  /** The table that the step makes anew: rows that refer to it must not go with the old one. */
+  readonly rebuilds?: TableName;
 }
 
 export const MIGRATIONS: readonly Migration[] = [
@@ -35,7 +35,7 @@ export const MIGRATIONS: readonly Migration[] = [
   },
   { to: version.TABLE_VERSION_3_3_13_01, adds: { Preview: { isReport: 'INTEGER DEFAULT 0' } } },
   { to: version.TABLE_VERSION_3_4_3, adds: { Folder: { local: 'INTEGER DEFAULT 0' } } },
-  { to: version.TABLE_VERSION_3_5_1, run: rebuildPreview, isRebuild: true },
+  { to: version.TABLE_VERSION_3_5_1, run: rebuildPreview, rebuilds: 'Preview' },
   { to: version.TABLE_VERSION_3_5_3, run: renameDefaultFoldersKey },
   { to: version.TABLE_VERSION_3_5_5, adds: { MailAccount: { login: 'TEXT' } } },
   {

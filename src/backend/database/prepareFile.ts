@@ -4,7 +4,7 @@ import type Sqlite from 'better-sqlite3';
 import { ONE_DAY } from '../../constants';
 import { messageOf } from '../failure';
 import { migrate, MIGRATIONS, versionByColumns, type Migration } from './migrations';
-import { createIndexes, createTable, quoted, TABLES, type Table } from './schema';
+import { createIndexes, createTable, JOURNAL_KEYS, quoted, TABLES, type Table } from './schema';
 import { SEALED_COLUMNS } from './sealedColumns';
 import { plantSeeds } from './seeds';
 import type { Store } from './Store';
@@ -18,6 +18,7 @@ export function prepareFile(store: Store, connection: Sqlite.Database, file: str
       createMissing(store, connection, true);
       setTableVersion(store, TABLE_VERSION_CURRENT);
       plantSeeds(store);
+      for (const command of JOURNAL_KEYS) store.executeCommand(command);
     });
     return;
   }
@@ -32,6 +33,7 @@ export function prepareFile(store: Store, connection: Sqlite.Database, file: str
   createMissing(store, connection, true);
   if (getTableVersion(store, true) === 0) setTableVersion(store, TABLE_VERSION_CURRENT);
   plantSeeds(store);
+  for (const command of JOURNAL_KEYS) store.executeCommand(command);
 }
 
 const namesOf = (store: Store, type: 'table' | 'index'): Set<string> =>
@@ -63,12 +65,12 @@ function createMissing(store: Store, connection: Sqlite.Database, withIndexes: b
 function runStep(store: Store, connection: Sqlite.Database, step: Migration): void {
   try {
     // Inside a transaction this switch has no effect, and dropping a table would empty those that refer to it.
-    if (step.isRebuild) connection.pragma('foreign_keys = off');
+    if (step.rebuilds) connection.pragma('foreign_keys = off');
     store.transaction(() => {
-      const before = step.isRebuild ? brokenReferences(connection) : 0;
+      const countBroken = () => (step.rebuilds ? brokenReferences(connection, step.rebuilds) : 0);
+      const before = countBroken();
       migrate(store, step);
-      if (step.isRebuild && brokenReferences(connection) > before)
-        throw new Error('rows would lose what they refer to');
+      if (countBroken() > before) throw new Error('rows would lose what they refer to');
     });
   } catch (cause) {
     throw new Error(
@@ -81,8 +83,20 @@ function runStep(store: Store, connection: Sqlite.Database, step: Migration): vo
   }
 }
 
-const brokenReferences = (connection: Sqlite.Database): number =>
-  (connection.pragma('foreign_key_check') as unknown[]).length;
+/** Rows whose parent is missing, in the tables that refer to the rebuilt one. */
+function brokenReferences(connection: Sqlite.Database, parent: string): number {
+  const children = connection
+    .prepare(
+      `SELECT DISTINCT child.name FROM sqlite_master AS child, pragma_foreign_key_list(child.name) AS reference
+       WHERE child.type = 'table' AND reference."table" = ?`,
+    )
+    .pluck()
+    .all(parent) as string[];
+  const broken = children.map(
+    (child) => connection.pragma(`foreign_key_check(${quoted(child)})`) as unknown[],
+  );
+  return broken.flat().length;
+}
 
 /** Files of earlier versions hold passwords in the clear. */
 function sealPlainSecrets(store: Store, connection: Sqlite.Database, tables: ReadonlySet<string>): void {

@@ -3,6 +3,7 @@ import { MAIL_TABLES } from './mailTables';
 import { SETTINGS_TABLES } from './settingsTables';
 import { UNUSED_TABLES } from './unusedTables';
 
+export { JOURNAL_KEYS } from './unusedTables';
 export { createIndexes, createTable, quoted, type Table, type Tables } from './table';
 
 /** The whole database file. Names and declarations are a file format; more indexes may be added. */

@@ -90,3 +90,11 @@ export const UNUSED_TABLES = {
     },
   },
 } as const satisfies Tables;
+
+/**
+ * The journal tables refer to ids that are no keys. Without these the check of all references refuses to run; a file
+ * with equal ids there does without.
+ */
+export const JOURNAL_KEYS = ['tblLoggingLevel', 'tblOperationType', 'tblOperation'].map(
+  (table) => `CREATE UNIQUE INDEX IF NOT EXISTS ${table}_key ON ${table} (id)`,
+);

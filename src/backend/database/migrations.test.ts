@@ -1,0 +1,154 @@
+import { mkdtempSync, readdirSync, readFileSync, utimesSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
+import Sqlite from 'better-sqlite3';
+import { beforeEach, expect, it, vi } from 'vitest';
+import { DataBase, TABLE_VERSION_CURRENT } from '.';
+import { createIndexes, createTable, quoted, TABLES, type Table } from './schema';
+
+/** Columns that files of the version did not have yet. */
+const LATER = {
+  3050500: ['MailAccount.login', 'MailAccount.incomeProtocol', 'MailAccount.hideReports', 'Preview.popUID'],
+  3020000: [
+    'MailAccount.eraseMailFromServer',
+    'MailAccount.inactive',
+    'MailAccount.encryptOutgoingForMyself',
+    'MailAccount.otherParams',
+    'MailAccount.addSignInfoToLetters',
+    'MailAccount.errorCount',
+    'Preview.localMessage',
+    'Preview.signingTime',
+    'Preview.verifyTime',
+    'Preview.isReport',
+    'Thread.localMessagesCount',
+    'local_contacts.UID',
+    'Folder.local',
+  ],
+};
+
+const ROWS: Record<string, Record<string, unknown>[]> = {
+  MailAccount: [
+    {
+      id: 3,
+      email: 'a@b.ru',
+      password: 'plain-secret',
+      otherParams: '{"mailDefauitFolders":{"Sent":1},"x":2}',
+    },
+    { id: 4, email: 'c@d.ru', password: null, otherParams: 'no JSON' },
+  ],
+  Folder: [{ id: 8, accountId: 3, name: 'INBOX', flags: 16 }],
+  Preview: [12, 15, 16].map((id) => ({
+    id,
+    folderId: 8,
+    accountId: 3,
+    UID: id + 100,
+    subject: `№${id}`,
+    threadId: 2,
+  })),
+  Message: [12, 15, 16].map((previewId) => ({ previewId, content: Buffer.from(`source ${previewId}`) })),
+  Attachment: [{ id: 5, previewId: 15, filename: 'счёт.pdf', contentPath: 'a/b' }],
+  References: [{ previewId: 16, refMessageId: '<1@b.ru>' }],
+  ReportsInfo: [{ previewId: 12, targetMessageId: '<2@b.ru>' }],
+  Thread: [{ id: 2, endId: 16, unread: 3, threadLength: 3 }],
+  ThreadByFolder: [{ threadId: 2, folderId: 8 }],
+  local_contacts: [{ id: 1, name: 'Анна', email: 'anna@b.ru' }],
+  Group: [{ id: 1, name: 'Книга', UID: 'u', isAddressBook: 1 }],
+  sign_profiles: [{ id: 1, profile: '{"profileName":"Мой"}' }],
+};
+
+/** A file as the version left it: tables without what came later, the rows above, and a row that names the version. */
+function oldFile(version: number | undefined, later: readonly string[], extra: object = {}): string {
+  const file = join(mkdtempSync(join(tmpdir(), 'old-')), 'quorvex.db');
+  const db = new Sqlite(file);
+  db.pragma('synchronous = off');
+  for (const [name, table] of Object.entries<Table>(TABLES).filter(([, { temporary }]) => !temporary)) {
+    const has = ([column]: [string, unknown]) => !later.includes(`${name}.${column}`);
+    db.exec(createTable(name, { columns: Object.fromEntries(Object.entries(table.columns).filter(has)) }));
+    for (const index of createIndexes(name, table).filter((text) => !text.includes('isReport')))
+      db.exec(index);
+    for (const row of ROWS[name] ?? []) {
+      const cells = Object.entries({ ...row, ...(name === 'Preview' && extra) }).filter(has);
+      db.prepare(
+        `INSERT INTO ${quoted(name)} (${cells.map(([column]) => quoted(column)).join()}) VALUES (${cells.map(() => '?').join()})`,
+      ).run(cells.map(([, value]) => value));
+    }
+  }
+  if (version) db.prepare(`INSERT INTO user_params VALUES ('tableVersion', ?)`).run(`${version}.0`);
+  db.close();
+  return file;
+}
+
+/** What a file holds, with the rows of each table in their order. */
+function contents(file: string, role?: 'worker') {
+  const dataBase = new DataBase({ file, role });
+  const rows = Object.keys(ROWS).map((name) => [
+    name,
+    dataBase.executeQuery(`SELECT * FROM ${quoted(name)}`, true),
+  ]);
+  const version = dataBase.getTableVersion();
+  const broken = dataBase.executeQuery('PRAGMA foreign_key_check', true);
+  const indexes = dataBase.executeQuery(`SELECT 1 FROM sqlite_master WHERE name LIKE 'preview_by_%'`).length;
+  dataBase.close();
+  return { version, broken, indexes, rows: Object.fromEntries(rows) as typeof ROWS };
+}
+
+beforeEach(() => void vi.spyOn(console, 'error').mockImplementation(() => {}));
+
+const { MailAccount: _accounts, ...UNCHANGED } = ROWS;
+
+it.each([
+  [3020000, [...LATER[3020000], ...LATER[3050500]]],
+  [3050000, LATER[3050500]],
+  [3050500, LATER[3050500]],
+])('a file of version %i comes up to date with every row, source and id', (version, later) => {
+  const now = contents(oldFile(version, later));
+  expect(now).toMatchObject({ rows: UNCHANGED, version: TABLE_VERSION_CURRENT, broken: [], indexes: 13 });
+  expect(now.rows.MailAccount).toMatchObject([
+    { id: 3, password: 'plain-secret', incomeProtocol: 'imap', hideReports: 0, errorCount: 0 },
+    { id: 4, password: null },
+  ]);
+  if (version === 3050000)
+    expect(now.rows.MailAccount!.map(({ otherParams }) => otherParams)).toEqual([
+      '{"x":2,"mailDefaultFolders":{"Sent":1},"changed":false}',
+      'no JSON',
+    ]);
+});
+
+it.each([
+  ['a current file', [], { popUID: 'pop-1' }],
+  ['an old file', [...LATER[3020000], ...LATER[3050500]], {}],
+])('%s without a row that names its version keeps everything', (_, later, extra) => {
+  const now = contents(oldFile(undefined, later, extra));
+  expect(now).toMatchObject({ rows: UNCHANGED, version: TABLE_VERSION_CURRENT, broken: [] });
+  expect(now.rows.Preview![0]).toMatchObject(extra);
+});
+
+it('a step that fails leaves the file at the step before, says so, and goes on at the next start', () => {
+  const file = oldFile(3050000, LATER[3050500]);
+  const change = (sql: string) => {
+    const db = new Sqlite(file);
+    db.exec(sql);
+    db.close();
+  };
+  change(`CREATE TRIGGER stuck BEFORE UPDATE ON MailAccount BEGIN SELECT RAISE(ABORT, 'disk is full'); END`);
+  expect(() => contents(file)).toThrow(/не удалось обновить базу данных до версии 3050300: disk is full/i);
+  expect(() => contents(file, 'worker')).toThrow('expected, got 3050100');
+  change('DROP TRIGGER stuck');
+  expect(contents(file)).toMatchObject({ rows: UNCHANGED, version: TABLE_VERSION_CURRENT, broken: [] });
+});
+
+it('a whole copy is made before the first step, without plain passwords, and goes after a month', () => {
+  const file = oldFile(3050000, LATER[3050500]);
+  contents(file);
+  const copy = join(dirname(file), 'quorvex.version-3050000.db');
+  const db = new Sqlite(copy, { readonly: true });
+  expect(db.prepare('SELECT subject FROM Preview ORDER BY id').pluck().all()).toEqual(['№12', '№15', '№16']);
+  db.close();
+  for (const name of readdirSync(dirname(file)))
+    expect(readFileSync(join(dirname(file), name), 'utf8')).not.toContain('plain-secret');
+  contents(file);
+  expect(readdirSync(dirname(file))).toHaveLength(2);
+  utimesSync(copy, 0, 0);
+  contents(file);
+  expect(readdirSync(dirname(file))).toEqual(['quorvex.db']);
+});
