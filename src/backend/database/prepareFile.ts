@@ -119,13 +119,14 @@ const copyName = (file: string, version: number | string): string =>
 function copyBefore(connection: Sqlite.Database, file: string, version: number): void {
   const copy = copyName(file, version);
   const beside = `${copy}.new`;
-  rmSync(beside, { force: true });
+  const removeHalf = () => [beside, `${beside}-journal`].forEach((path) => rmSync(path, { force: true }));
+  removeHalf();
   try {
     connection.prepare('VACUUM INTO ?').run(beside);
     chmodSync(beside, 0o600);
     renameSync(beside, copy);
   } catch (cause) {
-    rmSync(beside, { force: true });
+    removeHalf();
     throw new Error(`Не удалось сохранить копию базы данных перед обновлением: ${messageOf(cause)}`, {
       cause,
     });
