@@ -1,0 +1,149 @@
+import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import { hashBytes } from '../algorithms/hash';
+import { readBer } from '../asn1/ber';
+import { derOid } from '../asn1/der';
+import { parsePkcs8 } from '../keys/privateKey';
+import { openssl, serveWorld, testFile, testWorld, type Holder } from '../test/openssl';
+import { requestTimeStamp } from '../trust/timeStamp';
+import { parseCertificate } from '../x509/certificate';
+import { parseRevocationList } from '../x509/revocationList';
+import { cadesLevel, checkStamp, evidenceOf, stampsOf, type StampKind } from './cades';
+import { attribute } from './evidence';
+import { sign } from './sign';
+import { signWithStamps, type StampOrder } from './signWithStamps';
+import { DATA, encodeSignedData, readSignedData, type SignedData } from './signedData';
+import { AttributeOid, withUnsigned } from './signerInfo';
+import { findSignerCertificate, verifySigner } from './verifySigner';
+
+const world = testWorld();
+const identity = (holder: Holder) => ({
+  certificate: parseCertificate(holder.certificate),
+  privateKey: parsePkcs8(holder.key),
+});
+const contract = { kind: 'file', path: testFile('contract', 'Договор') } as const;
+
+describe('CAdES', () => {
+  let services: Awaited<ReturnType<typeof serveWorld>>;
+  let order: Omit<StampOrder, 'level'>;
+
+  beforeAll(async () => {
+    services = await serveWorld(world);
+    order = {
+      timeStampService: { url: services.stampUrl },
+      ocspService: { url: services.ocspUrl },
+      intermediates: [parseCertificate(world.issuer.certificate)],
+      roots: [parseCertificate(world.root.certificate)],
+      revocationLists: world.revocationLists.map(parseRevocationList),
+    };
+  });
+  afterAll(() => services.close());
+
+  const KINDS: readonly StampKind[] = ['content', 'signature', 'evidence', 'archive'];
+  const checkStamps = (signedData: SignedData) =>
+    signedData.signers.map((signer) =>
+      Object.fromEntries(
+        KINDS.map((kind) => [
+          kind,
+          stampsOf(signer, kind).map(
+            (token) => checkStamp({ signedData, signer, kind, token, content: contract }).state,
+          ),
+        ]),
+      ),
+    );
+
+  it.each(['T', 'XLT1', 'A'] as const)('signs on the level %s', async (level) => {
+    for (const detached of [false, true]) {
+      const request = { ...identity(world.ivan), content: contract, detached };
+      const signed = await signWithStamps(request, { ...order, level });
+      const path = testFile('ours.sig', encodeSignedData(signed, 'DER'));
+      const read = readSignedData(path);
+      expect(read.signers.map(cadesLevel)).toEqual([level]);
+      expect(checkStamps(read)).toEqual([
+        {
+          content: [],
+          signature: ['valid'],
+          evidence: level === 'T' ? [] : ['valid'],
+          archive: level === 'A' ? ['valid'] : [],
+        },
+      ]);
+      const content = detached ? ['-content', 'contract'] : [];
+      openssl([
+        'cms',
+        '-verify',
+        '-cades',
+        '-binary',
+        '-inform',
+        'DER',
+        '-in',
+        'ours.sig',
+        '-CAfile',
+        world.chainFile,
+        ...content,
+      ]);
+      if (level !== 'T') expect(evidenceOf(read.signers[0]!).ocspResponses.length).toBe(1);
+    }
+  });
+
+  it('stamps content and signature of a plain signature when asked', async () => {
+    const request = { ...identity(world.anna512), content: contract, detached: true };
+    const signed = await signWithStamps(request, {
+      ...order,
+      level: 'BES',
+      stampContent: true,
+      stampSignature: true,
+    });
+    expect(checkStamps(signed)).toEqual([
+      { content: ['valid'], signature: ['valid'], evidence: [], archive: [] },
+    ]);
+  });
+
+  it('refuses a stamp that was made for another signature, content or evidence', async () => {
+    const request = { ...identity(world.ivan), content: contract };
+    const signedData = await signWithStamps(request, { ...order, level: 'A', stampContent: true });
+    const signer = signedData.signers[0]!;
+    const stampAs = (kind: StampKind, token: Uint8Array, of = { signedData, signer }) =>
+      checkStamp({ ...of, kind, token });
+    const refused = { state: 'invalid', reason: 'otherData' };
+
+    const other = sign(request);
+    for (const kind of KINDS) {
+      const [token] = stampsOf(signer, kind);
+      expect(stampAs(kind, token!).state).toBe('valid');
+      const changed =
+        kind === 'content' ? { ...other, content: { kind: 'bytes', bytes: token! } as const } : other;
+      expect(stampAs(kind, token!, { signedData: changed, signer: other.signers[0]! })).toEqual(refused);
+    }
+
+    // The evidence of another signer in the place of this one's
+    const unsignedAttributes = signer.unsignedAttributes.filter(
+      ({ oid }) => oid !== AttributeOid.revocationValues,
+    );
+    const without = withUnsigned({ ...signer, unsignedAttributes });
+    const [archive] = stampsOf(signer, 'archive');
+    expect(stampAs('archive', archive!, { signedData, signer: without })).toEqual(refused);
+  });
+
+  it('accepts the older archive stamp, also beside a signer who came later', async () => {
+    const request = { ...identity(world.ivan), content: contract };
+    const signed = await signWithStamps(request, { ...order, level: 'T' });
+    const file = encodeSignedData(signed, 'DER');
+    // From the content's type to the certificates the stamped parts stand one behind the other.
+    const from = Buffer.from(file).indexOf(derOid(DATA)) - 2;
+    const to = Buffer.from(file).indexOf(signed.certificateField) + signed.certificateField.length;
+    const signer = signed.signers[0]!;
+    const digest = hashBytes('zode512', file.subarray(from, to), readBer(signer.raw).body);
+    const stamp = await requestTimeStamp({ service: order.timeStampService, hash: 'zode512', digest });
+    const stamped = withUnsigned(signer, attribute(AttributeOid.archiveTimeStampV2, stamp.der));
+
+    const archived = readSignedData(encodeSignedData({ ...signed, signers: [stamped] }, 'DER'));
+    const shared = readSignedData(
+      encodeSignedData(sign({ ...identity(world.anna512), signedData: archived }), 'DER'),
+    );
+    for (const signedData of [archived, shared]) {
+      expect(checkStamps(signedData)[0]).toMatchObject({ signature: ['valid'], archive: ['valid'] });
+    }
+    const newcomer = shared.signers[1]!;
+    const certificate = findSignerCertificate(shared, newcomer)!;
+    expect(verifySigner({ signedData: shared, signer: newcomer, certificate })).toEqual({ state: 'valid' });
+  });
+});
