@@ -1,0 +1,119 @@
+import { execFile } from 'node:child_process';
+import {
+  appendFileSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs';
+import { tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
+import { promisify } from 'node:util';
+import { expect, it } from 'vitest';
+import { bundled } from '../../../test/bundled';
+import { JournalWriter } from './JournalWriter';
+import { getLastJournalFilename } from './lastJournalFile';
+import { readJournalFile } from './readJournalFile';
+import { saveEntriesToFile } from './saveEntriesToFile';
+
+const newFile = () => join(mkdtempSync(join(tmpdir(), 'log-')), 'quorvex.log');
+const linesIn = (file: string) => readFileSync(file, 'utf8').split('\n').slice(0, -1);
+
+it('keeps every line of three processes that write across the size limit', async () => {
+  const file = newFile();
+  const program = await bundled(join(import.meta.dirname, 'writeLines.fixture.ts'));
+  const write = (name: string) => promisify(execFile)(process.execPath, [program, file, name, '3000']);
+  await Promise.all(['main', 'backend', 'mailer'].map(write));
+  rmSync(dirname(program), { recursive: true });
+
+  const paths = readdirSync(dirname(file)).map((name) => join(dirname(file), name));
+  expect(paths.length).toBeGreaterThan(5);
+  const journals = await Promise.all(paths.map((path) => readJournalFile(path)));
+  expect(journals.filter(({ errorMsg }) => errorMsg)).toEqual([]);
+  const titles = journals.flatMap(({ data }) => data!.journalFile.map(({ title }) => title));
+  expect(titles).toHaveLength(9000);
+  expect(new Set(titles).size).toBe(9000);
+  for (const path of paths) expect(statSync(path).size).toBeLessThan(65536 + 3 * 100);
+});
+
+it('writes the filled fields in their order, and errors alone at the level "error"', () => {
+  const file = newFile();
+  const journal = new JournalWriter(file);
+  const record = {
+    title: 'Файл подписан',
+    text: 'a\nb',
+    timestamp: '2024-05-06 07:08:09',
+    service: 'Документы',
+  };
+  journal.info(record);
+  journal.change({ maxsize: 64, level: 'error' });
+  journal.info(record);
+  journal.error({ ...record, certificate: 'CN=Анна', operation: 'Подпись' });
+  expect(linesIn(file)).toEqual([
+    '{"timestamp":"2024-05-06 07:08:09","level":"INFO","service":"Документы","title":"Файл подписан","text":"a\\nb"}',
+    '{"timestamp":"2024-05-06 07:08:09","level":"ERROR","service":"Документы","operation":"Подпись","title":"Файл подписан","text":"a\\nb","certificate":"CN=Анна"}',
+  ]);
+});
+
+it.each([
+  ['no stored settings', undefined, 64_000],
+  ['64 kilobytes', { maxsize: 64 }, 65_536],
+])('with %s goes on in the next file at the limit', (_, settings, limit) => {
+  const file = newFile();
+  const journal = new JournalWriter(file, settings);
+  const [line] = (journal.info({ title: '' }), linesIn(file));
+  const room = limit - 2 * (line!.length + 1);
+  journal.info({ title: 'x'.repeat(room) });
+  expect(statSync(file).size).toBe(limit);
+  journal.info({ title: 'next' });
+  expect(readdirSync(dirname(file))).toEqual(['quorvex.1.log', 'quorvex.log']);
+  new JournalWriter(file, settings).info({ title: 'after a restart' });
+  expect(linesIn(file.replace('.log', '.1.log'))).toHaveLength(2);
+});
+
+it('reads a damaged journal up to the damage, and writes on in a new file', async () => {
+  const file = newFile();
+  const journal = new JournalWriter(file);
+  for (const title of ['a', 'b']) journal.info({ title });
+  appendFileSync(file, '{"title":"tor');
+  journal.info({ title: 'c' });
+  const { data, errorMsg } = await readJournalFile(file);
+  expect(data?.journalFile).toMatchObject([
+    { id: '0', title: 'a', level: 'INFO' },
+    { id: '1', title: 'b' },
+  ]);
+  expect(errorMsg).toMatchObject({
+    title: 'Ошибка чтения журнала',
+    text: expect.stringMatching(/^readJournalFile: /),
+  });
+  expect(linesIn(file.replace('.log', '.1.log'))).toHaveLength(1);
+});
+
+it('finds the file changed last, and says when there is none', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'log-'));
+  await expect(getLastJournalFilename(folder)).rejects.toThrow('Не найден файл журнала');
+  for (const [name, time] of [
+    ['a.log', 5],
+    ['b.log', 9],
+    ['c.log', 9],
+  ] as const) {
+    writeFileSync(join(folder, name), '');
+    utimesSync(join(folder, name), time, time);
+  }
+  expect(await getLastJournalFilename(folder)).toBe(join(folder, 'b.log'));
+});
+
+it('exports chosen lines in the order of the file', async () => {
+  const [originFilepath, filepath] = [newFile(), newFile()];
+  writeFileSync(originFilepath, 'zero\r\none\ntwo\nthree\n');
+  const exported = async (...entries: string[]) =>
+    readFileSync(await saveEntriesToFile({ entries, originFilepath, filepath }), 'utf8');
+  expect(await exported('2', '0', '2')).toBe('zero\ntwo\n');
+  expect(await exported()).toBe('');
+  await expect(saveEntriesToFile({ entries: ['1'], originFilepath: '/none', filepath })).rejects.toThrow(
+    'ENOENT',
+  );
+});
