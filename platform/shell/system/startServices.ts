@@ -1,17 +1,86 @@
-import type { ShellOptions } from '../types';
+import { stat } from 'node:fs/promises';
+import { basename, dirname, resolve } from 'node:path';
+import type { Dialog, Notice, ShellOptions, Tray } from '../types';
+import { type HelperEvent, HelperProcess } from './HelperProcess';
+import { linux } from './linux/linux';
+import { mac } from './mac/mac';
+import type { System } from './System';
 import type { SystemServices } from './systemServices';
+import { windows } from './windows/windows';
 
-export function startServices(_options: ShellOptions, _isHeadless: boolean): SystemServices {
-  const none = () => Promise.resolve();
-  return {
-    askForPaths: () => Promise.resolve(undefined),
-    setTray: none,
-    isTrayShown: () => Promise.resolve(false),
-    notify: none,
-    openPath: none,
-    revealPath: none,
-    openLink: none,
-    registerUrlScheme: none,
-    close() {},
+const SYSTEMS: Partial<Record<NodeJS.Platform, System>> = { win32: windows, darwin: mac };
+/** What may be handed to the system to open: other schemes start programs. */
+const OPENED_SCHEMES = ['http:', 'https:', 'mailto:'];
+
+/** Dialogs, tray and notifications need a display; opening things is left to the system either way. */
+export function startServices(options: ShellOptions, isHeadless: boolean): SystemServices {
+  const system = SYSTEMS[process.platform] ?? linux;
+  const notices = new Map<number, Notice>();
+  let nextNotice = 1;
+  let tray: Tray | undefined;
+
+  const onEvent = (event: HelperEvent): void => {
+    if (event.event === 'trayChoice') tray?.onChoose(event.id);
+    else if (event.event === 'trayClick') tray?.onClick?.();
+    else notices.get(event.id)?.onClick?.();
   };
+  const showTray = async (): Promise<void> => {
+    const wanted = tray && { icon: tray.icon, tooltip: tray.tooltip, entries: tray.entries };
+    await helper.call('setTray', wanted ?? null);
+  };
+  const helper = new HelperProcess(system.helper, onEvent, () => {
+    if (tray) showTray().catch(() => {});
+  });
+
+  return {
+    async askForPaths(dialog) {
+      if (isHeadless) return undefined;
+      const { kind, title = '', filters = [] } = dialog;
+      return helper.call('dialog', { kind, title, filters, ...(await startPlace(dialog)) });
+    },
+    async setTray(wanted) {
+      if (isHeadless || (!tray && !wanted)) return;
+      tray = wanted;
+      await showTray();
+    },
+    isTrayShown: async () => tray !== undefined && (await helper.call('isTrayShown', null)),
+    async notify(notice) {
+      if (isHeadless) return;
+      const { title, text } = notice;
+      const { appName, icon } = options;
+      if (notice.onClick) notices.set(nextNotice, notice);
+      await helper.call('notify', { id: nextNotice++, title, text, appName, icon });
+    },
+    async openPath(path) {
+      await stat(path);
+      await system.open(resolve(path));
+    },
+    async revealPath(path) {
+      await stat(path);
+      const full = resolve(path);
+      if (system.reveal) return system.reveal(full);
+      // Without a file manager that can point at a file, its folder has to do.
+      await helper.call('reveal', { path: full }).catch(() => system.open(dirname(full)));
+    },
+    async openLink(url) {
+      const { protocol, href } = new URL(url);
+      if (!OPENED_SCHEMES.includes(protocol))
+        throw new Error(`links of the kind "${protocol}" are not opened`);
+      await system.open(href);
+    },
+    registerUrlScheme: (scheme, command) => system.registerUrlScheme(scheme, command, options),
+    close: () => helper.close(),
+  };
+}
+
+/** A folder to begin in and a proposed name, from one path whose last part may or may not exist. */
+async function startPlace({ kind, startPath }: Dialog): Promise<{ folder: string; name: string }> {
+  if (!startPath) return { folder: '', name: '' };
+  const isFolder = async (path: string): Promise<boolean> =>
+    (await stat(path).catch(() => undefined))?.isDirectory() ?? false;
+  const full = resolve(startPath);
+  if (await isFolder(full)) return { folder: full, name: '' };
+  const isBareName = basename(startPath) === startPath;
+  const folder = !isBareName && (await isFolder(dirname(full))) ? dirname(full) : '';
+  return { folder, name: kind === 'save' ? basename(startPath) : '' };
 }

@@ -1,0 +1,113 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { createInterface } from 'node:readline';
+
+/** What is asked of a helper, and what it gives. The three scripts answer to the same names. */
+export interface HelperCalls {
+  dialog: [
+    {
+      kind: 'files' | 'file' | 'folder' | 'save';
+      title: string;
+      /** An existing folder to begin in. */
+      folder: string;
+      /** A proposed file name, for saving. */
+      name: string;
+      filters: readonly { name: string; extensions: readonly string[] }[];
+    },
+    string[],
+  ];
+  setTray: [
+    { icon: string; tooltip: string; entries: readonly { id: string; label: string }[] } | null,
+    void,
+  ];
+  isTrayShown: [null, boolean];
+  notify: [{ id: number; title: string; text: string; appName: string; icon: string }, void];
+  reveal: [{ path: string }, void];
+}
+
+export type HelperEvent =
+  | { readonly event: 'trayChoice'; readonly id: string }
+  | { readonly event: 'trayClick' }
+  | { readonly event: 'noticeClick'; readonly id: number };
+
+export interface HelperProgram {
+  readonly program: string;
+  readonly args: readonly string[];
+  /** What to install when the program is missing. */
+  readonly hint: string;
+}
+
+const SETTLED_AFTER_MS = 2000;
+
+interface Waiting {
+  readonly resolve: (result: never) => void;
+  readonly reject: (reason: Error) => void;
+}
+
+/**
+ * A script with access to the system's own dialogs and tray: one JSON message a line, both ways. It starts with
+ * the first call and ends with this process, whose end closes its input.
+ */
+export class HelperProcess {
+  readonly #how: HelperProgram;
+  readonly #onEvent: (event: HelperEvent) => void;
+  /** It ended unasked after it had worked: what it showed is gone. */
+  readonly #onLost: () => void;
+  readonly #waiting = new Map<number, Waiting>();
+  #child: ChildProcess | undefined;
+  #nextId = 1;
+
+  constructor(how: HelperProgram, onEvent: (event: HelperEvent) => void, onLost: () => void) {
+    this.#how = how;
+    this.#onEvent = onEvent;
+    this.#onLost = onLost;
+  }
+
+  call<K extends keyof HelperCalls>(name: K, params: HelperCalls[K][0]): Promise<HelperCalls[K][1]> {
+    this.#child ??= this.#start();
+    const id = this.#nextId++;
+    return new Promise((resolve, reject) => {
+      this.#waiting.set(id, { resolve, reject });
+      this.#child?.stdin?.write(`${JSON.stringify({ id, name, params })}\n`);
+    });
+  }
+
+  close(): void {
+    this.#child?.stdin?.end();
+    this.#child = undefined;
+  }
+
+  #start(): ChildProcess {
+    const { program, args, hint } = this.#how;
+    const child = spawn(program, args, {
+      stdio: ['pipe', 'pipe', 'ignore'],
+      detached: process.platform !== 'win32',
+    });
+    const startedAt = Date.now();
+    const end = (reason: string): void => {
+      for (const { reject } of this.#waiting.values()) reject(new Error(reason));
+      this.#waiting.clear();
+      if (this.#child !== child) return;
+      this.#child = undefined;
+      // One that ends at once for want of something would do so again.
+      if (Date.now() - startedAt > SETTLED_AFTER_MS) this.#onLost();
+    };
+    child.on('error', () => end(`${program} cannot be started: ${hint}`));
+    child.on('exit', (code) => end(`${program} has ended (code ${code})`));
+    child.stdin.on('error', () => {});
+    createInterface({ input: child.stdout }).on('line', (line) => this.#hear(line));
+    child.unref();
+    return child;
+  }
+
+  #hear(line: string): void {
+    const message = JSON.parse(line) as HelperEvent | { id: number; result?: never; error?: string };
+    if ('event' in message) {
+      this.#onEvent(message);
+      return;
+    }
+    const waiting = this.#waiting.get(message.id);
+    this.#waiting.delete(message.id);
+    if (message.error !== undefined) waiting?.reject(new Error(message.error));
+    else waiting?.resolve(message.result as never);
+  }
+}

@@ -1,0 +1,17 @@
+import type { HelperProgram } from './HelperProcess';
+
+/** What is done differently on each system. */
+export interface System {
+  readonly helper: HelperProgram;
+  /** With the program that the system has for it. */
+  open(pathOrUrl: string): Promise<void>;
+  /** Undefined where the helper does it. */
+  readonly reveal?: (path: string) => Promise<void>;
+  registerUrlScheme(scheme: string, command: readonly string[], app: AppNames): Promise<void>;
+}
+
+export interface AppNames {
+  readonly appId: string;
+  readonly appName: string;
+  readonly icon: string;
+}

@@ -1,0 +1,25 @@
+import { spawn } from 'node:child_process';
+
+/**
+ * Runs a program to its end; rejects with what it said when it failed. Some programs that open a file stay until
+ * the file is closed: with `limitMs` one that is still running by then has done its part.
+ */
+export function run(program: string, args: readonly string[], limitMs?: number): Promise<void> {
+  return new Promise((resolve, reject) => {
+    const child = spawn(program, args, {
+      stdio: ['ignore', 'ignore', 'pipe'],
+      detached: limitMs !== undefined,
+    });
+    let output = '';
+    child.stderr.on('data', (text: Buffer) => (output = (output + text.toString()).slice(-500)));
+    const timer = limitMs === undefined ? undefined : setTimeout(resolve, limitMs);
+    child.on('error', reject);
+    child.on('exit', (code) => {
+      clearTimeout(timer);
+      if (code === 0) resolve();
+      // The last line tells the outcome; those before it, what was tried.
+      else reject(new Error(output.trim().split('\n').pop() || `${program} failed (code ${code})`));
+    });
+    if (limitMs !== undefined) child.unref();
+  });
+}

@@ -1,0 +1,27 @@
+import { run } from '../run';
+import type { System } from '../System';
+import helper from './helper.ps1?raw';
+
+const powershell = (script: string): string[] => [
+  '-NoProfile',
+  '-STA',
+  '-ExecutionPolicy',
+  'Bypass',
+  '-EncodedCommand',
+  Buffer.from(script, 'utf16le').toString('base64'),
+];
+
+export const windows: System = {
+  helper: { program: 'powershell.exe', args: powershell(helper), hint: 'Windows PowerShell is missing' },
+  open: (what) => run('rundll32.exe', ['url.dll,FileProtocolHandler', what]),
+  // Its exit code says nothing about success.
+  reveal: (path) => run('explorer.exe', [`/select,${path}`]).catch(() => {}),
+
+  async registerUrlScheme(scheme, command, { appName }) {
+    const key = `HKCU\\Software\\Classes\\${scheme}`;
+    const line = [...command, '%1'].map((word) => `"${word.replaceAll('"', '\\"')}"`).join(' ');
+    await run('reg.exe', ['add', key, '/ve', '/d', `URL:${appName}`, '/f']);
+    await run('reg.exe', ['add', key, '/v', 'URL Protocol', '/d', '', '/f']);
+    await run('reg.exe', ['add', `${key}\\shell\\open\\command`, '/ve', '/d', line, '/f']);
+  },
+};
