@@ -1,4 +1,4 @@
-import { concatBytes, toHex } from '../bytes';
+import { joinBytes, toHex } from '../bytes';
 
 /** One BER or DER value inside a longer text of bytes; `raw` and `body` are views, nothing is copied. */
 export interface BerValue {
@@ -128,7 +128,7 @@ export function childrenOf(value: BerValue): BerValue[] {
 export function octetsOf(value: BerValue, depth = 0): Uint8Array {
   if (!(value.tag & 0x20)) return value.body;
   if (depth > MAX_DEPTH) throw new BerError('The data is nested too deeply');
-  return concatBytes(...childrenOf(value).map((part) => octetsOf(part, depth + 1)));
+  return joinBytes(childrenOf(value).map((part) => octetsOf(part, depth + 1)));
 }
 
 /** The bytes of a BIT STRING, whose unused bits must be none; named bits are read with `namedBitsOf`. */

@@ -17,6 +17,7 @@ import {
 import { der, derInteger, derNull, derOctets, derOid, derSequence, derSetOf } from '../asn1/der';
 import { equalBytes } from '../bytes';
 import { encodePkcs8, parsePkcs8, type PrivateKey } from '../keys/privateKey';
+import { parseCertificate } from '../x509/certificate';
 import { readAlgorithm } from '../x509/signed';
 import { DamagedFileError, WrongPasswordError } from './errors';
 import { KeyUse, WorkLimit, passwordForms, pkcs12Key, type Password } from './password';
@@ -309,9 +310,12 @@ function encodeMac(authenticated: Uint8Array, password: string, family: Family):
   );
 }
 
+const ZODE_ALGORITHMS = '1.2.643.';
+
 /** Makes a file with the national algorithms for a ZODE key, with AES and SHA-256 for any other. */
 export function buildPkcs12({ key, certificates, password, friendlyName }: Pkcs12Fields): Uint8Array {
-  const family = key?.kind === 'node' ? 'common' : 'zode';
+  const owner = certificates[0] && parseCertificate(certificates[0]).publicKeyAlgorithm;
+  const family = (key ? key.kind === 'zode' : owner?.startsWith(ZODE_ALGORITHMS)) ? 'zode' : 'common';
   const localKeyId = key && certificates[0] ? hashBytes('sha1', certificates[0]) : undefined;
   const certificateBags = certificates.map((certificate, i) =>
     encodeBag(

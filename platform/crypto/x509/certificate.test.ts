@@ -2,7 +2,7 @@ import { X509Certificate } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import { beforeAll, describe, expect, it } from 'vitest';
 import { BerError } from '../asn1/ber';
-import { toHex } from '../bytes';
+import { fromHex, toHex } from '../bytes';
 import { parsePkcs8, publicKeyOfPrivate } from '../keys/privateKey';
 import { TestAuthority, openssl, testFile, testWorld, tryOpenssl, type TestKey } from '../test/openssl';
 import { buildCertificate, parseCertificate } from './certificate';
@@ -52,6 +52,16 @@ const VALUE_TEXTS = [
   [ExtensionOid.issuerSignTool, 'Средство\\nУЦ\\nСертификат 1\\nСертификат 2'],
 ] as const;
 
+/** How openssl understands the extensions above. */
+const SHOWN_BY_OPENSSL = [
+  /Key Usage: critical\s+Digital Signature, Non Repudiation, Decipher Only\n/,
+  /Extended Key Usage:\s+TLS Web Client Authentication, E-mail Protection\n/,
+  /email:ivan@example.ru, DNS:example.ru, IP Address:10.0.0.1, URI:https:\/\/example.ru\/a\n/,
+  /Policy: Class of Signing Tool KC2\n/,
+  /Signing Tool of Subject:\s+Криптопровайдер Кворвекс\n/,
+  /signTool *: Средство\s+cATool *: УЦ\s+signToolCert *: Сертификат 1\s+cAToolCert *: Сертификат 2\n/,
+];
+
 function makeKey(key: TestKey) {
   return parsePkcs8(new TestAuthority({ subject: '/CN=key', key }).key);
 }
@@ -68,7 +78,7 @@ describe('certificate requests', () => {
     const file = testFile('ours.req', toPem(der, 'CERTIFICATE REQUEST'));
     expect(tryOpenssl(['req', '-verify', '-noout', '-in', file]).errors).toMatch(/OK/);
     const shown = openssl(['req', '-text', '-noout', '-in', file, '-nameopt', 'utf8']).toString();
-    expect(shown).toMatch(/Криптопровайдер Кворвекс|CryptoPro|Signing Tool of Subject/);
+    for (const line of SHOWN_BY_OPENSSL) expect(shown).toMatch(line);
 
     const issued = parseCertificate(testWorld().issuer.issueOn(readFileSync(file)));
     expect(issued.subjectName).toBe(SUBJECT_TEXT);
@@ -200,6 +210,31 @@ describe('revocation lists', () => {
       tryOpenssl(['verify', '-crl_check_all', '-CRLfile', lists, '-CAfile', chainFile, file]);
     expect(verify(ivan.certificateFile).errors).toMatch(/certificate revoked/);
     expect(verify(anna512.certificateFile)).toMatchObject({ ok: true });
+  });
+});
+
+describe('indirect revocation lists', () => {
+  it('name the issuer of an entry also for the entries behind it', () => {
+    const [own, other, third] = ['CN=own', 'CN=other', 'CN=third'].map((text) =>
+      encodeName(parseNameText(text)),
+    );
+    const indirect = {
+      oid: ExtensionOid.issuingDistributionPoint,
+      critical: true,
+      value: fromHex('30038401ff'),
+    };
+    const fields = { issuer: own!, thisUpdate: NOW, nextUpdate: NOW, number: 1, signer: makeKey('ec') };
+    const revoked = [
+      { serial: 1n, time: NOW },
+      { serial: 2n, time: NOW, issuer: other },
+      { serial: 3n, time: NOW },
+      { serial: 4n, time: NOW, issuer: third },
+    ];
+    const list = parseRevocationList(buildRevocationList({ ...fields, revoked, extensions: [indirect] }));
+    const found = [own!, other!, third!].map((issuer) =>
+      [1, 2, 3, 4].filter((serial) => list.find({ issuer, serialBytes: Uint8Array.of(serial) })),
+    );
+    expect(found).toEqual([[1], [2, 3], [4]]);
   });
 });
 

@@ -212,6 +212,14 @@ function parseLine(line: string): NameAttribute {
   return { type, value: line.slice(at + 1) };
 }
 
+/** RFC 4514, 2.4: a backslash stands before a special character or before two hexadecimal digits of a byte of UTF-8. */
+const unescape = (value: string): string =>
+  value.replace(
+    /(?:\\[\da-f]{2})+|\\([ "#+,;<=>\\])/gi,
+    (escaped, character?: string) =>
+      character ?? Buffer.from(escaped.replaceAll('\\', ''), 'hex').toString('utf8'),
+  );
+
 /**
  * Reads a name written as text: `CN="Иванов ""Сокол""",C=RU` with commas or semicolons, which may also stand in
  * front, or one line per attribute. A separator inside an unquoted value belongs to it unless an attribute follows.
@@ -230,8 +238,10 @@ export function parseNameText(text: string): NameAttribute[] {
       at = key.next + quoted[0].length;
     } else {
       at = key.next;
-      while (at < trimmed.length && !(/[,;]/.test(trimmed[at]!) && keyAt(trimmed, at))) at++;
-      attributes.push({ type: key.type, value: trimmed.slice(key.next, at).trim() });
+      while (at < trimmed.length && !(/[,;]/.test(trimmed[at]!) && keyAt(trimmed, at))) {
+        at += trimmed[at] === '\\' ? 2 : 1;
+      }
+      attributes.push({ type: key.type, value: unescape(trimmed.slice(key.next, at).trim()) });
     }
   }
   return attributes;

@@ -13,7 +13,7 @@ import {
   type BerValue,
 } from '../asn1/ber';
 import { der, derInteger, derSequence, derTime } from '../asn1/der';
-import { equalBytes } from '../bytes';
+import { equalBytes, joinBytes } from '../bytes';
 import { signatureAlgorithmOf, type PrivateKey } from '../keys/privateKey';
 import {
   ExtensionOid,
@@ -23,7 +23,7 @@ import {
   type Extension,
   type TypedExtension,
 } from './extensions';
-import { readGeneralNames } from './generalNames';
+import { encodeGeneralName, readGeneralNames } from './generalNames';
 import { keep } from './lazy';
 import { friendlyName, nameText, sameName } from './names';
 import {
@@ -175,8 +175,11 @@ class RevocationList implements RevocationListData {
     let fromIssuer = sameName(this.issuer, issuer);
     if (!fromIssuer && !indirect) return undefined;
     const bytes = this.#entries;
+    // Finds out at native speed that a list does not hold the number; what it does find may be part of something else.
+    if (!Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length).includes(serial)) return undefined;
     for (let at = 0; at < bytes.length;) {
       const entry = headerAt(bytes, at);
+      if (entry.end > bytes.length) throw new BerError('The revocation list ends inside an entry');
       if (indirect) {
         // RFC 5280, 5.3.3: an entry without an issuer of its own has that of the entry before it.
         const named = readEntry(bytes, at).extensions.get(ExtensionOid.certificateIssuer);
@@ -201,13 +204,22 @@ class RevocationList implements RevocationListData {
 /** Reads one revocation list from its DER or BER encoding; throws `BerError` for anything else. */
 export const parseRevocationList = (der: Uint8Array): RevocationListData => new RevocationList(der);
 
+export interface NewEntry {
+  readonly serial: bigint;
+  readonly time: Date;
+  /** CRLReason by its number. */
+  readonly reason?: number;
+  /** DER of the Name; in indirect lists, for certificates of another issuer and for those that follow them. */
+  readonly issuer?: Uint8Array;
+}
+
 export interface RevocationListFields {
   /** DER of the Name. */
   readonly issuer: Uint8Array;
   readonly thisUpdate: Date;
   readonly nextUpdate: Date;
   readonly number: number | bigint;
-  readonly revoked: readonly { readonly serial: bigint; readonly time: Date; readonly reason?: number }[];
+  readonly revoked: readonly NewEntry[];
   readonly extensions?: readonly TypedExtension[];
   /** The issuer's private key. */
   readonly signer: PrivateKey;
@@ -216,24 +228,27 @@ export interface RevocationListFields {
 const plain = (oid: string, value: Uint8Array): Uint8Array =>
   encodeExtension({ oid, critical: false, value });
 
+function encodeEntry({ serial, time, reason, issuer }: NewEntry): Uint8Array {
+  const extensions: Uint8Array[] = [];
+  if (reason) extensions.push(plain(ExtensionOid.crlReason, der(Tag.enumerated, Uint8Array.of(reason))));
+  if (issuer) {
+    const value = derSequence(encodeGeneralName({ kind: 'directory', name: issuer }));
+    extensions.push(encodeExtension({ oid: ExtensionOid.certificateIssuer, critical: true, value }));
+  }
+  const rest = extensions.length > 0 ? [derSequence(...extensions)] : [];
+  return derSequence(derInteger(serial), derTime(time), ...rest);
+}
+
 /** Makes and signs a revocation list of version 2; gives its DER. */
 export function buildRevocationList(fields: RevocationListFields): Uint8Array {
-  const entries = fields.revoked.map(({ serial, time, reason }) =>
-    derSequence(
-      derInteger(serial),
-      derTime(time),
-      ...(reason
-        ? [derSequence(plain(ExtensionOid.crlReason, der(Tag.enumerated, Uint8Array.of(reason))))]
-        : []),
-    ),
-  );
+  const entries = fields.revoked.map(encodeEntry);
   const tbs = derSequence(
     derInteger(1),
     signatureAlgorithmOf(fields.signer).der,
     fields.issuer,
     derTime(fields.thisUpdate),
     derTime(fields.nextUpdate),
-    ...(entries.length > 0 ? [derSequence(...entries)] : []),
+    ...(entries.length > 0 ? [derSequence(joinBytes(entries))] : []),
     der(
       contextSet(0),
       derSequence(
