@@ -14,7 +14,11 @@ const NODE_ENTRIES = {
   cryptoThread: 'platform/crypto/cryptoThread.ts',
 };
 
-const PAGES = { index: 'src/pages/index.html', preloader: 'src/pages/preloader.html' };
+const PAGES = {
+  index: 'src/pages/index.html',
+  preloader: 'src/pages/preloader.html',
+  trouble: 'src/pages/trouble.html',
+};
 
 const isNewer = (file, than) => !existsSync(than) || statSync(file).mtimeMs > statSync(than).mtimeMs;
 

@@ -10,4 +10,10 @@ export const GLOBAL_OPTIONS = [
 
 export type GlobalOption = (typeof GLOBAL_OPTIONS)[number];
 
-export const isNotGlobalOption = (name: string): boolean => !GLOBAL_OPTIONS.some((option) => option === name);
+export const isGlobalOption = (name: string): name is GlobalOption =>
+  GLOBAL_OPTIONS.some((option) => option === name);
+
+export const isGlobalOption = (name: string): name is GlobalOption =>
+  GLOBAL_OPTIONS.some((option) => option === name);
+
+export const isNotGlobalOption = (name: string): boolean => !isGlobalOption(name);

@@ -1,4 +1,4 @@
-import { isNotGlobalOption } from '../../../constants/globalOptions';
+import { isGlobalOption } from '../../../constants/globalOptions';
 import { DEFAULT_DOCUMENTS_DIR, OSTREL_CRYPTO_LOG_BACK } from '../../../constants/paths';
 import type { ErrorMsg } from '../../../types/errors';
 import type { SettingsWorkerFunctions, WorkerHandlers } from '../../../types/messages';
@@ -19,7 +19,7 @@ const READING = { title: 'Ошибка получения значения на�
 /** The options that hold for the whole program, the crypto log and the place of the documents. */
 export const settingsFunctions: WorkerHandlers<SettingsWorkerFunctions> = {
   setGlobalOption: async ({ option, value }) => {
-    if (isNotGlobalOption(option)) {
+    if (!isGlobalOption(option)) {
       return { errorMsgs: journalled({ ...SAVING, text: `Такая опция не реализована: ${option}` }) };
     }
     try {
@@ -30,9 +30,9 @@ export const settingsFunctions: WorkerHandlers<SettingsWorkerFunctions> = {
     }
   },
   getGlobalOption: async (option) =>
-    isNotGlobalOption(option)
-      ? { errorMsgs: journalled({ ...READING, text: `Такая опция не реализована: ${option}` }) }
-      : { result: await dataBase.getGlobalOption(option) },
+    isGlobalOption(option)
+      ? { result: await dataBase.getGlobalOption(option) }
+      : { errorMsgs: journalled({ ...READING, text: `Такая опция не реализована: ${option}` }) },
   setupLogger: () => {
     startCryptoLog(OSTREL_CRYPTO_LOG_BACK);
     return {};
