@@ -35,6 +35,7 @@ describe('names', () => {
   });
 
   it.each([
+    ['UTF8String that holds windows-1251', 0x0c, 'c8e2e0ed'],
     ['BMPString', 0x1e, Buffer.from('Иван', 'utf16le').swap16()],
     [
       'UniversalString',

@@ -1,3 +1,4 @@
+import { isUtf8 } from 'node:buffer';
 import { BerError, Tag, childrenOf, expectTag, oidOf, readWhole, type BerValue } from '../asn1/ber';
 import { der, derOid, derSequence, derSetOf, derUtf8 } from '../asn1/der';
 import { equalBytes, toHex } from '../bytes';
@@ -75,11 +76,14 @@ function decodeUniversal(bytes: Buffer): string {
   return text;
 }
 
+/** What stands in place of UTF-8 in some old certificates; replacement characters would make different names equal. */
+const windows1251 = new TextDecoder('windows-1251');
+
 function decodeString(value: BerValue): string | undefined {
   const bytes = Buffer.from(value.body.buffer, value.body.byteOffset, value.body.length);
   switch (value.tag) {
     case Tag.utf8String:
-      return bytes.toString('utf8');
+      return isUtf8(bytes) ? bytes.toString('utf8') : windows1251.decode(bytes);
     case Tag.printableString:
     case Tag.ia5String:
     case Tag.numericString:

@@ -176,7 +176,8 @@ class RevocationList implements RevocationListData {
     if (!fromIssuer && !indirect) return undefined;
     const bytes = this.#entries;
     // Finds out at native speed that a list does not hold the number; what it does find may be part of something else.
-    if (!Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length).includes(serial)) return undefined;
+    if (!Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length).includes(Buffer.from(serial)))
+      return undefined;
     for (let at = 0; at < bytes.length;) {
       const entry = headerAt(bytes, at);
       if (entry.end > bytes.length) throw new BerError('The revocation list ends inside an entry');
