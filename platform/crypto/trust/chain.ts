@@ -1,9 +1,9 @@
 import { equalBytes } from '../bytes';
 import type { CertificateData } from '../x509/certificate';
 import { ExtensionOid } from '../x509/extensions';
-import { nameKey, sameName } from '../x509/names';
 import type { RevocationListData } from '../x509/revocationList';
 import { allowsNames } from './nameConstraints';
+import { isSameName } from './nameKeys';
 import type { OcspAnswer } from './ocsp';
 import { revocationStatus } from './revocation';
 import { isSignedBy } from './signedBy';
@@ -75,18 +75,6 @@ interface Path {
   readonly end?: 'untrustedRoot' | 'issuerNotFound' | 'badSignature';
 }
 
-/** Keys of names are asked for again and again, for each certificate of each store. */
-const keys = new WeakMap<CertificateData, { subject: string; issuer: string }>();
-
-function keysOf(certificate: CertificateData): { subject: string; issuer: string } {
-  let found = keys.get(certificate);
-  if (!found) {
-    found = { subject: nameKey(certificate.subject), issuer: nameKey(certificate.issuer) };
-    keys.set(certificate, found);
-  }
-  return found;
-}
-
 const isSame = (a: CertificateData, b: CertificateData): boolean => a === b || equalBytes(a.der, b.der);
 
 /** Whether the issuer's key is the one that the certificate names; undefined when one of them names none. */
@@ -102,13 +90,12 @@ function* findPaths(certificate: CertificateData, { intermediates, roots }: Chai
     one.isSelfSigned && roots.some((root) => isSame(root, one));
 
   const issuersOf = (child: CertificateData): CertificateData[] => {
-    const { issuer } = keysOf(child);
     const rank = (one: CertificateData): number => {
       const fits = fitsKeyId(child, one);
       return fits === undefined ? 1 : fits ? 0 : 2;
     };
     return [...roots, ...intermediates]
-      .filter((one) => keysOf(one).subject === issuer)
+      .filter((one) => isSameName(one.subject, child.issuer))
       .map((one) => ({ one, rank: rank(one) }))
       .sort((a, b) => a.rank - b.rank)
       .map(({ one }) => one);
@@ -143,7 +130,7 @@ function* findPaths(certificate: CertificateData, { intermediates, roots }: Chai
 }
 
 const isSameHolder = (a: CertificateData, b: CertificateData): boolean =>
-  equalBytes(a.spki, b.spki) && keysOf(a).subject === keysOf(b).subject;
+  equalBytes(a.spki, b.spki) && isSameName(a.subject, b.subject);
 
 /** The certificate first, then its issuers; ends before a root when an issuer is missing. */
 export function buildChain(certificate: CertificateData, stores: ChainStores): CertificateData[] {
@@ -174,7 +161,7 @@ export function validateChain(question: ChainQuestion): ChainResult {
   return { state: 'invalid', reason, links };
 }
 
-const isSelfIssued = ({ subject, issuer }: CertificateData): boolean => sameName(subject, issuer);
+const isSelfIssued = ({ subject, issuer }: CertificateData): boolean => isSameName(subject, issuer);
 
 function checkPath({ certificates, end }: Path, question: ChainQuestion): ChainLink[] {
   const { time, purpose = 'any' } = question;

@@ -1,8 +1,8 @@
 import { childrenOf, contextSet, readWhole, Tag, type BerValue } from '../asn1/ber';
 import type { CertificateData } from '../x509/certificate';
 import { ExtensionOid } from '../x509/extensions';
-import { sameName } from '../x509/names';
 import type { RevocationListData } from '../x509/revocationList';
+import { isSameName } from './nameKeys';
 import { isSignedBy } from './signedBy';
 
 /** Clocks of authorities and workstations differ by this much without anybody being at fault. */
@@ -36,7 +36,7 @@ export interface StatusQuestion {
 export function statusByList(list: RevocationListData, question: StatusQuestion): RevocationStatus {
   const { certificate, issuer, time, now } = question;
   const mayJudge =
-    sameName(list.issuer, certificate.issuer) &&
+    isSameName(list.issuer, certificate.issuer) &&
     isUnderstood(list) &&
     covers(list, certificate) &&
     list.thisUpdate.getTime() <= now.getTime() + CLOCK_SKEW_MS &&
