@@ -13,7 +13,4 @@ export type GlobalOption = (typeof GLOBAL_OPTIONS)[number];
 export const isGlobalOption = (name: string): name is GlobalOption =>
   GLOBAL_OPTIONS.some((option) => option === name);
 
-export const isGlobalOption = (name: string): name is GlobalOption =>
-  GLOBAL_OPTIONS.some((option) => option === name);
-
 export const isNotGlobalOption = (name: string): boolean => !isGlobalOption(name);
