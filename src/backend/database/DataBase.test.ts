@@ -1,7 +1,10 @@
-import { existsSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { execFile } from 'node:child_process';
+import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
+import { promisify } from 'node:util';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { bundled } from '../../../test/bundled';
 import { makeSecretKey, secretsIn } from '../secrets';
 import { DataBase, OpenError, runDbQuery, TABLE_VERSION_CURRENT, type DataBaseOptions } from '.';
 
@@ -108,6 +111,19 @@ describe('statements', () => {
     expect(dataBase.isTableExists('Preview')).toBe(false);
     expect(vi.mocked(console.error).mock.calls.flat().join()).not.toContain('my password');
   });
+});
+
+it('lets three processes read and write the same row without losing a change', async () => {
+  const file = newFile();
+  const dataBase = open({ file });
+  dataBase.executeCommand(`INSERT INTO user_params VALUES ('counter', '0')`, true);
+  const program = await bundled(join(import.meta.dirname, 'countUp.fixture.ts'));
+  const count = () => promisify(execFile)(process.execPath, [program, file, '100']);
+  await Promise.all([count(), count(), count()]);
+  rmSync(dirname(program), { recursive: true });
+  expect(dataBase.executeQuery(`SELECT value FROM user_params WHERE name = 'counter'`)).toEqual([
+    { value: '300' },
+  ]);
 });
 
 describe('secrets', () => {

@@ -1,0 +1,12 @@
+import { DataBase } from '.';
+
+/** One of several processes that raise the same number: file, how often. */
+const [file, times] = process.argv.slice(2);
+const dataBase = new DataBase({ file, role: 'worker' });
+const query = `SELECT value FROM user_params WHERE name = 'counter'`;
+for (let time = 0; time < Number(times); time++)
+  dataBase.transaction(() => {
+    const [row] = dataBase.executeQuery<{ value: string }>(query, true);
+    const command = `UPDATE user_params SET value = ? WHERE name = 'counter'`;
+    dataBase.executeCommand(command, true, Number(row?.value) + 1);
+  });
