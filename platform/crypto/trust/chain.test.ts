@@ -254,6 +254,10 @@ describe('revocation lists', () => {
       { oid: ExtensionOid.issuingDistributionPoint, critical: true, value: derSequence(...fields) },
     ],
   });
+  const later = { from: daysAway(-0.5) };
+  const changes: ListOptions = {
+    extensions: [{ oid: ExtensionOid.deltaCrlIndicator, critical: true, value: derInteger(1) }],
+  };
   const flag = (n: number): Uint8Array => der(context(n), Uint8Array.of(0xff));
   const part = (name: Uint8Array): Uint8Array => der(contextSet(0), der(contextSet(0), name));
 
@@ -284,7 +288,7 @@ describe('revocation lists', () => {
     ['a revoked certificate', [{ reason: 1 }], 'revoked'],
     ['one that only an old list names', [{ reason: 1, until: daysAway(-0.5) }, {}], 'revoked'],
     ['one on hold', [{ reason: 6 }], 'revoked'],
-    ['one whose hold was lifted', [{ reason: 6 }, { from: daysAway(-0.5) }], undefined],
+    ['one whose hold was lifted', [{ reason: 6 }, later], undefined],
     ['a list for other issuers too', [scope(flag(4))], 'revocationUnknown'],
     ['a list for some reasons', [scope(der(context(3), fromHex('0640')))], 'revocationUnknown'],
     ['a list of authorities alone', [scope(flag(2))], 'revocationUnknown'],
@@ -295,11 +299,10 @@ describe('revocation lists', () => {
       [scope(part(encodeGeneralName({ kind: 'uri', text: 'http://lists.example.ru/2.crl' })))],
       'revocationUnknown',
     ],
-    [
-      'a list of changes',
-      [{ extensions: [{ oid: ExtensionOid.deltaCrlIndicator, critical: true, value: derInteger(1) }] }],
-      'revocationUnknown',
-    ],
+    ['a list of changes', [changes], 'revocationUnknown'],
+    ['a list of changes that names the certificate', [{}, { ...changes, reason: 1 }], 'revoked'],
+    ['a list of changes that ends a hold', [{ reason: 6 }, { ...changes, ...later, reason: 8 }], undefined],
+    ['a list of changes that begins a hold', [{}, { ...changes, ...later, reason: 6 }], 'revoked'],
     [
       'a list with an unknown demand',
       [{ extensions: [{ oid: '1.2.3.4', critical: true, value: derOctets(fromHex('00')) }] }],

@@ -182,8 +182,9 @@ function checkPath({ certificates, end }: Path, question: ChainQuestion): ChainL
     const issuer = certificates[i + 1];
     if (!issuer || question.revocation === 'ignored') return { certificate, faults: [...faults] };
 
-    const { now = time, revocationLists = [], ocspResponses = [] } = question;
-    const status = revocationStatus({ certificate, issuer, time, now, revocationLists, ocspResponses });
+    const { now = time, revocationLists = [], ocspResponses = [], intermediates } = question;
+    const data = { revocationLists, ocspResponses, certificates: intermediates };
+    const status = revocationStatus({ certificate, issuer, time, now, ...data });
     if (status.state === 'revoked') {
       return { certificate, faults: [...faults, 'revoked'], revokedAt: status.revokedAt };
     }

@@ -11,6 +11,9 @@ export const CLOCK_SKEW_MS = 5 * 60_000;
 /** The one reason that can be taken back. */
 export const ON_HOLD = 6;
 
+/** In a list of changes: the hold of an earlier list has ended. */
+const TAKEN_BACK = 8;
+
 /** What one source says about a certificate at the time asked for. */
 export type RevocationStatus =
   | { readonly state: 'good'; readonly thisUpdate: Date }
@@ -38,18 +41,19 @@ export function statusByList(list: RevocationListData, question: StatusQuestion)
   const mayJudge =
     isSameName(list.issuer, certificate.issuer) &&
     isUnderstood(list) &&
-    covers(list, certificate) &&
     list.thisUpdate.getTime() <= now.getTime() + CLOCK_SKEW_MS &&
     (!issuer.keyUsage || issuer.keyUsage.includes('cRLSign')) &&
     isSignedBy(list, issuer);
   if (!mayJudge) return { state: 'unknown' };
-  const { thisUpdate } = list;
-  const isFresh = !!list.nextUpdate && isConclusive(question, thisUpdate, list.nextUpdate);
+  const { thisUpdate, nextUpdate } = list;
+  const good: RevocationStatus = { state: 'good', thisUpdate };
+  const isFresh = !!nextUpdate && isConclusive(question, thisUpdate, nextUpdate);
   const entry = list.find(certificate);
-  if (!entry) return isFresh ? { state: 'good', thisUpdate } : { state: 'unknown' };
-  // An old list proves nothing about those that it does not hold, but who is revoked stays so.
-  if (entry.reason === ON_HOLD && !isFresh) return { state: 'unknown' };
-  if (entry.time > time) return { state: 'good', thisUpdate };
+  if (!entry) return isFresh && covers(list, certificate) ? good : { state: 'unknown' };
+  if (entry.time > time) return good;
+  // Who is revoked stays so, however old the list is; a hold may have ended since.
+  if ((entry.reason === ON_HOLD || entry.reason === TAKEN_BACK) && !isFresh) return { state: 'unknown' };
+  if (entry.reason === TAKEN_BACK) return good;
   return { state: 'revoked', thisUpdate, revokedAt: entry.time, reason: entry.reason };
 }
 
@@ -65,20 +69,19 @@ export const isConclusive = (
   nextUpdate.getTime() >= time.getTime() - CLOCK_SKEW_MS &&
   thisUpdate.getTime() <= certificate.notAfter.getTime() + CLOCK_SKEW_MS;
 
-/** Lists of changes, lists for other issuers and lists with unknown demands are left aside. */
-const isUnderstood = (list: RevocationListData): boolean =>
-  !list.isDelta &&
-  !list.scope?.indirect &&
-  !list.scope?.onlySomeReasons &&
-  !list.scope?.onlyAttributeCertificates &&
-  [...list.extensions].every(
-    ([oid, { critical }]) => !critical || oid === ExtensionOid.issuingDistributionPoint,
-  );
+const HEEDED: readonly string[] = [ExtensionOid.issuingDistributionPoint, ExtensionOid.deltaCrlIndicator];
 
-function covers({ scope, extensions }: RevocationListData, certificate: CertificateData): boolean {
+/** Lists that hold other issuers' certificates too and lists with unknown demands are left aside. */
+const isUnderstood = ({ scope, extensions }: RevocationListData): boolean =>
+  !scope?.indirect && [...extensions].every(([oid, { critical }]) => !critical || HEEDED.includes(oid));
+
+/** Whether the certificate would stand in the list if it were revoked, for whatever reason. */
+function covers({ scope, extensions, isDelta }: RevocationListData, certificate: CertificateData): boolean {
+  if (isDelta) return false;
   if (!scope) return true;
   const isAuthority = certificate.basicConstraints?.ca ?? false;
   if (isAuthority ? scope.onlyUserCertificates : scope.onlyAuthorityCertificates) return false;
+  if (scope.onlySomeReasons || scope.onlyAttributeCertificates) return false;
   const list = childrenOf(
     readWhole(extensions.get(ExtensionOid.issuingDistributionPoint)!.value, Tag.sequence),
   );

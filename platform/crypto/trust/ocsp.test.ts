@@ -163,11 +163,11 @@ describe('OCSP answers', () => {
   });
 
   it('stand in for revocation lists in a chain', () => {
-    const answers = [ivan, revoked].map((about) => answerOf({ about }));
+    const answers = [answerOf({ options: ['-resp_no_certs'] }), answerOf({ about: revoked })];
     const ask = (certificate: CertificateData) =>
       validateChain({
         certificate,
-        intermediates: [read(issuer)],
+        intermediates: [issuer, world.ocspResponder].map(read),
         roots: [read(root)],
         ocspResponses: answers,
         revocationLists: world.revocationLists.slice(1).map(parseRevocationList),

@@ -1,3 +1,4 @@
+import type { CertificateData } from '../x509/certificate';
 import type { RevocationListData } from '../x509/revocationList';
 import { ON_HOLD, statusByList, type RevocationStatus, type StatusQuestion } from './listStatus';
 import { statusByAnswer, type OcspAnswer } from './ocsp';
@@ -6,14 +7,19 @@ import { statusByAnswer, type OcspAnswer } from './ocsp';
 export function revocationStatus({
   revocationLists,
   ocspResponses,
+  certificates,
   ...question
 }: StatusQuestion & {
   readonly revocationLists: readonly RevocationListData[];
   readonly ocspResponses: readonly OcspAnswer[];
+  /** Among them may be those of the OCSP responders. */
+  readonly certificates: readonly CertificateData[];
 }): RevocationStatus {
   const statuses = [
     ...revocationLists.map((list) => attempt(() => statusByList(list, question))),
-    ...ocspResponses.map((answer) => attempt(() => statusByAnswer(answer, { ...question, revocationLists }))),
+    ...ocspResponses.map((answer) =>
+      attempt(() => statusByAnswer(answer, { ...question, revocationLists, certificates })),
+    ),
   ].flatMap((status) => (status.state === 'unknown' ? [] : [status]));
   const latest = Math.max(...statuses.map(({ thisUpdate }) => thisUpdate.getTime()));
   const isInForce = (status: (typeof statuses)[number]): boolean =>
