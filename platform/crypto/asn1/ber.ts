@@ -131,6 +131,12 @@ export function octetsOf(value: BerValue, depth = 0): Uint8Array {
   return joinBytes(childrenOf(value).map((part) => octetsOf(part, depth + 1)));
 }
 
+/** As `octetsOf`, for a value that must be an OCTET STRING by its tag, whole or in pieces. */
+export function octetStringOf(value: BerValue | undefined): Uint8Array {
+  const whole = value?.tag === (Tag.octetString | 0x20) ? value : expectTag(value, Tag.octetString);
+  return octetsOf(whole);
+}
+
 /** The bytes of a BIT STRING, whose unused bits must be none; named bits are read with `namedBitsOf`. */
 export function bitStringOf(value: BerValue): Uint8Array {
   if (value.body[0] !== 0) throw new BerError('A bit string of whole bytes expected');

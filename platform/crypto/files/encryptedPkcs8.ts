@@ -1,4 +1,4 @@
-import { BerError, Tag, childrenOf, expectTag, octetsOf, readWhole } from '../asn1/ber';
+import { BerError, Tag, childrenOf, octetStringOf, readWhole } from '../asn1/ber';
 import { derOctets, derSequence } from '../asn1/der';
 import { encodePkcs8, parsePkcs8, type PrivateKey } from '../keys/privateKey';
 import { DamagedFileError, WrongPasswordError } from './errors';
@@ -8,7 +8,7 @@ import { decryptWithPassword, encryptWithPassword } from './passwordCipher';
 /** Throws `WrongPasswordError`, or `DamagedFileError` when the password is right and the key is not. */
 export function openEncryptedPkcs8(der: Uint8Array, password: string): PrivateKey {
   const [algorithm, data] = childrenOf(readWhole(der, Tag.sequence));
-  const encrypted = octetsOf(expectTag(data, Tag.octetString));
+  const encrypted = octetStringOf(data);
   const [form] = passwordForms(password);
   try {
     const plain = decryptWithPassword(algorithm, encrypted, form, new WorkLimit());

@@ -1,6 +1,6 @@
 import { isDeepStrictEqual } from 'node:util';
 import { describe, expect, it, vi } from 'vitest';
-import { BerError, contextSet } from '../asn1/ber';
+import { BerError, childrenOf, contextSet, octetsOf, readBer } from '../asn1/ber';
 import { der, derInteger, derNull, derOctets, derOid, derSequence } from '../asn1/der';
 import { concatBytes, fromHex, toHex } from '../bytes';
 import { parsePkcs8, type PrivateKey } from '../keys/privateKey';
@@ -91,12 +91,32 @@ describe('PKCS#12 files', () => {
     },
   );
 
-  it('that were changed are told apart from a wrong password', () => {
-    const file = exported(people.ivan(), PASSWORD, encryptedBy('gost89', 'md_gost12_512'));
+  it('in pieces of indefinite length, as some programs stream them, are opened', () => {
+    const file = exported(people.rsa(), PASSWORD);
+    const [version, authSafe, mac] = childrenOf(readBer(file)).map(({ raw }) => raw);
+    const [type, content] = childrenOf(readBer(authSafe!));
+    const bytes = octetsOf(childrenOf(content!)[0]!);
+    const endless = (tag: number, ...parts: Uint8Array[]): Uint8Array =>
+      concatBytes(Uint8Array.of(tag, 0x80), ...parts, Uint8Array.of(0, 0));
+    const pieces = endless(0x24, derOctets(bytes.subarray(0, 1000)), derOctets(bytes.subarray(1000)));
+    const streamed = endless(0x30, version!, endless(0x30, type!.raw, endless(0xa0, pieces)), mac!);
+    expect(openPkcs12(streamed, PASSWORD)).toEqual(openPkcs12(file, PASSWORD));
+  });
+
+  it.each<[string, Person, readonly string[]]>([
+    ['28147-89', 'ivan', encryptedBy('gost89', 'md_gost12_512')],
+    ['AES', 'rsa', []],
+    ['RC2 and triple DES', 'rsa', ['-legacy']],
+  ])('under %s that were changed are told apart from a wrong password', (_, person, more) => {
+    const file = exported(people[person](), PASSWORD, more);
     const changed = file.slice();
     changed[400]! ^= 1;
     expect(() => openPkcs12(changed, PASSWORD)).toThrow(DamagedFileError);
     expect(() => openPkcs12(changed, 'другой')).toThrow(WrongPasswordError);
+  });
+
+  it('are told from other files before a password is known', () => {
+    const file = exported(people.rsa(), PASSWORD);
     expect(() => expectPkcs12(file.subarray(0, 900))).toThrow(BerError);
     expect(() => expectPkcs12(people.ivan().certificate)).toThrow(BerError);
   });

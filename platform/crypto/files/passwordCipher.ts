@@ -7,7 +7,7 @@ import {
   childrenOf,
   expectTag,
   integerOf,
-  octetsOf,
+  octetStringOf,
   readBer,
   readWhole,
   type BerValue,
@@ -68,7 +68,7 @@ function decryptOld(
   const common = {
     hash: 'sha1' as const,
     password,
-    salt: octetsOf(expectTag(salt, Tag.octetString)),
+    salt: octetStringOf(salt),
     iterations: limit.spend(integerOf(expectTag(iterations, Tag.integer)), 'sha1', 'repeatedHash'),
   };
   const key = pkcs12Key({ ...common, use: KeyUse.key, length: scheme.keyLength });
@@ -90,7 +90,7 @@ function deriveKey(
   limit: WorkLimit,
 ): Uint8Array {
   const fields = childrenOf(readWhole(algorithm.parameters ?? new Uint8Array(), Tag.sequence));
-  const salt = octetsOf(expectTag(fields[0], Tag.octetString));
+  const salt = octetStringOf(fields[0]);
   const numbers = fields.filter(({ tag }) => tag === Tag.integer).map(integerOf);
   if (algorithm.oid === SCRYPT) {
     const [N = 0, r = 0, p = 0] = numbers.map(Number);

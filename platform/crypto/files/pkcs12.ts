@@ -9,6 +9,7 @@ import {
   contextSet,
   expectTag,
   integerOf,
+  octetStringOf,
   octetsOf,
   oidOf,
   readWhole,
@@ -87,8 +88,8 @@ function readMac(value: BerValue): MacData {
   if (!hash) throw new BerError(`The authentication code ${oid} is not supported`);
   return {
     hash,
-    digest: octetsOf(expectTag(digest, Tag.octetString)),
-    salt: octetsOf(expectTag(salt, Tag.octetString)),
+    digest: octetStringOf(digest),
+    salt: octetStringOf(salt),
     iterations: iterations ? integerOf(iterations) : 1n,
   };
 }
@@ -96,7 +97,7 @@ function readMac(value: BerValue): MacData {
 function readSafe(contentInfo: BerValue): Uint8Array | Encrypted {
   const [type, content] = fieldsOf(contentInfo);
   const oid = oidOf(expectTag(type, Tag.oid));
-  if (oid === CONTENT.data) return octetsOf(expectTag(explicit(content), Tag.octetString));
+  if (oid === CONTENT.data) return octetStringOf(explicit(content));
   if (oid !== CONTENT.encrypted) throw new BerError(`Contents of the kind ${oid} are not supported`);
   const [, encryptedInfo] = fieldsOf(explicit(content));
   const [, algorithm, data] = fieldsOf(encryptedInfo);
@@ -111,7 +112,7 @@ function readPfx(file: Uint8Array): Pfx {
   if (oidOf(expectTag(type, Tag.oid)) !== CONTENT.data) {
     throw new BerError('PKCS#12 files that are protected by a signature are not supported');
   }
-  const authenticated = octetsOf(expectTag(explicit(content), Tag.octetString));
+  const authenticated = octetStringOf(explicit(content));
   return {
     authenticated,
     safes: childrenOf(readWhole(authenticated, Tag.sequence)).map(readSafe),
@@ -201,7 +202,7 @@ function readBags(safeContents: Uint8Array, depth = 0): Bag[] {
 
 function encryptedKeyOf(value: BerValue): Encrypted {
   const [algorithm, data] = fieldsOf(value);
-  return { algorithm, data: octetsOf(expectTag(data, Tag.octetString)) };
+  return { algorithm, data: octetStringOf(data) };
 }
 
 /** Everything in the file that a password opens and that can be seen without one. */
@@ -224,7 +225,7 @@ function unlock({ algorithm, data }: Encrypted, password: Password, limit: WorkL
 function typedValue({ value }: Bag, expected: string): Uint8Array | undefined {
   const [type, content] = fieldsOf(value);
   if (oidOf(expectTag(type, Tag.oid)) !== expected) return undefined;
-  return octetsOf(expectTag(explicit(content), Tag.octetString));
+  return octetStringOf(explicit(content));
 }
 
 function readContents({ safes }: Pfx, password: Password, limit: WorkLimit): Pkcs12Contents {
