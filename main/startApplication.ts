@@ -6,7 +6,7 @@ import { WorkerRouter } from '../src/backend/backendDriver/WorkerRouter';
 import { failure, messageOf } from '../src/backend/failure';
 import { getHeaderFields, sendPOSTRequest } from '../src/backend/httpTransport';
 import { logger } from '../src/backend/journal';
-import { OSTREL_CRYPTO_LOG_MAIN } from '../src/constants/paths';
+import { APP_DIR, OSTREL_CRYPTO_LOG_MAIN } from '../src/constants/paths';
 import type { Application } from './Application';
 import { BusyStack } from './BusyStack';
 import { handOver, URL_SCHEME } from './handOver';
@@ -38,7 +38,7 @@ export async function startApplication({ shell, instance, start }: Beginning): P
       void pendingAPIOperations.forget(worker);
     },
   });
-  const worker = (file: string) => join(import.meta.dirname, file);
+  const entry = (file: string) => join(APP_DIR, 'dist', file);
   const attach = (role: 'backend' | 'mailer') => (child: ChildProcess) =>
     router.setupBackendApiRetranslator(child, role);
   const onTrouble = (name: string): void => {
@@ -52,9 +52,9 @@ export async function startApplication({ shell, instance, start }: Beginning): P
     router,
     isBusy,
     pendingAPIOperations,
-    backendDriver: new BackendDriver(worker('backendWorker.js'), { attach: attach('backend'), onTrouble }),
+    backendDriver: new BackendDriver(entry('backendWorker.js'), { attach: attach('backend'), onTrouble }),
     mailerDriver: new SecondaryDriver(
-      worker('mailerWorker.js'),
+      entry('mailerWorker.js'),
       { attach: attach('mailer'), onTrouble },
       'Mailer',
     ),
@@ -72,7 +72,7 @@ export async function startApplication({ shell, instance, start }: Beginning): P
   app.starts.add(start);
   instance.onSecondStart((next) => app.starts.add(next));
 
-  const command = [process.execPath, join(import.meta.dirname, 'main.js')];
+  const command = [process.execPath, entry('main.js')];
   await Promise.all([
     openWindows(app),
     showTray(app),

@@ -1,0 +1,86 @@
+import { statSync, existsSync, mkdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import { waitFor, Workstation } from './workstation';
+
+let station: Workstation;
+beforeEach(() => {
+  station = new Workstation();
+});
+afterEach(() => station.end());
+
+const worker = (name: 'Backend' | 'Mailer'): number =>
+  Number(
+    [...station.output.matchAll(new RegExp(`${name} process started with PID: (\\d+)`, 'g'))].at(-1)?.[1],
+  );
+
+describe('the program', () => {
+  it('starts on an empty home folder, keeps its data to the owner and writes a line from each process', async () => {
+    await station.start();
+    const titles = await waitFor(() => {
+      const lines = station.journal().map(({ title }) => title);
+      return lines.length >= 3 && lines;
+    }, 'three journal lines');
+    expect(titles.sort()).toEqual([
+      'Программа запущена',
+      'Процесс рассылок запущен',
+      'Фоновый процесс запущен',
+    ]);
+    for (const name of ['', 'db', 'logs', 'Documents', 'provider']) {
+      expect(statSync(join(station.data, name)).mode & 0o777, name).toBe(0o700);
+    }
+    expect(statSync(join(station.data, 'secret.key')).mode & 0o777).toBe(0o600);
+  });
+
+  it('leaves no process behind when it is killed', async () => {
+    await station.start();
+    await waitFor(() => station.processes().length > 3, 'workers and browser');
+    station.process.kill('SIGKILL');
+    await waitFor(() => station.processes().length === 0, 'the end of everything it started', 1000);
+  });
+
+  it('hands a second start to the first, also while the page is loading', async () => {
+    const folder = join(station.home, 'Договоры');
+    mkdirSync(folder);
+    writeFileSync(join(folder, 'счёт.pdf'), 'x');
+    const loading = station.start();
+    await waitFor(() => existsSync(join(station.data, 'db')), 'the first start');
+    const second = station.launch(['счёт.pdf'], folder);
+    expect(await new Promise((resolve) => second.once('exit', resolve))).toBe(0);
+    const page = await loading;
+    await page.waitForFunction(() => document.body.textContent.includes('счёт.pdf'));
+    station.launch(['quorvex://diagnostics?id=1']);
+    await waitFor(
+      () => station.journal().some(({ text }) => text === 'handleAPICalls: quorvex://diagnostics'),
+      'the command',
+    );
+    expect(await page.getByText('счёт.pdf').count()).toBe(1);
+  });
+});
+
+describe('a worker', () => {
+  it('that is killed is started again; calls are answered before and after', async () => {
+    const page = await station.start();
+    await page.waitForFunction(() => document.body.textContent.includes('Documents'));
+    const pid = worker('Backend');
+    process.kill(pid, 'SIGKILL');
+    await waitFor(() => worker('Backend') !== pid, 'a new worker');
+    await page.reload();
+    await page.waitForFunction(() => document.body.textContent.includes('Documents'));
+  });
+});
+
+describe('a page', () => {
+  it('can neither send nor hear a name that is not in the map, nor lead away', async () => {
+    const page = await station.start();
+    const heard: string[] = [];
+    page.on('console', (message) => heard.push(message.text()));
+    await page.evaluate(() => {
+      window.quorvex.getFromMain('secrets', () => {});
+      window.quorvex.sendToMain('secrets', 1);
+      location.href = 'https://example.org/';
+    });
+    await waitFor(() => heard.includes('invalid channel: secrets'), 'the refusal');
+    expect(page.url()).toContain('index.html');
+  });
+});

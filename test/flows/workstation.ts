@@ -1,0 +1,119 @@
+import { spawn, type ChildProcess } from 'node:child_process';
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { chromium, type Browser, type Page } from 'playwright-core';
+
+const ROOT = join(import.meta.dirname, '..', '..');
+
+export async function waitFor<T>(
+  look: () => T | Promise<T>,
+  what: string,
+  patienceMs = 20_000,
+): Promise<NonNullable<T>> {
+  const end = Date.now() + patienceMs;
+  for (;;) {
+    const found = await look();
+    if (found) return found;
+    if (Date.now() > end) throw new Error(`Waited in vain for ${what}`);
+    await new Promise((resolve) => setTimeout(resolve, 50));
+  }
+}
+
+/** The whole program as a user starts it, on folders of its own; its windows are there but unseen. */
+export class Workstation {
+  readonly home = mkdtempSync(join(tmpdir(), 'workstation-'));
+  readonly data = join(this.home, '.Ostrel', 'Quorvex ZODE 3');
+  process!: ChildProcess;
+  output = '';
+  private browser?: Browser;
+
+  constructor() {
+    for (const name of ['tmp', 'run']) mkdirSync(join(this.home, name), { mode: 0o700 });
+  }
+
+  /** Starts the program; a second call is a second start beside the first. */
+  launch(args: readonly string[] = [], folder = this.home): ChildProcess {
+    const env = {
+      ...process.env,
+      HOME: this.home,
+      TMPDIR: join(this.home, 'tmp'),
+      XDG_RUNTIME_DIR: join(this.home, 'run'),
+      LANG: 'ru_RU.UTF-8',
+      DISPLAY: '',
+      QUORVEX_TEST: '1',
+    };
+    const child = spawn(process.execPath, [join(ROOT, 'dist', 'main.js'), ...args], { cwd: folder, env });
+    for (const stream of [child.stdout, child.stderr]) {
+      stream.setEncoding('utf8').on('data', (text: string) => (this.output += text));
+    }
+    return child;
+  }
+
+  async start(args?: readonly string[], folder?: string): Promise<Page> {
+    rmSync(join(this.data, 'browser', 'DevToolsActivePort'), { force: true });
+    this.process = this.launch(args, folder);
+    return this.page('index.html');
+  }
+
+  /** Gives the page of a window, as soon as it is there. */
+  async page(name: string): Promise<Page> {
+    this.browser ??= await this.connect();
+    return waitFor(() => this.pages().find((page) => page.url().includes(name)), name);
+  }
+
+  pages(): Page[] {
+    return this.browser?.contexts().flatMap((context) => context.pages()) ?? [];
+  }
+
+  private async connect(): Promise<Browser> {
+    const file = join(this.data, 'browser', 'DevToolsActivePort');
+    const port = await waitFor(
+      () => existsSync(file) && readFileSync(file, 'utf8').split('\n')[0],
+      'the browser',
+    );
+    return chromium.connectOverCDP(`http://127.0.0.1:${port}`);
+  }
+
+  journal(): Record<string, string>[] {
+    const folder = join(this.data, 'logs');
+    if (!existsSync(folder)) return [];
+    const text = readdirSync(folder).map((name) => readFileSync(join(folder, name), 'utf8'));
+    return text
+      .join('')
+      .split('\n')
+      .filter(Boolean)
+      .map((line) => JSON.parse(line) as Record<string, string>);
+  }
+
+  /** Process ids of the program and everything it has started. */
+  processes(): number[] {
+    return readdirSync('/proc')
+      .filter((name) => /^\d+$/.test(name))
+      .filter((pid) => {
+        try {
+          const isDead = readFileSync(`/proc/${pid}/stat`, 'utf8').includes(') Z ');
+          const words = ['environ', 'cmdline']
+            .map((name) => readFileSync(`/proc/${pid}/${name}`, 'utf8'))
+            .join('\0');
+          return !isDead && Number(pid) !== process.pid && words.includes(this.home);
+        } catch {
+          return false;
+        }
+      })
+      .map(Number);
+  }
+
+  async end(): Promise<void> {
+    await this.browser?.close().catch(() => {});
+    for (const pid of this.processes()) {
+      try {
+        process.kill(pid, 'SIGKILL');
+      } catch {
+        // It has ended by itself in the meantime.
+      }
+    }
+    await waitFor(() => this.processes().length === 0, 'the end of all processes');
+    rmSync(this.home, { recursive: true, force: true, maxRetries: 5 });
+  }
+}
