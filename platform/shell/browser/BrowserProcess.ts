@@ -1,4 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process';
+import { rmSync } from 'node:fs';
+import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Readable, Writable } from 'node:stream';
 import { prepareProfile } from './prepareProfile';
@@ -102,6 +104,7 @@ export class BrowserProcess {
   static async start(settings: BrowserSettings): Promise<BrowserProcess> {
     for (let tries = 1; ; tries++) {
       prepareProfile(settings.profileFolder);
+      rmSync(join(settings.profileFolder, 'DevToolsActivePort'), { force: true });
       const browser = new BrowserProcess(settings);
       try {
         await browser.#prepare();

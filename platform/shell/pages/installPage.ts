@@ -178,7 +178,8 @@ export function installPage(setup: PageSetup, shared: Shared, script: (link: Pag
     if (event.defaultPrevented) return;
     if (!event.dataTransfer?.types.includes('Files') && isField(event.composedPath()[0])) return;
     event.preventDefault();
-    if (event.dataTransfer) event.dataTransfer.dropEffect = 'none';
+    // A drop right after entering an element still reaches it, whether or not "dragover" has come by then.
+    if (event.dataTransfer && event.type === 'dragover') event.dataTransfer.dropEffect = 'none';
   }
 
   // ---- frames: their scripts are off, so the page listens in them
@@ -196,6 +197,7 @@ export function installPage(setup: PageSetup, shared: Shared, script: (link: Pag
     view.addEventListener('keydown', holdUnusedKey);
     view.addEventListener('click', followLink);
     view.addEventListener('auxclick', followLink);
+    view.addEventListener('dragenter', holdDrop);
     view.addEventListener('dragover', holdDrop);
     view.addEventListener('drop', holdDrop);
     view.addEventListener('contextmenu', offerEditing);

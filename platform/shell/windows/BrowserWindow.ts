@@ -87,7 +87,8 @@ export class BrowserWindow implements ShellWindow {
           if (isNameAllowed(options.messages?.toMain ?? NOTHING, name)) this.#emit('message', { name, data });
         },
         link: (url) => {
-          if (!url.startsWith(`${host.origin}/`)) this.#emit('link', { url });
+          // A "file:" address is a file that was dropped on the page.
+          if (!url.startsWith(`${host.origin}/`) && !url.startsWith('file:')) this.#emit('link', { url });
         },
         guard: (message) => {
           if (message.kind === 'key') this.#emit('keyBlocked', { key: message.key });

@@ -1,0 +1,173 @@
+import { execFileSync } from 'node:child_process';
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { openTestShell, PNG, type TestShell } from './testing/openTestShell';
+import type { Dialog, ResourceRequest } from './types';
+
+const asked: ResourceRequest[] = [];
+let desk: TestShell;
+
+beforeAll(async () => {
+  vi.stubEnv('DISPLAY', '');
+  vi.stubEnv('WAYLAND_DISPLAY', '');
+  desk = await openTestShell({
+    findResource: (request) => {
+      asked.push(request);
+      const isKnown = request.url === 'cid:stamp@letter' || request.method === 'POST';
+      return Promise.resolve(isKnown ? { type: 'image/png', body: PNG } : undefined);
+    },
+  });
+});
+afterAll(() => desk.close());
+
+test('messages pass both ways with their bytes, and only under allowed names', async () => {
+  const { shellWindow, page } = await desk.open('');
+  const heard: unknown[] = [];
+  shellWindow.on('message', (message) => heard.push(message));
+  const sent = await page.evaluate(() => [
+    window.link.send('text', { номер: 1, bytes: new Uint8Array([0, 255]) }),
+    window.link.send('x reply::7 y'),
+    window.link.send('quit'),
+    window.link.listen('quit', () => {}) !== undefined,
+  ]);
+  expect(sent).toEqual([true, true, false, false]);
+  await vi.waitFor(() => expect(heard).toHaveLength(2));
+  expect(heard).toEqual([
+    { name: 'text', data: { номер: 1, bytes: new Uint8Array([0, 255]) } },
+    { name: 'x reply::7 y', data: undefined },
+  ]);
+
+  shellWindow.send('text', { files: [{ body: Buffer.from([7, 8]) }], date: new Date(0) });
+  await page.waitForFunction(() => window.heard.length === 1);
+  const back = await page.evaluate(() => {
+    const [{ files, date }] = window.heard as [{ files: [{ body: Uint8Array }]; date: string }];
+    return [files[0].body instanceof Uint8Array, ...files[0].body, date];
+  });
+  expect(back).toEqual([true, 7, 8, '1970-01-01T00:00:00.000Z']);
+});
+
+test('a page loaded anew hears what was sent meanwhile, also when it listens late', async () => {
+  const { shellWindow, page } = await desk.open('<script src="late.js"></script>');
+  const script = `window.late = new Promise((resolve) => window.link.listen('reply::late', resolve));`;
+  writeFileSync(join(desk.dataFolder, '..', 'late.js'), script);
+  const loaded = shellWindow.load(new URL(page.url()).pathname.slice(1));
+  shellWindow.send('reply::late', 'в срок');
+  await loaded;
+  expect(await page.evaluate('window.late')).toBe('в срок');
+});
+
+test('a page cannot leave, open windows or reach the network; links are only reported', async () => {
+  const { shellWindow, page } = await desk.open(`
+    <a id="site" href="https://example.com/a">1</a> <a id="mail" href="mailto:a@b.ru" target="_blank">2</a>
+    <iframe sandbox="allow-same-origin" srcdoc="<a href='https://example.com/letter'>3</a>
+      <img src='cid:stamp@letter'><script>parent.link.send('text', 'from a letter')</script>"></iframe>`);
+  const links: string[] = [];
+  const messages: unknown[] = [];
+  shellWindow.on('link', ({ url }) => links.push(url));
+  shellWindow.on('message', (message) => messages.push(message));
+  const address = page.url();
+  const letter = page.frameLocator('iframe');
+
+  await page.click('#site');
+  await page.click('#site', { modifiers: ['Control'] });
+  await page.click('#mail');
+  await letter.getByText('3').click();
+  await page.evaluate(() => void window.open('https://example.com/opened'));
+  const outside = await page.evaluate(async () => {
+    const answers = [fetch('https://example.com/data'), fetch('/../../etc/passwd'), fetch('/%2e%2e%2fdata')];
+    return Promise.all(
+      answers.map((answer) =>
+        answer.then(
+          ({ status }) => status,
+          () => 'refused',
+        ),
+      ),
+    );
+  });
+  expect(outside).toEqual(['refused', 404, 404]);
+  expect(await letter.locator('img').evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(1);
+
+  await page.evaluate(() => void (location.href = 'https://example.com/away'));
+  await vi.waitFor(() => expect(links).toContain('https://example.com/away'));
+  expect(links).toEqual([
+    'https://example.com/a',
+    'https://example.com/a',
+    'mailto:a@b.ru',
+    'https://example.com/letter',
+    'https://example.com/opened',
+    'https://example.com/away',
+  ]);
+  expect(page.url()).toBe(address);
+  expect(messages).toEqual([]);
+});
+
+test('large bodies go to the own origin by fetch', async () => {
+  const { page } = await desk.open('');
+  const size = await page.evaluate(async () => {
+    const answer = await fetch('/upload?name=1', { method: 'POST', body: new Uint8Array(3_000_000).fill(5) });
+    return (await answer.arrayBuffer()).byteLength;
+  });
+  expect(size).toBe(PNG.length);
+  const { body = new Uint8Array() } = asked.find(({ method }) => method === 'POST') ?? {};
+  expect([body.length, body[0], body.at(-1)]).toEqual([3_000_000, 5, 5]);
+});
+
+test('a menu gives the chosen entry, and edits where the selection is', async () => {
+  const { shellWindow, page } = await desk.open('<input value="договор">');
+  await page.click('input', { button: 'right' });
+  await page.getByRole('menuitem', { name: /Выделить всё|Select all/ }).click();
+  await vi.waitFor(async () => {
+    expect(await page.locator('input').evaluate((input: HTMLInputElement) => input.selectionEnd)).toBe(7);
+  });
+  const entries = [
+    { id: 'main', label: 'Сделать главной' },
+    { id: 'off', label: 'Закрыть', isDisabled: true },
+  ];
+  const first = shellWindow.popupMenu(entries);
+  const second = shellWindow.popupMenu(entries);
+  expect(await first).toBeUndefined();
+  await page.getByRole('menuitem', { name: 'Закрыть' }).click({ force: true });
+  await page.getByRole('menuitem', { name: 'Сделать главной' }).click();
+  expect(await second).toBe('main');
+});
+
+test('prints a page with its pictures and margins, but runs none of its scripts', async () => {
+  const html = `<!doctype html><h1>Письмо</h1><img src="cid:stamp@letter">
+    <script>document.body.textContent = 'подменено'</script>`;
+  asked.length = 0;
+  const bytes = await desk.shell.printToPdf({ html, header: 'Тема <b>&', footer: 'Распечатано' });
+  const file = join(desk.dataFolder, 'a.pdf');
+  writeFileSync(file, bytes);
+  const text = execFileSync('pdftotext', [file, '-'], { encoding: 'utf8' });
+  expect(text.split(/\s*\n\s*/).filter(Boolean)).toEqual(['Тема <b>&', 'Письмо', 'Распечатано']);
+  expect(asked.map(({ url }) => url)).toEqual(['cid:stamp@letter']);
+});
+
+test('after a crash of the browser the window is there again', async () => {
+  const { shellWindow } = await desk.open('снова');
+  const restored = new Promise((resolve) => shellWindow.on('restored', resolve));
+  await (
+    await desk.connect()
+  )
+    .newBrowserCDPSession()
+    .then((session) => session.send('Browser.crash'))
+    .catch(() => {});
+  await restored;
+  expect(await shellWindow.state()).toMatchObject({ isVisible: true });
+  const browser = await desk.connect();
+  const pages = browser.contexts().flatMap((context) => context.pages());
+  const texts = await Promise.all(pages.map((page) => page.textContent('body')));
+  expect(texts).toContain('снова');
+});
+
+test('without a display dialogs count as cancelled, unless a test answers them', async () => {
+  expect(await desk.shell.chooseFiles({})).toEqual([]);
+  const dialogs: Dialog[] = [];
+  const answered = await openTestShell({
+    testing: { answerDialog: (dialog) => (dialogs.push(dialog), ['/tmp/a.pdf']) },
+  });
+  expect(await answered.shell.chooseSavePath({ title: 'Сохранить' })).toBe('/tmp/a.pdf');
+  expect(dialogs).toEqual([{ kind: 'save', title: 'Сохранить' }]);
+  await answered.close();
+});

@@ -1,0 +1,67 @@
+import { spawn } from 'node:child_process';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { claimInstance } from './claimInstance';
+import type { Claim, Instance, Start } from './types';
+
+let folder: string;
+beforeEach(() => {
+  // Longer than the address of a socket may be.
+  folder = join(mkdtempSync(join(tmpdir(), 'instance-')), 'данные '.repeat(15));
+});
+afterEach(() => rmSync(join(folder, '..'), { recursive: true, force: true }));
+
+const startWith = (...args: string[]): Start => ({ args, folder: '/home/anna' });
+
+async function claimFirst(): Promise<Instance> {
+  const claim = await claimInstance(folder, startWith());
+  if (claim.state !== 'first') throw new Error(claim.state);
+  return claim.instance;
+}
+
+test('later starts reach the first one, once each, also those from before it listened', async () => {
+  const first = await claimFirst();
+  expect(await claimInstance(folder, startWith('договор.pdf'))).toEqual({ state: 'handedOver' });
+  const heard: Start[] = [];
+  first.onSecondStart((start) => heard.push(start));
+  await claimInstance(folder, startWith('quorvex://sign'));
+  expect(heard).toEqual([startWith('договор.pdf'), startWith('quorvex://sign')]);
+  await first.release();
+});
+
+test('of many starts after a crash one becomes the first, and hears of all the others', async () => {
+  await (await claimFirst()).release();
+  // A killed process leaves its socket's file behind.
+  const script = `require('net').createServer().listen('instance.socket', () => process.kill(process.pid, 'SIGKILL'))`;
+  rmSync(join(folder, 'instance.socket'), { force: true });
+  await new Promise((resolve) =>
+    spawn(process.execPath, ['-e', script], { cwd: folder }).on('exit', resolve),
+  );
+
+  const claims = await Promise.all(
+    Array.from({ length: 8 }, (_, index) => claimInstance(folder, startWith(String(index)))),
+  );
+  const [first, ...more] = claims.filter(
+    (claim): claim is Claim & { state: 'first' } => claim.state === 'first',
+  );
+  expect(more).toEqual([]);
+  const heard: Start[] = [];
+  first?.instance.onSecondStart((start) => heard.push(start));
+  expect(heard).toHaveLength(7);
+  await first?.instance.release();
+});
+
+test('a start during quitting waits and becomes the first', async () => {
+  const leaving = await claimFirst();
+  leaving.beginQuitting();
+  let isReleased = false;
+  setTimeout(() => {
+    isReleased = true;
+    void leaving.release();
+  }, 300);
+  const next = await claimFirst();
+  expect(isReleased).toBe(true);
+  await next.release();
+});

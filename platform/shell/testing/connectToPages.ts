@@ -1,0 +1,33 @@
+import { existsSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { type Browser, chromium, type Page } from 'playwright-core';
+
+const LIMIT_MS = 20_000;
+
+/** Playwright on the windows of a program, here or in a process of its own, whose shell is in test mode. */
+export async function connectToPages(dataFolder: string): Promise<Browser> {
+  const file = join(dataFolder, 'browser', 'DevToolsActivePort');
+  const limit = Date.now() + LIMIT_MS;
+  while (!existsSync(file)) {
+    if (Date.now() > limit) throw new Error(`no browser in test mode on ${dataFolder}`);
+    await wait(50);
+  }
+  const [port] = readFileSync(file, 'utf8').split('\n');
+  return chromium.connectOverCDP(`http://127.0.0.1:${port}`);
+}
+
+/** The window that shows this page, such as "index.html", once it has loaded. */
+export async function findPage(browser: Browser, name: string): Promise<Page> {
+  const limit = Date.now() + LIMIT_MS;
+  while (Date.now() < limit) {
+    const pages = browser.contexts().flatMap((context) => context.pages());
+    const found = pages.find((page) => new URL(page.url()).pathname === `/${name}`);
+    if (found) {
+      await found.waitForLoadState();
+      return found;
+    }
+    await wait(50);
+  }
+  throw new Error(`no window shows ${name}`);
+}
