@@ -7,6 +7,7 @@ export * from './format';
 export * from './getAvatarStyle';
 export * from './getSignFormat';
 export * from './lists';
+export * from './mailFlags';
 export * from './pageNumbers';
 export * from './toolbar';
 export * from './uuidv4';

@@ -1,0 +1,40 @@
+import type { Store } from './Store';
+
+/** Where a letter belongs: its source and its attachments are filed by it. */
+export interface MsgInfo {
+  readonly id: number;
+  readonly date: string | null;
+  readonly accountId: number;
+  readonly accountEmail: string | null;
+  readonly accountName: string | null;
+  readonly folderId: number;
+  readonly folderName: string | null;
+  readonly UID: number | null;
+  readonly messageId: string | null;
+}
+
+/** An empty record when the letter, its folder or its account is gone. */
+export function getMsgInfo(store: Store, previewId: number): MsgInfo | Partial<MsgInfo> {
+  const [info] = store.executeQuery<MsgInfo>(
+    `SELECT letter.id, letter.date, account.id AS accountId, account.email AS accountEmail,
+       account.name AS accountName, folder.id AS folderId, folder.decodedName AS folderName,
+       letter.UID, letter.messageId
+     FROM Preview AS letter
+       JOIN Folder AS folder ON folder.id = letter.folderId
+       JOIN MailAccount AS account ON account.id = folder.accountId
+     WHERE letter.id = ?`,
+    true,
+    previewId,
+  );
+  return info ?? {};
+}
+
+/** The Message-IDs that the letter refers to, in the order of its header. */
+export const getReferences = (store: Store, previewId: number): string[] =>
+  store
+    .executeQuery<{ refMessageId: string }>(
+      'SELECT refMessageId FROM "References" WHERE previewId = ? ORDER BY rowid',
+      false,
+      previewId,
+    )
+    .map(({ refMessageId }) => refMessageId);

@@ -1,0 +1,36 @@
+import { quoted, type TableName } from './schema';
+import type { Store } from './Store';
+
+/** Columns that name a row of the table without being bound to it, so that they may outlive it. */
+const NAMED_IN = {
+  MailAccount: [['Preview', 'accountId']],
+  Folder: [
+    ['Preview', 'folderId'],
+    ['ThreadByFolder', 'folderId'],
+  ],
+  Thread: [['Preview', 'threadId']],
+  Preview: [['Thread', 'endId']],
+} as const satisfies Partial<Record<TableName, readonly (readonly [TableName, string])[]>>;
+
+/**
+ * An id that no row of the table has ever had. The database itself gives freed ids out again: a new account would
+ * show the letters of a removed one, and an open tab would act on a letter that it does not show.
+ * To be called in the transaction that inserts the row.
+ */
+export function newId(store: Store, table: keyof typeof NAMED_IN): number {
+  const highest = [[table, 'id'] as const, ...NAMED_IN[table]].map(
+    ([place, column]) => `SELECT max(${quoted(column)}) AS id FROM ${quoted(place)}`,
+  );
+  const [row] = store.executeQuery<{ id: number | null }>(
+    `SELECT max(id) AS id FROM (${highest.join(' UNION ALL ')}
+       UNION ALL SELECT seq FROM sqlite_sequence WHERE name = ?)`,
+    true,
+    table,
+  );
+  const id = (row?.id ?? 0) + 1;
+  // The database keeps the highest id of some tables here, and lets others be noted beside them.
+  const noted = store.executeCommand('UPDATE sqlite_sequence SET seq = ? WHERE name = ?', true, id, table);
+  if (noted.changes === 0)
+    store.executeCommand('INSERT INTO sqlite_sequence (name, seq) VALUES (?, ?)', true, table, id);
+  return id;
+}

@@ -1,0 +1,63 @@
+import type { Moment } from './fileInfo';
+
+/** An attachment of a letter. */
+export interface MessageAttachment {
+  readonly previewId: number;
+  readonly contentType?: string | null;
+  readonly filename?: string | null;
+  /** The bytes as Base64 text. */
+  readonly content?: string | null;
+  /** Relative to the attachments folder; filled in by the store. */
+  readonly contentPath?: string | null;
+  readonly size?: number | null;
+  /** Only of inline parts: the name under which the letter's text shows them. */
+  readonly contentId?: string | null;
+}
+
+export interface StoredAttachment extends MessageAttachment {
+  readonly id: number;
+}
+
+/** A picture inside a letter being written or inside a mail signature. */
+export interface InlineImageRecord {
+  readonly contentType?: string;
+  readonly name: string;
+  /** The bytes as Base64 text. */
+  readonly content: string;
+  readonly size: number;
+  readonly contentId: string;
+  /** Only of signature pictures: the account, and the signature's id in the account's list. */
+  readonly mailAccountId?: number;
+  readonly signId?: string;
+}
+
+/** An attachment as the documents archive lists it, beside plain files. */
+export interface MailAttachmentEntry {
+  /** The path relative to the attachments folder. */
+  readonly id: string;
+  readonly path: string;
+  readonly size: number;
+  readonly name: string;
+  readonly dirname: string;
+  readonly extname: string;
+  /** The letter's date. */
+  readonly birthtime: Moment;
+  readonly content: string | null;
+  readonly contentId: string | null;
+  readonly contentType: string | null;
+  readonly isOriginalFile: true;
+  readonly fromTmpDir: true;
+  readonly sourceMessageInfo: {
+    readonly from: string | null;
+    readonly accountName: string | null;
+    readonly subject: string | null;
+  };
+  readonly mtime?: undefined;
+  readonly atime?: undefined;
+  readonly ctime?: undefined;
+  readonly isFinal?: undefined;
+  readonly signProps?: undefined;
+  readonly reverseStatus?: undefined;
+  readonly mailAccountId?: undefined;
+  readonly signId?: undefined;
+}
