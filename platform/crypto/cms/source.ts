@@ -72,13 +72,14 @@ export function openStructure(place: Place): Source {
   }
 }
 
-const SPACE = 64;
-const END = 65;
-const WRONG = 66;
+const DIGIT = 0;
+const SPACE = 1;
+const END = 2;
+const WRONG = 3;
 
 const CODES = new Uint8Array(256).fill(WRONG);
 for (const char of 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/')
-  CODES[char.charCodeAt(0)] = 0;
+  CODES[char.charCodeAt(0)] = DIGIT;
 for (const char of ' \t\r\n') CODES[char.charCodeAt(0)] = SPACE;
 for (const char of '=-') CODES[char.charCodeAt(0)] = END;
 
@@ -104,19 +105,24 @@ class Base64Source implements Source {
     this.size = Math.floor((digits * 3) / 4);
   }
 
+  /** Gives the number of digits; works run by run, since this passes over every byte of the text. */
   private findParts(): number {
     const block = new Uint8Array(PART_DIGITS);
     let digits = 0;
     for (let at = this.skipPreamble(); ; at += block.length) {
       const length = this.text.read(at, block);
       for (let i = 0; i < length; i++) {
-        const code = CODES[block[i]!]!;
-        if (code === 0) {
-          if (digits++ % PART_DIGITS === 0) this.places.push(at + i);
-        } else if (code === END) {
+        const run = i;
+        while (i < length && CODES[block[i]!] === DIGIT) i++;
+        const next = Math.ceil(digits / PART_DIGITS) * PART_DIGITS;
+        if (digits + i - run > next) this.places.push(at + run + next - digits);
+        digits += i - run;
+        const code = i < length ? CODES[block[i]!] : SPACE;
+        if (code === WRONG) throw new BerError('Neither a binary structure nor Base64 text');
+        if (code === END) {
           this.places.push(at + i);
           return digits;
-        } else if (code === WRONG) throw new BerError('Neither a binary structure nor Base64 text');
+        }
       }
       if (length < block.length) {
         this.places.push(at + length);

@@ -1,0 +1,83 @@
+import { describe, expect, it } from 'vitest';
+import { fromHex } from '../bytes';
+import { parsePkcs8 } from '../keys/privateKey';
+import { testWorld } from '../test/openssl';
+import { parseCertificate } from '../x509/certificate';
+import { cadesLevel, evidenceOf, stampsOf } from './cades';
+import { decryptBytes, encryptBytes, readRecipients } from './envelopedData';
+import { sign } from './sign';
+import { encodeSignedData, readSignedData } from './signedData';
+import { findSignerCertificate, verifySigner } from './verifySigner';
+
+const { ivan } = testWorld();
+const certificate = parseCertificate(ivan.certificate);
+const privateKey = parsePkcs8(ivan.key);
+const text = Buffer.from('Договор');
+
+function readSignature(file: Uint8Array): string {
+  const signedData = readSignedData(file);
+  const outcomes = signedData.signers.map((signer) => {
+    void [cadesLevel(signer), evidenceOf(signer), stampsOf(signer, 'archive')];
+    const found = findSignerCertificate(signedData, signer) ?? certificate;
+    return verifySigner({ signedData, signer, certificate: found }).state;
+  });
+  return outcomes.join();
+}
+const decrypt = (file: Uint8Array) => decryptBytes({ from: file, keys: [{ certificate, privateKey }] });
+
+const SIGNED = '06092a864886f70d010702';
+const ENVELOPED = '06092a864886f70d010703';
+
+describe('a hostile file', () => {
+  it.each([
+    ['nothing', ''],
+    ['2 GB claimed in 20 bytes', `3084800000${SIGNED}a084`],
+    [
+      '2 GB of content claimed in a small file',
+      `3080${SIGNED}a080308002010131003080${'06092a864886f70d010701'}a080048480000000`,
+    ],
+    [
+      'nesting without end',
+      `3080${SIGNED}a0803080020101310030800609${'2a864886f70d010701'}a080${'2480'.repeat(30_000)}`,
+    ],
+    ['a length of six bytes', `3086ffffffffffff${SIGNED}`],
+    ['an encrypted file without recipients and content', `3080${ENVELOPED}a080308002010031000000`],
+    ['text', Buffer.from('-----BEGIN CMS-----\n!!!\n-----END CMS-----').toString('hex')],
+    ['Base64 of nothing but space', Buffer.from(`MIIB${'\n'.repeat(3_000_000)}AAAA`).toString('hex')],
+  ])('ends in an error within a moment: %s', (_, hex) => {
+    const file = fromHex(hex);
+    const start = performance.now();
+    expect(() => readSignature(file)).toThrow();
+    expect(() => readRecipients(file)).toThrow();
+    expect(performance.now() - start).toBeLessThan(500);
+  });
+
+  it('is read or refused soon and in order, however it is damaged', () => {
+    const content = { kind: 'bytes', bytes: text } as const;
+    const signature = encodeSignedData(sign({ certificate, privateKey, content }), 'DER');
+    const encrypted = encryptBytes({ from: text, recipients: [certificate], cipher: 'kuznyechik' });
+    let seed = 1;
+    const random = (below: number) => (seed = (seed * 48271) % 0x7fffffff) % below;
+    const start = performance.now();
+    const refusals = new Set<string>();
+    for (let round = 0; round < 3000; round++) {
+      for (const [file, read] of [
+        [signature, readSignature],
+        [encrypted, decrypt],
+      ] as const) {
+        const damaged = file.slice(0, random(4) ? file.length : random(file.length));
+        for (let i = random(4); i >= 0; i--) damaged[random(damaged.length)] = random(256);
+        try {
+          read(damaged);
+        } catch (error) {
+          refusals.add(String(error));
+        }
+      }
+    }
+    // Slips of our own code would complain about missing values instead of the file.
+    expect([...refusals].filter((text) => /undefined|null|not a function|array length/i.test(text))).toEqual(
+      [],
+    );
+    expect(performance.now() - start).toBeLessThan(20_000);
+  });
+});
