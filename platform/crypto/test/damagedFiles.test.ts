@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { beforeAll, describe, it } from 'vitest';
+import { beforeAll, describe, expect, it } from 'vitest';
 import { decryptBytes, readRecipients } from '../cms/envelopedData';
 import { encodeSignedData, readSignedData } from '../cms/signedData';
 import { verifySigner } from '../cms/verifySigner';
@@ -145,7 +145,10 @@ const LONGEST_MS = 500;
 
 describe.each(Object.keys(readers) as (keyof typeof readers)[])('a damaged %s', (kind) => {
   it('ends in an error within a moment, or is read', () => {
-    readers[kind](seeds[kind]);
+    const whole = Buffer.from(seeds[kind]);
+    readers[kind](whole);
+    // The caller's bytes stay as they are, also those of a Buffer, whose `slice` does not copy.
+    expect(whole.equals(seeds[kind])).toBe(true);
     const damage = damager(kind.length);
     const samples = [
       ...HOSTILE,

@@ -1,0 +1,99 @@
+import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import { DataFormat, cms, configureProvider, utils, type pki } from '../index';
+import { openssl, serveWorld, testFile, testWorld, type TestWorld } from '../test/openssl';
+import { aProviderFolder, done, installHolder, trustWorld } from '../test/providerFolder';
+
+const { CadesType, SignedDataContentType, StampType } = cms;
+let world: TestWorld;
+let services: Awaited<ReturnType<typeof serveWorld>>;
+let ivan: pki.Certificate;
+
+beforeAll(async () => {
+  world = testWorld();
+  services = await serveWorld(world);
+  configureProvider(aProviderFolder());
+  trustWorld(world);
+  ivan = installHolder(world.ivan);
+});
+afterAll(() => services.close());
+
+const connection = (address: string): utils.ConnectionSettings =>
+  Object.assign(new utils.ConnectionSettings(), { Address: address });
+
+function cadesParams(type: cms.CadesType): cms.CadesParams {
+  const params = new cms.CadesParams();
+  params.cadesType = type;
+  params.connSettings = connection(services.stampUrl);
+  params.ocspSettings = connection(services.ocspUrl);
+  return params;
+}
+
+async function signAndLoad(params: cms.CadesParams | cms.TimestampParams, name: string, detached = false) {
+  const path = testFile(name, `Договор ${name}`);
+  const data = new cms.SignedData();
+  data.signParams = params;
+  data.policies = detached ? ['detached'] : [];
+  data.content = { type: SignedDataContentType.url, data: path };
+  await done((callback) => data.signAsync(ivan, callback));
+  await done((callback) => data.saveAsync(`${path}.sig`, DataFormat.DER, callback));
+  const loaded = new cms.SignedData();
+  await done((callback) => loaded.loadAsync(`${path}.sig`, DataFormat.DER, callback));
+  if (detached) loaded.content = { type: SignedDataContentType.url, data: path };
+  return { path, loaded, signer: loaded.signers(0) };
+}
+
+describe('CAdES signatures', () => {
+  it.each([
+    [CadesType.ctCadesT, [StampType.stSignature]],
+    [CadesType.ctCadesXLT1, [StampType.stSignature, StampType.stEscStamp]],
+    [CadesType.ctCadesA, [StampType.stSignature, StampType.stEscStamp, StampType.stArchive]],
+  ])('of type %s carry their stamps and evidence', async (type, stamps) => {
+    const { path, loaded, signer } = await signAndLoad(cadesParams(type), `cades-${type}`, type === 3);
+    expect([signer.isCades, signer.cadesType]).toEqual([true, type]);
+    expect(await done<boolean>((callback) => loaded.verifyAsync(callback, signer))).toBe(true);
+    const kinds = [1, 2, 4, 8] as const;
+    expect(kinds.filter((kind) => signer.timestamps(kind).length > 0)).toEqual(stamps);
+    for (const stamp of stamps.flatMap((kind) => signer.timestamps(kind))) {
+      expect(stamp.Verify()).toBe(0);
+      expect(stamp.TSACertificate?.subjectFriendlyName).toBe('Служба штампов времени');
+      expect(stamp.VerifyCertificate(stamp.TSACertificate!)).toBe(0);
+      expect(Math.abs(stamp.Time.getTime() - Date.now())).toBeLessThan(60_000);
+    }
+    const trust = await signer.checkTrust();
+    expect(trust.chain).toMatchObject({ state: 'valid' });
+    expect(trust.provenTime).toEqual(signer.timestamps(StampType.stSignature)[0]!.Time);
+
+    const content = type === 3 ? ['-content', path] : [];
+    const verify = ['cms', '-verify', '-binary', '-cades', '-inform', 'DER', '-in', `${path}.sig`];
+    openssl([...verify, ...content, '-CAfile', world.chainFile, '-out', '/dev/null']);
+  });
+
+  it('with evidence give the OCSP response about the signer', async () => {
+    const { signer } = await signAndLoad(cadesParams(CadesType.ctCadesXLT1), 'ocsp');
+    const response = signer.ocspResp!;
+    const responder = response.getOcspCert(signer.certificateValues)!;
+    expect(responder.subjectFriendlyName).toBe('OCSP');
+    expect([response.Status(), response.RespStatus, response.Verify(responder)]).toEqual([0, 0, 0]);
+    expect([0, -2146885614]).toContain(response.VerifyCertificate(responder));
+    expect(response.ProducedAt.getTime()).toBeGreaterThan(Date.now() - 60_000);
+    expect(response.NextUpdate().getTime()).toBeGreaterThan(Date.now());
+  });
+
+  it('a plain signature gets stamps on its data and on itself when they are asked for', async () => {
+    const params = new cms.TimestampParams();
+    params.stampType = StampType.stContent | StampType.stSignature;
+    params.connSettings = connection(services.stampUrl);
+    const { signer } = await signAndLoad(params, 'stamps', true);
+    for (const kind of [StampType.stContent, StampType.stSignature]) {
+      expect(signer.timestamps(kind).map((stamp) => stamp.Verify())).toEqual([0]);
+    }
+  });
+
+  it('fail with the reason when a service cannot be had', async () => {
+    const params = cadesParams(CadesType.ctCadesT);
+    params.connSettings = connection('');
+    await expect(signAndLoad(params, 'none')).rejects.toThrow('time-stamp service is missing');
+    params.connSettings = connection('http://127.0.0.1:1/');
+    await expect(signAndLoad(params, 'none')).rejects.toThrow('127.0.0.1:1');
+  });
+});
