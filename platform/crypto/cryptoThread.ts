@@ -1,13 +1,13 @@
 /** A thread of the pool: takes one call at a time and answers it; or one that answers a single blocking call. */
 import { parentPort, workerData } from 'node:worker_threads';
+import type { ThreadAnswer } from './threads/ThreadPool';
+import type { BlockingCall, ThreadCall } from './threads/cryptoThreads';
 import { threadFunctions } from './threads/functions';
-import type { BlockingCall, ThreadAnswer } from './threads/pool';
 
-type Run = (message: unknown) => unknown;
-
-async function answer(name: string, message: unknown): Promise<ThreadAnswer> {
+async function answer({ name, message }: ThreadCall): Promise<ThreadAnswer> {
   try {
-    return { result: await (threadFunctions[name as keyof typeof threadFunctions] as Run)(message) };
+    const run = threadFunctions[name] as (message: unknown) => unknown;
+    return { result: await run(message) };
   } catch (error) {
     return { error: error instanceof Error ? error : new Error(String(error)) };
   }
@@ -15,14 +15,14 @@ async function answer(name: string, message: unknown): Promise<ThreadAnswer> {
 
 const blocking = workerData as BlockingCall | null;
 if (blocking) {
-  const { name, message, port, done } = blocking;
-  void answer(name, message).then((reply) => {
+  const { port, done } = blocking;
+  void answer(blocking).then((reply) => {
     port.postMessage(reply);
     Atomics.store(done, 0, 1);
     Atomics.notify(done, 0);
   });
 } else {
-  parentPort?.on('message', ({ name, message }: { name: string; message: unknown }) => {
-    void answer(name, message).then((reply) => parentPort?.postMessage(reply));
+  parentPort?.on('message', (call: ThreadCall) => {
+    void answer(call).then((reply) => parentPort?.postMessage(reply));
   });
 }

@@ -1,6 +1,7 @@
 import { hashBytes } from '../algorithms/hash';
 import { equalBytes } from '../bytes';
-import { checkChain } from '../provider/chainCheck';
+import { chainOf, checkChain } from '../provider/chainCheck';
+import { runBlocking } from '../threads/cryptoThreads';
 import {
   checkOcspAnswer,
   findResponder,
@@ -15,6 +16,7 @@ import type { CertificateData } from '../x509/certificate';
 import { BaseObject } from './baseObject';
 import { Certificate } from './certificate';
 import type { CertificateCollection } from './collections';
+import { connectionOf, type ConnectionSettings } from './connectionSettings';
 import { CPCertStatus, CPCrlReason, type CPRespStatus } from './enums';
 import { BAD_SIGNATURE, validityCode } from './validityCode';
 
@@ -49,11 +51,25 @@ const entryIndexOf = (answer: OcspAnswer, certificate: CertificateData): number 
       equalBytes(issuerNameHash, hashBytes(hash, certificate.issuer)),
   );
 
+/** Asks the given service, else the one that the certificate names. The calling thread waits for the answer. */
+function ask({ data, handle }: Certificate, settings?: ConnectionSettings): OcspHandle {
+  const { companions } = handle;
+  const [certificate, issuer] = chainOf({ certificate: data, companions });
+  if (!certificate || !issuer) throw new Error('No OCSP service answers for a root certificate');
+  const message = { certificate: certificate.der, issuer: issuer.der, service: connectionOf(settings) };
+  return {
+    ...parseOcspResponse(runBlocking('askOcsp', message)),
+    subject: { certificate, issuer },
+    companions,
+  };
+}
+
 /** An OCSP response. */
 export class OCSP extends BaseObject<OcspHandle> {
-  constructor(responseOrHandle: Uint8Array | OcspHandle) {
-    if (responseOrHandle instanceof Uint8Array) super(parseOcspResponse(responseOrHandle));
-    else if (typeof responseOrHandle?.status === 'number') super(responseOrHandle);
+  constructor(source: Certificate | Uint8Array | OcspHandle, settings?: ConnectionSettings) {
+    if (source instanceof Certificate) super(ask(source, settings));
+    else if (source instanceof Uint8Array) super(parseOcspResponse(source));
+    else if (typeof source?.status === 'number') super(source);
     else throw new TypeError('OCSP::constructor: Wrong input param');
   }
 

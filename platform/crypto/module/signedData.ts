@@ -5,7 +5,7 @@ import { concatBytes, fromHex } from '../bytes';
 import { log } from '../provider/log';
 import { prepareSigning } from '../provider/signing';
 import { signNow, type SignMessage } from '../threads/functions';
-import { runInThread, runBlocking } from '../threads/pool';
+import { runInThread, runBlocking } from '../threads/cryptoThreads';
 import { parseCertificate } from '../x509/certificate';
 import { BaseObject } from './baseObject';
 import { report, type Callback } from './callbacks';

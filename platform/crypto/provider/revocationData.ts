@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
 import { join } from 'node:path';
-import { sendRequest, type SendRequest } from '../trust/http';
+import { HttpError, sendRequest, type SendRequest } from '../trust/http';
 import { requestOcsp, type OcspAnswer } from '../trust/ocsp';
 import type { CertificateData } from '../x509/certificate';
 import { toDer } from '../x509/pem';
@@ -62,12 +62,13 @@ export class RevocationData {
   private once(url: string, mark: string, request: () => Promise<void>): Promise<boolean> {
     const running = this.underWay.get(mark);
     if (running) return running;
-    if ((this.pauses.get(url) ?? 0) > Date.now()) return Promise.resolve(false);
+    if ([url, mark].some((key) => (this.pauses.get(key) ?? 0) > Date.now())) return Promise.resolve(false);
     const started = request()
       .then(
         () => true,
         (error: unknown) => {
-          this.pauses.set(url, Date.now() + PAUSE_MS);
+          // A service that is out of reach has nothing to say about other certificates either.
+          this.pauses.set(error instanceof HttpError ? url : mark, Date.now() + PAUSE_MS);
           log('warning', 'No revocation data', error);
           return false;
         },
@@ -79,7 +80,15 @@ export class RevocationData {
 
   private async askOcsp(url: string, certificate: CertificateData, issuer: CertificateData): Promise<void> {
     const service = { url, timeoutMs: TIMEOUT_MS };
-    const { answer } = await requestOcsp({ certificate, issuer, service, now: new Date(), send: this.send });
+    const { answer, verdict } = await requestOcsp({
+      certificate,
+      issuer,
+      service,
+      now: new Date(),
+      send: this.send,
+      revocationLists: this.lists,
+    });
+    if (verdict.state === 'unknown') throw new Error('The OCSP service does not know the certificate');
     this.answers.set(certificate.thumbprint, answer);
   }
 

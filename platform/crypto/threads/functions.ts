@@ -11,6 +11,8 @@ import { signWithStamps, type StampOrder } from '../cms/signWithStamps';
 import { readSignedData, writeContent, writeSignedData, type SignedData } from '../cms/signedData';
 import { verifySigner, type SignerCheck } from '../cms/verifySigner';
 import { parsePkcs8 } from '../keys/privateKey';
+import type { ServiceConnection } from '../trust/http';
+import { requestOcsp } from '../trust/ocsp';
 import { parseCertificate } from '../x509/certificate';
 import { parseRevocationList } from '../x509/revocationList';
 
@@ -52,6 +54,12 @@ export interface DecryptMessage {
   readonly from: Place;
   readonly target: string;
   readonly keys: readonly { readonly certificate: Uint8Array; readonly pkcs8: Uint8Array }[];
+}
+
+export interface OcspMessage {
+  readonly certificate: Uint8Array;
+  readonly issuer: Uint8Array;
+  readonly service?: ServiceConnection;
 }
 
 const certificates = (list: readonly Uint8Array[]) => list.map(parseCertificate);
@@ -100,6 +108,12 @@ export const threadFunctions = {
 
   encrypt({ recipients, target, ...request }: EncryptMessage): void {
     encryptFile({ ...request, recipients: certificates(recipients) }, target);
+  },
+
+  /** The answer (DER) of the certificate's OCSP service, or of the given one. */
+  async askOcsp({ certificate, issuer, service }: OcspMessage): Promise<Uint8Array> {
+    const subject = { certificate: parseCertificate(certificate), issuer: parseCertificate(issuer) };
+    return (await requestOcsp({ ...subject, service, now: new Date() })).answer.der;
   },
 
   recipients: (from: Place): RecipientId[] => readRecipients(from),

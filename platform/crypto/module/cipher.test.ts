@@ -1,0 +1,79 @@
+import { readFileSync } from 'node:fs';
+import { beforeAll, describe, expect, it } from 'vitest';
+import { DataFormat, EncryptAlg, configureProvider, pki } from '../index';
+import { openssl, testFile, testWorld, type TestWorld } from '../test/openssl';
+import { aProviderFolder, done, installHolder } from '../test/providerFolder';
+
+let world: TestWorld;
+let path: string;
+
+beforeAll(() => {
+  world = testWorld();
+  path = testFile('secret.txt', 'Тайна\n'.repeat(50));
+  configureProvider(aProviderFolder());
+  installHolder(world.ivan);
+});
+
+function encryptFor(holders: readonly { certificate: Uint8Array }[], policy = 'kupCheckKeyEnc') {
+  const cipher = new pki.Cipher();
+  const recipients = new pki.CertificateCollection();
+  for (const { certificate } of holders) recipients.push(pki.Certificate.import(certificate));
+  cipher.kuPolicy = policy;
+  cipher.recipientsCerts = recipients;
+  return (algorithm: EncryptAlg, format: DataFormat, target: string) =>
+    done((callback) => cipher.encryptAsync(path, target, callback, algorithm, format));
+}
+
+const decrypt = (from: string, policy = 'kupCheckKeyEnc'): Promise<string> => {
+  const cipher = new pki.Cipher();
+  cipher.kuPolicy = policy;
+  const target = `${from}.out`;
+  return done((callback) => cipher.decryptAsync(from, target, callback)).then(() =>
+    readFileSync(target, 'utf8'),
+  );
+};
+
+describe('a file', () => {
+  it.each([
+    [EncryptAlg.ZODE_28147, DataFormat.PEM],
+    [EncryptAlg.ZODE_R3412_2015_M, DataFormat.DER],
+    [EncryptAlg.ZODE_R3412_2015_K, DataFormat.PEM],
+  ])('encrypted with algorithm %s is opened by every recipient', async (algorithm, format) => {
+    const { ivan, anna512, rsa } = world;
+    const target = `${path}.${algorithm}.enc`;
+    await encryptFor([anna512, ivan, rsa])(algorithm, format, target);
+    const text = readFileSync(path, 'utf8');
+    expect(await decrypt(target)).toBe(text);
+    const inform = ['-inform', DataFormat[format]];
+    for (const { certificateFile, keyFile } of [ivan, anna512, rsa]) {
+      const key = ['-recip', certificateFile, '-inkey', keyFile];
+      expect(openssl(['cms', '-decrypt', '-binary', ...inform, '-in', target, ...key]).toString()).toBe(text);
+    }
+  });
+
+  it('is neither encrypted for nobody nor opened without a key', async () => {
+    const target = `${path}.other.enc`;
+    await expect(encryptFor([])(EncryptAlg.ZODE_28147, DataFormat.DER, target)).rejects.toThrow('nobody');
+    await encryptFor([world.anna512])(EncryptAlg.ZODE_28147, DataFormat.DER, target);
+    await expect(decrypt(target)).rejects.toThrow('not encrypted for any certificate');
+  });
+
+  it('needs certificates with the usage that the policy names', async () => {
+    const signer = world.issuer.issue({
+      subject: '/CN=Подписант',
+      extensions: ['keyUsage = digitalSignature'],
+    });
+    const target = `${path}.usage.enc`;
+    for (const [policy, usage] of [
+      ['kupCheckKeyEnc', 'keyEncipherment'],
+      ['kupDisableKeyEnc', 'keyAgreement'],
+    ] as const) {
+      const encrypting = encryptFor([world.ivan, signer], policy)(
+        EncryptAlg.ZODE_28147,
+        DataFormat.DER,
+        target,
+      );
+      await expect(encrypting).rejects.toThrow(`"Подписант" lacks the key usage ${usage}`);
+    }
+  });
+});

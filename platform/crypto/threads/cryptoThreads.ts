@@ -1,0 +1,69 @@
+import { existsSync } from 'node:fs';
+import { availableParallelism } from 'node:os';
+import { dirname, join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { MessageChannel, Worker, receiveMessageOnPort, type MessagePort } from 'node:worker_threads';
+import { ThreadPool, type ThreadAnswer } from './ThreadPool';
+import type { ThreadFunctions } from './functions';
+
+export interface ThreadCall {
+  readonly name: keyof ThreadFunctions;
+  readonly message: unknown;
+}
+
+/** What a thread gets that answers one call while its caller stands still. */
+export interface BlockingCall extends ThreadCall {
+  readonly port: MessagePort;
+  readonly done: Int32Array;
+}
+
+type Message<Name extends keyof ThreadFunctions> = Parameters<ThreadFunctions[Name]>[0];
+type Result<Name extends keyof ThreadFunctions> = Awaited<ReturnType<ThreadFunctions[Name]>>;
+
+/** Beside the bundled code in dist/, or in the dist/ of the source tree. */
+function threadFile(): string {
+  let folder = dirname(fileURLToPath(import.meta.url));
+  for (;;) {
+    for (const sub of ['.', 'dist']) {
+      const path = join(folder, sub, 'cryptoThread.js');
+      if (existsSync(path)) return path;
+    }
+    const parent = dirname(folder);
+    if (parent === folder) throw new Error('cryptoThread.js is missing: run node scripts/build.mjs');
+    folder = parent;
+  }
+}
+
+const pool = new ThreadPool(threadFile, Math.max(2, availableParallelism()));
+
+/** Runs an operation on files in a thread; as many run side by side as the computer has cores. */
+export function runInThread<Name extends keyof ThreadFunctions>(
+  name: Name,
+  message: Message<Name>,
+): Promise<Result<Name>> {
+  return pool.run({ name, message } satisfies ThreadCall) as Promise<Result<Name>>;
+}
+
+/** Longer than any network service is given to answer. */
+const BLOCKING_MS = 300_000;
+
+/** The same for callers that cannot wait any other way: the calling thread stands still meanwhile. */
+export function runBlocking<Name extends keyof ThreadFunctions>(
+  name: Name,
+  message: Message<Name>,
+): Result<Name> {
+  const { port1, port2 } = new MessageChannel();
+  const done = new Int32Array(new SharedArrayBuffer(4));
+  const workerData: BlockingCall = { name, message, port: port2, done };
+  const worker = new Worker(threadFile(), { workerData, transferList: [port2] });
+  try {
+    Atomics.wait(done, 0, 0, BLOCKING_MS);
+    const answer = receiveMessageOnPort(port1)?.message as ThreadAnswer | undefined;
+    if (!answer) throw new Error('The thread did not answer');
+    if ('error' in answer) throw answer.error;
+    return answer.result as Result<Name>;
+  } finally {
+    port1.close();
+    void worker.terminate();
+  }
+}
