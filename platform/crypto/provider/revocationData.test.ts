@@ -1,0 +1,104 @@
+import { spawn, type ChildProcess } from 'node:child_process';
+import { readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
+import { Certificate } from '../module/certificate';
+import { OCSP } from '../module/ocsp';
+import { AUTHORITY, PERSON, TestAuthority, openssl, testFolder, testWorld } from '../test/openssl';
+import { aProviderFolder } from '../test/providerFolder';
+import { parseCertificate, type CertificateData } from '../x509/certificate';
+import { checkChain, checkChainOnline } from './chainCheck';
+import { configureProvider, provider, type ProviderSettings } from './provider';
+
+/** Answers with the file of the asked name; in a process of its own, since some callers stand still meanwhile. */
+const SERVER = `const { readFileSync, appendFileSync } = require('node:fs');
+require('node:http').createServer((request, response) => {
+  appendFileSync('asked', request.url + '\\n');
+  request.resume().on('end', () => {
+    try { response.end(readFileSync('.' + request.url)); } catch { response.writeHead(404).end(); }
+  });
+}).listen(0, '127.0.0.1', function () { console.log(this.address().port); });`;
+
+let server: ChildProcess;
+let settings: ProviderSettings;
+let issuer: TestAuthority;
+let withList: CertificateData;
+let withService: CertificateData;
+let withNothing: CertificateData;
+
+const inFolder = (name: string): string => join(testFolder(), name);
+const asked = (): string[] => readFileSync(inFolder('asked'), 'utf8').split('\n').slice(0, -1);
+
+beforeAll(async () => {
+  const { root } = testWorld();
+  server = spawn(process.execPath, ['-e', SERVER], {
+    cwd: testFolder(),
+    stdio: ['ignore', 'pipe', 'inherit'],
+  });
+  const port = String(await new Promise((resolve) => server.stdout!.once('data', resolve))).trim();
+  const address = `http://127.0.0.1:${port}`;
+  const listAt = (name: string): string => `crlDistributionPoints = URI:${address}/${name}`;
+  issuer = new TestAuthority(
+    { subject: '/CN=С адресами', extensions: [...AUTHORITY, listAt('root.crl')] },
+    root,
+  );
+  const issue = (subject: string, ...extensions: string[]) =>
+    issuer.issue({ subject, extensions: [...PERSON, ...extensions] });
+  const person = issue('/CN=B', `authorityInfoAccess = OCSP;URI:${address}/ocsp`);
+  withList = parseCertificate(issue('/CN=A', listAt('issuer.crl')).certificate);
+  withService = parseCertificate(person.certificate);
+  withNothing = parseCertificate(issue('/CN=C').certificate);
+  writeFileSync(inFolder('root.crl'), root.revocationList());
+  writeFileSync(inFolder('issuer.crl'), issuer.revocationList());
+  const request = ['-issuer', issuer.certificateFile, '-cert', person.certificateFile, '-reqout', 'ocsp.req'];
+  openssl(['ocsp', '-no_nonce', ...request]);
+  writeFileSync(inFolder('ocsp'), issuer.answerOcsp(readFileSync(inFolder('ocsp.req')), issuer));
+});
+afterAll(() => server.kill());
+
+beforeEach(() => {
+  settings = aProviderFolder();
+  configureProvider(settings);
+  writeFileSync(inFolder('asked'), '');
+  const { stores } = provider();
+  const add = (category: string, der: Uint8Array): void =>
+    stores.add(category, { type: 'CERTIFICATE', object: parseCertificate(der) });
+  add('ROOT', testWorld().root.certificate);
+  add('CA', issuer.certificate);
+});
+
+describe('revocation data', () => {
+  it('are fetched once from the addresses in the certificates, for all processes', async () => {
+    expect(checkChain({ certificate: withList })).toMatchObject({ reason: 'revocationUnknown' });
+    const checks = [withList, withService, withList].map((certificate) => checkChainOnline({ certificate }));
+    expect((await Promise.all(checks)).map(({ state }) => state)).toEqual(['valid', 'valid', 'valid']);
+    expect(asked().sort()).toEqual(['/issuer.crl', '/ocsp', '/root.crl']);
+    configureProvider(settings);
+    expect(checkChain({ certificate: withList }).state).toBe('valid');
+  });
+
+  it('leave a certificate unproven when there is no address or nobody answers', async () => {
+    expect(await checkChainOnline({ certificate: withNothing })).toMatchObject({
+      reason: 'revocationUnknown',
+    });
+    rmSync(inFolder('issuer.crl'));
+    for (let i = 0; i < 3; i++) {
+      expect((await checkChainOnline({ certificate: withList })).state).toBe('invalid');
+    }
+    expect(asked().filter((url) => url === '/issuer.crl')).toHaveLength(1);
+  });
+
+  it('are not asked for in the name of a stranger', async () => {
+    provider().stores.remove('ROOT', {
+      type: 'CERTIFICATE',
+      object: parseCertificate(testWorld().root.certificate),
+    });
+    expect(await checkChainOnline({ certificate: withList })).toMatchObject({ reason: 'issuerNotFound' });
+    expect(asked()).toEqual([]);
+  });
+
+  it('can be asked of an OCSP service while the caller waits', () => {
+    const response = new OCSP(new Certificate({ data: withService }));
+    expect([response.RespStatus, response.Status(), response.Verify()]).toEqual([0, 0, 0]);
+  });
+});
