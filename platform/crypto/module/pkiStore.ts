@@ -52,7 +52,18 @@ export interface StoreFilter {
   readonly serial?: string;
 }
 
-function describe({ category, stored }: StoredItem): StoreItem {
+const described = new WeakMap<Stored, StoreItem>();
+
+/** Only the key can change while the object stays: its container may come and go. */
+function describe(item: StoredItem): StoreItem {
+  const { stored } = item;
+  const known = described.get(stored) ?? describeAnew(item);
+  described.set(stored, known);
+  if (stored.type === 'CRL') return known;
+  return { ...known, key: provider().containers.ofPublicKey(stored.object.spki)?.unique ?? '' };
+}
+
+function describeAnew({ category, stored }: StoredItem): StoreItem {
   const { type, object } = stored;
   const common = {
     id: [PROVIDER, category, object.thumbprint].join('_'),
@@ -79,7 +90,6 @@ function describe({ category, stored }: StoredItem): StoreItem {
     serial: object.serial,
     notBefore: object.notBefore,
     notAfter: object.notAfter,
-    key: provider().containers.ofPublicKey(object.spki)?.unique ?? '',
     organizationName: object.organizationName,
     publicKeyAlgorithm: object.publicKeyAlgorithm,
   };

@@ -45,15 +45,25 @@ type Part = { readonly key: KeyFile } | { readonly certificate: CertificateData 
 const PLACE = 'Хранилище ключей';
 const FULL_NAME = /^\\\\\.\\[^\\]*\\/;
 
+const marks = new WeakMap<Uint8Array, string>();
+
 /** Tells keys apart whatever way their parameters are written: authorities do not always copy them from requests. */
 export function keyMark(spki: Uint8Array): string {
-  try {
-    const { zode } = parsePublicKey(spki);
-    if (zode) return toHex(zode.point);
-  } catch {
-    // A kind of key that is not supported still equals itself.
+  let mark = marks.get(spki);
+  if (mark === undefined) {
+    mark = toHex(pointOf(spki) ?? spki);
+    marks.set(spki, mark);
   }
-  return toHex(spki);
+  return mark;
+}
+
+/** Undefined for other kinds of keys, and for those that are not supported: they still equal themselves. */
+function pointOf(spki: Uint8Array): Uint8Array | undefined {
+  try {
+    return parsePublicKey(spki).zode?.point;
+  } catch {
+    return undefined;
+  }
 }
 
 const uniqueName = (name: string): string => createHash('sha256').update(name).digest('hex').slice(0, 40);
