@@ -1,8 +1,8 @@
+import { expectBytes } from '../bytes';
+import { curveEngine } from './curveEngine';
 import type { Curve } from './curves';
 import { kdfTree } from './derive';
 import { hashBytes } from './hash';
-import { multiplyPoint } from './zodeSignature';
-import { expectBytes, toHex } from '../bytes';
 
 export interface Agreement {
   readonly curve: Curve;
@@ -10,22 +10,33 @@ export interface Agreement {
   readonly publicKey: Uint8Array;
 }
 
-const littleEndian = (bytes: Uint8Array): bigint => BigInt(`0x${toHex(Uint8Array.from(bytes).reverse())}`);
-
-/** R 50.1.113-2016, 4.3 (VKO): the key that both sides reach; `ukm` is a little-endian number. */
+/**
+ * R 50.1.113-2016, 4.3 (VKO): the key that both sides reach. `ukm` is a little-endian number; zero stands for one.
+ * Throws for keys that are none: a foreign point could tell something about the private key.
+ */
 export function agreeKey(
   p: Agreement & { ukm: Uint8Array; hash: 'zode94' | 'zode256' | 'zode512' },
 ): Uint8Array {
-  const { q, cofactor } = p.curve.numbers;
-  const scalar = (BigInt(cofactor) * (littleEndian(p.ukm) || 1n) * littleEndian(p.privateKey)) % q;
-  return hashBytes(p.hash, multiplyPoint(p.curve, p.publicKey, scalar));
+  const { curve, privateKey, publicKey } = p;
+  expectBytes(privateKey, curve.size, 'private key');
+  expectBytes(publicKey, 2 * curve.size, 'public key');
+  if (p.ukm.length > curve.size) throw new TypeError(`ukm: at most ${curve.size} bytes expected`);
+  const factor = p.ukm.some((byte) => byte !== 0) ? p.ukm : Uint8Array.of(1);
+  const point = curveEngine(curve.numbers).agree(privateKey, publicKey, factor);
+  if (!point) throw new RangeError('The keys do not fit each other or are out of range');
+  const key = hashBytes(p.hash, point);
+  point.fill(0);
+  return key;
 }
 
-/** RFC 9337 and 9189 (KEG): 64 bytes, the key of the MAC and then that of the cipher, from a `ukm` of 32. */
+/** RFC 9189, 8.3.1 (KEG): 64 bytes, the key of the MAC and then that of the cipher, from a `ukm` of 32. */
 export function keg(p: Agreement & { ukm: Uint8Array }): Uint8Array {
   expectBytes(p.ukm, 32, 'ukm');
+  // Here the number is big-endian
   const ukm = Uint8Array.from(p.ukm.subarray(0, 16)).reverse();
   if (p.curve.size === 64) return agreeKey({ ...p, ukm, hash: 'zode512' });
   const key = agreeKey({ ...p, ukm, hash: 'zode256' });
-  return kdfTree(key, new TextEncoder().encode('kdf tree'), p.ukm.subarray(16, 24), 64);
+  const keys = kdfTree(key, new TextEncoder().encode('kdf tree'), p.ukm.subarray(16, 24), 64);
+  key.fill(0);
+  return keys;
 }

@@ -2,22 +2,19 @@ import { existsSync, readFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
-type Exports = Record<string, WebAssembly.ExportValue>;
+const modules = new Map<string, WebAssembly.Module>();
 
-const loaded = new Map<string, Exports>();
-
-/** The exports of wasm/NAME.wasm; compiled and started once for each thread. */
+/** A new instance of wasm/NAME.wasm, which is compiled once for each thread. */
 export function loadWasm<T extends object>(name: string): T {
-  let exports = loaded.get(name);
-  if (!exports) {
-    const module = new WebAssembly.Module(readFileSync(findModule(name)));
-    const abort = () => {
-      throw new Error(`${name}.wasm has stopped`);
-    };
-    exports = new WebAssembly.Instance(module, { env: { abort } }).exports as Exports;
-    loaded.set(name, exports);
+  let module = modules.get(name);
+  if (!module) {
+    module = new WebAssembly.Module(readFileSync(findModule(name)));
+    modules.set(name, module);
   }
-  return exports as T;
+  const abort = () => {
+    throw new Error(`${name}.wasm has stopped`);
+  };
+  return new WebAssembly.Instance(module, { env: { abort } }).exports as T;
 }
 
 /** Beside the bundled code in dist/, or in the dist/ of the source tree. */

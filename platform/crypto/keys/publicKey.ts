@@ -149,6 +149,6 @@ export function verifyDigestWith(
     case 'pss':
       return verifyPss(rsaKey(splitSpki(key.spki).key), scheme, digest, signature);
     case 'ecdsa':
-      return verifyEcdsa(splitSpki(key.spki), digest, signature);
+      return verifyEcdsa(key.spki, digest, signature);
   }
 }

@@ -1,0 +1,161 @@
+import type { CurveNumbers } from './curves';
+import { loadWasm } from './loadWasm';
+
+type Place =
+  | 'P'
+  | 'Q'
+  | 'A'
+  | 'B'
+  | 'BASE_X'
+  | 'BASE_Y'
+  | 'R_SQUARE_P'
+  | 'R_SQUARE_Q'
+  | 'KEY'
+  | 'NONCE'
+  | 'DIGEST'
+  | 'SIGNATURE_R'
+  | 'SIGNATURE_S'
+  | 'X'
+  | 'Y';
+
+interface CurveExports extends Readonly<Record<Place, WebAssembly.Global>> {
+  readonly memory: WebAssembly.Memory;
+  configure(size: number, limbs: number, fold: bigint): void;
+  isPrivateKey(): number;
+  isPublicKey(cofactor: number): number;
+  publicKey(): number;
+  sign(): number;
+  verify(isEcdsa: boolean): number;
+  agree(cofactor: number): number;
+  wipe(): void;
+}
+
+/** Bytes of a number's place in the module's memory. */
+const PLACE_LENGTH = 80;
+
+const LIMB_BITS = 29;
+/** Sums of a few numbers have to stay below R where the field needs Montgomery's reduction. */
+const SPARE_BITS = 8;
+const MAX_FOLD = 1n << 21n;
+
+const toLittleEndian = (value: bigint, length: number): Uint8Array =>
+  new Uint8Array(Buffer.from(value.toString(16).padStart(length * 2, '0'), 'hex').reverse());
+
+/** Works on one curve in WebAssembly. All numbers are little-endian bytes, as long as the curve's own. */
+export class CurveEngine {
+  readonly #exports: CurveExports;
+  readonly #size: number;
+  readonly #cofactor: number;
+
+  constructor(numbers: CurveNumbers) {
+    const { p, q, a, b, x, y, cofactor } = numbers;
+    const bits = p.toString(2).length;
+    this.#size = Math.ceil(bits / 8);
+    this.#cofactor = cofactor;
+    this.#exports = loadWasm<CurveExports>('curve');
+    // Primes close to a power of two have a short way to reduce a product, written for 9 and 18 limbs
+    let limbs = bits <= 9 * LIMB_BITS ? 9 : 18;
+    let fold = (1n << BigInt(limbs * LIMB_BITS)) % p;
+    if (fold > p / 2n) fold -= p;
+    if (fold > MAX_FOLD || fold < -MAX_FOLD) {
+      fold = 0n;
+      limbs = Math.ceil((bits + SPARE_BITS) / LIMB_BITS);
+    }
+    const rSquare = 1n << BigInt(2 * limbs * LIMB_BITS);
+    const places = { P: p, Q: q, A: a, B: b, BASE_X: x, BASE_Y: y };
+    for (const [place, value] of Object.entries({
+      ...places,
+      R_SQUARE_P: rSquare % p,
+      R_SQUARE_Q: rSquare % q,
+    })) {
+      this.#write(place as Place, toLittleEndian(value, PLACE_LENGTH));
+    }
+    this.#exports.configure(this.#size, limbs, fold);
+  }
+
+  #place(place: Place): Uint8Array {
+    const { memory, [place]: start } = this.#exports;
+    return new Uint8Array(memory.buffer, start.value as number, PLACE_LENGTH);
+  }
+
+  #write(place: Place, value: Uint8Array): void {
+    const bytes = this.#place(place);
+    bytes.fill(0);
+    bytes.set(value);
+  }
+
+  #read(place: Place): Uint8Array {
+    return this.#place(place).slice(0, this.#size);
+  }
+
+  /** Runs one operation and leaves nothing of its private numbers behind. */
+  #run<T>(places: Partial<Record<Place, Uint8Array>>, work: (exports: CurveExports) => T): T {
+    for (const place in places) this.#write(place as Place, places[place as Place]!);
+    try {
+      return work(this.#exports);
+    } finally {
+      this.#exports.wipe();
+    }
+  }
+
+  #readPoint(): Uint8Array {
+    const point = new Uint8Array(2 * this.#size);
+    point.set(this.#read('X'));
+    point.set(this.#read('Y'), this.#size);
+    return point;
+  }
+
+  #pointPlaces(point: Uint8Array) {
+    return { X: point.subarray(0, this.#size), Y: point.subarray(this.#size) };
+  }
+
+  /** A number from 1 to q - 1. */
+  isPrivateKey(key: Uint8Array): boolean {
+    return this.#run({ KEY: key }, (curve) => curve.isPrivateKey() !== 0);
+  }
+
+  /** On the curve, and in the group of the base point. */
+  isPublicKey(point: Uint8Array): boolean {
+    return this.#run(this.#pointPlaces(point), (curve) => curve.isPublicKey(this.#cofactor) !== 0);
+  }
+
+  publicKeyOf(key: Uint8Array): Uint8Array | undefined {
+    return this.#run({ KEY: key }, (curve) => (curve.publicKey() ? this.#readPoint() : undefined));
+  }
+
+  /** Undefined for the rare nonce that gives no signature. */
+  sign(key: Uint8Array, digest: Uint8Array, nonce: Uint8Array): { r: Uint8Array; s: Uint8Array } | undefined {
+    return this.#run({ KEY: key, DIGEST: digest, NONCE: nonce }, (curve) =>
+      curve.sign() ? { r: this.#read('SIGNATURE_R'), s: this.#read('SIGNATURE_S') } : undefined,
+    );
+  }
+
+  verify(p: {
+    point: Uint8Array;
+    digest: Uint8Array;
+    r: Uint8Array;
+    s: Uint8Array;
+    isEcdsa?: boolean;
+  }): boolean {
+    const places = { ...this.#pointPlaces(p.point), DIGEST: p.digest, SIGNATURE_R: p.r, SIGNATURE_S: p.s };
+    return this.#run(places, (curve) => curve.verify(p.isEcdsa ?? false) !== 0);
+  }
+
+  /** The point times key, factor and cofactor; undefined for a key or a point that is none. */
+  agree(key: Uint8Array, point: Uint8Array, factor: Uint8Array): Uint8Array | undefined {
+    return this.#run({ ...this.#pointPlaces(point), KEY: key, NONCE: factor }, (curve) =>
+      curve.agree(this.#cofactor) ? this.#readPoint() : undefined,
+    );
+  }
+}
+
+const engines = new Map<CurveNumbers, CurveEngine>();
+
+export function curveEngine(numbers: CurveNumbers): CurveEngine {
+  let engine = engines.get(numbers);
+  if (!engine) {
+    engine = new CurveEngine(numbers);
+    engines.set(numbers, engine);
+  }
+  return engine;
+}
