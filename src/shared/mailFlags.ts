@@ -26,6 +26,17 @@ export function parseFlags<Row extends { readonly allFlags?: number | null }>(
   for (const [field, bit] of FIELDS) (fields as ParsedFlags)[field] = flags & bit ? 1 : 0;
 }
 
+/** One flag of a change: absent keeps the bit of the old flags, true sets it, any other value clears it. */
+export function applyFlag(
+  flagVal: unknown,
+  bitToCheck: number,
+  newFlagValues: number,
+  oldFlags: number,
+): number {
+  const isSet = flagVal === undefined ? (oldFlags & bitToCheck) !== 0 : Boolean(flagVal);
+  return isSet ? newFlagValues | bitToCheck : newFlagValues & ~bitToCheck;
+}
+
 /** The `FolderFlag` bits of the kinds that are switched on. */
 export const parsedFlagsToFlags = (kinds: FolderKinds): number =>
   Object.entries(kinds).reduce(

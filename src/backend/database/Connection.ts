@@ -33,6 +33,7 @@ export class Connection implements Store {
   readonly describeCertificate: Store['describeCertificate'];
   private readonly secrets: Secrets;
   private readonly prepared = new Map<string, Prepared>();
+  private readonly afterwards: (() => void)[] = [];
   private connection: Sqlite.Database | undefined;
 
   constructor({ file = PATH_TO_DB_FILE, role = 'main', ...rest }: DataBaseOptions = {}) {
@@ -125,8 +126,21 @@ export class Connection implements Store {
   }
 
   transaction<T>(work: () => T): T {
-    // A plain BEGIN fails at once when another process writes between its reading and its writing.
-    return this.open.transaction(work).immediate();
+    const planned = this.afterwards.length;
+    try {
+      // A plain BEGIN fails at once when another process writes between its reading and its writing.
+      return this.open.transaction(work).immediate();
+    } catch (error) {
+      this.afterwards.length = planned;
+      throw error;
+    } finally {
+      if (!this.connection?.inTransaction) for (const run of this.afterwards.splice(0)) run();
+    }
+  }
+
+  afterCommit(work: () => void): void {
+    if (this.connection?.inTransaction) this.afterwards.push(work);
+    else work();
   }
 
   private get open(): Sqlite.Database {

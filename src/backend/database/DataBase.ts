@@ -1,13 +1,24 @@
+import * as attachments from './attachments';
 import { Connection, type DataBaseOptions } from './Connection';
+import * as folders from './folders';
+import * as messages from './messages';
 import * as settings from './settings';
 import type { Store } from './Store';
+import * as threads from './threads';
 import { getTableVersion, isTableExists, setTableVersion } from './versions';
 
 /**
  * The areas of query methods. Each is a folder whose index exports functions that take the store first;
  * `getTableVersion(store)` becomes `dataBase.getTableVersion()`.
  */
-const AREAS = [{ getTableVersion, isTableExists, setTableVersion }, settings] as const;
+const AREAS = [
+  { getTableVersion, isTableExists, setTableVersion },
+  settings,
+  folders,
+  messages,
+  attachments,
+  threads,
+] as const;
 
 type Methods<Area> = {
   readonly [Name in keyof Area]: Area[Name] extends (store: Store, ...rest: infer Rest) => infer Result

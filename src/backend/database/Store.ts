@@ -46,6 +46,12 @@ export interface Store {
    */
   transaction<T>(work: () => T): T;
 
+  /**
+   * Runs the work when the present transaction is kept, never when it is undone; outside of one at once. For
+   * removing files that no row names any more.
+   */
+  afterCommit(work: () => void): void;
+
   /** False after `close`. */
   readonly isOpen: boolean;
 

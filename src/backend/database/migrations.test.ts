@@ -64,8 +64,8 @@ function oldFile(version: number | undefined, later: readonly string[], extra: o
   for (const [name, table] of Object.entries<Table>(TABLES).filter(([, { temporary }]) => !temporary)) {
     const has = ([column]: [string, unknown]) => !later.includes(`${name}.${column}`);
     db.exec(createTable(name, { columns: Object.fromEntries(Object.entries(table.columns).filter(has)) }));
-    for (const index of createIndexes(name, table).filter((text) => !text.includes('isReport')))
-      db.exec(index);
+    const isLater = (index: string) => /isReport|popUID|localMessage/.test(index);
+    for (const index of createIndexes(name, table)) if (!isLater(index)) db.exec(index);
     for (const row of ROWS[name] ?? []) {
       const cells = Object.entries({ ...row, ...(name === 'Preview' && extra) }).filter(has);
       db.prepare(
@@ -92,6 +92,8 @@ function contents(file: string, role?: 'worker') {
   return { version, broken, indexes, rows: Object.fromEntries(rows) as typeof ROWS };
 }
 
+const INDEXES = Object.keys(TABLES.Preview.indexes).length;
+
 beforeEach(() => void vi.spyOn(console, 'error').mockImplementation(() => {}));
 
 const { MailAccount: _accounts, ...UNCHANGED } = ROWS;
@@ -102,7 +104,12 @@ it.each([
   [3050500, LATER[3050500]],
 ])('a file of version %i comes up to date with every row, source and id', (version, later) => {
   const now = contents(oldFile(version, later));
-  expect(now).toMatchObject({ rows: UNCHANGED, version: TABLE_VERSION_CURRENT, broken: [], indexes: 13 });
+  expect(now).toMatchObject({
+    rows: UNCHANGED,
+    version: TABLE_VERSION_CURRENT,
+    broken: [],
+    indexes: INDEXES,
+  });
   expect(now.rows.MailAccount).toMatchObject([
     { id: 3, password: 'plain-secret', incomeProtocol: 'imap', hideReports: 0, errorCount: 0 },
     { id: 4, password: null },

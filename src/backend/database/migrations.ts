@@ -1,4 +1,4 @@
-import { createIndexes, quoted, TABLES, type TableName } from './schema';
+import { quoted, TABLES, type TableName } from './schema';
 import type { Store } from './Store';
 import * as version from './versions';
 
@@ -90,7 +90,8 @@ function countLocalMessages(store: Store): void {
 
 /**
  * Gives Preview its present declarations. Created, filled and renamed in this order: renaming the old table first
- * would make the other tables refer to it. Columns that the declaration does not name are taken along.
+ * would make the other tables refer to it. Columns that the declaration does not name are taken along; indexes come
+ * with the missing ones at the end.
  */
 function rebuildPreview(store: Store): void {
   const old = columnsOf(store, 'Preview');
@@ -109,7 +110,6 @@ function rebuildPreview(store: Store): void {
     `INSERT INTO Preview_new (${names}) SELECT ${names} FROM Preview`,
     'DROP TABLE Preview',
     'ALTER TABLE Preview_new RENAME TO Preview',
-    ...createIndexes('Preview', TABLES.Preview),
   ])
     store.executeCommand(command, true);
 }

@@ -10,6 +10,7 @@ const NAMED_IN = {
   ],
   Thread: [['Preview', 'threadId']],
   Preview: [['Thread', 'endId']],
+  Attachment: [],
 } as const satisfies Partial<Record<TableName, readonly (readonly [TableName, string])[]>>;
 
 /**

@@ -29,19 +29,23 @@ export const paramsToQueryString = (table: TableName, params: object): { fields:
 export const paramsToUpdateString = (table: TableName, params: object): string =>
   assignments(filledIn(table, params));
 
+/** Inserts the columns that the record names, null included; gives the row's id. */
+export function insertRow(store: Store, table: TableName, params: object): number {
+  const { fields, values } = valueLists(columnsIn(table, params));
+  const insert = `INSERT INTO ${quoted(table)} (${fields}) VALUES (${values})`;
+  return store.executeCommand(insert, true, params).lastInsertRowid;
+}
+
 /**
  * Updates the row that has the record's id, or inserts a new one; gives the id. Every column that the record names is
  * written, null included; the row's other columns, and the rows that refer to it, stay.
  */
 export function saveRow(store: Store, table: TableName, params: { readonly id?: number | null }): number {
-  const columns = columnsIn(table, params);
   return store.transaction(() => {
     if (params.id) {
-      const update = `UPDATE ${quoted(table)} SET ${assignments(columns)} WHERE id = @id`;
+      const update = `UPDATE ${quoted(table)} SET ${assignments(columnsIn(table, params))} WHERE id = @id`;
       if (store.executeCommand(update, true, params).changes > 0) return params.id;
     }
-    const { fields, values } = valueLists(columns);
-    const insert = `INSERT INTO ${quoted(table)} (${fields}) VALUES (${values})`;
-    return store.executeCommand(insert, true, params).lastInsertRowid;
+    return insertRow(store, table, params);
   });
 }

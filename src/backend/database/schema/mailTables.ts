@@ -128,7 +128,18 @@ export const MAIL_TABLES = {
       preview_by_to_desc: ['to DESC'],
       // Unread counts of a folder are answered from this one alone.
       preview_by_folder_report_flags: ['folderId', 'isReport', 'allFlags'],
+      preview_by_account_and_popuid: ['accountId', 'popUID', 'localMessage'],
+      // What counts for a thread, without reading the letters' texts.
+      preview_by_thread_state: ['threadId', 'date', 'messageId', 'allFlags', 'localMessage'],
     },
+  },
+  /** POP3 letters that stand in another account now: their server may still list them. */
+  PopUidMovedAway: {
+    columns: {
+      accountId: 'INTEGER NOT NULL REFERENCES "MailAccount" ("id") ON DELETE CASCADE',
+      popUID: 'TEXT NOT NULL',
+    },
+    indexes: { popuidmovedaway_by_account: ['accountId', 'popUID'] },
   },
   ReportsInfo: {
     columns: {
@@ -161,7 +172,11 @@ export const MAIL_TABLES = {
       size: 'INTEGER',
       contentId: 'TEXT',
     },
-    indexes: { attachment_by_preview: ['previewId'], attachment_by_content_id: ['contentId'] },
+    indexes: {
+      attachment_by_preview: ['previewId'],
+      attachment_by_content_id: ['contentId'],
+      attachment_by_path: ['contentPath'],
+    },
   },
   DraftAttachment: {
     temporary: true,

@@ -1,0 +1,55 @@
+import type { StoredAttachment } from '../../../types/messageAttachment';
+import { removeAttachmentsFiles } from '../messageFiles';
+import type { Store } from '../Store';
+
+const LISTED = 'IN (SELECT value FROM json_each(?))';
+
+/**
+ * Removes the rows of attachments; gives the files that no other attachment needs, to be removed after the
+ * transaction.
+ */
+function take(store: Store, attachments: readonly Pick<StoredAttachment, 'id' | 'contentPath'>[]): string[] {
+  if (attachments.length === 0) return [];
+  const ids = JSON.stringify(attachments.map(({ id }) => id));
+  store.executeCommand(`DELETE FROM AttachmentEncryptedContent WHERE attachId ${LISTED}`, true, ids);
+  store.executeCommand(`DELETE FROM Attachment WHERE id ${LISTED}`, true, ids);
+  const isNamed = (contentPath: string) =>
+    store.executeQuery('SELECT 1 FROM Attachment WHERE contentPath = ? LIMIT 1', true, contentPath).length >
+    0;
+  // Earlier programs could store two attachments in one file.
+  return attachments.flatMap(({ contentPath }) => (contentPath && !isNamed(contentPath) ? contentPath : []));
+}
+
+const CHOSEN = 'SELECT id, contentPath FROM Attachment WHERE';
+
+export const takeAttachments = (store: Store, previewIds: readonly number[]): string[] =>
+  store.transaction(() =>
+    take(store, store.executeQuery(`${CHOSEN} previewId ${LISTED}`, true, JSON.stringify(previewIds))),
+  );
+
+/** Removes the letter's attachments; their files follow in the background. */
+export function deleteAttachments(store: Store, previewId: number): void {
+  store.transaction(() => {
+    const files = takeAttachments(store, [previewId]);
+    store.afterCommit(() => void removeAttachmentsFiles(files));
+  });
+}
+
+/** Removes the letter's attachments and waits until their files are gone too. */
+export const deleteAttachmentsAsync = async (store: Store, previewId: number): Promise<void> =>
+  removeAttachmentsFiles(takeAttachments(store, [previewId]));
+
+/** Removes one attachment with its file. */
+export const deleteAttachment = async (store: Store, attachId: number): Promise<void> =>
+  removeAttachmentsFiles(
+    store.transaction(() => take(store, store.executeQuery(`${CHOSEN} id = ?`, true, attachId))),
+  );
+
+/** Removes a picture from the letter's text; other letters may have one of the same content id. */
+export function removeMessageInlineAttach(store: Store, cid: string, previewId: number): void {
+  store.transaction(() => {
+    const query = `${CHOSEN} previewId = ? AND contentId = ?`;
+    const files = take(store, store.executeQuery(query, true, previewId, cid));
+    store.afterCommit(() => void removeAttachmentsFiles(files));
+  });
+}

@@ -1,0 +1,130 @@
+import type { InlineImageRecord, StoredAttachment } from '../../../types/messageAttachment';
+import { readAttachContentSync } from '../messageFiles';
+import { newId } from '../newId';
+import { insertRow } from '../statements';
+import type { Store } from '../Store';
+import { readDecrypted } from './readAttachments';
+import { saveAttachment } from './saveAttachment';
+
+/** Pictures inside texts: of a stored letter, of a mail signature, or of a draft that has no stored row yet. */
+
+export function saveSignInlineAttach(store: Store, image: InlineImageRecord): void {
+  insertRow(store, 'MailAccountsSignAttach', image);
+}
+
+const asAttachment = ({ name, contentType, content, size, contentId }: InlineImageRecord) => ({
+  filename: name,
+  contentType,
+  content,
+  size,
+  contentId,
+});
+
+export function saveMessageInlineAttach(store: Store, image: InlineImageRecord, previewId: number): void {
+  store.transaction(() => {
+    insertRow(store, 'Attachment', { ...asAttachment(image), previewId, id: newId(store, 'Attachment') });
+  });
+}
+
+/** The picture lasts as long as this connection: composing happens in one process. */
+export function saveMessageDraftInlineAttach(
+  store: Store,
+  image: InlineImageRecord,
+  messageId: string,
+): void {
+  insertRow(store, 'DraftAttachment', { ...asAttachment(image), messageId });
+}
+
+const PICTURE = 'contentType, content, size, contentId';
+
+export const getSignInlineAttach = (
+  store: Store,
+  cid: string,
+): Omit<InlineImageRecord, 'mailAccountId' | 'signId'> | undefined =>
+  store.executeQuery<InlineImageRecord>(
+    `SELECT ${PICTURE}, name FROM MailAccountsSignAttach WHERE contentId = ? ORDER BY id LIMIT 1`,
+    false,
+    cid,
+  )[0];
+
+type StoredPicture = Omit<InlineImageRecord, 'mailAccountId' | 'signId'> & {
+  readonly contentPath: string | null;
+};
+
+export function getMessageInlineAttach(store: Store, cid: string): StoredPicture | undefined {
+  const find = (table: 'Attachment' | 'DraftAttachment') =>
+    store.executeQuery<StoredPicture>(
+      `SELECT ${PICTURE}, filename AS name, contentPath FROM ${table} WHERE contentId = ? ORDER BY id LIMIT 1`,
+      false,
+      cid,
+    )[0];
+  return find('Attachment') ?? find('DraftAttachment');
+}
+
+/** The content id of each attachment of the letter, null for one that has none; nothing without attachments. */
+export function getAllMessageCids(store: Store, previewId: number): (string | null)[] | undefined {
+  const rows = store.executeQuery<{ contentId: string | null }>(
+    'SELECT contentId FROM Attachment WHERE previewId = ? ORDER BY id',
+    false,
+    previewId,
+  );
+  return rows.length > 0 ? rows.map(({ contentId }) => contentId) : undefined;
+}
+
+export const getPreviewIdByAttachmentCid = (store: Store, cid: string): number =>
+  store.executeQuery<{ previewId: number | null }>(
+    'SELECT previewId FROM Attachment WHERE contentId = ? ORDER BY id LIMIT 1',
+    false,
+    cid,
+  )[0]?.previewId ?? 0;
+
+type Bytes = Pick<StoredAttachment, 'id' | 'content' | 'contentPath'>;
+
+/**
+ * The bytes of a picture by its content id. Senders choose the id, and many call a picture "logo": with the letter's
+ * id only a picture of that letter is taken, or one of the user's own signatures and drafts.
+ */
+export function getInlineAttachmentByCid(
+  store: Store,
+  cid: string,
+  previewId?: number,
+): Uint8Array | undefined {
+  const find = (from: string) =>
+    store.executeQuery<Bytes>(`${from} ORDER BY id LIMIT 1`, false, { cid, previewId })[0];
+  const stored = find(
+    `SELECT id, content, contentPath FROM Attachment
+     WHERE contentId = @cid ${previewId ? 'AND previewId = @previewId' : ''}`,
+  );
+  const { content, contentPath } =
+    stored ??
+    find('SELECT content, NULL AS contentPath FROM MailAccountsSignAttach WHERE contentId = @cid') ??
+    find('SELECT content, contentPath FROM DraftAttachment WHERE contentId = @cid') ??
+    ({} as Partial<Bytes>);
+  if (content) return Buffer.from(content, 'base64');
+  if (contentPath) return readAttachContentSync(contentPath);
+  const decrypted = stored && readDecrypted(store, stored.id);
+  return decrypted ? Buffer.from(decrypted, 'base64') : undefined;
+}
+
+/** Gives the pictures of a draft to its stored letter. One that the letter has already is not stored twice. */
+export async function saveDraftInlineAttachments(
+  store: Store,
+  previewId: number,
+  messageId: string,
+): Promise<void> {
+  const drafts = store.executeQuery<StoredAttachment>(
+    'SELECT * FROM DraftAttachment WHERE messageId = ? ORDER BY id',
+    false,
+    messageId,
+  );
+  for (const { id, ...draft } of drafts) {
+    const isStored = store.executeQuery(
+      `SELECT 1 FROM Attachment
+       WHERE previewId = ? AND coalesce(contentId, '') = ? AND coalesce(filename, '') = ?`,
+      true,
+      [previewId, draft.contentId ?? '', draft.filename ?? ''],
+    );
+    if (isStored.length === 0) await saveAttachment(store, { ...draft, previewId }, false);
+    store.executeCommand('DELETE FROM DraftAttachment WHERE id = ?', true, id);
+  }
+}

@@ -1,0 +1,64 @@
+import type { StoredAttachment } from '../../../types/messageAttachment';
+import { attachRelativePathFromFullPath, readAttachContent } from '../messageFiles';
+import type { Store } from '../Store';
+
+export const getAttachesInfo = (
+  store: Store,
+  previewId: number,
+): Pick<StoredAttachment, 'id' | 'filename' | 'size' | 'contentId'>[] =>
+  store.executeQuery(
+    'SELECT id, filename, size, contentId FROM Attachment WHERE previewId = ? ORDER BY id',
+    false,
+    previewId,
+  );
+
+export const getMessageAttachmentsFilenames = async (
+  store: Store,
+  previewId: number,
+): Promise<Pick<StoredAttachment, 'id' | 'filename'>[]> =>
+  store.executeQuery('SELECT id, filename FROM Attachment WHERE previewId = ? ORDER BY id', false, previewId);
+
+/** The plain content of an attachment of a letter that this connection has decrypted. */
+export const readDecrypted = (store: Store, attachId: number): string =>
+  store.executeQuery<{ content: string | null }>(
+    'SELECT content FROM AttachmentEncryptedContent WHERE attachId = ?',
+    false,
+    attachId,
+  )[0]?.content ?? '';
+
+/** The letter's attachments with their contents; one whose content is not at hand has an empty one. */
+export function getMessageAttachments(store: Store, previewId: number): Promise<StoredAttachment[]> {
+  const attachments = store.executeQuery<StoredAttachment>(
+    'SELECT * FROM Attachment WHERE previewId = ? ORDER BY id',
+    false,
+    previewId,
+  );
+  return Promise.all(
+    attachments.map(async (attachment) => {
+      const { id, content, contentPath } = attachment;
+      if (content) return attachment;
+      const read = contentPath ? await readAttachContent(contentPath) : readDecrypted(store, id);
+      return { ...attachment, content: read };
+    }),
+  );
+}
+
+export function updateMsgAttachCount(store: Store, previewId: number, count?: number): void {
+  store.executeCommand('UPDATE Preview SET containAttachments = ? WHERE id = ?', true, count ?? 0, previewId);
+}
+
+/** Forgets the plain contents of decrypted attachments, as when the certificate that opened them is removed. */
+export async function clearDecryptedAttachesCache(store: Store): Promise<void> {
+  store.executeCommand('DELETE FROM AttachmentEncryptedContent');
+}
+
+export const getMailAttachmentsCount = (store: Store): number =>
+  store.executeQuery<{ count: number }>('SELECT count(*) AS count FROM Attachment')[0]?.count ?? 0;
+
+/** The letter whose attachment is stored at the path; 0 when there is none. */
+export function findAttachmentByPath(store: Store, fullPath: string): number {
+  const contentPath = attachRelativePathFromFullPath(fullPath);
+  if (!contentPath) return 0;
+  const query = 'SELECT previewId FROM Attachment WHERE contentPath = ? ORDER BY id LIMIT 1';
+  return store.executeQuery<{ previewId: number | null }>(query, false, contentPath)[0]?.previewId ?? 0;
+}

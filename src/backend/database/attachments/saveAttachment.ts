@@ -1,0 +1,38 @@
+import type { MessageAttachment } from '../../../types/messageAttachment';
+import { getMsgInfo } from '../letterInfo';
+import { removeAttachmentsFiles, writeAttachIntoFile } from '../messageFiles';
+import { newId } from '../newId';
+import { insertRow } from '../statements';
+import type { Store } from '../Store';
+
+/**
+ * Stores an attachment of a stored letter; gives its id. Of a letter that came encrypted, the plain content never
+ * reaches the disk: it lasts as long as this connection. A body that cannot be written as a file stays in the row.
+ */
+export async function saveAttachment(
+  store: Store,
+  attachment: MessageAttachment,
+  encrypted: boolean,
+): Promise<number> {
+  const { previewId, contentType, filename, content, size } = attachment;
+  const contentId = attachment.contentId || null;
+  const contentPath = encrypted ? '' : await writeAttachIntoFile(attachment, getMsgInfo(store, previewId));
+  try {
+    return store.transaction(() => {
+      const id = newId(store, 'Attachment');
+      const isInRow = !encrypted && !contentPath;
+      const row = { contentType, filename, size, previewId, contentId, contentPath };
+      insertRow(store, 'Attachment', { ...row, content: isInRow ? content : '', id });
+      if (encrypted && content)
+        store.executeCommand(
+          `INSERT INTO AttachmentEncryptedContent (attachId, content, size, contentId) VALUES (?, ?, ?, ?)`,
+          true,
+          [id, content, size, contentId ?? ''],
+        );
+      return id;
+    });
+  } catch (error) {
+    await removeAttachmentsFiles([contentPath]);
+    throw error;
+  }
+}

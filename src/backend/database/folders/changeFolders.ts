@@ -1,0 +1,106 @@
+import type { ErrorMsg } from '../../../types/errors';
+import type { MailFolder } from '../../../types/mailFolder';
+import { asErrorMsg } from '../../failure';
+import { removeMessages } from '../messages/removeMessages';
+import { newId } from '../newId';
+import { insertRow } from '../statements';
+import type { Store } from '../Store';
+
+/** Runs the change; a failure becomes a record for the caller's list. */
+function attempt(title: string, functionName: string, change: () => unknown): ErrorMsg | undefined {
+  try {
+    change();
+    return undefined;
+  } catch (error) {
+    return asErrorMsg(error, functionName, { title });
+  }
+}
+
+export const saveMailFolder = (
+  store: Store,
+  folder: { readonly path: string; readonly flags: number },
+  accountId: number,
+  decodedPath: string,
+  isLocal: number,
+): ErrorMsg | undefined =>
+  attempt(`Не удалось сохранить папку ${decodedPath}`, 'syncFolders', () =>
+    store.transaction(() =>
+      insertRow(store, 'Folder', {
+        id: newId(store, 'Folder'),
+        name: folder.path,
+        decodedName: decodedPath,
+        flags: folder.flags,
+        accountId,
+        local: isLocal,
+      }),
+    ),
+  );
+
+/** Says whether the folder exists on the server (0) or only here (1). */
+export const editMailFolderLocation = (
+  store: Store,
+  folderName: string,
+  accountId: number,
+  decodedPath: string,
+  isLocal: number,
+): ErrorMsg | undefined =>
+  attempt(`Не удалось синхронизировать папку на сервере ${decodedPath}`, 'syncFolders', () =>
+    store.executeCommand(
+      'UPDATE Folder SET local = ? WHERE accountId = ? AND name = ?',
+      true,
+      isLocal,
+      accountId,
+      folderName,
+    ),
+  );
+
+export const setMailFolders = (
+  store: Store,
+  folder: { readonly path: string },
+  accountId: number,
+  decodedPath: string,
+  isLocal: number,
+): ErrorMsg | undefined => editMailFolderLocation(store, folder.path, accountId, decodedPath, isLocal);
+
+/**
+ * Removes the account's folders of the name with their letters, the local ones or those of the server. Letters whose
+ * only copy is here are never removed: their folder stays, as a local one.
+ */
+export const removeMailFolder = (
+  store: Store,
+  folder: { readonly name: string },
+  accountId: number,
+  decodedPath: string,
+  local?: boolean,
+): ErrorMsg | undefined =>
+  attempt(`Не удалось удалить папку ${decodedPath}`, 'removeSpecialUseFolders', () => {
+    const folders = store.executeQuery<Pick<MailFolder, 'id'>>(
+      'SELECT id FROM Folder WHERE accountId = ? AND name = ? AND local = ?',
+      true,
+      accountId,
+      folder.name,
+      local ?? false,
+    );
+    for (const { id } of folders) removeFolder(store, id, local ?? false);
+  });
+
+function removeFolder(store: Store, folderId: number, isLocal: boolean): void {
+  // No server has what lies in a local folder, marked or not.
+  if (!isLocal) {
+    const ofServer = store.executeQuery<{ id: number }>(
+      'SELECT id FROM Preview WHERE folderId = ? AND localMessage IS NOT 1',
+      true,
+      folderId,
+    );
+    removeMessages(
+      store,
+      ofServer.map(({ id }) => id),
+    );
+  }
+  store.transaction(() => {
+    const isEmpty =
+      store.executeQuery('SELECT 1 FROM Preview WHERE folderId = ? LIMIT 1', true, folderId).length === 0;
+    if (isEmpty) store.executeCommand('DELETE FROM Folder WHERE id = ?', true, folderId);
+    else store.executeCommand('UPDATE Folder SET local = 1 WHERE id = ?', true, folderId);
+  });
+}

@@ -1,0 +1,67 @@
+import { parsedFlagsToFlags } from '../../../shared/mailFlags';
+import type { FolderKinds, MailFolder } from '../../../types/mailFolder';
+import type { Store } from '../Store';
+
+/** The folders of the account that its server has. */
+export const getMessagesFolders = (
+  store: Store,
+  accountId: number,
+): Pick<MailFolder, 'id' | 'name' | 'decodedName' | 'flags'>[] =>
+  store.executeQuery(
+    'SELECT id, name, decodedName, flags FROM Folder WHERE accountId = ? AND local = 0 ORDER BY id',
+    false,
+    accountId,
+  );
+
+export const getFoldersForAccount = (store: Store, accountId: number): MailFolder[] =>
+  store.executeQuery('SELECT * FROM Folder WHERE accountId = ? ORDER BY id', false, accountId);
+
+export const getFolder = (store: Store, folderId: number, accountId: number): MailFolder | undefined =>
+  store.executeQuery<MailFolder>(
+    'SELECT * FROM Folder WHERE id = ? AND accountId = ?',
+    false,
+    folderId,
+    accountId,
+  )[0];
+
+const findById = (store: Store, folderId: number, isThrowing = false): MailFolder | undefined =>
+  store.executeQuery<MailFolder>('SELECT * FROM Folder WHERE id = ?', isThrowing, folderId)[0];
+
+export function getFolderById(store: Store, folderId: number): Partial<Pick<MailFolder, 'name' | 'local'>> {
+  const folder = findById(store, folderId);
+  return folder ? { name: folder.name, local: folder.local } : {};
+}
+
+export const getFolderFlags = (store: Store, folderId: number): number =>
+  findById(store, folderId)?.flags ?? 0;
+
+/** The flags of the folder that holds the letter. */
+export const getMessageFolderFlags = (store: Store, previewId: number): number =>
+  store.executeQuery<Pick<MailFolder, 'flags'>>(
+    `SELECT folder.flags FROM Preview AS letter JOIN Folder AS folder ON folder.id = letter.folderId
+     WHERE letter.id = ?`,
+    false,
+    previewId,
+  )[0]?.flags ?? 0;
+
+/** The folders of any of the kinds, of one account or of all. */
+export const getFolderIdsByType = (store: Store, flag: FolderKinds, accountId?: number): number[] =>
+  store
+    .executeQuery<Pick<MailFolder, 'id'>>(
+      'SELECT id FROM Folder WHERE flags & @mask <> 0 AND (@accountId = 0 OR accountId = @accountId) ORDER BY id',
+      false,
+      { mask: parsedFlagsToFlags(flag), accountId: accountId ?? 0 },
+    )
+    .map(({ id }) => id);
+
+export const getFolderIdsByAccIdAndType = (store: Store, accountId: number, flag: FolderKinds): number[] =>
+  accountId ? getFolderIdsByType(store, flag, accountId) : [];
+
+/** The account of a folder that its server has; nothing for one that exists only here. */
+export function getAccountIdForFolderId(store: Store, folderId: number): number | undefined {
+  const folder = findById(store, folderId, true);
+  return folder?.local ? undefined : folder?.accountId;
+}
+
+export const getAccountIdForAnyFolderId = (store: Store, folderId: number): number | undefined =>
+  findById(store, folderId, true)?.accountId;

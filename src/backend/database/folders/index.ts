@@ -1,0 +1,22 @@
+export { editMailFolderLocation, removeMailFolder, saveMailFolder, setMailFolders } from './changeFolders';
+export {
+  getAccountIdForAnyFolderId,
+  getAccountIdForFolderId,
+  getFolder,
+  getFolderById,
+  getFolderFlags,
+  getFolderIdsByAccIdAndType,
+  getFolderIdsByType,
+  getFoldersForAccount,
+  getMessageFolderFlags,
+  getMessagesFolders,
+} from './findFolders';
+export { setMailDefaultFoldersOtherParams } from './setMailDefaultFoldersOtherParams';
+export {
+  messageGetLastUpdatedMessageId,
+  messageGetModSeq,
+  messageGetUidValidity,
+  messageSetLastUpdatedMessageId,
+  messageSetModSeq,
+  messageSetUidValidity,
+} from './syncState';

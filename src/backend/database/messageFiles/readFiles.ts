@@ -1,0 +1,42 @@
+import { readFileSync } from 'node:fs';
+import { readFile } from 'node:fs/promises';
+import { sep } from 'node:path';
+import { DEFAULT_ATTACHMENTS_DIR, DEFAULT_MESSAGES_DIR } from '../../../constants/paths';
+import { joinInside } from '../../files';
+
+const EMPTY = new Uint8Array();
+
+function notRead(error: unknown): Uint8Array {
+  console.error('Error while reading a file of a letter:', error);
+  return EMPTY;
+}
+
+const readInside = async (base: string, path: string): Promise<Uint8Array> => {
+  try {
+    return await readFile(joinInside(base, path));
+  } catch (error) {
+    return notRead(error);
+  }
+};
+
+/** The source of a letter; empty when it cannot be read. */
+export const readMessageContent = (relativePath: string): Promise<Uint8Array> =>
+  readInside(DEFAULT_MESSAGES_DIR, relativePath);
+
+/** The body of an attachment as Base64 text; empty when it cannot be read. */
+export const readAttachContent = async (relativePath: string): Promise<string> =>
+  Buffer.from(await readInside(DEFAULT_ATTACHMENTS_DIR, relativePath)).toString('base64');
+
+export function readAttachContentSync(relativePath: string): Uint8Array {
+  try {
+    return readFileSync(joinInside(DEFAULT_ATTACHMENTS_DIR, relativePath));
+  } catch (error) {
+    return notRead(error);
+  }
+}
+
+/** How the store names an attachment file; empty for a path outside the attachments folder. */
+export const attachRelativePathFromFullPath = (fullPath: string): string =>
+  fullPath.startsWith(DEFAULT_ATTACHMENTS_DIR + sep)
+    ? fullPath.slice(DEFAULT_ATTACHMENTS_DIR.length + sep.length)
+    : '';

@@ -1,0 +1,34 @@
+import { readdir, rmdir, unlink } from 'node:fs/promises';
+import { join } from 'node:path';
+import { DEFAULT_ATTACHMENTS_DIR, DEFAULT_MESSAGES_DIR } from '../../../constants/paths';
+import { joinInside } from '../../files';
+
+/** Paths as the database names them; empty ones are passed over. */
+type Paths = readonly (string | null | undefined)[];
+
+async function removeFiles(base: string, files: Paths): Promise<void> {
+  for (const file of files) {
+    if (!file) continue;
+    try {
+      await unlink(joinInside(base, file));
+    } catch (error) {
+      console.error('Error while removing a file of a letter:', error);
+    }
+  }
+}
+
+export const removeMessagesFiles = (files: Paths): Promise<void> => removeFiles(DEFAULT_MESSAGES_DIR, files);
+export const removeAttachmentsFiles = (files: Paths): Promise<void> =>
+  removeFiles(DEFAULT_ATTACHMENTS_DIR, files);
+
+/** Removes the folder when nothing but empty folders is in it. */
+async function cleanEmptyFolders(folder: string): Promise<void> {
+  const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
+  for (const entry of entries) if (entry.isDirectory()) await cleanEmptyFolders(join(folder, entry.name));
+  // Refused for a folder that still holds something, also when it came this very moment.
+  await rmdir(folder).catch(() => {});
+}
+
+/** May run beside writers, which make their folder again. */
+export const cleanEmptyAttachmentsFolders = (): Promise<void> => cleanEmptyFolders(DEFAULT_ATTACHMENTS_DIR);
+export const cleanEmptyMessagesFolders = (): Promise<void> => cleanEmptyFolders(DEFAULT_MESSAGES_DIR);

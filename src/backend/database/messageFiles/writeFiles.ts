@@ -1,0 +1,101 @@
+import { mkdir, open } from 'node:fs/promises';
+import { join, relative } from 'node:path';
+import dayjs from 'dayjs';
+import { DEFAULT_ATTACHMENTS_DIR, DEFAULT_MESSAGES_DIR } from '../../../constants/paths';
+import { beforeLastExtension, cleanFileName, writeNewFile, type Naming } from '../../files';
+
+/** By what the files of a letter are filed. */
+export interface FiledBy {
+  readonly accountEmail?: string | null;
+  /** The letter's date; the folders follow the local time zone. */
+  readonly date?: string | null;
+  readonly UID?: number | null;
+  readonly messageId?: string | null;
+}
+
+/** The number that a server gave the letter, 0 included; letters without one share a name. */
+const numberOf = ({ UID }: FiledBy): string => String(UID ?? 'local');
+
+/**
+ * Stores the source of a letter, down to the disk: the server may erase its copy right after. Gives the path relative
+ * to the messages folder, or an empty text when nothing was written.
+ */
+export async function writeMessageIntoFile(bytes: Uint8Array, info: FiledBy): Promise<string> {
+  const name = `${numberOf(info)}-${cleanFileName(info.messageId ?? '')}.eml`;
+  return write({
+    base: DEFAULT_MESSAGES_DIR,
+    folders: monthFolders(info),
+    name,
+    content: bytes,
+    naming: beforeLastExtension,
+    isOnlyCopy: true,
+  });
+}
+
+/** Stores the body of an attachment; gives the path relative to the attachments folder, or an empty text. */
+export async function writeAttachIntoFile(
+  attachment: { readonly filename?: string | null; readonly content?: string | Uint8Array | null },
+  info: FiledBy,
+): Promise<string> {
+  const { filename, content } = attachment;
+  return write({
+    base: DEFAULT_ATTACHMENTS_DIR,
+    folders: [...monthFolders(info), numberOf(info)],
+    name: cleanFileName(filename || 'data.bin'),
+    content: typeof content === 'string' ? Buffer.from(content, 'base64') : (content ?? new Uint8Array()),
+  });
+}
+
+/** No folder at all without an account: the letter then keeps its bytes in the database. */
+function monthFolders({ accountEmail, date }: FiledBy): string[] {
+  if (!accountEmail) return [];
+  const day = dayjs(date ?? undefined);
+  const month = day.isValid() ? day : dayjs();
+  return [cleanFileName(accountEmail), month.format('YYYY'), month.format('MM')];
+}
+
+interface NewFile {
+  readonly base: string;
+  readonly folders: readonly string[];
+  readonly name: string;
+  readonly content: Uint8Array;
+  readonly naming?: Naming;
+  readonly isOnlyCopy?: boolean;
+}
+
+async function write({ base, folders, name, content, naming, isOnlyCopy }: NewFile): Promise<string> {
+  try {
+    if (folders.length === 0) throw new Error(`${name}: the letter belongs to no account`);
+    const path = await inFolder(join(base, ...folders), (folder) =>
+      writeNewFile(join(folder, name), content, naming),
+    );
+    if (isOnlyCopy) await flush(path);
+    return relative(base, path);
+  } catch (error) {
+    console.error('Error while saving a file of a letter:', error);
+    return '';
+  }
+}
+
+const MOST_TRIES = 5;
+
+/** Empty folders are cleared away while letters arrive: one that has just gone is made again. */
+async function inFolder<T>(folder: string, work: (folder: string) => Promise<T>): Promise<T> {
+  for (let tries = 1; ; tries++) {
+    try {
+      await mkdir(folder, { recursive: true, mode: 0o700 });
+      return await work(folder);
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code !== 'ENOENT' || tries === MOST_TRIES) throw error;
+    }
+  }
+}
+
+async function flush(path: string): Promise<void> {
+  const file = await open(path, 'r+');
+  try {
+    await file.sync();
+  } finally {
+    await file.close();
+  }
+}

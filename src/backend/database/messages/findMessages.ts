@@ -1,0 +1,143 @@
+import type { MessagePlace, MoveInfo, MovesInfo } from '../../../types/messageChanges';
+import type { PreviewRow, StoredPreview } from '../../../types/messagePreview';
+import type { Store } from '../Store';
+import { asStored } from '../storedPreview';
+
+type Found = Pick<PreviewRow, 'id' | 'messageId' | 'allFlags' | 'threadId' | 'localMessage'>;
+
+/**
+ * The letter that a server knows by this number in the folder. Letters without a number there are stored with 0, which
+ * therefore finds none.
+ */
+export function findByUid(store: Store, accountId: number, folderId: number, uid: number): Found | undefined {
+  if (!uid) return undefined;
+  return store.executeQuery<Found>(
+    `SELECT id, messageId, allFlags, threadId, localMessage FROM Preview
+     WHERE folderId = ? AND UID = ? AND accountId = ? ORDER BY localMessage = 1, id LIMIT 1`,
+    false,
+    folderId,
+    uid,
+    accountId,
+  )[0];
+}
+
+export const isMessageExistsByUid = (
+  store: Store,
+  accountId: number,
+  folderId: number,
+  uid: number,
+): boolean => findByUid(store, accountId, folderId, uid) !== undefined;
+
+/** By the server's number, or by the Message-ID for a letter that has no number. */
+export function previewIdByUid(
+  store: Store,
+  profileId: number,
+  folderId: number,
+  uid: number,
+  messageId?: string,
+): number | undefined {
+  if (uid || !messageId) return findByUid(store, profileId, folderId, uid)?.id;
+  return findByMessageId(store, messageId, profileId, folderId)?.id;
+}
+
+export const messageIdByUid = (
+  store: Store,
+  profileId: number,
+  folderId: number,
+  uid: number,
+): string | undefined => findByUid(store, profileId, folderId, uid)?.messageId ?? undefined;
+
+const findByMessageId = (store: Store, messageId: string, accountId: number, folderId: number) =>
+  store.executeQuery<PreviewRow>(
+    'SELECT * FROM Preview WHERE messageId = ? AND folderId = ? AND accountId = ? ORDER BY id LIMIT 1',
+    false,
+    messageId,
+    folderId,
+    accountId,
+  )[0];
+
+export const getUid = (
+  store: Store,
+  messageId: string,
+  accountId: number,
+  folderId: number,
+): number | undefined => findByMessageId(store, messageId, accountId, folderId)?.UID ?? undefined;
+
+const findById = (store: Store, previewId: number) =>
+  store.executeQuery<Pick<PreviewRow, 'id' | 'UID' | 'popUID' | 'allFlags' | 'localMessage'>>(
+    'SELECT id, UID, popUID, allFlags, localMessage FROM Preview WHERE id = ?',
+    false,
+    previewId,
+  )[0];
+
+export const getUidById = (store: Store, previewId: number): number => findById(store, previewId)?.UID ?? 0;
+
+export const getPopUidById = (store: Store, previewId: number): string | undefined =>
+  findById(store, previewId)?.popUID ?? undefined;
+
+export function getPreviewFlags(store: Store, previewId: number): number | undefined {
+  const letter = findById(store, previewId);
+  return letter && (letter.allFlags ?? 0);
+}
+
+export const getMessageIsLocal = (store: Store, previewId: number): boolean =>
+  findById(store, previewId)?.localMessage === 1;
+
+const PLACE = `SELECT letter.id, letter.folderId, letter.threadId, letter.messageId, folder.accountId, letter.UID
+  FROM Preview AS letter LEFT JOIN Folder AS folder ON folder.id = letter.folderId`;
+
+type Place = MessagePlace & Pick<PreviewRow, 'UID'>;
+
+const withoutUid = ({ UID: _, ...place }: Place): MessagePlace => place;
+
+export function getMessagePreviewInfoById(store: Store, previewId: number): MessagePlace | undefined {
+  const [place] = store.executeQuery<Place>(`${PLACE} WHERE letter.id = ?`, false, previewId);
+  return place && withoutUid(place);
+}
+
+export function getMessageInfoByUid(store: Store, folderId: number, UID: number): MessagePlace | undefined {
+  if (!UID) return undefined;
+  const query = `${PLACE} WHERE letter.folderId = ? AND letter.UID = ? ORDER BY letter.id LIMIT 1`;
+  const [place] = store.executeQuery<Place>(query, false, folderId, UID);
+  return place && withoutUid(place);
+}
+
+export const getPreviewId = (store: Store, folderId: number, UID: number): number =>
+  getMessageInfoByUid(store, folderId, UID)?.id ?? 0;
+
+/** Where the letter stands now; every command to a server asks here first. */
+export function getPreviewUidFolderAndAccount(
+  store: Store,
+  previewId: number,
+): { UID: number | null; folderId: number; accountId: number } | undefined {
+  const [place] = store.executeQuery<Place>(`${PLACE} WHERE letter.id = ?`, false, previewId);
+  if (!place?.accountId) return undefined;
+  return { UID: place.UID, folderId: place.folderId, accountId: place.accountId };
+}
+
+/** By id; when that letter has gone, the one with the Message-ID in the folder, if asked for. */
+export function getPreviewById(
+  store: Store,
+  id: number,
+  aditionalSearchParams?: { messageId: string; folderId: number; accountId: number },
+): StoredPreview | undefined {
+  let [row] = store.executeQuery<PreviewRow>('SELECT * FROM Preview WHERE id = ?', false, id);
+  if (!row && aditionalSearchParams) {
+    const { messageId, accountId, folderId } = aditionalSearchParams;
+    row = findByMessageId(store, messageId, accountId, folderId);
+  }
+  return row && asStored(store, row);
+}
+
+export function getMessagePreviewMoveInfoById(store: Store, previewId: number): MoveInfo | undefined {
+  const letter = findById(store, previewId);
+  return letter && { id: letter.id, localMessage: letter.localMessage };
+}
+
+export async function getMessagesInfo(store: Store, previewIds: readonly number[]): Promise<MovesInfo> {
+  const found = previewIds.map((id) => getMessagePreviewMoveInfoById(store, id));
+  return {
+    resultInfos: found.filter((info) => info !== undefined),
+    idsWithErrors: previewIds.filter((_, index) => !found[index]),
+  };
+}

@@ -1,0 +1,144 @@
+import type { MessagePreview, PreviewRow } from '../../../types/messagePreview';
+import type { PkiItem } from '../../../types/pkiItem';
+import { messageOf } from '../../failure';
+import { removeMessagesFiles } from '../messageFiles';
+import { newId } from '../newId';
+import { insertRow, saveRow } from '../statements';
+import type { Store } from '../Store';
+import { messageSigningCertificateSave } from './smimeResults';
+import { fileSource, putSource } from './sources';
+
+/** What the record of a letter fills; the other columns belong to threads, attachments and checks. */
+const COLUMNS = [
+  'date',
+  'sender',
+  'subject',
+  'from',
+  'replyTo',
+  'to',
+  'cc',
+  'bcc',
+  'messageId',
+  'inReplyTo',
+  'folderId',
+  'UID',
+  'popUID',
+  'plainText',
+  'htmlBody',
+  'accountId',
+  'tag',
+  'allFlags',
+  'isSigned',
+  'verifyStatus',
+  'signingTime',
+  'verifyTime',
+  'isEncrypted',
+  'decryptStatus',
+  'enableDeliveryReport',
+  'enableReadReport',
+  'recipientsOfDeliveryReport',
+  'recipientsOfReadReport',
+  'sendReadReceipt',
+  'localMessage',
+  'isReport',
+] as const satisfies (keyof PreviewRow)[];
+
+/**
+ * Stores a letter with its source, references and signer's certificate, and gives its id, or 0 when it has no source.
+ * A draft that the folder holds already is written anew. Once the promise is fulfilled the letter is safe: the server
+ * may erase its copy.
+ */
+export async function messageSave(store: Store, preview: MessagePreview, isDraft: boolean): Promise<number> {
+  const { messageValue: source } = preview;
+  findOwnRow(store, preview, isDraft);
+  const accountEmail = findEmail(store, preview.accountId);
+  const filed = source && (await fileSource(source, { ...preview, accountEmail }));
+  try {
+    const id = store.transaction(() => {
+      // Asked again: another run may have stored the letter while its file was written.
+      const own = findOwnRow(store, preview, isDraft);
+      const previewId = own
+        ? saveRow(store, 'Preview', { ...filled(preview), id: own })
+        : insert(store, preview);
+      if (filed) {
+        putSource(store, previewId, filed, source.decryptedContent);
+        putReferences(store, previewId, preview.references ?? []);
+      }
+      if (preview.signerCert) saveSigner(store, previewId, preview.signerCert);
+      return previewId;
+    });
+    if (!source) return 0;
+    source.previewId = id;
+    return id;
+  } catch (error) {
+    await removeMessagesFiles([filed?.contentPath]);
+    throw error;
+  }
+}
+
+/** The row of a draft that is saved again. Refuses a letter that came before. */
+function findOwnRow(store: Store, preview: MessagePreview, isDraft: boolean): number | undefined {
+  const { UID, popUID, messageId, folderId } = preview;
+  const find = (condition: string) =>
+    store.executeQuery<Pick<PreviewRow, 'id'>>(
+      `SELECT id FROM Preview WHERE ${condition} ORDER BY id LIMIT 1`,
+      true,
+      preview,
+    )[0]?.id;
+  if (isDraft) {
+    if (UID) return find('folderId = @folderId AND UID = @UID');
+    return find(`folderId = @folderId AND ${popUID ? 'popUID = @popUID' : 'messageId = @messageId'}`);
+  }
+  const isStored = UID
+    ? find('folderId = @folderId AND UID = @UID')
+    : popUID && find('accountId = @accountId AND popUID = @popUID');
+  if (isStored)
+    throw new Error(
+      `Message with id="${messageId} and UID=${UID || popUID}" at folder with id="${folderId}" is already saved in base`,
+    );
+  return undefined;
+}
+
+function findEmail(store: Store, accountId: number): string | null {
+  const query = 'SELECT email FROM MailAccount WHERE id = ?';
+  return store.executeQuery<{ email: string | null }>(query, false, accountId)[0]?.email ?? null;
+}
+
+/** The columns that the record names, emptied ones too: a person taken out of Bcc must not get the letter. */
+const filled = (preview: MessagePreview): Partial<PreviewRow> =>
+  Object.fromEntries(
+    COLUMNS.filter((column) => preview[column] !== undefined).map((column) => [column, preview[column]]),
+  );
+
+function insert(store: Store, preview: MessagePreview): number {
+  const { allFlags, localMessage, isReport } = preview;
+  return insertRow(store, 'Preview', {
+    ...filled(preview),
+    allFlags: allFlags ?? 0,
+    localMessage: localMessage ?? 0,
+    isReport: isReport ?? 0,
+    id: newId(store, 'Preview'),
+  });
+}
+
+function putReferences(store: Store, previewId: number, references: readonly string[]): void {
+  store.executeCommand('DELETE FROM "References" WHERE previewId = ?', true, previewId);
+  for (const reference of references.map((text) => text.trim()))
+    if (reference !== '')
+      store.executeCommand(
+        'INSERT INTO "References" (previewId, refMessageId) VALUES (?, ?)',
+        true,
+        previewId,
+        reference,
+      );
+}
+
+/** The certificate's own text is left out. */
+function saveSigner(store: Store, previewId: number, signerCert: string): void {
+  try {
+    const { x509: _, ...rest } = JSON.parse(signerCert) as PkiItem;
+    messageSigningCertificateSave(store, previewId, JSON.stringify(rest));
+  } catch (error) {
+    throw new Error(`messageSigningCertificateSave:${messageOf(error)}`, { cause: error });
+  }
+}

@@ -1,0 +1,97 @@
+import type { PreviewRow } from '../../../types/messagePreview';
+import { takeAttachments } from '../attachments/deleteAttachments';
+import { removeAttachmentsFiles, removeMessagesFiles } from '../messageFiles';
+import type { Store } from '../Store';
+import { renewThread } from '../threads/changeThreads';
+import { findByUid } from './findMessages';
+
+/** Other processes wait while a transaction writes: a large folder is cleared in steps of this many letters. */
+const LETTERS_AT_ONCE = 250;
+
+/**
+ * Removes letters with all that belongs to them; their threads are counted anew. Each letter goes whole or not at all.
+ * The files follow in the background.
+ */
+export function removeMessages(store: Store, previewIds: readonly number[]): void {
+  for (let start = 0; start < previewIds.length; start += LETTERS_AT_ONCE)
+    store.transaction(() => removeAtOnce(store, previewIds.slice(start, start + LETTERS_AT_ONCE)));
+}
+
+function removeAtOnce(store: Store, previewIds: readonly number[]): void {
+  const ids = JSON.stringify(previewIds);
+  const threads = store.executeQuery<{ threadId: number }>(
+    `SELECT DISTINCT threadId FROM Preview
+     WHERE id IN (SELECT value FROM json_each(?)) AND threadId IS NOT NULL`,
+    true,
+    ids,
+  );
+  const attachments = takeAttachments(store, previewIds);
+  const sources = takeSources(store, previewIds);
+  store.executeCommand('DELETE FROM Preview WHERE id IN (SELECT value FROM json_each(?))', true, ids);
+  for (const { threadId } of threads) renewThread(store, threadId);
+  store.afterCommit(() => {
+    void removeAttachmentsFiles(attachments);
+    void removeMessagesFiles(sources);
+  });
+}
+
+/** Removes the rows of the sources; gives the files that they named, to be removed after the transaction. */
+export function takeSources(store: Store, previewIds: readonly number[]): (string | null)[] {
+  const ids = JSON.stringify(previewIds);
+  const sources = store.executeQuery<{ contentPath: string | null; decryptedContentPath: string | null }>(
+    `SELECT contentPath, decryptedContentPath FROM Message
+     WHERE previewId IN (SELECT value FROM json_each(?))`,
+    true,
+    ids,
+  );
+  store.executeCommand('DELETE FROM Message WHERE previewId IN (SELECT value FROM json_each(?))', true, ids);
+  return sources.flatMap(({ contentPath, decryptedContentPath }) => [contentPath, decryptedContentPath]);
+}
+
+/** Removes the letter if it still stands in the folder. */
+export function messageRemove(store: Store, previewId: number, folderId: number): void {
+  store.transaction(() => {
+    const query = 'SELECT 1 FROM Preview WHERE id = ? AND folderId = ?';
+    if (store.executeQuery(query, true, previewId, folderId).length > 0) removeMessages(store, [previewId]);
+  });
+}
+
+/** For letters that the server no longer has. One that is kept only here stays. */
+export function messageRemoveByUid(
+  store: Store,
+  messageUid: number,
+  folderId: number,
+  profileId: number,
+): void {
+  store.transaction(() => {
+    const letter = findByUid(store, profileId, folderId, messageUid);
+    if (!letter) console.error(`Unable to find message with UID ${messageUid}`);
+    else if (letter.localMessage !== 1) removeMessages(store, [letter.id]);
+  });
+}
+
+/**
+ * Forgets what the server held in the folder, for a server that has numbered its letters anew. Letters that are kept
+ * only here stay, without their old number.
+ */
+export function messageClearFolderData(store: Store, accountId: number, folderId: number): void {
+  const ofServer = store.executeQuery<Pick<PreviewRow, 'id'>>(
+    'SELECT id FROM Preview WHERE folderId = ? AND accountId = ? AND localMessage IS NOT 1 ORDER BY id',
+    true,
+    folderId,
+    accountId,
+  );
+  removeMessages(
+    store,
+    ofServer.map(({ id }) => id),
+  );
+  store.transaction(() => {
+    store.executeCommand('UPDATE Preview SET UID = 0 WHERE folderId = ? AND UID <> 0', true, folderId);
+    store.executeCommand(
+      'DELETE FROM SyncMessage WHERE folderId = ? AND accountId = ?',
+      true,
+      folderId,
+      accountId,
+    );
+  });
+}

@@ -1,0 +1,42 @@
+import type { Store } from '../Store';
+
+/**
+ * What the check of a signed or encrypted letter has shown. Written by the letter's id: its Message-ID is the sender's
+ * choice, and a forged twin must not take over "valid".
+ */
+
+/** Gives the time of the check. */
+export function updateVerifyResult(store: Store, previewId: number, status: boolean): string {
+  const verifyTime = new Date().toISOString();
+  store.executeCommand(
+    'UPDATE Preview SET verifyStatus = ?, verifyTime = ? WHERE id = ?',
+    true,
+    status,
+    verifyTime,
+    previewId,
+  );
+  return verifyTime;
+}
+
+export interface DecryptResult {
+  readonly decryptStatus: boolean;
+  readonly plainText: string;
+  readonly htmlBody: string;
+  /** How many attachments the decrypted letter has. */
+  readonly containAttachments: number;
+}
+
+export function updateDecryptResult(store: Store, previewId: number, result: DecryptResult): void {
+  store.executeCommand(
+    `UPDATE Preview SET decryptStatus = @decryptStatus, plainText = @plainText, htmlBody = @htmlBody,
+       containAttachments = @containAttachments
+     WHERE id = @previewId`,
+    true,
+    { ...result, previewId },
+  );
+}
+
+/** The certificate is the JSON text of a `PkiItem`. */
+export function messageSigningCertificateSave(store: Store, previewId: number, certValue: string): void {
+  store.executeCommand('UPDATE Preview SET signerCert = ? WHERE id = ?', true, certValue, previewId);
+}

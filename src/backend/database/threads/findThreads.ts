@@ -1,0 +1,59 @@
+import { FolderFlag } from '../../../constants';
+import type { PreviewRow, StoredPreview } from '../../../types/messagePreview';
+import type { Store } from '../Store';
+import { asStored } from '../storedPreview';
+import { onePerLetter } from './threadParams';
+
+/** Letters in these folders stand alone: a conversation does not show them. */
+export const FOLDERS_APART =
+  FolderFlag.FolderFlagDrafts | FolderFlag.FolderFlagTrash | FolderFlag.FolderFlagSpam;
+
+export type ThreadMessage = Pick<
+  PreviewRow,
+  'id' | 'date' | 'messageId' | 'inReplyTo' | 'folderId' | 'UID' | 'accountId' | 'threadId' | 'localMessage'
+>;
+
+/**
+ * The letters of an account that hang together with a Message-ID through their References headers, earliest first.
+ * The walk passes through letters in Drafts, Trash and Spam but leaves them out of its answer.
+ */
+const CONVERSATION = `
+  WITH RECURSIVE found (id) AS (
+    SELECT id FROM Preview WHERE messageId = @messageId AND accountId = @accountId
+    UNION
+    SELECT reply.id FROM found
+      JOIN Preview AS letter ON letter.id = found.id
+      JOIN "References" AS link ON link.refMessageId = letter.messageId
+      JOIN Preview AS reply ON reply.id = link.previewId
+    WHERE reply.accountId = @accountId AND (@withThreadId = 0 OR reply.threadId IS NOT NULL)
+    UNION
+    SELECT answered.id FROM found
+      JOIN "References" AS link ON link.previewId = found.id
+      JOIN Preview AS answered ON answered.messageId = link.refMessageId
+    WHERE answered.accountId = @accountId AND (@withThreadId = 0 OR answered.threadId IS NOT NULL)
+  )
+  SELECT letter.id, letter.date, letter.messageId, letter.inReplyTo, letter.folderId, letter.UID,
+    letter.accountId, letter.threadId, letter.localMessage
+  FROM found
+    JOIN Preview AS letter ON letter.id = found.id
+    LEFT JOIN Folder AS folder ON folder.id = letter.folderId
+  WHERE coalesce(folder.flags, 0) & ${FOLDERS_APART} = 0
+  ORDER BY letter.date, letter.id`;
+
+export const buildThreadByIdAndAccount = (
+  store: Store,
+  messageId: string,
+  accountId: number,
+  withThreadId: boolean,
+): ThreadMessage[] =>
+  store.executeQuery<ThreadMessage>(CONVERSATION, false, { messageId, accountId, withThreadId });
+
+/** The letters of a thread, earliest first; a letter with copies in several folders once. */
+export function getThreadById(store: Store, threadId: number): StoredPreview[] {
+  const letters = store.executeQuery<PreviewRow>(
+    'SELECT * FROM Preview WHERE threadId = ? ORDER BY date, id',
+    false,
+    threadId,
+  );
+  return onePerLetter(letters).map((letter) => asStored(store, letter));
+}

@@ -1,0 +1,10 @@
+export {
+  addMessageToThread,
+  createSingleMessageThread,
+  mergeThreads,
+  removeMessageFromThread,
+} from './changeThreads';
+export { buildThreadByIdAndAccount, getThreadById } from './findThreads';
+export { updateThreadContacts, updateThreadFolders } from './threadLinks';
+export { threadMessage } from './threadMessage';
+export { updateLocalCount, updateThreadParamsById, updateUreadCount } from './threadParams';
