@@ -29,6 +29,8 @@ export type PrivateKey =
       /** Little-endian number. */
       readonly value: Uint8Array;
       readonly publicPoint?: Uint8Array;
+      /** A key of R 34.10-2001: it still opens old letters but signs nothing new. */
+      readonly is2001?: boolean;
     }
   | { readonly kind: 'node'; readonly pkcs8: Uint8Array };
 
@@ -74,12 +76,12 @@ export function parsePkcs8(der: Uint8Array): PrivateKey {
   const value = readZodeValue(octetsOf(expectTag(octets, Tag.octetString)), curve);
   const number = littleEndian(value);
   if (number === 0n || number >= curve.numbers.q) throw new BerError('The private key is out of range');
-  return { kind: 'zode', curve, value };
+  return { kind: 'zode', curve, value, ...(kind.digest === 'zode94' ? { is2001: true } : {}) };
 }
 
 export function encodePkcs8(key: PrivateKey): Uint8Array {
   if (key.kind === 'node') return key.pkcs8;
-  return derSequence(derInteger(0), zodeKeyAlgorithm(key.curve), derOctets(key.value));
+  return derSequence(derInteger(0), zodeKeyAlgorithm(key.curve, key.is2001), derOctets(key.value));
 }
 
 type NodeKey = Extract<PrivateKey, { kind: 'node' }>;
@@ -117,6 +119,7 @@ function nodeKind(key: NodeKey): Signing {
 
 function signingOf(key: PrivateKey): Signing {
   if (key.kind === 'node') return nodeKind(key);
+  if (key.is2001) throw new Error('Keys of R 34.10-2001 make no signatures any more');
   return key.curve.size === 32
     ? { digest: 'zode256', oid: '1.2.643.7.1.1.3.2' }
     : { digest: 'zode512', oid: '1.2.643.7.1.1.3.3' };
@@ -152,7 +155,7 @@ export function signDigestWith(key: PrivateKey, digest: Uint8Array): Uint8Array 
 export function publicKeyOfPrivate(key: PrivateKey): PublicKey {
   const spki =
     key.kind === 'zode'
-      ? encodeZodePublicKey(key.curve, key.publicPoint ?? publicKeyOf(key.curve, key.value))
+      ? encodeZodePublicKey(key.curve, key.publicPoint ?? publicKeyOf(key.curve, key.value), key.is2001)
       : createPublicKey(nodeKey(key)).export({ format: 'der', type: 'spki' });
   return parsePublicKey(new Uint8Array(spki));
 }

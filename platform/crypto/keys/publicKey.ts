@@ -67,17 +67,21 @@ export function curveOf(parameters: BerValue): Curve | undefined {
   return curve && curveByOid(oidOf(curve));
 }
 
-/** The AlgorithmIdentifier of a 2012 key. */
-export function zodeKeyAlgorithm(curve: Curve): Uint8Array {
+/** The AlgorithmIdentifier of a key of 2012 or, where an older one is kept, of 2001. */
+export function zodeKeyAlgorithm(curve: Curve, is2001 = false): Uint8Array {
+  if (is2001) {
+    const parameters = derSequence(derOid(curve.oid), derOid('1.2.643.2.2.30.1'));
+    return derSequence(derOid('1.2.643.2.2.19'), parameters);
+  }
   // RFC 9215, 4.1: the hash is named beside a curve of 2001 and left out beside one of 2012
   const hash = curve.oid.startsWith('1.2.643.2.2.') ? [derOid(hashOid('zode256'))] : [];
   const oid = curve.size === 32 ? '1.2.643.7.1.1.1.1' : '1.2.643.7.1.1.1.2';
   return derSequence(derOid(oid), derSequence(derOid(curve.oid), ...hash));
 }
 
-export function encodeZodePublicKey(curve: Curve, point: Uint8Array): Uint8Array {
+export function encodeZodePublicKey(curve: Curve, point: Uint8Array, is2001 = false): Uint8Array {
   expectBytes(point, curve.size * 2, 'public key');
-  return derSequence(zodeKeyAlgorithm(curve), derBits(derOctets(point)));
+  return derSequence(zodeKeyAlgorithm(curve, is2001), derBits(derOctets(point)));
 }
 
 function fits(key: PublicKey, scheme: SignatureScheme): boolean {
