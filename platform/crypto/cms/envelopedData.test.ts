@@ -1,10 +1,18 @@
-import { readFileSync } from 'node:fs';
+import { readFileSync, readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { describe, expect, it } from 'vitest';
 import { parsePkcs8 } from '../keys/privateKey';
 import { openssl, testFile, testFolder, testWorld, type Holder } from '../test/openssl';
 import { parseCertificate } from '../x509/certificate';
-import { decryptFile, encryptFile, type ContentCipher } from './envelopedData';
+import {
+  decryptBytes,
+  decryptFile,
+  encryptBytes,
+  encryptFile,
+  isRecipient,
+  readRecipients,
+  type ContentCipher,
+} from './envelopedData';
 
 const world = testWorld();
 const path = (name: string) => join(testFolder(), name);
@@ -13,7 +21,8 @@ const keyHolder = (holder: Holder) => ({
   certificate: parseCertificate(holder.certificate),
   privateKey: parsePkcs8(holder.key),
 });
-const everybody = [world.ivan, world.anna512, world.rsa];
+const ec = world.issuer.issue({ subject: '/CN=EC Holder', key: 'ec' });
+const everybody = [world.ivan, world.anna512, world.rsa, ec];
 const recipients = everybody.map(({ certificate }) => parseCertificate(certificate));
 
 /** Over several of the sections after which the ciphers change their key. */
@@ -22,16 +31,15 @@ const short = long.subarray(0, 1000);
 
 describe('enveloped data', () => {
   it.each([
-    'gost89',
-    'magma-ctr-acpkm',
-    'kuznyechik-ctr-acpkm',
-    'magma-ctr-acpkm-omac',
-    'kuznyechik-ctr-acpkm-omac',
-    'aes-128-cbc',
-    'des3',
-  ])('opens what openssl encrypts with %s', (cipher) => {
+    ['gost89', everybody],
+    ['magma-ctr-acpkm', everybody],
+    ['kuznyechik-ctr-acpkm', everybody],
+    ['magma-ctr-acpkm-omac', everybody],
+    ['kuznyechik-ctr-acpkm-omac', everybody],
+    ['aes-128-cbc', [world.rsa, ec]],
+    ['des3', [world.rsa]],
+  ])('opens what openssl encrypts with %s', (cipher, holders) => {
     testFile('plain', long);
-    const holders = cipher === 'aes-128-cbc' || cipher === 'des3' ? [world.rsa] : everybody;
     for (const stream of [[], ['-stream']]) {
       const files = ['-in', 'plain', '-out', 'theirs.enc', ...holders.map((one) => one.certificateFile)];
       openssl(['cms', '-encrypt', '-binary', `-${cipher}`, '-outform', 'DER', ...stream, ...files]);
@@ -60,6 +68,35 @@ describe('enveloped data', () => {
         const plain = openssl(['cms', '-decrypt', '-binary', '-inform', encoding, '-in', 'ours.enc', ...key]);
         expect(plain.equals(text)).toBe(true);
       }
+    }
+  });
+
+  it('opens only for its recipients, and says so', () => {
+    const encrypted = encryptBytes({ from: short, recipients: [recipients[0]!] });
+    expect(readRecipients(encrypted).map((id) => isRecipient(id, recipients[0]!))).toEqual([true]);
+    expect(() => decryptBytes({ from: encrypted, keys: [keyHolder(world.anna512)] })).toThrow(
+      'not encrypted for',
+    );
+    expect(() => encryptBytes({ from: short, recipients: [] })).toThrow('nobody');
+  });
+
+  it('refuses a changed content that carries an authentication code, and leaves no file behind', () => {
+    testFile('plain', long);
+    const files = ['-in', 'plain', '-out', 'mac.enc', world.ivan.certificateFile];
+    openssl(['cms', '-encrypt', '-binary', '-kuznyechik-ctr-acpkm-omac', '-outform', 'DER', ...files]);
+    const changed = readFileSync(path('mac.enc'));
+    changed[changed.length >> 1]! ^= 1;
+    const request = { from: changed, keys: [keyHolder(world.ivan)] };
+    expect(() => decryptFile(request, path('never'))).toThrow('authentication code');
+    expect(readdirSync(testFolder()).filter((name) => /never|\.part$/.test(name))).toEqual([]);
+  });
+
+  it('can take the place of the file that it encrypts, an empty one too', () => {
+    for (const text of [long, Buffer.alloc(0)]) {
+      const file = testFile('itself.enc', text);
+      encryptFile({ from: file, recipients: [recipients[0]!], cipher: 'magma' }, file);
+      const plain = decryptBytes({ from: file, keys: [keyHolder(world.ivan)] });
+      expect(text.equals(plain)).toBe(true);
     }
   });
 });

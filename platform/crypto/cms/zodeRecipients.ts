@@ -1,0 +1,190 @@
+import { randomBytes } from 'node:crypto';
+import { sboxByOid, sboxOid, type BlockCipher } from '../algorithms/ciphers';
+import type { Curve } from '../algorithms/curves';
+import { agreeKey, keg } from '../algorithms/keyAgreement';
+import { kexp15, kimp15, unwrapKey28147, wrapKey28147 } from '../algorithms/keyWrap';
+import { generatePrivateKey, publicKeyOf } from '../algorithms/zodeSignature';
+import {
+  BerError,
+  Tag,
+  bitStringOf,
+  childrenOf,
+  contextSet,
+  expectTag,
+  octetsOf,
+  oidOf,
+  readBer,
+  readWhole,
+  type BerValue,
+} from '../asn1/ber';
+import { der, derOctets, derOid, derSequence } from '../asn1/der';
+import { expectBytes } from '../bytes';
+import { ZODE_KEYS, encodeZodePublicKey } from '../keys/publicKey';
+import type { CertificateData } from '../x509/certificate';
+import type { ContentCipher } from './contentCiphers';
+import type { KeyAgreement, KeyHolder, KeyTransport, ReceivedAgreement, ReceivedKey } from './recipients';
+
+/** R 1323565.1.025-2019: the key is exported by KExp15 with either cipher. */
+const WRAP_OIDS: Readonly<Record<BlockCipher, string>> = {
+  magma: '1.2.643.7.1.1.7.1.1',
+  kuznyechik: '1.2.643.7.1.1.7.2.1',
+};
+const wrapByOid = (oid: string): BlockCipher | undefined =>
+  (['magma', 'kuznyechik'] as const).find((cipher) => WRAP_OIDS[cipher] === oid);
+
+const AGREEMENTS: Readonly<Record<32 | 64, string>> = {
+  32: '1.2.643.7.1.1.6.1',
+  64: '1.2.643.7.1.1.6.2',
+};
+
+const UKM_LENGTH = 32;
+const OLD_UKM_LENGTH = 8;
+
+/** One side's private key and the other side's public one. */
+interface Side {
+  readonly curve: Curve;
+  readonly privateKey: Uint8Array;
+  readonly publicKey: Uint8Array;
+}
+
+/** Calls `use` with a key pair made for this one entry, and forgets its private key. */
+function withNewSender<T>(
+  certificate: CertificateData,
+  key: Uint8Array,
+  use: (side: Side, spki: Uint8Array) => T,
+): T {
+  const { zode, algorithm } = certificate.publicKey;
+  if (!zode) throw new Error(`Nothing can be encrypted for a key of the kind ${algorithm}`);
+  if (key.length !== 32) throw new Error('This recipient needs a cipher with a key of 256 bits');
+  const { curve, point } = zode;
+  const privateKey = generatePrivateKey(curve);
+  try {
+    return use(
+      { curve, privateKey, publicKey: point },
+      encodeZodePublicKey(curve, publicKeyOf(curve, privateKey)),
+    );
+  } finally {
+    privateKey.fill(0);
+  }
+}
+
+/** The two keys of KExp15, and its IV from the last part of the UKM. */
+function withWrapKeys<T>(
+  side: Side,
+  cipher: BlockCipher,
+  ukm: Uint8Array,
+  use: (keys: { cipher: BlockCipher; macKey: Uint8Array; cipherKey: Uint8Array; iv: Uint8Array }) => T,
+): T {
+  const keys = keg({ ...side, ukm: expectBytes(ukm, UKM_LENGTH, 'ukm') });
+  const iv = ukm.subarray(24, cipher === 'magma' ? 28 : 32);
+  try {
+    return use({ cipher, macKey: keys.subarray(0, 32), cipherKey: keys.subarray(32), iv });
+  } finally {
+    keys.fill(0);
+  }
+}
+
+function wrapNew(side: Side, key: Uint8Array, content: ContentCipher) {
+  const cipher: BlockCipher = content === 'magma' ? 'magma' : 'kuznyechik';
+  const ukm = new Uint8Array(randomBytes(UKM_LENGTH));
+  return {
+    ukm,
+    algorithm: derSequence(derOid(WRAP_OIDS[cipher]), derSequence(derOid(AGREEMENTS[side.curve.size]))),
+    encryptedKey: withWrapKeys(side, cipher, ukm, (keys) => kexp15({ ...keys, key })),
+  };
+}
+
+export const agreeWithZode = (
+  certificate: CertificateData,
+  key: Uint8Array,
+  cipher: ContentCipher,
+): KeyAgreement =>
+  withNewSender(certificate, key, (side, spki) => ({
+    ...wrapNew(side, key, cipher),
+    sender: readBer(spki).body,
+  }));
+
+export const transportWithZode = (
+  certificate: CertificateData,
+  key: Uint8Array,
+  cipher: ContentCipher,
+): KeyTransport =>
+  withNewSender(certificate, key, (side, spki) => {
+    if (cipher === 'zode28147') return wrapOld(certificate, side, spki, key);
+    const { ukm, algorithm, encryptedKey } = wrapNew(side, key, cipher);
+    return { algorithm, encryptedKey: derSequence(derOctets(encryptedKey), spki, derOctets(ukm)) };
+  });
+
+/** Keys of 512 bits agree by the hash of 256 bits here as well. */
+const oldHash = ({ publicKeyAlgorithm }: CertificateData): 'zode94' | 'zode256' =>
+  ZODE_KEYS[publicKeyAlgorithm]?.digest === 'zode94' ? 'zode94' : 'zode256';
+
+/** RFC 4490, 4.2. */
+function wrapOld(certificate: CertificateData, side: Side, spki: Uint8Array, key: Uint8Array): KeyTransport {
+  const ukm = new Uint8Array(randomBytes(OLD_UKM_LENGTH));
+  const kek = agreeKey({ ...side, ukm, hash: oldHash(certificate) });
+  const { encryptedKey, mac } = wrapKey28147({ kek, ukm, sbox: 'Z', key });
+  kek.fill(0);
+  const sender = der(contextSet(0), readBer(spki).body);
+  return {
+    // The algorithm is that of the recipient's key.
+    algorithm: childrenOf(readWhole(certificate.spki, Tag.sequence))[0]!.raw,
+    encryptedKey: derSequence(
+      derSequence(derOctets(encryptedKey), derOctets(mac)),
+      der(contextSet(0), derOid(sboxOid('Z')), sender, derOctets(ukm)),
+    ),
+  };
+}
+
+/** `sender` holds the fields of a SubjectPublicKeyInfo; its curve can only be the recipient's own. */
+function receivingSide({ privateKey }: KeyHolder, sender: BerValue): Side {
+  if (privateKey.kind !== 'zode') throw new BerError('The entry was made for a key of another kind');
+  const [, bits] = childrenOf(sender);
+  const point = readWhole(bitStringOf(expectTag(bits, Tag.bitString)), Tag.octetString).body;
+  return { curve: privateKey.curve, privateKey: privateKey.value, publicKey: point };
+}
+
+export function openZodeAgreement(holder: KeyHolder, received: ReceivedAgreement): Uint8Array {
+  const { algorithm, encryptedKey, sender, ukm } = received;
+  const cipher = wrapByOid(algorithm.oid);
+  if (!cipher || !ukm) throw new BerError(`The key agreement ${algorithm.oid} is not supported`);
+  const side = receivingSide(holder, sender);
+  return withWrapKeys(side, cipher, ukm, (keys) => kimp15({ ...keys, wrapped: encryptedKey }));
+}
+
+export const isZodeTransport = (oid: string): boolean =>
+  wrapByOid(oid) !== undefined || ZODE_KEYS[oid] !== undefined;
+
+export function openZodeTransport(holder: KeyHolder, { algorithm, encryptedKey }: ReceivedKey): Uint8Array {
+  const fields = childrenOf(readWhole(encryptedKey, Tag.sequence));
+  const cipher = wrapByOid(algorithm.oid);
+  if (!cipher) return unwrapOld(holder, fields);
+  const [wrapped, sender, ukm] = fields;
+  const side = receivingSide(holder, expectTag(sender, Tag.sequence));
+  const ukmBytes = octetsOf(expectTag(ukm, Tag.octetString));
+  return withWrapKeys(side, cipher, ukmBytes, (keys) =>
+    kimp15({ ...keys, wrapped: octetsOf(expectTag(wrapped, Tag.octetString)) }),
+  );
+}
+
+function unwrapOld(holder: KeyHolder, [wrapped, parameters]: BerValue[]): Uint8Array {
+  // Between the key and its authentication code a mask may stand, which nobody uses.
+  const parts = childrenOf(expectTag(wrapped, Tag.sequence));
+  const [set, sender, ukm] = childrenOf(expectTag(parameters, contextSet(0)));
+  const sbox = sboxByOid(oidOf(expectTag(set, Tag.oid)));
+  if (!sbox) throw new BerError('The key was wrapped with an unknown table of substitutions');
+  const side = receivingSide(holder, expectTag(sender, contextSet(0)));
+  const ukmBytes = octetsOf(expectTag(ukm, Tag.octetString));
+  const kek = agreeKey({ ...side, ukm: ukmBytes, hash: oldHash(holder.certificate) });
+  try {
+    return unwrapKey28147({
+      kek,
+      ukm: ukmBytes,
+      sbox,
+      encryptedKey: octetsOf(expectTag(parts[0], Tag.octetString)),
+      mac: octetsOf(expectTag(parts.at(-1), Tag.octetString)),
+    });
+  } finally {
+    kek.fill(0);
+  }
+}
