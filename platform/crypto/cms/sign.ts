@@ -146,7 +146,8 @@ export function addSigner(request: SignRequest, content: Content, signer: Signer
       version: 1,
       digestAlgorithms: [algorithm],
       contentType: DATA,
-      content: detached ? undefined : content,
+      // A digest can only stand for a content that lies elsewhere.
+      content: detached || content.kind === 'digest' ? undefined : content,
       certificates,
       revocationLists: [],
       certificateField: der(contextSet(0), ...certificates),

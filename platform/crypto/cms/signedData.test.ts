@@ -1,11 +1,12 @@
 import { readFileSync, readdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { describe, expect, it } from 'vitest';
+import { hashBytes, hashOid } from '../algorithms/hash';
 import { toHex } from '../bytes';
 import { parsePkcs8 } from '../keys/privateKey';
-import { openssl, testFile, testFolder, testWorld, type Holder } from '../test/openssl';
+import { openssl, testFile, testFolder, testWorld, type Holder, type TestKey } from '../test/openssl';
 import { parseCertificate } from '../x509/certificate';
-import { sign } from './sign';
+import { sign, signToFile } from './sign';
 import { readSignedData, writeSignedData, type SignedData } from './signedData';
 import { findSignerCertificate, verifySigner, type SignerCheck } from './verifySigner';
 
@@ -19,6 +20,10 @@ const identity = (holder: Holder) => ({
   privateKey: parsePkcs8(holder.key),
 });
 
+const issue = (key: TestKey) => world.issuer.issue({ subject: `/CN=${key}`, key });
+const [old, ec] = [issue('zode2001'), issue('ec')];
+const zode = [world.ivan, world.anna512];
+
 const checkAll = (signedData: SignedData, file?: string): SignerCheck[] =>
   signedData.signers.map((signer) =>
     verifySigner({
@@ -31,53 +36,61 @@ const checkAll = (signedData: SignedData, file?: string): SignerCheck[] =>
 
 describe('signed data', () => {
   it.each([
-    ['attached', ['-nodetach'], false],
-    ['attached as a stream', ['-nodetach', '-stream'], false],
-    ['attached in PEM', ['-nodetach', '-outform', 'PEM'], false],
-    ['detached', [], true],
-    ['with a signing-certificate attribute', ['-cades', '-nodetach'], false],
-    ['without attributes', ['-noattr', '-nodetach'], false],
-  ])('accepts what openssl signs: %s', (_, options, isDetached) => {
-    const signers = [world.ivan, world.anna512].flatMap((holder) => [
-      '-signer',
-      holder.certificateFile,
-      '-inkey',
-      holder.keyFile,
-    ]);
-    openssl([
-      'cms',
-      '-sign',
-      '-binary',
-      '-in',
-      'contract.txt',
-      '-outform',
-      'DER',
-      '-out',
-      'theirs.sig',
-      ...signers,
-      ...options,
-    ]);
-    const signedData = readSignedData(path('theirs.sig'));
-    expect(checkAll(signedData, isDetached ? path('contract.txt') : undefined)).toEqual([
-      { state: 'valid' },
-      { state: 'valid' },
-    ]);
+    ['attached', ['-nodetach'], zode],
+    ['attached as a stream', ['-nodetach', '-stream'], zode],
+    ['attached in PEM', ['-nodetach', '-outform', 'PEM'], zode],
+    ['detached', [], zode],
+    ['with a signing-certificate attribute', ['-cades', '-nodetach'], zode],
+    ['without attributes', ['-noattr', '-nodetach'], zode],
+    ['with a key identifier in place of the name', ['-keyid'], zode],
+    ['with keys of 2001, RSA and EC', [], [old, world.rsa, ec]],
+    ['with RSA-PSS', ['-keyopt', 'rsa_padding_mode:pss', '-keyopt', 'rsa_pss_saltlen:32'], [world.rsa]],
+  ])('accepts what openssl signs: %s', (_, options, holders) => {
+    const signers = holders.flatMap((one) => ['-signer', one.certificateFile, '-inkey', one.keyFile]);
+    const files = ['-in', 'contract.txt', '-out', 'theirs.sig'];
+    openssl(['cms', '-sign', '-binary', '-outform', 'DER', ...files, ...signers, ...options]);
+    const checks = checkAll(readSignedData(path('theirs.sig')), path('contract.txt'));
+    expect(checks).toEqual(holders.map(() => ({ state: 'valid' })));
   });
 
   it.each(['DER', 'PEM'] as const)('signs in %s what openssl accepts', (encoding) => {
-    for (const holder of [world.ivan, world.anna512, world.rsa]) {
-      for (const detached of [false, true]) {
-        const signed = sign({
+    testFile('empty.txt', '');
+    for (const holder of [...zode, world.rsa, ec]) {
+      for (const [name, detached] of [
+        ['contract.txt', false],
+        ['contract.txt', true],
+        ['empty.txt', false],
+      ] as const) {
+        const request = {
           ...identity(holder),
           detached,
-          content: { kind: 'file', path: path('contract.txt') },
-        });
-        writeSignedData(signed, path('ours.sig'), encoding);
-        const content = detached ? ['-content', 'contract.txt'] : [];
-        const files = ['-in', 'ours.sig', '-CAfile', world.chainFile, '-out', 'content.out'];
-        openssl(['cms', '-verify', '-cades', '-binary', '-inform', encoding, ...files, ...content]);
-        expect(readFileSync(path('content.out')).equals(text)).toBe(true);
+          content: { kind: 'file', path: path(name) } as const,
+        };
+        const given = detached ? ['-content', name] : [];
+        const verify = () => {
+          const files = ['-in', 'ours.sig', '-CAfile', world.chainFile, '-out', 'content.out', ...given];
+          openssl(['cms', '-verify', '-cades', '-binary', '-inform', encoding, ...files]);
+          expect(readFileSync(path('content.out')).equals(readFileSync(path(name)))).toBe(true);
+        };
+        writeSignedData(sign(request), path('ours.sig'), encoding);
+        verify();
+        signToFile(request, path('ours.sig'), encoding);
+        verify();
       }
+    }
+  });
+
+  it('signs a digest in the place of its content, and without attributes', () => {
+    const content = {
+      kind: 'digest',
+      algorithm: hashOid('zode256'),
+      value: hashBytes('zode256', text),
+    } as const;
+    for (const withoutAttributes of [false, true]) {
+      const signed = sign({ ...identity(world.ivan), withoutAttributes, content });
+      writeSignedData(signed, path('ours.sig'), 'DER');
+      const files = ['-in', 'ours.sig', '-CAfile', world.chainFile, '-content', 'contract.txt'];
+      openssl(['cms', '-verify', '-binary', '-inform', 'DER', ...files]);
     }
   });
 
