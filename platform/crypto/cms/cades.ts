@@ -7,6 +7,7 @@ import { readSignedData } from './signedData';
 import { AttributeOid, attributesOf, type SignerInfo } from './signerInfo';
 import {
   archiveDigest,
+  archivedContent,
   evidenceBytes,
   isIndexKept,
   oldArchiveDigest,
@@ -63,11 +64,8 @@ export function checkStamp(question: StampQuestion): TimeStampVerdict {
   const verify = (stamped: Uint8Array | ((hash: HashName) => Uint8Array)) =>
     verifyTimeStamp({ token: parseTimeStampToken(token), stamped, certificates });
   switch (kind) {
-    case 'content': {
-      const content = signedData.content ?? question.content;
-      if (!content) throw new Error('The signed content is needed for this time stamp');
-      return verify((hash) => digestContent(content, hash));
-    }
+    case 'content':
+      return verify((hash) => digestContent(archivedContent(question), hash));
     case 'signature':
       return verify(signer.signature);
     case 'evidence':
@@ -97,7 +95,11 @@ function checkArchiveStamp(question: StampQuestion, verify: Verify): TimeStampVe
   const indexes = (service?.unsignedAttributes ?? []).filter(({ oid }) => HASH_INDEXES.includes(oid));
   const index = indexes.length === 1 ? indexes[0]!.values[0] : undefined;
   const isKept = index !== undefined && isIndexKept(index.raw, question);
-  return verify((hash) => (isKept ? archiveDigest(question, index.raw, hash) : NO_DIGEST));
+  return verify((hash) =>
+    isKept
+      ? archiveDigest(question, index.raw, hash, digestContent(archivedContent(question), hash))
+      : NO_DIGEST,
+  );
 }
 
 function checkOldArchiveStamp(question: StampQuestion, verify: Verify): TimeStampVerdict {

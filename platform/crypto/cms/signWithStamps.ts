@@ -13,7 +13,13 @@ import { attribute, evidenceAttributes, type Proof } from './evidence';
 import { addSigner, contentToSign, makeSigner, type SignRequest } from './sign';
 import { encodeSignedData, readSignedData, type SignedData } from './signedData';
 import { AttributeOid, withUnsigned, type SignerInfo } from './signerInfo';
-import { archiveDigest, evidenceBytes, makeHashIndex, type ArchivedSigner } from './stampImprints';
+import {
+  archiveDigest,
+  archivedContent,
+  evidenceBytes,
+  makeHashIndex,
+  type ArchivedSigner,
+} from './stampImprints';
 import { findSignerCertificate } from './verifySigner';
 
 const MAX_LIST_BYTES = 1 << 27;
@@ -43,16 +49,20 @@ export async function signWithStamps(request: SignRequest, order: StampOrder): P
   const keyHash = digestNameOf(request.privateKey);
   const stampHash = order.stampHash ?? 'zode256';
   const content = contentToSign(request);
-  const digest = digestContent(content, keyHash);
+  const digests = new Map<HashName, Uint8Array>();
+  const digestBy = (hash: HashName): Uint8Array => {
+    const digest = digests.get(hash) ?? digestContent(content, hash);
+    digests.set(hash, digest);
+    return digest;
+  };
   const stamp = async (oid: string, stamped: Uint8Array) =>
     attribute(oid, await requestStamp(order, stamped));
 
   const signedStamps: Uint8Array[] = [];
   if (order.stampContent) {
-    const stamped = stampHash === keyHash ? digest : digestContent(content, stampHash);
-    signedStamps.push(await stamp(AttributeOid.contentTimeStamp, stamped));
+    signedStamps.push(await stamp(AttributeOid.contentTimeStamp, digestBy(stampHash)));
   }
-  let signer = makeSigner(request, digest, signedStamps);
+  let signer = makeSigner(request, digestBy(keyHash), signedStamps);
   if (level !== 'BES' || order.stampSignature) {
     const stamped = hashBytes(stampHash, signer.signature);
     signer = withUnsigned(signer, await stamp(AttributeOid.signatureTimeStamp, stamped));
@@ -64,7 +74,7 @@ export async function signWithStamps(request: SignRequest, order: StampOrder): P
   }
   const signedData = addSigner(request, content, signer);
   if (level !== 'A') return signedData;
-  return addArchiveStamp({ signedData, signer: signedData.signers.at(-1)!, content }, order);
+  return addArchiveStamp({ signedData, signer: signedData.signers.at(-1)! }, order, digestBy(stampHash));
 }
 
 async function requestStamp(order: StampOrder, digest: Uint8Array): Promise<Uint8Array> {
@@ -72,12 +82,20 @@ async function requestStamp(order: StampOrder, digest: Uint8Array): Promise<Uint
   return (await requestTimeStamp({ service, hash, digest, send })).der;
 }
 
-/** Adds an archive stamp to a signer, as is due again before the algorithms of the last one grow weak. */
-export async function addArchiveStamp(archived: ArchivedSigner, order: StampOrder): Promise<SignedData> {
+/**
+ * Adds an archive stamp to a signer, as is due again before the algorithms of the last one grow weak. The digest of the
+ * content is made with the hash of the stamp.
+ */
+export async function addArchiveStamp(
+  archived: ArchivedSigner,
+  order: StampOrder,
+  contentDigest = digestContent(archivedContent(archived), order.stampHash ?? 'zode256'),
+): Promise<SignedData> {
   const { signedData, signer } = archived;
   const hash = order.stampHash ?? 'zode256';
   const index = makeHashIndex(archived, hash);
-  const token = readSignedData(await requestStamp(order, archiveDigest(archived, index, hash)));
+  const digest = archiveDigest(archived, index, hash, contentDigest);
+  const token = readSignedData(await requestStamp(order, digest));
   const signers = token.signers.map((service) =>
     withUnsigned(service, attribute(AttributeOid.hashIndexV3, index)),
   );
@@ -101,6 +119,7 @@ async function gatherEvidence(
   const chain = buildChain(certificate, { intermediates: [...order.intermediates, ...given], roots });
   const top = chain.at(-1)!;
   if (!top.isSelfSigned) throw new Error(`The certificate that issued ${top.subjectFriendlyName} is missing`);
+  if (top === certificate) throw new Error('Nobody can prove a certificate that signs itself');
   const found: Found[] = [];
   for (const [i, link] of chain.slice(0, -1).entries()) {
     found.push(await findProof(link, chain[i + 1]!, order, i === 0));

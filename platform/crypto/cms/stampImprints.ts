@@ -3,7 +3,7 @@ import { Tag, childrenOf, contextSet, expectTag, octetsOf, readBer, readWhole } 
 import { der, derOctets, derOid, derSequence } from '../asn1/der';
 import { concatBytes, toHex } from '../bytes';
 import { readAlgorithm } from '../x509/signed';
-import { ContentError, digestContent, readContent, withContent, type Content } from './content';
+import { ContentError, readContent, withContent, type Content } from './content';
 import type { SignedData } from './signedData';
 import { AttributeOid, attributesOf, type Attribute, type SignerInfo } from './signerInfo';
 import { digestAlgorithmOf } from './signingCertificate';
@@ -17,7 +17,7 @@ export interface ArchivedSigner {
   readonly content?: Content;
 }
 
-const contentOf = ({ signedData, content }: ArchivedSigner): Content => {
+export const archivedContent = ({ signedData, content }: ArchivedSigner): Content => {
   const signed = signedData.content ?? content;
   if (!signed) throw new ContentError('The signed content is needed for this time stamp');
   return signed;
@@ -76,15 +76,13 @@ export function isIndexKept(index: Uint8Array, { signedData, signer }: ArchivedS
   );
 }
 
-/** ETSI EN 319 122-1, 5.5.3: the content takes part by its digest. */
-export const archiveDigest = (archived: ArchivedSigner, index: Uint8Array, hash: HashName): Uint8Array =>
-  hashBytes(
-    hash,
-    derOid(archived.signedData.contentType),
-    digestContent(contentOf(archived), hash),
-    signedFields(archived.signer),
-    index,
-  );
+/** ETSI EN 319 122-1, 5.5.3: the content takes part by its digest, made with the same hash. */
+export const archiveDigest = (
+  { signedData, signer }: ArchivedSigner,
+  index: Uint8Array,
+  hash: HashName,
+  contentDigest: Uint8Array,
+): Uint8Array => hashBytes(hash, derOid(signedData.contentType), contentDigest, signedFields(signer), index);
 
 /**
  * RFC 5126, 6.4.1, the older archive stamp: content, certificates, lists and the whole signer with the attributes that
@@ -107,7 +105,7 @@ export function oldArchiveDigest(
     });
   } else {
     hasher.update(derSequence(derOid(signedData.contentType)));
-    readContent(contentOf(archived), (piece) => hasher.update(piece));
+    readContent(archivedContent(archived), (piece) => hasher.update(piece));
   }
   const raws = attributes.map(({ raw }) => raw);
   return hasher
