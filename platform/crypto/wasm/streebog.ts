@@ -19,28 +19,28 @@ const ROWS: usize = memory.data<u64>([
   0x456c34887a3805b9, 0xe4fa2054a80b329c, 0x70a6a56e2440598e,
 ]);
 
-// The iteration constants of R 34.11-2012, 5.5, highest word first.
-const C: usize = memory.data<u64>([
-  0xb1085bda1ecadae9, 0xebcb2f81c0657c1f, 0x2f6a76432e45d016, 0x714eb88d7585c4fc, 0x4b7ce09192676901,
-  0xa2422a08a460d315, 0x05767436cc744d23, 0xdd806559f2a64507, 0x6fa3b58aa99d2f1a, 0x4fe39d460f70b5d7,
-  0xf3feea720a232b98, 0x61d55e0f16b50131, 0x9ab5176b12d69958, 0x5cb561c2db0aa7ca, 0x55dda21bd7cbcd56,
-  0xe679047021b19bb7, 0xf574dcac2bce2fc7, 0x0a39fc286a3d8435, 0x06f15e5f529c1f8b, 0xf2ea7514b1297b7b,
-  0xd3e20fe490359eb1, 0xc1c93a376062db09, 0xc2b6f443867adb31, 0x991e96f50aba0ab2, 0xef1fdfb3e81566d2,
-  0xf948e1a05d71e4dd, 0x488e857e335c3c7d, 0x9d721cad685e353f, 0xa9d72c82ed03d675, 0xd8b71333935203be,
-  0x3453eaa193e837f1, 0x220cbebc84e3d12e, 0x4bea6bacad474799, 0x9a3f410c6ca92363, 0x7f151c1f1686104a,
-  0x359e35d7800fffbd, 0xbfcd1747253af5a3, 0xdfff00b723271a16, 0x7a56a27ea9ea63f5, 0x601758fd7c6cfe57,
-  0xae4faeae1d3ad3d9, 0x6fa4c33b7a3039c0, 0x2d66c4f95142a46c, 0x187f9ab49af08ec6, 0xcffaa6b71c9ab7b4,
-  0x0af21f66c2bec6b6, 0xbf71c57236904f35, 0xfa68407a46647d6e, 0xf4c70e16eeaac5ec, 0x51ac86febf240954,
-  0x399ec6c7e6bf87c9, 0xd3473e33197a93c9, 0x0992abc52d822c37, 0x06476983284a0504, 0x3517454ca23c4af3,
-  0x8886564d3a14d493, 0x9b1f5b424d93c9a7, 0x03e7aa020c6e4141, 0x4eb7f8719c36de1e, 0x89b4443b4ddbc49a,
-  0xf4892bcb929b0690, 0x69d18d2bd1a5c42f, 0x36acc2355951a8d9, 0xa47f0dd4bf02e71e, 0x378f5a541631229b,
-  0x944c9ad8ec165fde, 0x3a7d3a1b25894224, 0x3cd955b7e00d0984, 0x800a440bdbb2ceb1, 0x7b2b8a9aa6079c54,
-  0x0e38dc92cb1f2a60, 0x7261445183235adb, 0xabbedea680056f52, 0x382ae548b2e4f3f3, 0x8941e71cff8a78db,
-  0x1fffe18a1b336103, 0x9fe76702af69334b, 0x7a1e6c303b7652f4, 0x3698fad1153bb6c3, 0x74b4c7fb98459ced,
-  0x7bcd9ed0efc889fb, 0x3002c6cd635afe94, 0xd8fa6bbbebab0761, 0x2001802114846679, 0x8a1d71efea48b9ca,
-  0xefbacd1d7d476e98, 0xdea2594ac06fd85d, 0x6bcaa4cd81f32d1b, 0x378ee767f11631ba, 0xd21380b00449b17a,
-  0xcda43c32bcdf1d77, 0xf82012d430219f9b, 0x5d80ef9d1891cc86, 0xe71da4aa88e12852, 0xfaf417d5d9b21b99,
-  0x48bc924af11bd720,
+// The iteration constants of R 34.11-2012, 5.5, lowest word first.
+const CONSTANTS: usize = memory.data<u64>([
+  0xdd806559f2a64507, 0x05767436cc744d23, 0xa2422a08a460d315, 0x4b7ce09192676901, 0x714eb88d7585c4fc,
+  0x2f6a76432e45d016, 0xebcb2f81c0657c1f, 0xb1085bda1ecadae9, 0xe679047021b19bb7, 0x55dda21bd7cbcd56,
+  0x5cb561c2db0aa7ca, 0x9ab5176b12d69958, 0x61d55e0f16b50131, 0xf3feea720a232b98, 0x4fe39d460f70b5d7,
+  0x6fa3b58aa99d2f1a, 0x991e96f50aba0ab2, 0xc2b6f443867adb31, 0xc1c93a376062db09, 0xd3e20fe490359eb1,
+  0xf2ea7514b1297b7b, 0x06f15e5f529c1f8b, 0x0a39fc286a3d8435, 0xf574dcac2bce2fc7, 0x220cbebc84e3d12e,
+  0x3453eaa193e837f1, 0xd8b71333935203be, 0xa9d72c82ed03d675, 0x9d721cad685e353f, 0x488e857e335c3c7d,
+  0xf948e1a05d71e4dd, 0xef1fdfb3e81566d2, 0x601758fd7c6cfe57, 0x7a56a27ea9ea63f5, 0xdfff00b723271a16,
+  0xbfcd1747253af5a3, 0x359e35d7800fffbd, 0x7f151c1f1686104a, 0x9a3f410c6ca92363, 0x4bea6bacad474799,
+  0xfa68407a46647d6e, 0xbf71c57236904f35, 0x0af21f66c2bec6b6, 0xcffaa6b71c9ab7b4, 0x187f9ab49af08ec6,
+  0x2d66c4f95142a46c, 0x6fa4c33b7a3039c0, 0xae4faeae1d3ad3d9, 0x8886564d3a14d493, 0x3517454ca23c4af3,
+  0x06476983284a0504, 0x0992abc52d822c37, 0xd3473e33197a93c9, 0x399ec6c7e6bf87c9, 0x51ac86febf240954,
+  0xf4c70e16eeaac5ec, 0xa47f0dd4bf02e71e, 0x36acc2355951a8d9, 0x69d18d2bd1a5c42f, 0xf4892bcb929b0690,
+  0x89b4443b4ddbc49a, 0x4eb7f8719c36de1e, 0x03e7aa020c6e4141, 0x9b1f5b424d93c9a7, 0x7261445183235adb,
+  0x0e38dc92cb1f2a60, 0x7b2b8a9aa6079c54, 0x800a440bdbb2ceb1, 0x3cd955b7e00d0984, 0x3a7d3a1b25894224,
+  0x944c9ad8ec165fde, 0x378f5a541631229b, 0x74b4c7fb98459ced, 0x3698fad1153bb6c3, 0x7a1e6c303b7652f4,
+  0x9fe76702af69334b, 0x1fffe18a1b336103, 0x8941e71cff8a78db, 0x382ae548b2e4f3f3, 0xabbedea680056f52,
+  0x6bcaa4cd81f32d1b, 0xdea2594ac06fd85d, 0xefbacd1d7d476e98, 0x8a1d71efea48b9ca, 0x2001802114846679,
+  0xd8fa6bbbebab0761, 0x3002c6cd635afe94, 0x7bcd9ed0efc889fb, 0x48bc924af11bd720, 0xfaf417d5d9b21b99,
+  0xe71da4aa88e12852, 0x5d80ef9d1891cc86, 0xf82012d430219f9b, 0xcda43c32bcdf1d77, 0xd21380b00449b17a,
+  0x378ee767f11631ba,
 ]);
 
 /** What is carried from call to call; callers copy it in and out, so that many hashes can be at work. */
@@ -61,6 +61,14 @@ const ZERO: usize = memory.data(64);
 
 /** For byte i of a word: substitution and matrix in one table of 256 words. */
 const TABLE: usize = memory.data(8 * 256 * 8, 64);
+const T0 = TABLE;
+const T1 = TABLE + 2048;
+const T2 = TABLE + 4096;
+const T3 = TABLE + 6144;
+const T4 = TABLE + 8192;
+const T5 = TABLE + 10240;
+const T6 = TABLE + 12288;
+const T7 = TABLE + 14336;
 
 function buildTable(): void {
   for (let word = 0; word < 8; word++) {
@@ -78,122 +86,98 @@ function buildTable(): void {
 }
 buildTable();
 
-/** Byte j of a word as an offset into a table of words. */
+/**
+ * Blocks between two rounds, two of the state and two of the key by turns. Each byte takes two bytes here and is
+ * multiplied by 8: ready to be an offset into the table. All of it is read and written by pairs of words; this
+ * is much faster than to take bytes out of words.
+ */
+const STATE_A: usize = memory.data(5 * 128, 64);
+const KEY_A = STATE_A + 128;
+const STATE_B = STATE_A + 256;
+const KEY_B = STATE_A + 384;
+/** The key of the round as it is, which the new state is mixed with. */
+const KEY = STATE_A + 512;
+
 // @ts-ignore: decorator
 @inline
-function offset(word: u64, j: u64): u32 {
-  return (j == 0 ? u32(word) << 3 : u32(word >> (8 * j - 3))) & 0x7f8;
+function spread(to: usize, i: usize, words: v128): void {
+  v128.store(to + 16 * i, i16x8.shl(i16x8.extend_low_i8x16_u(words), 3));
+  v128.store(to + 16 * i + 16, i16x8.shl(i16x8.extend_high_i8x16_u(words), 3));
+}
+
+/** The offset of byte j of word i. */
+// @ts-ignore: decorator
+@inline
+function at(from: usize, i: usize, j: usize): u32 {
+  return load<u16>(from + 16 * i + 2 * j);
+}
+
+/** Words j and j + 1 of the transformation LPS. */
+// @ts-ignore: decorator
+@inline
+function transform(from: usize, j: usize): v128 {
+  const k = j + 1;
+  const w0 = v128.load64_lane(at(from, 0, k), v128.load64_zero(at(from, 0, j), T0), 1, T0);
+  const w1 = v128.load64_lane(at(from, 1, k), v128.load64_zero(at(from, 1, j), T1), 1, T1);
+  const w2 = v128.load64_lane(at(from, 2, k), v128.load64_zero(at(from, 2, j), T2), 1, T2);
+  const w3 = v128.load64_lane(at(from, 3, k), v128.load64_zero(at(from, 3, j), T3), 1, T3);
+  const w4 = v128.load64_lane(at(from, 4, k), v128.load64_zero(at(from, 4, j), T4), 1, T4);
+  const w5 = v128.load64_lane(at(from, 5, k), v128.load64_zero(at(from, 5, j), T5), 1, T5);
+  const w6 = v128.load64_lane(at(from, 6, k), v128.load64_zero(at(from, 6, j), T6), 1, T6);
+  const w7 = v128.load64_lane(at(from, 7, k), v128.load64_zero(at(from, 7, j), T7), 1, T7);
+  const first = v128.xor(v128.xor(w0, w1), v128.xor(w2, w3));
+  return v128.xor(first, v128.xor(v128.xor(w4, w5), v128.xor(w6, w7)));
 }
 
 // @ts-ignore: decorator
 @inline
-function row(j: u64, a: u64, b: u64, c: u64, d: u64, e: u64, f: u64, g: u64, h: u64): u64 {
-  return (
-    load<u64>(offset(a, j), TABLE) ^
-    load<u64>(offset(b, j), TABLE + 2048) ^
-    load<u64>(offset(c, j), TABLE + 4096) ^
-    load<u64>(offset(d, j), TABLE + 6144) ^
-    load<u64>(offset(e, j), TABLE + 8192) ^
-    load<u64>(offset(f, j), TABLE + 10240) ^
-    load<u64>(offset(g, j), TABLE + 12288) ^
-    load<u64>(offset(h, j), TABLE + 14336)
-  );
+function nextKey(from: usize, to: usize, constants: usize, i: usize): void {
+  const words = transform(from, i);
+  v128.store(KEY + 8 * i, words);
+  spread(to, i, v128.xor(words, v128.load(constants + 8 * i)));
+}
+
+// @ts-ignore: decorator
+@inline
+function nextState(from: usize, to: usize, i: usize): void {
+  spread(to, i, v128.xor(transform(from, i), v128.load(KEY + 8 * i)));
+}
+
+/** The whole key comes first: while the state is at work, the processor can begin with the key after it. */
+// @ts-ignore: decorator
+@inline
+function round(state: usize, key: usize, newState: usize, newKey: usize, constants: usize): void {
+  nextKey(key, newKey, constants, 0);
+  nextKey(key, newKey, constants, 2);
+  nextKey(key, newKey, constants, 4);
+  nextKey(key, newKey, constants, 6);
+  nextState(state, newState, 0);
+  nextState(state, newState, 2);
+  nextState(state, newState, 4);
+  nextState(state, newState, 6);
 }
 
 /** The compression function g of R 34.11-2012, 8: takes the block at m into HASH, with the number at n. */
 function compress(m: usize, n: usize): void {
-  const h = HASH;
-  let k0 = load<u64>(h) ^ load<u64>(n);
-  let k1 = load<u64>(h, 8) ^ load<u64>(n, 8);
-  let k2 = load<u64>(h, 16) ^ load<u64>(n, 16);
-  let k3 = load<u64>(h, 24) ^ load<u64>(n, 24);
-  let k4 = load<u64>(h, 32) ^ load<u64>(n, 32);
-  let k5 = load<u64>(h, 40) ^ load<u64>(n, 40);
-  let k6 = load<u64>(h, 48) ^ load<u64>(n, 48);
-  let k7 = load<u64>(h, 56) ^ load<u64>(n, 56);
-  let s0 = load<u64>(m);
-  let s1 = load<u64>(m, 8);
-  let s2 = load<u64>(m, 16);
-  let s3 = load<u64>(m, 24);
-  let s4 = load<u64>(m, 32);
-  let s5 = load<u64>(m, 40);
-  let s6 = load<u64>(m, 48);
-  let s7 = load<u64>(m, 56);
-  let t0: u64, t1: u64, t2: u64, t3: u64, t4: u64, t5: u64, t6: u64, t7: u64;
-  t0 = row(0, k0, k1, k2, k3, k4, k5, k6, k7);
-  t1 = row(1, k0, k1, k2, k3, k4, k5, k6, k7);
-  t2 = row(2, k0, k1, k2, k3, k4, k5, k6, k7);
-  t3 = row(3, k0, k1, k2, k3, k4, k5, k6, k7);
-  t4 = row(4, k0, k1, k2, k3, k4, k5, k6, k7);
-  t5 = row(5, k0, k1, k2, k3, k4, k5, k6, k7);
-  t6 = row(6, k0, k1, k2, k3, k4, k5, k6, k7);
-  t7 = row(7, k0, k1, k2, k3, k4, k5, k6, k7);
-  k0 = t0;
-  k1 = t1;
-  k2 = t2;
-  k3 = t3;
-  k4 = t4;
-  k5 = t5;
-  k6 = t6;
-  k7 = t7;
-  for (let c = C; c < C + 12 * 64; c += 64) {
-    s0 ^= k0;
-    s1 ^= k1;
-    s2 ^= k2;
-    s3 ^= k3;
-    s4 ^= k4;
-    s5 ^= k5;
-    s6 ^= k6;
-    s7 ^= k7;
-    t0 = row(0, s0, s1, s2, s3, s4, s5, s6, s7);
-    t1 = row(1, s0, s1, s2, s3, s4, s5, s6, s7);
-    t2 = row(2, s0, s1, s2, s3, s4, s5, s6, s7);
-    t3 = row(3, s0, s1, s2, s3, s4, s5, s6, s7);
-    t4 = row(4, s0, s1, s2, s3, s4, s5, s6, s7);
-    t5 = row(5, s0, s1, s2, s3, s4, s5, s6, s7);
-    t6 = row(6, s0, s1, s2, s3, s4, s5, s6, s7);
-    t7 = row(7, s0, s1, s2, s3, s4, s5, s6, s7);
-    s0 = t0;
-    s1 = t1;
-    s2 = t2;
-    s3 = t3;
-    s4 = t4;
-    s5 = t5;
-    s6 = t6;
-    s7 = t7;
-    k0 ^= load<u64>(c, 56);
-    k1 ^= load<u64>(c, 48);
-    k2 ^= load<u64>(c, 40);
-    k3 ^= load<u64>(c, 32);
-    k4 ^= load<u64>(c, 24);
-    k5 ^= load<u64>(c, 16);
-    k6 ^= load<u64>(c, 8);
-    k7 ^= load<u64>(c);
-    t0 = row(0, k0, k1, k2, k3, k4, k5, k6, k7);
-    t1 = row(1, k0, k1, k2, k3, k4, k5, k6, k7);
-    t2 = row(2, k0, k1, k2, k3, k4, k5, k6, k7);
-    t3 = row(3, k0, k1, k2, k3, k4, k5, k6, k7);
-    t4 = row(4, k0, k1, k2, k3, k4, k5, k6, k7);
-    t5 = row(5, k0, k1, k2, k3, k4, k5, k6, k7);
-    t6 = row(6, k0, k1, k2, k3, k4, k5, k6, k7);
-    t7 = row(7, k0, k1, k2, k3, k4, k5, k6, k7);
-    k0 = t0;
-    k1 = t1;
-    k2 = t2;
-    k3 = t3;
-    k4 = t4;
-    k5 = t5;
-    k6 = t6;
-    k7 = t7;
+  for (let i: usize = 0; i < 8; i += 2) {
+    spread(KEY_B, i, v128.xor(v128.load(HASH + 8 * i), v128.load(n + 8 * i)));
   }
-  store<u64>(h, load<u64>(h) ^ load<u64>(m) ^ s0 ^ k0);
-  store<u64>(h, load<u64>(h, 8) ^ load<u64>(m, 8) ^ s1 ^ k1, 8);
-  store<u64>(h, load<u64>(h, 16) ^ load<u64>(m, 16) ^ s2 ^ k2, 16);
-  store<u64>(h, load<u64>(h, 24) ^ load<u64>(m, 24) ^ s3 ^ k3, 24);
-  store<u64>(h, load<u64>(h, 32) ^ load<u64>(m, 32) ^ s4 ^ k4, 32);
-  store<u64>(h, load<u64>(h, 40) ^ load<u64>(m, 40) ^ s5 ^ k5, 40);
-  store<u64>(h, load<u64>(h, 48) ^ load<u64>(m, 48) ^ s6 ^ k6, 48);
-  store<u64>(h, load<u64>(h, 56) ^ load<u64>(m, 56) ^ s7 ^ k7, 56);
+  nextKey(KEY_B, KEY_A, CONSTANTS, 0);
+  nextKey(KEY_B, KEY_A, CONSTANTS, 2);
+  nextKey(KEY_B, KEY_A, CONSTANTS, 4);
+  nextKey(KEY_B, KEY_A, CONSTANTS, 6);
+  for (let i: usize = 0; i < 8; i += 2) {
+    spread(STATE_A, i, v128.xor(v128.load(m + 8 * i), v128.load(KEY + 8 * i)));
+  }
+  for (let i = 1; i < 11; i += 2) {
+    round(STATE_A, KEY_A, STATE_B, KEY_B, CONSTANTS + 64 * i);
+    round(STATE_B, KEY_B, STATE_A, KEY_A, CONSTANTS + 64 * i + 64);
+  }
+  round(STATE_A, KEY_A, STATE_B, KEY_B, CONSTANTS + 64 * 11);
+  for (let i: usize = 0; i < 8; i += 2) {
+    const words = v128.xor(transform(STATE_B, i), transform(KEY_B, i));
+    v128.store(HASH + 8 * i, v128.xor(words, v128.xor(v128.load(HASH + 8 * i), v128.load(m + 8 * i))));
+  }
 }
 
 /** Adds the block to SUM, modulo 2^512. */
@@ -236,6 +220,7 @@ export function update(length: u32): void {
   for (; at + 64 <= end; at += 64) takeBlock(at, 512);
   memory.copy(REST, at, end - at);
   store<u32>(REST_LENGTH, u32(end - at));
+  forget();
 }
 
 /** Leaves the digest in HASH: all of it, or its upper half when 32 bytes are wanted. */
@@ -246,6 +231,12 @@ export function finish(): void {
   takeBlock(REST, held * 8);
   compress(BIT_COUNT, ZERO);
   compress(SUM, ZERO);
+  forget();
+}
+
+/** A code made with a key could be found out from what lies between the rounds. */
+function forget(): void {
+  memory.fill(STATE_A, 0, 5 * 128);
 }
 
 /**
