@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeAll, beforeEach, describe, expect, it } from 'vitest';
-import { DataFormat, configureProvider, pki, pkistore, utils } from '../index';
+import { DataFormat, common, configureProvider, pki, pkistore, utils } from '../index';
 import { openssl, testFile, testFolder, testWorld, type TestWorld } from '../test/openssl';
 import { aProviderFolder, done, installHolder, trustWorld } from '../test/providerFolder';
 
@@ -81,6 +81,8 @@ describe('a certificate request', () => {
 
 describe('PKCS#12 files', () => {
   it('go to openssl and back, and never bring a trusted root along', () => {
+    const log = testFile('provider.log', '');
+    const logger = common.Logger.start(log);
     const ivan = installHolder(world.ivan);
     const path = join(testFolder(), 'ivan.p12');
     Csp.certToPkcs12(ivan, true, 'пароль').save(path);
@@ -102,6 +104,11 @@ describe('PKCS#12 files', () => {
       ['CA', 'Корневой УЦ'],
     ]);
     expect(Csp.enumContainers(80)).toHaveLength(1);
+
+    logger.stop();
+    const written = readFileSync(log, 'utf8');
+    expect(written).toContain('Анна Петрова');
+    expect(written).not.toMatch(/пароль|другой/);
   });
 });
 

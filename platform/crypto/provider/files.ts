@@ -9,8 +9,10 @@ import {
   lstatSync,
   mkdirSync,
   openSync,
+  readdirSync,
   renameSync,
   rmSync,
+  statSync,
   writeSync,
 } from 'node:fs';
 import { dirname, join } from 'node:path';
@@ -18,12 +20,20 @@ import { dirname, join } from 'node:path';
 /** Names that begin so are files still being written; readers pass them over. */
 export const UNFINISHED = '.new-';
 
-/** Makes the folder, or closes an existing one to everybody but its owner. */
+const DAY_MS = 24 * 60 * 60_000;
+
+/** Makes the folder, or closes an existing one to everybody but its owner and clears what a crash left unfinished. */
 export function makePrivateFolder(path: string): void {
   mkdirSync(path, { recursive: true, mode: 0o700 });
   const found = lstatSync(path);
   if (!found.isDirectory()) throw new Error(`${path} is no folder`);
   if (process.platform !== 'win32' && (found.mode & 0o077) !== 0) chmodSync(path, 0o700);
+  for (const name of readdirSync(path)) {
+    const file = join(path, name);
+    if (!name.startsWith(UNFINISHED)) continue;
+    const age = Date.now() - (statSync(file, { throwIfNoEntry: false })?.mtimeMs ?? Infinity);
+    if (age > DAY_MS) rmSync(file, { force: true });
+  }
 }
 
 function syncFolder(path: string): void {

@@ -155,7 +155,11 @@ export class KeyContainers {
   openKey({ unique, name }: KeyContainer): Uint8Array {
     const part = this.folder.entries().get(`${unique}.key`);
     if (!part || !('key' in part)) throw new Error(`There is no key container "${name}"`);
-    return Uint8Array.from(this.sealing.open(Buffer.from(part.key.sealedKey, 'base64')));
+    try {
+      return Uint8Array.from(this.sealing.open(Buffer.from(part.key.sealedKey, 'base64')));
+    } catch (error) {
+      throw new Error(`The key container "${name}" was sealed under another secret`, { cause: error });
+    }
   }
 
   setCertificate(name: string, certificate: CertificateData): void {

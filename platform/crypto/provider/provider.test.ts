@@ -1,4 +1,4 @@
-import { readFileSync, readdirSync, writeFileSync } from 'node:fs';
+import { readFileSync, readdirSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeAll, describe, expect, it, vi } from 'vitest';
 import { parsePkcs8 } from '../keys/privateKey';
@@ -6,6 +6,7 @@ import { testWorld, type TestWorld } from '../test/openssl';
 import { aProviderFolder } from '../test/providerFolder';
 import { parseCertificate } from '../x509/certificate';
 import { parseRevocationList } from '../x509/revocationList';
+import { createFile } from './files';
 import { Provider, configureProvider, isProviderReady } from './provider';
 
 let world: TestWorld;
@@ -46,13 +47,16 @@ describe('key containers', () => {
     const settings = aProviderFolder();
     const { containers } = new Provider(settings);
     const key = parsePkcs8(world.ivan.key);
-    containers.create('ключ', key, false);
+    const container = containers.create('ключ', key, false);
     const value = key.kind === 'zode' ? key.value : key.pkcs8;
     const folder = join(settings.folder, 'keys');
     const [name] = readdirSync(folder);
     const text = readFileSync(join(folder, name!), 'utf8');
     expect(text).not.toContain(Buffer.from(value).toString('base64').slice(2, 30));
     expect(text).toContain('ключ');
+    expect(statSync(join(folder, name!)).mode & 0o777).toBe(0o600);
+    const stranger = new Provider({ ...aProviderFolder(), folder: settings.folder });
+    expect(() => stranger.containers.openKey(container)).toThrow('sealed under another secret');
   });
 
   it('take a certificate only for their own key', () => {
@@ -107,6 +111,14 @@ describe('certificate stores', () => {
     expect(stores.find('CERTIFICATE', object.thumbprint)).toBeUndefined();
     expect(() => stores.add('../MY', { type: 'CRL', object })).toThrow('store');
   });
+});
+
+it('of two processes that create one file, the second fails and changes nothing', () => {
+  const path = join(aProviderFolder().folder, 'file');
+  createFile(path, Buffer.from('first'));
+  expect(() => createFile(path, Buffer.from('second'))).toThrow('EEXIST');
+  expect(readFileSync(path, 'utf8')).toBe('first');
+  expect(readdirSync(join(path, '..'))).toEqual(['file']);
 });
 
 it('there is no provider when its folder cannot be used', () => {
