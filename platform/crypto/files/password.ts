@@ -24,24 +24,26 @@ export function passwordForms(password: string): readonly [Password, ...Password
   return forms;
 }
 
-/** What one repetition of a hash costs, in microseconds, and how much work one file may ask for in all. */
+/** The most that one key may take: programs in use go up to 600 000 repetitions, those with national hashes to fewer. */
+const MOST_REPETITIONS = { common: 700_000, zode: 100_000 } as const;
+
+/** What one repetition costs in microseconds, and how much work all keys of a file may take together. */
 const COST = { pbkdf2: 0.5, repeatedHash: 2, zode: 10, zode94: 22 } as const;
 const MAX_WORK = 3_000_000;
 
-/**
- * Bounds the hashing that one file can ask for, over all its parts. Programs that ask for the most (600 000 repetitions
- * for each part) stay below it; a file beyond it is refused before the work begins.
- */
+/** Bounds the hashing that a file can ask for; one that asks for more is refused before the work begins. */
 export class WorkLimit {
   #left = MAX_WORK;
 
   /** Gives the number of repetitions back when they may be done. */
   spend(iterations: bigint, hash: HashName, derivation: 'pbkdf2' | 'repeatedHash'): number {
     const count = Number(iterations);
+    const isZode = hash.startsWith('zode');
     if (!(count >= 1)) throw new BerError('A password is hashed at least once');
-    this.#left -=
-      count * (hash === 'zode94' ? COST.zode94 : hash.startsWith('zode') ? COST.zode : COST[derivation]);
-    if (this.#left < 0) throw new BerError('The file asks for too many repetitions of the hash');
+    this.#left -= count * (hash === 'zode94' ? COST.zode94 : isZode ? COST.zode : COST[derivation]);
+    if (count > MOST_REPETITIONS[isZode ? 'zode' : 'common'] || this.#left < 0) {
+      throw new BerError('The file asks for too many repetitions of the hash');
+    }
     return count;
   }
 }
