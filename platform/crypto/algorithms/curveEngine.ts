@@ -20,13 +20,13 @@ type Place =
 
 interface CurveExports extends Readonly<Record<Place, WebAssembly.Global>> {
   readonly memory: WebAssembly.Memory;
-  configure(size: number, limbs: number, fold: bigint): void;
+  configure(size: number, limbs: number, fold: bigint, cofactor: number): void;
   isPrivateKey(): number;
-  isPublicKey(cofactor: number): number;
+  isPublicKey(): number;
   publicKey(): number;
   sign(): number;
   verify(isEcdsa: boolean): number;
-  agree(cofactor: number): number;
+  agree(): number;
   wipe(): void;
 }
 
@@ -45,13 +45,11 @@ const toLittleEndian = (value: bigint, length: number): Uint8Array =>
 export class CurveEngine {
   readonly #exports: CurveExports;
   readonly #size: number;
-  readonly #cofactor: number;
 
   constructor(numbers: CurveNumbers) {
     const { p, q, a, b, x, y, cofactor } = numbers;
     const bits = p.toString(2).length;
     this.#size = Math.ceil(bits / 8);
-    this.#cofactor = cofactor;
     this.#exports = loadWasm<CurveExports>('curve');
     // Primes close to a power of two have a short way to reduce a product, written for 9 and 18 limbs
     let limbs = bits <= 9 * LIMB_BITS ? 9 : 18;
@@ -70,7 +68,7 @@ export class CurveEngine {
     })) {
       this.#write(place as Place, toLittleEndian(value, PLACE_LENGTH));
     }
-    this.#exports.configure(this.#size, limbs, fold);
+    this.#exports.configure(this.#size, limbs, fold, cofactor);
   }
 
   #place(place: Place): Uint8Array {
@@ -116,7 +114,7 @@ export class CurveEngine {
 
   /** On the curve, and in the group of the base point. */
   isPublicKey(point: Uint8Array): boolean {
-    return this.#run(this.#pointPlaces(point), (curve) => curve.isPublicKey(this.#cofactor) !== 0);
+    return this.#run(this.#pointPlaces(point), (curve) => curve.isPublicKey() !== 0);
   }
 
   publicKeyOf(key: Uint8Array): Uint8Array | undefined {
@@ -144,7 +142,7 @@ export class CurveEngine {
   /** The point times key, factor and cofactor; undefined for a key or a point that is none. */
   agree(key: Uint8Array, point: Uint8Array, factor: Uint8Array): Uint8Array | undefined {
     return this.#run({ ...this.#pointPlaces(point), KEY: key, NONCE: factor }, (curve) =>
-      curve.agree(this.#cofactor) ? this.#readPoint() : undefined,
+      curve.agree() ? this.#readPoint() : undefined,
     );
   }
 }

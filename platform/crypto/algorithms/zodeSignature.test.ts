@@ -1,11 +1,24 @@
 import crypto from 'node:crypto';
 import { syncBuiltinESMExports } from 'node:module';
 import { weierstrass } from '@noble/curves/abstract/weierstrass.js';
-import { describe, expect, it } from 'vitest';
+import { describe, expect, it, vi } from 'vitest';
 import { concatBytes, fromHex, toHex } from '../bytes';
-import { curveEngine } from './curveEngine';
+import { CurveEngine, curveEngine } from './curveEngine';
 import { CURVES, curveByOid, type Curve } from './curves';
 import { generatePrivateKey, isPublicKey, publicKeyOf, signDigest, verifyDigest } from './zodeSignature';
+
+/** The memory of every curve's module, in the order of their loading. */
+const memories = vi.hoisted((): WebAssembly.Memory[] => []);
+vi.mock(import('./loadWasm'), async (original) => {
+  const { loadWasm } = await original();
+  return {
+    loadWasm: <T extends object>(name: string): T => {
+      const exports = loadWasm<T & { memory: WebAssembly.Memory }>(name);
+      memories.push(exports.memory);
+      return exports;
+    },
+  };
+});
 
 const number = (bytes: Uint8Array): bigint => BigInt(`0x${toHex(bytes.slice().reverse())}`);
 const bytes = (value: bigint, size: number): Uint8Array =>
@@ -146,5 +159,32 @@ describe('signatures R 34.10-2012', () => {
         setRandomBytes(randomBytes);
       }
     });
+  });
+
+  it('refuses what anybody could sign for a point with few multiples', () => {
+    const curve = curveByOid('1.2.643.7.1.2.1.1.1')!;
+    const { q } = curve.numbers;
+    // The point (x, 0) of order 2; when its part of the check is an even multiple, it vanishes
+    const weak = point(0x100fe73f595ff158e974b44d478d9588744fe5c192ac47ea63075dce7a14aaan, 0n, curve.size);
+    const big = (value: bigint) => bytes(value, curve.size).reverse();
+    for (let k = 1n; k < 9n; k++) {
+      const r = number(publicKeyOf(curve, bytes(k, curve.size)).subarray(0, curve.size)) % q;
+      const signature = concatBytes(big(k), big(r));
+      expect(verifyDigest(curve, weak, bytes(1n, curve.size), signature)).toBe(false);
+    }
+  });
+
+  it('leaves nothing of a private key in the memory of the module', () => {
+    const { numbers } = curveByOid('1.2.643.7.1.2.1.1.1')!;
+    const engine = new CurveEngine(numbers);
+    const memory = memories.at(-1)!;
+    const random = () => new Uint8Array(crypto.randomBytes(32)).fill(1, 31);
+    const other = engine.publicKeyOf(random())!;
+    const [first, second] = [1, 2].map(() => {
+      expect(engine.sign(random(), random(), random())).toBeDefined();
+      expect(engine.agree(random(), other, random())).toBeDefined();
+      return Buffer.from(memory.buffer).toString('latin1');
+    });
+    expect(first === second).toBe(true);
   });
 });

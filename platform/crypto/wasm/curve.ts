@@ -82,6 +82,8 @@ let width: usize = 0;
 let isFolded: bool = false;
 /** a = -3, which saves a product in each doubling. */
 let isMinusThree: bool = false;
+/** The curve has so many times the points that its base point reaches: 1 or 4. */
+let cofactor: i32 = 1;
 
 // ---- Numbers. Sums and differences stay as they come out; products bring their limbs back to 29 bits.
 
@@ -435,7 +437,7 @@ function normalize(first: usize, count: i32, stride: usize, products: usize): vo
 }
 
 function buildTable(): void {
-  const stride = 3 * width;
+  const stride = width * 3;
   memory.copy(SUM, BASE, stride);
   for (let i = 0; i < 16; i++) {
     memory.copy(MULTIPLES + usize(i) * stride, SUM, stride);
@@ -487,7 +489,7 @@ function recode(scalar: usize): i32 {
 
 /** SUM = baseScalar * base point + otherScalar * OTHER; a scalar at address 0 is left out. */
 function combine(baseScalar: usize, otherScalar: usize): void {
-  const stride = 3 * width;
+  const stride = width * 3;
   const steps = size >> 1;
   let count = 0;
   if (baseScalar != 0) {
@@ -533,7 +535,10 @@ function combine(baseScalar: usize, otherScalar: usize): void {
   }
 }
 
-/** Takes X and Y as the point OTHER; false when it is not on the curve. */
+/**
+ * Takes X and Y as the point OTHER. False when it is not on the curve, and for the few points whose multiples are so
+ * few that anybody could sign for them.
+ */
 function takePoint(): bool {
   const x = OTHER;
   const y = x + width;
@@ -548,7 +553,11 @@ function takePoint(): bool {
   multiply(T0, T0, x, FIELD_B);
   subtract(T0, ZERO, T0);
   square(T0, y, T0);
-  return isZero(T0);
+  if (!isZero(T0)) return false;
+  if (cofactor == 1) return true;
+  memory.copy(SUM, x, 3 * width);
+  for (let multiple = 1; multiple < cofactor; multiple <<= 1) double(SUM);
+  return !isZero(SUM + 2 * width);
 }
 
 /** Puts SUM into X and Y; false for the point at infinity. */
@@ -589,8 +598,9 @@ function setModulus(modulus: usize, bytes: usize, square: usize): void {
 }
 
 /** To be called once, with the curve in its places. `fold`: what R leaves modulo p, when that is short, or 0. */
-export function configure(sizeInBytes: i32, limbCount: i32, fold: i64): void {
+export function configure(sizeInBytes: i32, limbCount: i32, fold: i64, pointsPerMultiple: i32): void {
   size = sizeInBytes;
+  cofactor = pointsPerMultiple;
   limbs = limbCount;
   width = usize((limbCount + 1) >> 1) << 4;
   isFolded = fold != 0;
@@ -677,7 +687,7 @@ export function verify(isEcdsa: bool): bool {
 }
 
 /** Whether X, Y is a point of the curve and, on a curve with further points, a multiple of the base point. */
-export function isPublicKey(cofactor: i32): bool {
+export function isPublicKey(): bool {
   if (!takePoint()) return false;
   if (cofactor == 1) return true;
   combine(0, Q);
@@ -685,8 +695,8 @@ export function isPublicKey(cofactor: i32): bool {
 }
 
 /** X, Y times KEY, NONCE and the cofactor, all modulo q -> X, Y. */
-export function agree(cofactor: i32): bool {
-  if (!isPublicKey(cofactor) || !takeScalar(SCALAR, KEY)) return false;
+export function agree(): bool {
+  if (!isPublicKey() || !takeScalar(SCALAR, KEY)) return false;
   fromBytes(FACTOR, NONCE);
   reduce(FACTOR, FACTOR, ORDER);
   multiplyScalars(SCALAR, SCALAR, FACTOR);

@@ -1,7 +1,7 @@
 // Products in the field of a prime close to a power of two, written out in full: this is where the time of a
 // signature goes. A number has 9 or 18 limbs of 29 bits with signs, so that sums and differences need no
 // carrying. Columns are added up in 64 bits; each comes to the end as a limb from -2^28 to 2^28. That leaves
-// room for operands whose limbs are up to k and m times as large, as long as k * m is at most 7.
+// room for operands whose limbs are up to k and m times as large, as long as k * m is at most 6.
 
 const HALF: i64 = 1 << 28;
 const MASK: i64 = (1 << 29) - 1;
