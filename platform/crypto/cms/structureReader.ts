@@ -25,20 +25,20 @@ export class StructureReader {
 
   constructor(readonly source: Source) {}
 
-  /** A view that lasts until the next call; shorter than asked at the end of the source. */
-  private peek(at: number, length: number): Uint8Array {
+  /** Where in the window the bytes from `at` on stand; fewer than asked are there only at the end of the source. */
+  private load(at: number, length: number): number {
     if (at < this.windowAt || at + length > this.windowAt + this.windowLength) {
       this.windowAt = at;
       this.windowLength = this.source.read(at, this.window);
     }
-    return this.window.subarray(at - this.windowAt, Math.min(at - this.windowAt + length, this.windowLength));
+    return at - this.windowAt;
   }
 
   head(at: number): Head {
-    const bytes = this.peek(at, MAX_HEAD);
-    const tag = bytes[0];
-    const first = bytes[1];
-    if (tag === undefined || first === undefined) throw new BerError('The data ends inside a value');
+    const from = this.load(at, MAX_HEAD);
+    if (from + 2 > this.windowLength) throw new BerError('The data ends inside a value');
+    const tag = this.window[from]!;
+    const first = this.window[from + 1]!;
     if ((tag & 0x1f) === 0x1f) throw new BerError('Long tags are not used in signatures');
     if (first === 0x80) {
       if (!(tag & 0x20)) throw new BerError('A plain value of indefinite length');
@@ -49,13 +49,13 @@ export class StructureReader {
     if (first > 0x80) {
       const count = first & 0x7f;
       if (count > MAX_HEAD - 2) throw new BerError('A length over the size of any file');
+      if (from + 2 + count > this.windowLength) throw new BerError('The data ends inside a length');
       length = 0;
-      for (let i = 0; i < count; i++) length = length * 256 + (bytes[2 + i] ?? NaN);
+      for (let i = 0; i < count; i++) length = length * 256 + this.window[from + 2 + i]!;
       start += count;
     }
-    if (!(start + length <= this.source.size)) {
+    if (start + length > this.source.size)
       throw new BerError('A value is longer than the data that holds it');
-    }
     return { tag, at, start, length };
   }
 
@@ -74,8 +74,8 @@ export class StructureReader {
         throw new BerError('A value is longer than the one that holds it');
       return at === parent.start + parent.length;
     }
-    const [first, second] = this.peek(at, 2);
-    return first === 0 && second === 0;
+    const from = this.load(at, 2);
+    return from + 2 <= this.windowLength && this.window[from] === 0 && this.window[from + 1] === 0;
   }
 
   /** The offset behind a value, its end mark included. */
@@ -100,22 +100,27 @@ export class StructureReader {
     return bytes;
   }
 
-  /** Copies into `into` through the window when the piece is small. */
-  private copy(at: number, into: Uint8Array): void {
-    const part = into.length < WINDOW / 4 ? this.peek(at, into.length) : undefined;
-    if (part) into.set(part);
-    if ((part ?? into.subarray(0, this.source.read(at, into))).length < into.length) {
-      throw new BerError('The data ends inside a value');
+  /** Copies `length` bytes to an offset of `into`; small pieces go through the window. */
+  private copy(at: number, length: number, into: Uint8Array, offset: number): void {
+    let found = length;
+    if (length >= WINDOW / 4) found = this.source.read(at, into.subarray(offset, offset + length));
+    else {
+      const from = this.load(at, length);
+      found = Math.min(length, this.windowLength - from);
+      // A view costs more than copying a few bytes, and hostile files consist of such pieces.
+      if (found < 64) for (let i = 0; i < found; i++) into[offset + i] = this.window[from + i]!;
+      else into.set(this.window.subarray(from, from + found), offset);
     }
+    if (found < length) throw new BerError('The data ends inside a value');
   }
 
   /** Hands over a part as it stands, in large pieces that share one buffer. */
   eachByte(from: number, to: number, use: (piece: Uint8Array) => void): void {
     const buffer = new Uint8Array(PIECE);
     for (let at = from; at < to; at += PIECE) {
-      const piece = buffer.subarray(0, Math.min(PIECE, to - at));
-      this.copy(at, piece);
-      use(piece);
+      const length = Math.min(PIECE, to - at);
+      this.copy(at, length, buffer, 0);
+      use(buffer.subarray(0, length));
     }
   }
 
@@ -129,7 +134,7 @@ export class StructureReader {
     const take = (at: number, end: number) => {
       while (at < end) {
         const length = Math.min(end - at, PIECE - filled);
-        this.copy(at, buffer.subarray(filled, filled + length));
+        this.copy(at, length, buffer, filled);
         at += length;
         filled += length;
         if (filled === PIECE) {
