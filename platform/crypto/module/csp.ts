@@ -105,9 +105,14 @@ export class Csp extends BaseObject {
     report(() => Csp.buildChain(certificate), callback);
   }
 
-  /** With the revocation data at hand; `verifyCertificateChainAsync` also fetches what is missing. */
+  /** With the revocation data at hand. What is missing is fetched meanwhile, so that the next question finds it. */
   static verifyCertificateChain(certificate: Certificate): boolean {
-    return checkChain(questionOf(certificate)).state === 'valid';
+    const question = questionOf(certificate);
+    const result = checkChain(question);
+    if (result.state === 'invalid' && result.reason === 'revocationUnknown') {
+      checkChainOnline(question).catch((error: unknown) => log('warning', 'No revocation data', error));
+    }
+    return result.state === 'valid';
   }
 
   static verifyCertificateChainAsync(certificate: Certificate, callback: Callback<boolean>): void {

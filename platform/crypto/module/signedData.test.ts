@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { beforeAll, describe, expect, it } from 'vitest';
 import { DataFormat, cms, configureProvider, pki } from '../index';
-import { openssl, testFile, testWorld, tryOpenssl, type TestWorld } from '../test/openssl';
+import { openssl, testFile, testWorld, type TestWorld } from '../test/openssl';
 import { aProviderFolder, done, installHolder, trustWorld } from '../test/providerFolder';
 
 const { url, buffer, hash } = cms.SignedDataContentType;
@@ -53,7 +53,7 @@ describe('signed data', () => {
     const inform = ['-inform', format === DataFormat.PEM ? 'PEM' : 'DER'];
     const content = detached ? ['-content', path] : [];
     const verify = ['cms', '-verify', '-binary', '-cades', ...inform, '-in', target, ...content];
-    expect(openssl([...verify, '-CAfile', world.chainFile])).toEqual(readFileSync(path));
+    expect(openssl([...verify, '-CAfile', world.chainFile]).equals(readFileSync(path))).toBe(true);
 
     const loaded = await load(target);
     if (detached) {
@@ -70,6 +70,20 @@ describe('signed data', () => {
       ]);
       expect(await done<boolean>((callback) => loaded.verifyAsync(callback, signer))).toBe(true);
     }
+  });
+
+  it('notices a document that changes between the checks of two signers', async () => {
+    const path = testFile('changing.txt', 'Сто рублей');
+    const target = await signFile(path, true);
+    const data = await load(target);
+    const check = () => {
+      data.content = { type: url, data: path };
+      return done<boolean>((callback) => data.verifyAsync(callback, data.signers(0)));
+    };
+    expect([await check(), await check()]).toEqual([true, true]);
+    testFile('changing.txt', 'Два рубля.');
+    expect(await check()).toBe(false);
+    expect(data.signers(0).lastCheck).toEqual({ state: 'broken', reason: 'contentChanged' });
   });
 
   it('gives the content back, unless it was read before or is not inside', async () => {
@@ -113,4 +127,3 @@ describe('signed data', () => {
     expect(data.content).toEqual(content);
   });
 });
-void tryOpenssl;

@@ -1,5 +1,7 @@
 import { accessSync, constants } from 'node:fs';
-import { readContent, type Content, type Encoding } from '../cms/content';
+import { octetsOf } from '../asn1/ber';
+import { pinContent, readContent, type Content, type Encoding } from '../cms/content';
+import { AttributeOid, attributesOf, type SignerInfo } from '../cms/signerInfo';
 import type { SignedData as SignedDataRecord } from '../cms/signedData';
 import { concatBytes, fromHex } from '../bytes';
 import { log } from '../provider/log';
@@ -39,10 +41,18 @@ export interface SignedDataHandle {
   /** The content given by the caller. */
   content?: Content;
   policies: number;
+  /** Digests that a valid signature has confirmed, by the content's state and the algorithm. */
+  readonly digests: Map<string, Content>;
   signParams?: CadesParams | TimestampParams;
 }
 
 const encodingOf = (format: DataFormat): Encoding => (format === DataFormat.PEM ? 'PEM' : 'DER');
+
+/** The digest that stands under the signature. */
+function signedDigest({ signedAttributes, digestAlgorithm }: SignerInfo): Content {
+  const [attribute] = attributesOf(signedAttributes, AttributeOid.messageDigest);
+  return { kind: 'digest', algorithm: digestAlgorithm, value: octetsOf(attribute!.values[0]!) };
+}
 
 function contentOf({ type, data }: SignedContent): Content {
   switch (type) {
@@ -67,7 +77,7 @@ export class SignedData extends BaseObject<SignedDataHandle> {
   private record: SignedContent | undefined;
 
   constructor() {
-    super({ isDetached: false, signers: [], policies: 0 });
+    super({ isDetached: false, signers: [], policies: 0, digests: new Map() });
   }
 
   get content(): SignedContent | undefined {
@@ -184,15 +194,23 @@ export class SignedData extends BaseObject<SignedDataHandle> {
   }
 
   private async check(handle: SignerHandle): Promise<boolean> {
-    const { certificate, index } = handle;
+    const { certificate, index, info } = handle;
     if (!certificate) throw new Error('The certificate of the signer was not found');
-    const { content } = this.handle;
-    const message = { signedData: this.data, index, certificate: certificate.der, content };
-    handle.check = await runInThread('verify', message);
-    log(
-      'info',
-      `Checked the signature of ${certificate.subjectFriendlyName}: ${JSON.stringify(handle.check)}`,
-    );
+    const { digests } = this.handle;
+    const given = this.data.content ?? this.handle.content;
+    const content = given && pinContent(given);
+    // A large document with many signers is read for the first one only.
+    const state = info.signedAttributes && content && 'state' in content ? content.state : undefined;
+    const mark = state && `${state} ${info.digestAlgorithm}`;
+    handle.check = await runInThread('verify', {
+      signedData: { ...this.data, content: undefined },
+      index,
+      certificate: certificate.der,
+      content: (mark && digests.get(mark)) || content,
+    });
+    if (mark && handle.check.state === 'valid') digests.set(mark, signedDigest(info));
+    const name = certificate.subjectFriendlyName;
+    log('info', `Checked the signature of ${name}: ${JSON.stringify(handle.check)}`);
     if (handle.check.state === 'noContent') throw new Error('The signed content is missing');
     return handle.check.state === 'valid';
   }
