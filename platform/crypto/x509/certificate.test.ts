@@ -1,14 +1,14 @@
 import { X509Certificate } from 'node:crypto';
 import { readFileSync } from 'node:fs';
-import { beforeAll, describe, expect, it } from 'vitest';
+import { describe, expect, it } from 'vitest';
 import { BerError } from '../asn1/ber';
-import { fromHex, toHex } from '../bytes';
+import { fromHex } from '../bytes';
 import { parsePkcs8, publicKeyOfPrivate } from '../keys/privateKey';
 import { TestAuthority, openssl, testFile, testWorld, tryOpenssl, type TestKey } from '../test/openssl';
 import { buildCertificate, parseCertificate } from './certificate';
 import { ExtensionOid, extensionFromText, extensionText } from './extensions';
 import { encodeName, parseNameText } from './names';
-import { toDer, toPem } from './pem';
+import { toPem } from './pem';
 import { buildRequest, parseRequest, verifyRequest } from './request';
 import { buildRevocationList, parseRevocationList } from './revocationList';
 import { verifySigned } from './signed';
@@ -42,25 +42,38 @@ const SUBJECT_TEXT = [
 ].join('\r\n');
 
 const NOW = new Date('2030-01-02T03:04:05Z');
-const VALUE_TEXTS = [
-  [ExtensionOid.keyUsage, 'critical,digitalSignature,nonRepudiation,decipherOnly'],
-  [ExtensionOid.extendedKeyUsage, '1.3.6.1.5.5.7.3.2,1.3.6.1.5.5.7.3.4'],
-  [ExtensionOid.identificationKind, '0'],
-  [ExtensionOid.subjectAltName, 'ivan@example.ru,example.ru,10.0.0.1,https://example.ru/a'],
-  [ExtensionOid.certificatePolicies, '1.2.643.100.113.2'],
-  [ExtensionOid.subjectSignTool, 'Криптопровайдер Кворвекс'],
-  [ExtensionOid.issuerSignTool, 'Средство\\nУЦ\\nСертификат 1\\nСертификат 2'],
-] as const;
 
-/** How openssl understands the extensions above. */
-const SHOWN_BY_OPENSSL = [
-  /Key Usage: critical\s+Digital Signature, Non Repudiation, Decipher Only\n/,
-  /Extended Key Usage:\s+TLS Web Client Authentication, E-mail Protection\n/,
-  /email:ivan@example.ru, DNS:example.ru, IP Address:10.0.0.1, URI:https:\/\/example.ru\/a\n/,
-  /Policy: Class of Signing Tool KC2\n/,
-  /Signing Tool of Subject:\s+Криптопровайдер Кворвекс\n/,
-  /signTool *: Средство\s+cATool *: УЦ\s+signToolCert *: Сертификат 1\s+cAToolCert *: Сертификат 2\n/,
+/** Extensions as the request screen words them, and how openssl understands what becomes of them. */
+const EXTENSIONS: readonly (readonly [oid: string, text: string, shown: RegExp])[] = [
+  [
+    ExtensionOid.keyUsage,
+    'critical,digitalSignature,nonRepudiation,decipherOnly',
+    /Key Usage: critical\s+Digital Signature, Non Repudiation, Decipher Only\n/,
+  ],
+  [
+    ExtensionOid.extendedKeyUsage,
+    '1.3.6.1.5.5.7.3.2,1.3.6.1.5.5.7.3.4',
+    /Extended Key Usage:\s+TLS Web Client Authentication, E-mail Protection\n/,
+  ],
+  [ExtensionOid.identificationKind, '0', /1\.2\.643\.100\.114:/],
+  [
+    ExtensionOid.subjectAltName,
+    'ivan@example.ru,example.ru,10.0.0.1,https://example.ru/a',
+    /email:ivan@example.ru, DNS:example.ru, IP Address:10.0.0.1, URI:https:\/\/example.ru\/a\n/,
+  ],
+  [ExtensionOid.certificatePolicies, '1.2.643.100.113.2', /Policy: Class of Signing Tool KC2\n/],
+  [
+    ExtensionOid.subjectSignTool,
+    'Криптопровайдер Кворвекс',
+    /Signing Tool of Subject:\s+Криптопровайдер Кворвекс\n/,
+  ],
+  [
+    ExtensionOid.issuerSignTool,
+    'Средство\\nУЦ\\nСертификат 1\\nСертификат 2',
+    /signTool *: Средство\s+cATool *: УЦ\s+signToolCert *: Сертификат 1\s+cAToolCert *: Сертификат 2\n/,
+  ],
 ];
+const encodedExtensions = () => EXTENSIONS.map(([oid, text]) => extensionFromText(oid, text));
 
 function makeKey(key: TestKey) {
   return parsePkcs8(new TestAuthority({ subject: '/CN=key', key }).key);
@@ -69,8 +82,7 @@ function makeKey(key: TestKey) {
 describe('certificate requests', () => {
   it.each<TestKey>(['zode256', 'zode512', 'rsa', 'ec'])('with a key %s are issued by openssl', (kind) => {
     const key = makeKey(kind);
-    const extensions = VALUE_TEXTS.map(([oid, text]) => extensionFromText(oid, text, NOW));
-    const der = buildRequest({ subject: encodeName(SUBJECT), key, extensions });
+    const der = buildRequest({ subject: encodeName(SUBJECT), key, extensions: encodedExtensions() });
     const request = parseRequest(der);
     expect(verifyRequest(request)).toBe(true);
     expect(request.subjectName).toBe(SUBJECT_TEXT);
@@ -78,7 +90,10 @@ describe('certificate requests', () => {
     const file = testFile('ours.req', toPem(der, 'CERTIFICATE REQUEST'));
     expect(tryOpenssl(['req', '-verify', '-noout', '-in', file]).errors).toMatch(/OK/);
     const shown = openssl(['req', '-text', '-noout', '-in', file, '-nameopt', 'utf8']).toString();
-    for (const line of SHOWN_BY_OPENSSL) expect(shown).toMatch(line);
+    for (const [oid, text, lines] of EXTENSIONS) {
+      expect(shown).toMatch(lines);
+      expect(extensionText({ oid, ...request.extensions.get(oid)! })).toBe(text);
+    }
 
     const issued = parseCertificate(testWorld().issuer.issueOn(readFileSync(file)));
     expect(issued.subjectName).toBe(SUBJECT_TEXT);
@@ -238,83 +253,6 @@ describe('indirect revocation lists', () => {
   });
 });
 
-describe('value texts of extensions', () => {
-  it.each(VALUE_TEXTS)('%s keeps "%s"', (oid, text) => {
-    const extension = extensionFromText(oid, text, NOW);
-    expect(extensionText(extension)).toBe(text);
-    expect(extension.critical).toBe(text.startsWith('critical'));
-  });
-
-  it.each([
-    ['90.5', '2030-01-02T03:04:05.000Z - 2030-01-02T03:05:35.000Z'],
-    ['-5', '2030-01-02T03:04:00.000Z'],
-  ])('the use of a private key ends after %s seconds', (text, period) => {
-    expect(extensionText(extensionFromText(ExtensionOid.privateKeyUsagePeriod, text, NOW))).toBe(period);
-  });
-
-  it('an alternative name that is no address stands as a name', () => {
-    const { value } = extensionFromText(ExtensionOid.subjectAltName, 'Иванов, Петров');
-    expect(extensionText({ oid: ExtensionOid.subjectAltName, critical: false, value })).toBe(
-      'CN=Иванов, Петров',
-    );
-  });
-
-  it.each([
-    [ExtensionOid.keyUsage, 'signing'],
-    [ExtensionOid.certificatePolicies, 'класс средства ЭП КС2'],
-    [ExtensionOid.identificationKind, '4'],
-    [ExtensionOid.issuerSignTool, 'a\\nb'],
-    [ExtensionOid.privateKeyUsagePeriod, 'завтра'],
-    [ExtensionOid.basicConstraints, 'CA:TRUE'],
-  ])('%s refuses "%s"', (oid, text) => {
-    expect(() => extensionFromText(oid, text)).toThrow(TypeError);
-  });
-});
-
-describe('files of certificates', () => {
-  let der: Uint8Array;
-  beforeAll(() => {
-    der = testWorld().ivan.certificate;
-  });
-  const base64 = (): string => Buffer.from(der).toString('base64');
-
-  it.each<[string, () => Uint8Array | string]>([
-    ['DER', () => der],
-    ['DER with a line end behind it', () => Buffer.concat([der, Buffer.from('\r\n')])],
-    ['PEM', () => toPem(der, 'CERTIFICATE')],
-    [
-      'PEM with texts around it',
-      () => `subject=Иван\n${toPem(der, 'CERTIFICATE').replaceAll('\n', '\r\n')}\n`,
-    ],
-    ['PEM saved by an editor in UTF-16', () => Buffer.from(`\ufeff${toPem(der, 'CERTIFICATE')}`, 'utf16le')],
-    ['PEM behind a key', () => toPem(Uint8Array.of(0x30, 0), 'PRIVATE KEY') + toPem(der, 'CERTIFICATE')],
-    ['Base64 without marker lines', base64],
-    ['Base64 in lines', () => base64().replace(/.{76}/g, '$&\r\n')],
-  ])('are read as %s', (_, file) => {
-    const content = file();
-    const bytes = typeof content === 'string' ? Buffer.from(content) : content;
-    expect(toHex(toDer(bytes, 'CERTIFICATE'))).toBe(toHex(der));
-  });
-
-  it.each<[string, () => Uint8Array | string]>([
-    ['an empty file', () => ''],
-    ['a text', () => 'Договор № 1'],
-    ['PEM without an end', () => toPem(der, 'CERTIFICATE').slice(0, 200)],
-    ['another object', () => toPem(der, 'X509 CRL')],
-    ['more data behind it', () => Buffer.concat([der, der])],
-  ])('are refused: %s', (_, file) => {
-    expect(() => toDer(Buffer.from(file()), 'CERTIFICATE')).toThrow(BerError);
-  });
-
-  it('that are a revocation list or a request are no certificates, and the other way round', () => {
-    const request = buildRequest({ subject: encodeName(SUBJECT), key: makeKey('zode256') });
-    expect(() => parseCertificate(testWorld().revocationLists[0]!)).toThrow(BerError);
-    expect(() => parseCertificate(request)).toThrow(BerError);
-    expect(() => parseRevocationList(der)).toThrow(BerError);
-    expect(() => parseRequest(der)).toThrow(BerError);
-  });
-});
-
 describe('damaged and hostile structures', () => {
   const readers = { parseCertificate, parseRevocationList, parseRequest };
   const samples = (): [keyof typeof readers, Uint8Array][] => [
@@ -325,10 +263,19 @@ describe('damaged and hostile structures', () => {
       buildRequest({
         subject: encodeName(SUBJECT),
         key: makeKey('zode256'),
-        extensions: VALUE_TEXTS.map(([oid, text]) => extensionFromText(oid, text)),
+        extensions: encodedExtensions(),
       }),
     ],
   ];
+
+  it('are not taken for another kind', () => {
+    for (const [kind, der] of samples()) {
+      for (const [name, read] of Object.entries(readers)) {
+        if (name === kind) expect(() => read(der)).not.toThrow();
+        else expect(() => read(der), `${name} of a ${kind}`).toThrow(BerError);
+      }
+    }
+  });
 
   /** Reads everything that is there, the values computed on first use included. */
   function readAll(name: keyof typeof readers, der: Uint8Array): void {

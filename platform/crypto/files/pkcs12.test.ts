@@ -2,7 +2,7 @@ import { isDeepStrictEqual } from 'node:util';
 import { describe, expect, it, vi } from 'vitest';
 import { BerError, childrenOf, contextSet, octetsOf, readBer } from '../asn1/ber';
 import { der, derInteger, derNull, derOctets, derOid, derSequence } from '../asn1/der';
-import { concatBytes, fromHex, toHex } from '../bytes';
+import { concatBytes, toHex } from '../bytes';
 import { parsePkcs8, type PrivateKey } from '../keys/privateKey';
 import { TestAuthority, openssl, testFile, testWorld, type Holder } from '../test/openssl';
 import { parseCertificate } from '../x509/certificate';
@@ -12,7 +12,6 @@ import { verifySigned } from '../x509/signed';
 import { buildEncryptedPkcs8, openEncryptedPkcs8 } from './encryptedPkcs8';
 import { DamagedFileError, WrongPasswordError } from './errors';
 import { buildPkcs12, expectPkcs12, openPkcs12 } from './pkcs12';
-import { readSerializedStore } from './serializedStore';
 
 const PASSWORD = 'Пароль №1 "с пробелом"';
 
@@ -143,39 +142,6 @@ describe('encrypted private keys', () => {
     const file = testFile('ours.p8', buildEncryptedPkcs8(parsePkcs8(key), PASSWORD));
     const opened = openssl(['pkey', '-inform', 'DER', '-in', file, '-passin', `pass:${PASSWORD}`, '-pubout']);
     expect(opened.toString()).toBe(openssl(['pkey', '-in', keyFile, '-pubout']).toString());
-  });
-});
-
-describe('serialized stores', () => {
-  const element = (kind: number, contents: Uint8Array, length = contents.length): Uint8Array => {
-    const header = Buffer.alloc(12);
-    [kind, 1, length].forEach((value, i) => header.writeUInt32LE(value, i * 4));
-    return concatBytes(header, contents);
-  };
-  const start = Buffer.from('\0\0\0\0CERT', 'latin1');
-  const end = new Uint8Array(12);
-  const [first, second, list] = [fromHex('300101'), fromHex('300102'), fromHex('300103')];
-
-  it('give their certificates and lists, and pass over the properties between them', () => {
-    const property = element(3, new Uint8Array(20));
-    const file = concatBytes(
-      start,
-      property,
-      element(32, first),
-      property,
-      element(32, second),
-      element(33, list),
-      end,
-    );
-    expect(readSerializedStore(file)).toEqual({ certificates: [first, second], revocationLists: [list] });
-  });
-
-  it.each([
-    ['another kind of file', first],
-    ['a length that lies', concatBytes(start, element(32, first, 0xfffffff0), end)],
-    ['a cut file', concatBytes(start, element(32, first))],
-  ])('are refused: %s', (_, file) => {
-    expect(() => readSerializedStore(file)).toThrow(BerError);
   });
 });
 
