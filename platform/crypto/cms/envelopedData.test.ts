@@ -71,6 +71,19 @@ describe('enveloped data', () => {
     }
   });
 
+  it.each(['A', 'B', 'C', 'D'])('opens what older programs encrypt with the substitutions %s', (set) => {
+    const elder = world.issuer.issue({ subject: '/CN=2001', key: 'zode2001' });
+    // The engine's own name for this setting
+    process.env.CRYPT_PARAMS = `id-Gost28147-89-CryptoPro-${set}-ParamSet`;
+    try {
+      const files = ['-in', testFile('plain', long), '-out', 'old.enc', elder.certificateFile];
+      openssl(['cms', '-encrypt', '-binary', '-gost89', '-outform', 'DER', ...files]);
+    } finally {
+      delete process.env.CRYPT_PARAMS;
+    }
+    expect(long.equals(decryptBytes({ from: path('old.enc'), keys: [keyHolder(elder)] }))).toBe(true);
+  });
+
   it('opens only for its recipients, and says so', () => {
     const encrypted = encryptBytes({ from: short, recipients: [recipients[0]!] });
     expect(readRecipients(encrypted).map((id) => isRecipient(id, recipients[0]!))).toEqual([true]);
