@@ -2,8 +2,9 @@
  * Speeds of the crypto layer beside those of the system's openssl with its ZODE engine, both measured in this run on
  * this computer. A ratio above 1 means that the layer is the faster one.
  */
-import { spawnSync } from 'node:child_process';
+import { spawn, spawnSync } from 'node:child_process';
 import { randomFillSync } from 'node:crypto';
+import { once } from 'node:events';
 import { closeSync, openSync, rmSync, writeSync } from 'node:fs';
 import { availableParallelism } from 'node:os';
 import { join } from 'node:path';
@@ -169,15 +170,24 @@ function compareSignatures(name: string, { key, keyFile }: Holder): void {
   line(`check alone, ${name}`, us(ourCheck), us(theirCheck), theirCheck / ourCheck, 0.3);
 }
 
+/** Eight processes of openssl show what the computer itself has to give at this moment. */
 async function measureThreads(ivan: pki.Certificate): Promise<void> {
   const files = Array.from({ length: 8 }, (_, i) => makeFile(`side${i}`, 50 * MB));
   const signAll = (some: readonly string[]) =>
     Promise.all(some.map((file) => sign(file, ivan, `${file}.sig`, true)));
-  await signAll(files);
-  const [one, eight] = [await time(() => signAll(files.slice(0, 1))), await time(() => signAll(files))];
+  const env = { ...process.env, OPENSSL_CONF: at('engine.cnf') };
+  const hashAll = (some: readonly string[]) =>
+    Promise.all(
+      some.map((file) => once(spawn('openssl', ['dgst', '-md_gost12_256', file], { env }), 'exit')),
+    );
+  const gain = async (work: (some: readonly string[]) => Promise<unknown>): Promise<string> => {
+    await work(files);
+    const one = await time(() => work(files.slice(0, 1)));
+    return ((one * 8) / (await time(() => work(files)))).toFixed(1);
+  };
   console.log(
-    `\n8 files at once are signed ${((one * 8) / eight).toFixed(1)} times as fast as one after the other` +
-      ` (${availableParallelism()} cores)`,
+    `\n8 files at once are signed ${await gain(signAll)} times as fast as one after the other; ` +
+      `openssl in 8 processes: ${await gain(hashAll)} times (${availableParallelism()} cores)`,
   );
 }
 

@@ -116,6 +116,8 @@ describe('evidence', () => {
     const { data } = await load(signed);
     const signer = data.signers(0);
     expect((await signer.checkTrust()).chain.state).toBe('valid');
+    const [stamp] = signer.timestamps(StampType.stSignature);
+    expect(stamp!.VerifyCertificate(stamp!.TSACertificate!)).toBe(0);
     const certificate = signer.certificate!;
     expect(utils.Csp.verifyCertificateChain(certificate)).toBe(false);
   });

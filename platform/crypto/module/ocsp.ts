@@ -1,6 +1,7 @@
 import { hashBytes } from '../algorithms/hash';
 import { equalBytes } from '../bytes';
 import { chainOf, checkChain } from '../provider/chainCheck';
+import { NO_EVIDENCE, type EvidenceObjects } from '../provider/signerTrust';
 import { runBlocking } from '../threads/cryptoThreads';
 import {
   checkOcspAnswer,
@@ -25,7 +26,7 @@ export interface OcspHandle {
   readonly answer?: OcspAnswer;
   /** The certificate that the response has to speak about, and its issuer. */
   readonly subject?: { readonly certificate: CertificateData; readonly issuer: CertificateData | undefined };
-  readonly companions?: readonly CertificateData[];
+  readonly evidence?: EvidenceObjects;
 }
 
 const STATUS = {
@@ -53,14 +54,12 @@ const entryIndexOf = (answer: OcspAnswer, certificate: CertificateData): number 
 
 /** Asks the given service, else the one that the certificate names. The calling thread waits for the answer. */
 function ask({ data, handle }: Certificate, settings?: ConnectionSettings): OcspHandle {
-  const { companions } = handle;
-  const [certificate, issuer] = chainOf({ certificate: data, companions });
+  const [certificate, issuer] = chainOf({ certificate: data, companions: handle.companions });
   if (!certificate || !issuer) throw new Error('No OCSP service answers for a root certificate');
   const message = { certificate: certificate.der, issuer: issuer.der, service: connectionOf(settings) };
   return {
     ...parseOcspResponse(runBlocking('askOcsp', message)),
     subject: { certificate, issuer },
-    companions,
   };
 }
 
@@ -76,6 +75,10 @@ export class OCSP extends BaseObject<OcspHandle> {
   private get answer(): OcspAnswer {
     if (!this.handle.answer) throw new Error(`The OCSP service gave no answer: ${this.handle.status}`);
     return this.handle.answer;
+  }
+
+  private get evidence(): EvidenceObjects {
+    return this.handle.evidence ?? NO_EVIDENCE;
   }
 
   /** Without an index the entry about the certificate in question; undefined when there is none. */
@@ -133,7 +136,7 @@ export class OCSP extends BaseObject<OcspHandle> {
   getOcspCert(certificates?: CertificateCollection): Certificate | undefined {
     const companions = [
       ...(certificates?.handle.flatMap(({ data }) => data ?? []) ?? []),
-      ...(this.handle.companions ?? []),
+      ...this.evidence.certificates,
     ];
     const data = findResponder(this.answer, companions);
     return data && new Certificate({ data, companions: [...companions, ...this.answer.certificates] });
@@ -141,10 +144,13 @@ export class OCSP extends BaseObject<OcspHandle> {
 
   /** 0 when the responder's certificate was valid when the response was made, else a code. */
   VerifyCertificate(certificate: Certificate): number {
+    const { certificates, ...revocation } = this.evidence;
+    const { data, handle } = certificate;
     return validityCode(
       checkChain({
-        certificate: certificate.data,
-        companions: [...(certificate.handle.companions ?? []), ...this.answer.certificates],
+        ...revocation,
+        certificate: data,
+        companions: [...(handle.companions ?? []), ...certificates, ...this.answer.certificates],
         time: this.answer.producedAt,
         purpose: 'ocspSigning',
       }),
@@ -157,18 +163,24 @@ export class OCSP extends BaseObject<OcspHandle> {
    */
   Verify(certificate?: Certificate): number {
     const { answer } = this;
-    const responder = certificate?.data ?? findResponder(answer, this.handle.companions);
+    const responder = certificate?.data ?? findResponder(answer, this.evidence.certificates);
     if (!responder || !verifyOcspSignature(answer, responder)) return BAD_SIGNATURE;
     return this.isForged(answer) ? BAD_SIGNATURE : 0;
   }
 
   private isForged(answer: OcspAnswer): boolean {
-    const { subject, companions } = this.handle;
+    const { subject } = this.handle;
     if (!subject) return false;
     const { certificate, issuer } = subject;
     if (!issuer) return true;
     const { producedAt: time } = answer;
-    const verdict = checkOcspAnswer({ answer, certificate, issuer, time, certificates: companions });
+    const verdict = checkOcspAnswer({
+      answer,
+      certificate,
+      issuer,
+      time,
+      certificates: this.evidence.certificates,
+    });
     return verdict.state === 'refused' && FORGED.has(verdict.reason);
   }
 }

@@ -83,15 +83,16 @@ const LEVELS = {
 export function stampWishes(
   params: CadesParams | TimestampParams | undefined,
 ): Omit<StampOrderMessage, 'intermediates' | 'roots' | 'revocationLists'> | undefined {
-  if (!params || (params instanceof TimestampParams && !params.stampType)) return undefined;
+  const level = params instanceof CadesParams ? LEVELS[params.cadesType] : 'BES';
+  if (!params || !level || (params instanceof TimestampParams && !params.stampType)) return undefined;
   const timeStampService = connectionOf(params.connSettings);
   if (!timeStampService) throw new Error('The address of the time-stamp service is missing');
   if (params instanceof CadesParams) {
     const ocspService = connectionOf(params.ocspSettings);
-    return { level: LEVELS[params.cadesType], timeStampService, ocspService };
+    return { level, timeStampService, ocspService };
   }
   return {
-    level: 'BES',
+    level,
     stampContent: (params.stampType & StampType.stContent) !== 0,
     stampSignature: (params.stampType & StampType.stSignature) !== 0,
     timeStampService,

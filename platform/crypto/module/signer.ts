@@ -127,10 +127,9 @@ export class Signer extends BaseObject<SignerHandle> {
   get ocspResp(): OCSP | undefined {
     if (!this.hasEvidence) return undefined;
     const { evidence, certificate } = this.handle;
-    const companions = evidence.certificates;
-    const subject = certificate && { certificate, issuer: issuerOf(certificate, companions) };
+    const subject = certificate && { certificate, issuer: issuerOf(certificate, evidence.certificates) };
     const responses = evidence.ocspResponses.map(
-      (answer) => new OCSP({ status: 0, answer, subject, companions }),
+      (answer) => new OCSP({ status: 0, answer, subject, evidence }),
     );
     return responses.find((response) => response.speaksAboutSubject) ?? responses[0];
   }
@@ -146,9 +145,9 @@ export class Signer extends BaseObject<SignerHandle> {
       kind,
       content: handle.content(),
     });
-    const companions = handle.evidence.certificates;
+    const { evidence } = handle;
     return stampsOf(handle.info, kind).map(
-      (der) => new TSP({ token: parseTimeStampToken(der), place, companions }),
+      (der) => new TSP({ token: parseTimeStampToken(der), place, evidence }),
     );
   }
 

@@ -1,7 +1,7 @@
 import { checkStamp, type StampQuestion } from '../cms/cades';
 import { checkChain } from '../provider/chainCheck';
+import { NO_EVIDENCE, type EvidenceObjects } from '../provider/signerTrust';
 import { parseTimeStampToken, verifyTimeStamp, type TimeStampToken } from '../trust/timeStamp';
-import type { CertificateData } from '../x509/certificate';
 import { BaseObject } from './baseObject';
 import { Certificate } from './certificate';
 import { BAD_SIGNATURE, validityCode } from './validityCode';
@@ -10,7 +10,7 @@ export interface TspHandle {
   readonly token: TimeStampToken;
   /** The signature in which the token stands: it has to be the one that was stamped. */
   readonly place?: () => Omit<StampQuestion, 'token'>;
-  readonly companions?: readonly CertificateData[];
+  readonly evidence?: EvidenceObjects;
 }
 
 /** A time-stamp token. */
@@ -25,12 +25,17 @@ export class TSP extends BaseObject<TspHandle> {
     return this.handle.token;
   }
 
+  private get evidence(): EvidenceObjects {
+    return this.handle.evidence ?? NO_EVIDENCE;
+  }
+
   /** The service's certificate, by whose key the token verifies. */
   get TSACertificate(): Certificate | undefined {
-    const { token, companions = [] } = this.handle;
-    const verdict = verifyTimeStamp({ token, stamped: () => token.digest, certificates: companions });
+    const { token } = this.handle;
+    const { certificates } = this.evidence;
+    const verdict = verifyTimeStamp({ token, stamped: () => token.digest, certificates });
     if (verdict.state !== 'valid') return undefined;
-    return new Certificate({ data: verdict.service, companions: [...token.certificates, ...companions] });
+    return new Certificate({ data: verdict.service, companions: [...token.certificates, ...certificates] });
   }
 
   get Time(): Date {
@@ -73,21 +78,23 @@ export class TSP extends BaseObject<TspHandle> {
 
   /** 0 when the token verifies and, inside a signature, stamps that very signature. */
   Verify(): number {
-    const { token, place, companions = [] } = this.handle;
+    const { token, place } = this.handle;
     const verdict = place
       ? checkStamp({ ...place(), token: token.der })
-      : verifyTimeStamp({ token, stamped: () => token.digest, certificates: companions });
+      : verifyTimeStamp({ token, stamped: () => token.digest });
     return verdict.state === 'valid' ? 0 : BAD_SIGNATURE;
   }
 
   /** 0 when the service's certificate was valid for time stamps at the token's time. */
   VerifyCertificate(certificate: Certificate): number {
-    const { token, companions = [] } = this.handle;
-    const known = [...token.certificates, ...companions, ...(certificate.handle.companions ?? [])];
+    const { token } = this.handle;
+    const { certificates, ...revocation } = this.evidence;
+    const { data, handle } = certificate;
     return validityCode(
       checkChain({
-        certificate: certificate.data,
-        companions: known,
+        ...revocation,
+        certificate: data,
+        companions: [...token.certificates, ...certificates, ...(handle.companions ?? [])],
         time: token.time,
         purpose: 'timeStamping',
       }),

@@ -30,6 +30,8 @@ export interface EvidenceObjects {
   readonly revocationLists: readonly RevocationListData[];
 }
 
+export const NO_EVIDENCE: EvidenceObjects = { certificates: [], ocspResponses: [], revocationLists: [] };
+
 /** What the signature carries to prove its certificates; a part that cannot be read proves nothing. */
 export function readEvidence(signedData: SignedData, signer: SignerInfo): EvidenceObjects {
   const readable = <T>(list: readonly Uint8Array[], read: (der: Uint8Array) => T | undefined): T[] =>
