@@ -1,3 +1,4 @@
+import * as accounts from './accounts';
 import * as attachments from './attachments';
 import { Connection, type DataBaseOptions } from './Connection';
 import * as folders from './folders';
@@ -18,6 +19,7 @@ const AREAS = [
   messages,
   attachments,
   threads,
+  accounts,
 ] as const;
 
 type Methods<Area> = {

@@ -1,0 +1,5 @@
+export {
+  clearAllMailAccountsErrorCount,
+  clearMailAccountErrorCount,
+  incrementMailAccountErrorCount,
+} from './errorCounts';
