@@ -92,7 +92,7 @@ describe('CAdES signatures', () => {
   it('fail with the reason when a service cannot be had', async () => {
     const params = cadesParams(CadesType.ctCadesT);
     params.connSettings = connection('');
-    await expect(signAndLoad(params, 'none')).rejects.toThrow('time-stamp service is missing');
+    await expect(signAndLoad(params, 'none')).rejects.toThrow('адрес службы штампов времени');
     params.connSettings = connection('http://127.0.0.1:1/');
     await expect(signAndLoad(params, 'none')).rejects.toThrow('127.0.0.1:1');
   });

@@ -53,9 +53,9 @@ describe('a file', () => {
 
   it('is neither encrypted for nobody nor opened without a key', async () => {
     const target = `${path}.other.enc`;
-    await expect(encryptFor([])(EncryptAlg.ZODE_28147, DataFormat.DER, target)).rejects.toThrow('nobody');
+    await expect(encryptFor([])(EncryptAlg.ZODE_28147, DataFormat.DER, target)).rejects.toThrow('получатели');
     await encryptFor([world.anna512])(EncryptAlg.ZODE_28147, DataFormat.DER, target);
-    await expect(decrypt(target)).rejects.toThrow('not encrypted for any certificate');
+    await expect(decrypt(target)).rejects.toThrow('не для ваших сертификатов');
   });
 
   it('needs certificates with the usage that the policy names', async () => {
@@ -73,7 +73,7 @@ describe('a file', () => {
         DataFormat.DER,
         target,
       );
-      await expect(encrypting).rejects.toThrow(`"Подписант" lacks the key usage ${usage}`);
+      await expect(encrypting).rejects.toThrow(`«Подписант» нет назначения ключа ${usage}`);
     }
   });
 });

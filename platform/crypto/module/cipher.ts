@@ -61,8 +61,8 @@ export class Cipher extends BaseObject<CipherHandle> {
     report(async () => {
       const { recipients } = this.handle;
       const cipher = CIPHERS[algorithm];
-      if (!cipher) throw new Error(`Files are not encrypted with ${EncryptAlg[algorithm] ?? algorithm}`);
-      if (recipients.length === 0) throw new Error('There is nobody to encrypt for');
+      if (!cipher) throw new Error(`Алгоритм ${EncryptAlg[algorithm] ?? algorithm} не поддерживается`);
+      if (recipients.length === 0) throw new Error('Не выбраны получатели');
       const unfit = recipients.find((certificate) => !this.isFit(certificate));
       if (unfit) throw new Error(this.refusal(unfit));
       const ders = recipients.map(({ der }) => der);
@@ -101,9 +101,7 @@ export class Cipher extends BaseObject<CipherHandle> {
     const fit = withKeys.filter(({ certificate }) => this.isFit(certificate));
     if (fit.length === 0) {
       throw new Error(
-        withKeys[0]
-          ? this.refusal(withKeys[0].certificate)
-          : 'The file is not encrypted for any certificate with a private key here',
+        withKeys[0] ? this.refusal(withKeys[0].certificate) : 'Файл зашифрован не для ваших сертификатов',
       );
     }
     return fit.map(({ certificate, container }) => ({
@@ -118,6 +116,6 @@ export class Cipher extends BaseObject<CipherHandle> {
   }
 
   private refusal({ subjectFriendlyName }: CertificateData): string {
-    return `The certificate "${subjectFriendlyName}" lacks the key usage ${POLICY_USAGES[this.handle.kuPolicy]}`;
+    return `В сертификате «${subjectFriendlyName}» нет назначения ключа ${POLICY_USAGES[this.handle.kuPolicy]}`;
   }
 }

@@ -56,7 +56,7 @@ describe('a certificate request', () => {
     expect(item).toMatchObject({ hash: issued.thumbprint, subjectFriendlyName: 'Сидоров "Сид" Пётр' });
     expect(item?.key).not.toBe('');
     expect(Csp.isHaveExportablePrivateKey(issued)).toBe(false);
-    expect(() => Csp.certToPkcs12(issued, true, 'x')).toThrow('may not be exported');
+    expect(() => Csp.certToPkcs12(issued, true, 'x')).toThrow('неэкспортируемый');
   });
 
   it('keeps one key pair for its files and its own certificate', () => {
@@ -75,7 +75,7 @@ describe('a certificate request', () => {
     expect(store.find({ category: ['Request'] })[0]?.key).not.toBe('');
 
     const sameName = aRequest('zode2012-256');
-    expect(() => sameName.save(first)).toThrow('exists already');
+    expect(() => sameName.save(first)).toThrow('уже существует');
   });
 });
 

@@ -54,7 +54,7 @@ export class Csp extends BaseObject {
 
   static getCertificateFromContainer(name: string, _type?: number, _provider?: string): Certificate {
     const { certificate } = provider().containers.get(name);
-    if (!certificate) throw new Error(`The key container "${name}" holds no certificate`);
+    if (!certificate) throw new Error(`В контейнере «${name}» нет сертификата`);
     return new Certificate({ data: certificate });
   }
 

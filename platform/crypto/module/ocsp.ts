@@ -55,7 +55,7 @@ const entryIndexOf = (answer: OcspAnswer, certificate: CertificateData): number 
 /** Asks the given service, else the one that the certificate names. The calling thread waits for the answer. */
 function ask({ data, handle }: Certificate, settings?: ConnectionSettings): OcspHandle {
   const [certificate, issuer] = chainOf({ certificate: data, companions: handle.companions });
-  if (!certificate || !issuer) throw new Error('No OCSP service answers for a root certificate');
+  if (!certificate || !issuer) throw new Error('Корневой сертификат не проверяется службой OCSP');
   const message = { certificate: certificate.der, issuer: issuer.der, service: connectionOf(settings) };
   return {
     ...parseOcspResponse(runBlocking('askOcsp', message)),

@@ -5,7 +5,7 @@ import { join } from 'node:path';
 
 /** Windows has a dialog for certificates that opens files; other systems have none that can be relied on. */
 export function showCertificate(der: Uint8Array): void {
-  if (process.platform !== 'win32') throw new Error('This system has no certificate dialog');
+  if (process.platform !== 'win32') throw new Error('В этой системе нет окна просмотра сертификатов');
   const path = join(mkdtempSync(join(tmpdir(), 'certificate-')), 'certificate.cer');
   writeFileSync(path, der);
   const dialog = join(process.env.SystemRoot ?? 'C:\\Windows', 'System32', 'rundll32.exe');

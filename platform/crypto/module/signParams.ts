@@ -86,7 +86,7 @@ export function stampWishes(
   const level = params instanceof CadesParams ? LEVELS[params.cadesType] : 'BES';
   if (!params || !level || (params instanceof TimestampParams && !params.stampType)) return undefined;
   const timeStampService = connectionOf(params.connSettings);
-  if (!timeStampService) throw new Error('The address of the time-stamp service is missing');
+  if (!timeStampService) throw new Error('Не задан адрес службы штампов времени');
   if (params instanceof CadesParams) {
     const ocspService = connectionOf(params.ocspSettings);
     return { level, timeStampService, ocspService };

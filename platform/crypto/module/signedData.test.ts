@@ -110,7 +110,7 @@ describe('signed data', () => {
     expect(data.signers().length).toBe(1);
     const stranger = new pki.Certificate();
     stranger.import(world.revoked.certificate);
-    expect(() => data.sign(stranger)).toThrow('no private key');
+    expect(() => data.sign(stranger)).toThrow('Нет закрытого ключа');
   });
 
   it('knows its policies by name and keeps the content when a digest is missing', () => {

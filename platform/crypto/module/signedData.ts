@@ -195,7 +195,7 @@ export class SignedData extends BaseObject<SignedDataHandle> {
 
   private async check(handle: SignerHandle): Promise<boolean> {
     const { certificate, index, info } = handle;
-    if (!certificate) throw new Error('The certificate of the signer was not found');
+    if (!certificate) throw new Error('Не найден сертификат подписчика');
     const { digests } = this.handle;
     const given = this.data.content ?? this.handle.content;
     const content = given && pinContent(given);
@@ -211,7 +211,7 @@ export class SignedData extends BaseObject<SignedDataHandle> {
     if (mark && handle.check.state === 'valid') digests.set(mark, signedDigest(info));
     const name = certificate.subjectFriendlyName;
     log('info', `Checked the signature of ${name}: ${JSON.stringify(handle.check)}`);
-    if (handle.check.state === 'noContent') throw new Error('The signed content is missing');
+    if (handle.check.state === 'noContent') throw new Error('Не найдено подписанное содержимое');
     return handle.check.state === 'valid';
   }
 

@@ -162,7 +162,7 @@ export class Signer extends BaseObject<SignerHandle> {
    */
   async checkTrust(): Promise<SignerTrust> {
     const { signedData, info: signer, certificate } = this.handle;
-    if (!certificate) throw new Error('The certificate of the signer was not found');
+    if (!certificate) throw new Error('Не найден сертификат подписчика');
     return checkSignerTrust({ signedData, signer, certificate, content: this.handle.content() });
   }
 }

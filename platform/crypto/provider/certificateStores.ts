@@ -88,7 +88,7 @@ export class CertificateStores {
   remove(category: string, { type, object }: Stored): void {
     const folder = this.folder(category);
     const name = `${object.thumbprint}${ENDINGS[type]}`;
-    if (!folder.entries().has(name)) throw new Error(`The store ${category} does not hold this object`);
+    if (!folder.entries().has(name)) throw new Error(`В хранилище ${category} нет этого объекта`);
     rmSync(join(folder.path, name), { force: true });
   }
 }

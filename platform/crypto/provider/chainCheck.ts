@@ -39,7 +39,7 @@ export function chainOf({
   const chain = buildChain(certificate, material(companions));
   const last = chain.at(-1);
   if (!last?.isSelfSigned) {
-    throw new Error(`The certificate of the issuer was not found: ${last?.issuerFriendlyName ?? ''}`);
+    throw new Error(`Не найден сертификат издателя «${last?.issuerFriendlyName ?? ''}»`);
   }
   return chain;
 }

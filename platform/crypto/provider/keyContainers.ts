@@ -113,7 +113,7 @@ export class KeyContainers {
 
   get(name: string): KeyContainer {
     const container = this.find(name);
-    if (!container) throw new Error(`There is no key container "${name}"`);
+    if (!container) throw new Error(`Не найден контейнер «${name}»`);
     return container;
   }
 
@@ -124,9 +124,9 @@ export class KeyContainers {
 
   /** A container is never overwritten: its key would be gone for good. */
   create(name: string, key: PrivateKey, exportable: boolean): KeyContainer {
-    if (FULL_NAME.test(name)) throw new Error('A container name cannot begin with "\\\\.\\"');
+    if (FULL_NAME.test(name)) throw new Error('Имя контейнера не может начинаться с «\\\\.\\»');
     const unique = uniqueName(name);
-    const taken = new Error(`A key container "${name}" exists already`);
+    const taken = new Error(`Контейнер «${name}» уже существует`);
     if (this.find(name) ?? this.find(unique)) throw taken;
     const secret = Uint8Array.from(encodePkcs8(key));
     try {
@@ -154,18 +154,18 @@ export class KeyContainers {
   /** PKCS#8; the caller clears the bytes after use. */
   openKey({ unique, name }: KeyContainer): Uint8Array {
     const part = this.folder.entries().get(`${unique}.key`);
-    if (!part || !('key' in part)) throw new Error(`There is no key container "${name}"`);
+    if (!part || !('key' in part)) throw new Error(`Не найден контейнер «${name}»`);
     try {
       return Uint8Array.from(this.sealing.open(Buffer.from(part.key.sealedKey, 'base64')));
     } catch (error) {
-      throw new Error(`The key container "${name}" was sealed under another secret`, { cause: error });
+      throw new Error(`Контейнер «${name}» запечатан другим секретом`, { cause: error });
     }
   }
 
   setCertificate(name: string, certificate: CertificateData): void {
     const container = this.get(name);
     if (keyMark(container.spki) !== keyMark(certificate.spki)) {
-      throw new Error(`The certificate was not issued for the key of the container "${container.name}"`);
+      throw new Error(`Сертификат выпущен не для ключа из контейнера «${container.name}»`);
     }
     replaceFile(this.path(container.unique, '.cer'), certificate.der);
   }

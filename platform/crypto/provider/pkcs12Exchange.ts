@@ -12,8 +12,8 @@ export function exportPkcs12(certificate: CertificateData, withKey: boolean, pas
   if (!withKey) return buildPkcs12(fields);
   const { containers } = provider();
   const container = containers.ofPublicKey(certificate.spki);
-  if (!container) throw new Error('There is no private key for the certificate');
-  if (!container.exportable) throw new Error('The private key may not be exported');
+  if (!container) throw new Error('Нет закрытого ключа этого сертификата');
+  if (!container.exportable) throw new Error('Закрытый ключ помечен как неэкспортируемый');
   const pkcs8 = containers.openKey(container);
   try {
     return buildPkcs12({ ...fields, key: parsePkcs8(pkcs8) });

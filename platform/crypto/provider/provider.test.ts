@@ -56,7 +56,7 @@ describe('key containers', () => {
     expect(text).toContain('ключ');
     expect(statSync(join(folder, name!)).mode & 0o777).toBe(0o600);
     const stranger = new Provider({ ...aProviderFolder(), folder: settings.folder });
-    expect(() => stranger.containers.openKey(container)).toThrow('sealed under another secret');
+    expect(() => stranger.containers.openKey(container)).toThrow('другим секретом');
   });
 
   it('take a certificate only for their own key', () => {

@@ -21,7 +21,7 @@ export function openKeyOf(certificate: CertificateData): Uint8Array {
   const { containers } = provider();
   const container = containers.ofPublicKey(certificate.spki);
   if (!container) {
-    throw new Error(`There is no private key for the certificate "${certificate.subjectFriendlyName}"`);
+    throw new Error(`Нет закрытого ключа сертификата «${certificate.subjectFriendlyName}»`);
   }
   return containers.openKey(container);
 }
