@@ -88,7 +88,8 @@ function readEnvelope(reader: StructureReader): Envelope {
   if (oidOf(readBer(reader.hold(type.at, reader.endOf(type)))) !== ENVELOPED_DATA) {
     throw new BerError('The file is not encrypted');
   }
-  const body = reader.expect(reader.expect(reader.endOf(type), contextSet(0)).start, Tag.sequence);
+  const wrap = reader.expect(reader.endOf(type), contextSet(0));
+  const body = reader.expect(wrap.start, Tag.sequence);
   const hold = (head: Head) => readBer(reader.hold(head.at, reader.endOf(head)));
   const version = reader.expect(body.start, Tag.integer);
   integerOf(hold(version));
@@ -101,8 +102,11 @@ function readEnvelope(reader: StructureReader): Envelope {
   if (reader.endsAt(info, reader.endOf(algorithm))) throw new BerError('The encrypted content is missing');
   const content = reader.head(reader.endOf(algorithm));
   if ((content.tag & ~0x20) !== context(0)) throw new BerError('The encrypted content is missing');
-  const end = reader.endOf(info);
-  const attributes = reader.endsAt(body, end) ? [] : childrenOf(hold(reader.expect(end, contextSet(1))));
+  let at = reader.leave(info, reader.endOf(content));
+  const unprotected = reader.endsAt(body, at) ? undefined : reader.expect(at, contextSet(1));
+  if (unprotected) at = reader.endOf(unprotected);
+  reader.leave(outer, reader.leave(wrap, reader.leave(body, at)));
+  const attributes = unprotected ? childrenOf(hold(unprotected)) : [];
   const mac = attributes
     .map((attribute) => childrenOf(attribute))
     .find(([oid]) => oid && oidOf(oid) === CONTENT_MAC)?.[1];

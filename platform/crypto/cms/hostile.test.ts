@@ -42,6 +42,10 @@ describe('a hostile file', () => {
     ],
     ['a length of six bytes', `3086ffffffffffff${SIGNED}`],
     ['an encrypted file without recipients and content', `3080${ENVELOPED}a080308002010031000000`],
+    [
+      'a content that reaches beyond its frame',
+      `3080${SIGNED}a08030800201013100300f06092a864886f70d010701a0020405${'3100'}${'00'.repeat(20)}`,
+    ],
     ['text', Buffer.from('-----BEGIN CMS-----\n!!!\n-----END CMS-----').toString('hex')],
     ['Base64 of nothing but space', Buffer.from(`MIIB${'\n'.repeat(3_000_000)}AAAA`).toString('hex')],
   ])('ends in an error within a moment: %s', (_, hex) => {

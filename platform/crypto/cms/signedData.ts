@@ -13,7 +13,7 @@ import {
 import { collect, writeNewFile, type Sink } from './newFile';
 import { readSignerInfo, type SignerInfo } from './signerInfo';
 import { openStructure } from './source';
-import { StructureReader } from './structureReader';
+import { StructureReader, type Head } from './structureReader';
 
 const SIGNED_DATA = '1.2.840.113549.1.7.2';
 export const DATA = '1.2.840.113549.1.7.1';
@@ -48,7 +48,8 @@ export function readSignedData(from: Place): SignedData {
     if (oidOf(readBer(reader.hold(type.at, reader.endOf(type)))) !== SIGNED_DATA) {
       throw new BerError('The file is no signature');
     }
-    const body = reader.expect(reader.expect(reader.endOf(type), contextSet(0)).start, Tag.sequence);
+    const wrap = reader.expect(reader.endOf(type), contextSet(0));
+    const body = reader.expect(wrap.start, Tag.sequence);
     let at = body.start;
     const next = (tag: number) => {
       const head = reader.expect(at, tag);
@@ -62,14 +63,14 @@ export function readSignedData(from: Place): SignedData {
     const contentType = reader.expect(info.start, Tag.oid);
     const isDetached = reader.endsAt(info, reader.endOf(contentType));
     const content: Content = { kind: 'enclosed', in: from, state: source.state, at };
-    at = reader.endOf(info);
+    at = isDetached ? reader.endOf(info) : endOfContent(reader, info, reader.endOf(contentType));
 
     const none = new Uint8Array();
     const hasNext = (tag: number) => !reader.endsAt(body, at) && reader.head(at).tag === tag;
     const certificateField = hasNext(contextSet(0)) ? next(contextSet(0)).raw : none;
     const revocationField = hasNext(contextSet(1)) ? next(contextSet(1)).raw : none;
     const signers = childrenOf(next(Tag.set));
-    if (!reader.endsAt(body, at)) throw new BerError('There is more data behind the signers');
+    reader.leave(outer, reader.leave(wrap, reader.leave(body, at)));
     if (signers.length > MAX_SIGNERS) throw new BerError(`More than ${MAX_SIGNERS} signers`);
     return {
       version,
@@ -85,6 +86,12 @@ export function readSignedData(from: Place): SignedData {
   } finally {
     source.close();
   }
+}
+
+/** Passes over the content, which stands in an OCTET STRING under the tag [0]. */
+function endOfContent(reader: StructureReader, info: Head, at: number): number {
+  const wrap = reader.expect(at, contextSet(0));
+  return reader.leave(info, reader.leave(wrap, reader.endOf(reader.head(wrap.start))));
 }
 
 /** Certificates and revocation lists; other kinds of entries are tagged and stay untouched. */

@@ -78,6 +78,15 @@ export class StructureReader {
     return from + 2 <= this.windowLength && this.window[from] === 0 && this.window[from + 1] === 0;
   }
 
+  /**
+   * The offset behind `parent`, whose contents have to end at `at`: lengths that contradict each other would let two
+   * programs see two different documents.
+   */
+  leave(parent: Head, at: number): number {
+    if (!this.endsAt(parent, at)) throw new BerError('There is more data than belongs here');
+    return parent.length === undefined ? at + 2 : at;
+  }
+
   /** The offset behind a value, its end mark included. */
   endOf({ start, length }: Head): number {
     if (length !== undefined) return start + length;
