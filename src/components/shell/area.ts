@@ -1,0 +1,67 @@
+import type { LucideIcon } from 'lucide-react';
+import type { ComponentType } from 'react';
+import type { AreaSlice } from '../../store/createAppStore';
+import type { Reaction, RootState } from '../../store/state';
+import type { CommonPushes, PageChannels } from '../../types/messages';
+
+/**
+ * What one part of the program puts into the window. Each folder of `components/` may hold a `register.ts` that
+ * exports its `Area` as default; the window gathers them by itself.
+ */
+export interface Area {
+  readonly slices?: readonly AreaSlice[];
+  readonly screens?: readonly Screen[];
+  readonly menu?: readonly MenuSection[];
+  readonly panels?: readonly TopBarPanel[];
+  /** Drawn above everything for as long as the window lives; each decides when it shows. */
+  readonly dialogs?: readonly ComponentType[];
+  /** What the main process tells the page by name. */
+  readonly channels?: { readonly [K in keyof PageChannels]?: (data: PageChannels[K]) => Reaction };
+  /** What the workers push. */
+  readonly pushes?: { readonly [K in keyof CommonPushes]?: (data: CommonPushes[K]) => Reaction };
+  /** Runs once, when the listeners are in place: for what the area loads ahead. */
+  readonly start?: () => Reaction;
+}
+
+/** A text, or how it follows from the state; `key` tells the tabs of the screen apart. */
+export type TextOf = string | ((state: RootState, key: string) => string);
+
+export interface Screen {
+  /** "/mail", or with ":index" in place of the tab's key: "/journal/:index". No two begin with the same word. */
+  readonly path: string;
+  /** Shown in the top bar. */
+  readonly title: TextOf;
+  /** Drawn once for each open tab and kept, unseen, while another tab is shown: `useTabKey` tells whose it is. */
+  readonly Component: ComponentType;
+  /** Beside the title, such as a refresh button. */
+  readonly TitleExtras?: ComponentType;
+  /** A place to begin the day: its tab can be made the home tab. */
+  readonly isSection?: boolean;
+  /** Has a list of folders at its left, which the top bar widens and narrows. */
+  readonly hasDrawer?: boolean;
+  readonly search?: Search;
+}
+
+/** The search box of a screen. A screen without one has none. */
+export interface Search {
+  /** False hides the box, for instance while there is nothing to search. */
+  readonly isShown?: (state: RootState) => boolean;
+  /** Drawn below the box by its filter button. */
+  readonly Filter?: ComponentType<{ readonly close: () => void }>;
+}
+
+export interface MenuSection {
+  readonly label: string;
+  readonly route: string;
+  readonly icon: LucideIcon;
+  /** Sections stand in ascending order: mail 10, documents 20, contacts 30, certificates 40, about 50. */
+  readonly order: number;
+}
+
+/** A button with a panel of its own, between the search box and the bell. */
+export interface TopBarPanel {
+  /** The first words of the routes that show it, or "all". */
+  readonly routes: readonly string[] | 'all';
+  readonly order: number;
+  readonly Component: ComponentType;
+}

@@ -1,0 +1,53 @@
+import { markTab } from './tabs';
+import type { Notice, UserState } from './userState';
+
+/** Where records are kept: under a tab's full route, or for the whole program. */
+export type NoticePlace = string | 'global';
+
+export function saveErrorMsg(
+  state: UserState,
+  { routeName, errorMsgs }: { routeName: string; errorMsgs: readonly Notice[] },
+): void {
+  state.errors[routeName] = [...errorMsgs, ...(state.errors[routeName] ?? [])];
+  state.popUpIsViewed[routeName] = false;
+  state.hasNewError = true;
+  markTab(state, routeName);
+}
+
+export function saveGlobalErrors(state: UserState, errorMsgs: readonly Notice[]): void {
+  state.globalErrors.unshift(...errorMsgs);
+  state.hasNewError = true;
+}
+
+/** Adds records, or takes over the given list without those of one mailing or rule. */
+export const saveErrorsOf =
+  (list: 'mailingErrors' | 'ruleErrors', id: 'idMailing' | 'idRule') =>
+  (
+    state: UserState,
+    { errorMsgs, filteredId }: { errorMsgs: readonly Notice[]; filteredId?: string | number },
+  ): void => {
+    state[list] =
+      filteredId === undefined
+        ? [...errorMsgs, ...state[list]]
+        : errorMsgs.filter((record) => record[id] !== filteredId);
+  };
+
+function changeList(state: UserState, place: NoticePlace, change: (list: Notice[]) => Notice[]): void {
+  if (place === 'global') state.globalErrors = change(state.globalErrors);
+  else if (state.errors[place]) state.errors[place] = change(state.errors[place]);
+}
+
+export function deleteOneErrorMsg(
+  state: UserState,
+  { routeName, index }: { routeName: NoticePlace; index: number },
+): void {
+  changeList(state, routeName, (list) => list.filter((_, place) => place !== index));
+}
+
+export function deleteAllErrorMsg(state: UserState, place: NoticePlace): void {
+  changeList(state, place, () => []);
+}
+
+export function viewAllMsgInTab(state: UserState, place: NoticePlace): void {
+  changeList(state, place, (list) => list.map((record) => ({ ...record, viewed: true })));
+}

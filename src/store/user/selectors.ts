@@ -1,0 +1,14 @@
+import type { RootState } from '../state';
+
+type WithUser = Pick<RootState, 'user'>;
+
+/** The shown tab, or nothing on the start page. */
+export const selectCurrentTab = ({ user }: WithUser) => user.userTabs[user.currentTab];
+
+/** The full route of what is shown. */
+export const selectCurrentRoute = (state: WithUser): string =>
+  selectCurrentTab(state)?.route ?? state.user.startTabRoute;
+
+/** The same, but on the start page the home tab stands in: for notices and for screens that need a tab. */
+export const selectErrorRoute = (state: WithUser): string =>
+  selectCurrentTab(state)?.route ?? state.user.homeTab.route;

@@ -1,0 +1,105 @@
+import { createSlice, type PayloadAction } from '@reduxjs/toolkit';
+import { type ClosedTab, deleteTabData } from '../deleteTabData';
+import * as errors from './errors';
+import * as search from './search';
+import { selectCurrentRoute } from './selectors';
+import * as tabs from './tabs';
+import { type AppEvaluation, initialUserState, type UserState } from './userState';
+
+/** The reducer of an action that applies a plain function to the state. */
+const by =
+  <Payload>(change: (state: UserState, payload: Payload) => void) =>
+  (state: UserState, { payload }: PayloadAction<Payload>): void =>
+    change(state, payload);
+
+/** The reducer of an action that stores what it carries. */
+const set = <Key extends keyof UserState>(key: Key) =>
+  by((state: UserState, value: UserState[Key]) => {
+    state[key] = value;
+  });
+
+type Counter = { [K in keyof UserState]-?: UserState[K] extends number ? K : never }[keyof UserState];
+const next = (key: Counter) => (state: UserState) => {
+  state[key]++;
+};
+
+/** Search and sorting are kept under the full route, which ends in the index or is the one word alone. */
+function forgetTab(state: UserState, { route, index }: ClosedTab): void {
+  for (const fullRoute of [`/${route}`, `/${route}/:${index}`]) {
+    delete state.searchString[fullRoute];
+    // The order of the letters is a habit, not part of one visit.
+    if (route !== 'mail') delete state.sortParams[fullRoute];
+  }
+}
+
+export const userSlice = createSlice({
+  name: 'userSlice',
+  reducerPath: 'user',
+  initialState: initialUserState,
+  reducers: {
+    createNewTab: by(tabs.createNewTab),
+    changeCurrentTab: by(tabs.changeCurrentTab),
+    setCurrentTab: by(tabs.setCurrentTab),
+    deleteTab: by(tabs.deleteTab),
+    deleteAllExceptThisTab: by(tabs.deleteAllExceptThisTab),
+    deleteTabsStartingFromIndex: by(tabs.deleteTabsStartingFromIndex),
+    setHomeTab: by(tabs.setHomeTab),
+    setTabEventLog: by(tabs.setTabEventLog),
+
+    addToSearchHistory: by(search.addToSearchHistory),
+    removeFromSearchHistory: by(search.removeFromSearchHistory),
+    changeSortParams: by(search.changeSortParams),
+    /** Without a route, that of the current tab. */
+    setSearchString: by((state, { value, route }: { value: string; route?: string }) => {
+      state.searchString[route ?? selectCurrentRoute({ user: state })] = value;
+    }),
+
+    saveErrorMsg: by(errors.saveErrorMsg),
+    saveGlobalErrors: by(errors.saveGlobalErrors),
+    saveErrorMailing: by(errors.saveErrorsOf('mailingErrors', 'idMailing')),
+    saveErrorRule: by(errors.saveErrorsOf('ruleErrors', 'idRule')),
+    deleteOneErrorMsg: by(errors.deleteOneErrorMsg),
+    deleteAllErrorMsg: by(errors.deleteAllErrorMsg),
+    viewAllMsgInTab: by(errors.viewAllMsgInTab),
+    setPopUpIsViewed: by((state, { routeName, value }: { routeName: string; value: boolean }) => {
+      state.popUpIsViewed[routeName] = value;
+    }),
+    resetHasNewError: (state) => {
+      state.hasNewError = false;
+    },
+
+    changeDrawerState: (state) => {
+      state.drawerIsOpen = !state.drawerIsOpen;
+    },
+    setShowRightPanel: set('showRightPanel'),
+    changeWidthRightPanel: set('widthRightPanel'),
+    setShowPersonInfo: set('showPersonInfo'),
+    setShowCertificateInfo: set('showCertificateInfo'),
+    setShowSignDetailsPanel: set('showSignDetailsPanel'),
+    setMessageToShow: set('messageToShow'),
+    setSearchStringInPanel: set('searchStringInPanel'),
+    saveMessageHeaderHeight: set('messageHeaderHeight'),
+    saveAttachedFilesHeight: set('attachedFilesHeight'),
+
+    setNewContactIndex: next('newContactIndex'),
+    setAddMailAccountIndex: next('addMailAccountIndex'),
+    setAddLdapAdressBookIndex: next('addLdapAdressBookIndex'),
+    incrementAddCardDavAdressBookIndex: next('addCardDavAdressBookIndex'),
+    setAddLocalAdressBookIndex: next('addLocalAdressBookIndex'),
+
+    saveSystemInfo: by((state, systemInfo: UserState['aboutInfo']['systemInfo']) => {
+      state.aboutInfo = { ...state.aboutInfo, systemInfo };
+    }),
+    saveProviderInfo: by((state, providerInfo: UserState['aboutInfo']['providerInfo']) => {
+      state.aboutInfo = { ...state.aboutInfo, providerInfo };
+    }),
+    changeAppEvaluation: set('appEvaluation') as (
+      state: UserState,
+      action: PayloadAction<AppEvaluation>,
+    ) => void,
+    changeShowQuitDialog: set('showQuitDialog'),
+  },
+  extraReducers: (builder) => builder.addCase(deleteTabData, by(forgetTab)),
+});
+
+export const userActions = userSlice.actions;

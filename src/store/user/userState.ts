@@ -1,0 +1,132 @@
+import { APP_WITH_MAIL } from '../../constants/build';
+import type { ErrorMsg } from '../../types/errors';
+import type { SystemInformation } from '../../types/systemInformation';
+
+/** An open tab. No two have the same route. */
+export interface UserTab {
+  readonly route: string;
+  readonly label: string;
+  /** The screen that opened the tab. */
+  readonly parentRoute?: string;
+  /** The section that the tab's screen opens on. */
+  readonly index?: number;
+  /** Something failed here that the user has not seen yet. */
+  readonly hasNewError?: boolean;
+}
+
+export interface SortParams {
+  readonly sortBy: string;
+  readonly sortDirection: 'ASC' | 'DESC';
+}
+
+/** An error or information record as the bell shows it. */
+export interface Notice extends ErrorMsg {
+  readonly viewed?: boolean;
+  readonly idMailing?: string | number;
+  readonly idRule?: string | number;
+}
+
+type SystemInfo = Required<SystemInformation>['systemInfo'];
+type ByRoute<T> = Record<string, T>;
+
+/** What concerns the window as a whole, and what every tab has: search, sorting, errors. */
+export interface UserState {
+  userTabs: UserTab[];
+  /** Place of the shown tab, or -1 for the start page. */
+  currentTab: number;
+  homeTab: UserTab;
+  readonly startTabRoute: string;
+
+  searchString: ByRoute<string>;
+  /** Oldest first. */
+  searchHistory: ByRoute<string[]>;
+  /** By the tab's full route, or by the name of a table. */
+  sortParams: ByRoute<SortParams>;
+
+  /** Newest first, as are the three lists below. */
+  errors: ByRoute<Notice[]>;
+  globalErrors: Notice[];
+  mailingErrors: Notice[];
+  ruleErrors: Notice[];
+  popUpIsViewed: ByRoute<boolean>;
+  /** Something failed since the journal was last read. */
+  hasNewError: boolean;
+
+  drawerIsOpen: boolean;
+  showRightPanel: boolean;
+  widthRightPanel: number;
+  showPersonInfo: boolean;
+  showCertificateInfo: boolean;
+  showSignDetailsPanel: boolean;
+  /** The letter whose details the panel shows. */
+  messageToShow?: unknown;
+  searchStringInPanel: string;
+  messageHeaderHeight?: number;
+  attachedFilesHeight?: number;
+
+  /** Numbers of the next editor tabs of each kind. */
+  newContactIndex: number;
+  addMailAccountIndex: number;
+  addLdapAdressBookIndex: number;
+  addCardDavAdressBookIndex: number;
+  addLocalAdressBookIndex: number;
+
+  /** Empty until the main process has told it. */
+  aboutInfo: {
+    readonly systemInfo: { readonly [K in keyof SystemInfo]: SystemInfo[K] | '' };
+    readonly providerInfo: Required<SystemInformation>['providerInfo'];
+  };
+  appEvaluation: AppEvaluation;
+  showQuitDialog: boolean;
+}
+
+/** The user's rating of the program, as stored. */
+export interface AppEvaluation {
+  readonly rating: number | null;
+  readonly [detail: string]: unknown;
+}
+
+export const DEFAULT_HOME_TAB: UserTab = APP_WITH_MAIL
+  ? { route: '/mail', label: 'Почта' }
+  : { route: '/documents', label: 'Документы' };
+
+export const initialUserState: UserState = {
+  userTabs: [DEFAULT_HOME_TAB],
+  currentTab: 0,
+  homeTab: DEFAULT_HOME_TAB,
+  startTabRoute: '/aboutProgram',
+  searchString: {},
+  searchHistory: {},
+  sortParams: {},
+  errors: {},
+  globalErrors: [],
+  mailingErrors: [],
+  ruleErrors: [],
+  popUpIsViewed: {},
+  hasNewError: false,
+  drawerIsOpen: true,
+  showRightPanel: false,
+  widthRightPanel: 490,
+  showPersonInfo: false,
+  showCertificateInfo: false,
+  showSignDetailsPanel: false,
+  searchStringInPanel: '',
+  newContactIndex: 0,
+  addMailAccountIndex: 0,
+  addLdapAdressBookIndex: 0,
+  addCardDavAdressBookIndex: 0,
+  addLocalAdressBookIndex: 1,
+  aboutInfo: {
+    systemInfo: { type: '', platform: '', arch: '', packageType: '', hostname: '' },
+    providerInfo: {
+      cadesEnabled: false,
+      isCspAvailable: false,
+      cspVersion: '',
+      cspVersionSKZI: '',
+      cspVersionPKZI: '',
+      cspSecurityLvl: '',
+    },
+  },
+  appEvaluation: { rating: null },
+  showQuitDialog: false,
+};
