@@ -76,28 +76,28 @@ describe('requests to services', () => {
   });
 
   it.each<[string, RequestListener, Partial<HttpRequest>, RegExp]>([
-    ['an error page', (_, response) => response.writeHead(503).end('later'), {}, /answered 503/],
+    ['an error page', (_, response) => response.writeHead(503).end('later'), {}, /отвечает: 503/],
     [
       'redirects without end',
       (_, response) => response.writeHead(302, { location: '/' }).end(),
       {},
-      /without end/,
+      /без конца/,
     ],
     [
       'a redirect to a file',
       (_, response) => response.writeHead(302, { location: 'file:///etc/passwd' }).end(),
       {},
-      /http or https/,
+      /http или https/,
     ],
-    ['silence', () => undefined, { timeoutMs: 100 }, /did not answer within 0.1 s/],
-    ['an answer that never ends', (_, response) => response.write('a'), { timeoutMs: 100 }, /did not answer/],
+    ['silence', () => undefined, { timeoutMs: 100 }, /не отвечает 0.1 с/],
+    ['an answer that never ends', (_, response) => response.write('a'), { timeoutMs: 100 }, /не отвечает/],
     [
       'too long an answer',
       (_, response) => response.end(Buffer.alloc(5000)),
       { maxBytes: 4000 },
-      /more than 4000/,
+      /больше 4000/,
     ],
-    ['a broken connection', (request) => request.socket.destroy(), {}, /cannot be reached/],
+    ['a broken connection', (request) => request.socket.destroy(), {}, /Нет связи/],
   ])('ends with an error at %s', async (_, answer, options, message) => {
     await expect(sendRequest({ url: await serve(answer), ...options })).rejects.toThrow(message);
   });
@@ -110,7 +110,7 @@ describe('requests to services', () => {
     );
     expect(passed).toEqual(['POST http://stamps.invalid/tsp?x=1']);
     const refused = sendRequest({ ...request, proxy: { address: `http://${address}`, user: 'ivan' } });
-    await expect(refused).rejects.toThrow('The proxy answered 407');
+    await expect(refused).rejects.toThrow('Прокси-сервер отвечает: 407');
   });
 });
 
@@ -146,6 +146,6 @@ describe('requests over https', () => {
     const proxy = { address, user: 'ivan', password: 'secret' };
     expect(await textOf({ url, proxy })).toBe('protected');
     expect(passed).toEqual([`CONNECT ${new URL(url).host}`]);
-    await expect(sendRequest({ url: `${url}/away`, proxy })).rejects.toThrow(/to an open one/);
+    await expect(sendRequest({ url: `${url}/away`, proxy })).rejects.toThrow(/на открытый/);
   });
 });

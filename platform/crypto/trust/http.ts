@@ -25,7 +25,7 @@ export interface HttpRequest extends ServiceConnection {
 /** Gives the body of a successful answer; anything else is a `HttpError`. */
 export type SendRequest = (request: HttpRequest) => Promise<Uint8Array>;
 
-/** Its message names the host alone: addresses may carry logins and keys. */
+/** Its message reaches the user and names the host alone: addresses may carry logins and keys. */
 export class HttpError extends Error {
   override name = 'HttpError';
 }
@@ -46,21 +46,21 @@ export const sendRequest: SendRequest = async (request) => {
       if (answer instanceof Uint8Array) return answer;
       const target = webAddress(answer.location, url);
       if (url.protocol === 'https:' && target.protocol !== 'https:') {
-        throw new HttpError(`${url.host} leads from a protected address to an open one`);
+        throw new HttpError(`${url.host} перенаправляет с защищённого адреса на открытый`);
       }
       // A login is meant for the service that was named, not for wherever it points.
       if (target.origin !== url.origin) next = { ...next, login: undefined };
       if (answer.withoutBody) next = { ...next, body: undefined };
       url = target;
     }
-    throw new HttpError(`${url.host} redirects without end`);
+    throw new HttpError(`${url.host} перенаправляет без конца`);
   } catch (error) {
     if (timeout.signal.aborted) {
-      throw new HttpError(`${url.host} did not answer within ${timeoutMs / 1000} s`, { cause: error });
+      throw new HttpError(`${url.host} не отвечает ${timeoutMs / 1000} с`, { cause: error });
     }
     if (error instanceof HttpError) throw error;
     const reason = error instanceof Error ? error.message : String(error);
-    throw new HttpError(`${url.host} cannot be reached: ${reason}`, { cause: error });
+    throw new HttpError(`Нет связи с ${url.host}: ${reason}`, { cause: error });
   } finally {
     clearTimeout(timer);
   }
@@ -71,10 +71,10 @@ function webAddress(text: string, base?: URL): URL {
   try {
     url = new URL(text.trim(), base);
   } catch {
-    throw new HttpError('The address of the service cannot be read');
+    throw new HttpError('Неверный адрес службы');
   }
   if (url.protocol !== 'http:' && url.protocol !== 'https:') {
-    throw new HttpError(`An address with http or https expected, got ${url.protocol}`);
+    throw new HttpError(`Адрес должен начинаться с http или https, а не с ${url.protocol}`);
   }
   return url;
 }
@@ -99,8 +99,8 @@ async function exchange(url: URL, request: HttpRequest, signal: AbortSignal): Pr
   }
   if (statusCode < 200 || statusCode > 299) {
     outgoing.destroy();
-    const who = statusCode === 407 ? 'The proxy' : url.host;
-    throw new HttpError(`${who} answered ${statusCode} ${incoming.statusMessage ?? ''}`.trim());
+    const who = statusCode === 407 ? 'Прокси-сервер' : url.host;
+    throw new HttpError(`${who} отвечает: ${statusCode} ${incoming.statusMessage ?? ''}`.trim());
   }
   return readAnswer(incoming, maxBytes, url.host);
 }
@@ -140,7 +140,7 @@ async function open(url: URL, options: Outgoing, proxy: ServiceConnection['proxy
     tunnel.once('error', reject).once('connect', ({ statusCode, statusMessage }, opened: Socket) => {
       if (statusCode === 200) return resolve(opened);
       opened.destroy();
-      reject(new HttpError(`The proxy answered ${statusCode} ${statusMessage}`));
+      reject(new HttpError(`Прокси-сервер отвечает: ${statusCode} ${statusMessage}`));
     });
     tunnel.end();
   });
@@ -167,7 +167,7 @@ async function readAnswer(incoming: IncomingMessage, maxBytes: number, host: str
   for await (const part of incoming as AsyncIterable<Buffer>) {
     length += part.length;
     // Leaving the loop ends the connection.
-    if (length > maxBytes) throw new HttpError(`${host} answers with more than ${maxBytes} bytes`);
+    if (length > maxBytes) throw new HttpError(`Ответ ${host} больше ${maxBytes} байт`);
     parts.push(part);
   }
   return new Uint8Array(Buffer.concat(parts));

@@ -194,7 +194,7 @@ describe('OCSP requests', () => {
   });
 
   it.each<[string, () => Uint8Array, RegExp]>([
-    ['a refusal', () => fromHex('30030a0106'), /does not answer for this certificate/],
+    ['a refusal', () => fromHex('30030a0106'), /не отвечает за этот сертификат/],
     ['an old answer', () => answerOf({ nonce: fromHex('0011') }).der, /wrongNonce/],
     ['an answer about somebody else', () => answerOf({ about: revoked }).der, /otherCertificate/],
     ['anything else', () => Buffer.from('<html>'), /./],
@@ -210,7 +210,7 @@ describe('OCSP requests', () => {
   it('need an address', async () => {
     const certificate = read(issuer.issue({ subject: '/CN=No address', extensions: AUTHORITY }));
     await expect(requestOcsp({ certificate, issuer: read(issuer), now: new Date() })).rejects.toThrow(
-      /no OCSP/,
+      /не указана служба OCSP/,
     );
   });
 });

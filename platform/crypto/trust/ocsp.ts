@@ -316,11 +316,11 @@ export function statusByAnswer(
 }
 
 const REFUSALS: Readonly<Record<number, string>> = {
-  1: 'does not understand the request',
-  2: 'has a fault of its own',
-  3: 'asks to try again later',
-  5: 'asks for a signed request',
-  6: 'does not answer for this certificate',
+  1: 'не понимает запрос',
+  2: 'неисправна',
+  3: 'просит повторить запрос позже',
+  5: 'принимает только подписанные запросы',
+  6: 'не отвечает за этот сертификат',
 };
 
 /**
@@ -345,7 +345,7 @@ export async function requestOcsp({
   readonly verdict: Exclude<OcspVerdict, { state: 'refused' }>;
 }> {
   const services = service?.url ? [service] : certificate.ocspUrls.map((url) => ({ ...service, url }));
-  let failure: unknown = new OcspError('The certificate names no OCSP service');
+  let failure: unknown = new OcspError('В сертификате не указана служба OCSP');
   for (const place of services) {
     const nonce = new Uint8Array(randomBytes(NONCE_BYTES));
     try {
@@ -356,10 +356,10 @@ export async function requestOcsp({
         accept: 'application/ocsp-response',
       });
       const { status, answer } = parseOcspResponse(response);
-      if (!answer) throw new OcspError(`The OCSP service ${REFUSALS[status] ?? `answered ${status}`}`);
+      if (!answer) throw new OcspError(`Служба OCSP ${REFUSALS[status] ?? `отвечает: ${status}`}`);
       const verdict = checkOcspAnswer({ ...known, answer, certificate, issuer, nonce, time: now });
       if (verdict.state === 'refused')
-        throw new OcspError(`The OCSP answer does not hold: ${verdict.reason}`);
+        throw new OcspError(`Ответ службы OCSP недействителен: ${verdict.reason}`);
       return { answer, verdict };
     } catch (error) {
       failure = error;

@@ -129,7 +129,7 @@ describe('time stamps', () => {
       const other = buildTimeStampRequest({ hash: 'zode512', digest: hashBytes('zode512', fromHex('00')) });
       await expect(answer(answerTimeStamp(other, world.stampService))).rejects.toThrow(/otherData/);
       const refusal = fromHex('3011' + '300f020102300a0c084e6f206d6f6e6579');
-      await expect(answer(refusal)).rejects.toThrow(/refuses the request: No money/);
+      await expect(answer(refusal)).rejects.toThrow(/отказала: No money/);
     } finally {
       await server.close();
     }

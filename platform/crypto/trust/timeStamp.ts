@@ -211,12 +211,13 @@ export async function requestTimeStamp({
   const { status, statusText, failInfo, token } = parseTimeStampResponse(response);
   if (status > 1 || !token) {
     const reason = [statusText, failInfo === undefined ? '' : `(${failInfo})`].join(' ').trim();
-    throw new TimeStampError(`The time-stamp service refuses the request: ${reason || `status ${status}`}`);
+    throw new TimeStampError(`Служба штампов времени отказала: ${reason || `статус ${status}`}`);
   }
   if (token.hashOid !== hashOid(hash) || (token.nonce !== undefined && token.nonce !== nonce)) {
-    throw new TimeStampError('The time-stamp service answered another request');
+    throw new TimeStampError('Служба штампов времени ответила на другой запрос');
   }
   const verdict = verifyTimeStamp({ token, stamped: () => digest });
-  if (verdict.state !== 'valid') throw new TimeStampError(`The time stamp does not hold: ${verdict.reason}`);
+  if (verdict.state !== 'valid')
+    throw new TimeStampError(`Полученный штамп времени недействителен: ${verdict.reason}`);
   return token;
 }
