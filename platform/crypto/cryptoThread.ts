@@ -1,5 +1,6 @@
 /** A thread of the pool: takes one call at a time and answers it; or one that answers a single blocking call. */
 import { parentPort, workerData } from 'node:worker_threads';
+import { BerError } from './asn1/ber';
 import type { ThreadAnswer } from './threads/ThreadPool';
 import type { BlockingCall, ThreadCall } from './threads/cryptoThreads';
 import { threadFunctions } from './threads/functions';
@@ -9,6 +10,8 @@ async function answer({ name, message }: ThreadCall): Promise<ThreadAnswer> {
     const run = threadFunctions[name] as (message: unknown) => unknown;
     return { result: await run(message) };
   } catch (error) {
+    // Its message reaches the user; the class is lost on the way to the other thread.
+    if (error instanceof BerError) return { error: new Error(`Файл не читается: ${error.message}`) };
     return { error: error instanceof Error ? error : new Error(String(error)) };
   }
 }

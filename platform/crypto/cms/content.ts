@@ -41,7 +41,7 @@ export function withContent<T>(content: Exclude<Content, { kind: 'digest' }>, us
       : openPlain(content.kind === 'file' ? content.path : content.bytes);
   try {
     if ('state' in content && content.state !== undefined && content.state !== source.state) {
-      throw new ContentError('The file has changed since it was read');
+      throw new ContentError('Файл изменился после чтения');
     }
     return use(source);
   } finally {
@@ -59,7 +59,7 @@ export function enclosedString(reader: StructureReader, at: number): Head {
 
 /** Hands the content over in large pieces, which are valid until the next one comes. */
 export function readContent(content: Content, use: (piece: Uint8Array) => void): void {
-  if (content.kind === 'digest') throw new ContentError('Only a digest of the content is at hand');
+  if (content.kind === 'digest') throw new ContentError('Известен только хэш содержимого');
   withContent(content, (source) => {
     if (content.kind === 'enclosed') {
       const reader = new StructureReader(source);
@@ -75,7 +75,7 @@ export function readPlain(source: Source, use: (piece: Uint8Array) => void): voi
     if (length > 0) use(buffer.subarray(0, length));
     at += length;
     if (length < PIECE) {
-      if (at !== source.size) throw new ContentError('The file changes while it is read');
+      if (at !== source.size) throw new ContentError('Файл изменяется во время чтения');
       return;
     }
   }

@@ -115,7 +115,7 @@ export function startDecryption(algorithm: AlgorithmIdentifier, key: Uint8Array)
       const stored = mac && stream.update(mac);
       stream.final();
       if (!stored || Buffer.compare(stored, omac.digest()) !== 0) {
-        throw new BerError('The encrypted content was changed: its authentication code is wrong');
+        throw new BerError('Зашифрованное содержимое изменено: имитовставка не сходится');
       }
       return new Uint8Array();
     },

@@ -88,9 +88,9 @@ describe('enveloped data', () => {
     const encrypted = encryptBytes({ from: short, recipients: [recipients[0]!] });
     expect(readRecipients(encrypted).map((id) => isRecipient(id, recipients[0]!))).toEqual([true]);
     expect(() => decryptBytes({ from: encrypted, keys: [keyHolder(world.anna512)] })).toThrow(
-      'not encrypted for',
+      'не для этих ключей',
     );
-    expect(() => encryptBytes({ from: short, recipients: [] })).toThrow('nobody');
+    expect(() => encryptBytes({ from: short, recipients: [] })).toThrow('получатели');
   });
 
   it('refuses a changed content that carries an authentication code, and leaves no file behind', () => {
@@ -100,7 +100,7 @@ describe('enveloped data', () => {
     const changed = readFileSync(path('mac.enc'));
     changed[changed.length >> 1]! ^= 1;
     const request = { from: changed, keys: [keyHolder(world.ivan)] };
-    expect(() => decryptFile(request, path('never'))).toThrow('authentication code');
+    expect(() => decryptFile(request, path('never'))).toThrow('имитовставка');
     expect(readdirSync(testFolder()).filter((name) => /never|\.part$/.test(name))).toEqual([]);
   });
 

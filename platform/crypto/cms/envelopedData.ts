@@ -51,7 +51,7 @@ export const encryptBytes = (request: EncryptRequest): Uint8Array =>
   collect(request.encoding ?? 'DER', (sink) => encryptInto(request, sink));
 
 function encryptInto({ from, recipients, cipher = 'zode28147', recipientForm }: EncryptRequest, sink: Sink) {
-  if (recipients.length === 0) throw new Error('There is nobody to encrypt for');
+  if (recipients.length === 0) throw new Error('Не выбраны получатели');
   const { key, algorithm, stream, lengthOf } = newContentCipher(cipher);
   const infos = recipients.map((one) => encodeRecipient(one, key, cipher, recipientForm ?? 'keyTransport'));
   key.fill(0);
@@ -86,7 +86,7 @@ function readEnvelope(reader: StructureReader): Envelope {
   const outer = reader.expect(0, Tag.sequence);
   const type = reader.expect(outer.start, Tag.oid);
   if (oidOf(readBer(reader.hold(type.at, reader.endOf(type)))) !== ENVELOPED_DATA) {
-    throw new BerError('The file is not encrypted');
+    throw new BerError('Файл не зашифрован');
   }
   const wrap = reader.expect(reader.endOf(type), contextSet(0));
   const body = reader.expect(wrap.start, Tag.sequence);
@@ -173,5 +173,5 @@ function openKey(recipients: readonly Recipient[], keys: readonly KeyHolder[]): 
       }
     }
   }
-  throw failure ?? new Error('The file is not encrypted for any of the given keys');
+  throw failure ?? new Error('Файл зашифрован не для этих ключей');
 }

@@ -32,7 +32,7 @@ export class NewFile implements Sink {
 
   constructor(target: string, encoding: Encoding = 'DER') {
     const existing = statSync(target, { throwIfNoEntry: false });
-    if (existing?.isDirectory()) throw new Error(`${target} is a folder`);
+    if (existing?.isDirectory()) throw new Error(`${target} — это папка`);
     // What a link leads to is replaced, not the link.
     this.target = existing ? realpathSync(target) : target;
     this.old = existing;

@@ -90,7 +90,7 @@ export function signToFile(request: SignRequest, target: string, encoding: Encod
 
 export function contentToSign({ signedData, content }: SignRequest): Content {
   const signed = signedData?.content ?? content;
-  if (!signed) throw new ContentError('There is no content to sign');
+  if (!signed) throw new ContentError('Нет содержимого для подписи');
   return pinContent(signed);
 }
 
@@ -124,7 +124,7 @@ export function makeSigner(
     ),
   );
   if (!isSignedBy(signer, certificate, digest)) {
-    throw new Error('The private key does not belong to the certificate');
+    throw new Error('Закрытый ключ не от этого сертификата');
   }
   return signer;
 }

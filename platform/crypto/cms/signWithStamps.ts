@@ -43,7 +43,7 @@ export interface StampOrder {
 
 export async function signWithStamps(request: SignRequest, order: StampOrder): Promise<SignedData> {
   if (request.withoutAttributes && (order.level !== 'BES' || order.stampContent)) {
-    throw new Error('A CAdES signature needs its signed attributes');
+    throw new Error('Для подписи CAdES нужны подписанные атрибуты');
   }
   const { level } = order;
   const keyHash = digestNameOf(request.privateKey);
@@ -118,8 +118,8 @@ async function gatherEvidence(
   const { roots } = order;
   const chain = buildChain(certificate, { intermediates: [...order.intermediates, ...given], roots });
   const top = chain.at(-1)!;
-  if (!top.isSelfSigned) throw new Error(`The certificate that issued ${top.subjectFriendlyName} is missing`);
-  if (top === certificate) throw new Error('Nobody can prove a certificate that signs itself');
+  if (!top.isSelfSigned) throw new Error(`Не найден сертификат издателя «${top.issuerFriendlyName}»`);
+  if (top === certificate) throw new Error('Самоподписанный сертификат нечем подтвердить');
   const found: Found[] = [];
   for (const [i, link] of chain.slice(0, -1).entries()) {
     found.push(await findProof(link, chain[i + 1]!, order, i === 0));
@@ -182,5 +182,5 @@ async function findProof(
     const list = await send({ url, maxBytes: MAX_LIST_BYTES }).then(parseRevocationList, () => undefined);
     if (list && isProof(list)) return { proof: { kind: 'list', der: list.der } };
   }
-  throw new Error(`Nothing shows whether ${certificate.subjectFriendlyName} is revoked`);
+  throw new Error(`Неизвестно, отозван ли сертификат «${certificate.subjectFriendlyName}»`);
 }

@@ -134,7 +134,7 @@ describe('signed data', () => {
     const file = testFile('draft.txt', 'Первая редакция');
     const signed = sign({ ...identity(world.ivan), content: { kind: 'file', path: file } });
     writeFileSync(file, 'Вторая редакция');
-    expect(() => writeSignedData(signed, path('draft.sig'), 'DER')).toThrow('changed');
+    expect(() => writeSignedData(signed, path('draft.sig'), 'DER')).toThrow('изменился');
     expect(readdirSync(testFolder()).filter((name) => /draft\.sig|\.part$/.test(name))).toEqual([]);
   });
 });

@@ -46,7 +46,7 @@ export function readSignedData(from: Place): SignedData {
     const outer = reader.expect(0, Tag.sequence);
     const type = reader.expect(outer.start, Tag.oid);
     if (oidOf(readBer(reader.hold(type.at, reader.endOf(type)))) !== SIGNED_DATA) {
-      throw new BerError('The file is no signature');
+      throw new BerError('Файл не является подписью');
     }
     const wrap = reader.expect(reader.endOf(type), contextSet(0));
     const body = reader.expect(wrap.start, Tag.sequence);
@@ -131,7 +131,7 @@ function encodeInto(signedData: SignedData, sink: Sink): void {
     for (const part of frame(signedData, derSequence(derOid(contentType)), 0)) sink.write(part);
     return;
   }
-  if (content.kind === 'digest') throw new ContentError('Only a digest of the content is at hand');
+  if (content.kind === 'digest') throw new ContentError('Известен только хэш содержимого');
   withContent(content, (source) => {
     if (content.kind !== 'enclosed') {
       const [head, tail] = frameContent(signedData, source.size);
@@ -159,6 +159,6 @@ export const encodeSignedData = (signedData: SignedData, encoding: Encoding): Ui
 
 /** Writes the content of an attached signature into a file of its own. */
 export function writeContent({ content }: SignedData, target: string): void {
-  if (!content) throw new ContentError('The signature does not hold its content');
+  if (!content) throw new ContentError('Подпись не содержит документа');
   writeNewFile(target, 'DER', (file) => readContent(content, (piece) => file.write(piece)));
 }

@@ -64,7 +64,7 @@ export function openStructure(place: Place): Source {
   const raw = openPlain(place);
   const first = new Uint8Array(1);
   try {
-    if (raw.read(0, first) === 0) throw new BerError('The file is empty');
+    if (raw.read(0, first) === 0) throw new BerError('Файл пуст');
     return first[0] === SEQUENCE ? raw : new Base64Source(raw);
   } catch (error) {
     raw.close();

@@ -19,7 +19,7 @@ export interface ArchivedSigner {
 
 export const archivedContent = ({ signedData, content }: ArchivedSigner): Content => {
   const signed = signedData.content ?? content;
-  if (!signed) throw new ContentError('The signed content is needed for this time stamp');
+  if (!signed) throw new ContentError('Для проверки этого штампа нужен подписанный документ');
   return signed;
 };
 

@@ -54,8 +54,8 @@ function withNewSender<T>(
   use: (side: Side, spki: Uint8Array) => T,
 ): T {
   const { zode, algorithm } = certificate.publicKey;
-  if (!zode) throw new Error(`Nothing can be encrypted for a key of the kind ${algorithm}`);
-  if (key.length !== 32) throw new Error('This recipient needs a cipher with a key of 256 bits');
+  if (!zode) throw new Error(`Для ключа вида ${algorithm} шифрование невозможно`);
+  if (key.length !== 32) throw new Error('Этому получателю нужен шифр с ключом 256 бит');
   const { curve, point } = zode;
   const privateKey = generatePrivateKey(curve);
   try {
