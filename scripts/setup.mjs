@@ -37,6 +37,7 @@ const PACKAGES = {
     ['xdotool', 'xdotool'],
     ['x11-utils', 'xprop'],
     ['dbus-x11', 'dbus-launch'],
+    ['trayer', 'trayer'],
   ],
 };
 

@@ -6,7 +6,12 @@ const DENIED = 2;
 
 /** What a browser offers its user and a workstation's window must not. */
 const PREFERENCES = {
-  browser: { custom_chrome_frame: false, has_seen_welcome_page: true, check_default_browser: false },
+  browser: {
+    custom_chrome_frame: false,
+    has_seen_welcome_page: true,
+    check_default_browser: false,
+    enable_spellchecking: false,
+  },
   bookmark_bar: { show_on_all_tabs: false },
   credentials_enable_service: false,
   credentials_enable_autosignin: false,

@@ -14,7 +14,10 @@ export async function connectToPages(dataFolder: string): Promise<Browser> {
     await wait(50);
   }
   const [port] = readFileSync(file, 'utf8').split('\n');
-  return chromium.connectOverCDP(`http://127.0.0.1:${port}`);
+  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
+  // Without a listener Playwright would answer for the program, and agree to the closing of its windows.
+  for (const context of browser.contexts()) context.on('dialog', () => {});
+  return browser;
 }
 
 /** The window that shows this page, such as "index.html", once it has loaded. */

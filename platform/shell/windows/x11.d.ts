@@ -31,6 +31,7 @@ declare module 'x11' {
     ): void;
     DeleteProperty(window: number, name: number): void;
     GetGeometry(window: number, answer: Answer<{ width: number; height: number }>): void;
+    GetWindowAttributes(window: number, answer: Answer<{ mapState: number }>): void;
     GetImage(
       format: number,
       drawable: number,

@@ -22,7 +22,7 @@ type Atoms = Record<(typeof ATOMS)[number], number>;
 /** Far outside of every screen: the browser shows its new window there, unseen. */
 const OUTSIDE = -16_000;
 const ARRIVAL_LIMIT_MS = 15_000;
-const WINDOW_MANAGER_LIMIT_MS = 500;
+const WINDOW_MANAGER_LIMIT_MS = 3000;
 const POINTER_GAP_MS = 8;
 const DRAG_THRESHOLD = 6;
 const FIRST_BUTTON = 0x100;
@@ -33,6 +33,7 @@ const P_SIZE = 8;
 const P_MIN_SIZE = 16;
 const P_MAX_SIZE = 32;
 const ICONIC = 3;
+const VIEWABLE = 2;
 
 const { eventMask } = x11;
 
@@ -236,6 +237,10 @@ class X11Window implements NativeWindow {
       );
       x.MapWindow(window);
       await shown;
+      // The window manager shows the window's place first, and a moment later all of it.
+      for (let tries = 0; tries < 50 && !(await this.#isViewable()); tries++) await wait(5);
+      // A window manager still busy with hiding has overlooked the states set above.
+      if (this.#wasMaximized) this.#changeMaximized('add');
     }
     // 2: as if a taskbar asked, which no window manager holds back.
     x.SendClientMessage(root, window, atoms._NET_ACTIVE_WINDOW, 32, [2, 0, 0]);
@@ -257,10 +262,7 @@ class X11Window implements NativeWindow {
   }
 
   toggleMaximize(): Promise<void> {
-    const { x, root, atoms } = this.#desktop;
-    const both = [atoms._NET_WM_STATE_MAXIMIZED_HORZ, atoms._NET_WM_STATE_MAXIMIZED_VERT];
-    // 2: toggle; 1: asked by the window itself.
-    x.SendClientMessage(root, this.#window, atoms._NET_WM_STATE, 32, [2, ...both, 1]);
+    this.#changeMaximized('toggle');
     return Promise.resolve();
   }
 
@@ -346,6 +348,21 @@ class X11Window implements NativeWindow {
       readNumbers(this.#desktop, this.#window, atoms._NET_FRAME_EXTENTS),
     ]);
     return { x: corner.destX - left, y: corner.destY - top, width: size.width, height: size.height };
+  }
+
+  #changeMaximized(how: 'add' | 'toggle'): void {
+    const { x, root, atoms } = this.#desktop;
+    const both = [atoms._NET_WM_STATE_MAXIMIZED_HORZ, atoms._NET_WM_STATE_MAXIMIZED_VERT];
+    // The last 1: asked by the window itself.
+    x.SendClientMessage(root, this.#window, atoms._NET_WM_STATE, 32, [how === 'add' ? 1 : 2, ...both, 1]);
+  }
+
+  async #isViewable(): Promise<boolean> {
+    const { x } = this.#desktop;
+    const { mapState } = await ask<{ mapState: number }>((answer) =>
+      x.GetWindowAttributes(this.#window, answer),
+    );
+    return mapState === VIEWABLE;
   }
 
   #setSizeHints(): void {

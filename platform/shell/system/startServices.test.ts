@@ -1,0 +1,155 @@
+import { type ChildProcess, execFileSync, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { createInterface } from 'node:readline';
+import { setTimeout as wait } from 'node:timers/promises';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { PNG } from '../testing/openTestShell';
+import { startDisplay, type TestDisplay } from '../testing/startDisplay';
+import { startServices } from './startServices';
+import type { SystemServices } from './systemServices';
+
+let display: TestDisplay;
+let services: SystemServices;
+const children: ChildProcess[] = [];
+const folder = mkdtempSync(join(tmpdir(), 'services-'));
+const icon = join(folder, 'icon.png');
+
+beforeAll(async () => {
+  writeFileSync(icon, PNG);
+  display = await startDisplay('900x700');
+  for (const [name, value] of Object.entries(display.env)) vi.stubEnv(name, value);
+  const options = { appName: 'Проба', appId: 'shell-test', dataFolder: folder, pageFolder: folder, icon };
+  services = startServices(options, false);
+});
+afterAll(async () => {
+  services.close();
+  for (const child of children) child.kill();
+  await display.stop();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+const hands = (...words: (string | number)[]): string =>
+  execFileSync('xdotool', words.map(String), { encoding: 'utf8', stdio: 'pipe' }).trim();
+
+const focusedTitle = (): string => {
+  try {
+    return hands('getwindowfocus', 'getwindowname');
+  } catch {
+    return '';
+  }
+};
+
+test('file dialogs begin where they are told, give the paths, and nothing when cancelled', async () => {
+  mkdirSync(join(folder, 'inbox'));
+  writeFileSync(join(folder, 'inbox', 'a.pdf'), '');
+  const answerDialog = async (title: string, ...keys: string[]): Promise<void> => {
+    await vi.waitFor(() => expect(focusedTitle()).toBe(title), 10_000);
+    await wait(300);
+    for (const key of keys) hands('key', key);
+  };
+
+  const filters = [{ name: 'PDF', extensions: ['pdf'] }];
+  const file = services.askForPaths({
+    kind: 'file',
+    title: 'one',
+    startPath: join(folder, 'inbox'),
+    filters,
+  });
+  await answerDialog('one', 'Down', 'Return');
+  expect(await file).toEqual([join(folder, 'inbox', 'a.pdf')]);
+
+  const saved = services.askForPaths({
+    kind: 'save',
+    title: 'two',
+    startPath: join(folder, 'inbox', 'b.sig'),
+  });
+  await answerDialog('two', 'Return');
+  expect(await saved).toEqual([join(folder, 'inbox', 'b.sig')]);
+
+  const cancelled = services.askForPaths({ kind: 'folder', title: 'three', startPath: folder });
+  await answerDialog('three', 'Escape');
+  expect(await cancelled).toEqual([]);
+});
+
+test('the tray icon brings clicks and menu entries', async () => {
+  const chosen: string[] = [];
+  await services.setTray({
+    icon,
+    tooltip: 'Проба',
+    entries: [
+      { id: 'open', label: 'Открыть' },
+      { id: 'quit', label: 'Выйти' },
+    ],
+    onChoose: (id) => chosen.push(id),
+    onClick: () => chosen.push('click'),
+  });
+  expect(await services.isTrayShown()).toBe(false);
+  children.push(
+    spawn('trayer', ['--edge', 'top', '--align', 'left', '--height', '40', '--widthtype', 'request']),
+  );
+  await vi.waitFor(async () => expect(await services.isTrayShown()).toBe(true), 10_000);
+  await wait(300);
+  const [panel = ''] = hands('search', '--onlyvisible', '--class', 'trayer').split('\n');
+  const [width, height] = /\d+x\d+/.exec(hands('getwindowgeometry', panel))?.[0].split('x').map(Number) ?? [];
+  hands('mousemove', '--window', panel, (width ?? 0) >> 1, (height ?? 0) >> 1, 'click', 1);
+  await vi.waitFor(() => expect(chosen).toEqual(['click']));
+  hands('click', 3);
+  await wait(500);
+  hands('key', 'Down', 'key', 'Down', 'key', 'Return');
+  await vi.waitFor(() => expect(chosen).toEqual(['click', 'quit']));
+});
+
+/** The system's notices and file manager, as this program sees them: tells each call, and clicks each notice. */
+const FAKE_DESKTOP = `
+const { Gio, GLib } = imports.gi;
+const serve = (name, path, methods, answers) => {
+  const face = Gio.DBusExportedObject.wrapJSObject('<node><interface name="' + name + '">' + methods + '</interface></node>', answers);
+  face.export(Gio.DBus.session, path);
+  Gio.bus_own_name(Gio.BusType.SESSION, name, 0, null, () => print('"' + name + '"'), null);
+  return face;
+};
+const arg = (type, way = 'in') => '<arg type="' + type + '" direction="' + way + '"/>';
+serve('org.freedesktop.FileManager1', '/org/freedesktop/FileManager1',
+  '<method name="ShowItems">' + arg('as') + arg('s') + '</method>', { ShowItems: (items) => print(JSON.stringify(items)) });
+const notices = serve('org.freedesktop.Notifications', '/org/freedesktop/Notifications',
+  '<method name="GetCapabilities">' + arg('as', 'out') + '</method><signal name="ActionInvoked"><arg type="u"/><arg type="s"/></signal>' +
+  '<method name="Notify">' + ['s','u','s','s','s','as','a{sv}','i'].map((type) => arg(type)).join('') + arg('u', 'out') + '</method>',
+  { GetCapabilities: () => ['body-markup'], Notify: (app, _id, _icon, title, body) => {
+    print(JSON.stringify([app, title, body]));
+    GLib.timeout_add(0, 100, () => notices.emit_signal('ActionInvoked', new GLib.Variant('(us)', [7, 'default'])));
+    return 7;
+  } });
+new GLib.MainLoop(null, false).run();`;
+
+test('notices are shown as plain text and tell a click; files are pointed out in the file manager', async () => {
+  const desktop = spawn('gjs', ['-c', FAKE_DESKTOP]);
+  children.push(desktop);
+  const told: unknown[] = [];
+  createInterface({ input: desktop.stdout }).on('line', (line) => told.push(JSON.parse(line)));
+  await vi.waitFor(() => expect(told).toHaveLength(2), 10_000);
+  const clicked = new Promise<void>((resolve) => {
+    void services.notify({ title: 'Новых писем: 1', text: 'Счёт <b>', onClick: resolve });
+  });
+  await clicked;
+  await services.revealPath(icon);
+  expect(told.slice(2)).toEqual([['Проба', 'Новых писем: 1', 'Счёт &lt;b&gt;'], [`file://${icon}`]]);
+});
+
+test('a link of the registered scheme starts the program with the link', async () => {
+  const script = join(folder, 'program.cjs');
+  const got = join(folder, 'got');
+  writeFileSync(script, `require('fs').writeFileSync(${JSON.stringify(got)}, process.argv[2])`);
+  await services.registerUrlScheme('shell-test', [process.execPath, script]);
+  const url = 'shell-test://sign?file=a%20b&x=1';
+  await once(spawn('xdg-open', [url]), 'exit');
+  await vi.waitFor(() => expect(readFileSync(got, 'utf8')).toBe(url), 10_000);
+});
+
+test('only web and mail links are handed to the system, and only files that are there', async () => {
+  await expect(services.openLink('file:///etc/passwd')).rejects.toThrow('file:');
+  await expect(services.openLink('shell-test://sign')).rejects.toThrow('shell-test:');
+  await expect(services.openPath(join(folder, 'missing.pdf'))).rejects.toThrow('missing.pdf');
+});

@@ -1,0 +1,146 @@
+import { execFileSync, spawnSync } from 'node:child_process';
+import { setTimeout as wait } from 'node:timers/promises';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { openTestShell, type TestShell } from '../testing/openTestShell';
+import { startDisplay, type TestDisplay } from '../testing/startDisplay';
+import type { ShellWindow } from '../types';
+
+let display: TestDisplay;
+let desk: TestShell;
+
+beforeAll(async () => {
+  display = await startDisplay('1600x1000');
+  for (const [name, value] of Object.entries(display.env)) vi.stubEnv(name, value);
+  desk = await openTestShell();
+});
+afterAll(async () => {
+  await desk.close();
+  await display.stop();
+});
+
+/** Works the mouse, the keys and the window manager as a user does. */
+const hands = (...words: (string | number)[]): string =>
+  execFileSync('xdotool', words.map(String), { encoding: 'utf8', stdio: 'pipe' }).trim();
+
+function seenWindows(): string[] {
+  for (;;) {
+    const { stdout, stderr } = spawnSync('xdotool', ['search', '--onlyvisible', '--class', 'shell-test']);
+    // It stumbles over windows that vanish while it looks.
+    if (!String(stderr).includes('X Error')) return String(stdout).split('\n').filter(Boolean);
+  }
+}
+
+/** Where the only window on the screen is: left, top, width, height. */
+function place(): number[] {
+  const [id = ''] = seenWindows();
+  const text = hands('getwindowgeometry', '--shell', id);
+  return ['X', 'Y', 'WIDTH', 'HEIGHT'].map((name) =>
+    Number(new RegExp(`^${name}=(.*)$`, 'm').exec(text)?.[1]),
+  );
+}
+
+async function drag(from: [number, number], ...path: [number, number][]): Promise<void> {
+  hands('mousemove', ...from, 'mousedown', 1);
+  for (const point of path) {
+    await wait(60);
+    hands('mousemove', ...point);
+  }
+  await wait(60);
+  hands('mouseup', 1);
+  await wait(60);
+}
+
+const SIZE = { width: 1200, height: 700, minWidth: 900, minHeight: 500 };
+const MARKUP = `<style>body { margin: 0 }</style>
+  <div data-window-drag style="height: 40px; background: #27548a"><button>Вкладка</button></div><input>`;
+
+async function openMain(): Promise<{ shellWindow: ShellWindow; page: Page }> {
+  const opened = await desk.open(MARKUP, { ...SIZE, isFrameless: true, isHidden: true, hidesOnClose: true });
+  expect(seenWindows()).toEqual([]);
+  await opened.shellWindow.show();
+  return opened;
+}
+
+test('a hidden window is first seen in its size, without a frame, in the middle, with the focus', async () => {
+  const { shellWindow } = await openMain();
+  expect(place()).toEqual([200, 150, 1200, 700]);
+  const [id = ''] = seenWindows();
+  expect(execFileSync('xprop', ['-id', id, '_NET_FRAME_EXTENTS'], { encoding: 'utf8' })).toContain(
+    '0, 0, 0, 0',
+  );
+  await vi.waitFor(() => expect(hands('getwindowfocus')).toBe(id));
+  await shellWindow.close();
+  expect(seenWindows()).toEqual([]);
+});
+
+test('closing by the window manager hides the window again and again, with what was typed', async () => {
+  const { shellWindow, page } = await openMain();
+  await page.fill('input', 'черновик');
+  let closed = 0;
+  shellWindow.on('closeRequested', () => closed++);
+  for (let times = 1; times <= 3; times++) {
+    hands('windowactivate', '--sync', seenWindows()[0] ?? '', 'key', 'alt+F4');
+    await vi.waitFor(() => expect(closed).toBe(times));
+    expect(seenWindows()).toEqual([]);
+    await shellWindow.show();
+    expect(place()).toEqual([200, 150, 1200, 700]);
+  }
+  expect(await page.inputValue('input')).toBe('черновик');
+  await shellWindow.close();
+});
+
+test('the title bar moves the window, its buttons do not, and the borders keep to the minimum size', async () => {
+  const { shellWindow } = await openMain();
+  await drag([700, 170], [710, 180], [640, 200]);
+  expect(place()).toEqual([140, 180, 1200, 700]);
+  await drag([160, 192], [260, 292]);
+  expect(place()).toEqual([140, 180, 1200, 700]);
+  await drag([1338, 500], [1300, 500], [300, 500]);
+  expect(place()).toEqual([140, 180, 900, 700]);
+  await drag([142, 182], [100, 100], [90, 120]);
+  expect(place()).toEqual([88, 118, 952, 762]);
+  hands('mousemove', 600, 140, 'click', '--repeat', 2, '--delay', 50, 1);
+  await vi.waitFor(async () => expect(await shellWindow.state()).toMatchObject({ isMaximized: true }));
+  await shellWindow.close();
+});
+
+test('maximized stays maximized after hiding, and minimized comes up again', async () => {
+  const { shellWindow } = await openMain();
+  await shellWindow.toggleMaximize();
+  await vi.waitFor(() => expect(place()).toEqual([0, 0, 1600, 1000]));
+  await shellWindow.hide();
+  expect(await shellWindow.state()).toEqual({ isVisible: false, isMinimized: false, isMaximized: true });
+  await shellWindow.show();
+  await vi.waitFor(() => expect(place()).toEqual([0, 0, 1600, 1000]));
+  await shellWindow.minimize();
+  await vi.waitFor(async () => expect(await shellWindow.state()).toMatchObject({ isMinimized: true }));
+  await shellWindow.show();
+  await vi.waitFor(async () => expect(await shellWindow.state()).toMatchObject({ isMinimized: false }));
+  await shellWindow.close();
+});
+
+test('reload, printing, new windows and developer tools are kept from the keys', async () => {
+  const { shellWindow, page } = await openMain();
+  await page.fill('input', 'черновик');
+  const blocked: string[] = [];
+  shellWindow.on('keyBlocked', ({ key }) => blocked.push(key));
+  const keys = [
+    'F5',
+    'ctrl+r',
+    'ctrl+shift+r',
+    'ctrl+p',
+    'ctrl+n',
+    'ctrl+t',
+    'ctrl+w',
+    'F12',
+    'ctrl+shift+i',
+  ];
+  hands('windowactivate', '--sync', seenWindows()[0] ?? '');
+  for (const key of keys) hands('key', key);
+  await vi.waitFor(() => expect(blocked).toHaveLength(keys.length));
+  await wait(300);
+  expect(seenWindows()).toHaveLength(1);
+  expect(await page.inputValue('input')).toBe('черновик');
+  await shellWindow.close();
+});
