@@ -9,7 +9,10 @@ import { makePrivateFolder, replaceFile } from './files';
 import { log } from './log';
 import { WatchedFolder } from './watchedFolder';
 
-/** A service that did not answer is left in peace for this time, so that a long list of certificates stays quick. */
+/**
+ * Nothing is asked for twice within this time: a long list of certificates stays quick while a service is out of
+ * reach, and a list that has run out is not fetched again and again.
+ */
 const PAUSE_MS = 60_000;
 const TIMEOUT_MS = 10_000;
 /** Lists of large authorities hold hundreds of thousands of entries. */
@@ -63,17 +66,21 @@ export class RevocationData {
     const running = this.underWay.get(mark);
     if (running) return running;
     if ([url, mark].some((key) => (this.pauses.get(key) ?? 0) > Date.now())) return Promise.resolve(false);
+    const pause = (key: string) => this.pauses.set(key, Date.now() + PAUSE_MS);
     const started = request()
       .then(
         () => true,
         (error: unknown) => {
           // A service that is out of reach has nothing to say about other certificates either.
-          this.pauses.set(error instanceof HttpError ? url : mark, Date.now() + PAUSE_MS);
+          if (error instanceof HttpError) pause(url);
           log('warning', 'No revocation data', error);
           return false;
         },
       )
-      .finally(() => this.underWay.delete(mark));
+      .finally(() => {
+        pause(mark);
+        this.underWay.delete(mark);
+      });
     this.underWay.set(mark, started);
     return started;
   }
