@@ -3,6 +3,7 @@ import { toErrorList } from '../../src/backend/backendDriver/setupApiProcessing'
 import { replyName, WORKER_CALL } from '../../src/types/messages';
 import type { BackendCall, Handlers, PageReply, PageRequest, PageRequests } from '../../src/types/messages';
 import type { Application } from '../Application';
+import { databaseHandlers } from './database';
 import { frameHandlers } from './frame';
 import { journalHandlers } from './journal';
 import { preloaderHandlers } from './preloader';
@@ -10,6 +11,7 @@ import { systemHandlers } from './system';
 
 /** The main process's answers to every request of a page, by area. */
 const allHandlers = (app: Application): Handlers<PageRequests> => ({
+  ...databaseHandlers(),
   ...frameHandlers(app),
   ...journalHandlers(app),
   ...preloaderHandlers(app),

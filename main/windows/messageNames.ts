@@ -28,6 +28,7 @@ export const PAGE_REQUESTS = {
   importProfiles: true,
   answerProfileImport: true,
   closePreloader: true,
+  dbQuery: true,
 } satisfies Record<keyof PageRequests, true>;
 
 /** Channels of one call each end in "::" and a suffix; their stem is what the map holds before it. */

@@ -1,7 +1,7 @@
 export type { DataBaseOptions } from './Connection';
 export { DataBase } from './DataBase';
 export { OpenError } from './OpenError';
-export { runDbQuery, type DbQueryRequest } from './runDbQuery';
+export { runDbQuery } from './runDbQuery';
 export type { Row } from './schema';
 export type { Store } from './Store';
 export * from './versions';

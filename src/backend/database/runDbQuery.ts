@@ -1,12 +1,19 @@
-import type { RunResult, Store, Value, Values } from './Store';
+import type { DbQueryRequest } from '../../types/dbQuery';
+import type { RunResult, Store, Values } from './Store';
 
-/** A statement of the interface, or a list of them for one transaction. */
-export interface DbQueryRequest {
-  readonly query: string | readonly string[];
-  /** Values of the statement; for a list, one set for each statement in the same order. */
-  readonly bindParams?: Value | Values | readonly Values[];
-  /** Section and operation named in the record of a failure. */
-  readonly pointer?: { readonly service?: string; readonly operation?: string };
+const QUERY = /^\s*(SELECT|PRAGMA\s+table_info)\b/i;
+const COMMAND = /^\s*(INSERT|REPLACE|UPDATE|DELETE)\b/i;
+/** Begins with a list of named results; what follows them tells which it is. */
+const EITHER = /^\s*WITH\b/i;
+const CHANGE_INSIDE = /\b(INSERT\s+INTO|REPLACE\s+INTO|UPDATE\s+\S+\s+SET|DELETE\s+FROM)\b/i;
+
+/** Refuses what is neither a query nor a command. */
+function isCommand(text: string): boolean {
+  if (COMMAND.test(text)) return true;
+  if (EITHER.test(text)) return CHANGE_INSIDE.test(text);
+  if (QUERY.test(text)) return false;
+  // Others could attach a file, or change how the database works.
+  throw new Error(`A statement of this kind is not run: ${text.trimStart().split(/\s/)[0]}`);
 }
 
 /**
@@ -19,13 +26,14 @@ export function runDbQuery(
 ): unknown[] | RunResult | undefined {
   if (typeof query !== 'string') {
     const sets = (bindParams ?? []) as readonly Values[];
+    query.forEach(isCommand);
     return store.executeCommand(
       query.map((text, index) => ({ text, values: sets[index] })),
       true,
     );
   }
-  const values = bindParams === undefined ? [] : [bindParams as Value | Values];
-  return /INSERT|DELETE|UPDATE/.test(query)
+  const values = bindParams === undefined ? [] : [bindParams as Values];
+  return isCommand(query)
     ? store.executeCommand(query, true, ...values)
     : store.executeQuery(query, true, ...values);
 }

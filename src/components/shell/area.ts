@@ -40,6 +40,8 @@ export interface Screen {
   /** Has a list of folders at its left, which the top bar widens and narrows. */
   readonly hasDrawer?: boolean;
   readonly search?: Search;
+  /** The tab with this key has been closed. Slices drop its state by themselves when they hear `deleteTabData`. */
+  readonly onClose?: (key: string) => Reaction;
 }
 
 /** The search box of a screen. A screen without one has none. */

@@ -5,6 +5,7 @@ import type {
   SettingsWorkerFunctions,
   WebApiWorkerFunctions,
 } from './frame';
+import type { StoreRequests } from './store';
 
 /**
  * Every message between pages, main process and workers. An area joins its own maps here with "&";
@@ -12,7 +13,7 @@ import type {
  */
 
 /** What a page asks of the main process. */
-export type PageRequests = FrameRequests;
+export type PageRequests = FrameRequests & StoreRequests;
 
 /** What a page, or the main process, asks of the backend worker. */
 export type WorkerFunctions = SettingsWorkerFunctions & WebApiWorkerFunctions;
@@ -24,5 +25,6 @@ export type PageChannels = FrameChannels;
 export type CommonPushes = FramePushes;
 
 export type * from './frame';
+export type * from './store';
 export * from './envelopes';
 export * from './maps';

@@ -1,0 +1,42 @@
+import IconButton from '@mui/material/IconButton';
+import type { MouseEvent, ReactNode, Ref } from 'react';
+import { AppTooltip } from './AppTooltip';
+
+interface AppIconButtonProps {
+  readonly clickAction?: (event: MouseEvent<HTMLElement>) => void;
+  /** Tooltip and accessible name. */
+  readonly title: string;
+  readonly icon: ReactNode;
+  readonly disabled?: boolean;
+  readonly small?: boolean;
+  readonly className?: string;
+  readonly buttonRef?: Ref<HTMLButtonElement>;
+  /** A button of the journal's head stands further from its neighbour. */
+  readonly type?: 'journal';
+}
+
+export const AppIconButton = ({
+  clickAction,
+  title,
+  icon,
+  disabled,
+  small,
+  className,
+  buttonRef,
+  type,
+}: AppIconButtonProps) => (
+  <AppTooltip title={title} placement={title === 'Настройки' ? 'right' : undefined}>
+    {/* A disabled button hears no pointer: the wrapper shows its tooltip. The name belongs to the button alone. */}
+    <span aria-label={undefined} style={{ display: 'inline-flex', marginLeft: type === 'journal' ? 16 : 0 }}>
+      <IconButton
+        ref={buttonRef}
+        aria-label={title}
+        size={small ? 'small' : 'medium'}
+        {...{ disabled, className }}
+        onClick={clickAction}
+      >
+        {icon}
+      </IconButton>
+    </span>
+  </AppTooltip>
+);

@@ -1,0 +1,39 @@
+import { matchPath } from 'react-router-dom';
+import { createContext, useContext } from 'react';
+import { routeFamily } from '../../store/user/routes';
+import type { Area, MenuSection, Screen, TopBarPanel } from './area';
+
+/** What all areas together put into the window. */
+export interface Areas {
+  readonly list: readonly Area[];
+  readonly menu: readonly MenuSection[];
+  readonly panels: readonly TopBarPanel[];
+  /** The screen of a full route; none for a route of an area that this build lacks. */
+  findScreen(route: string): Screen | undefined;
+}
+
+const inOrder = <T extends { readonly order: number }>(entries: readonly T[]): T[] =>
+  [...entries].sort((a, b) => a.order - b.order);
+
+export function joinAreas(list: readonly Area[]): Areas {
+  const screens = list.flatMap((area) => area.screens ?? []);
+  const words = screens.map(({ path }) => routeFamily(path));
+  const twice = words.find((word, index) => words.indexOf(word) !== index);
+  if (twice) throw new Error(`Two screens have routes that begin with /${twice}`);
+  return {
+    list,
+    menu: inOrder(list.flatMap((area) => area.menu ?? [])),
+    panels: inOrder(list.flatMap((area) => area.panels ?? [])),
+    findScreen(route) {
+      // A key may hold any sign, "/" too, and still is one word of the route.
+      const location = route.replace(
+        /^(\/[^/]*\/)(.+)$/,
+        (_, word: string, key: string) => word + encodeURIComponent(key),
+      );
+      return screens.find(({ path }) => matchPath(path, location));
+    },
+  };
+}
+
+export const AreasContext = createContext<Areas>(joinAreas([]));
+export const useAreas = (): Areas => useContext(AreasContext);

@@ -1,0 +1,35 @@
+import type { AppStore } from '../../store/createAppStore';
+import { deleteTabData } from '../../store/deleteTabData';
+import { requestMain } from '../../store/requests/requestMain';
+import { routeFamily, tabKey } from '../../store/user/routes';
+import type { Areas } from './joinAreas';
+
+/** A screen that is being taken down still finds its state. */
+const STATE_STAYS_MS = 400;
+
+/** Screens that keep files in a folder of their own below the temp folder, named after the tab. */
+const WITH_FILES = ['processFileTab', 'processResult', 'reverseProcessTab', 'reverseProcessResult'];
+
+/** Cleans up after every closed tab, whoever closed it. */
+export function watchClosedTabs(store: AppStore, areas: Areas): void {
+  const openRoutes = (): string[] => store.getState().user.userTabs.map(({ route }) => route);
+  let before = openRoutes();
+  store.subscribe(() => {
+    const now = openRoutes();
+    const closed = before.filter((route) => !now.includes(route));
+    before = now;
+    closed.forEach(cleanUp);
+  });
+
+  function cleanUp(fullRoute: string): void {
+    const route = routeFamily(fullRoute);
+    const index = tabKey(fullRoute);
+    const reaction = areas.findScreen(fullRoute)?.onClose?.(index);
+    if (reaction) store.dispatch(reaction);
+    const folder = route === 'documents' ? route : WITH_FILES.includes(route) && route + index;
+    if (folder) requestMain('removeTempSubfolder', folder).catch((error: unknown) => console.error(error));
+    setTimeout(() => {
+      if (!openRoutes().includes(fullRoute)) store.dispatch(deleteTabData({ route, index }));
+    }, STATE_STAYS_MS);
+  }
+}

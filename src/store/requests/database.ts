@@ -1,0 +1,29 @@
+import type { DbQueryRequest, SqlSummary, SqlValue, SqlValues } from '../../types/dbQuery';
+import { requestMain } from './requestMain';
+
+/** The section and operation that a failure's record names. */
+export type Pointer = Required<DbQueryRequest>['pointer'];
+
+/** The rows of a query, values bound to its "?" marks. Rejects with the list of error records. */
+export const queryDatabase = <Row>(
+  query: string,
+  bindParams?: SqlValues,
+  pointer?: Pointer,
+): Promise<Row[]> => requestMain('dbQuery', { query, bindParams, pointer }) as Promise<Row[]>;
+
+/** One command, or a list that takes effect as a whole or not at all. */
+export function changeDatabase(
+  commands: readonly { readonly query: string; readonly values?: readonly SqlValue[] }[],
+  pointer?: Pointer,
+): Promise<SqlSummary> {
+  const [first, ...others] = commands;
+  const request: DbQueryRequest =
+    first && others.length === 0
+      ? { query: first.query, bindParams: first.values, pointer }
+      : {
+          query: commands.map(({ query }) => query),
+          bindParams: commands.map(({ values = [] }) => values),
+          pointer,
+        };
+  return requestMain('dbQuery', request) as Promise<SqlSummary>;
+}

@@ -1,0 +1,40 @@
+import { changeDatabase, queryDatabase } from './database';
+
+/** What the window remembers of the user's choices; the rest of the table is the workers'. */
+const SECTIONS: Readonly<Record<string, string>> = {
+  sign: 'Документы',
+  ldapAddressBook: 'Контакты',
+  localAddressBook: 'Контакты',
+  contactsColumnsSettings: 'Контакты',
+  contactsWidthRightPanel: 'Контакты',
+  dssConnection: 'Настройки',
+};
+const sectionOf = (name: string): string => SECTIONS[name] ?? 'Почта';
+
+const SAVE = 'INSERT OR REPLACE INTO user_params (name, value) VALUES (?, ?)';
+
+export async function saveUserParam(name: string, value: string): Promise<true> {
+  await changeDatabase([{ query: SAVE, values: [name, value] }], {
+    service: sectionOf(name),
+    operation: 'Сохранение в базу данных',
+  });
+  return true;
+}
+
+/** Nothing when the name was never written. */
+export async function loadUserParam(name: string): Promise<string | undefined> {
+  const [row] = await queryDatabase<{ value: string }>(
+    'SELECT value FROM user_params WHERE name = ?',
+    [name],
+    {
+      service: sectionOf(name),
+      operation: 'Получение из базы данных',
+    },
+  );
+  return row?.value;
+}
+
+/** Which section opens first is a small thing: a failure reaches only the journal. */
+export async function saveHomeTabToDb(value: string): Promise<void> {
+  await changeDatabase([{ query: SAVE, values: ['home_tab', value] }]).catch(() => {});
+}
