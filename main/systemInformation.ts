@@ -1,6 +1,7 @@
 import { spawn } from 'node:child_process';
 import { arch, hostname, platform, type } from 'node:os';
 import { utils } from '../platform/crypto';
+import { PROVIDER_MISSING } from '../src/backend/crypto/provider';
 import { failure, messageOf } from '../src/backend/failure';
 import { isCspAvailable, cadesEnabled } from '../src/backend/singletons';
 import type { ErrorMsg, ServiceResult } from '../src/types/errors';
@@ -33,9 +34,7 @@ export async function getSystemInformation(): Promise<ServiceResult<SystemInform
   } catch (error) {
     errors.push({ title: 'Не удалось получить информацию о системе', text: messageOf(error) });
   }
-  const missing =
-    'Папка криптопровайдера недоступна. Проверьте права на папку данных и перезапустите приложение';
-  if (!isCspAvailable) errors.push({ title: missing });
+  if (!isCspAvailable) errors.push({ title: PROVIDER_MISSING });
   try {
     const { Csp } = utils;
     providerInfo = {
@@ -48,7 +47,7 @@ export async function getSystemInformation(): Promise<ServiceResult<SystemInform
     };
   } catch (error) {
     providerInfo = { isCspAvailable };
-    if (isCspAvailable) errors.push({ title: missing, text: messageOf(error) });
+    if (isCspAvailable) errors.push({ title: PROVIDER_MISSING, text: messageOf(error) });
   }
   const pointer = { service: 'Кворвекс ГОСТ', operation: 'Получение информации о системе' };
   return {

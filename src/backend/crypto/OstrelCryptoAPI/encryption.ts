@@ -1,0 +1,32 @@
+import { basename } from 'node:path';
+import { DataFormat, pki, type EncryptAlg } from '../../../../platform/crypto';
+import { dataBase } from '../../singletons';
+import { getFileEncoding } from '../getFileEncoding';
+import { expectProvider } from '../provider';
+import { settled } from './settled';
+
+/** The key usage that recipients' certificates must have; the user's option is read anew each time. */
+export const keyUsagePolicy = async (): Promise<string> =>
+  (await dataBase.getGlobalOption('useEncKuPolicyKeyAgreement')) ? 'kupCheckKeyAgree' : 'kupCheckKeyEnc';
+
+export const encryptAsyncPromise = (
+  cipher: pki.Cipher,
+  inputPath: string,
+  outputPath: string,
+  algorithm: EncryptAlg,
+  format: DataFormat,
+): Promise<void> =>
+  settled({ title: `Не удалось зашифровать файл ${basename(inputPath)}`, call: 'encryptAsync' }, (callback) =>
+    cipher.encryptAsync(inputPath, outputPath, callback, algorithm, format),
+  );
+
+export async function decryptPromise(inputPath: string, outputPath: string): Promise<void> {
+  expectProvider();
+  const cipher = new pki.Cipher();
+  cipher.kuPolicy = await keyUsagePolicy();
+  const format = DataFormat[await getFileEncoding(inputPath)];
+  return settled(
+    { title: `Не удалось расшифровать файл ${basename(inputPath)}`, call: 'decryptAsync' },
+    (callback) => cipher.decryptAsync(inputPath, outputPath, callback, format),
+  );
+}

@@ -1,0 +1,89 @@
+import { basename } from 'node:path';
+import { DataFormat, type cms, type pki } from '../../../../platform/crypto';
+import { getFileEncoding, type FileEncoding } from '../getFileEncoding';
+import { isCspAvailable, PROVIDER_MISSING } from '../provider';
+import { settled } from './settled';
+
+export interface VerificationResult {
+  readonly isValid: boolean;
+  /** Milliseconds since the epoch at which the check ended. */
+  readonly verifyingTime: number;
+  /** The signed content as the caller named it. */
+  readonly originalFile?: string;
+}
+
+/** After a failure the signed data holds no content any more. */
+async function freeingOnFailure<T>(signedData: cms.SignedData, work: Promise<T>): Promise<T> {
+  try {
+    return await work;
+  } catch (error) {
+    signedData.freeContent();
+    throw error;
+  }
+}
+
+export const signAsyncPromise = (
+  signedData: cms.SignedData,
+  certificate: pki.Certificate,
+  filePath: string,
+): Promise<void> =>
+  freeingOnFailure(
+    signedData,
+    settled({ title: `Не удалось подписать файл ${basename(filePath)}`, call: 'signAsync' }, (callback) =>
+      signedData.signAsync(certificate, callback),
+    ),
+  );
+
+/** Whatever comes of it, the signed data holds no content afterwards. `filePath` is the signed document. */
+export async function saveAsyncPromise(
+  signedData: cms.SignedData,
+  encoding: FileEncoding,
+  savePath: string,
+  filePath: string,
+): Promise<void> {
+  try {
+    await settled(
+      { title: `Не удалось сохранить файл ${basename(filePath)}`, call: 'saveAsync' },
+      (callback) => signedData.saveAsync(savePath, DataFormat[encoding], callback),
+    );
+  } finally {
+    signedData.freeContent();
+  }
+}
+
+export async function loadAsyncPromise(signedData: cms.SignedData, filePath: string): Promise<void> {
+  const format = DataFormat[await getFileEncoding(filePath)];
+  const title = isCspAvailable ? `Не удалось открыть файл ${basename(filePath)}` : PROVIDER_MISSING;
+  const loaded = settled({ title, call: 'loadAsync' }, (callback) =>
+    signedData.loadAsync(filePath, format, callback),
+  );
+  return freeingOnFailure(signedData, loaded);
+}
+
+/** For signed data that is in memory already; the file tells only its encoding. */
+export async function importAsyncPromise(
+  signedData: cms.SignedData,
+  filePath: string,
+  bytes: Uint8Array,
+): Promise<void> {
+  const format = DataFormat[await getFileEncoding(filePath)];
+  const title = `Не удалось открыть файл ${basename(filePath)}`;
+  const imported = settled({ title, call: 'importAsync' }, (callback) =>
+    signedData.importAsync(bytes, format, callback),
+  );
+  return freeingOnFailure(signedData, imported);
+}
+
+/** Checks the one signer, or all of them when none is given. */
+export async function verifyAsyncPromise(
+  signedData: cms.SignedData,
+  filePath: string,
+  originalFile?: string,
+  signer?: cms.Signer,
+): Promise<VerificationResult> {
+  const title = `Не удалось проверить подпись для файла ${basename(filePath)}`;
+  const isValid = await settled<boolean>({ title, call: 'verifyAsync' }, (callback) =>
+    signedData.verifyAsync(callback, signer),
+  );
+  return { isValid, verifyingTime: Date.now(), ...(originalFile !== undefined && { originalFile }) };
+}

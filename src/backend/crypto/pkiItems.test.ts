@@ -1,0 +1,74 @@
+import { mkdtempSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { beforeAll, describe, expect, it } from 'vitest';
+import { pki } from '../../../platform/crypto';
+import { testWorld, type TestWorld } from '../../../platform/crypto/test/openssl';
+import { trustWorld } from '../../../platform/crypto/test/providerFolder';
+import { getOriginalDetachedFile } from './detachedContent';
+import { getFileEncoding } from './getFileEncoding';
+import { convertCertificateToPkiItem, convertX509ToCertificates } from './pkiItems';
+
+let world: TestWorld;
+const folder = mkdtempSync(join(tmpdir(), 'items.'));
+const base64 = (der: Uint8Array) => Buffer.from(der).toString('base64');
+const aFile = (name: string, content: string | Uint8Array) => {
+  writeFileSync(join(folder, name), content);
+  return join(folder, name);
+};
+
+beforeAll(() => {
+  world = testWorld();
+  trustWorld(world);
+});
+
+it('tells Base64 files from DER files by their first two bytes', async () => {
+  const files = {
+    '-----BEGIN': 'PEM',
+    MIIB: 'PEM',
+    '0\x82': 'DER',
+    '': 'DER',
+    M: 'DER',
+    '\ufeff-----': 'DER',
+  };
+  for (const [content, encoding] of Object.entries(files)) {
+    expect(await getFileEncoding(aFile('encoded', content)), content).toBe(encoding);
+  }
+  const missing = getFileEncoding(join(folder, 'нет.sig'));
+  await expect(missing).rejects.toMatchObject({
+    title: 'Не удалось открыть файл нет.sig',
+    text: expect.stringMatching(/^getFileEncoding: ENOENT/) as string,
+  });
+});
+
+it('finds the document beside its detached signature, and nothing else', async () => {
+  const document = aFile('договор.pdf', 'текст');
+  expect(await getOriginalDetachedFile(`${document}.sig`)).toBe(document);
+  expect(await getOriginalDetachedFile(join(folder, 'другой.pdf.sig'))).toBeUndefined();
+  expect(await getOriginalDetachedFile(folder)).toBeUndefined();
+});
+
+describe('certificates from outside the store', () => {
+  it('become records that keep their own text', async () => {
+    const texts = [world.root, world.issuer, world.ivan].map(({ certificate }) => base64(certificate));
+    const items = (await convertX509ToCertificates(texts))!;
+    expect(items.map(({ category, x509, status }) => ({ category, x509, status }))).toEqual(
+      ['ROOT', 'CA', 'AddressBook'].map((category, i) => ({ category, x509: texts[i], status: false })),
+    );
+    const { thumbprint } = pki.Certificate.import(world.root.certificate);
+    expect(items[0]).toMatchObject({ id: `CRYPTOPRO_ROOT_${thumbprint}`, key: '', hash: thumbprint });
+
+    expect(await convertX509ToCertificates([])).toBeUndefined();
+    await expect(convertX509ToCertificates([texts[0]!, 'нет'])).rejects.toMatchObject({
+      title: 'Не удалось конвертировать сертификат ',
+      text: expect.stringMatching(/^x509toObject: ./) as string,
+    });
+  });
+
+  it('are shown as valid only after a test of their chain', async () => {
+    const status = async (der: Uint8Array) =>
+      (await convertCertificateToPkiItem(pki.Certificate.import(der), true)).status;
+    expect(await status(world.ivan.certificate)).toBe(true);
+    expect(await status(world.revoked.certificate)).toBe(false);
+  });
+});

@@ -1,0 +1,57 @@
+import { DataFormat, pki } from '../../../platform/crypto';
+import type { PkiItem, StoreCategory } from '../../types/pkiItem';
+import { asErrorMsg } from '../failure';
+import { verifyCertChainPromise } from './OstrelCryptoAPI/chains';
+import { expectProvider } from './provider';
+
+/** Key containers are not asked: such a record never belongs to MY. */
+export const categoryOf = ({ isCA, isSelfSigned }: pki.Certificate): StoreCategory =>
+  !isCA ? 'AddressBook' : isSelfSigned ? 'ROOT' : 'CA';
+
+/** With `isChainTested` the status tells whether the certificate's chain is valid, else it is false. */
+export async function convertCertificateToPkiItem(
+  certificate: pki.Certificate,
+  isChainTested: boolean,
+): Promise<PkiItem> {
+  const status = isChainTested && (await verifyCertChainPromise(certificate));
+  const category = categoryOf(certificate);
+  return {
+    hash: certificate.thumbprint,
+    issuerFriendlyName: certificate.issuerFriendlyName,
+    key: '',
+    notAfter: certificate.notAfter,
+    notBefore: certificate.notBefore,
+    organizationName: certificate.organizationName,
+    provider: 'CRYPTOPRO',
+    publicKeyAlgorithm: certificate.publicKeyAlgorithm,
+    serial: certificate.serialNumber,
+    signatureAlgorithm: certificate.signatureAlgorithm,
+    signatureDigestAlgorithm: certificate.signatureDigestAlgorithm,
+    subjectFriendlyName: certificate.subjectFriendlyName,
+    subjectName: certificate.subjectName,
+    category,
+    format: 'DER',
+    id: `CRYPTOPRO_${category}_${certificate.thumbprint}`,
+    issuerName: certificate.issuerName,
+    type: 'CERTIFICATE',
+    status,
+  };
+}
+
+/** Takes Base64 with or without marker lines. */
+export function x509toObject(text: string): pki.Certificate {
+  try {
+    expectProvider();
+    return pki.Certificate.import(Buffer.from(text), DataFormat.PEM);
+  } catch (error) {
+    throw asErrorMsg(error, 'x509toObject', { title: 'Не удалось конвертировать сертификат ' });
+  }
+}
+
+/** Records of certificates that come from outside the store; each keeps its own text, which stands for it from now on. */
+export async function convertX509ToCertificates(texts?: readonly string[]): Promise<PkiItem[] | undefined> {
+  if (!texts?.length) return undefined;
+  return Promise.all(
+    texts.map(async (x509) => ({ ...(await convertCertificateToPkiItem(x509toObject(x509), false)), x509 })),
+  );
+}

@@ -1,0 +1,19 @@
+import { configureProvider, utils } from '../../../platform/crypto';
+import { PROVIDER_DIR } from '../../constants/paths';
+import { openBytes, sealBytes } from '../secrets';
+
+configureProvider({ folder: PROVIDER_DIR, seal: sealBytes, open: openBytes });
+
+/** Whether keys and certificates can be worked with: read once, when the process starts. */
+export const isCspAvailable: boolean = utils.Csp.isZode2012_256CSPAvailable();
+
+/** Whether CAdES signatures and time stamps can be made. */
+export const cadesEnabled: boolean = isCspAvailable && new utils.ModuleInfo().cadesEnabled;
+
+/** What the user reads when the provider is missing: its folder lies in the data folder. */
+export const PROVIDER_MISSING =
+  'Папка криптопровайдера недоступна. Проверьте права на папку данных и перезапустите приложение';
+
+export function expectProvider(): void {
+  if (!isCspAvailable) throw new Error('CSP is not available');
+}
