@@ -26,6 +26,12 @@ interface Prepared {
   readonly openRow: ReturnType<typeof openerOf>;
 }
 
+/**
+ * The library asks for a lock at ever longer intervals, up to 100 ms. Beside a process that writes without a pause it
+ * finds the lock taken each time, so it is asked to give up soon and told to try again.
+ */
+const LIBRARY_WAITS_MS = 2;
+
 /** Statements with a list of values of any length would otherwise pile up. */
 const MAX_PREPARED = 500;
 
@@ -34,17 +40,19 @@ export class Connection implements Store {
   private readonly secrets: Secrets;
   private readonly prepared = new Map<string, Prepared>();
   private readonly afterwards: (() => void)[] = [];
+  private readonly busyMs: number;
   private connection: Sqlite.Database | undefined;
 
   constructor({ file = PATH_TO_DB_FILE, role = 'main', ...rest }: DataBaseOptions = {}) {
     this.describeCertificate = rest.describeCertificate ?? (() => Promise.resolve(undefined));
     this.secrets = rest.secrets ?? secretsIn(PATH_TO_SECRET_KEY);
+    this.busyMs = rest.busyMs ?? 5000;
     if (role === 'main') {
       makeDefaultDirsSync();
       makeSecretKey();
     }
     try {
-      this.connection = new Sqlite(file, { timeout: rest.busyMs ?? 5000, fileMustExist: role === 'worker' });
+      this.connection = new Sqlite(file, { timeout: this.busyMs, fileMustExist: role === 'worker' });
       if (role === 'main') chmodSync(file, 0o600);
       this.setUp(this.connection);
       if (role === 'main') prepareFile(this, this.connection, file);
@@ -52,6 +60,7 @@ export class Connection implements Store {
       this.prepared.clear();
       for (const [name, table] of Object.entries(TABLES))
         if ('temporary' in table) this.connection.exec(createTable(name, table));
+      this.connection.pragma(`busy_timeout = ${LIBRARY_WAITS_MS}`);
     } catch (cause) {
       this.close();
       throw cause instanceof OpenError ? cause : new OpenError(file, cause);
@@ -99,7 +108,8 @@ export class Connection implements Store {
   ): RunResult | undefined {
     return this.attempt('error  processing request: ', command, isThrowing, undefined, () => {
       if (typeof command === 'string') {
-        const { changes, lastInsertRowid } = this.prepare(command).statement.run(...values.map(toBound));
+        const { statement } = this.prepare(command);
+        const { changes, lastInsertRowid } = this.patiently(() => statement.run(...values.map(toBound)));
         return { changes, lastInsertRowid: Number(lastInsertRowid) };
       }
       const commands = command.map((entry) => (typeof entry === 'string' ? { text: entry } : entry));
@@ -120,7 +130,7 @@ export class Connection implements Store {
   ): R[] {
     return this.attempt('error processing query: ', query, isThrowing, [], () => {
       const { statement, openRow } = this.prepare(query);
-      const rows = statement.all(...values.map(toBound)) as Record<string, unknown>[];
+      const rows = this.patiently(() => statement.all(...values.map(toBound))) as Record<string, unknown>[];
       return (openRow ? rows.map(openRow) : rows) as R[];
     });
   }
@@ -128,8 +138,16 @@ export class Connection implements Store {
   transaction<T>(work: () => T): T {
     const planned = this.afterwards.length;
     try {
+      let hasBegun = false;
+      const transaction = this.open.transaction(() => {
+        hasBegun = true;
+        return work();
+      });
       // A plain BEGIN fails at once when another process writes between its reading and its writing.
-      return this.open.transaction(work).immediate();
+      return this.patiently(
+        () => transaction.immediate(),
+        () => !hasBegun,
+      );
     } catch (error) {
       this.afterwards.length = planned;
       throw error;
@@ -141,6 +159,18 @@ export class Connection implements Store {
   afterCommit(work: () => void): void {
     if (this.connection?.inTransaction) this.afterwards.push(work);
     else work();
+  }
+
+  /** Tries again while another process holds the lock, until `busyMs` are over. */
+  private patiently<T>(run: () => T, mayRepeat = () => !this.connection?.inTransaction): T {
+    const end = performance.now() + this.busyMs;
+    for (;;)
+      try {
+        return run();
+      } catch (error) {
+        const isBusy = String((error as { code?: string }).code).startsWith('SQLITE_BUSY');
+        if (!isBusy || !mayRepeat() || performance.now() > end) throw error;
+      }
   }
 
   private get open(): Sqlite.Database {

@@ -1,9 +1,10 @@
-import { execFile } from 'node:child_process';
+import { execFile, spawn } from 'node:child_process';
+import { once } from 'node:events';
 import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { promisify } from 'node:util';
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 import { bundled } from '../../../test/bundled';
 import { makeSecretKey, secretsIn } from '../secrets';
 import { DataBase, OpenError, runDbQuery, TABLE_VERSION_CURRENT, type DataBaseOptions } from '.';
@@ -113,17 +114,44 @@ describe('statements', () => {
   });
 });
 
-it('lets three processes read and write the same row without losing a change', async () => {
-  const file = newFile();
-  const dataBase = open({ file });
-  dataBase.executeCommand(`INSERT INTO user_params VALUES ('counter', '0')`, true);
-  const program = await bundled(join(import.meta.dirname, 'countUp.fixture.ts'));
-  const count = () => promisify(execFile)(process.execPath, [program, file, '100']);
-  await Promise.all([count(), count(), count()]);
-  rmSync(dirname(program), { recursive: true });
-  expect(dataBase.executeQuery(`SELECT value FROM user_params WHERE name = 'counter'`)).toEqual([
-    { value: '300' },
-  ]);
+describe('beside other processes', () => {
+  let program: string;
+  beforeAll(async () => {
+    program = await bundled(join(import.meta.dirname, 'countUp.fixture.ts'));
+  });
+  afterAll(() => rmSync(dirname(program), { recursive: true }));
+  const aCounter = (options?: DataBaseOptions) => {
+    const dataBase = open({ file: newFile(), ...options });
+    dataBase.executeCommand(`INSERT INTO user_params VALUES ('counter', '0')`, true);
+    const [{ file } = { file: '' }] = dataBase.executeQuery<{ file: string }>('PRAGMA database_list', true);
+    return { dataBase, file };
+  };
+  const counted = (dataBase: DataBase) =>
+    Number(
+      dataBase.executeQuery<{ value: string }>(
+        `SELECT value FROM user_params WHERE name = 'counter'`,
+        true,
+      )[0]?.value,
+    );
+
+  it('loses no change when three write the same row', async () => {
+    const { dataBase, file } = aCounter();
+    const count = () => promisify(execFile)(process.execPath, [program, file, '100']);
+    await Promise.all([count(), count(), count()]);
+    expect(counted(dataBase)).toBe(300);
+  });
+
+  it('gets its turn while another writes without a pause', async () => {
+    const { dataBase, file } = aCounter({ busyMs: 2000 });
+    const other = spawn(process.execPath, [program, file, '1000000'], { stdio: 'ignore' });
+    try {
+      await vi.waitFor(() => expect(counted(dataBase)).toBeGreaterThan(10), 10_000);
+      for (let turn = 0; turn < 8; turn++) dataBase.addFirstStart();
+    } finally {
+      other.kill('SIGKILL');
+      await once(other, 'exit');
+    }
+  });
 });
 
 describe('secrets', () => {

@@ -16,26 +16,29 @@ export type ThreadMessage = Pick<
 /**
  * The letters of an account that hang together with a Message-ID through their References headers, earliest first.
  * The walk passes through letters in Drafts, Trash and Spam but leaves them out of its answer.
+ *
+ * Each step leads from what was found to the next letters: left to itself, the database would read the whole account.
  */
 const CONVERSATION = `
   WITH RECURSIVE found (id) AS (
-    SELECT id FROM Preview WHERE messageId = @messageId AND accountId = @accountId
+    SELECT id FROM Preview INDEXED BY preview_by_messageid
+    WHERE messageId = @messageId AND accountId = @accountId
     UNION
     SELECT reply.id FROM found
-      JOIN Preview AS letter ON letter.id = found.id
-      JOIN "References" AS link ON link.refMessageId = letter.messageId
-      JOIN Preview AS reply ON reply.id = link.previewId
+      CROSS JOIN Preview AS letter ON letter.id = found.id
+      CROSS JOIN "References" AS link ON link.refMessageId = letter.messageId
+      CROSS JOIN Preview AS reply ON reply.id = link.previewId
     WHERE reply.accountId = @accountId AND (@withThreadId = 0 OR reply.threadId IS NOT NULL)
     UNION
     SELECT answered.id FROM found
-      JOIN "References" AS link ON link.previewId = found.id
-      JOIN Preview AS answered ON answered.messageId = link.refMessageId
+      CROSS JOIN "References" AS link ON link.previewId = found.id
+      CROSS JOIN Preview AS answered INDEXED BY preview_by_messageid ON answered.messageId = link.refMessageId
     WHERE answered.accountId = @accountId AND (@withThreadId = 0 OR answered.threadId IS NOT NULL)
   )
   SELECT letter.id, letter.date, letter.messageId, letter.inReplyTo, letter.folderId, letter.UID,
     letter.accountId, letter.threadId, letter.localMessage
   FROM found
-    JOIN Preview AS letter ON letter.id = found.id
+    CROSS JOIN Preview AS letter ON letter.id = found.id
     LEFT JOIN Folder AS folder ON folder.id = letter.folderId
   WHERE coalesce(folder.flags, 0) & ${FOLDERS_APART} = 0
   ORDER BY letter.date, letter.id`;

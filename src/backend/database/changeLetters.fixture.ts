@@ -1,0 +1,68 @@
+import type { FolderIds } from './mailStore.fixture';
+import { DataBase } from '.';
+
+/**
+ * One of several processes that store, thread, read, move and delete letters of one account until the time is over.
+ * Each changes letters of its own, but their conversations are shared. Prints how many changes it made.
+ */
+const { file, writer, accountId, folders, until } = JSON.parse(process.argv[2]!) as {
+  file: string;
+  writer: number;
+  accountId: number;
+  folders: FolderIds;
+  until: number;
+};
+const WRITERS = [1, 2];
+const dataBase = new DataBase({ file, role: 'worker' });
+const pick = <T>(list: readonly T[]): T => list[Math.floor(Math.random() * list.length)]!;
+const own: number[] = [];
+let stored = 0;
+let changes = 0;
+
+async function save(): Promise<void> {
+  const number = ++stored;
+  // Answers a letter that either process has stored lately, if it is still there.
+  const answered = `${pick(WRITERS)}-${Math.max(1, number - Math.ceil(Math.random() * 12))}@test`;
+  const id = await dataBase.messageSave(
+    {
+      accountId,
+      folderId: folders.INBOX,
+      UID: number * WRITERS.length + writer,
+      messageId: `${writer}-${number}@test`,
+      date: new Date(Date.UTC(2024, 0, 1, 0, 0, number)).toISOString(),
+      from: `${pick(['Анна', 'Пётр', 'Ольга'])} <a${writer}@test>`,
+      references: [answered],
+      messageValue: { content: Buffer.from(`source ${writer}-${number}`) },
+    },
+    false,
+  );
+  own.push(id);
+  dataBase.threadMessage(id);
+}
+
+const CHANGES = [
+  async (id: number) => {
+    const { data, errorMsgs } = await dataBase.moveMessage(id, {
+      folderId: pick(Object.values(folders)),
+      makeLocal: Math.random() < 0.3,
+    });
+    if (!data) throw new Error(JSON.stringify(errorMsgs));
+    dataBase.threadMessage(id);
+  },
+  (previewId: number) => {
+    const { folderId } = dataBase.getPreviewById(previewId)!;
+    dataBase.saveFlagsIntoDatabase({ previewId, folderId, accountId, isViewed: Math.random() < 0.5 });
+  },
+  (id: number) => {
+    dataBase.messageRemove(id, dataBase.getPreviewById(id)!.folderId);
+    own.splice(own.indexOf(id), 1);
+  },
+];
+
+while (Date.now() < until) {
+  if (own.length < 30 || Math.random() < 0.4) await save();
+  else await pick(CHANGES)(pick(own));
+  changes++;
+}
+dataBase.close();
+console.log(changes);

@@ -1,0 +1,51 @@
+import { mkdtempSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { FolderFlag } from '../../constants';
+import type { MessagePreview } from '../../types/messagePreview';
+import { DataBase } from '.';
+
+const FOLDERS = {
+  INBOX: FolderFlag.FolderFlagInbox,
+  Archive: FolderFlag.FolderFlagArchive,
+  Drafts: FolderFlag.FolderFlagDrafts,
+  Trash: FolderFlag.FolderFlagTrash,
+} as const;
+
+export type FolderIds = Record<keyof typeof FOLDERS, number>;
+
+/** Adds a mail account with four folders of its server; gives its id and theirs. */
+export function addAccount(dataBase: DataBase, email: string): { accountId: number; folders: FolderIds } {
+  const insert = 'INSERT INTO MailAccount (email, name) VALUES (?, ?)';
+  const accountId = dataBase.executeCommand(insert, true, email, `Имя ${email}`).lastInsertRowid;
+  for (const [path, flags] of Object.entries(FOLDERS))
+    dataBase.saveMailFolder({ path, flags }, accountId, path, 0);
+  const ids = dataBase.getFoldersForAccount(accountId).map(({ name, id }) => [name, id]);
+  return { accountId, folders: Object.fromEntries(ids) as FolderIds };
+}
+
+/** A database file of its own with one account, and a builder of letters in its INBOX. */
+export function aMailStore(file = join(mkdtempSync(join(tmpdir(), 'mail-')), 'a.db')) {
+  const dataBase = new DataBase({ file });
+  const { accountId, folders } = addAccount(dataBase, 'anna@b.ru');
+  let letters = 0;
+  const aLetter = (letter: Partial<MessagePreview> = {}): MessagePreview => {
+    const number = ++letters;
+    return {
+      accountId,
+      folderId: folders.INBOX,
+      UID: number,
+      messageId: `${number}@b.ru`,
+      subject: `Письмо ${number}`,
+      from: 'Пётр <petr@c.ru>',
+      to: 'anna@b.ru',
+      date: new Date(Date.UTC(2024, 2, 5, 10, number)).toISOString(),
+      plainText: 'Текст',
+      htmlBody: '<p>Текст</p>',
+      messageValue: { content: Buffer.from(`source ${number}`), decryptedContent: '<p>Текст</p>' },
+      ...letter,
+    };
+  };
+  const save = (letter: Partial<MessagePreview> = {}) => dataBase.messageSave(aLetter(letter), false);
+  return { file, dataBase, accountId, folders, aLetter, save };
+}
