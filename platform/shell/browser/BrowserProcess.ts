@@ -65,12 +65,15 @@ export class BrowserProcess {
         '--no-pings',
         '--disable-background-networking',
         '--disable-breakpad',
+        '--disable-crash-reporter',
         '--disable-component-update',
         '--disable-default-apps',
         '--disable-domain-reliability',
         '--disable-extensions',
         '--disable-session-crashed-bubble',
         '--disable-sync',
+        // Nothing that was typed or shown is written to the disk.
+        '--incognito',
         // Hidden windows go on working at full speed.
         '--disable-background-timer-throttling',
         '--disable-backgrounding-occluded-windows',
@@ -156,7 +159,13 @@ export class BrowserProcess {
     const { program, profileFolder } = this.#settings;
     const child = spawn(
       program,
-      [`--user-data-dir=${profileFolder}`, `--app=${url}`, ...displaySwitches(this.#settings), ...asRoot],
+      [
+        `--user-data-dir=${profileFolder}`,
+        `--app=${url}`,
+        '--incognito',
+        ...displaySwitches(this.#settings),
+        ...asRoot,
+      ],
       { stdio: 'ignore' },
     );
     await new Promise<void>((resolve, reject) => {

@@ -32,6 +32,8 @@ export type HelperEvent =
 export interface HelperProgram {
   readonly program: string;
   readonly args: readonly string[];
+  /** The first line it is sent, for one that gets its script that way. */
+  readonly firstLine?: string;
   /** What to install when the program is missing. */
   readonly hint: string;
 }
@@ -77,7 +79,7 @@ export class HelperProcess {
   }
 
   #start(): ChildProcess {
-    const { program, args, hint } = this.#how;
+    const { program, args, firstLine, hint } = this.#how;
     const child = spawn(program, args, {
       stdio: ['pipe', 'pipe', 'ignore'],
       detached: process.platform !== 'win32',
@@ -94,6 +96,7 @@ export class HelperProcess {
     child.on('error', () => end(`${program} cannot be started: ${hint}`));
     child.on('exit', (code) => end(`${program} has ended (code ${code})`));
     child.stdin.on('error', () => {});
+    if (firstLine !== undefined) child.stdin.write(`${firstLine}\n`);
     createInterface({ input: child.stdout }).on('line', (line) => this.#hear(line));
     child.unref();
     return child;

@@ -51,6 +51,8 @@ interface Desktop {
   readonly root: number;
   readonly atoms: Atoms;
   readonly screen: Area;
+  /** Points of the screen for one of a page's; a guess until the first page has told it. */
+  scale: number;
 }
 
 async function readNumbers({ x }: Desktop, window: number, property: number): Promise<number[]> {
@@ -58,6 +60,16 @@ async function readNumbers({ x }: Desktop, window: number, property: number): Pr
     x.GetProperty(0, window, property, 0, 0, 64, answer),
   );
   return Array.from({ length: data.length >> 2 }, (_, index) => data.readUInt32LE(index * 4));
+}
+
+/** What the browser will find too: the resolution set for texts, in the server's resources. */
+async function guessScale({ x, root }: Desktop): Promise<number> {
+  const { RESOURCE_MANAGER = 0 } = x.atoms;
+  const { data } = await ask<{ data: Buffer }>((answer) =>
+    x.GetProperty(0, root, RESOURCE_MANAGER, 0, 0, 10_000, answer),
+  );
+  const [, dpi = '96'] = /^Xft\.dpi:\s*(\d+)/m.exec(data.toString('latin1')) ?? [];
+  return (Number(dpi) / 96) * Number(process.env.GDK_SCALE ?? 1) || 1;
 }
 
 /** Settles with the first event that fits, or with nothing after the limit. */
@@ -126,7 +138,9 @@ export async function connectX11(name: string): Promise<WindowSystem> {
     root: screen.root,
     atoms: Object.fromEntries(ATOMS.map((atom, index) => [atom, ids[index]])) as Atoms,
     screen: { x: 0, y: 0, width: screen.pixel_width, height: screen.pixel_height },
+    scale: 1,
   };
+  desktop.scale = await guessScale(desktop);
   x.ChangeWindowAttributes(screen.root, { eventMask: eventMask.SubstructureNotify });
   return {
     canDropFrames: true,
@@ -160,7 +174,9 @@ function expectWindow(desktop: Desktop, shape: WindowShape, pid: number): Expect
       overrideRedirect: true,
       eventMask: eventMask.StructureNotify,
     });
-    x.ConfigureWindow(window, { x: OUTSIDE, y: 0, width: shape.width, height: shape.height });
+    // Its last size from the start: a page resized unseen would first show itself as it was.
+    const [width, height] = [shape.width, shape.height].map((size) => Math.round(size * desktop.scale));
+    x.ConfigureWindow(window, { x: OUTSIDE, y: 0, width, height });
     stop(window);
   };
   const listener = (event: XEvent): void => {
@@ -179,6 +195,7 @@ function expectWindow(desktop: Desktop, shape: WindowShape, pid: number): Expect
         await nextEvent(x, (event) => event.name === 'MapNotify' && event.wid === window, 2000);
       }
       x.off('event', listener);
+      desktop.scale = scale;
       return new X11Window(desktop, window, shape, scale).takeOver();
     },
     forget() {

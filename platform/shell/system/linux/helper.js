@@ -1,8 +1,9 @@
 // Runs in gjs, not in Node.js: file dialogs, tray, notifications and file manager of a Linux desktop.
 // One JSON message a line: {id, name, params} comes in, {id, result} or {id, error} goes out, and {event, ...}.
+// `Gio` and `input`, the lines that come in, are there from its start.
 imports.gi.versions.Gtk = '3.0';
 imports.gi.versions.Gdk = '3.0';
-const { Gdk, Gio, GLib, Gtk } = imports.gi;
+const { Gdk, GLib, Gtk } = imports.gi;
 const ByteArray = imports.byteArray;
 
 const WATCHER = 'org.kde.StatusNotifierWatcher';
@@ -179,7 +180,6 @@ async function answer(line) {
   }
 }
 
-const input = new Gio.DataInputStream({ base_stream: new Gio.UnixInputStream({ fd: 0 }) });
 function listen() {
   input.read_line_async(0, null, (_, result) => {
     const [line] = input.read_line_finish(result);

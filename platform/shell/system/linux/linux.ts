@@ -7,8 +7,20 @@ import helper from './helper.js?raw';
 
 const OPENING_LIMIT_MS = 3000;
 
+/** Takes the script from the first line: as an argument it would fill the list of processes. */
+const START = [
+  'const { Gio } = imports.gi;',
+  'const input = new Gio.DataInputStream({ base_stream: new Gio.UnixInputStream({ fd: 0 }) });',
+  'eval(JSON.parse(imports.byteArray.toString(input.read_line(null)[0])));',
+].join(' ');
+
 export const linux: System = {
-  helper: { program: 'gjs', args: ['-c', helper], hint: 'install gjs and gir1.2-gtk-3.0' },
+  helper: {
+    program: 'gjs',
+    args: ['-c', START],
+    firstLine: JSON.stringify(helper),
+    hint: 'install gjs and gir1.2-gtk-3.0',
+  },
   open: (what) => run('xdg-open', [what], OPENING_LIMIT_MS),
 
   async registerUrlScheme(scheme, command, app) {
