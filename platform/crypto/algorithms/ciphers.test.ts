@@ -63,15 +63,19 @@ describe('the examples of R 34.13-2015, appendix A, and R 1323565.1.017-2018', (
 
 describe('against openssl, on random data in pieces of random length', () => {
   const key = randomBytes(32);
-  const encrypted = (cipher: string, iv: Uint8Array, data: Uint8Array) =>
+  const encrypted = (cipher: string, iv: Uint8Array, data: Uint8Array, key: Uint8Array) =>
     new Uint8Array(openssl(['enc', `-${cipher}`, '-K', toHex(key), '-iv', toHex(iv)], { input: data }));
 
-  it('28147-89 both ways', () => {
+  // With a key of ones every addition carries.
+  it.each([
+    ['a random key', key],
+    ['a key of ones', new Uint8Array(32).fill(255)],
+  ])('28147-89 both ways with %s', (_name, key) => {
     const iv = randomBytes(8);
     for (const length of [1, 8, 1024, 1025, 200_001]) {
       const data = randomBytes(length);
       const made = inPieces(cfb28147({ key, iv, sbox: 'Z', direction: 'encrypt' }), data);
-      expect(toHex(made)).toBe(toHex(encrypted('gost89', iv, data)));
+      expect(toHex(made)).toBe(toHex(encrypted('gost89', iv, data, key)));
       const back = inPieces(cfb28147({ key, iv, sbox: 'Z', direction: 'decrypt' }), made);
       expect(toHex(back)).toBe(toHex(data));
     }
@@ -86,11 +90,12 @@ describe('against openssl, on random data in pieces of random length', () => {
     ['D', '1.2.643.2.2.31.4'],
   ])('28147-89 with substitution %s', (sbox, set) => {
     const iv = randomBytes(8);
-    const data = randomBytes(100);
+    const data = randomBytes(300);
     vi.stubEnv('CRYPT_PARAMS', set);
-    const expected = toHex(encrypted('gost89', iv, data));
+    const expected = encrypted('gost89', iv, data, key);
     vi.unstubAllEnvs();
-    expect(toHex(cfb28147({ key, iv, sbox, direction: 'encrypt' }).update(data))).toBe(expected);
+    expect(toHex(cfb28147({ key, iv, sbox, direction: 'encrypt' }).update(data))).toBe(toHex(expected));
+    expect(toHex(cfb28147({ key, iv, sbox, direction: 'decrypt' }).update(expected))).toBe(toHex(data));
   });
 
   it('the authentication code of 28147-89', () => {
@@ -110,7 +115,7 @@ describe('against openssl, on random data in pieces of random length', () => {
       const data = randomBytes(length);
       const fullIv = concatBytes(iv, new Uint8Array(16 - iv.length));
       expect(toHex(inPieces(ctrAcpkm({ cipher, key, iv, sectionSize }), data))).toBe(
-        toHex(encrypted(`${cipher}-ctr-acpkm`, fullIv, data)),
+        toHex(encrypted(`${cipher}-ctr-acpkm`, fullIv, data, key)),
       );
       const mac = createOmac(cipher, key);
       for (let at = 0; at < length; at += 70_000) mac.update(data.subarray(at, at + 70_000));

@@ -9,13 +9,11 @@ export interface BlockCipherExports extends EngineExports {
   finishMac(): void;
 }
 
-/** 28147-89, Magma (the functions without a substitution) and the hash R 34.11-94, which is built on them. */
+/** 28147-89, and Magma in the functions that name no substitution. */
 interface Exports28147 extends BlockCipherExports {
   ecb(length: number, substitution: number, decrypting: boolean): void;
   cfb(length: number, substitution: number, decrypting: boolean, meshing: boolean): void;
   imit(length: number, substitution: number): void;
-  hash(length: number, substitution: number): void;
-  finishHash(substitution: number): void;
 }
 
 export const zode28147 = new Engine<Exports28147>('zode28147');

@@ -1,7 +1,7 @@
-import type { Engine, EngineExports } from './engine';
+import { Engine, type EngineExports } from './engine';
 import type { Hasher } from './hash';
 import { streebog } from './streebog';
-import { sboxNumber, zode28147 } from './zode28147';
+import { sboxNumber } from './zode28147';
 
 interface Steps<T> {
   readonly update: (wasm: T, length: number) => void;
@@ -52,12 +52,19 @@ export function createStreebog(length: number): Hasher {
   });
 }
 
+interface Exports94 extends EngineExports {
+  update(length: number, substitution: number): void;
+  finish(substitution: number): void;
+}
+
+const zode94 = new Engine<Exports94>('zode94');
+
 /** R 34.11-94; its examples use a substitution of their own. */
 export function createHasher94(sbox: 'hash' | 'hashTest' = 'hash'): Hasher {
   const substitution = sboxNumber(sbox);
-  return new WasmHasher(zode28147, zode28147.newState(), {
-    update: (wasm, bytes) => wasm.hash(bytes, substitution),
-    finish: (wasm) => wasm.finishHash(substitution),
-    digest: [56, 88],
+  return new WasmHasher(zode94, zode94.newState(), {
+    update: (wasm, bytes) => wasm.update(bytes, substitution),
+    finish: (wasm) => wasm.finish(substitution),
+    digest: [32, 64],
   });
 }

@@ -1,9 +1,11 @@
+import { DATA } from './lib/data';
+
+export { DATA, DATA_LENGTH } from './lib/data';
+
 /** What is carried from call to call; callers copy it in and out, so that many ciphers can be at work. */
 const STATE_BYTES = 208;
 export const STATE: usize = memory.data(STATE_BYTES, 16);
 export const STATE_LENGTH: u32 = STATE_BYTES;
-export const DATA: usize = memory.data(65536, 16);
-export const DATA_LENGTH: u32 = 65536;
 
 /** Ten round keys; a fresh state holds the key itself in the place of the first two. */
 const KEYS = STATE;
@@ -80,40 +82,59 @@ function buildTable(): void {
 }
 buildTable();
 
-/** Byte j of half a block as an offset into a table of blocks. */
+/**
+ * Blocks between two rounds. Each byte takes two bytes here and is multiplied by 16: ready to be an offset into the
+ * table. Four blocks are at work together, so that the processor need not wait for one.
+ */
+const SPREAD: usize = memory.data(4 * 32, 64);
+
 // @ts-ignore: decorator
 @inline
-function offset(half: u64, j: u64): u32 {
-  return (j == 0 ? u32(half) << 4 : u32(half >> (8 * j - 4))) & 0xff0;
+function spread(to: usize, block: v128): void {
+  v128.store(to, i16x8.shl(i16x8.extend_low_i8x16_u(block), 4));
+  v128.store(to, i16x8.shl(i16x8.extend_high_i8x16_u(block), 4), 16);
 }
 
-/** Substitution and linear transformation. */
+/** Substitution and linear transformation of a spread block. */
 // @ts-ignore: decorator
 @inline
-function round(block: v128): v128 {
-  const a = i64x2.extract_lane(block, 0);
-  const b = i64x2.extract_lane(block, 1);
-  let sum = v128.load(offset(a, 0), TABLE);
-  sum = v128.xor(sum, v128.load(offset(a, 1), TABLE + 0x1000));
-  sum = v128.xor(sum, v128.load(offset(a, 2), TABLE + 0x2000));
-  sum = v128.xor(sum, v128.load(offset(a, 3), TABLE + 0x3000));
-  sum = v128.xor(sum, v128.load(offset(a, 4), TABLE + 0x4000));
-  sum = v128.xor(sum, v128.load(offset(a, 5), TABLE + 0x5000));
-  sum = v128.xor(sum, v128.load(offset(a, 6), TABLE + 0x6000));
-  sum = v128.xor(sum, v128.load(offset(a, 7), TABLE + 0x7000));
-  sum = v128.xor(sum, v128.load(offset(b, 0), TABLE + 0x8000));
-  sum = v128.xor(sum, v128.load(offset(b, 1), TABLE + 0x9000));
-  sum = v128.xor(sum, v128.load(offset(b, 2), TABLE + 0xa000));
-  sum = v128.xor(sum, v128.load(offset(b, 3), TABLE + 0xb000));
-  sum = v128.xor(sum, v128.load(offset(b, 4), TABLE + 0xc000));
-  sum = v128.xor(sum, v128.load(offset(b, 5), TABLE + 0xd000));
-  sum = v128.xor(sum, v128.load(offset(b, 6), TABLE + 0xe000));
-  return v128.xor(sum, v128.load(offset(b, 7), TABLE + 0xf000));
+function look(at: usize): v128 {
+  const a = v128.xor(v128.load(load<u16>(at), TABLE), v128.load(load<u16>(at, 2), TABLE + 0x1000));
+  const b = v128.xor(
+    v128.load(load<u16>(at, 4), TABLE + 0x2000),
+    v128.load(load<u16>(at, 6), TABLE + 0x3000),
+  );
+  const c = v128.xor(
+    v128.load(load<u16>(at, 8), TABLE + 0x4000),
+    v128.load(load<u16>(at, 10), TABLE + 0x5000),
+  );
+  const d = v128.xor(
+    v128.load(load<u16>(at, 12), TABLE + 0x6000),
+    v128.load(load<u16>(at, 14), TABLE + 0x7000),
+  );
+  const e = v128.xor(
+    v128.load(load<u16>(at, 16), TABLE + 0x8000),
+    v128.load(load<u16>(at, 18), TABLE + 0x9000),
+  );
+  const f = v128.xor(
+    v128.load(load<u16>(at, 20), TABLE + 0xa000),
+    v128.load(load<u16>(at, 22), TABLE + 0xb000),
+  );
+  const g = v128.xor(
+    v128.load(load<u16>(at, 24), TABLE + 0xc000),
+    v128.load(load<u16>(at, 26), TABLE + 0xd000),
+  );
+  const h = v128.xor(
+    v128.load(load<u16>(at, 28), TABLE + 0xe000),
+    v128.load(load<u16>(at, 30), TABLE + 0xf000),
+  );
+  return v128.xor(v128.xor(v128.xor(a, b), v128.xor(c, d)), v128.xor(v128.xor(e, f), v128.xor(g, h)));
 }
 
 function encrypt(block: v128): v128 {
-  for (let i: usize = 0; i < 144; i += 16) block = round(v128.xor(block, v128.load(KEYS + i)));
-  return v128.xor(block, v128.load(KEYS, 144));
+  spread(SPREAD, v128.xor(block, v128.load(KEYS)));
+  for (let i: usize = 16; i < 144; i += 16) spread(SPREAD, v128.xor(look(SPREAD), v128.load(KEYS + i)));
+  return v128.xor(look(SPREAD), v128.load(KEYS, 144));
 }
 
 /** Makes the ten round keys of the key that stands in the place of the first two (R 34.12-2015, 4.3). */
@@ -124,7 +145,8 @@ export function start(): void {
     memory.fill(SCRATCH, 0, 16);
     store<u8>(SCRATCH, i, 15);
     transform();
-    const next = v128.xor(round(v128.xor(a, v128.load(SCRATCH))), b);
+    spread(SPREAD, v128.xor(a, v128.load(SCRATCH)));
+    const next = v128.xor(look(SPREAD), b);
     b = a;
     a = next;
     if ((i & 7) == 0) {
@@ -132,6 +154,7 @@ export function start(): void {
       v128.store(KEYS + (i << 2), b, 16);
     }
   }
+  forget();
 }
 
 /** R 1323565.1.017-2018, 4.1: the next key is the encrypted constant 80 81 ... 9f. */
@@ -143,12 +166,13 @@ function nextKey(): void {
   start();
 }
 
-// @ts-ignore: decorator
-@inline
-function increment(): void {
+/** Gives the counter and adds one to it. */
+function nextCounter(): v128 {
+  const counter = v128.load(CHAIN);
   const low = bswap(load<u64>(CHAIN + 8)) + 1;
   store<u64>(CHAIN + 8, bswap(low));
   if (low == 0) store<u64>(CHAIN, bswap(bswap(load<u64>(CHAIN)) + 1));
+  return counter;
 }
 
 /** Counter mode over the first bytes of DATA. */
@@ -171,21 +195,33 @@ export function ctr(length: u32): void {
         used += whole;
         continue;
       }
-      v128.store(BLOCK, encrypt(v128.load(CHAIN)));
-      increment();
+      v128.store(BLOCK, encrypt(nextCounter()));
     }
     store<u8>(at, load<u8>(at) ^ load<u8>(BLOCK + (used & 15)));
     at++;
     used++;
   }
   store<u32>(USED, used);
+  forget();
 }
 
 function count(at: usize, length: u32): void {
-  for (const end = at + length; at < end; at += 16) {
-    v128.store(at, v128.xor(v128.load(at), encrypt(v128.load(CHAIN))));
-    increment();
+  const end = at + length;
+  for (; end - at >= 64; at += 64) {
+    for (let i: usize = 0; i < 4; i++) spread(SPREAD + 32 * i, v128.xor(nextCounter(), v128.load(KEYS)));
+    for (let i: usize = 16; i < 144; i += 16) {
+      const key = v128.load(KEYS + i);
+      spread(SPREAD, v128.xor(look(SPREAD), key));
+      spread(SPREAD + 32, v128.xor(look(SPREAD + 32), key));
+      spread(SPREAD + 64, v128.xor(look(SPREAD + 64), key));
+      spread(SPREAD + 96, v128.xor(look(SPREAD + 96), key));
+    }
+    for (let i: usize = 0; i < 4; i++) {
+      const stream = v128.xor(look(SPREAD + 32 * i), v128.load(KEYS, 144));
+      v128.store(at + 16 * i, v128.xor(v128.load(at + 16 * i), stream));
+    }
   }
+  for (; at < end; at += 16) v128.store(at, v128.xor(v128.load(at), encrypt(nextCounter())));
 }
 
 // @ts-ignore: decorator
@@ -208,6 +244,7 @@ export function mac(length: u32): void {
   }
   memory.copy(BLOCK + load<u32>(USED), at, end - at);
   store<u32>(USED, load<u32>(USED) + u32(end - at));
+  forget();
 }
 
 /** Leaves the code in CHAIN. */
@@ -222,7 +259,13 @@ export function finishMac(): void {
   }
   v128.store(CHAIN, v128.xor(v128.load(CHAIN), v128.load(SCRATCH)));
   macBlock(BLOCK);
+  forget();
+}
+
+/** What lies between two rounds would give the key away. */
+function forget(): void {
   memory.fill(SCRATCH, 0, 16);
+  memory.fill(SPREAD, 0, 4 * 32);
 }
 
 /** R 34.13-2015, 5.6: doubles the number in SCRATCH. */

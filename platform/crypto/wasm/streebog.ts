@@ -1,3 +1,7 @@
+import { DATA } from './lib/data';
+
+export { DATA, DATA_LENGTH } from './lib/data';
+
 // The substitution of R 34.11-2012, 5.2.
 const PI: usize = memory.data<u8>([
   252, 238, 221, 17, 207, 110, 49, 22, 251, 196, 250, 218, 35, 197, 4, 77, 233, 119, 240, 219, 147, 46, 153,
@@ -47,8 +51,6 @@ const CONSTANTS: usize = memory.data<u64>([
 const STATE_BYTES = 272;
 export const STATE: usize = memory.data(STATE_BYTES, 16);
 export const STATE_LENGTH: u32 = STATE_BYTES;
-export const DATA: usize = memory.data(65536, 16);
-export const DATA_LENGTH: u32 = 65536;
 
 const HASH = STATE;
 const BIT_COUNT = STATE + 64;

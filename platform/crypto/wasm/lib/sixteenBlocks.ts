@@ -1,0 +1,162 @@
+// 28147-89 on 16 blocks at a time, several times faster than one after another. Byte i of all blocks lies in one
+// vector, a "slice", so that one instruction looks up half a byte of each of them in a table of 16 entries.
+import { KEY, substitute } from './rounds28147';
+
+/** The blocks to encrypt, as numbers like those of one block. */
+export const BLOCKS: usize = memory.data(16 * 8, 64);
+const SLICES: usize = memory.data(16 * 8, 64);
+const OTHER_SLICES: usize = memory.data(16 * 8, 64);
+
+/** For each byte of a word three tables: where the turn by 11 bits takes the results of its two halves. */
+const LOW: usize = memory.data(4 * 16, 64);
+const HIGH: usize = memory.data(4 * 16, 64);
+const HIGH_ABOVE: usize = memory.data(4 * 16, 64);
+
+/** For each word of the key what the addition of its bytes needs. */
+const KEYS: usize = memory.data(8 * 6 * 16, 64);
+const KEY_BYTES = 6 * 16;
+
+let selected: u32 = u32.MAX_VALUE;
+
+function select(substitution: u32): void {
+  if (substitution == selected) return;
+  selected = substitution;
+  for (let byte: u32 = 0; byte < 4; byte++) {
+    for (let value: u32 = 0; value < 16; value++) {
+      const high = substitute(substitution, 2 * byte + 1, value);
+      const at = 16 * byte + value;
+      store<u8>(LOW + at, u8(substitute(substitution, 2 * byte, value) << 3));
+      store<u8>(HIGH + at, u8(high << 7));
+      store<u8>(HIGH_ABOVE + at, u8(high >> 1));
+    }
+  }
+}
+
+/** Takes over the key as it is now; to be followed by `forgetSixteen`. */
+export function readySixteen(substitution: u32): void {
+  select(substitution);
+  for (let i: usize = 0; i < 8; i++) {
+    const to = KEYS + i * KEY_BYTES;
+    const k0 = load<u8>(KEY + 4 * i);
+    const k1 = load<u8>(KEY + 4 * i, 1);
+    const k2 = load<u8>(KEY + 4 * i, 2);
+    const k3 = load<u8>(KEY + 4 * i, 3);
+    v128.store(to, i8x16.splat(k0));
+    v128.store(to, i8x16.splat(k1 + 1), 16);
+    v128.store(to, i8x16.splat(k1 == 255 ? 0 : -1), 32);
+    v128.store(to, i8x16.splat(k2 + 1), 48);
+    v128.store(to, i8x16.splat(k2 == 255 ? 0 : -1), 64);
+    v128.store(to, i8x16.splat(k3 + 1), 80);
+  }
+}
+
+export function forgetSixteen(): void {
+  memory.fill(KEYS, 0, 8 * KEY_BYTES);
+  memory.fill(BLOCKS, 0, 16 * 8);
+  memory.fill(SLICES, 0, 16 * 8);
+  memory.fill(OTHER_SLICES, 0, 16 * 8);
+}
+
+// @ts-ignore: decorator
+@inline
+function atLeast(a: v128, b: v128): v128 {
+  return i8x16.eq(i8x16.min_u(a, b), b);
+}
+
+// @ts-ignore: decorator
+@inline
+function high(bytes: v128): v128 {
+  return v128.and(i16x8.shr_u(bytes, 4), i8x16.splat(15));
+}
+
+// @ts-ignore: decorator
+@inline
+function low(bytes: v128): v128 {
+  return v128.and(bytes, i8x16.splat(15));
+}
+
+// @ts-ignore: decorator
+@inline
+function mix(a: v128, ta: usize, b: v128, tb: usize): v128 {
+  const h = i8x16.swizzle(v128.load(HIGH + ta), high(a));
+  return v128.xor(
+    v128.xor(i8x16.swizzle(v128.load(LOW + ta), low(a)), h),
+    i8x16.swizzle(v128.load(HIGH_ABOVE + tb), high(b)),
+  );
+}
+
+/** All rounds; the halves of each block change places at the end. */
+function encryptSlices(): void {
+  let a0 = v128.load(OTHER_SLICES);
+  let a1 = v128.load(OTHER_SLICES, 16);
+  let a2 = v128.load(OTHER_SLICES, 32);
+  let a3 = v128.load(OTHER_SLICES, 48);
+  let b0 = v128.load(OTHER_SLICES, 64);
+  let b1 = v128.load(OTHER_SLICES, 80);
+  let b2 = v128.load(OTHER_SLICES, 96);
+  let b3 = v128.load(OTHER_SLICES, 112);
+  let s0: v128, s1: v128, s2: v128, s3: v128, carry: v128;
+  for (let i = 0; i < 32; i += 2) {
+    const k1 = KEYS + KEY_BYTES * (i < 24 ? i & 7 : 31 - i);
+    const k2 = i < 24 ? k1 + KEY_BYTES : k1 - KEY_BYTES;
+    s0 = i8x16.add(a0, v128.load(k1));
+    carry = atLeast(s0, a0);
+    s1 = i8x16.add(i8x16.add(a1, v128.load(k1, 16)), carry);
+    carry = v128.and(atLeast(s1, a1), v128.or(carry, v128.load(k1, 32)));
+    s2 = i8x16.add(i8x16.add(a2, v128.load(k1, 48)), carry);
+    carry = v128.and(atLeast(s2, a2), v128.or(carry, v128.load(k1, 64)));
+    s3 = i8x16.add(i8x16.add(a3, v128.load(k1, 80)), carry);
+    b0 = v128.xor(b0, mix(s3, 48, s2, 32));
+    b1 = v128.xor(b1, mix(s0, 0, s3, 48));
+    b2 = v128.xor(b2, mix(s1, 16, s0, 0));
+    b3 = v128.xor(b3, mix(s2, 32, s1, 16));
+    s0 = i8x16.add(b0, v128.load(k2));
+    carry = atLeast(s0, b0);
+    s1 = i8x16.add(i8x16.add(b1, v128.load(k2, 16)), carry);
+    carry = v128.and(atLeast(s1, b1), v128.or(carry, v128.load(k2, 32)));
+    s2 = i8x16.add(i8x16.add(b2, v128.load(k2, 48)), carry);
+    carry = v128.and(atLeast(s2, b2), v128.or(carry, v128.load(k2, 64)));
+    s3 = i8x16.add(i8x16.add(b3, v128.load(k2, 80)), carry);
+    a0 = v128.xor(a0, mix(s3, 48, s2, 32));
+    a1 = v128.xor(a1, mix(s0, 0, s3, 48));
+    a2 = v128.xor(a2, mix(s1, 16, s0, 0));
+    a3 = v128.xor(a3, mix(s2, 32, s1, 16));
+  }
+  v128.store(SLICES, b0);
+  v128.store(SLICES, b1, 16);
+  v128.store(SLICES, b2, 32);
+  v128.store(SLICES, b3, 48);
+  v128.store(SLICES, a0, 64);
+  v128.store(SLICES, a1, 80);
+  v128.store(SLICES, a2, 96);
+  v128.store(SLICES, a3, 112);
+}
+
+/**
+ * Interleaves the bytes of the two halves of 128 bytes. Four times turn 16 blocks into 8 slices, three times more
+ * turn them back.
+ */
+function interleave(from: usize, to: usize): void {
+  for (let i: usize = 0; i < 4; i++) {
+    const a = v128.load(from + 16 * i);
+    const b = v128.load(from + 16 * i, 64);
+    v128.store(to + 32 * i, v128.shuffle<u8>(a, b, 0, 16, 1, 17, 2, 18, 3, 19, 4, 20, 5, 21, 6, 22, 7, 23));
+    v128.store(
+      to + 32 * i,
+      v128.shuffle<u8>(a, b, 8, 24, 9, 25, 10, 26, 11, 27, 12, 28, 13, 29, 14, 30, 15, 31),
+      16,
+    );
+  }
+}
+
+/** Encrypts BLOCKS in place. */
+export function encryptSixteen(): void {
+  interleave(BLOCKS, SLICES);
+  interleave(SLICES, OTHER_SLICES);
+  interleave(OTHER_SLICES, SLICES);
+  interleave(SLICES, OTHER_SLICES);
+  encryptSlices();
+  interleave(SLICES, OTHER_SLICES);
+  interleave(OTHER_SLICES, SLICES);
+  interleave(SLICES, BLOCKS);
+}
