@@ -1,6 +1,7 @@
 import { ruRU } from '@mui/material/locale';
 import { createTheme, type ThemeOptions } from '@mui/material/styles';
 import values from '../../constants/theme.json';
+import { widgets } from './widgets';
 
 /** Colours, measures and icon sizes that the toolkit's own theme has no place for. */
 export type Look = typeof values.look;
@@ -14,4 +15,4 @@ declare module '@mui/material/styles' {
   }
 }
 
-export const theme = createTheme(values as unknown as ThemeOptions, ruRU);
+export const theme = createTheme(values as unknown as ThemeOptions, widgets, ruRU);

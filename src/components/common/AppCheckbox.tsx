@@ -1,0 +1,16 @@
+import Checkbox, { type CheckboxProps } from '@mui/material/Checkbox';
+
+interface AppCheckboxProps extends CheckboxProps {
+  /** A red border: the user still has to tick it. */
+  readonly error?: boolean;
+  /** The name for screen readers, where no text beside the box gives one. */
+  readonly label?: string;
+}
+
+export const AppCheckbox = ({ error, label, slotProps, sx, ...props }: AppCheckboxProps) => (
+  <Checkbox
+    {...props}
+    slotProps={label ? { ...slotProps, input: { 'aria-label': label } } : slotProps}
+    sx={[error === true && { color: 'error.main' }, ...(Array.isArray(sx) ? sx : [sx])]}
+  />
+);

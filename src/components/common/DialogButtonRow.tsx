@@ -1,0 +1,55 @@
+import Box from '@mui/material/Box';
+import Button from '@mui/material/Button';
+
+interface DialogButtonRowProps {
+  readonly cancelAction?: () => void;
+  readonly cancelTitle?: string;
+  readonly acceptAction?: () => void;
+  readonly acceptTitle?: string;
+  /** Concerns the accept button alone. */
+  readonly disabled?: boolean;
+  readonly className?: string;
+  readonly reverseButtonsOrder?: boolean;
+}
+
+/** The bar of buttons at the foot of a form or panel. A button without an action is not there. */
+export const DialogButtonRow = ({
+  cancelAction,
+  cancelTitle = 'Отменить',
+  acceptAction,
+  acceptTitle = 'Сохранить',
+  disabled,
+  className,
+  reverseButtonsOrder,
+}: DialogButtonRowProps) => (
+  <Box
+    className={className}
+    sx={{
+      display: 'flex',
+      flexDirection: reverseButtonsOrder ? 'row-reverse' : 'row',
+      // Moving something to a folder is chosen in a narrow panel, below the list of folders.
+      justifyContent:
+        (acceptTitle === 'Переместить') === Boolean(reverseButtonsOrder) ? 'flex-end' : 'flex-start',
+      alignItems: 'center',
+      flexShrink: 0,
+      gap: 4,
+      width: '100%',
+      height: ({ look }) => look.size.runBar,
+      px: 3,
+      borderTop: 1,
+      borderColor: ({ look }) => look.line.strong,
+      backgroundColor: 'background.paper',
+    }}
+  >
+    {cancelAction && (
+      <Button variant="outlined" onClick={cancelAction}>
+        {cancelTitle}
+      </Button>
+    )}
+    {acceptAction && (
+      <Button variant="contained" disabled={disabled} onClick={acceptAction}>
+        {acceptTitle}
+      </Button>
+    )}
+  </Box>
+);

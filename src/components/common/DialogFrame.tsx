@@ -1,0 +1,43 @@
+import Dialog from '@mui/material/Dialog';
+import DialogActions from '@mui/material/DialogActions';
+import DialogContent from '@mui/material/DialogContent';
+import DialogTitle from '@mui/material/DialogTitle';
+import { X } from 'lucide-react';
+import { type MouseEvent, type ReactNode, useId } from 'react';
+import { AppIconButton } from './AppIconButton';
+
+interface DialogFrameProps {
+  readonly isOpen: boolean;
+  /** Also called on Escape and on a click beside the dialog. */
+  readonly close: () => void;
+  readonly title: string;
+  readonly children?: ReactNode;
+  /** The buttons, the decisive one last. */
+  readonly actions?: ReactNode;
+  /** 450 when left out. */
+  readonly width?: number;
+  readonly onClick?: (event: MouseEvent) => void;
+}
+
+/** The frame of every dialog: title, cross, content, buttons. */
+export function DialogFrame({ isOpen, close, title, children, actions, width, onClick }: DialogFrameProps) {
+  const titleId = useId();
+  return (
+    <Dialog
+      open={isOpen}
+      onClose={close}
+      onClick={onClick}
+      aria-labelledby={titleId}
+      slotProps={{ paper: { sx: { width, maxWidth: 'calc(100vw - 48px)' } } }}
+    >
+      <DialogTitle component="div" sx={{ display: 'flex', alignItems: 'flex-start', gap: 2 }}>
+        <h2 id={titleId} style={{ all: 'unset', flex: 1, paddingTop: 3, overflowWrap: 'anywhere' }}>
+          {title}
+        </h2>
+        <AppIconButton title="Закрыть" icon={<X size={20} strokeWidth={1.75} />} clickAction={close} />
+      </DialogTitle>
+      <DialogContent sx={{ overflowWrap: 'anywhere' }}>{children}</DialogContent>
+      {actions && <DialogActions>{actions}</DialogActions>}
+    </Dialog>
+  );
+}

@@ -1,0 +1,115 @@
+import ButtonBase from '@mui/material/ButtonBase';
+import { styled } from '@mui/material/styles';
+import type { MouseEvent, ReactNode } from 'react';
+import { getDeclination } from '../../shared/format';
+import { AppTooltip } from './AppTooltip';
+
+interface SideBarListItemProps {
+  readonly clickAction: (event: MouseEvent<HTMLElement>) => void;
+  readonly title: string;
+  readonly icon: ReactNode;
+  readonly selected?: boolean;
+  /** Letters in the folder. */
+  readonly count?: number;
+  readonly unread?: number;
+  /** The side bar is wide enough for texts. */
+  readonly open?: boolean;
+  readonly disabled?: boolean;
+  /** Takes the number's place under the pointer. */
+  readonly clearIcon?: ReactNode;
+  /** The tooltip says `extraTitle` in place of the title. */
+  readonly showTooltip?: boolean;
+  readonly extraTitle?: string;
+  readonly onCountClick?: (event: MouseEvent<HTMLElement>) => void;
+  readonly tooltipDelay?: number;
+}
+
+/** " (3/21 письма)": unread of all; empty where letters are not counted. */
+function countSuffix(count: number | undefined, unread = 0): string {
+  if (count === undefined) return '';
+  const word = getDeclination(
+    count,
+    unread > 0 ? ['письма', 'писем', 'писем'] : ['письмо', 'письма', 'писем'],
+  );
+  return ` (${unread > 0 ? `${unread}/` : ''}${count} ${word})`;
+}
+
+const Row = styled('div')(({ theme: { look, palette, typography } }) => ({
+  position: 'relative',
+  display: 'flex',
+  alignItems: 'center',
+  margin: '0 12px',
+  height: look.size.drawerRow,
+  borderRadius: look.radius.small,
+  color: palette.text.primary,
+  '&:hover': { backgroundColor: look.surface.progressFill },
+  '&.selected': { backgroundColor: look.surface.paper, color: palette.primary.main },
+  '& > .entry': {
+    ...typography.body2,
+    flex: 1,
+    minWidth: 0,
+    height: '100%',
+    gap: 14,
+    padding: '0 14px',
+    justifyContent: 'flex-start',
+    borderRadius: 'inherit',
+    '&.Mui-focusVisible': { outlineOffset: look.focus.offsetInside },
+    '&.Mui-disabled': { opacity: 0.4 },
+  },
+  '& svg': { flexShrink: 0 },
+  '&:not(.selected) .entry > svg': { color: look.icon.rest },
+  '& .title': { overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' },
+  '& .unread': {
+    ...typography.caption,
+    minWidth: 32,
+    height: '100%',
+    paddingRight: 12,
+    border: 0,
+    background: 'none',
+    textAlign: 'right',
+    color: palette.text.secondary,
+    cursor: 'pointer',
+  },
+  '& .clear': { display: 'none', paddingRight: 8 },
+  '&:hover, &:focus-within': { '& .clear': { display: 'flex' }, '& .clear + .unread': { display: 'none' } },
+}));
+
+/** One entry of the list at the left of a screen: a folder, a category, an address book. */
+export function SideBarListItem({
+  clickAction,
+  title,
+  icon,
+  selected,
+  count,
+  unread = 0,
+  open,
+  disabled,
+  clearIcon,
+  showTooltip,
+  extraTitle,
+  onCountClick,
+  tooltipDelay,
+}: SideBarListItemProps) {
+  const fullTitle = `${(showTooltip && extraTitle) || title}${countSuffix(count, unread)}`;
+  return (
+    <Row className={selected ? 'selected' : undefined}>
+      <AppTooltip title={fullTitle} placement="left" enterDelay={tooltipDelay} enterNextDelay={tooltipDelay}>
+        <ButtonBase
+          className="entry"
+          onClick={clickAction}
+          disabled={disabled}
+          aria-current={selected || undefined}
+        >
+          {icon}
+          {open && <span className="title">{title}</span>}
+        </ButtonBase>
+      </AppTooltip>
+      {clearIcon && <span className="clear">{clearIcon}</span>}
+      {open && unread > 0 && (
+        <button className="unread" aria-label={`Не прочитано: ${unread}`} onClick={onCountClick}>
+          {unread}
+        </button>
+      )}
+    </Row>
+  );
+}

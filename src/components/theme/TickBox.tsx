@@ -1,0 +1,30 @@
+export type TickState = 'empty' | 'ticked' | 'some';
+
+const MARKS: Readonly<Record<TickState, string>> = {
+  empty: '',
+  ticked: 'm3.6 7.2 2.4 2.4 4.6-5',
+  some: 'M3.8 7h6.4',
+};
+
+/** The square of every check box, in the current colour. */
+export const TickBox = ({ state = 'empty' }: { readonly state?: TickState }) => (
+  <svg width="14" height="14" viewBox="0 0 14 14" aria-hidden>
+    <rect
+      x=".5"
+      y=".5"
+      width="13"
+      height="13"
+      rx="2.5"
+      stroke="currentColor"
+      fill={state === 'empty' ? '#fff' : 'currentColor'}
+    />
+    <path
+      d={MARKS[state]}
+      fill="none"
+      stroke="#fff"
+      strokeWidth="1.6"
+      strokeLinecap="round"
+      strokeLinejoin="round"
+    />
+  </svg>
+);
