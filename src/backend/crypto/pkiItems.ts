@@ -5,7 +5,10 @@ import { verifyCertChainPromise } from './OstrelCryptoAPI/chains';
 import { expectProvider } from './provider';
 
 /** Key containers are not asked: such a record never belongs to MY. */
-export const categoryOf = ({ isCA, isSelfSigned }: pki.Certificate): StoreCategory =>
+export const categoryOf = ({
+  isCA,
+  isSelfSigned,
+}: pki.Certificate): Exclude<StoreCategory, 'MY' | 'Request'> =>
   !isCA ? 'AddressBook' : isSelfSigned ? 'ROOT' : 'CA';
 
 /** With `isChainTested` the status tells whether the certificate's chain is valid, else it is false. */

@@ -17,3 +17,7 @@ export const PROVIDER_MISSING =
 export function expectProvider(): void {
   if (!isCspAvailable) throw new Error('CSP is not available');
 }
+
+/** How the module's calls name the provider. */
+export const PROVIDER_TYPE = 80;
+export const PROVIDER_NAME = 'ZODE R 34.10-2012 Cryptographic Service Provider';

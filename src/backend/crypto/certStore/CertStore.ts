@@ -1,0 +1,243 @@
+import { cms, DataFormat, pki, pkistore, utils } from '../../../../platform/crypto';
+import { PROVIDER_DIR } from '../../../constants/paths';
+import type {
+  CertificateExportParams,
+  CertificateImportParams,
+  CertificateImportResult,
+  KeyTestResult,
+} from '../../../types/certificates';
+import type { ErrorMsg, ServiceResult } from '../../../types/errors';
+import type { PkiItem, StoreCategory } from '../../../types/pkiItem';
+import { asErrorMsg, messageOf } from '../../failure';
+import { convertCertificateToPkiItem, x509toObject } from '../pkiItems';
+import { expectProvider, PROVIDER_TYPE } from '../provider';
+import { importCertificate } from './importCertificate';
+import { reported } from './reported';
+
+const { Csp } = utils;
+
+/** The part of a provider's failure that tells of a prompt which the user closed. */
+const CANCELLED = '0x8010006e';
+
+/** The process's one way to the provider's certificates, revocation lists and keys. */
+export class CertStore {
+  private opened?: { readonly store: pkistore.PkiStore; readonly provider: object };
+
+  /** Without the provider the process goes on, with an empty store. */
+  constructor() {
+    try {
+      this.loadStore();
+    } catch (error) {
+      console.error('loadStore error:', error);
+    }
+  }
+
+  loadStore(): void {
+    const operation = { title: 'Не удалось загрузить сертификаты ', operation: 'Загрузка сертификатов' };
+    reported('loadStore', operation, () => {
+      expectProvider();
+      const store = new pkistore.PkiStore(PROVIDER_DIR);
+      this.opened = { store, provider: new pkistore.StoreProvider().handle };
+    });
+  }
+
+  private get open() {
+    expectProvider();
+    if (!this.opened) throw new Error('Хранилище сертификатов не открыто');
+    return this.opened;
+  }
+
+  /** What lies in the stores now, whichever process put it there. */
+  find(filter?: pkistore.StoreFilter): PkiItem[] {
+    return this.open.store.find(filter) as PkiItem[];
+  }
+
+  get items(): PkiItem[] {
+    return this.opened ? this.find({ provider: ['CRYPTOPRO'], type: ['CERTIFICATE', 'CRL'] }) : [];
+  }
+
+  /** A record with a text of its own stands for the certificate in it, whatever the store holds. */
+  getPkiObject(item: PkiItem): pki.Certificate | pki.CRL | undefined {
+    expectProvider();
+    return item.x509 ? pki.Certificate.import(Buffer.from(item.x509), DataFormat.PEM) : this.stored(item);
+  }
+
+  getCertificate(item: PkiItem): pki.Certificate {
+    const found = this.getPkiObject(item);
+    if (!(found instanceof pki.Certificate)) throw new Error('Это не сертификат');
+    return found;
+  }
+
+  private stored(item: PkiItem): pki.Certificate | pki.CRL {
+    const { store } = this.open;
+    try {
+      const found = store.getItem(item);
+      if (found) return found;
+    } catch (cause) {
+      // The module complains of its own missing object, which tells the user nothing.
+      if (!(cause instanceof TypeError)) throw cause;
+    }
+    throw new Error('В хранилище нет этого объекта');
+  }
+
+  /** Everything in the stores with its details; what cannot be read stays in the list, with an error beside it. */
+  async getItems(): Promise<Required<ServiceResult<PkiItem[]>>> {
+    const errorMsgs: ErrorMsg[] = [];
+    const data = this.items.map((item) => {
+      try {
+        const found = this.stored(item);
+        return found instanceof pki.CRL
+          ? { ...item, statusCRL: Csp.verifyCRL(found) }
+          : { ...item, isSelfSigned: found?.isSelfSigned, eku: found?.enhancedKeyUsage };
+      } catch (error) {
+        const title = 'Не удалось получить статус сертификата ';
+        const pointer = { service: 'Сертификаты', operation: 'Получение сертификатов' };
+        errorMsgs.push({ ...asErrorMsg(error, 'getItems', { title }), ...pointer });
+        return item;
+      }
+    });
+    return { data, errorMsgs };
+  }
+
+  certInfoToPem(item: PkiItem): string {
+    return this.getCertificate(item).export(DataFormat.PEM).toString();
+  }
+
+  objectTox509(item: PkiItem): Buffer {
+    try {
+      return this.getCertificate(item).export();
+    } catch (error) {
+      throw asErrorMsg(error, 'objectTox509', { title: 'Не удалось конвертировать сертификат ' });
+    }
+  }
+
+  x509toObject(text: string): pki.Certificate {
+    return x509toObject(text);
+  }
+
+  /** Nothing for a text that is no certificate; never fails. */
+  async pemToCertInfo(text: string, isChainTested: boolean): Promise<PkiItem | undefined> {
+    try {
+      return await convertCertificateToPkiItem(x509toObject(text), isChainTested);
+    } catch {
+      return undefined;
+    }
+  }
+
+  importCertificate(params: CertificateImportParams): Promise<CertificateImportResult> {
+    return importCertificate(this, params);
+  }
+
+  /** The certificates of a serialized store, from its path or its bytes; nothing is installed. */
+  SSTImport(source: string | Uint8Array): pki.CertificateCollection {
+    expectProvider();
+    return pkistore.PkiStore.importSST(source);
+  }
+
+  /** Opens the system's own dialog. */
+  viewCertificate(item?: PkiItem): void {
+    if (item) this.getCertificate(item).view();
+  }
+
+  /** Gives true, and writes nothing, when there is no path: the user has cancelled the dialog. */
+  exportCertificate(params: CertificateExportParams & { readonly outFilePath?: string }): true | undefined {
+    const { certificate, encodingType, exportPrivateKey, password, outFilePath } = params;
+    if (!outFilePath) return true;
+    const operation = { title: 'Не удалось экспортировать сертификат ', operation: 'Экспорт сертификата' };
+    return reported('exportCertificate', operation, () => {
+      const found = this.getCertificate(certificate);
+      if (!exportPrivateKey) {
+        found.save(outFilePath, encodingType === 'BASE-64' ? DataFormat.PEM : DataFormat.DER);
+      } else if (password) {
+        Csp.certToPkcs12(found, true, password).save(outFilePath);
+      } else {
+        throw new Error('Не задан пароль для закрытого ключа');
+      }
+      return undefined;
+    });
+  }
+
+  exportCRL(list: PkiItem, outFilePath: string): void {
+    reported('exportCRL', { title: 'Не удалось экспортировать CRL ', operation: 'Экспорт CRL' }, () => {
+      this.getPkiObject(list)?.save(outFilePath, DataFormat.DER);
+    });
+  }
+
+  addCertToStore(certificate: pki.Certificate, category: StoreCategory): true {
+    const title = `Не удалось сохранить сертификат' ${certificate.subjectName}`;
+    return reported('addCertToStore', { title, operation: 'Сохранение сертификата' }, () => {
+      this.add(certificate, category);
+      return true;
+    });
+  }
+
+  /** Like `addCertToStore`, for lists as well; a failure is raised as it comes. */
+  add(object: pki.Certificate | pki.CRL, category: StoreCategory): void {
+    const { store, provider } = this.open;
+    if (object instanceof pki.CRL) store.addCrl(provider, category, object);
+    else store.addCert(provider, category, object, undefined, PROVIDER_TYPE);
+  }
+
+  removeCertificate(item: PkiItem): void {
+    const operation = { title: 'Не удалось удалить сертификат ', operation: 'Удаление сертификата' };
+    reported('removeCertificate', operation, () => this.remove(item));
+  }
+
+  removeCRL(item: PkiItem): void {
+    reported('removeCRL', { title: 'Не удалось удалить CRL ', operation: 'Удаление CRL' }, () =>
+      this.remove(item),
+    );
+  }
+
+  private remove(item: PkiItem): void {
+    const { store, provider } = this.open;
+    if (!item.provider) throw new Error('Неизвестный провайдер');
+    const found = this.stored(item);
+    if (found instanceof pki.CRL) store.deleteCrl(provider, item.category ?? '', found);
+    else store.deleteCert(provider, item.category ?? '', found);
+  }
+
+  /** The full name, or an empty text when there is none or it cannot be told. */
+  getContainerNameByCertificate(item: PkiItem): string {
+    try {
+      return Csp.getContainerNameByCertificate(this.getCertificate(item));
+    } catch (error) {
+      console.error('Получение имени контейнера по сертификату: ', messageOf(error));
+      return '';
+    }
+  }
+
+  removeContainerByCeritificate(item: PkiItem): string {
+    const operation = { title: 'Не удалось удалить контейнер ', operation: 'Удаление контейнера' };
+    return reported('removeContainerByCertificate', operation, () => {
+      expectProvider();
+      const name = this.getContainerNameByCertificate(item);
+      if (!name) throw new Error('Не удалось найти контейнер по сертификату');
+      Csp.deleteContainer(name, PROVIDER_TYPE);
+      return name;
+    });
+  }
+
+  /** False without asking the provider for everything but personal certificates with a key. */
+  getStatusExportablePrivateKey(item: PkiItem): boolean {
+    if (item.category !== 'MY' || !item.key) return false;
+    const title = `Не удалось проверить статус ключа сертификата ${item.subjectFriendlyName}`;
+    return reported('getStatusExportablePrivateKey', { title, operation: 'Проверка сертификата' }, () => {
+      const found = this.stored(item);
+      return found instanceof pki.Certificate && Csp.isHaveExportablePrivateKey(found);
+    });
+  }
+
+  /** Signs four bytes in memory. A signature that cannot be made is a result, not a failure. */
+  privateKeyContainerTest(item: PkiItem): KeyTestResult {
+    const certificate = this.getCertificate(item);
+    const signedData = new cms.SignedData();
+    signedData.content = { type: cms.SignedDataContentType.buffer, data: Buffer.from('test') };
+    try {
+      signedData.sign(certificate);
+      return { certificate: item, success: true, cancel: false };
+    } catch (error) {
+      return { certificate: item, success: false, cancel: messageOf(error).includes(CANCELLED) };
+    }
+  }
+}
