@@ -1,9 +1,11 @@
 import type { Resource, ResourceRequest } from '../platform/shell';
 import { dataBase } from '../src/backend/singletons';
+import { inlineImages } from './inlineImages';
 
-/** Inline pictures of letters, by the content id in their "cid:" address. */
+const findImage = inlineImages(dataBase);
+
+/** Pictures inside letters, by the content id in their "cid:" address. */
 export async function findResource({ url }: ResourceRequest): Promise<Resource | undefined> {
-  if (!url.startsWith('cid:')) return undefined;
-  const body = dataBase.getInlineAttachmentByCid(url.slice('cid:'.length));
+  const body = await findImage(url);
   return body && { type: 'image/png', body };
 }

@@ -22,9 +22,8 @@ const numberOf = ({ UID }: FiledBy): string => String(UID ?? 'local');
  */
 export async function writeMessageIntoFile(bytes: Uint8Array, info: FiledBy): Promise<string> {
   const name = `${numberOf(info)}-${cleanFileName(info.messageId ?? '')}.eml`;
-  return write({
+  return write(info, {
     base: DEFAULT_MESSAGES_DIR,
-    folders: monthFolders(info),
     name,
     content: bytes,
     naming: beforeLastExtension,
@@ -38,36 +37,32 @@ export async function writeAttachIntoFile(
   info: FiledBy,
 ): Promise<string> {
   const { filename, content } = attachment;
-  return write({
+  return write(info, {
     base: DEFAULT_ATTACHMENTS_DIR,
-    folders: [...monthFolders(info), numberOf(info)],
+    folder: numberOf(info),
     name: cleanFileName(filename || 'data.bin'),
     content: typeof content === 'string' ? Buffer.from(content, 'base64') : (content ?? new Uint8Array()),
   });
 }
 
-/** No folder at all without an account: the letter then keeps its bytes in the database. */
-function monthFolders({ accountEmail, date }: FiledBy): string[] {
-  if (!accountEmail) return [];
-  const day = dayjs(date ?? undefined);
-  const month = day.isValid() ? day : dayjs();
-  return [cleanFileName(accountEmail), month.format('YYYY'), month.format('MM')];
-}
-
 interface NewFile {
   readonly base: string;
-  readonly folders: readonly string[];
+  /** Within that of the month. */
+  readonly folder?: string;
   readonly name: string;
   readonly content: Uint8Array;
   readonly naming?: Naming;
   readonly isOnlyCopy?: boolean;
 }
 
-async function write({ base, folders, name, content, naming, isOnlyCopy }: NewFile): Promise<string> {
+async function write({ accountEmail, date }: FiledBy, file: NewFile): Promise<string> {
+  const { base, folder = '', name, content, naming, isOnlyCopy } = file;
   try {
-    if (folders.length === 0) throw new Error(`${name}: the letter belongs to no account`);
-    const path = await inFolder(join(base, ...folders), (folder) =>
-      writeNewFile(join(folder, name), content, naming),
+    if (!accountEmail) throw new Error(`${name}: the letter belongs to no account`);
+    const day = dayjs(date ?? undefined);
+    const month = (day.isValid() ? day : dayjs()).format('YYYY/MM').split('/');
+    const path = await inFolder(join(base, cleanFileName(accountEmail), ...month, folder), (place) =>
+      writeNewFile(join(place, name), content, naming),
     );
     if (isOnlyCopy) await flush(path);
     return relative(base, path);

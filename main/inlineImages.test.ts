@@ -1,0 +1,44 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { aMailStore } from '../src/backend/database/mailStore.fixture';
+import { withLetter } from '../src/shared/cidAddress';
+import { inlineImages } from './inlineImages';
+
+let store: ReturnType<typeof aMailStore>;
+beforeEach(() => void (store = aMailStore()));
+afterEach(() => store.dataBase.close());
+
+const base64 = (text: string) => Buffer.from(text).toString('base64');
+const aPicture = (previewId: number, contentId: string, text: string) => ({
+  ...{ previewId, contentId, filename: 'image.png', content: base64(text), size: text.length },
+});
+
+it('shows the picture of the letter that asks, whatever other letters call theirs', async () => {
+  const { dataBase, save } = store;
+  const [one, two, none] = [await save(), await save(), await save()];
+  await dataBase.saveAttachment(aPicture(one, 'logo', 'one'), false);
+  await dataBase.saveAttachment(aPicture(two, 'logo', 'two'), false);
+  await dataBase.saveAttachment(aPicture(two, 'знак №1?', 'sign'), false);
+  const find = inlineImages(dataBase);
+  const shown = async (address: string) => (await find(address))?.toString();
+  expect(await shown(withLetter('cid:logo', two))).toBe('two');
+  expect(await shown(withLetter('cid:logo', none))).toBeUndefined();
+  expect(await shown('cid:logo')).toBe('one');
+  expect(await shown(withLetter(`cid:${encodeURIComponent('знак №1?')}`, two))).toBe('sign');
+  expect(await shown('https://b.ru/logo')).toBeUndefined();
+});
+
+it('rebuilds the attachments of a letter once for all its pictures', async () => {
+  const { dataBase, save } = store;
+  const id = await save();
+  for (const cid of ['a', 'b'])
+    await dataBase.saveAttachment({ ...aPicture(id, cid, ''), content: '' }, true);
+  const reload = vi.fn(async () => {
+    await dataBase.deleteAttachmentsAsync(id);
+    for (const cid of ['a', 'b']) await dataBase.saveAttachment(aPicture(id, cid, `plain ${cid}`), true);
+    return dataBase.getMessageAttachments(id);
+  });
+  const find = inlineImages(dataBase, reload);
+  const shown = await Promise.all([find(withLetter('cid:a', id)), find('cid:b'), find('cid:unknown')]);
+  expect(shown.map((bytes) => bytes?.toString())).toEqual(['plain a', 'plain b', undefined]);
+  expect(reload).toHaveBeenCalledTimes(1);
+});

@@ -1,0 +1,124 @@
+import { existsSync, readdirSync, readFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { DEFAULT_ATTACHMENTS_DIR } from '../../../constants/paths';
+import { aMailStore } from '../mailStore.fixture';
+
+let store: ReturnType<typeof aMailStore>;
+beforeEach(() => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  store = aMailStore();
+});
+afterEach(() => {
+  store.dataBase.close();
+  vi.restoreAllMocks();
+});
+
+const base64 = (text: string) => Buffer.from(text).toString('base64');
+const aFile = (previewId: number, filename: string, text = filename) => ({
+  ...{ previewId, filename, content: base64(text), size: Buffer.byteLength(text), contentType: 'text/plain' },
+});
+const contentsOf = async (previewId: number) =>
+  (await store.dataBase.getMessageAttachments(previewId)).map(({ content }) =>
+    Buffer.from(content ?? '', 'base64').toString(),
+  );
+
+it('keeps attachments as files, which go with them', async () => {
+  const { dataBase, save } = store;
+  const id = await save({ subject: 'Счёт', date: '2024-03-05T10:00:00.000Z' });
+  const [first] = [
+    await dataBase.saveAttachment(aFile(id, 'счёт.pdf'), false),
+    await dataBase.saveAttachment(aFile(id, 'акт.pdf'), false),
+  ];
+  expect(await contentsOf(id)).toEqual(['счёт.pdf', 'акт.pdf']);
+  const listed = await dataBase.getMailAttachmentsList();
+  expect(listed.find(({ name }) => name === 'счёт.pdf')).toMatchObject({
+    ...{ id: 'anna@b.ru/2024/03/1/счёт.pdf', dirname: 'anna@b.ru/2024/03/1', extname: '.pdf', size: 12 },
+    birthtime: '2024-03-05T10:00:00.000Z',
+    sourceMessageInfo: { from: 'Пётр <petr@c.ru>', accountName: 'Имя anna@b.ru', subject: 'Счёт' },
+  });
+  const [one, two] = listed.map(({ path }) => path).sort();
+  expect([dataBase.findAttachmentByPath(one!), dataBase.findAttachmentByPath('/etc/passwd')]).toEqual([
+    id,
+    0,
+  ]);
+
+  // An earlier program has stored two attachments in one file.
+  dataBase.executeCommand(
+    `INSERT INTO Attachment (previewId, contentPath) SELECT previewId, contentPath FROM Attachment WHERE id = ?`,
+    true,
+    first,
+  );
+  expect(await dataBase.getMailAttachmentsList()).toHaveLength(2);
+  await dataBase.deleteAttachment(first);
+  expect([existsSync(one!), existsSync(two!)]).toEqual([true, true]);
+  await dataBase.deleteAttachmentsAsync(id);
+  expect([existsSync(one!), existsSync(two!), dataBase.getMailAttachmentsCount()]).toEqual([false, false, 0]);
+});
+
+it('never writes the plain content of an encrypted letter to the disk', async () => {
+  const { dataBase, save, file } = store;
+  const id = await save();
+  await dataBase.saveAttachment(aFile(id, 'тайна.txt', 'очень секретно'), true);
+  expect(await contentsOf(id)).toEqual(['очень секретно']);
+  const inDatabase = readdirSync(dirname(file)).map((name) => readFileSync(join(dirname(file), name)));
+  for (const bytes of inDatabase) expect(bytes.includes(base64('очень секретно'))).toBe(false);
+  const files = readdirSync(DEFAULT_ATTACHMENTS_DIR, { recursive: true }).map(String);
+  expect(files.filter((name) => name.includes('тайна'))).toEqual([]);
+  await dataBase.clearDecryptedAttachesCache();
+  expect(await contentsOf(id)).toEqual(['']);
+});
+
+it('keeps an attachment in its row when no file can be written, and none of a letter that has gone', async () => {
+  const { dataBase, accountId, folders, save } = store;
+  const id = await save();
+  const files = () => readdirSync(DEFAULT_ATTACHMENTS_DIR, { recursive: true }).map(String);
+  const saving = dataBase.saveAttachment(aFile(id, 'late.txt'), false);
+  dataBase.messageRemove(id, folders.INBOX);
+  await expect(saving).rejects.toThrow('FOREIGN KEY');
+  expect(files().filter((name) => name.endsWith('late.txt'))).toEqual([]);
+  dataBase.executeCommand('UPDATE MailAccount SET email = NULL WHERE id = ?', true, accountId);
+  const other = await save();
+  await dataBase.saveAttachment(aFile(other, 'a.txt'), false);
+  expect(await contentsOf(other)).toEqual(['a.txt']);
+  expect(files().filter((name) => name.endsWith('a.txt'))).toEqual([]);
+});
+
+it('gives the pictures of a draft to the stored letter, and removes them within that letter only', async () => {
+  const { dataBase, save } = store;
+  const [letter, other] = [await save(), await save()];
+  const aPicture = (contentId: string) => ({
+    contentId,
+    name: 'image.png',
+    content: base64(contentId),
+    size: 1,
+  });
+  for (const cid of ['a', 'b', 'c']) dataBase.saveMessageDraftInlineAttach(aPicture(cid), 'draft');
+  dataBase.saveMessageInlineAttach(aPicture('a'), letter);
+  dataBase.saveMessageInlineAttach(aPicture('b'), other);
+  await dataBase.saveDraftInlineAttachments(letter, 'draft');
+  expect(dataBase.getAllMessageCids(letter)).toEqual(['a', 'b', 'c']);
+  // Three files of the same name do not end in one.
+  expect(await contentsOf(letter)).toEqual(['a', 'b', 'c']);
+  expect(dataBase.executeQuery('SELECT 1 FROM DraftAttachment')).toEqual([]);
+  dataBase.removeMessageInlineAttach('b', letter);
+  expect([dataBase.getAllMessageCids(letter), dataBase.getAllMessageCids(other)]).toEqual([
+    ['a', 'c'],
+    ['b'],
+  ]);
+  expect(() => dataBase.saveMessageInlineAttach(aPicture('d'), 99)).toThrow('FOREIGN KEY');
+});
+
+it('finds a picture among letters first, then signatures, then drafts', () => {
+  const { dataBase, accountId } = store;
+  const aPicture = (contentId: string, text: string) => ({
+    ...{ contentId, name: 'image.png', content: base64(text), size: 1, contentType: 'image/png' },
+  });
+  const shown = (cid: string) => dataBase.getInlineAttachmentByCid(cid)?.toString();
+  dataBase.saveMessageDraftInlineAttach(aPicture('a', 'draft'), 'x');
+  expect(shown('a')).toBe('draft');
+  dataBase.saveSignInlineAttach({ ...aPicture('a', 'signature'), mailAccountId: accountId, signId: 's' });
+  expect([shown('a'), shown('b')]).toEqual(['signature', undefined]);
+  expect(dataBase.getSignInlineAttach('a')).toEqual(aPicture('a', 'signature'));
+  expect(dataBase.getMessageInlineAttach('a')).toMatchObject(aPicture('a', 'draft'));
+});

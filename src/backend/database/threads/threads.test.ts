@@ -1,0 +1,126 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { MessageFlag } from '../../../constants';
+import { addAccount, aMailStore } from '../mailStore.fixture';
+
+let store: ReturnType<typeof aMailStore>;
+beforeEach(() => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  store = aMailStore();
+});
+afterEach(() => {
+  store.dataBase.close();
+  vi.restoreAllMocks();
+});
+
+type Letter = Parameters<typeof store.save>[0];
+/** Stores letters and threads each, in the given order; gives their ids. */
+async function threaded(...letters: Letter[]): Promise<number[]> {
+  const ids: number[] = [];
+  for (const letter of letters) {
+    const id = await store.save(letter);
+    store.dataBase.threadMessage(id);
+    ids.push(id);
+  }
+  return ids;
+}
+const threadOf = (id: number) => store.dataBase.getMessagePreviewInfoById(id)!.threadId!;
+const row = (threadId: number) =>
+  store.dataBase.executeQuery('SELECT * FROM Thread WHERE id = ?', true, threadId)[0];
+const links = (table: string, column: string, threadId: number) =>
+  store.dataBase
+    .executeQuery(`SELECT ${column} AS value FROM ${table} WHERE threadId = ?`, true, threadId)
+    .map(({ value }) => value);
+
+it('joins letters through their References, in whatever order they come', async () => {
+  const other = addAccount(store.dataBase, 'other@x');
+  const ids = await threaded(
+    { messageId: 'second', references: ['first'] },
+    { messageId: 'apart', inReplyTo: 'first' },
+    { messageId: 'fourth', references: ['third'] },
+    { messageId: 'first', date: '2020-01-01T00:00:00.000Z' },
+    {
+      messageId: 'elsewhere',
+      references: ['first'],
+      accountId: other.accountId,
+      folderId: other.folders.INBOX,
+    },
+    { messageId: 'third', references: ['first', 'second'] },
+  );
+  const [second, apart, fourth, first, elsewhere, third] = ids.map(threadOf);
+  expect([first, third, fourth]).toEqual([second, second, second]);
+  expect(new Set([first, apart, elsewhere]).size).toBe(3);
+  expect(row(first!)).toMatchObject({ threadLength: 4, unread: 4, localMessagesCount: 0, endId: ids.at(-1) });
+  const messageIds = store.dataBase.getThreadById(first!).map(({ messageId }) => messageId);
+  expect(messageIds).toEqual(['first', 'second', 'fourth', 'third']);
+  expect(store.dataBase.executeQuery('SELECT 1 FROM Thread')).toHaveLength(3);
+});
+
+it('leaves letters in Trash alone, but reaches others through them', async () => {
+  const { dataBase, folders, accountId } = store;
+  const [first, deleted, answer] = await threaded(
+    { messageId: 'first' },
+    { messageId: 'deleted', references: ['first'], folderId: folders.Trash },
+    { messageId: 'answer', references: ['deleted'] },
+  );
+  expect(threadOf(answer!)).toBe(threadOf(first!));
+  expect(threadOf(deleted!)).not.toBe(threadOf(first!));
+  const conversation = dataBase.buildThreadByIdAndAccount('answer', accountId, false);
+  expect(conversation.map(({ messageId }) => messageId)).toEqual(['first', 'answer']);
+});
+
+it('counts copies of a letter once, as read when one copy is', async () => {
+  const { dataBase, accountId, folders } = store;
+  const copies = (messageId: string) => [{ messageId }, { messageId, folderId: folders.Archive }];
+  const answer = { messageId: 'b', references: ['a'] };
+  const [inInbox] = await threaded(...copies('a'), answer, { ...answer, folderId: folders.Archive });
+  const threadId = threadOf(inInbox!);
+  expect(row(threadId)).toMatchObject({ threadLength: 2, unread: 2 });
+  expect(links('ThreadByFolder', 'folderId', threadId)).toEqual([folders.INBOX, folders.Archive]);
+  dataBase.saveFlagsIntoDatabase({ accountId, folderId: folders.INBOX, previewId: inInbox!, isViewed: true });
+  expect(row(threadId)).toMatchObject({ unread: 1 });
+  // The server now tells the same of the copy.
+  dataBase.messageUpdateFlagsIfChanged(accountId, folders.Archive, 2, MessageFlag.MessageFlagSeen);
+  expect(row(threadId)).toMatchObject({ unread: 1 });
+  expect(dataBase.getThreadById(threadId)).toHaveLength(2);
+  dataBase.updateThreadParamsById(threadId);
+  expect(row(threadId)).toMatchObject({ threadLength: 4, unread: 2 });
+});
+
+it('renews folders, addresses and counters when a letter leaves, and ends with the last one', async () => {
+  const { dataBase, folders } = store;
+  const [first, answer] = await threaded(
+    { messageId: 'a', from: 'Пётр <p@x>', to: 'anna@x,  ivan@x', localMessage: 1 },
+    { references: ['a'], from: 'olga@x', to: 'anna@x', folderId: folders.Archive, localMessage: 1 },
+  );
+  const threadId = threadOf(first!);
+  expect(links('ThreadByContact', 'contactEmail', threadId)).toEqual([
+    'Пётр <p@x>',
+    'anna@x',
+    'ivan@x',
+    'olga@x',
+  ]);
+  dataBase.removeMessageFromThread(first!);
+  expect(row(threadId)).toMatchObject({ threadLength: 1, localMessagesCount: 1, endId: answer });
+  expect(links('ThreadByFolder', 'folderId', threadId)).toEqual([folders.Archive]);
+  expect(links('ThreadByContact', 'contactEmail', threadId)).toEqual(['anna@x', 'olga@x']);
+  dataBase.setMessageIsLocal(answer!, false);
+  expect(row(threadId)).toMatchObject({ localMessagesCount: 0 });
+  dataBase.removeMessageFromThread(answer!, threadId);
+  expect(row(threadId)).toBeUndefined();
+  expect(links('ThreadByFolder', 'folderId', threadId)).toEqual([]);
+});
+
+it('merges into the first thread that is still there', async () => {
+  const { dataBase } = store;
+  const ids = await threaded({}, {}, {});
+  const [one, two, three] = ids.map(threadOf) as [number, number, number];
+  expect(dataBase.mergeThreads([99, three, one, two])).toBe(three);
+  expect(ids.map(threadOf)).toEqual([three, three, three]);
+  expect([row(one), row(two)]).toEqual([undefined, undefined]);
+  expect(() => dataBase.addMessageToThread(ids[0]!, one)).toThrow(
+    expect.objectContaining({ title: 'Не удалось получить информацию об обновляемой цепочке' }),
+  );
+  expect(() => dataBase.createSingleMessageThread(99)).toThrow(
+    expect.objectContaining({ title: 'Не удалось создать цепочку' }),
+  );
+});

@@ -1,0 +1,18 @@
+/** The address of a picture in a letter's text, as the page shows it. */
+export interface CidAddress {
+  readonly cid: string;
+  /** Without it the picture is looked for in all letters. */
+  readonly previewId?: number;
+}
+
+/**
+ * Names the letter in the "cid:" address of one of its pictures: senders choose the content ids, and many call a
+ * picture "logo". A content id that holds a "?" itself stands encoded in such an address.
+ */
+export const withLetter = (address: string, previewId: number): string => `${address}?letter=${previewId}`;
+
+export function parseCidAddress(address: string): CidAddress | undefined {
+  const { cid, letter } = /^cid:(?<cid>.*?)(\?letter=(?<letter>\d+))?$/is.exec(address)?.groups ?? {};
+  if (!cid) return undefined;
+  return letter ? { cid, previewId: Number(letter) } : { cid };
+}
