@@ -1,8 +1,11 @@
 import * as accounts from './accounts';
+import * as addressBooks from './addressBooks';
 import * as attachments from './attachments';
 import { Connection, type DataBaseOptions } from './Connection';
 import * as folders from './folders';
+import * as lists from './lists';
 import * as messages from './messages';
+import * as reports from './reports';
 import * as settings from './settings';
 import type { Store } from './Store';
 import * as threads from './threads';
@@ -19,7 +22,10 @@ const AREAS = [
   messages,
   attachments,
   threads,
+  reports,
+  lists,
   accounts,
+  addressBooks,
 ] as const;
 
 type Methods<Area> = {

@@ -15,3 +15,22 @@ export function orderFieldKeyToName(key?: string): 'subject' | 'from' | 'date' {
   if (key === 'subjectDataKey') return 'subject';
   return key === 'contactNameDataKey' ? 'from' : 'date';
 }
+
+export interface LetterOrder {
+  readonly column: '"date"' | '"subject"' | '"from"';
+  readonly direction: 'ASC' | 'DESC';
+  /** The index of all letters in this order. */
+  readonly index: string;
+}
+
+/** Parts of a statement for an order that the interface asks for; another direction than the two is refused. */
+export function letterOrder(request: {
+  readonly orderField?: string;
+  readonly orderAscending?: string;
+}): LetterOrder {
+  const direction = (request.orderAscending ?? 'DESC').toUpperCase();
+  if (direction !== 'ASC' && direction !== 'DESC')
+    throw new Error(`No such sort direction: ${request.orderAscending}`);
+  const column = orderFieldKeyToName(request.orderField);
+  return { column: `"${column}"`, direction, index: `preview_by_${column}_${direction.toLowerCase()}` };
+}

@@ -1,5 +1,15 @@
 import type { Tables } from './table';
 
+/** What a filter of letters asks besides texts. */
+const SHOWN_BY_FILTERS = [
+  'isReport',
+  'allFlags',
+  'isSigned',
+  'isEncrypted',
+  'containAttachments',
+  'localMessage',
+] as const;
+
 export const MAIL_TABLES = {
   MailAccount: {
     columns: {
@@ -128,6 +138,14 @@ export const MAIL_TABLES = {
       preview_by_to_desc: ['to DESC'],
       // Unread counts of a folder are answered from this one alone.
       preview_by_folder_report_flags: ['folderId', 'isReport', 'allFlags'],
+      // Lists and filters read these alone until they know which letters to show.
+      preview_by_folder_and_date: ['folderId', 'date', 'accountId', ...SHOWN_BY_FILTERS],
+      preview_by_account_and_date: ['accountId', 'date', 'folderId', ...SHOWN_BY_FILTERS],
+      preview_by_date_if_local: { columns: ['date', 'folderId'], where: 'localMessage = 1' },
+      preview_by_date_if_report: {
+        columns: ['accountId', 'date', 'folderId', 'allFlags'],
+        where: 'isReport = 1',
+      },
       preview_by_account_and_popuid: ['accountId', 'popUID', 'localMessage'],
       // What counts for a thread, without reading the letters' texts.
       preview_by_thread_state: ['threadId', 'date', 'messageId', 'allFlags', 'localMessage'],
@@ -206,14 +224,22 @@ export const MAIL_TABLES = {
       localMessagesCount: 'INTEGER',
       subject: 'TEXT',
     },
-    indexes: { thread_by_date: ['latestUpdate'], thread_by_endid: ['endId'] },
+    indexes: {
+      thread_by_date: ['latestUpdate'],
+      thread_by_endid: ['endId'],
+      thread_by_unread: { columns: ['unread'], where: 'unread <> 0' },
+      thread_by_date_if_local: { columns: ['latestUpdate'], where: 'localMessagesCount <> 0' },
+    },
   },
   ThreadByFolder: {
     columns: {
       threadId: 'INTEGER NOT NULL REFERENCES "Thread" ("id") ON DELETE CASCADE',
       folderId: 'INTEGER NOT NULL',
     },
-    indexes: { threadbyfolder_by_folder: ['folderId'], threadbyfolder_by_thread: ['threadId'] },
+    indexes: {
+      threadbyfolder_by_folder_and_thread: ['folderId', 'threadId'],
+      threadbyfolder_by_thread_and_folder: ['threadId', 'folderId'],
+    },
   },
   ThreadByContact: {
     columns: {

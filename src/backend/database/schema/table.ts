@@ -2,9 +2,15 @@
 export interface Table {
   readonly columns: Readonly<Record<string, string>>;
   /** Index name to its columns, each with an optional direction. */
-  readonly indexes?: Readonly<Record<string, readonly string[]>>;
+  readonly indexes?: Readonly<Record<string, readonly string[] | PartialIndex>>;
   /** Lives in the memory of one connection. */
   readonly temporary?: true;
+}
+
+/** An index of some rows only. A statement that uses it must hold the condition in the same words. */
+export interface PartialIndex {
+  readonly columns: readonly string[];
+  readonly where: string;
 }
 
 export type Tables = Readonly<Record<string, Table>>;
@@ -18,7 +24,9 @@ export function createTable(name: string, { columns, temporary }: Table): string
 }
 
 export const createIndexes = (name: string, { indexes = {} }: Table): string[] =>
-  Object.entries(indexes).map(([index, columns]) => {
+  Object.entries(indexes).map(([index, declared]) => {
+    const { columns, where } = 'where' in declared ? declared : { columns: declared, where: undefined };
     const parts = columns.map((column) => column.replace(/^\w+/, quoted));
-    return `CREATE INDEX IF NOT EXISTS ${quoted(index)} ON ${quoted(name)} (${parts.join(', ')})`;
+    const create = `CREATE INDEX IF NOT EXISTS ${quoted(index)} ON ${quoted(name)} (${parts.join(', ')})`;
+    return where ? `${create} WHERE ${where}` : create;
   });

@@ -1,0 +1,44 @@
+import { setImmediate as nextTurn } from 'node:timers/promises';
+import { removeMessages } from '../messages/removeMessages';
+import type { Store } from '../Store';
+import { containsArchivedMessages } from './findAccounts';
+
+/** A step short enough for calls and other processes to get their turn in between. */
+const LETTERS_AT_ONCE = 250;
+
+const OF_SERVER = 'SELECT id FROM Preview WHERE accountId = @accountId AND localMessage IS NOT 1';
+const ALL = `SELECT id FROM Preview WHERE accountId = @accountId
+  UNION SELECT id FROM Preview WHERE folderId IN (SELECT id FROM Folder WHERE accountId = @accountId)`;
+
+/**
+ * Removes a mail account with its letters, files and conversations. With the switch on, letters that are kept only here
+ * stay; the account's row then stays for them, without its password.
+ */
+export async function deleteMailAccount(
+  store: Store,
+  accountId: number,
+  keepArchived: boolean,
+): Promise<void> {
+  const isKept = keepArchived && containsArchivedMessages(store, accountId);
+  const letters = isKept ? OF_SERVER : ALL;
+  const findSome = () =>
+    store
+      .executeQuery<{ id: number }>(`${letters} LIMIT ${LETTERS_AT_ONCE}`, true, { accountId })
+      .map(({ id }) => id);
+
+  for (let some = findSome(); some.length === LETTERS_AT_ONCE; some = findSome()) {
+    removeMessages(store, some);
+    await nextTurn();
+  }
+  // The rest goes together with the account, so that no letter can come in between and outlive it.
+  store.transaction(() => {
+    for (let some = findSome(); some.length > 0; some = findSome()) removeMessages(store, some);
+    store.executeCommand(
+      isKept
+        ? `UPDATE MailAccount SET inactive = 1, password = '' WHERE id = ?`
+        : 'DELETE FROM MailAccount WHERE id = ?',
+      true,
+      accountId,
+    );
+  });
+}

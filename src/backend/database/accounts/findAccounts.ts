@@ -1,0 +1,31 @@
+import type { MailAccountProfile } from '../../../types/mailAccount';
+import type { Store } from '../Store';
+import { FAILURES_UNTIL_LEFT_OUT } from './errorCounts';
+
+/** All accounts but those of which only the saved letters are kept. */
+export const getMailAccounts = (store: Store): MailAccountProfile[] =>
+  store.executeQuery('SELECT * FROM MailAccount WHERE inactive <> 1 ORDER BY id');
+
+/** The accounts that the periodic jobs work on. */
+export const getActiveMailAccounts = (store: Store): MailAccountProfile[] =>
+  getMailAccounts(store).filter(({ errorCount }) => (errorCount ?? 0) < FAILURES_UNTIL_LEFT_OUT);
+
+export function getMailAccount(store: Store, accountId: number | string): MailAccountProfile {
+  const query = 'SELECT * FROM MailAccount WHERE id = ?';
+  const [account] = store.executeQuery<MailAccountProfile>(query, false, accountId);
+  if (!account) throw new Error(`Error: account with id=${accountId} is not found`);
+  return account;
+}
+
+/** Whether letters that came encrypted are kept in decrypted form. */
+export const getSaveDecryptContent = (store: Store, accountId: number): boolean =>
+  store.executeQuery('SELECT 1 FROM MailAccount WHERE id = ? AND inDecryptedForm <> 0', true, accountId)
+    .length > 0;
+
+/** Whether letters of the account are kept only here. A failure is raised: "none" would let them be deleted. */
+export const containsArchivedMessages = (store: Store, accountId: number): boolean =>
+  store.executeQuery(
+    'SELECT 1 FROM Preview WHERE accountId = ? AND localMessage = 1 LIMIT 1',
+    true,
+    accountId,
+  ).length > 0;

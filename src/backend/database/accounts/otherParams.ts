@@ -1,0 +1,74 @@
+import type { MailAccountParams } from '../../../types/mailAccount';
+import type { MailingSettings, MailProcessingRule } from '../../../types/mailRules';
+import type { Store } from '../Store';
+import { getActiveMailAccounts } from './findAccounts';
+
+/**
+ * Changes what an account keeps in `otherParams`. Read and written in one transaction: each process changes its own
+ * keys and must not undo those of another.
+ */
+function changeOtherParams(
+  store: Store,
+  accountId: number,
+  change: (params: MailAccountParams) => MailAccountParams,
+): boolean {
+  return store.transaction(() => {
+    const [account] = store.executeQuery<{ otherParams: string | null }>(
+      'SELECT otherParams FROM MailAccount WHERE id = ?',
+      true,
+      accountId,
+    );
+    if (!account) return false;
+    const params = JSON.parse(account.otherParams || '{}') as MailAccountParams;
+    store.executeCommand(
+      'UPDATE MailAccount SET otherParams = ? WHERE id = ?',
+      true,
+      JSON.stringify(change(params)),
+      accountId,
+    );
+    return true;
+  });
+}
+
+export function setMailProcessingRules(
+  store: Store,
+  accountId: number,
+  mailProcessingRules: readonly MailProcessingRule[],
+): void {
+  if (!changeOtherParams(store, accountId, (params) => ({ ...params, mailProcessingRules })))
+    throw new Error(`account with id = ${accountId} is not found`);
+}
+
+const WITHOUT_FOLDERS: MailAccountParams = { capabilityCreateSpecialUse: false, mailDefaultFolders: {} };
+
+export function saveMailingSettings(
+  store: Store,
+  accountId: number,
+  mailingsSettings: readonly MailingSettings[],
+): void {
+  const isStored = changeOtherParams(store, accountId, (params) => ({
+    ...WITHOUT_FOLDERS,
+    ...params,
+    mailingsSettings,
+  }));
+  if (!isStored) throw new Error(`Account with ID=${accountId} is not found`);
+}
+
+/** The mailings that are switched on, by the id of their account; accounts without any are left out. */
+export function getActiveMailingSettings(store: Store): Record<number, MailingSettings[]> {
+  const active = getActiveMailAccounts(store).map(({ id, otherParams }) => {
+    const { mailingsSettings = [] } = readOtherParams(id, otherParams);
+    return [id, mailingsSettings.filter(({ enable }) => enable)] as const;
+  });
+  return Object.fromEntries(active.filter(([, mailings]) => mailings.length > 0));
+}
+
+/** One account whose text is broken must not stop the mailings of the others. */
+function readOtherParams(accountId: number, text: string | null): MailAccountParams {
+  try {
+    return JSON.parse(text || '{}') as MailAccountParams;
+  } catch (error) {
+    console.error(`The parameters of mail account ${accountId} cannot be read:`, error);
+    return {};
+  }
+}

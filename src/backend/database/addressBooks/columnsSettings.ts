@@ -1,0 +1,21 @@
+import { asErrorMsg } from '../../failure';
+import { readParam, writeParam } from '../settings/userParams';
+import type { Store } from '../Store';
+
+const NAME = 'contactsColumnsSettings';
+
+/** Which columns the table of contacts shows, and how. */
+export function setContactsColumnsSettings(store: Store, settings: readonly unknown[]): void {
+  try {
+    writeParam(store, NAME, JSON.stringify(settings));
+  } catch (error) {
+    throw asErrorMsg(error, 'setContactsColumnsSettings', {
+      title: 'Не удалось сохранить настройки таблицы',
+      service: 'Контакты',
+      operation: 'Сохранение настроек таблицы в БД',
+    });
+  }
+}
+
+/** The settings as JSON text, 0 while there are none. */
+export const getContactsColumnsSettings = (store: Store): string | 0 => readParam(store, NAME, false) || 0;

@@ -1,0 +1,37 @@
+import { AddressBookType } from '../../../constants/addressBooks';
+import type { Row } from '../schema';
+import { insertRow } from '../statements';
+import type { Store } from '../Store';
+import { expectParent } from './groupTree';
+
+/** A contact as it is stored: its lists are JSON texts. */
+export type StoredLocalContact = Row<'local_contacts'> & { readonly type: typeof AddressBookType.local };
+
+/** The contacts directly in an address book or group, those in the basket too. */
+export const getChildContacts = (store: Store, parentId: number): StoredLocalContact[] =>
+  store
+    .executeQuery<Row<'local_contacts'>>(
+      `SELECT * FROM local_contacts
+       WHERE id IN (SELECT contactId FROM GroupByContact WHERE parentGroupId = ?) ORDER BY id`,
+      true,
+      parentId,
+    )
+    .map((contact) => ({ ...contact, type: AddressBookType.local }));
+
+/** Puts the contact into an address book or group, out of the one that it is in. */
+export function putContactIntoGroup(store: Store, contactId: number, parentId: number): void {
+  store.transaction(() => {
+    expectParent(store, parentId);
+    store.executeCommand('DELETE FROM GroupByContact WHERE contactId = ?', true, contactId);
+    insertRow(store, 'GroupByContact', { parentGroupId: parentId, contactId });
+  });
+}
+
+export function removeContactFromGroup(store: Store, contactId: number, parentId: number): void {
+  store.executeCommand(
+    'DELETE FROM GroupByContact WHERE contactId = ? AND parentGroupId = ?',
+    true,
+    contactId,
+    parentId,
+  );
+}

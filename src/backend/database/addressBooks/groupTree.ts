@@ -1,0 +1,124 @@
+import { uuidv4 } from '../../../shared/uuidv4';
+import type { ContactGroup } from '../../../types/contacts';
+import { insertRow } from '../statements';
+import type { Store } from '../Store';
+
+/**
+ * Address books and the groups within them. The built-in book has no row: it is there in every store, and its groups
+ * and contacts name 0 as their parent. A group and a contact have one parent each.
+ */
+const BUILT_IN: ContactGroup = {
+  id: 0,
+  name: 'Контакты',
+  UID: '43ef0e8e-3b73-4a81-9719-46af34d8aa60',
+};
+
+export function getLocalAddressBooks(store: Store): Pick<ContactGroup, 'id' | 'name'>[] {
+  const books = store.executeQuery<Pick<ContactGroup, 'id' | 'name'>>(
+    'SELECT id, name FROM "Group" WHERE isAddressBook = 1 ORDER BY id',
+  );
+  return [{ id: BUILT_IN.id, name: BUILT_IN.name }, ...books];
+}
+
+export function getLocalAddressBookById(store: Store, id: number): ContactGroup {
+  if (id === BUILT_IN.id) return BUILT_IN;
+  const query = 'SELECT id, name, UID FROM "Group" WHERE id = ? AND isAddressBook = 1';
+  const [book] = store.executeQuery<ContactGroup>(query, true, id);
+  if (!book) throw new Error(`Адресная книга с id=${id} не найдена`);
+  return book;
+}
+
+/** The groups directly under an address book or another group. */
+export const getChildGroups = (store: Store, parentId: number): ContactGroup[] =>
+  store.executeQuery(
+    `SELECT id, name, UID FROM "Group"
+     WHERE id IN (SELECT subGroupId FROM GroupByGroup WHERE parentGroupId = ?) ORDER BY id`,
+    true,
+    parentId,
+  );
+
+export const createAddressBook = (store: Store, name: string): number | undefined =>
+  insertRow(store, 'Group', { name, UID: uuidv4(), isAddressBook: 1 }) || undefined;
+
+/** Without a parent the group is in no book yet. */
+export function createGroup(store: Store, name: string, UID?: string, parentId?: number): number {
+  return store.transaction(() => {
+    const id = insertRow(store, 'Group', { name, UID: UID || uuidv4(), isAddressBook: 0 });
+    if (!id) throw new Error('Ошибка создания группы контактов');
+    if (parentId !== undefined) groupByGroup(store, id, parentId);
+    return id;
+  });
+}
+
+/** Puts the group under a parent, out of the one that it has. */
+export function groupByGroup(store: Store, groupId: number, parentId: number): void {
+  store.transaction(() => {
+    expectParent(store, parentId);
+    // Such a group would hang on itself and could not be reached any more, nor could its contacts.
+    if (groupsBelow(store, groupId).includes(parentId))
+      throw new Error('Группу контактов нельзя поместить в неё саму или в её подгруппу');
+    store.executeCommand('DELETE FROM GroupByGroup WHERE subGroupId = ?', true, groupId);
+    insertRow(store, 'GroupByGroup', { parentGroupId: parentId, subGroupId: groupId });
+  });
+}
+
+/** What is put under a parent that has gone would be in the store, yet nowhere to be seen. */
+export function expectParent(store: Store, parentId: number): void {
+  if (parentId === BUILT_IN.id) return;
+  if (store.executeQuery('SELECT 1 FROM "Group" WHERE id = ?', true, parentId).length === 0)
+    throw new Error(`Адресная книга или группа с id=${parentId} не найдена`);
+}
+
+/** The group itself and all under it, at any depth. */
+const groupsBelow = (store: Store, groupId: number): number[] =>
+  store
+    .executeQuery<{ id: number }>(
+      `WITH RECURSIVE tree (id) AS (
+         VALUES (@groupId)
+         UNION SELECT subGroupId FROM GroupByGroup JOIN tree ON parentGroupId = tree.id
+       )
+       SELECT id FROM tree`,
+      true,
+      { groupId },
+    )
+    .map(({ id }) => id);
+
+function rename(store: Store, name: string, id: number): boolean {
+  try {
+    store.executeCommand('UPDATE "Group" SET name = ? WHERE id = ?', true, name, id);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+/** False when the name could not be written. */
+export const editAddressBook = (store: Store, name: string, id: number): boolean => rename(store, name, id);
+
+/** Renames the group and moves it, when a parent is named. False when the name could not be written. */
+export function editContactsGroup(store: Store, name: string, id: number, parentId?: number): boolean {
+  return store.transaction(() => {
+    if (!rename(store, name, id)) return false;
+    if (parentId !== undefined) groupByGroup(store, id, parentId);
+    return true;
+  });
+}
+
+/** Removes the group with all groups under it. Their contacts stay, in the basket. */
+export function removeGroup(store: Store, groupId: number): void {
+  store.transaction(() => {
+    const groups = `(SELECT value FROM json_each(@groups))`;
+    const values = { groups: JSON.stringify(groupsBelow(store, groupId)) };
+    const commands = [
+      `UPDATE local_contacts SET isInTheBasket = 1
+       WHERE id IN (SELECT contactId FROM GroupByContact WHERE parentGroupId IN ${groups})`,
+      `DELETE FROM GroupByContact WHERE parentGroupId IN ${groups}`,
+      `DELETE FROM GroupByGroup WHERE subGroupId IN ${groups}`,
+      `DELETE FROM "Group" WHERE id IN ${groups}`,
+    ];
+    store.executeCommand(
+      commands.map((text) => ({ text, values })),
+      true,
+    );
+  });
+}

@@ -1,0 +1,94 @@
+import { MessageFlag } from '../../../constants/mailFlags';
+import type { Store } from '../Store';
+import { ALL_MAIL, isOneFolder, LISTED_FOLDERS } from './allMail';
+
+/** How many rows each list has, and how much of it is unread. Every one is told by indexes alone. */
+
+const UNREAD = `allFlags & ${MessageFlag.MessageFlagSeen} = 0`;
+
+const count = (store: Store, query: string, values: object = {}): number =>
+  store.executeQuery<{ total: number | null }>(query, true, values)[0]?.total ?? 0;
+
+/** Reports are never left out here. */
+export const getThreadsCount = (
+  store: Store,
+  _hideReports?: boolean,
+  accountId?: number,
+  folderId?: number,
+): number =>
+  isOneFolder(accountId, folderId)
+    ? count(
+        store,
+        `SELECT count(*) AS total FROM ThreadByFolder AS link WHERE folderId = @folderId
+           AND EXISTS (SELECT 1 FROM Preview WHERE threadId = link.threadId)`,
+        { folderId },
+      )
+    : count(store, `SELECT count(*) AS total FROM ThreadByFolder WHERE folderId IN ${ALL_MAIL}`);
+
+export const getThreadsUnread = (store: Store, accountId?: number, folderId?: number): number =>
+  isOneFolder(accountId, folderId)
+    ? count(
+        store,
+        `SELECT sum(unread) AS total FROM Thread INDEXED BY thread_by_unread
+         WHERE unread <> 0 AND id IN (SELECT threadId FROM ThreadByFolder WHERE folderId = @folderId)`,
+        { folderId },
+      )
+    : count(
+        store,
+        `SELECT sum(unread) AS total FROM Thread INDEXED BY thread_by_unread
+           CROSS JOIN ThreadByFolder AS link INDEXED BY threadbyfolder_by_thread_and_folder
+             ON link.threadId = Thread.id
+         WHERE unread <> 0 AND +link.folderId IN ${ALL_MAIL}`,
+      );
+
+export const getLocalThreadsCount = (store: Store): number =>
+  count(
+    store,
+    'SELECT count(*) AS total FROM Thread INDEXED BY thread_by_date_if_local WHERE localMessagesCount <> 0',
+  );
+
+interface CountedLetters {
+  readonly accountId?: number;
+  readonly folderId?: number;
+  readonly hideReports?: boolean;
+  readonly isUnread?: boolean;
+}
+
+const countLetters = (store: Store, { accountId, folderId, hideReports, isUnread }: CountedLetters): number =>
+  count(
+    store,
+    `SELECT count(*) AS total FROM Preview INDEXED BY preview_by_folder_report_flags
+     WHERE folderId ${isOneFolder(accountId, folderId) ? '= @folderId' : `IN ${ALL_MAIL}`}
+       ${hideReports ? 'AND isReport IS NOT 1' : ''} ${isUnread ? `AND ${UNREAD}` : ''}`,
+    { folderId },
+  );
+
+export const getMessagesCount = (
+  store: Store,
+  hideReports?: boolean,
+  accountId?: number,
+  folderId?: number,
+): number => countLetters(store, { accountId, folderId, hideReports });
+
+export const getMessagesUnread = (
+  store: Store,
+  accountId?: number,
+  folderId?: number,
+  hideReports?: boolean,
+): number => countLetters(store, { accountId, folderId, hideReports, isUnread: true });
+
+export const getLocalMessagesCount = (store: Store): number =>
+  count(
+    store,
+    `SELECT count(*) AS total FROM Preview INDEXED BY preview_by_date_if_local
+     WHERE localMessage = 1 AND folderId IN ${LISTED_FOLDERS}`,
+  );
+
+const REPORTS = `SELECT count(*) AS total FROM Preview INDEXED BY preview_by_date_if_report
+  WHERE isReport = 1 AND accountId = @accountId AND folderId IN ${LISTED_FOLDERS}`;
+
+export const getReportsCount = (store: Store, accountId: number): number =>
+  count(store, REPORTS, { accountId });
+
+export const getReportsUnread = (store: Store, accountId: number): number =>
+  count(store, `${REPORTS} AND ${UNREAD}`, { accountId });

@@ -1,0 +1,13 @@
+export { getMsgInfo, getReferences } from '../letterInfo';
+export {
+  getLocalMessagesCount,
+  getLocalThreadsCount,
+  getMessagesCount,
+  getMessagesUnread,
+  getReportsCount,
+  getReportsUnread,
+  getThreadsCount,
+  getThreadsUnread,
+} from './counts';
+export { getAccountIncomeMsgIds, getLocalMessages, getMessages, getReports } from './messageLists';
+export { getLocalThreads, getThreads } from './threadLists';

@@ -1,0 +1,89 @@
+import type { PreviewPageRequest } from '../../../types/letterLists';
+import type { PreviewRow, StoredPreview } from '../../../types/messagePreview';
+import { letterOrder } from '../letterOrder';
+import type { Store } from '../Store';
+import { asStored } from '../storedPreview';
+import { ALL_MAIL, isOneFolder, LISTED_FOLDERS, pageOf } from './allMail';
+import { listOrNothing } from './listOrNothing';
+
+/**
+ * Lists of letters. Which letters stand on a page is told by indexes alone; only these are then read. Letters of one
+ * date stand in the order of their ids, so that no page repeats or skips one.
+ */
+const PAGE = 'LIMIT @limit OFFSET @offset';
+
+/** Reads the letters that a query finds, in its order. */
+export function readLetters(store: Store, query: string, values: object): StoredPreview[] {
+  const ids = store.executeQuery<{ id: number }>(query, true, values).map(({ id }) => id);
+  const rows = store.executeQuery<PreviewRow>(
+    'SELECT * FROM Preview WHERE id IN (SELECT value FROM json_each(?))',
+    true,
+    JSON.stringify(ids),
+  );
+  const letters = new Map(rows.map((row) => [row.id, row]));
+  return ids.flatMap((id) => {
+    const letter = letters.get(id);
+    return letter ? asStored(store, letter) : [];
+  });
+}
+
+export const getMessages = (store: Store, request: PreviewPageRequest): StoredPreview[] =>
+  listOrNothing(() => {
+    const { accountId, folderId, offset, count } = request;
+    const { column, direction, index } = letterOrder(request);
+    const order = `ORDER BY ${column} ${direction}, id ${PAGE}`;
+    const values = { folderId, ...pageOf(offset, count) };
+    if (!isOneFolder(accountId, folderId))
+      return readLetters(
+        store,
+        `SELECT id FROM Preview INDEXED BY ${index} WHERE folderId IN ${ALL_MAIL} ${order}`,
+        values,
+      );
+    return readLetters(
+      store,
+      column === '"date"'
+        ? `SELECT id FROM Preview INDEXED BY preview_by_folder_and_date WHERE folderId = @folderId ${order}`
+        : `SELECT id FROM Preview INDEXED BY ${index}
+           WHERE id IN (SELECT id FROM Preview WHERE folderId = @folderId) ${order}`,
+      values,
+    );
+  });
+
+/** The letters that are kept only here, newest first; those of removed accounts too. */
+export const getLocalMessages = (store: Store, offset?: number, count?: number): StoredPreview[] =>
+  listOrNothing(() =>
+    readLetters(
+      store,
+      `SELECT id FROM Preview INDEXED BY preview_by_date_if_local
+       WHERE localMessage = 1 AND folderId IN ${LISTED_FOLDERS} ORDER BY date DESC, id ${PAGE}`,
+      pageOf(offset, count),
+    ),
+  );
+
+/** Delivery and read reports that the account has received, newest first. */
+export const getReports = (
+  store: Store,
+  accountId: number,
+  offset?: number,
+  count?: number,
+): StoredPreview[] =>
+  listOrNothing(() =>
+    readLetters(
+      store,
+      `SELECT id FROM Preview INDEXED BY preview_by_date_if_report
+       WHERE isReport = 1 AND accountId = @accountId AND folderId IN ${LISTED_FOLDERS}
+       ORDER BY date DESC, id ${PAGE}`,
+      { accountId, ...pageOf(offset, count) },
+    ),
+  );
+
+/** The letters that rules for incoming mail are applied to. */
+export const getAccountIncomeMsgIds = (store: Store, accountId: number): number[] =>
+  store
+    .executeQuery<{ id: number }>(
+      `SELECT id FROM Preview WHERE folderId IN (SELECT id FROM Folder WHERE accountId = ?)
+         AND folderId IN ${ALL_MAIL} ORDER BY id`,
+      false,
+      accountId,
+    )
+    .map(({ id }) => id);

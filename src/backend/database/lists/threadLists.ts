@@ -1,0 +1,108 @@
+import type { PreviewPageRequest, ThreadPreview } from '../../../types/letterLists';
+import type { PreviewRow } from '../../../types/messagePreview';
+import { letterOrder, type LetterOrder } from '../letterOrder';
+import type { Store } from '../Store';
+import { asStored } from '../storedPreview';
+import { ALL_MAIL, isOneFolder, pageOf } from './allMail';
+import { listOrNothing } from './listOrNothing';
+
+/** What a row takes over from the last letter of the conversation. */
+const FROM_LETTER = [
+  'sender',
+  'from',
+  'replyTo',
+  'to',
+  'cc',
+  'bcc',
+  'messageId',
+  'inReplyTo',
+  'folderId',
+  'accountId',
+  'UID',
+  'plainText',
+  'tag',
+  'allFlags',
+  'isSigned',
+  'verifyStatus',
+  'signingTime',
+  'verifyTime',
+  'isEncrypted',
+  'decryptStatus',
+  'containAttachments',
+  'signerCert',
+  'enableDeliveryReport',
+  'enableReadReport',
+  'recipientsOfDeliveryReport',
+  'recipientsOfReadReport',
+  'sendReadReceipt',
+  'threadId',
+  'attachesInfo',
+  'localMessage',
+] as const satisfies (keyof PreviewRow)[];
+
+const ROWS = `SELECT thread.id AS listedThread, letter.id, thread.latestUpdate AS date, thread.subject,
+    ${FROM_LETTER.map((column) => `letter."${column}"`).join(', ')},
+    letter.messageId AS firstMessageId, thread.threadLength AS chainLength
+  FROM Thread AS thread LEFT JOIN Preview AS letter ON letter.id = thread.endId
+  WHERE thread.id IN (SELECT value FROM json_each(?))`;
+
+type Row = PreviewRow & { readonly listedThread: number };
+
+/** Reads the conversations that a query finds, in its order; one may stand there twice. */
+function readThreads(store: Store, query: string, values: object): ThreadPreview[] {
+  const ids = store.executeQuery<{ id: number }>(query, true, values).map(({ id }) => id);
+  const rows = store.executeQuery<Row>(ROWS, true, JSON.stringify(ids));
+  const threads = new Map(rows.map(({ listedThread, ...row }) => [listedThread, row]));
+  return ids.flatMap((id) => {
+    const thread = threads.get(id);
+    return thread ? (asStored(store, thread) as unknown as ThreadPreview) : [];
+  });
+}
+
+const IN_FOLDER = '(SELECT threadId FROM ThreadByFolder WHERE folderId = @folderId)';
+
+/**
+ * All mail shows a conversation once for each of its folders. The plus sign keeps the database from looking every
+ * folder up for every conversation.
+ */
+const BY_FOLDER = `CROSS JOIN ThreadByFolder AS link INDEXED BY threadbyfolder_by_thread_and_folder
+    ON link.threadId = Thread.id
+  WHERE +link.folderId IN ${ALL_MAIL}`;
+
+const byDate = (isFolder: boolean, { direction }: LetterOrder): string =>
+  `SELECT Thread.id FROM Thread INDEXED BY thread_by_date
+   ${isFolder ? `WHERE id IN ${IN_FOLDER}` : BY_FOLDER}
+   ORDER BY latestUpdate ${direction}, Thread.id`;
+
+const byLastLetter = (isFolder: boolean, { column, direction, index }: LetterOrder): string =>
+  `SELECT Thread.id FROM Preview AS letter INDEXED BY ${index}
+     CROSS JOIN Thread INDEXED BY thread_by_endid ON Thread.endId = letter.id
+   ${isFolder ? `WHERE letter.id IN (SELECT endId FROM Thread WHERE id IN ${IN_FOLDER})` : BY_FOLDER}
+   ORDER BY letter.${column} ${direction}, letter.id`;
+
+export const getThreads = (store: Store, request: PreviewPageRequest): ThreadPreview[] =>
+  listOrNothing(() => {
+    const { accountId, folderId, offset, count, orderField = 'dateDataKey' } = request;
+    const find = orderField === 'dateDataKey' ? byDate : byLastLetter;
+    return readThreads(
+      store,
+      `${find(isOneFolder(accountId, folderId), letterOrder(request))} LIMIT @limit OFFSET @offset`,
+      { folderId, ...pageOf(offset, count) },
+    );
+  });
+
+/** The conversations that hold a letter which is kept only here, newest first. */
+export const getLocalThreads = (
+  store: Store,
+  _hideReports?: boolean,
+  offset?: number,
+  count?: number,
+): ThreadPreview[] =>
+  listOrNothing(() =>
+    readThreads(
+      store,
+      `SELECT id FROM Thread INDEXED BY thread_by_date_if_local WHERE localMessagesCount <> 0
+       ORDER BY latestUpdate DESC, id LIMIT @limit OFFSET @offset`,
+      pageOf(offset, count),
+    ),
+  );

@@ -1,0 +1,6 @@
+export {
+  addReportInfo,
+  applyNewReportForMessage,
+  applyReportInfosForNewMessage,
+  getRportsInfos,
+} from './reports';

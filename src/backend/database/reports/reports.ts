@@ -1,0 +1,117 @@
+import { getEmail } from '../../../shared/addresses';
+import type { ErrorMsg } from '../../../types/errors';
+import type { PreviewRow } from '../../../types/messagePreview';
+import type { ReportInfo } from '../../../types/reportInfo';
+import { failure } from '../../failure';
+import { insertRow } from '../statements';
+import type { Store } from '../Store';
+
+/**
+ * Reports on sent letters. A report may come before the letter itself does, so what it says is kept in a row of its own
+ * and added to the letter's lists when both are there.
+ */
+
+type Lists = Pick<PreviewRow, 'recipientsOfDeliveryReport' | 'recipientsOfReadReport'>;
+
+/** Keeps what a report says, once for each report and recipient. */
+export function addReportInfo(store: Store, reportInfo: ReportInfo): void {
+  const { previewId, targetMessageId, reportDate, deliveryRecipient, readRecipient } = reportInfo;
+  const column = deliveryRecipient ? 'deliveryRecipient' : 'readRecipient';
+  const recipient = deliveryRecipient || readRecipient;
+  if (!recipient) throw new Error('Add report info error: delivery or read recipient is not specified!');
+  store.transaction(() => {
+    const isKnown =
+      store.executeQuery(
+        `SELECT 1 FROM ReportsInfo WHERE previewId = ? AND targetMessageId = ? AND ${column} = ?`,
+        true,
+        previewId,
+        targetMessageId,
+        recipient,
+      ).length > 0;
+    if (isKnown) return;
+    const row = { previewId, targetMessageId, reportDate, deliveryRecipient: '', readRecipient: '' };
+    insertRow(store, 'ReportsInfo', { ...row, [column]: recipient });
+  });
+}
+
+export const getRportsInfos = (store: Store, messageId: string): ReportInfo[] =>
+  store.executeQuery(
+    'SELECT * FROM ReportsInfo INDEXED BY report_info_by_msg_id WHERE targetMessageId = ? ORDER BY rowid',
+    true,
+    messageId,
+  );
+
+const addressOf = (recipient: string | null | undefined): string => getEmail(recipient ?? '').toLowerCase();
+const entryFor = (recipient: string | null | undefined, reportDate: string): string =>
+  `<${addressOf(recipient)}>:${reportDate}`;
+
+/** The list with an entry more, or nothing when the recipient is in it already. */
+function withRecipient(
+  list: string | null,
+  recipient: string | null | undefined,
+  reportDate: string,
+): string | undefined {
+  const address = addressOf(recipient);
+  if (!address || list?.includes(`<${address}>:`)) return undefined;
+  return [list, entryFor(recipient, reportDate)].filter(Boolean).join('; ');
+}
+
+/** Adds a new report to the letter that it is about, if that letter is there. Gives what went wrong. */
+export function applyNewReportForMessage(store: Store, accountId: number, report: ReportInfo): ErrorMsg[] {
+  const { targetMessageId, reportDate } = report;
+  let id: number | undefined;
+  try {
+    store.transaction(() => {
+      const [target] = store.executeQuery<Lists & Pick<PreviewRow, 'id'>>(
+        `SELECT id, recipientsOfDeliveryReport, recipientsOfReadReport FROM Preview
+         WHERE messageId = ? AND accountId = ? ORDER BY id LIMIT 1`,
+        true,
+        targetMessageId,
+        accountId,
+      );
+      if (!target) return;
+      id = target.id;
+      const delivery = withRecipient(target.recipientsOfDeliveryReport, report.deliveryRecipient, reportDate);
+      const read = withRecipient(target.recipientsOfReadReport, report.readRecipient, reportDate);
+      if (delivery === undefined && read === undefined) return;
+      store.executeCommand(
+        `UPDATE Preview SET
+           recipientsOfDeliveryReport = coalesce(@delivery, recipientsOfDeliveryReport),
+           enableDeliveryReport = CASE WHEN @delivery IS NULL THEN enableDeliveryReport ELSE 1 END,
+           recipientsOfReadReport = coalesce(@read, recipientsOfReadReport)
+         WHERE id = @id`,
+        true,
+        { id, delivery, read },
+      );
+    });
+    return [];
+  } catch {
+    return [
+      failure({
+        title: `ошибка при обновлении статуса письма messageId=${targetMessageId}`,
+        text: `Error while update table Preview messageId=${targetMessageId}, WHERE id='${id ?? ''}'`,
+      }),
+    ];
+  }
+}
+
+/** Gives a letter that has just been stored what earlier reports say of it. */
+export function applyReportInfosForNewMessage(store: Store, messageId: string, folderId: number): void {
+  if (!messageId) return;
+  store.transaction(() => {
+    const infos = getRportsInfos(store, messageId);
+    const listOf = (field: 'deliveryRecipient' | 'readRecipient') =>
+      infos
+        .filter((info) => info[field])
+        .map((info) => entryFor(info[field], info.reportDate))
+        .join('; ');
+    // Nearly always there is nothing to write.
+    store.executeCommand(
+      `UPDATE Preview SET recipientsOfDeliveryReport = @delivery, recipientsOfReadReport = @read
+       WHERE messageId = @messageId AND folderId = @folderId
+         AND (recipientsOfDeliveryReport IS NOT @delivery OR recipientsOfReadReport IS NOT @read)`,
+      true,
+      { messageId, folderId, delivery: listOf('deliveryRecipient'), read: listOf('readRecipient') },
+    );
+  });
+}

@@ -1,0 +1,77 @@
+import type { MailAccountParams, MailAccountProfile, MailAccountRecord } from '../types/mailAccount';
+import type { SpecialFolderInfo } from '../types/mailFolder';
+
+type Folders = Readonly<Record<string, SpecialFolderInfo>>;
+
+/** Folders as they are stored: one that is not wanted exists only here, and no change is waiting any more. */
+export const storedFolders = (folders: Folders): Folders =>
+  Object.fromEntries(
+    Object.entries(folders).map(([key, folder]) => [
+      key,
+      { ...folder, location: folder.required ? folder.location : 'local', changed: false },
+    ]),
+  );
+
+const toBit = (isOn: boolean | undefined): number => (isOn ? 1 : 0);
+
+const toPort = (port: string | undefined): number | null => {
+  const number = Number.parseInt(port ?? '', 10);
+  return Number.isNaN(number) ? null : number;
+};
+
+/**
+ * The row of an account as the interface edits it: every column of the form is there, null when it was emptied. The
+ * row's `photo` and `inactive` are not part of the form.
+ */
+export function fillProfileFromAccount(
+  account: MailAccountRecord,
+): Omit<MailAccountProfile, 'id' | 'photo' | 'inactive'> & { readonly id?: number } {
+  const connection = account.mailAccountConnectionParams;
+  const safety = account.mailAccountSafetyParams;
+  const common = account.mailAccountCommonParams ?? {};
+  const { incoming, outgoing } = connection;
+  const otherParams: MailAccountParams = {
+    mailProcessingRules: account.mailProcessingRules,
+    mailingsSettings: account.mailAccountMailings,
+    mailDefaultFolders: storedFolders(connection.mailFolders ?? {}),
+    capabilityCreateSpecialUse: connection.capabilityCreateSpecialUse,
+  };
+  return {
+    ...('id' in account && { id: account.id }),
+    email: connection.mail,
+    login: connection.login ?? null,
+    password: connection.password ?? null,
+    name: connection.name ?? null,
+    syncPeriod: connection.syncPeriod || 0,
+    errorCount: connection.errorCount || 0,
+    incomeProtocol: incoming.protocol === 'pop' ? 'pop' : 'imap',
+    imapServer: incoming.server ?? null,
+    imapPort: toPort(incoming.port),
+    imapConnectionType: incoming.encryption ?? null,
+    smtpServer: outgoing.server ?? null,
+    smtpPort: toPort(outgoing.port),
+    smtpConnectionType: outgoing.encryption ?? null,
+    // Stored certificates hold no apostrophes.
+    certificate: safety.certificate ? JSON.stringify(safety.certificate).replaceAll("'", '') : null,
+    addSignInfoToLetters: toBit(safety.addSignInfoToLetters),
+    addElectronicSign: toBit(safety.addElectronicSign),
+    emailMatchingForIncoming: toBit(safety.emailMatchingForIncoming),
+    emailMatchingForYours: toBit(safety.emailMatchingForYours),
+    encryptOutgoingLetters: toBit(safety.encryptOutgoingLetters),
+    encryptOutgoingForMyself: toBit(safety.encryptOutgoingForMyself),
+    inDecryptedForm: toBit(safety.inDecryptedForm),
+    inEncryptedForm: toBit(safety.inEncryptedForm),
+    eraseMailFromServer: toBit(safety.eraseMailFromServer),
+    imagesDisplay: toBit(common.imagesDisplay),
+    lettersGrouping: toBit(common.lettersGrouping),
+    markAsRead: toBit(common.markAsRead),
+    newLetterNotification: toBit(common.newLetterNotification),
+    noticeDelivery: toBit(common.noticeDelivery),
+    noticeRead: toBit(common.noticeRead),
+    hideReports: toBit(common.hideReports),
+    sendCancel: common.sendCancel ?? null,
+    sendNoticeRead: common.sendNoticeRead ?? null,
+    signParams: JSON.stringify(account.mailAccountSignParams ?? []),
+    otherParams: JSON.stringify(otherParams),
+  };
+}

@@ -1,0 +1,144 @@
+import type { AddressBookType, SyncOrder } from '../constants/addressBooks';
+import type { Moment } from './fileInfo';
+import type { PkiItem } from './pkiItem';
+
+/** One of several e-mail addresses or telephone numbers of a contact. */
+export interface ContactValue {
+  readonly value: string;
+}
+
+/** A contact as service and interface hold it, whatever kind of address book it comes from. */
+export interface LocalContact {
+  /** The number of the stored row, which the interface writes as text with a word behind it: "12.local". */
+  readonly id?: number | string;
+  /** A UUID without any prefix. */
+  readonly UID?: string | null;
+  readonly surname?: string | null;
+  readonly name?: string | null;
+  readonly middleName?: string | null;
+  readonly email?: string | null;
+  readonly emailArr?: readonly ContactValue[] | null;
+  readonly mobileNumber?: readonly ContactValue[] | null;
+  readonly cityNumber?: string | null;
+  readonly extension?: string | null;
+  readonly number?: string | null;
+  readonly organization?: string | null;
+  readonly organizationUnit?: string | null;
+  readonly title?: string | null;
+  readonly address?: string | null;
+  readonly city?: string | null;
+  readonly region?: string | null;
+  readonly postIndex?: string | null;
+  readonly birthday?: Moment | null;
+  readonly note?: string | null;
+  readonly photo?: string | null;
+  readonly certificates?: readonly PkiItem[] | null;
+  readonly x509?: string | null;
+  /** Removed by the user, who can still bring it back. */
+  readonly isInTheBasket?: boolean | number | null;
+  readonly type?: AddressBookType;
+  readonly adressBookId?: string;
+}
+
+/** A row of the table `Group`: an address book, or a group of contacts in one. */
+export interface ContactGroup {
+  readonly id: number;
+  readonly name: string;
+  readonly UID: string;
+}
+
+/** Access to a directory server; its fields are texts, as the form has them. */
+export interface LdapProfile {
+  /** Also the address book id of every row that came from this directory. */
+  readonly id: number;
+  readonly name: string | null;
+  readonly serverUrl: string | null;
+  readonly port: string | null;
+  readonly username: string | null;
+  readonly password: string | null;
+  readonly searchBase: string | null;
+  /** Time limit of a search in seconds. */
+  readonly waitingTime: string | null;
+  readonly resultsCount: string | null;
+  readonly searchFilter: string | null;
+  /** Minutes between two updates; "0" for none. */
+  readonly catalogAutoUpdate: string | null;
+  /** Start of the last update in seconds since the epoch. */
+  readonly lastUpdate: string | null;
+  readonly syncFailed: number | null;
+}
+
+/** One entry of a directory on its way into the store. */
+export interface LdapEntry {
+  /** The whole distinguished name; it tells two people of one name apart. */
+  readonly dn: string;
+  readonly cn: string;
+  /** The entry's place from the root down: "dc=ru/dc=office/ou=Sales". */
+  readonly path: string;
+  readonly attributes: readonly LdapAttribute[];
+}
+
+export interface LdapAttribute {
+  readonly type: string;
+  /** Bytes for pictures and certificates. */
+  readonly vals: readonly (string | Uint8Array)[];
+}
+
+/** An account on a CardDAV server. */
+export interface CardDavAccount {
+  readonly id: number;
+  readonly name: string | null;
+  readonly serverUrl: string | null;
+  readonly username: string | null;
+  readonly password: string | null;
+  readonly lastUpdate: number | null;
+  readonly syncFailed: number | null;
+  readonly syncOrder: SyncOrder | null;
+  /** Least milliseconds between two automatic downloads. */
+  readonly syncPeriod: number | null;
+  readonly copyHereNewLocalContacts: number | null;
+  /** End of the last download, in milliseconds since the epoch; 0 before the first. */
+  readonly lastSyncTimestamp: number | null;
+}
+
+export interface CardDavAddressBook {
+  readonly id: number;
+  readonly cdAccountId: number;
+  readonly url: string;
+}
+
+/** One card as its server holds it. */
+export interface CardDavCardInfo {
+  readonly cdAccountId: number;
+  /** The card's address on the server; empty for a card that only this computer has. */
+  readonly url: string;
+  readonly eTag: string;
+  readonly vCard: string;
+}
+
+/** A card with the contact that was read from it, as the store keeps it. */
+export interface CardDavContact extends CardDavCardInfo {
+  readonly UID: string | null;
+  readonly name: string | null;
+  readonly surname: string | null;
+  readonly middleName: string | null;
+  readonly email: string | null;
+  /** JSON text of the list. */
+  readonly emailArr: string | null;
+  /** JSON text of the list. */
+  readonly mobileNumber: string | null;
+  readonly cityNumber: string | null;
+  readonly extension: string | null;
+  readonly number: string | null;
+  readonly organization: string | null;
+  readonly organizationUnit: string | null;
+  readonly title: string | null;
+  readonly x509: string | null;
+  readonly region: string | null;
+  readonly city: string | null;
+  readonly address: string | null;
+  readonly postIndex: string | null;
+  readonly birthday: string | null;
+  readonly note: string | null;
+  readonly isInTheBasket: boolean | number;
+}

@@ -1,0 +1,57 @@
+import type { StoredPreview } from './messagePreview';
+
+/** Which rows of a list are wanted, in what order. */
+export interface PreviewPageRequest {
+  /** Place of the first row, from 0. Without it, or with a count of 0, the whole list comes. */
+  readonly offset?: number;
+  readonly count?: number;
+  /** With both ids one folder is listed, otherwise all mail. */
+  readonly accountId?: number;
+  readonly folderId?: number;
+  /** "subjectDataKey", "contactNameDataKey", or any other for the date. */
+  readonly orderField?: string;
+  /** "ASC" or "DESC"; the latter when absent. */
+  readonly orderAscending?: string;
+  readonly hideReports?: boolean;
+}
+
+/** A conversation as a list shows it: its last letter with the conversation's own date, subject and length. */
+export interface ThreadPreview extends Omit<StoredPreview, 'htmlBody' | 'popUID' | 'isReport'> {
+  readonly firstMessageId: string | null;
+  readonly chainLength: number | null;
+}
+
+/** What the user filters letters by; empty fields ask nothing. */
+export interface MailFilter {
+  readonly From: string;
+  readonly To: string;
+  readonly Subject: string;
+  readonly containWords: string;
+  /** ISO text; both ends belong to the range. */
+  readonly fromDate?: string;
+  readonly toDate?: string;
+  /** 0 for any folder. */
+  readonly folder: number;
+  /** Letters that are kept only here, of every account. */
+  readonly localMessage: boolean;
+  /** ">" for read letters, "=" for unread ones. */
+  readonly readStatus: string;
+  /** "simple" for neither signed nor encrypted, "isSigned" or "isEncrypted". */
+  readonly mesageStatus: string;
+  readonly withAttachment: boolean;
+}
+
+export interface FilteredPreviewRequest {
+  readonly choosedMailAccountId: number;
+  readonly filter?: MailFilter;
+  /** A search for one text anywhere in a letter, in place of the filter; folder 0 is every folder. */
+  readonly searhParams?: { readonly searchString: string; readonly folderId: number };
+  /** Known people: a name also finds letters that hold only the address. */
+  readonly contacts?: readonly { readonly email?: string | null; readonly searchByFullName?: string }[];
+  readonly hideReports?: boolean;
+  readonly orderField?: string;
+  readonly orderAscending?: string;
+  /** Places of the first and the last row wanted, both included. */
+  readonly startIndex?: number;
+  readonly stopIndex?: number;
+}
