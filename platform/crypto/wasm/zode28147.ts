@@ -72,6 +72,7 @@ export function cfb(length: u32, substitution: u32, decrypting: bool, meshing: b
     used++;
   }
   store<u32>(USED, used);
+  forgetSixteen();
 }
 
 function encryptFeedback(at: usize, length: u32): void {
@@ -97,7 +98,6 @@ function decryptFeedback(at: usize, length: u32, substitution: u32): void {
         v128.store(at + i, v128.xor(v128.load(at + i), v128.load(BLOCKS + i)));
       }
     }
-    forgetSixteen();
   }
   for (; at < end; at += 8) {
     const given = load<u64>(at);
@@ -163,6 +163,7 @@ export function ctr(length: u32): void {
     used++;
   }
   store<u32>(USED, used);
+  forgetSixteen();
 }
 
 function countMagma(at: usize, length: u32): void {
@@ -177,7 +178,6 @@ function countMagma(at: usize, length: u32): void {
         store<u64>(at + i, load<u64>(at + i) ^ bswap(load<u64>(BLOCKS + i)));
       }
     }
-    forgetSixteen();
   }
   for (; at < end; at += 8) store<u64>(at, load<u64>(at) ^ bswap(encrypt(counter++)));
   store<u64>(CHAIN, counter);

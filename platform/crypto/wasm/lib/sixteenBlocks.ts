@@ -2,19 +2,20 @@
 // vector, a "slice", so that one instruction looks up half a byte of each of them in a table of 16 entries.
 import { KEY, substitute } from './rounds28147';
 
+const WORK_BYTES = 3 * 128 + 8 * 96;
+const WORK: usize = memory.data(WORK_BYTES, 64);
 /** The blocks to encrypt, as numbers like those of one block. */
-export const BLOCKS: usize = memory.data(16 * 8, 64);
-const SLICES: usize = memory.data(16 * 8, 64);
-const OTHER_SLICES: usize = memory.data(16 * 8, 64);
+export const BLOCKS = WORK;
+const SLICES = WORK + 128;
+const OTHER_SLICES = WORK + 256;
+/** For each word of the key what the addition of its bytes needs. */
+const KEYS = WORK + 384;
+const KEY_BYTES = 96;
 
 /** For each byte of a word three tables: where the turn by 11 bits takes the results of its two halves. */
 const LOW: usize = memory.data(4 * 16, 64);
 const HIGH: usize = memory.data(4 * 16, 64);
 const HIGH_ABOVE: usize = memory.data(4 * 16, 64);
-
-/** For each word of the key what the addition of its bytes needs. */
-const KEYS: usize = memory.data(8 * 6 * 16, 64);
-const KEY_BYTES = 6 * 16;
 
 let selected: u32 = u32.MAX_VALUE;
 
@@ -32,7 +33,7 @@ function select(substitution: u32): void {
   }
 }
 
-/** Takes over the key as it is now; to be followed by `forgetSixteen`. */
+/** Takes over the key as it is now. At the end of all work `forgetSixteen` wipes it out. */
 export function readySixteen(substitution: u32): void {
   select(substitution);
   for (let i: usize = 0; i < 8; i++) {
@@ -51,10 +52,7 @@ export function readySixteen(substitution: u32): void {
 }
 
 export function forgetSixteen(): void {
-  memory.fill(KEYS, 0, 8 * KEY_BYTES);
-  memory.fill(BLOCKS, 0, 16 * 8);
-  memory.fill(SLICES, 0, 16 * 8);
-  memory.fill(OTHER_SLICES, 0, 16 * 8);
+  memory.fill(WORK, 0, WORK_BYTES);
 }
 
 // @ts-ignore: decorator
