@@ -34,11 +34,13 @@ export function wrapKey28147({
   diversify = true,
 }: Wrap28147Options & { key: Uint8Array }): WrappedKey28147 {
   expectBytes(key, 32, 'key');
-  const wrapping = diversify ? diversifyKey(kek, ukm, sbox) : kek;
-  return {
+  const wrapping = diversify ? diversifyKey(kek, ukm, sbox) : kek.slice();
+  const wrapped = {
     encryptedKey: ecb28147({ key: wrapping, sbox, direction: 'encrypt', data: key }),
     mac: imit28147({ key: wrapping, sbox, iv: ukm, data: key }),
   };
+  wrapping.fill(0);
+  return wrapped;
 }
 
 /** Throws when the authentication code does not fit. */
@@ -51,16 +53,18 @@ export function unwrapKey28147({
   diversify = true,
 }: Wrap28147Options & WrappedKey28147): Uint8Array {
   expectBytes(encryptedKey, 32, 'encryptedKey');
-  const wrapping = diversify ? diversifyKey(kek, ukm, sbox) : kek;
+  const wrapping = diversify ? diversifyKey(kek, ukm, sbox) : kek.slice();
   const key = ecb28147({ key: wrapping, sbox, direction: 'decrypt', data: encryptedKey });
-  checkCode(imit28147({ key: wrapping, sbox, iv: ukm, data: key }), mac);
+  const expected = imit28147({ key: wrapping, sbox, iv: ukm, data: key });
+  wrapping.fill(0);
+  checkCode(expected, mac);
   return key;
 }
 
 /** RFC 4357, 6.5: eight times the key encrypts itself, with an IV summed up from its own words. */
 function diversifyKey(kek: Uint8Array, ukm: Uint8Array, sbox: SboxName): Uint8Array {
   expectBytes(ukm, 8, 'ukm');
-  let key = expectBytes(kek, 32, 'kek');
+  let key = expectBytes(kek, 32, 'kek').slice();
   for (const choice of ukm) {
     const words = new DataView(key.buffer, key.byteOffset);
     const sums = [0, 0];
@@ -70,8 +74,10 @@ function diversifyKey(kek: Uint8Array, ukm: Uint8Array, sbox: SboxName): Uint8Ar
     halves.setUint32(0, sums[1]!, true);
     halves.setUint32(4, sums[0]!, true);
     const cipher = cfb28147({ key, iv, sbox, direction: 'encrypt' });
-    key = cipher.update(key);
+    const next = cipher.update(key);
     cipher.final();
+    key.fill(0);
+    key = next;
   }
   return key;
 }
@@ -94,7 +100,10 @@ function encryptOnce({ cipher, cipherKey, iv }: Kexp15Options, data: Uint8Array)
 /** R 1323565.1.017-2018, 4.2: the key and its authentication code, both encrypted. */
 export function kexp15(options: Kexp15Options & { key: Uint8Array }): Uint8Array {
   const { cipher, macKey, iv, key } = options;
-  return encryptOnce(options, concatBytes(key, omac(cipher, macKey, iv, key)));
+  const open = concatBytes(key, omac(cipher, macKey, iv, key));
+  const wrapped = encryptOnce(options, open);
+  open.fill(0);
+  return wrapped;
 }
 
 /** Throws when the authentication code does not fit. */
@@ -102,6 +111,8 @@ export function kimp15(options: Kexp15Options & { wrapped: Uint8Array }): Uint8A
   const { cipher, macKey, iv, wrapped } = options;
   const opened = encryptOnce(options, wrapped);
   const key = opened.slice(0, Math.max(0, opened.length - BLOCK_LENGTH[cipher]));
-  checkCode(omac(cipher, macKey, iv, key), opened.subarray(key.length));
+  const code = opened.slice(key.length);
+  opened.fill(0);
+  checkCode(omac(cipher, macKey, iv, key), code);
   return key;
 }
