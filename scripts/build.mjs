@@ -98,7 +98,11 @@ export async function buildPages() {
       outDir: join(dist, 'pages'),
       emptyOutDir: true,
       chunkSizeWarningLimit: 5000,
-      rollupOptions: { input },
+      rollupOptions: {
+        input,
+        // Marks for another kind of program, at the head of most files of the toolkit.
+        onwarn: (warning, warn) => warning.code !== 'MODULE_LEVEL_DIRECTIVE' && warn(warning),
+      },
     },
   });
 }

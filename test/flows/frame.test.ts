@@ -19,7 +19,7 @@ describe('the program', () => {
     await station.start();
     const titles = await waitFor(() => {
       const lines = station.journal().map(({ title }) => title);
-      return lines.length >= 3 && lines;
+      return lines.length >= 3 ? lines : undefined;
     }, 'three journal lines');
     expect(titles.sort()).toEqual([
       'Программа запущена',
@@ -39,34 +39,46 @@ describe('the program', () => {
     await waitFor(() => station.processes().length === 0, 'the end of everything it started', 1000);
   });
 
-  it('hands a second start to the first, also while the page is loading', async () => {
+  it('takes over what a second start was given, also while the page is loading', async () => {
+    const loading = station.start();
+    await waitFor(() => existsSync(join(station.data, 'db')), 'the first start');
+    const second = station.launch(['quorvex://diagnostics?id=1']);
+    expect(await new Promise((resolve) => second.once('exit', resolve))).toBe(0);
+    const page = await loading;
+    const commands = () =>
+      station.journal().filter(({ text }) => text === 'handleAPICalls: quorvex://diagnostics');
+    await waitFor(() => commands().length > 0, 'the command');
+
     const folder = join(station.home, 'Договоры');
     mkdirSync(folder);
     writeFileSync(join(folder, 'счёт.pdf'), 'x');
-    const loading = station.start();
-    await waitFor(() => existsSync(join(station.data, 'db')), 'the first start');
-    const second = station.launch(['счёт.pdf'], folder);
-    expect(await new Promise((resolve) => second.once('exit', resolve))).toBe(0);
-    const page = await loading;
-    await page.waitForFunction(() => document.body.textContent.includes('счёт.pdf'));
-    station.launch(['quorvex://diagnostics?id=1']);
-    await waitFor(
-      () => station.journal().some(({ text }) => text === 'handleAPICalls: quorvex://diagnostics'),
-      'the command',
+    const opened = page.evaluate(
+      () => new Promise((resolve) => window.quorvex.getFromMain('filesOpened', resolve)),
     );
-    expect(await page.getByText('счёт.pdf').count()).toBe(1);
+    station.launch(['счёт.pdf'], folder);
+    expect(await opened).toMatchObject({ uploadedProcessFiles: [{ path: join(folder, 'счёт.pdf') }] });
+    expect(commands()).toHaveLength(1);
   });
 });
 
 describe('a worker', () => {
   it('that is killed is started again; calls are answered before and after', async () => {
     const page = await station.start();
-    await page.waitForFunction(() => document.body.textContent.includes('Documents'));
+    const askWorker = () =>
+      page.evaluate(
+        (callId) =>
+          new Promise((resolve) => {
+            window.quorvex.getFromMain(`workerReply::getDocumentsDirectory${callId}`, resolve);
+            window.quorvex.sendToMain('workerCall', { functionName: 'getDocumentsDirectory', callId });
+          }),
+        String(Math.random()),
+      );
+    const answer = { result: join(station.data, 'Documents') };
+    expect(await askWorker()).toMatchObject(answer);
     const pid = worker('Backend');
     process.kill(pid, 'SIGKILL');
     await waitFor(() => worker('Backend') !== pid, 'a new worker');
-    await page.reload();
-    await page.waitForFunction(() => document.body.textContent.includes('Documents'));
+    expect(await askWorker()).toMatchObject(answer);
   });
 });
 

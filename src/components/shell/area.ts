@@ -40,16 +40,39 @@ export interface Screen {
   /** Has a list of folders at its left, which the top bar widens and narrows. */
   readonly hasDrawer?: boolean;
   readonly search?: Search;
+  /** How far the tab's work has come. While it is given, the bar fills up and shows the state in place of the title. */
+  readonly progress?: (state: RootState, key: string) => Progress | undefined;
+  /** Leaves only a thin strip of the top bar. */
+  readonly isFullScreen?: (state: RootState, key: string) => boolean;
   /** The tab with this key has been closed. Slices drop its state by themselves when they hear `deleteTabData`. */
   readonly onClose?: (key: string) => Reaction;
 }
 
-/** The search box of a screen. A screen without one has none. */
+export interface Progress {
+  readonly percentsOfDone: number;
+  /** What is shown when all is done. */
+  readonly status: string;
+}
+
+/**
+ * The search box of a screen; a screen without one has none. The screen's slice answers the actions `applySearch` and
+ * `clearSearch`. Selectors are memoised: they run after every change of the state.
+ */
 export interface Search {
   /** False hides the box, for instance while there is nothing to search. */
   readonly isShown?: (state: RootState) => boolean;
+  /** What the box shows; the tab's last search when left out. */
+  readonly text?: (state: RootState, key: string) => string;
+  /** What else narrows the list. */
+  readonly chips?: (state: RootState, key: string) => readonly SearchChip[];
   /** Drawn below the box by its filter button. */
   readonly Filter?: ComponentType<{ readonly close: () => void }>;
+}
+
+export interface SearchChip {
+  readonly key: string;
+  readonly label: string;
+  readonly remove: NonNullable<Reaction>;
 }
 
 export interface MenuSection {

@@ -1,6 +1,8 @@
 import { createSlice, type PayloadAction } from '@reduxjs/toolkit';
 import type { JournalEntry, JournalSettings } from '../../types/journal';
 import { deleteTabData } from '../deleteTabData';
+import { applySearch } from '../searchActions';
+import { tabKey } from '../user/routes';
 
 /** Everything here is kept by the tab's key: "0" for the current journal, a number for each opened archive. */
 type ByTab<T> = Record<string, T>;
@@ -112,12 +114,17 @@ export const journalSlice = createSlice({
     },
   },
   extraReducers: (builder) =>
-    builder.addCase(deleteTabData, (state, { payload: { route, index } }) => {
-      if (route !== 'journal') return;
-      delete state.journal[index];
-      delete state.searchParams[index];
-      state.checkedEntriesIds = [];
-    }),
+    builder
+      .addCase(deleteTabData, (state, { payload: { route, index } }) => {
+        if (route !== 'journal') return;
+        delete state.journal[index];
+        delete state.searchParams[index];
+        state.checkedEntriesIds = [];
+      })
+      .addCase(applySearch, (state, { payload: { route, text } }) => {
+        if (!text) delete state.searchParams[tabKey(route)];
+        state.checkedEntriesIds = [];
+      }),
 });
 
 export const journalActions = journalSlice.actions;

@@ -14,7 +14,6 @@ export function invokeBackend<K extends keyof WorkerFunctions>(
     quorvex.getFromMain(answer, (data) => {
       quorvex.removeAllListeners(answer);
       const { result, errorMsgs } = data as BackendCallResult;
-      // eslint-disable-next-line @typescript-eslint/prefer-promise-reject-errors -- records, as everywhere
       if (errorMsgs?.length) reject(errorMsgs);
       else resolve(result as Result<WorkerFunctions, K>);
     });

@@ -13,7 +13,6 @@ export function requestMain<K extends keyof PageRequests>(
     window.quorvex.getFromMain(answer, (data) => {
       window.quorvex.removeAllListeners(answer);
       const reply = data as PageReply;
-      // eslint-disable-next-line @typescript-eslint/prefer-promise-reject-errors -- records, as everywhere
       if ('errorMsgs' in reply) reject(reply.errorMsgs);
       else resolve(reply.result as Result<PageRequests, K>);
     });

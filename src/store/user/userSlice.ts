@@ -1,5 +1,6 @@
 import { createSlice, type PayloadAction } from '@reduxjs/toolkit';
 import { type ClosedTab, deleteTabData } from '../deleteTabData';
+import { applySearch, clearSearch } from '../searchActions';
 import * as errors from './errors';
 import * as search from './search';
 import { selectCurrentRoute } from './selectors';
@@ -45,6 +46,7 @@ export const userSlice = createSlice({
     deleteTabsStartingFromIndex: by(tabs.deleteTabsStartingFromIndex),
     setHomeTab: by(tabs.setHomeTab),
     setTabEventLog: by(tabs.setTabEventLog),
+    markTab: by((state, route: string) => tabs.markTab(state, route)),
 
     addToSearchHistory: by(search.addToSearchHistory),
     removeFromSearchHistory: by(search.removeFromSearchHistory),
@@ -99,7 +101,15 @@ export const userSlice = createSlice({
     ) => void,
     changeShowQuitDialog: set('showQuitDialog'),
   },
-  extraReducers: (builder) => builder.addCase(deleteTabData, by(forgetTab)),
+  extraReducers: (builder) =>
+    builder
+      .addCase(deleteTabData, by(forgetTab))
+      .addCase(applySearch, (state, { payload: { route, text } }) => {
+        state.searchString[route] = text;
+      })
+      .addCase(clearSearch, (state, { payload: { route } }) => {
+        state.searchString[route] = '';
+      }),
 });
 
 export const userActions = userSlice.actions;

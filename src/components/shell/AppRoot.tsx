@@ -1,0 +1,46 @@
+import { styled } from '@mui/material/styles';
+import { StrictMode } from 'react';
+import { Provider } from 'react-redux';
+import type { AppStore } from '../../store/createAppStore';
+import { AppTheme } from '../theme/AppTheme';
+import { type Areas, AreasContext } from './joinAreas';
+import { TabBar } from './tabs/TabBar';
+import { TabPages } from './TabPages';
+import { AppTopBar } from './topBar/AppTopBar';
+
+const Frame = styled('div')(({ theme: { look } }) => ({
+  display: 'flex',
+  flexDirection: 'column',
+  height: '100vh',
+  overflow: 'hidden',
+  backgroundColor: look.surface.shell,
+  // The edge of a window without a frame of the system; it takes no room and hears no pointer.
+  '&.frameless::after': {
+    content: '""',
+    position: 'fixed',
+    inset: 0,
+    border: `1px solid ${look.line.strong}`,
+    pointerEvents: 'none',
+  },
+}));
+
+export const AppRoot = ({ store, areas }: { readonly store: AppStore; readonly areas: Areas }) => (
+  <StrictMode>
+    <Provider store={store}>
+      <AreasContext value={areas}>
+        <AppTheme>
+          <Frame className={window.quorvex.isFrameless ? 'frameless' : undefined}>
+            <TabBar />
+            <AppTopBar />
+            <TabPages />
+          </Frame>
+          {areas.list
+            .flatMap(({ dialogs = [] }) => dialogs)
+            .map((Dialog, index) => (
+              <Dialog key={index} />
+            ))}
+        </AppTheme>
+      </AreasContext>
+    </Provider>
+  </StrictMode>
+);

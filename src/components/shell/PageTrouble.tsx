@@ -1,0 +1,43 @@
+import Button from '@mui/material/Button';
+import { styled } from '@mui/material/styles';
+import { CircleAlert } from 'lucide-react';
+import { Component, type ReactNode } from 'react';
+
+const Message = styled('div')(({ theme: { look, palette, typography } }) => ({
+  ...typography.body1,
+  flex: 1,
+  display: 'flex',
+  flexDirection: 'column',
+  alignItems: 'center',
+  justifyContent: 'center',
+  gap: 16,
+  backgroundColor: look.surface.paper,
+  color: palette.text.secondary,
+}));
+
+/** A fault in one screen takes neither the other tabs with it nor the way out. */
+export class PageTrouble extends Component<
+  { readonly children: ReactNode },
+  { readonly hasFailed: boolean }
+> {
+  override state = { hasFailed: false };
+
+  static getDerivedStateFromError = () => ({ hasFailed: true });
+
+  override componentDidCatch(error: unknown): void {
+    console.error(error);
+  }
+
+  override render(): ReactNode {
+    if (!this.state.hasFailed) return this.props.children;
+    return (
+      <Message role="alert">
+        <CircleAlert size={40} strokeWidth={1.25} />
+        Не удалось показать эту вкладку
+        <Button variant="outlined" onClick={() => this.setState({ hasFailed: false })}>
+          Попробовать ещё раз
+        </Button>
+      </Message>
+    );
+  }
+}

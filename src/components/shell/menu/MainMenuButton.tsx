@@ -1,0 +1,18 @@
+import { Menu } from 'lucide-react';
+import { useState } from 'react';
+import { AppIconButton } from '../../common/AppIconButton';
+import { MainMenuPanel } from './MainMenuPanel';
+
+export const MainMenuButton = () => {
+  const [isOpen, setIsOpen] = useState(false);
+  return (
+    <>
+      <AppIconButton
+        title="Меню"
+        icon={<Menu size={20} strokeWidth={1.75} />}
+        clickAction={() => setIsOpen(true)}
+      />
+      <MainMenuPanel isOpen={isOpen} handleCloseRoutesPanel={() => setIsOpen(false)} />
+    </>
+  );
+};

@@ -1,0 +1,51 @@
+import { createRoot } from 'react-dom/client';
+import { createAppStore, type AppStore } from '../../store/createAppStore';
+import { requestMain } from '../../store/requests/requestMain';
+import { loadUserParam } from '../../store/requests/userParams';
+import { DEFAULT_HOME_TAB, initialUserState, type UserTab } from '../../store/user/userState';
+import { AppRoot } from './AppRoot';
+import type { Area } from './area';
+import { type Areas, joinAreas } from './joinAreas';
+import { listenToMain } from './listenToMain';
+import { watchClosedTabs } from './watchClosedTabs';
+
+/** The home tab that the user has chosen; nothing when there is none, or it cannot be read. */
+async function loadHomeTab(): Promise<UserTab | undefined> {
+  try {
+    const { route, label } = JSON.parse((await loadUserParam('home_tab')) ?? '{}') as Partial<UserTab>;
+    return typeof route === 'string' && typeof label === 'string' ? { route, label } : undefined;
+  } catch (error) {
+    console.error(error);
+    return undefined;
+  }
+}
+
+/** The window begins with the home tab; without one that this build can show, with the start page. */
+async function makeStore({ list, menu, findScreen }: Areas): Promise<AppStore> {
+  const homeTab = [
+    await loadHomeTab(),
+    DEFAULT_HOME_TAB,
+    ...menu.map(({ route, label }) => ({ route, label })),
+  ].find((tab) => tab && findScreen(tab.route)?.isSection);
+  return createAppStore(
+    list.flatMap(({ slices = [] }) => slices),
+    {
+      user: {
+        ...initialUserState,
+        homeTab: homeTab ?? DEFAULT_HOME_TAB,
+        userTabs: homeTab ? [homeTab] : [],
+        currentTab: homeTab ? 0 : -1,
+      },
+    },
+  );
+}
+
+/** Draws the interface into the page and tells the main process that it is ready. */
+export async function openWindow(list: readonly Area[], element: HTMLElement): Promise<void> {
+  const areas = joinAreas(list);
+  const store = await makeStore(areas);
+  watchClosedTabs(store, areas);
+  createRoot(element).render(<AppRoot {...{ store, areas }} />);
+  listenToMain(list, store);
+  await requestMain('pageReady');
+}

@@ -1,0 +1,20 @@
+import { userActions } from '../../store/user/userSlice';
+import type { Area } from './area';
+import { QuitDialog } from './QuitDialog';
+import { startShell } from './startShell';
+
+const shell: Area = {
+  dialogs: [QuitDialog],
+  channels: {
+    quitQuestion: (isAsked) => userActions.changeShowQuitDialog(isAsked),
+    routeError: (route) => userActions.markTab(route),
+  },
+  pushes: {
+    globalErrors: ({ errorMsgs }) =>
+      errorMsgs.length > 0 ? userActions.saveGlobalErrors(errorMsgs) : undefined,
+    routeErrors: ({ route, errors }) => userActions.saveErrorMsg({ routeName: route, errorMsgs: errors }),
+  },
+  start: startShell,
+};
+
+export default shell;

@@ -1,0 +1,89 @@
+import { styled } from '@mui/material/styles';
+import { CircleAlert, X } from 'lucide-react';
+import type { KeyboardEvent, MouseEvent } from 'react';
+import type { UserTab } from '../../../store/user/userState';
+import { CutText } from '../../common/CutText';
+
+const Chip = styled('div')(({ theme: { look, palette, typography } }) => ({
+  ...typography.body2,
+  position: 'relative',
+  flex: 'none',
+  display: 'flex',
+  alignItems: 'center',
+  width: look.size.tabWidth,
+  height: look.size.tab,
+  paddingLeft: 10,
+  borderRadius: `${look.radius.floating}px ${look.radius.floating}px 0 0`,
+  color: palette.text.secondary,
+  cursor: 'default',
+  '& .label': { flex: 1, marginRight: 8 },
+  '& .mark': { flex: 'none', marginRight: 4, color: palette.error.main },
+  '& .cross': {
+    display: 'none',
+    flex: 'none',
+    alignItems: 'center',
+    justifyContent: 'center',
+    width: 20,
+    height: 20,
+    borderRadius: look.radius.small,
+    color: palette.text.secondary,
+    '&:hover': { backgroundColor: look.line.strong, color: palette.text.primary },
+  },
+  '&:hover, &:focus-visible, &[aria-selected=true]': {
+    color: palette.text.primary,
+    '& .label': { marginRight: 0 },
+    '& .cross': { display: 'flex' },
+  },
+  '&:hover': { backgroundColor: look.row.selected },
+  '&[aria-selected=true]': { backgroundColor: look.surface.shell, fontWeight: typography.fontWeightMedium },
+  '&:focus-visible': { outlineOffset: look.focus.offsetInside },
+  // A thin line between two tabs at rest.
+  '&[aria-selected=false] + &[aria-selected=false]::before': {
+    content: '""',
+    position: 'absolute',
+    left: 0,
+    top: 11,
+    height: 14,
+    borderLeft: `1px solid ${look.line.field}`,
+  },
+  '&:hover::before, &:hover + &::before': { visibility: 'hidden' },
+}));
+
+interface TabChipProps {
+  readonly tab: UserTab;
+  readonly isCurrent: boolean;
+  readonly onSelect: () => void;
+  readonly onClose: () => void;
+  readonly onMenu: (event: MouseEvent) => void;
+  readonly onKeyDown: (event: KeyboardEvent) => void;
+}
+
+export const TabChip = ({ tab, isCurrent, onSelect, onClose, onMenu, onKeyDown }: TabChipProps) => {
+  const isMarked = tab.hasNewError && !isCurrent;
+  return (
+    <Chip
+      role="tab"
+      aria-selected={isCurrent}
+      aria-label={isMarked ? `${tab.label}: есть новые ошибки` : tab.label}
+      tabIndex={isCurrent ? 0 : -1}
+      onClick={onSelect}
+      onAuxClick={(event) => event.button === 1 && onClose()}
+      onContextMenu={onMenu}
+      onKeyDown={onKeyDown}
+    >
+      {isMarked && <CircleAlert className="mark" size={16} strokeWidth={2} />}
+      <CutText className="label">{tab.label}</CutText>
+      <span
+        className="cross"
+        role="button"
+        aria-label="Закрыть вкладку"
+        onClick={(event) => {
+          event.stopPropagation();
+          onClose();
+        }}
+      >
+        <X size={16} strokeWidth={2} />
+      </span>
+    </Chip>
+  );
+};

@@ -1,0 +1,125 @@
+import ButtonBase from '@mui/material/ButtonBase';
+import { styled } from '@mui/material/styles';
+import { ChevronLeft, ChevronRight } from 'lucide-react';
+import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
+import { useAppDispatch, useAppSelector } from '../../../store/state';
+import { userActions } from '../../../store/user/userSlice';
+import { TabChip } from './TabChip';
+import { TAB_CONTEXT_MENU_CLOSED, TabMenu } from './TabMenu';
+
+/** Two tabs. */
+const SCROLL_STEP_PX = 210;
+
+const Strip = styled('div')({
+  display: 'flex',
+  alignItems: 'flex-end',
+  minWidth: 0,
+  overflowX: 'auto',
+  scrollbarWidth: 'none',
+});
+
+const Arrow = styled(ButtonBase)(({ theme: { look } }) => ({
+  flex: 'none',
+  width: 28,
+  color: look.icon.rest,
+  '&:hover': { color: look.icon.hover },
+  '&.Mui-disabled': { opacity: 0.4 },
+}));
+
+/** The open tabs, one in reach of the Tab key; the arrow keys lead to the others. */
+export const TabStrip = () => {
+  const dispatch = useAppDispatch();
+  const tabs = useAppSelector(({ user }) => user.userTabs);
+  const current = useAppSelector(({ user }) => user.currentTab);
+  const [menu, setMenu] = useState(TAB_CONTEXT_MENU_CLOSED);
+  const strip = useRef<HTMLDivElement>(null);
+  const [hidden, setHidden] = useState({ left: false, right: false });
+
+  const measure = (): void => {
+    const { scrollLeft = 0, clientWidth = 0, scrollWidth = 0 } = strip.current ?? {};
+    const now = { left: scrollLeft > 0, right: scrollLeft + clientWidth < scrollWidth - 1 };
+    setHidden((before) => (before.left === now.left && before.right === now.right ? before : now));
+  };
+
+  useEffect(() => {
+    const observer = new ResizeObserver(measure);
+    observer.observe(strip.current!);
+    return () => observer.disconnect();
+  }, []);
+
+  useEffect(() => {
+    strip.current?.children[current]?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+    measure();
+  }, [current, tabs.length]);
+
+  const focusCurrent = (): void => {
+    strip.current?.querySelector<HTMLElement>('[aria-selected=true]')?.focus();
+  };
+
+  const onKeyDown = (event: KeyboardEvent, index: number): void => {
+    const targets: Record<string, number> = {
+      ArrowLeft: index - 1,
+      ArrowRight: index + 1,
+      Home: 0,
+      End: tabs.length - 1,
+    };
+    const target = targets[event.key];
+    if (target !== undefined) dispatch(userActions.setCurrentTab((target + tabs.length) % tabs.length));
+    else if (event.key === 'Delete') dispatch(userActions.deleteTab(index));
+    else return;
+    event.preventDefault();
+    // The tab that is current now takes the focus along, once it is drawn.
+    requestAnimationFrame(focusCurrent);
+  };
+
+  const scroll = (left: number): void => strip.current?.scrollBy({ left, behavior: 'smooth' });
+  const hasArrows = hidden.left || hidden.right;
+
+  return (
+    <>
+      {hasArrows && (
+        <Arrow
+          disabled={!hidden.left}
+          onClick={() => scroll(-SCROLL_STEP_PX)}
+          aria-label="Предыдущие вкладки"
+          tabIndex={-1}
+        >
+          <ChevronLeft size={16} />
+        </Arrow>
+      )}
+      <Strip
+        ref={strip}
+        role="tablist"
+        aria-label="Открытые вкладки"
+        onScroll={measure}
+        onWheel={(event) => strip.current?.scrollBy({ left: event.deltaY })}
+      >
+        {tabs.map((tab, index) => (
+          <TabChip
+            key={tab.route}
+            tab={tab}
+            isCurrent={index === current}
+            onSelect={() => dispatch(userActions.setCurrentTab(index))}
+            onClose={() => dispatch(userActions.deleteTab(index))}
+            onMenu={(event) => {
+              event.preventDefault();
+              setMenu({ mouseX: event.clientX, mouseY: event.clientY, index });
+            }}
+            onKeyDown={(event) => onKeyDown(event, index)}
+          />
+        ))}
+      </Strip>
+      {hasArrows && (
+        <Arrow
+          disabled={!hidden.right}
+          onClick={() => scroll(SCROLL_STEP_PX)}
+          aria-label="Следующие вкладки"
+          tabIndex={-1}
+        >
+          <ChevronRight size={16} />
+        </Arrow>
+      )}
+      <TabMenu place={menu} close={() => setMenu(TAB_CONTEXT_MENU_CLOSED)} />
+    </>
+  );
+};

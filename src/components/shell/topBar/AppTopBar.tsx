@@ -1,0 +1,104 @@
+import { styled } from '@mui/material/styles';
+import { PanelLeft } from 'lucide-react';
+import { useAppDispatch, useAppSelector } from '../../../store/state';
+import { routeFamily, tabKey } from '../../../store/user/routes';
+import { selectCurrentRoute } from '../../../store/user/selectors';
+import { userActions } from '../../../store/user/userSlice';
+import { AppIconButton } from '../../common/AppIconButton';
+import { CutText } from '../../common/CutText';
+import { useAreas } from '../joinAreas';
+import { MainMenuButton } from '../menu/MainMenuButton';
+import { NotificationBell } from '../notices/NotificationBell';
+import { TabPlace } from '../tabPlace';
+import { SearchBox } from './SearchBox';
+
+const FULL_SCREEN_STRIP_PX = 8;
+
+const Bar = styled('div')(({ theme: { look } }) => ({
+  flex: 'none',
+  display: 'flex',
+  alignItems: 'center',
+  height: look.size.topBar,
+  paddingRight: look.size.rightRailCentre - look.size.iconButton / 2,
+  backgroundColor: look.surface.shell,
+  '&.fullScreen': { height: FULL_SCREEN_STRIP_PX, overflow: 'hidden' },
+}));
+
+/** From the edge to where the search begins: menu, title, what belongs to the title, the drawer's button. */
+const Head = styled('div')(({ theme: { look, typography } }) => ({
+  flex: '0 1 auto',
+  display: 'flex',
+  alignItems: 'center',
+  minWidth: 0,
+  paddingLeft: look.size.railCentre - look.size.iconButton / 2,
+  paddingRight: 12,
+  '&.beforeSearch': { flexShrink: 0, minWidth: look.size.drawerWide, maxWidth: '40%' },
+  '&.beforeSearch.withDrawer': { maxWidth: look.size.drawerWide },
+  '& .title': {
+    ...typography.h6,
+    margin: `0 6px 0 ${look.size.textStart - look.size.railCentre - look.size.iconButton / 2}px`,
+  },
+}));
+
+/** What the shown tab is, how to search in it, which panels it has, and the notices. */
+export const AppTopBar = () => {
+  const dispatch = useAppDispatch();
+  const { findScreen, panels } = useAreas();
+  const route = useAppSelector(selectCurrentRoute);
+  const screen = findScreen(route);
+  const key = tabKey(route);
+  const title = useAppSelector((state) =>
+    typeof screen?.title === 'function' ? screen.title(state, key) : screen?.title,
+  );
+  const progress = useAppSelector((state) => screen?.progress?.(state, key));
+  const isFullScreen = useAppSelector((state) => screen?.isFullScreen?.(state, key) ?? false);
+  const isDrawerOpen = useAppSelector(({ user }) => user.drawerIsOpen);
+  const isSearchShown = useAppSelector(
+    (state) => screen?.search !== undefined && (screen.search.isShown?.(state) ?? true),
+  );
+  const { hasDrawer, TitleExtras } = screen ?? {};
+  const shownTitle =
+    progress && progress.percentsOfDone < 100 ? 'Выполнение операции' : (progress?.status ?? title);
+
+  return (
+    <TabPlace value={route}>
+      <Bar
+        className={isFullScreen ? 'fullScreen' : undefined}
+        sx={({ look: { surface } }) => ({
+          backgroundImage:
+            progress &&
+            `linear-gradient(to right, ${surface.progressFill} ${progress.percentsOfDone}%, ${surface.shell} ${progress.percentsOfDone}%)`,
+        })}
+      >
+        {!isFullScreen && (
+          <Head
+            className={[isSearchShown && 'beforeSearch', hasDrawer && 'withDrawer'].filter(Boolean).join(' ')}
+          >
+            <MainMenuButton />
+            <CutText component="h1" className="title">
+              {shownTitle ?? ''}
+            </CutText>
+            {TitleExtras && <TitleExtras />}
+            {hasDrawer && (
+              <span style={{ marginLeft: 'auto' }}>
+                <AppIconButton
+                  title={isDrawerOpen ? 'Свернуть' : 'Развернуть'}
+                  icon={<PanelLeft size={20} strokeWidth={1.75} />}
+                  clickAction={() => dispatch(userActions.changeDrawerState())}
+                />
+              </span>
+            )}
+          </Head>
+        )}
+        {isSearchShown && <SearchBox key={route} search={screen!.search!} />}
+        <div style={{ flex: 1 }} />
+        {panels
+          .filter(({ routes }) => routes === 'all' || routes.includes(routeFamily(route)))
+          .map(({ Component }, index) => (
+            <Component key={index} />
+          ))}
+        {!isFullScreen && <NotificationBell />}
+      </Bar>
+    </TabPlace>
+  );
+};

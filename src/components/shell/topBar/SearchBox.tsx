@@ -1,0 +1,212 @@
+import ClickAwayListener from '@mui/material/ClickAwayListener';
+import Paper from '@mui/material/Paper';
+import { styled } from '@mui/material/styles';
+import useAutocomplete from '@mui/material/useAutocomplete';
+import { History, Search as SearchIcon, SlidersHorizontal, X } from 'lucide-react';
+import { useRef, useState } from 'react';
+import { applySearch, clearSearch } from '../../../store/searchActions';
+import { useAppDispatch, useAppSelector } from '../../../store/state';
+import { userActions } from '../../../store/user/userSlice';
+import { AppIconButton } from '../../common/AppIconButton';
+import { CutText } from '../../common/CutText';
+import type { Search, SearchChip } from '../area';
+import { useTabKey, useTabRoute } from '../tabPlace';
+import { SearchChips } from './SearchChips';
+
+const Place = styled('div')(({ theme: { look } }) => ({
+  position: 'relative',
+  flex: '0 1 622px',
+  minWidth: look.size.drawerWide,
+}));
+
+const Box = styled('div')(({ theme: { look, palette, typography } }) => ({
+  display: 'flex',
+  alignItems: 'center',
+  gap: 8,
+  height: look.size.field,
+  padding: '0 2px 0 12px',
+  border: `1px solid ${look.line.strong}`,
+  borderRadius: look.radius.small,
+  backgroundColor: look.surface.paper,
+  color: look.icon.rest,
+  '& > svg': { flex: 'none' },
+  '& input': {
+    ...typography.body2,
+    flex: 1,
+    minWidth: 60,
+    border: 0,
+    padding: 0,
+    outline: 'none',
+    backgroundColor: 'transparent',
+    color: palette.text.primary,
+    '&::placeholder': { color: look.status.info.iconColor, opacity: 1 },
+  },
+  '&:has(input:focus)': { outline: `2px solid ${look.focus.color}`, outlineOffset: 1 },
+}));
+
+const Below = styled(Paper)(({ theme: { look, zIndex } }) => ({
+  position: 'absolute',
+  zIndex: zIndex.modal,
+  top: look.size.field + 4,
+  left: 0,
+  right: 0,
+  borderRadius: look.radius.floating,
+}));
+
+const Options = styled('ul')(({ theme: { look, typography } }) => ({
+  ...typography.body2,
+  margin: 0,
+  padding: '4px 0',
+  maxHeight: 430,
+  overflowY: 'auto',
+  listStyle: 'none',
+  '& li': {
+    display: 'flex',
+    alignItems: 'center',
+    gap: 12,
+    height: look.size.menuRow,
+    padding: '0 8px 0 14px',
+    color: look.icon.rest,
+    cursor: 'default',
+    '&.Mui-focused': { backgroundColor: look.row.selected },
+    '&.Mui-focusVisible': {
+      outline: `2px solid ${look.focus.color}`,
+      outlineOffset: look.focus.offsetInside,
+    },
+    '& .text': { flex: 1, color: 'black' },
+    '& button': { visibility: 'hidden' },
+    '&.Mui-focused button': { visibility: 'visible' },
+  },
+}));
+
+const NO_CHIPS: readonly SearchChip[] = [];
+const NO_HISTORY: readonly string[] = [];
+
+/** Typing alone searches nothing: Enter does, or the choice of an earlier search. */
+export const SearchBox = ({ search }: { readonly search: Search }) => {
+  const dispatch = useAppDispatch();
+  const route = useTabRoute();
+  const key = useTabKey();
+  const applied = useAppSelector(
+    (state) => search.text?.(state, key) ?? state.user.searchString[route] ?? '',
+  );
+  const history = useAppSelector(({ user }) => user.searchHistory[route] ?? NO_HISTORY);
+  const chips = useAppSelector((state) => search.chips?.(state, key) ?? NO_CHIPS);
+  const [text, setText] = useState(applied);
+  const [lastApplied, setLastApplied] = useState(applied);
+  const [isHistoryOpen, setIsHistoryOpen] = useState(false);
+  const [isFilterOpen, setIsFilterOpen] = useState(false);
+  const isChosen = useRef(false);
+  const { Filter } = search;
+
+  // A search from elsewhere, such as the filter's summary, takes the place of what was typed.
+  if (lastApplied !== applied) {
+    setLastApplied(applied);
+    setText(applied);
+  }
+
+  const submit = (searchString: string): void => {
+    setIsHistoryOpen(false);
+    setText(searchString);
+    dispatch(applySearch({ route, text: searchString }));
+    if (searchString) dispatch(userActions.addToSearchHistory({ searchString, fullRoute: route }));
+  };
+
+  const toggleFilter = (): void => {
+    setIsHistoryOpen(false);
+    setIsFilterOpen(!isFilterOpen);
+    // Put away by its own button, the filter goes together with what it had found.
+    if (isFilterOpen && applied) dispatch(applySearch({ route, text: '' }));
+  };
+
+  const { getRootProps, getInputProps, getListboxProps, getOptionProps, groupedOptions, popupOpen } =
+    useAutocomplete({
+      freeSolo: true,
+      options: history.toReversed(),
+      value: null,
+      inputValue: text,
+      open: isHistoryOpen && !isFilterOpen,
+      onOpen: () => setIsHistoryOpen(true),
+      onClose: () => setIsHistoryOpen(false),
+      onInputChange: (_, value, reason) => {
+        if (reason !== 'input') return;
+        setText(value);
+        setIsHistoryOpen(true);
+      },
+      onHighlightChange: (_, option) => {
+        isChosen.current = option !== null;
+      },
+      onChange: (_, value) => value && submit(value),
+    });
+
+  return (
+    <ClickAwayListener onClickAway={() => setIsFilterOpen(false)}>
+      <Place role="search">
+        <Box {...getRootProps()}>
+          <SearchIcon size={18} strokeWidth={1.75} aria-hidden />
+          {!isFilterOpen && chips.length > 0 && (
+            <SearchChips chips={chips} openFilter={() => setIsFilterOpen(true)} />
+          )}
+          <input
+            {...getInputProps()}
+            id="search"
+            placeholder={chips.length > 0 ? undefined : 'Поиск'}
+            aria-label="Поиск"
+            onClick={() => setIsFilterOpen(false)}
+            onKeyDown={(event) => {
+              if (event.key === 'Enter' && !text && !isChosen.current) submit('');
+            }}
+          />
+          {(text || chips.length > 0) && (
+            <AppIconButton
+              title="Удалить запрос"
+              icon={<X size={18} strokeWidth={1.75} />}
+              clickAction={() => {
+                setText('');
+                dispatch(clearSearch({ route }));
+              }}
+            />
+          )}
+          {Filter && (
+            <AppIconButton
+              title="Открыть фильтр"
+              icon={<SlidersHorizontal size={18} strokeWidth={1.75} />}
+              clickAction={toggleFilter}
+            />
+          )}
+        </Box>
+        {popupOpen && groupedOptions.length > 0 && (
+          <Below elevation={1}>
+            <Options {...getListboxProps()}>
+              {(groupedOptions as string[]).map((option, index) => {
+                const { key: optionKey, ...props } = getOptionProps({ option, index }) as { key: string };
+                return (
+                  <li key={optionKey} {...props}>
+                    <History size={18} strokeWidth={1.75} aria-hidden />
+                    <CutText className="text">{option}</CutText>
+                    <AppIconButton
+                      small
+                      title="Удалить из истории"
+                      icon={<X size={16} strokeWidth={2} />}
+                      clickAction={(event) => {
+                        event.stopPropagation();
+                        dispatch(
+                          userActions.removeFromSearchHistory({ searchString: option, fullRoute: route }),
+                        );
+                      }}
+                    />
+                  </li>
+                );
+              })}
+            </Options>
+          </Below>
+        )}
+        {isFilterOpen && Filter && (
+          <Below elevation={1} role="dialog" aria-label="Фильтр">
+            <Filter close={() => setIsFilterOpen(false)} />
+          </Below>
+        )}
+      </Place>
+    </ClickAwayListener>
+  );
+};

@@ -1,0 +1,25 @@
+import Chip from '@mui/material/Chip';
+import { X } from 'lucide-react';
+import { useAppDispatch } from '../../../store/state';
+import { AppTooltip } from '../../common/AppTooltip';
+import { CutText } from '../../common/CutText';
+import type { SearchChip } from '../area';
+
+/** One thing that narrows the list, and the cross that lets go of it. */
+export const SearchFilterChip = ({ chip: { label, remove } }: { readonly chip: SearchChip }) => {
+  const dispatch = useAppDispatch();
+  return (
+    <Chip
+      size="small"
+      sx={{ maxWidth: 240, flex: 'none', '& .MuiChip-deleteIcon': { color: 'text.secondary', mr: 0.75 } }}
+      label={<CutText>{label}</CutText>}
+      onClick={(event) => event.stopPropagation()}
+      onDelete={() => dispatch(remove)}
+      deleteIcon={
+        <AppTooltip title="Удалить запрос">
+          <X size={14} strokeWidth={2} />
+        </AppTooltip>
+      }
+    />
+  );
+};
