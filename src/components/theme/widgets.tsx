@@ -7,11 +7,18 @@ export const widgets: ThemeOptions = {
   components: {
     MuiSelect: {
       defaultProps: { IconComponent: (props) => <ChevronDown size={18} strokeWidth={1.75} {...props} /> },
+      styleOverrides: { icon: { top: 'calc(50% - 9px)', right: 9 } },
     },
     MuiAutocomplete: {
       defaultProps: { popupIcon: <ChevronDown size={18} strokeWidth={1.75} />, clearIcon: <X size={16} /> },
     },
-    MuiChip: { defaultProps: { deleteIcon: <X size={18} strokeWidth={1.75} /> } },
+    MuiChip: {
+      defaultProps: { deleteIcon: <X size={18} strokeWidth={1.75} /> },
+      styleOverrides: {
+        icon: { marginLeft: 10, marginRight: -4 },
+        deleteIcon: { margin: '0 8px 0 -2px', '.MuiChip-sizeSmall &': { width: 16, margin: '0 6px 0 -4px' } },
+      },
+    },
     MuiCheckbox: {
       defaultProps: {
         icon: <TickBox />,

@@ -1,0 +1,55 @@
+import Tooltip from '@mui/material/Tooltip';
+import { useEffect, useState } from 'react';
+
+const DELAY_MS = 400;
+
+const isCut = (element: Element): boolean =>
+  element.scrollWidth > element.clientWidth && getComputedStyle(element).textOverflow === 'ellipsis';
+
+/** Finds the element with a cut text that the pointer is on: at most a few steps up. */
+function cutTextAt(target: Element | null): HTMLElement | undefined {
+  for (let element = target, steps = 0; element && steps < 4; element = element.parentElement, steps++) {
+    if (element instanceof HTMLElement && isCut(element)) return element;
+  }
+  return undefined;
+}
+
+/** Shows the whole of any text that ends in "…" while the pointer rests on it. Stands in the window once. */
+export function CutTextTip() {
+  const [element, setElement] = useState<HTMLElement>();
+
+  useEffect(() => {
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    const look = ({ target }: PointerEvent): void => {
+      clearTimeout(timer);
+      setElement(undefined);
+      const found = cutTextAt(target as Element);
+      if (found) timer = setTimeout(() => setElement(found), DELAY_MS);
+    };
+    const hide = (): void => {
+      clearTimeout(timer);
+      setElement(undefined);
+    };
+    const hiding = ['pointerdown', 'wheel', 'keydown'] as const;
+    document.addEventListener('pointerover', look);
+    for (const name of hiding) document.addEventListener(name, hide, true);
+    return () => {
+      clearTimeout(timer);
+      document.removeEventListener('pointerover', look);
+      for (const name of hiding) document.removeEventListener(name, hide, true);
+    };
+  }, []);
+
+  const anchor = element?.isConnected ? element : undefined;
+  return (
+    <Tooltip
+      open={anchor !== undefined}
+      title={anchor?.textContent ?? ''}
+      placement="bottom-start"
+      disableInteractive
+      slotProps={{ popper: { anchorEl: anchor }, tooltip: { sx: { overflowWrap: 'anywhere' } } }}
+    >
+      <span />
+    </Tooltip>
+  );
+}

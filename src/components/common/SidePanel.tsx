@@ -1,0 +1,78 @@
+import { styled } from '@mui/material/styles';
+import { Resizable } from 're-resizable';
+import { type KeyboardEvent, type ReactNode, useState } from 'react';
+
+interface SidePanelProps {
+  /** For screen readers. */
+  readonly label: string;
+  readonly children: ReactNode;
+  /** In pixels; 400 when left out, which is also the least. */
+  readonly width?: number;
+  readonly onWidth?: (width: number) => void;
+  /** Part of the window that it may take; 0.6 when left out. */
+  readonly most?: number;
+}
+
+const LEAST = 400;
+const KEY_STEP = 20;
+
+const Panel = styled(Resizable)(({ theme: { look, palette } }) => ({
+  flexShrink: 0,
+  borderLeft: `1px solid ${look.line.strong}`,
+  backgroundColor: palette.background.paper,
+  '& > .content': { height: '100%', display: 'flex', flexDirection: 'column', overflow: 'hidden auto' },
+  '& .edge': {
+    width: '100%',
+    height: '100%',
+    '&:hover': { background: `linear-gradient(${look.line.control} 0 0) 50% / 1px 100% no-repeat` },
+    '&:focus-visible': { outlineOffset: 0 },
+  },
+}));
+
+/** Stands at the right of a list and shows what is selected in it. Its left edge can be moved. */
+export function SidePanel({ label, children, width, onWidth, most = 0.6 }: SidePanelProps) {
+  const [ownWidth, setOwnWidth] = useState(width ?? LEAST);
+  const current = width ?? ownWidth;
+
+  function change(next: number): void {
+    const fitting = Math.max(LEAST, Math.min(next, window.innerWidth * most));
+    setOwnWidth(fitting);
+    onWidth?.(fitting);
+  }
+
+  function pressKey(event: KeyboardEvent): void {
+    if (event.key === 'ArrowLeft') change(current + KEY_STEP);
+    else if (event.key === 'ArrowRight') change(current - KEY_STEP);
+    else return;
+    event.preventDefault();
+  }
+
+  return (
+    <Panel
+      as="aside"
+      size={{ width: current, height: 'auto' }}
+      minWidth={LEAST}
+      maxWidth={`${most * 100}vw`}
+      enable={{ left: true }}
+      onResizeStop={(_event, _direction, element) => change(element.offsetWidth)}
+      handleComponent={{
+        left: (
+          <div
+            className="edge"
+            role="separator"
+            tabIndex={0}
+            aria-orientation="vertical"
+            aria-label="Ширина панели"
+            aria-valuenow={Math.round(current)}
+            aria-valuemin={LEAST}
+            onKeyDown={pressKey}
+          />
+        ),
+      }}
+    >
+      <section className="content" aria-label={label}>
+        {children}
+      </section>
+    </Panel>
+  );
+}

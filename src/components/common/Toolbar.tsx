@@ -1,0 +1,108 @@
+import Button from '@mui/material/Button';
+import { styled } from '@mui/material/styles';
+import { type ReactNode, useLayoutEffect, useRef, useState } from 'react';
+import { AppCheckbox } from './AppCheckbox';
+import { AppTooltip } from './AppTooltip';
+import { type MenuAction, MoreActionsMenu } from './MoreActionsMenu';
+
+interface ToolbarProps {
+  /** The box that ticks the whole list. */
+  readonly ticks?: {
+    readonly count: number;
+    /** Rows that are shown. */
+    readonly of: number;
+    readonly onChange: (isTicked: boolean) => void;
+  };
+  /** In order of their weight: what does not fit goes into the menu from the end. */
+  readonly actions: readonly MenuAction[];
+  /** Stands in the menu always. */
+  readonly more?: readonly MenuAction[];
+  /** At the right end, such as the switch of the side panel. */
+  readonly children?: ReactNode;
+}
+
+const MENU_WIDTH = 40;
+
+const Bar = styled('div')(({ theme: { look } }) => ({
+  display: 'flex',
+  alignItems: 'center',
+  flexShrink: 0,
+  height: look.size.toolbar,
+  paddingRight: 8,
+  '& > .ticks': { width: 50, paddingLeft: 20 },
+  '& > .actions': {
+    position: 'relative',
+    flex: 1,
+    minWidth: 0,
+    display: 'flex',
+    alignItems: 'center',
+    gap: 4,
+    overflow: 'clip',
+    '& > .hidden': { visibility: 'hidden' },
+    '& > .more': { position: 'absolute' },
+    '& > *': { flexShrink: 0 },
+  },
+}));
+
+/** The row of actions above a list. Buttons that cannot be used stay in place; those without room move to "Ещё". */
+export function Toolbar({ ticks, actions, more = [], children }: ToolbarProps) {
+  const row = useRef<HTMLDivElement>(null);
+  const [fit, setFit] = useState({ count: actions.length, end: 0 });
+  const hasMenu = more.length > 0;
+
+  useLayoutEffect(() => {
+    const measure = (): void => {
+      const buttons = [...row.current!.querySelectorAll<HTMLElement>('[data-action]')];
+      const ends = buttons.map((button) => button.offsetLeft + button.offsetWidth);
+      const room = row.current!.clientWidth;
+      const needsMenu = hasMenu || ends.at(-1)! > room;
+      const count = ends.filter((end) => end <= (needsMenu ? room - MENU_WIDTH : room)).length;
+      const end = ends[count - 1] ?? 0;
+      setFit((before) => (before.count === count && before.end === end ? before : { count, end }));
+    };
+    const observer = new ResizeObserver(measure);
+    observer.observe(row.current!);
+    // Texts change their width when the font has come, or when an action gets another name.
+    for (const button of row.current!.querySelectorAll('[data-action]')) observer.observe(button);
+    measure();
+    return () => observer.disconnect();
+  }, [actions.length, hasMenu]);
+
+  const hidden = actions.slice(fit.count);
+  return (
+    <Bar role="toolbar">
+      {ticks && (
+        <div className="ticks">
+          <AppTooltip title={ticks.count > 0 ? 'Снять выделение' : 'Выделить все'}>
+            <AppCheckbox
+              checked={ticks.of > 0 && ticks.count === ticks.of}
+              indeterminate={ticks.count > 0 && ticks.count !== ticks.of}
+              onChange={() => ticks.onChange(ticks.count === 0)}
+            />
+          </AppTooltip>
+        </div>
+      )}
+      <div className="actions" ref={row}>
+        {actions.map(({ text, icon, action, disabled }, index) => (
+          <Button
+            key={text}
+            data-action
+            variant="text"
+            className={index < fit.count ? undefined : 'hidden'}
+            startIcon={icon}
+            disabled={disabled}
+            onClick={action}
+          >
+            {text}
+          </Button>
+        ))}
+        {(hasMenu || hidden.length > 0) && (
+          <div className="more" style={{ left: fit.end + 4 }}>
+            <MoreActionsMenu list={[...hidden, ...more]} />
+          </div>
+        )}
+      </div>
+      {children}
+    </Bar>
+  );
+}

@@ -1,0 +1,107 @@
+import { styled } from '@mui/material/styles';
+
+/** One style sheet for the whole table: rows come and go too fast for styles of their own. */
+export const TableFrame = styled('div')(({ theme: { look, palette, typography } }) => ({
+  flex: 1,
+  minWidth: 0,
+  minHeight: 0,
+  overflow: 'auto',
+  overflowAnchor: 'none',
+  containerType: 'size',
+  backgroundColor: palette.background.paper,
+  ...typography.body2,
+  '&:focus-visible': { outline: 'none' },
+  '& .length': { minHeight: '100%' },
+  '& .view': {
+    position: 'sticky',
+    top: 0,
+    height: '100cqh',
+    display: 'flex',
+    flexDirection: 'column',
+  },
+  '& .head, & .row': { display: 'grid', gridTemplateColumns: 'var(--columns)' },
+
+  '& .head': {
+    ...typography.caption,
+    flexShrink: 0,
+    height: look.size.tableHeader,
+    borderBottom: `1px solid ${look.line.soft}`,
+    color: palette.text.secondary,
+    '& > div': { position: 'relative', display: 'flex', minWidth: 0, paddingRight: 16 },
+    '& button': {
+      all: 'unset',
+      boxSizing: 'border-box',
+      display: 'flex',
+      alignItems: 'center',
+      gap: 4,
+      minWidth: 0,
+      fontWeight: 500,
+      cursor: 'pointer',
+      '& span': { overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' },
+      '& svg': { flexShrink: 0 },
+      '&:hover, &.sorted': { color: palette.text.primary },
+      '&:focus-visible': {
+        outline: `${look.focus.width}px solid ${look.focus.color}`,
+        outlineOffset: look.focus.offsetInside,
+      },
+    },
+    '& .grip': {
+      position: 'absolute',
+      top: 0,
+      bottom: 0,
+      right: 4,
+      width: 9,
+      cursor: 'col-resize',
+      touchAction: 'none',
+      '&::after': { content: '""', position: 'absolute', inset: '12px 4px', background: 'transparent' },
+    },
+    '&:hover .grip::after': { background: look.line.strong },
+    '& .grip:hover::after': { background: look.line.control },
+  },
+
+  '& .rows': { flex: 1, minHeight: 0, overflow: 'clip' },
+  '& .row': {
+    height: 'var(--row)',
+    borderBottom: `1px solid ${look.row.line}`,
+    cursor: 'default',
+    '&:hover': { backgroundColor: look.row.hover },
+    '&.selected': { backgroundColor: look.row.selected },
+    '&.ticked': { backgroundColor: look.row.ticked, borderColor: look.line.strong },
+    '&.ticked.selected': {
+      borderColor: look.row.tickedSelectedLine,
+      boxShadow: `0 -1px ${look.row.tickedSelectedLine}`,
+    },
+  },
+  '&:focus-visible .active': {
+    outline: `${look.focus.width}px solid ${look.focus.color}`,
+    outlineOffset: look.focus.offsetInside,
+  },
+  '& .tick': {
+    display: 'grid',
+    placeItems: 'center',
+    // The box stands on the line of the menu button, not in the middle of its column.
+    paddingLeft: 12,
+    color: look.line.control,
+    '& svg': { display: 'block' },
+  },
+  '& .row.ticked .tick': { color: look.icon.hover },
+  '& .cell': {
+    alignSelf: 'center',
+    minWidth: 0,
+    paddingRight: 16,
+    overflow: 'hidden',
+    textOverflow: 'ellipsis',
+    whiteSpace: 'nowrap',
+  },
+  '& .quiet': { color: palette.text.secondary },
+  // Figures end below each other, and so does their heading.
+  '& .cell.number': {
+    display: 'flex',
+    justifyContent: 'flex-end',
+    width: 76,
+    paddingRight: 0,
+    overflow: 'visible',
+    fontVariantNumeric: 'tabular-nums',
+  },
+  '& .head .number button': { width: 76, justifyContent: 'flex-end' },
+}));

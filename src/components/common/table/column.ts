@@ -1,0 +1,59 @@
+import type { ReactNode } from 'react';
+
+export interface Column<Row> {
+  /** Also names the order of the rows when the list is sorted by this column. */
+  readonly id: string;
+  /** Without a title the column cannot be sorted by. */
+  readonly title: string;
+  /** What it gets of the room, against the shares of the other columns. */
+  readonly share: number;
+  /** In pixels; 80 when left out. */
+  readonly minWidth?: number;
+  /** Figures end below each other. */
+  readonly isNumber?: boolean;
+  /** Grey beside the column that names the row. */
+  readonly isQuiet?: boolean;
+  /** Kept between renders, as the whole list of columns: only then rows that stay are not drawn anew. */
+  readonly cell: (row: Row) => ReactNode;
+}
+
+/** Widths in pixels that the user has given to columns. */
+export type ColumnWidths = Readonly<Record<string, number>>;
+
+/** The texts of all lists begin here, with and without ticks before them. */
+const TEXT_START = 60;
+const MIN_WIDTH = 80;
+
+type Sized = Pick<Column<unknown>, 'id' | 'share' | 'minWidth'>;
+
+/** Columns without a width of their own share what is left; the last one always takes the rest. */
+export function columnTemplate(columns: readonly Sized[], widths: ColumnWidths) {
+  const least = columns.map(({ id, minWidth = MIN_WIDTH }) => widths[id] ?? minWidth);
+  const tracks = columns.map(({ id, share }, index) =>
+    widths[id] !== undefined && index < columns.length - 1
+      ? `${widths[id]}px`
+      : `minmax(${least[index]}px, ${share}fr)`,
+  );
+  return {
+    gridTemplateColumns: [`${TEXT_START}px`, ...tracks].join(' '),
+    minWidth: least.reduce((sum, width) => sum + width, TEXT_START),
+  };
+}
+
+/**
+ * The column at `index` becomes wider or narrower. Those before it keep the width that they are seen with, so that
+ * the border stays under the pointer.
+ */
+export function resizeColumn(
+  columns: readonly Sized[],
+  seen: readonly number[],
+  index: number,
+  width: number,
+): ColumnWidths {
+  const { minWidth = MIN_WIDTH } = columns[index]!;
+  return Object.fromEntries(
+    columns
+      .slice(0, index + 1)
+      .map(({ id }, place) => [id, Math.round(place === index ? Math.max(width, minWidth) : seen[place]!)]),
+  );
+}
