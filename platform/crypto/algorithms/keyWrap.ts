@@ -34,7 +34,7 @@ export function wrapKey28147({
   diversify = true,
 }: Wrap28147Options & { key: Uint8Array }): WrappedKey28147 {
   expectBytes(key, 32, 'key');
-  const wrapping = diversify ? diversifyKey(kek, ukm, sbox) : kek.slice();
+  const wrapping = diversify ? diversifyKey(kek, ukm, sbox) : Uint8Array.from(kek);
   const wrapped = {
     encryptedKey: ecb28147({ key: wrapping, sbox, direction: 'encrypt', data: key }),
     mac: imit28147({ key: wrapping, sbox, iv: ukm, data: key }),
@@ -53,7 +53,7 @@ export function unwrapKey28147({
   diversify = true,
 }: Wrap28147Options & WrappedKey28147): Uint8Array {
   expectBytes(encryptedKey, 32, 'encryptedKey');
-  const wrapping = diversify ? diversifyKey(kek, ukm, sbox) : kek.slice();
+  const wrapping = diversify ? diversifyKey(kek, ukm, sbox) : Uint8Array.from(kek);
   const key = ecb28147({ key: wrapping, sbox, direction: 'decrypt', data: encryptedKey });
   const expected = imit28147({ key: wrapping, sbox, iv: ukm, data: key });
   wrapping.fill(0);
@@ -64,7 +64,7 @@ export function unwrapKey28147({
 /** RFC 4357, 6.5: eight times the key encrypts itself, with an IV summed up from its own words. */
 function diversifyKey(kek: Uint8Array, ukm: Uint8Array, sbox: SboxName): Uint8Array {
   expectBytes(ukm, 8, 'ukm');
-  let key = expectBytes(kek, 32, 'kek').slice();
+  let key: Uint8Array = Uint8Array.from(expectBytes(kek, 32, 'kek'));
   for (const choice of ukm) {
     const words = new DataView(key.buffer, key.byteOffset);
     const sums = [0, 0];
