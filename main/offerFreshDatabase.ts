@@ -7,7 +7,7 @@ import { bridgeScript } from './windows/bridge';
 /** The store cannot be opened: says why, and sets the file aside when the user wants to begin anew. */
 export async function offerFreshDatabase(shell: DesktopShell, error: unknown): Promise<boolean> {
   console.error(error);
-  const window = await shell.openWindow({
+  const window = shell.openWindow({
     page: 'trouble.html',
     width: 560,
     height: 360,

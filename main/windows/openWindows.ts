@@ -10,7 +10,7 @@ const MAIN_SIZE = { width: 1280, height: 800 };
 const PRELOADER_SIZE = { width: 480, height: 550 };
 
 /** Opens the preloader at once, and the main window behind it, unseen until its page stands. */
-export async function openWindows(app: Application): Promise<void> {
+export function openWindows(app: Application): void {
   const messages = { toMain, toPage };
   const preloader = app.shell.openWindow({
     page: 'preloader.html',
@@ -31,8 +31,8 @@ export async function openWindows(app: Application): Promise<void> {
     messages,
     script: bridgeScript,
   });
-  await preloader.then((window) => takePreloader(app, window));
-  await main.then((window) => takeMainWindow(app, window));
+  takePreloader(app, preloader);
+  takeMainWindow(app, main);
 }
 
 function takePreloader(app: Application, window: ShellWindow): void {

@@ -24,8 +24,6 @@ import type { WindowSystem } from './windows/nativeWindow';
 /** A browser that ends this often does not get better by one more start. */
 const MOST_LOSSES = 4;
 const LOSSES_WITHIN_MS = 60_000;
-/** A page that takes longer is shown as far as it has come. */
-const UNSEEN_LOADING_LIMIT_MS = 3000;
 
 export interface ShellParts {
   readonly options: ShellOptions;
@@ -89,16 +87,13 @@ export class Shell implements DesktopShell {
     void browser.ended.then((reason) => this.#onBrowserEnded(browser, reason));
   }
 
-  async openWindow(options: WindowOptions): Promise<ShellWindow> {
+  openWindow(options: WindowOptions): ShellWindow {
     const window = new BrowserWindow(options, this.#host);
     this.#windows.add(window);
-    try {
-      await this.#open(window);
-    } catch (error) {
-      this.#windows.delete(window);
-      throw error;
-    }
-    if (!options.isHidden) await window.showWhenLoaded(UNSEEN_LOADING_LIMIT_MS);
+    this.#open(window).catch((error: unknown) => {
+      window.endWithBrowser();
+      this.#fail(error);
+    });
     return window;
   }
 
@@ -178,6 +173,7 @@ export class Shell implements DesktopShell {
       await window.open(this.#browser);
     });
     this.#opening = opened.catch(() => {});
+    window.waitFor(opened);
     return opened;
   }
 
@@ -212,13 +208,18 @@ export class Shell implements DesktopShell {
       await this.start();
       for (const window of [...this.#windows]) {
         await this.#open(window);
-        window.restored(reason);
+        await window.restored(reason);
       }
     } catch (error) {
-      if (this.#isQuitting) return;
-      const text = error instanceof Error ? error.message : String(error);
-      for (const listener of this.#failureListeners) listener(text);
+      this.#fail(error);
     }
+  }
+
+  #fail(error: unknown): void {
+    if (this.#isQuitting) return;
+    const reason = error instanceof Error ? error.message : String(error);
+    if (this.#failureListeners.size === 0) console.error(reason);
+    for (const listener of this.#failureListeners) listener(reason);
   }
 
   /** The window was closed past the question that would have hidden it: it comes back, hidden. */
@@ -226,7 +227,7 @@ export class Shell implements DesktopShell {
     if (this.#isQuitting) return;
     try {
       await this.#open(window);
-      window.restored('the window was closed by the system');
+      await window.restored('the window was closed by the system');
     } catch {
       // The browser has ended meanwhile, and with its next start all windows open again.
     }

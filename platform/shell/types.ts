@@ -119,7 +119,7 @@ export interface ShellWindow {
   send(name: string, data?: unknown): void;
   /** Settles when the page has finished loading. */
   load(page: string): Promise<void>;
-  /** Brings the window up, also from minimized, and gives it the focus. */
+  /** Brings the window up, also from minimized, and gives it the focus. A page still loading is awaited. */
   show(): Promise<void>;
   hide(): Promise<void>;
   minimize(): Promise<void>;
@@ -195,8 +195,8 @@ export interface Printout {
 export interface DesktopShell {
   /** There is no display: windows live unseen, dialogs count as cancelled, there is no tray. */
   readonly isHeadless: boolean;
-  /** Settles when the window is shown, with `isHidden` when it is there. */
-  openWindow(options: WindowOptions): Promise<ShellWindow>;
+  /** The window can be used at once: what is asked of it waits until it is there. */
+  openWindow(options: WindowOptions): ShellWindow;
 
   /** Empty when cancelled. */
   chooseFiles(dialog: FileDialog): Promise<string[]>;
@@ -221,7 +221,7 @@ export interface DesktopShell {
   /** Makes the system start `command` with the address when somebody opens a link of the scheme. */
   registerUrlScheme(scheme: string, command: readonly string[]): Promise<void>;
 
-  /** The browser could not be kept alive: no window is left, and none will come back. */
+  /** A window could not be opened, or the browser not be kept alive: it will not come back by itself. */
   onFailure(listener: (reason: string) => void): void;
   /** Closes every window, the tray and the browser. */
   quit(): Promise<void>;

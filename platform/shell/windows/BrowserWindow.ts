@@ -7,6 +7,9 @@ import type { MenuEntry, NameRule, ShellWindow, WindowEvents, WindowOptions, Win
 import type { BrowserWindowOf, NativeWindow, WindowSystem } from './nativeWindow';
 
 const NOTHING: NameRule = { names: [] };
+const LOADING_LIMIT_MS = 30_000;
+/** A page that takes longer is shown as far as it has come. */
+const UNSEEN_LOADING_LIMIT_MS = 3000;
 
 export interface WindowHost {
   readonly origin: string;
@@ -29,7 +32,9 @@ export class BrowserWindow implements ShellWindow {
   #connection: PageConnection | undefined;
   #native: NativeWindow | undefined;
   #isReady = false;
-  #isShown = false;
+  /** Whether its owner wants it seen: it comes up as soon as there is something to see. */
+  #isShown: boolean;
+  #opening: Promise<unknown> = Promise.resolve();
   #isClosing = false;
   /** The page was asked for, and has not loaded yet. */
   #isLoading = true;
@@ -43,6 +48,7 @@ export class BrowserWindow implements ShellWindow {
     this.#options = options;
     this.#host = host;
     this.#page = options.page;
+    this.#isShown = !options.isHidden;
     this.isFrameless = options.isFrameless === true && host.system.canDropFrames;
     this.#events.setMaxListeners(0);
   }
@@ -55,8 +61,17 @@ export class BrowserWindow implements ShellWindow {
     return () => this.#events.off(event, listener);
   }
 
+  /** Whatever is asked of the window until then waits for it. */
+  waitFor(opening: Promise<void>): void {
+    this.#opening = opening.then(
+      () => this.#isShown && void this.show().catch(() => {}),
+      () => {},
+    );
+  }
+
   /** Shows the window's page in this browser: the first time, and again when the page was lost. */
   async open(browser: BrowserProcess): Promise<void> {
+    if (this.#isClosing) return;
     const { options, host } = { options: this.#options, host: this.#host };
     this.#isLoading = true;
     this.#isReady = false;
@@ -121,7 +136,6 @@ export class BrowserWindow implements ShellWindow {
       expected.forget();
       throw error;
     }
-    if (this.#isShown) await this.#native.show();
   }
 
   get url(): string {
@@ -147,41 +161,42 @@ export class BrowserWindow implements ShellWindow {
     this.#page = page;
     this.#isLoading = true;
     this.#isReady = false;
-    const loaded = this.#whenLoaded();
+    await this.#opening;
+    const loaded = this.#whenLoaded(LOADING_LIMIT_MS);
     await this.#connection?.navigate(this.url);
     await loaded;
   }
 
-  /** Its first sight is the page, not an empty window. */
-  async showWhenLoaded(limitMs: number): Promise<void> {
-    if (this.#isLoading) {
-      const limit = new AbortController();
-      await Promise.race([this.#whenLoaded(), wait(limitMs, undefined, limit).catch(() => {})]);
-      limit.abort();
-    }
-    await this.show();
-  }
-
-  #whenLoaded(): Promise<void> {
-    return new Promise((resolve) => this.#loadWaiters.push(resolve));
-  }
-
   async show(): Promise<void> {
     this.#isShown = true;
-    await this.#native?.show();
+    await this.#opening;
+    // Its first sight is the page, not an empty window.
+    await this.#whenLoaded(UNSEEN_LOADING_LIMIT_MS);
+    if (this.#isShown) await this.#native?.show();
   }
 
   async hide(): Promise<void> {
     this.#isShown = false;
+    await this.#opening;
     await this.#native?.hide();
   }
 
   async minimize(): Promise<void> {
+    await this.#opening;
     await this.#native?.minimize();
   }
 
   async toggleMaximize(): Promise<void> {
+    await this.#opening;
     await this.#native?.toggleMaximize();
+  }
+
+  async #whenLoaded(limitMs: number): Promise<void> {
+    if (!this.#isLoading) return;
+    const limit = new AbortController();
+    const loaded = new Promise<void>((resolve) => this.#loadWaiters.push(resolve));
+    await Promise.race([loaded, wait(limitMs, undefined, limit).catch(() => {})]);
+    limit.abort();
   }
 
   async state(): Promise<WindowState> {
@@ -192,6 +207,7 @@ export class BrowserWindow implements ShellWindow {
   async close(): Promise<void> {
     if (this.#isClosing) return;
     this.#isClosing = true;
+    await this.#opening;
     const closed = new Promise<void>((resolve) => this.#events.once('closed', resolve));
     if (this.#target === undefined) return this.#onGone();
     await this.#native?.hide().catch(() => {});
@@ -201,8 +217,8 @@ export class BrowserWindow implements ShellWindow {
     await closed;
   }
 
-  popupMenu(entries: readonly MenuEntry[]): Promise<string | undefined> {
-    return this.#connection?.popupMenu(entries) ?? Promise.resolve(undefined);
+  async popupMenu(entries: readonly MenuEntry[]): Promise<string | undefined> {
+    return this.#connection?.popupMenu(entries);
   }
 
   /** The browser that showed the page is gone; `open` gives the window a new one. */
@@ -221,7 +237,8 @@ export class BrowserWindow implements ShellWindow {
     this.#emit('closed');
   }
 
-  restored(reason: string): void {
+  async restored(reason: string): Promise<void> {
+    if (this.#isShown) await this.show().catch(() => {});
     this.#emit('restored', { reason });
   }
 
