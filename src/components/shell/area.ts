@@ -13,6 +13,7 @@ export interface Area {
   readonly screens?: readonly Screen[];
   readonly menu?: readonly MenuSection[];
   readonly panels?: readonly TopBarPanel[];
+  readonly noticeLinks?: readonly NoticeLinks[];
   /** Drawn above everything for as long as the window lives; each decides when it shows. */
   readonly dialogs?: readonly ComponentType[];
   /** What the main process tells the page by name. */
@@ -89,4 +90,13 @@ export interface TopBarPanel {
   readonly routes: readonly string[] | 'all';
   readonly order: number;
   readonly Component: ComponentType;
+}
+
+/** What can be done about a notice, offered below its text. */
+export interface NoticeLinks {
+  /** Notices whose title holds this phrase. */
+  readonly phrase: string;
+  readonly links: readonly { readonly label: string; readonly run: () => Reaction }[];
+  /** The notice asks a question: it stays on the screen until the user has answered. */
+  readonly isQuestion?: boolean;
 }

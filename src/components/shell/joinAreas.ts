@@ -1,13 +1,15 @@
 import { matchPath } from 'react-router-dom';
 import { createContext, useContext } from 'react';
 import { routeFamily } from '../../store/user/routes';
-import type { Area, MenuSection, Screen, TopBarPanel } from './area';
+import type { Area, MenuSection, NoticeLinks, Screen, TopBarPanel } from './area';
 
 /** What all areas together put into the window. */
 export interface Areas {
   readonly list: readonly Area[];
   readonly menu: readonly MenuSection[];
   readonly panels: readonly TopBarPanel[];
+  /** What can be done about a notice with this title. */
+  findLinks(title: string): NoticeLinks | undefined;
   /** The screen of a full route; none for a route of an area that this build lacks. */
   findScreen(route: string): Screen | undefined;
 }
@@ -24,6 +26,8 @@ export function joinAreas(list: readonly Area[]): Areas {
     list,
     menu: inOrder(list.flatMap((area) => area.menu ?? [])),
     panels: inOrder(list.flatMap((area) => area.panels ?? [])),
+    findLinks: (title) =>
+      list.flatMap((area) => area.noticeLinks ?? []).find(({ phrase }) => title.includes(phrase)),
     findScreen(route) {
       // A key may hold any sign, "/" too, and still is one word of the route.
       const location = route.replace(

@@ -15,7 +15,8 @@ export function saveErrorMsg(
 }
 
 export function saveGlobalErrors(state: UserState, errorMsgs: readonly Notice[]): void {
-  state.globalErrors.unshift(...errorMsgs);
+  state.globalErrors = [...errorMsgs, ...state.globalErrors];
+  state.popUpIsViewed.global = false;
   state.hasNewError = true;
 }
 

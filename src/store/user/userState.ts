@@ -48,6 +48,7 @@ export interface UserState {
   globalErrors: Notice[];
   mailingErrors: Notice[];
   ruleErrors: Notice[];
+  /** By route, and "global": false once records have come that no pop-up was closed for. */
   popUpIsViewed: ByRoute<boolean>;
   /** Something failed since the journal was last read. */
   hasNewError: boolean;

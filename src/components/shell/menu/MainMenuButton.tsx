@@ -9,6 +9,7 @@ export const MainMenuButton = () => {
     <>
       <AppIconButton
         title="Меню"
+        className="strong"
         icon={<Menu size={20} strokeWidth={1.75} />}
         clickAction={() => setIsOpen(true)}
       />

@@ -6,6 +6,7 @@ import { CutText } from '../../common/CutText';
 
 const Chip = styled('div')(({ theme: { look, palette, typography } }) => ({
   ...typography.body2,
+  letterSpacing: 0,
   position: 'relative',
   flex: 'none',
   display: 'flex',
@@ -82,7 +83,7 @@ export const TabChip = ({ tab, isCurrent, onSelect, onClose, onMenu, onKeyDown }
           onClose();
         }}
       >
-        <X size={16} strokeWidth={2} />
+        <X size={14} strokeWidth={2} />
       </span>
     </Chip>
   );

@@ -19,10 +19,10 @@ export const WindowButtons = () => (
       <Minus size={16} strokeWidth={1.5} />
     </Button>
     <Button aria-label="Развернуть" onClick={() => void requestMain('toggleMaximizeWindow')}>
-      <Square size={14} strokeWidth={2} />
+      <Square size={13} strokeWidth={2} />
     </Button>
     <Button aria-label="Закрыть" className="closes" onClick={() => void requestMain('closeWindow')}>
-      <X size={20} strokeWidth={1.5} />
+      <X size={18} strokeWidth={1.5} />
     </Button>
   </div>
 );

@@ -21,6 +21,8 @@ const Bar = styled('div')(({ theme: { look } }) => ({
   height: look.size.topBar,
   paddingRight: look.size.rightRailCentre - look.size.iconButton / 2,
   backgroundColor: look.surface.shell,
+  // The menu and the bell belong to every screen: they stand out among the buttons of one.
+  '& .strong': { color: look.icon.rest, '&:hover': { color: look.icon.hover } },
   '&.fullScreen': { height: FULL_SCREEN_STRIP_PX, overflow: 'hidden' },
 }));
 

@@ -1,0 +1,118 @@
+import { styled } from '@mui/material/styles';
+import { ChevronDown, CircleAlert, X } from 'lucide-react';
+import { type KeyboardEvent, useState } from 'react';
+import type { Notice } from '../../../store/user/userState';
+import { AppIconButton } from '../../common/AppIconButton';
+import { NoticeActions } from './NoticeActions';
+import { NoticeText } from './NoticeText';
+
+/** About what three lines hold. */
+const SHORT_TITLE = 96;
+
+const Row = styled('li')(({ theme: { look, palette, typography } }) => ({
+  ...typography.body2,
+  display: 'flex',
+  gap: 8,
+  padding: '12px 10px 12px 24px',
+  borderBottom: `1px solid ${look.row.line}`,
+  color: palette.text.secondary,
+  cursor: 'default',
+  '&.new': { color: palette.text.primary, fontWeight: typography.fontWeightBold },
+  '&:hover': { backgroundColor: look.row.hover },
+  '&[aria-selected=true]': { backgroundColor: look.row.selected },
+  '&:focus-visible': { outlineOffset: look.focus.offsetInside },
+  '& > svg': { flex: 'none', marginTop: 2, color: palette.error.main },
+  '& .text': { flex: 1, minWidth: 0 },
+  '& .cut': { display: '-webkit-box', overflow: 'hidden', WebkitLineClamp: 3, WebkitBoxOrient: 'vertical' },
+  '& .end': {
+    flex: 'none',
+    width: 52,
+    textAlign: 'right',
+    fontVariantNumeric: 'tabular-nums',
+    fontWeight: 400,
+  },
+  '& .time': { marginRight: 14 },
+  '& .cross': { display: 'none', marginTop: -3 },
+  '&:hover .cross, &:focus-within .cross': { display: 'block' },
+  '&:hover .time, &:focus-within .time': { display: 'none' },
+  '& .turned svg': { transform: 'rotate(180deg)' },
+}));
+
+interface EventLogItemProps {
+  readonly notice: Notice;
+  readonly isSelected: boolean;
+  readonly select: () => void;
+  readonly remove: () => void;
+  readonly openJournal: () => void;
+  readonly closeLog: () => void;
+}
+
+export const EventLogItem = ({
+  notice: { title = '', timestamp = '', viewed },
+  isSelected,
+  select,
+  remove,
+  openJournal,
+  closeLog,
+}: EventLogItemProps) => {
+  const [isWhole, setIsWhole] = useState(false);
+
+  const onKeyDown = (event: KeyboardEvent<HTMLElement>): void => {
+    if (event.target !== event.currentTarget) return;
+    const neighbour = { ArrowDown: 'nextElementSibling', ArrowUp: 'previousElementSibling' } as const;
+    if (event.key === 'Enter') openJournal();
+    else if (event.key === 'Delete') remove();
+    else if (event.key in neighbour) {
+      const row = event.currentTarget[neighbour[event.key as keyof typeof neighbour]];
+      (row as HTMLElement | null)?.focus();
+    } else return;
+    event.preventDefault();
+  };
+
+  return (
+    <Row
+      role="option"
+      tabIndex={0}
+      aria-selected={isSelected}
+      className={viewed ? undefined : 'new'}
+      onClick={select}
+      onFocus={select}
+      onDoubleClick={openJournal}
+      onKeyDown={onKeyDown}
+    >
+      {!viewed && <CircleAlert size={16} strokeWidth={2} aria-label="Новое" />}
+      <div className="text">
+        <div className={isWhole ? undefined : 'cut'}>
+          <NoticeText title={title} />
+        </div>
+        <NoticeActions title={title} close={closeLog} />
+      </div>
+      {title.length > SHORT_TITLE && (
+        <AppIconButton
+          small
+          title={isWhole ? 'Свернуть' : 'Развернуть'}
+          className={isWhole ? 'turned' : undefined}
+          icon={<ChevronDown size={18} strokeWidth={1.75} />}
+          clickAction={(event) => {
+            event.stopPropagation();
+            setIsWhole(!isWhole);
+          }}
+        />
+      )}
+      <div className="end">
+        <span className="time">{timestamp.split(' ')[1]?.slice(0, 5)}</span>
+        <span className="cross">
+          <AppIconButton
+            small
+            title="Удалить"
+            icon={<X size={16} strokeWidth={2} />}
+            clickAction={(event) => {
+              event.stopPropagation();
+              remove();
+            }}
+          />
+        </span>
+      </div>
+    </Row>
+  );
+};

@@ -1,0 +1,147 @@
+import Drawer from '@mui/material/Drawer';
+import Link from '@mui/material/Link';
+import { styled } from '@mui/material/styles';
+import Tab from '@mui/material/Tab';
+import Tabs from '@mui/material/Tabs';
+import { ArrowRight, BellOff, Trash2, X } from 'lucide-react';
+import { useState } from 'react';
+import { useAppDispatch, useAppSelector } from '../../../store/state';
+import type { NoticePlace } from '../../../store/user/errors';
+import { selectCurrentTab, selectErrorRoute } from '../../../store/user/selectors';
+import { userActions } from '../../../store/user/userSlice';
+import { AppIconButton } from '../../common/AppIconButton';
+import { EmptyList } from '../../common/EmptyList';
+import { EventLogItem } from './EventLogItem';
+import { getServiceNameByRoute } from './getServiceNameByRoute';
+import { countNew, selectNotices } from './noticeSelectors';
+
+const Head = styled('div')(({ theme: { look, typography } }) => ({
+  ...typography.h6,
+  flex: 'none',
+  display: 'flex',
+  alignItems: 'center',
+  gap: 6,
+  height: look.size.topBar,
+  padding: '0 8px 0 24px',
+  '& h2': { all: 'unset', flex: 1 },
+}));
+
+const Foot = styled('div')(({ theme: { look } }) => ({
+  flex: 'none',
+  display: 'flex',
+  alignItems: 'center',
+  height: look.size.topBar,
+  padding: '0 24px',
+  borderTop: `1px solid ${look.line.soft}`,
+  '& button': { display: 'flex', alignItems: 'center', gap: 8 },
+}));
+
+const withCount = (label: string, count: number): string => (count > 0 ? `${label} ${count}` : label);
+
+interface EventLogPanelProps {
+  readonly isOpen: boolean;
+  readonly place: NoticePlace;
+  readonly choosePlace: (place: NoticePlace) => void;
+  readonly close: () => void;
+}
+
+/** The events of the shown tab, and those of the whole program. Leaving a list marks it as seen. */
+export const EventLogPanel = ({ isOpen, place, choosePlace, close }: EventLogPanelProps) => {
+  const dispatch = useAppDispatch();
+  const route = useAppSelector(selectErrorRoute);
+  const tab = useAppSelector(selectCurrentTab);
+  const ofTab = useAppSelector((state) => selectNotices(state, route));
+  const ofProgram = useAppSelector((state) => selectNotices(state, 'global'));
+  const [selected, setSelected] = useState<unknown>();
+
+  // The start page has no list of its own: everything stands together there.
+  const places = tab ? [place] : ['global', route];
+  const rows = places
+    .flatMap((from) =>
+      (from === 'global' ? ofProgram : ofTab).map((notice, index) => ({ notice, index, from })),
+    )
+    .sort((a, b) => (tab ? 0 : (b.notice.timestamp ?? '').localeCompare(a.notice.timestamp ?? '')));
+
+  const markSeen = (): void => {
+    for (const from of places) dispatch(userActions.viewAllMsgInTab(from));
+  };
+  const leave = (): void => {
+    markSeen();
+    close();
+  };
+  const openJournal = (): void => {
+    leave();
+    dispatch(userActions.createNewTab({ route: '/journal/:0', label: 'Журнал событий' }));
+  };
+
+  return (
+    <Drawer
+      anchor="right"
+      open={isOpen}
+      onClose={leave}
+      slotProps={{
+        backdrop: { invisible: true },
+        paper: {
+          'aria-label': 'События',
+          sx: ({ look }) => ({
+            width: 360,
+            top: look.size.tabStrip + look.size.topBar,
+            bottom: 0,
+            height: 'auto',
+            borderRadius: `${look.radius.floating}px 0 0 ${look.radius.floating}px`,
+          }),
+        },
+      }}
+    >
+      <Head>
+        <h2>События</h2>
+        <AppIconButton
+          title="Очистить список"
+          disabled={rows.length === 0}
+          icon={<Trash2 size={20} strokeWidth={1.75} />}
+          clickAction={() => places.forEach((from) => dispatch(userActions.deleteAllErrorMsg(from)))}
+        />
+        <AppIconButton title="Закрыть" icon={<X size={20} strokeWidth={1.75} />} clickAction={leave} />
+      </Head>
+      {tab && (ofTab.length > 0 || ofProgram.length > 0) && (
+        <Tabs
+          value={place}
+          onChange={(_, next: NoticePlace) => {
+            markSeen();
+            choosePlace(next);
+          }}
+          aria-label="Вкладки уведомлений"
+          sx={{ flex: 'none', px: 3 }}
+        >
+          <Tab value={route} label={withCount(getServiceNameByRoute(route) ?? tab.label, countNew(ofTab))} />
+          <Tab value="global" label={withCount('Другие', countNew(ofProgram))} />
+        </Tabs>
+      )}
+      <div style={{ flex: 1, overflowY: 'auto' }}>
+        {rows.length === 0 ? (
+          <EmptyList icon={BellOff} text="Нет уведомлений" />
+        ) : (
+          <ul role="listbox" aria-label="События" style={{ margin: 0, padding: 0, listStyle: 'none' }}>
+            {rows.map(({ notice, index, from }) => (
+              <EventLogItem
+                key={`${from} ${(from === 'global' ? ofProgram : ofTab).length - index}`}
+                notice={notice}
+                isSelected={selected === notice}
+                select={() => setSelected(notice)}
+                remove={() => dispatch(userActions.deleteOneErrorMsg({ routeName: from, index }))}
+                openJournal={openJournal}
+                closeLog={leave}
+              />
+            ))}
+          </ul>
+        )}
+      </div>
+      <Foot>
+        <Link component="button" variant="body2" onClick={openJournal}>
+          Перейти в журнал
+          <ArrowRight size={16} strokeWidth={2} aria-hidden />
+        </Link>
+      </Foot>
+    </Drawer>
+  );
+};

@@ -1,0 +1,35 @@
+import Link from '@mui/material/Link';
+import { useAppDispatch } from '../../../store/state';
+import { useAreas } from '../joinAreas';
+
+interface NoticeActionsProps {
+  readonly title?: string;
+  /** Runs before the link's own work. */
+  readonly close: () => void;
+}
+
+/** What an area offers to do about a notice of its own. */
+export const NoticeActions = ({ title = '', close }: NoticeActionsProps) => {
+  const dispatch = useAppDispatch();
+  const links = useAreas().findLinks(title)?.links ?? [];
+  if (links.length === 0) return null;
+  return (
+    <div style={{ display: 'flex', gap: 24, marginTop: 4 }}>
+      {links.map(({ label, run }) => (
+        <Link
+          key={label}
+          component="button"
+          variant="body2"
+          onClick={(event) => {
+            event.stopPropagation();
+            close();
+            const reaction = run();
+            if (reaction) dispatch(reaction);
+          }}
+        >
+          {label}
+        </Link>
+      ))}
+    </div>
+  );
+};

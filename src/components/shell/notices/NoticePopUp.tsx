@@ -1,0 +1,96 @@
+import Grow from '@mui/material/Grow';
+import Paper from '@mui/material/Paper';
+import { styled } from '@mui/material/styles';
+import { CircleAlert, X } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { useAppDispatch, useAppSelector } from '../../../store/state';
+import { userActions } from '../../../store/user/userSlice';
+import { AppIconButton } from '../../common/AppIconButton';
+import { useAreas } from '../joinAreas';
+import { NoticeActions } from './NoticeActions';
+import { NoticeText } from './NoticeText';
+import { type PopUp, selectPopUp } from './noticeSelectors';
+
+const SHOWN_MS = 5000;
+
+const Card = styled(Paper)(({ theme: { look, palette, typography, zIndex } }) => ({
+  ...typography.body2,
+  position: 'fixed',
+  zIndex: zIndex.snackbar,
+  top: look.size.tabStrip + look.size.topBar + 8,
+  right: 8,
+  display: 'flex',
+  gap: 12,
+  width: 360,
+  padding: '16px 8px 16px 16px',
+  borderRadius: look.radius.floating,
+  cursor: 'default',
+  '& > svg': { flex: 'none', color: palette.error.main },
+  '& .text': { flex: 1, minWidth: 0 },
+  '& .lines': { display: '-webkit-box', overflow: 'hidden', WebkitLineClamp: 3, WebkitBoxOrient: 'vertical' },
+  '& .more': { marginTop: 4, color: palette.text.secondary },
+  '& .cross': { marginTop: -6 },
+}));
+
+interface NoticePopUpProps {
+  /** How many records nobody has looked at yet, the shown one included. */
+  readonly count: number;
+  readonly isHidden: boolean;
+  readonly openLog: () => void;
+}
+
+/** Tells of a new failure for a few seconds; one that asks a question waits for the answer. */
+export const NoticePopUp = ({ count, isHidden, openLog }: NoticePopUpProps) => {
+  const dispatch = useAppDispatch();
+  const { findLinks } = useAreas();
+  const popUp = useAppSelector(selectPopUp);
+  // While the card fades away it keeps its text.
+  const [last, setLast] = useState<PopUp>();
+  if (popUp && popUp !== last) setLast(popUp);
+  const { place, notice } = popUp ?? last ?? {};
+  const isQuestion = findLinks(notice?.title ?? '')?.isQuestion;
+  const isShown = popUp !== undefined && !isHidden;
+
+  useEffect(() => {
+    if (!isShown || isQuestion || place === undefined) return;
+    const close = (): void => void dispatch(userActions.setPopUpIsViewed({ routeName: place, value: true }));
+    const timer = setTimeout(close, SHOWN_MS);
+    return () => clearTimeout(timer);
+  }, [dispatch, isShown, isQuestion, place, notice]);
+
+  const close = (): void => {
+    if (place !== undefined) dispatch(userActions.setPopUpIsViewed({ routeName: place, value: true }));
+  };
+
+  return (
+    <Grow in={isShown} timeout={{ enter: 300, exit: 100 }} mountOnEnter unmountOnExit>
+      <Card
+        elevation={1}
+        role="alert"
+        onClick={() => {
+          close();
+          openLog();
+        }}
+      >
+        <CircleAlert size={20} strokeWidth={1.75} aria-hidden />
+        <div className="text">
+          <div className="lines">
+            <NoticeText title={notice?.title} />
+          </div>
+          <NoticeActions title={notice?.title} close={close} />
+          {count > 1 && <div className="more">Еще {count - 1} уведомлений</div>}
+        </div>
+        <span className="cross">
+          <AppIconButton
+            title="Закрыть"
+            icon={<X size={20} strokeWidth={1.75} />}
+            clickAction={(event) => {
+              event.stopPropagation();
+              close();
+            }}
+          />
+        </span>
+      </Card>
+    </Grow>
+  );
+};

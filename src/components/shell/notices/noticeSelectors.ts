@@ -1,0 +1,41 @@
+import { createSelector, lruMemoize } from '@reduxjs/toolkit';
+import type { RootState } from '../../../store/state';
+import type { NoticePlace } from '../../../store/user/errors';
+import { selectErrorRoute } from '../../../store/user/selectors';
+import type { Notice } from '../../../store/user/userState';
+
+const NONE: readonly Notice[] = [];
+
+/** The records of a tab, or those of the whole program. */
+export const selectNotices = ({ user }: RootState, place: NoticePlace): readonly Notice[] =>
+  (place === 'global' ? user.globalErrors : user.errors[place]) ?? NONE;
+
+export const countNew = (notices: readonly Notice[]): number =>
+  notices.filter(({ viewed }) => !viewed).length;
+
+export interface PopUp {
+  readonly place: NoticePlace;
+  readonly notice: Notice;
+}
+
+/** What the pop-up tells: the newest record that nobody has seen, those of the shown tab first. */
+export const selectPopUp = createSelector(
+  [
+    selectErrorRoute,
+    (state: RootState) => selectNotices(state, selectErrorRoute(state)),
+    (state: RootState) => selectNotices(state, 'global'),
+    ({ user }: RootState) => user.popUpIsViewed,
+  ],
+  (route, ofTab, ofProgram, isViewed): PopUp | undefined => {
+    const places = [
+      { place: route, notices: ofTab },
+      { place: 'global', notices: ofProgram },
+    ];
+    for (const { place, notices } of places) {
+      const notice = isViewed[place] === false && notices.find(({ viewed }) => !viewed);
+      if (notice) return { place, notice };
+    }
+    return undefined;
+  },
+  { memoize: lruMemoize, argsMemoize: lruMemoize },
+);
