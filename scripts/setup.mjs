@@ -92,7 +92,8 @@ function installNpmPackages() {
   if (existsSync(stampFile) && readFileSync(stampFile, 'utf8') === state) return;
   installSystemPackages(['build']);
   console.log('Устанавливаются пакеты npm (модуль базы данных собирается около минуты)');
-  run('npm', ['ci', '--no-fund', '--no-audit']);
+  // A folder that is there gets only what changed; "npm ci" would empty it first.
+  run('npm', [existsSync(join(root, 'node_modules')) ? 'install' : 'ci', '--no-fund', '--no-audit']);
   mkdirSync(join(root, 'node_modules'), { recursive: true });
   writeFileSync(stampFile, state);
 }
