@@ -1,16 +1,21 @@
-import { asErrorMsg } from '../../src/backend/failure';
-import { getFileInfo } from '../../src/backend/files';
+import { dirname, join } from 'node:path';
+import { PATH_TO_LOG_DIR } from '../../src/constants/paths';
+import { asErrorMsg, failure } from '../../src/backend/failure';
+import { getFileInfo, makeTempSubfolder } from '../../src/backend/files';
 import {
   changeJournalLimits,
+  copyJournal,
   getLastJournalFilename,
   logger,
   readJournalFile,
+  readJournalPart,
+  saveEntriesToFile,
 } from '../../src/backend/journal';
 import { dataBase } from '../../src/backend/singletons';
-import type { FrameRequests, Handlers } from '../../src/types/messages';
+import { uuidv4 } from '../../src/shared/uuidv4';
+import type { JournalExport } from '../../src/types/journal';
+import type { Handlers, JournalRequests } from '../../src/types/messages';
 import { type Application, sendToPage } from '../Application';
-
-type JournalRequests = Pick<FrameRequests, 'getJournalFileInfo' | 'changeJournalSettings' | 'readJournal'>;
 
 const READING = {
   service: 'Кворвекс ГОСТ',
@@ -22,8 +27,17 @@ const SETTINGS = {
   operation: 'Сохранение в базу данных',
   title: 'Не удалось сохранить настройки журнала',
 };
+const EXPORT = { service: 'Кворвекс ГОСТ', operation: 'Экспорт файла' };
+const EXPORT_NAME = 'logfile.log';
 
 export function journalHandlers(app: Application): Handlers<JournalRequests> {
+  const chooseTarget = (): Promise<string | undefined> =>
+    app.shell.chooseSavePath({
+      title: 'Сохранить файл',
+      startPath: EXPORT_NAME,
+      filters: [{ name: 'Файлы', extensions: ['log'] }],
+    });
+
   return {
     getJournalFileInfo: async () => {
       try {
@@ -44,13 +58,45 @@ export function journalHandlers(app: Application): Handlers<JournalRequests> {
       }
     },
     readJournal: async ({ filepath, fullRoute }) => {
-      const contents = await readJournalFile(filepath).catch((error: unknown) => {
-        const errorMsg = asErrorMsg(error, 'readJournalFile', READING);
-        logger.error(errorMsg);
-        return { errorMsg };
-      });
-      if (contents.errorMsg) sendToPage(app, 'routeError', fullRoute);
+      const contents = await readJournalFile(filepath);
+      if (contents.errorMsg) {
+        logger.error(contents.errorMsg);
+        sendToPage(app, 'routeError', fullRoute);
+      }
       return contents;
     },
+    readJournalPart,
+    chooseJournalArchive: async () => {
+      const path = await app.shell.chooseFile({
+        startPath: PATH_TO_LOG_DIR,
+        filters: [{ name: 'Журнал', extensions: ['log', 'txt'] }],
+      });
+      return path === undefined ? undefined : getFileInfo(path);
+    },
+    saveJournalEntries: async (request) => {
+      let path: string | undefined;
+      try {
+        // A letter that is still open keeps the file that an earlier one was made from.
+        path = request.createTmpFile
+          ? join(await makeTempSubfolder(`journal-${uuidv4()}`), EXPORT_NAME)
+          : await chooseTarget();
+        if (!path) return { data: '' };
+        await exportEntries(request, path);
+        logger.info(failure({ ...EXPORT, title: 'Сохранён файл', text: `Сохранён файл ${path}` }));
+        return { data: path };
+      } catch (error) {
+        const title = 'Ошибка при сохранении файла';
+        const record = { ...asErrorMsg(error, 'saveEntriesToFile', { title }), ...EXPORT };
+        logger.error(record);
+        return { data: path, errorMsgs: [record] };
+      }
+    },
   };
+}
+
+async function exportEntries({ entries, originFilepath }: JournalExport, path: string): Promise<void> {
+  // The newest file there counts as the journal.
+  if (dirname(path) === PATH_TO_LOG_DIR) throw new Error('В папке журнала пишет только сама программа');
+  if (entries === 'copyAll') await copyJournal(originFilepath, path);
+  else await saveEntriesToFile({ entries, originFilepath, filepath: path });
 }

@@ -21,7 +21,34 @@ export interface ReadJournalRequest {
   readonly fullRoute: string;
 }
 
+/** A journal is handed over in parts, the newest first, so that its first rows show at once. */
 export interface JournalContents {
-  readonly data?: { readonly journalFile: JournalEntry[]; readonly filepath: string };
+  readonly data?: {
+    readonly filepath: string;
+    /** Sound lines from the beginning of the file. */
+    readonly lineCount: number;
+    readonly newest: JournalPart;
+  };
   readonly errorMsg?: ErrorMsg;
+}
+
+/** Whole lines, compressed with gzip: so they pass between the processes ten times as fast. */
+export interface JournalPart {
+  readonly bytes: Uint8Array;
+  /** Where in the file they begin. */
+  readonly start: number;
+}
+
+/** The lines of a file that end before this byte. */
+export interface JournalPlace {
+  readonly filepath: string;
+  readonly end: number;
+}
+
+export interface JournalExport {
+  /** Ids of the chosen entries, or all that the file holds. */
+  readonly entries: readonly string[] | 'copyAll';
+  readonly originFilepath: string;
+  /** Into a folder of its own below the temp folder, without asking the user. */
+  readonly createTmpFile: boolean;
 }

@@ -1,11 +1,15 @@
-import { open, rename, rm } from 'node:fs/promises';
+import { open, rename, rm, writeFile } from 'node:fs/promises';
 
 /** Writes a file anew so that a crash leaves either the old content or the new one. */
-export async function replaceFile(path: string, content: string | Uint8Array, mode = 0o600): Promise<void> {
+export async function replaceFile(
+  path: string,
+  content: string | Uint8Array | AsyncIterable<string | Uint8Array>,
+  mode = 0o600,
+): Promise<void> {
   const beside = `${path}.${process.pid}-${Date.now()}.new`;
   const file = await open(beside, 'wx', mode);
   try {
-    await file.writeFile(content);
+    await writeFile(file, content);
     await file.sync();
     await file.close();
     await rename(beside, path);

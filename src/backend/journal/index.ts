@@ -4,8 +4,8 @@ import { dataBase } from '../singletons';
 import { JournalWriter } from './JournalWriter';
 
 export { findMostRecentFile, getLastJournalFilename } from './lastJournalFile';
-export { readJournalFile } from './readJournalFile';
-export { saveEntriesToFile } from './saveEntriesToFile';
+export { readJournalFile, readJournalPart } from './readJournalFile';
+export { copyJournal, saveEntriesToFile } from './saveEntriesToFile';
 
 /** The journal of this process. Size limit and level are those stored when it started. */
 export const logger = new JournalWriter(PATH_TO_LOG_FILE, dataBase.getJournalSettings()[0]);

@@ -14,12 +14,20 @@ import { dirname, join } from 'node:path';
 import { promisify } from 'node:util';
 import { expect, it } from 'vitest';
 import { bundled } from '../../../test/bundled';
+import { journalEntries } from '../../shared/journalEntries';
+import type { JournalEntry } from '../../types/journal';
 import { JournalWriter } from './JournalWriter';
 import { getLastJournalFilename } from './lastJournalFile';
-import { readJournalFile } from './readJournalFile';
+import { readJournalFile, readJournalPart } from './readJournalFile';
 import { saveEntriesToFile } from './saveEntriesToFile';
 
 const newFile = () => join(mkdtempSync(join(tmpdir(), 'log-')), 'quorvex.log');
+const read = async (file: string) => {
+  const { data, errorMsg } = await readJournalFile(file);
+  const steps: JournalEntry[][] = [];
+  if (data) for await (const step of journalEntries(data, readJournalPart)) steps.push(step);
+  return { entries: steps.at(-1) ?? [], steps, errorMsg };
+};
 const linesIn = (file: string) => readFileSync(file, 'utf8').split('\n').slice(0, -1);
 
 it('keeps every line of three processes that write across the size limit', async () => {
@@ -31,9 +39,9 @@ it('keeps every line of three processes that write across the size limit', async
 
   const paths = readdirSync(dirname(file)).map((name) => join(dirname(file), name));
   expect(paths.length).toBeGreaterThan(5);
-  const journals = await Promise.all(paths.map((path) => readJournalFile(path)));
+  const journals = await Promise.all(paths.map(read));
   expect(journals.filter(({ errorMsg }) => errorMsg)).toEqual([]);
-  const titles = journals.flatMap(({ data }) => data!.journalFile.map(({ title }) => title));
+  const titles = journals.flatMap(({ entries }) => entries.map(({ title }) => title));
   expect(titles).toHaveLength(9000);
   expect(new Set(titles).size).toBe(9000);
   for (const path of paths) expect(statSync(path).size).toBeLessThan(65536 + 3 * 100);
@@ -80,8 +88,8 @@ it('reads a damaged journal up to the damage, and writes on in a new file', asyn
   for (const title of ['a', 'b']) journal.info({ title });
   appendFileSync(file, '{"title":"tor');
   journal.info({ title: 'c' });
-  const { data, errorMsg } = await readJournalFile(file);
-  expect(data?.journalFile).toMatchObject([
+  const { entries, errorMsg } = await read(file);
+  expect(entries).toMatchObject([
     { id: '0', title: 'a', level: 'INFO' },
     { id: '1', title: 'b' },
   ]);
@@ -90,6 +98,24 @@ it('reads a damaged journal up to the damage, and writes on in a new file', asyn
     text: expect.stringMatching(/^readJournalFile: /),
   });
   expect(linesIn(file.replace('.log', '.1.log'))).toHaveLength(1);
+});
+
+it('gives the newest entries of a large journal at once, then all, numbered by their lines', async () => {
+  const file = newFile();
+  const line = (number: number) => `${JSON.stringify({ title: `Файл ${number}`, text: 'я'.repeat(99) })}\r\n`;
+  const long = `${JSON.stringify({ title: 'длинная', text: 'я'.repeat(600_000) })}\n`;
+  const lines = Array.from({ length: 9000 }, (_, number) => (number === 4000 ? long : line(number)));
+  writeFileSync(file, `\n${lines.join('')}`);
+  const { entries, steps } = await read(file);
+  expect(steps.length).toBeGreaterThan(3);
+  expect(steps[0]!.at(-1)).toMatchObject({ id: '9000', title: 'Файл 8999' });
+  expect(entries.map(({ id }) => id)).toEqual(lines.map((_, number) => String(number + 1)));
+  expect(entries[4000]!.title).toBe('длинная');
+});
+
+it('says why there is nothing to read', async () => {
+  const { entries, errorMsg } = await read('/none');
+  expect([entries, errorMsg?.title]).toEqual([[], 'Не удалось прочитать журнал']);
 });
 
 it('finds the file changed last, and says when there is none', async () => {

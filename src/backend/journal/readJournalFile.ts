@@ -1,41 +1,75 @@
-import { createReadStream } from 'node:fs';
-import { createInterface } from 'node:readline';
-import type { JournalContents, JournalEntry } from '../../types/journal';
+import { open } from 'node:fs/promises';
+import { promisify } from 'node:util';
+import { gzip } from 'node:zlib';
+import { linesOf } from '../../shared/journalEntries';
+import type { JournalContents, JournalPart, JournalPlace } from '../../types/journal';
 import { asErrorMsg } from '../failure';
+import { BLOCK_BYTES, blocksOf, LINE_END } from './blocksOf';
 import { getLastJournalFilename } from './lastJournalFile';
 
 const READING = { service: 'Кворвекс ГОСТ', operation: 'Чтение журнала' };
 
-/** The entries of a journal file, by default of the current one; damage ends the list and is told beside it. */
+/**
+ * The newest entries of a journal file, by default of the current one; `readJournalPart` gives those before them.
+ * Damage ends the journal and is told beside what stands before it.
+ */
 export async function readJournalFile(filepath?: string): Promise<JournalContents> {
-  const path =
-    filepath ||
-    (await getLastJournalFilename().catch((error: unknown) => {
-      throw asErrorMsg(error, 'readJournalFile', { ...READING, title: 'Не удалось прочитать журнал' });
-    }));
-  const journalFile: JournalEntry[] = [];
-  const data = { journalFile, filepath: path };
+  const failed = (error: unknown, title: string) =>
+    asErrorMsg(error, 'readJournalFile', { ...READING, title });
   try {
-    let number = 0;
-    for await (const line of linesOf(path)) {
-      if (line.trim() !== '') journalFile.push({ ...parseEntry(line), id: String(number) });
-      number++;
-    }
-    return { data };
-  } catch (error) {
+    const path = filepath || (await getLastJournalFilename());
+    const { lineCount, end, damage } = await checkLines(path);
     return {
-      data,
-      errorMsg: asErrorMsg(error, 'readJournalFile', { ...READING, title: 'Ошибка чтения журнала' }),
+      data: { filepath: path, lineCount, newest: await readJournalPart({ filepath: path, end }) },
+      ...(damage !== undefined && { errorMsg: failed(damage, 'Ошибка чтения журнала') }),
     };
+  } catch (error) {
+    return { errorMsg: failed(error, 'Не удалось прочитать журнал') };
   }
 }
 
-/** Both "\n" and "\r\n" end a line. */
-export const linesOf = (path: string): AsyncIterable<string> =>
-  createInterface({ input: createReadStream(path, 'utf8'), crlfDelay: Infinity });
+/** Counts the sound lines from the beginning and finds where they end. */
+async function checkLines(path: string): Promise<{ lineCount: number; end: number; damage?: unknown }> {
+  let [lineCount, end] = [0, 0];
+  for await (const block of blocksOf(path)) {
+    const lines = linesOf(block.toString());
+    let sound = 0;
+    try {
+      for (; sound < lines.length; sound++) checkEntry(lines[sound]!);
+    } catch (damage) {
+      return { lineCount: lineCount + sound, end: end + lengthOfLines(block, sound), damage };
+    }
+    lineCount += sound;
+    end += block.length;
+  }
+  return { lineCount, end };
+}
 
-function parseEntry(line: string): JournalEntry {
+function checkEntry(line: string): void {
+  if (line.trim() === '') return;
   const entry: unknown = JSON.parse(line);
   if (typeof entry !== 'object' || entry === null) throw new Error(`no entry: ${line}`);
-  return entry as JournalEntry;
+}
+
+function lengthOfLines(block: Buffer, count: number): number {
+  let length = 0;
+  for (let line = 0; line < count; line++) length = block.indexOf(LINE_END, length) + 1;
+  return length;
+}
+
+/** About half a megabyte of whole lines before `end`, or one line that is longer. */
+export async function readJournalPart({ filepath, end }: JournalPlace): Promise<JournalPart> {
+  const file = await open(filepath);
+  try {
+    for (let size = BLOCK_BYTES; ; size *= 2) {
+      const begin = Math.max(0, end - size);
+      const { buffer, bytesRead } = await file.read(Buffer.alloc(end - begin), 0, end - begin, begin);
+      const from = begin === 0 ? 0 : buffer.indexOf(LINE_END) + 1;
+      if (begin > 0 && (from === 0 || from === bytesRead)) continue;
+      const bytes = await promisify(gzip)(buffer.subarray(from, bytesRead), { level: 1 });
+      return { bytes, start: begin + from };
+    }
+  } finally {
+    await file.close();
+  }
 }

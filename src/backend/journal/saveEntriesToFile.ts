@@ -1,33 +1,40 @@
-import { createWriteStream } from 'node:fs';
-import { Readable } from 'node:stream';
-import { pipeline } from 'node:stream/promises';
-import { linesOf } from './readJournalFile';
+import { createReadStream } from 'node:fs';
+import { linesOf } from '../../shared/journalEntries';
+import { replaceFile } from '../files';
+import { blocksOf } from './blocksOf';
 
-interface JournalExport {
+interface ChosenEntries {
   /** Ids of the entries, which are also their line numbers. */
   readonly entries: readonly (string | number)[];
   readonly originFilepath: string;
   readonly filepath: string;
 }
 
+/** The user's own file: others may read it as far as the system lets them by default. */
+const USUAL_MODE = 0o666;
+
 /** Copies the chosen lines in the order of the journal; gives the path of the new file. */
 export async function saveEntriesToFile({
   entries,
   originFilepath,
   filepath,
-}: JournalExport): Promise<string> {
+}: ChosenEntries): Promise<string> {
   const numbers = new Set(entries.map((id) => Number.parseInt(String(id), 10)));
-  await pipeline(Readable.from(chosenLines(originFilepath, numbers)), createWriteStream(filepath));
+  await replaceFile(filepath, chosenLines(originFilepath, numbers), USUAL_MODE);
   return filepath;
 }
+
+/** The journal as it stands, byte for byte. */
+export const copyJournal = (originFilepath: string, filepath: string): Promise<void> =>
+  replaceFile(filepath, createReadStream(originFilepath), USUAL_MODE);
 
 async function* chosenLines(path: string, numbers: ReadonlySet<number>): AsyncGenerator<string> {
   let [number, left] = [0, numbers.size];
   if (left === 0) return;
-  for await (const line of linesOf(path)) {
-    if (numbers.has(number++)) {
-      yield `${line}\n`;
-      if (--left === 0) return;
-    }
+  for await (const block of blocksOf(path)) {
+    const chosen = linesOf(block.toString()).filter(() => numbers.has(number++));
+    yield chosen.map((line) => `${line.replace(/\r$/, '')}\n`).join('');
+    left -= chosen.length;
+    if (left === 0) return;
   }
 }

@@ -1,10 +1,9 @@
 import type { ErrorMsg, ServiceResult } from '../errors';
 import type { FileInfo } from '../fileInfo';
-import type { JournalContents, JournalSettings, ReadJournalRequest } from '../journal';
 import type { SystemInformation } from '../systemInformation';
 import type { TrustedServiceRecord } from '../trustedService';
 
-/** Window, system, journal and settings requests that a page sends to the main process. */
+/** Window, system and settings requests that a page sends to the main process. */
 export interface FrameRequests {
   /** The main window's page has its listeners in place: waiting links and files may come. */
   pageReady(): void;
@@ -22,10 +21,6 @@ export interface FrameRequests {
   getTrustedServices(): TrustedServiceRecord[] | false;
   removeTrustedService(id: number): void;
   saveTrustedService(record: TrustedServiceRecord): ServiceResult<unknown>;
-
-  getJournalFileInfo(): ServiceResult<FileInfo>;
-  changeJournalSettings(settings: JournalSettings): { errorMsg?: ErrorMsg };
-  readJournal(request: ReadJournalRequest): JournalContents;
 
   getSystemInformation(): ServiceResult<SystemInformation>;
   saveSystemInformation(file: { fileName: string; content: string }): void;

@@ -5,6 +5,7 @@ import type {
   SettingsWorkerFunctions,
   WebApiWorkerFunctions,
 } from './frame';
+import type { JournalRequests } from './journal';
 import type { StoreRequests } from './store';
 
 /**
@@ -13,7 +14,7 @@ import type { StoreRequests } from './store';
  */
 
 /** What a page asks of the main process. */
-export type PageRequests = FrameRequests & StoreRequests;
+export type PageRequests = FrameRequests & JournalRequests & StoreRequests;
 
 /** What a page, or the main process, asks of the backend worker. */
 export type WorkerFunctions = SettingsWorkerFunctions & WebApiWorkerFunctions;
@@ -25,6 +26,7 @@ export type PageChannels = FrameChannels;
 export type CommonPushes = FramePushes;
 
 export type * from './frame';
+export type * from './journal';
 export type * from './store';
 export * from './envelopes';
 export * from './maps';
