@@ -42,3 +42,61 @@ export type CertificateImportResult =
       readonly hash?: string;
     }
   | { readonly success: false; readonly path: string; readonly bestStore?: BestStore };
+
+export type KeyUsageName =
+  | 'cRLSign'
+  | 'dataEncipherment'
+  | 'decipherOnly'
+  | 'digitalSignature'
+  | 'encipherOnly'
+  | 'keyAgreement'
+  | 'keyCertSign'
+  | 'keyEncipherment'
+  | 'nonRepudiation';
+
+/** Server, client, code signing and e-mail: identifiers with "_" for each full stop. */
+export type ExtendedKeyUsageName = `1_3_6_1_5_5_7_3_${1 | 2 | 3 | 4}`;
+
+/** The key of a certificate request, and what its certificate is to be good for. */
+export interface CertificateKeyParams extends Partial<Record<KeyUsageName | ExtendedKeyUsageName, boolean>> {
+  readonly algorithm?: string;
+  /** A new name is made up when there is none. */
+  readonly containerName?: string;
+  /** Whether the private key may be exported later. */
+  readonly export?: boolean;
+  /** How the applicant proved who he is: "0" to "3"; "4" is not stated. */
+  readonly identificationKind?: string;
+  readonly subjectAltName?: string;
+  /** An object identifier, or the description of a class of signature tools. */
+  readonly certificatePolicies?: string;
+  readonly subjectSignTool?: string;
+  readonly issuerSignTool_1?: string;
+  readonly issuerSignTool_2?: string;
+  readonly issuerSignTool_3?: string;
+  readonly issuerSignTool_4?: string;
+  /** End of the private key's use: local date and time without seconds. */
+  readonly privateKeyUsagePeriod?: string;
+}
+
+export interface CertificateRequestParams {
+  /** The owner's name by attribute; "_" stands for each full stop of the identifier: "2_5_4_3" is the common name. */
+  readonly certificateRequests: Readonly<Record<string, string>>;
+  readonly CRKeyParametres: CertificateKeyParams;
+  /** Makes a certificate of one's own instead of a request to an authority. */
+  readonly selfSigned?: boolean;
+  /** A folder for a copy of the request file. */
+  readonly CRSavePath?: string;
+  /** Number of the tab that asks. */
+  readonly callbackChannel?: string;
+}
+
+/** A key container of the provider, with the certificate that lies in it. */
+export interface KeyContainer {
+  readonly friendlyName: string;
+  readonly id: string;
+  /** The unique name: what operations on the container are called with. */
+  readonly name: string;
+  /** Where the container lies. */
+  readonly reader: string;
+  readonly certificate?: PkiItem;
+}

@@ -113,7 +113,7 @@ function nodeKind(key: NodeKey): Signing {
       // RFC 8419, 3.1: signers hash the content with SHA-512 beside it
       return { digest: 'sha512', oid: '1.3.101.112' };
     default:
-      throw new Error(`Private keys of the kind ${asymmetricKeyType} are not supported`);
+      throw new Error(`Закрытые ключи вида ${asymmetricKeyType} не поддерживаются`);
   }
 }
 

@@ -2,6 +2,7 @@ import { buildPkcs12, openPkcs12 } from '../files/pkcs12';
 import { parsePkcs8, publicKeyOfPrivate } from '../keys/privateKey';
 import { parseCertificate, type CertificateData } from '../x509/certificate';
 import { parseRevocationList } from '../x509/revocationList';
+import type { Category, Stored } from './certificateStores';
 import { keyMark, type KeyContainers } from './keyContainers';
 import { log } from './log';
 import { provider } from './provider';
@@ -24,29 +25,40 @@ export function exportPkcs12(certificate: CertificateData, withKey: boolean, pas
 
 /**
  * Puts each key into a container of its own and its certificate into MY; other certificates become intermediates or
- * contacts. A root inside such a file is never trusted by that.
+ * contacts. A root inside such a file is never trusted by that. What fails halfway leaves nothing behind.
  */
 export function importPkcs12(der: Uint8Array, password: string): void {
   const { stores, containers } = provider();
-  const { keys, certificates, revocationLists } = openPkcs12(der, password);
-  const parsed = certificates.map((entry) => parseCertificate(entry.der));
-  for (const { key, friendlyName } of keys) {
-    const { spki } = publicKeyOfPrivate(key);
-    if (containers.ofPublicKey(spki)) continue;
-    const certificate = parsed.find((candidate) => keyMark(candidate.spki) === keyMark(spki));
-    const name = freeName(containers, friendlyName || certificate?.subjectFriendlyName || 'PKCS#12');
-    // It came as a file, so its owner may take it along again.
-    containers.create(name, key, true);
-    log('info', `Imported a private key into the container "${name}"`);
-  }
-  for (const object of parsed) {
-    const container = containers.ofPublicKey(object.spki);
-    if (container) containers.setCertificate(container.unique, object);
-    const category = container ? 'MY' : object.basicConstraints?.ca ? 'CA' : 'AddressBook';
-    stores.add(category, { type: 'CERTIFICATE', object });
-  }
-  for (const list of revocationLists) {
-    stores.add('CA', { type: 'CRL', object: parseRevocationList(list) });
+  const contents = openPkcs12(der, password);
+  const certificates = contents.certificates.map((entry) => parseCertificate(entry.der));
+  const lists = contents.revocationLists.map(parseRevocationList);
+  const undo: (() => void)[] = [];
+  const store = (category: Category, stored: Stored): void => {
+    const isKnown = stores.find(stored.type, stored.object.thumbprint) !== undefined;
+    stores.add(category, stored);
+    if (!isKnown) undo.push(() => stores.remove(category, stored));
+  };
+  try {
+    for (const { key, friendlyName } of contents.keys) {
+      const { spki } = publicKeyOfPrivate(key);
+      if (containers.ofPublicKey(spki)) continue;
+      const certificate = certificates.find((candidate) => keyMark(candidate.spki) === keyMark(spki));
+      const name = freeName(containers, friendlyName || certificate?.subjectFriendlyName || 'PKCS#12');
+      // It came as a file, so its owner may take it along again.
+      containers.create(name, key, true);
+      undo.push(() => containers.remove(name));
+      log('info', `Imported a private key into the container "${name}"`);
+    }
+    for (const object of certificates) {
+      const container = containers.ofPublicKey(object.spki);
+      if (container) containers.setCertificate(container.unique, object);
+      const category = container ? 'MY' : object.basicConstraints?.ca ? 'CA' : 'AddressBook';
+      store(category, { type: 'CERTIFICATE', object });
+    }
+    for (const object of lists) store('CA', { type: 'CRL', object });
+  } catch (error) {
+    for (const step of undo) step();
+    throw error;
   }
 }
 

@@ -11,12 +11,7 @@ export const categoryOf = ({
 }: pki.Certificate): Exclude<StoreCategory, 'MY' | 'Request'> =>
   !isCA ? 'AddressBook' : isSelfSigned ? 'ROOT' : 'CA';
 
-/** With `isChainTested` the status tells whether the certificate's chain is valid, else it is false. */
-export async function convertCertificateToPkiItem(
-  certificate: pki.Certificate,
-  isChainTested: boolean,
-): Promise<PkiItem> {
-  const status = isChainTested && (await verifyCertChainPromise(certificate));
+export function describeCertificate(certificate: pki.Certificate, status: boolean): PkiItem {
   const category = categoryOf(certificate);
   return {
     hash: certificate.thumbprint,
@@ -39,6 +34,14 @@ export async function convertCertificateToPkiItem(
     type: 'CERTIFICATE',
     status,
   };
+}
+
+/** With `isChainTested` the status tells whether the certificate's chain is valid, else it is false. */
+export async function convertCertificateToPkiItem(
+  certificate: pki.Certificate,
+  isChainTested: boolean,
+): Promise<PkiItem> {
+  return describeCertificate(certificate, isChainTested && (await verifyCertChainPromise(certificate)));
 }
 
 /** Takes Base64 with or without marker lines. */

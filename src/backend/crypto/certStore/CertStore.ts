@@ -4,6 +4,7 @@ import type {
   CertificateExportParams,
   CertificateImportParams,
   CertificateImportResult,
+  CertificateRequestParams,
   KeyTestResult,
 } from '../../../types/certificates';
 import type { ErrorMsg, ServiceResult } from '../../../types/errors';
@@ -11,6 +12,7 @@ import type { PkiItem, StoreCategory } from '../../../types/pkiItem';
 import { asErrorMsg, messageOf } from '../../failure';
 import { convertCertificateToPkiItem, x509toObject } from '../pkiItems';
 import { expectProvider, PROVIDER_TYPE } from '../provider';
+import { certificateRequest } from './certificateRequest';
 import { importCertificate } from './importCertificate';
 import { reported } from './reported';
 
@@ -132,6 +134,10 @@ export class CertStore {
   SSTImport(source: string | Uint8Array): pki.CertificateCollection {
     expectProvider();
     return pkistore.PkiStore.importSST(source);
+  }
+
+  certificateRequest(params: CertificateRequestParams): pki.Certificate {
+    return certificateRequest(this, params);
   }
 
   /** Opens the system's own dialog. */

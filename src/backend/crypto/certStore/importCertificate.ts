@@ -1,4 +1,5 @@
 import { open } from 'node:fs/promises';
+import { extname } from 'node:path';
 import { DataFormat, pki, utils } from '../../../../platform/crypto';
 import type {
   BestStore,
@@ -29,7 +30,7 @@ export async function importCertificate(
       return { success: true, itemType: 'crl', certificate: file.issuerName };
     }
     if (!file) {
-      throw new Error((await isCutOff(path)) ? 'Файл повреждён: нет его конца' : 'Неизвестный формат файла ');
+      throw new Error((await isDamaged(path)) ? 'Файл повреждён' : 'Неизвестный формат файла ');
     }
     if (password === undefined) return { success: false, path };
     Csp.importPkcs12(file, password);
@@ -58,14 +59,15 @@ export async function getFileType(path: string): Promise<pki.Certificate | pki.C
   return undefined;
 }
 
-/** Whether a DER file is shorter than it says at its start: a download that broke off. */
-async function isCutOff(path: string): Promise<boolean> {
+const EXTENSIONS = ['.cer', '.crt', '.crl', '.pfx', '.p12'];
+
+/** A download that broke off still begins like a DER file and has the name of one. */
+async function isDamaged(path: string): Promise<boolean> {
+  if (!EXTENSIONS.includes(extname(path).toLowerCase())) return false;
   const file = await open(path);
   try {
-    const { buffer } = await file.read(Buffer.alloc(6), 0, 6, 0);
-    const lengthBytes = buffer[1]! - 0x80;
-    if (buffer[0] !== 0x30 || lengthBytes < 1 || lengthBytes > 4) return false;
-    return 2 + lengthBytes + buffer.readUIntBE(2, lengthBytes) > (await file.stat()).size;
+    const { buffer } = await file.read(Buffer.alloc(1), 0, 1, 0);
+    return buffer[0] === 0x30;
   } finally {
     await file.close();
   }

@@ -1,0 +1,285 @@
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
+import { beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
+import { configureProvider, pki } from '../../../../platform/crypto';
+import { openssl, testWorld, type Holder, type TestWorld } from '../../../../platform/crypto/test/openssl';
+import { aProviderFolder, trustWorld } from '../../../../platform/crypto/test/providerFolder';
+import { DEFAULT_REQUESTS_DIR, PROVIDER_DIR } from '../../../constants/paths';
+import type { CertificateRequestParams } from '../../../types/certificates';
+import type { PkiItem } from '../../../types/pkiItem';
+import { loadAllContainers, removeContainer } from '../keyContainers';
+import { CertStore } from './CertStore';
+import { requestFileName } from './requestFileName';
+
+const folder = mkdtempSync(join(tmpdir(), 'certificates.'));
+let world: TestWorld;
+let provider: ReturnType<typeof aProviderFolder>;
+let store: CertStore;
+
+beforeAll(() => {
+  world = testWorld();
+  mkdirSync(DEFAULT_REQUESTS_DIR, { recursive: true });
+});
+beforeEach(() => {
+  provider = aProviderFolder();
+  configureProvider(provider);
+  store = new CertStore();
+});
+
+function aFile(name: string, content: string | Uint8Array): string {
+  writeFileSync(join(folder, name), content);
+  return join(folder, name);
+}
+
+const contents = () =>
+  store.items.map(({ category, subjectFriendlyName, issuerFriendlyName, type }) =>
+    type === 'CRL' ? `${category}: список ${issuerFriendlyName}` : `${category}: ${subjectFriendlyName}`,
+  );
+
+const aRequest = (more: Partial<CertificateRequestParams['CRKeyParametres']> = {}) =>
+  ({
+    certificateRequests: { '2_5_4_3': 'Ёлкина "Маша" 1/2', '2_5_4_6': 'RU', '2_5_4_10': '' },
+    CRKeyParametres: {
+      digitalSignature: true,
+      nonRepudiation: true,
+      '1_3_6_1_5_5_7_3_2': true,
+      '1_3_6_1_5_5_7_3_4': true,
+      identificationKind: '0',
+      certificatePolicies: 'класс средства ЭП KC2',
+      subjectSignTool: 'Криптопровайдер Кворвекс (версия 1.0)',
+      containerName: 'key of masha',
+      ...more,
+    },
+  }) satisfies CertificateRequestParams;
+
+describe.each(['zode2012-256', 'zode2012-512'])('a certificate for a new key of the kind %s', (algorithm) => {
+  it('is requested, issued and bound to its key', async () => {
+    trustWorld(world);
+    const copies = mkdtempSync(join(folder, 'copies'));
+    store.certificateRequest({ ...aRequest({ algorithm }), CRSavePath: copies });
+    const [listed] = store.find({ category: ['Request'] });
+    const name = requestFileName(listed!);
+    expect(name).toMatch(
+      RegExp(`^Ёлкина "Маша" 1-2_${algorithm}_\\d{4}-\\d\\d-\\d\\d \\d\\d-\\d\\d-\\d\\d\\.req$`),
+    );
+    const request = readFileSync(join(DEFAULT_REQUESTS_DIR, name));
+    expect(readFileSync(join(copies, name))).toEqual(request);
+    const text = openssl(['req', '-verify', '-noout', '-text', '-nameopt', 'utf8'], {
+      input: request,
+    }).toString();
+    expect(text).toContain('Subject: CN=Ёлкина "Маша" 1/2, C=RU\n');
+    for (const extension of [
+      /Key Usage: critical\s+Digital Signature, Non Repudiation\n/,
+      /Extended Key Usage: \s+TLS Web Client Authentication, E-mail Protection\n/,
+      /Policy: (1\.2\.643\.100\.113\.2|.* KC2)\n/,
+      /1\.2\.643\.100\.114|identificationKind/,
+    ]) {
+      expect(text).toMatch(extension);
+    }
+
+    const path = aFile('masha.cer', world.issuer.issueOn(request));
+    const { thumbprint, subjectName } = pki.Certificate.load(path);
+    expect(await store.importCertificate({ path, store: 'MyAll', getBestStore: true })).toEqual({
+      success: true,
+      itemType: 'cer',
+      certificate: subjectName,
+      hash: thumbprint,
+    });
+    const [own] = store.find({ category: ['MY'] });
+    expect(own).toMatchObject({ hash: thumbprint, key: expect.stringMatching(/./) as string });
+    expect(store.getContainerNameByCertificate(own!)).toMatch(/^\\\\\.\\[^\\]+\\key of masha$/);
+    expect(store.privateKeyContainerTest(own!)).toEqual({ certificate: own, success: true, cancel: false });
+    const [container] = loadAllContainers();
+    expect(container).toMatchObject({
+      friendlyName: 'key of masha',
+      reader: 'Хранилище ключей',
+      certificate: { id: `MY_${thumbprint}`, status: true },
+    });
+
+    removeContainer(container!.name);
+    expect(store.privateKeyContainerTest(own!)).toMatchObject({ success: false, cancel: false });
+    expect(() => store.removeContainerByCeritificate(own!)).toThrow(
+      expect.objectContaining({
+        text: 'removeContainerByCertificate: Не удалось найти контейнер по сертификату',
+      }),
+    );
+  });
+});
+
+it('never makes a request over the key of another one', () => {
+  const first = store.certificateRequest(aRequest());
+  const files = readdirSync(DEFAULT_REQUESTS_DIR);
+  const failure = { title: 'Не удалось создать сертификат ', service: 'Сертификаты' };
+  for (const [params, text] of [
+    [aRequest({ algorithm: 'zode2012-512' }), 'certificateRequest: Контейнер «key of masha» уже существует'],
+    [
+      aRequest({ algorithm: 'rsa', containerName: 'b' }),
+      'certificateRequest: Неизвестный алгоритм ключа «rsa»',
+    ],
+  ] as const) {
+    expect(() => store.certificateRequest(params)).toThrow(expect.objectContaining({ ...failure, text }));
+  }
+  expect(readdirSync(DEFAULT_REQUESTS_DIR)).toEqual(files);
+  expect(loadAllContainers()).toHaveLength(1);
+  expect(store.privateKeyContainerTest(store.find({ hash: first.thumbprint })[0]!).success).toBe(true);
+});
+
+it('makes a certificate that signs itself, which nobody trusts by that', () => {
+  store.certificateRequest({ ...aRequest(), selfSigned: true });
+  expect(contents()).toEqual(['MY: Ёлкина "Маша" 1/2']);
+  const [container] = loadAllContainers();
+  expect(container?.certificate).toMatchObject({ isSelfSigned: true, status: false });
+});
+
+describe('a certificate file', () => {
+  const imported = async (who: Holder, section: string, getBestStore: boolean) => {
+    const path = aFile('a.cer', who.certificate);
+    const result = await store.importCertificate({ path, store: section, getBestStore });
+    return result.success ? contents()[0]?.split(':')[0] : `${result.bestStore}?`;
+  };
+
+  it.each([
+    ['ivan', 'AddressBook', true, 'AddressBook'],
+    ['ivan', 'MyAll', true, 'AddressBook?'],
+    ['ivan', 'MyAll', false, 'MY'],
+    ['ivan', 'CaAndRoot', true, 'AddressBook?'],
+    ['ivan', 'CaAndRoot', false, 'CA'],
+    ['ivan', 'ROOT', false, 'CA'],
+    ['ivan', 'CRL', false, 'AddressBook'],
+    ['issuer', 'CaAndRoot', true, 'CA'],
+    ['issuer', 'CaAndRoot', false, 'CA'],
+    ['root', 'CaAndRoot', true, 'ROOT'],
+    ['root', 'AddressBook', true, 'ROOT?'],
+    ['root', 'AddressBook', false, 'AddressBook'],
+  ] as const)(
+    'of %s, asked for in %s (proposals: %s), goes to %s',
+    async (who, section, isAsking, category) => {
+      expect(await imported(world[who], section, isAsking)).toBe(category);
+    },
+  );
+
+  it('of another kind, or damaged, says so', async () => {
+    const failing = async (name: string, content: string | Uint8Array) => {
+      const path = aFile(name, content);
+      await expect(store.importCertificate({ path })).rejects.toMatchObject({
+        title: `Не удалось импортировать сертификат ${path}`,
+        text: expect.stringMatching(/^importCertificate: /) as string,
+      });
+      return store.importCertificate({ path }).catch(({ text }: { text: string }) => text.slice(19));
+    };
+    expect(await failing('a.cer', 'текст')).toBe('Неизвестный формат файла ');
+    expect(await failing('a.cer', world.ivan.certificate.subarray(0, 300))).toBe('Файл повреждён');
+    expect(contents()).toEqual([]);
+  });
+});
+
+describe('a PKCS#12 file', () => {
+  const PASSWORD = 'Пароль Ёжика №1';
+  const pkcs12 = (
+    name: string,
+    { keyFile, certificateFile }: Pick<Holder, 'keyFile' | 'certificateFile'>,
+  ) => {
+    const files = ['-inkey', keyFile, '-in', certificateFile, '-certfile', world.root.certificateFile];
+    return aFile(name, openssl(['pkcs12', '-export', ...files, '-passout', `pass:${PASSWORD}`]));
+  };
+  const messageOf = (path: string, password?: string) =>
+    store.importCertificate({ path, password }).then(
+      (result) => (result.success ? 'imported' : 'password?'),
+      ({ text }: { text: string }) => text.slice('importCertificate: '.length),
+    );
+
+  it('is imported whole under its password, or not at all', async () => {
+    const path = pkcs12('ivan.pfx', world.ivan);
+    const bytes = readFileSync(path);
+    const damaged = Buffer.from(bytes).fill(0x55, 700, 710);
+    expect(await messageOf(path)).toBe('password?');
+    expect(await messageOf(path, 'пароль')).toBe('Неверный пароль');
+    expect(await messageOf(path, '')).toBe('Неверный пароль');
+    expect(await messageOf(aFile('a.pfx', damaged), PASSWORD)).toBe('Файл повреждён');
+    expect(await messageOf(aFile('a.pfx', bytes.subarray(0, 900)), PASSWORD)).toBe('Файл повреждён');
+    openssl(['dsaparam', '-genkey', '-noout', '-out', join(folder, 'dsa.key'), '1024']);
+    const dsa = { keyFile: join(folder, 'dsa.key'), certificateFile: join(folder, 'dsa.pem') };
+    const subject = ['-sha256', '-subj', '/CN=dsa'];
+    openssl(['req', '-x509', '-key', dsa.keyFile, ...subject, '-out', dsa.certificateFile]);
+    expect(await messageOf(pkcs12('dsa.pfx', dsa), PASSWORD)).toBe(
+      'Закрытые ключи вида dsa не поддерживаются',
+    );
+    // A folder in the place of the root's file: the last step of the import fails.
+    const { thumbprint } = pki.Certificate.import(world.root.certificate);
+    const obstacle = join(provider.folder, 'stores', 'CA', `${thumbprint}.cer`, 'x');
+    mkdirSync(obstacle, { recursive: true });
+    expect(await messageOf(path, PASSWORD)).toMatch(/^E[A-Z]+: /);
+    expect([contents(), loadAllContainers()]).toEqual([[], []]);
+
+    configureProvider(aProviderFolder());
+    expect(await messageOf(path, PASSWORD)).toBe('imported');
+    expect(contents()).toEqual(['MY: Иванов Иван', 'CA: Корневой УЦ']);
+  });
+
+  it('is written for an exportable key, never without a password', async () => {
+    await store.importCertificate({ path: pkcs12('ivan.pfx', world.ivan), password: PASSWORD });
+    const [ivan] = store.find({ category: ['MY'] });
+    expect(store.getStatusExportablePrivateKey(ivan!)).toBe(true);
+    const outFilePath = join(folder, 'out.pfx');
+    const order = { certificate: ivan!, exportPrivateKey: true, outFilePath };
+    expect(() => store.exportCertificate({ ...order, password: '' })).toThrow(
+      expect.objectContaining({ title: 'Не удалось экспортировать сертификат ' }),
+    );
+    expect(readdirSync(folder)).not.toContain('out.pfx');
+    expect(store.exportCertificate({ ...order, outFilePath: undefined })).toBe(true);
+    store.exportCertificate({ ...order, password: 'Щит' });
+    const opened = openssl(['pkcs12', '-in', outFilePath, '-nodes', '-passin', 'pass:Щит']).toString();
+    expect(opened).toContain('BEGIN PRIVATE KEY');
+
+    store.certificateRequest({ ...aRequest(), selfSigned: true });
+    const masha = store.find({ category: ['MY'] }).find(({ hash }) => hash !== ivan!.hash)!;
+    expect(store.getStatusExportablePrivateKey(masha)).toBe(false);
+  });
+});
+
+it('keeps revocation lists with their state, and lets them go again', async () => {
+  trustWorld({ ...world, revocationLists: [world.root.revocationList()] });
+  const path = aFile('список "1" $(x).crl', world.revocationLists[0]!);
+  const { issuerName } = pki.CRL.load(path);
+  expect(await store.importCertificate({ path, store: 'MyAll', getBestStore: true })).toEqual({
+    success: true,
+    itemType: 'crl',
+    certificate: issuerName,
+  });
+  const listed = await store.getItems();
+  const list = listed.data.find((item) => item.issuerName === issuerName && item.type === 'CRL')!;
+  expect(list).toMatchObject({ category: 'CA', statusCRL: true });
+  expect(listed.data[0]).toMatchObject({ isSelfSigned: true, eku: [] });
+  store.exportCRL(list, join(folder, 'out.crl'));
+  expect(readFileSync(join(folder, 'out.crl')).equals(world.revocationLists[0]!)).toBe(true);
+  expect(() => store.removeCRL({ ...list, provider: undefined })).toThrow(
+    expect.objectContaining({ text: 'removeCRL: Неизвестный провайдер' }),
+  );
+  store.removeCRL(list);
+  expect(contents()).not.toContain('CA: список Выпускающий УЦ');
+  expect(() => store.removeCertificate(list)).toThrow(
+    expect.objectContaining({ text: 'removeCertificate: В хранилище нет этого объекта' }),
+  );
+});
+
+it('goes on without the provider, with an empty store', async () => {
+  vi.resetModules();
+  vi.stubEnv('HOME', mkdtempSync(join(folder, 'home')));
+  const errors = vi.spyOn(console, 'error').mockReturnValue();
+  const own = (await import('../../../constants/paths')).PROVIDER_DIR;
+  expect(own).not.toBe(PROVIDER_DIR);
+  mkdirSync(dirname(own), { recursive: true });
+  writeFileSync(own, 'a file in the place of the folder');
+  const without = new (await import('./CertStore')).CertStore();
+  expect(await without.getItems()).toEqual({ data: [], errorMsgs: [] });
+  const item: PkiItem = { x509: Buffer.from(world.ivan.certificate).toString('base64') };
+  expect(without.exportCertificate({ certificate: item })).toBe(true);
+  expect(without.getStatusExportablePrivateKey(item)).toBe(false);
+  expect(() => without.certInfoToPem(item)).toThrow('CSP is not available');
+  await expect(without.importCertificate({ path: world.ivan.certificateFile })).rejects.toMatchObject({
+    text: 'importCertificate: CSP is not available',
+  });
+  expect(errors).toHaveBeenCalledWith('loadStore error:', expect.anything());
+  vi.unstubAllEnvs();
+});

@@ -1,0 +1,128 @@
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
+import { pki, utils } from '../../../../platform/crypto';
+import { oidByDescription } from '../../../constants/certificateNames';
+import { DEFAULT_REQUESTS_DIR } from '../../../constants/paths';
+import { uuidv4 } from '../../../shared/uuidv4';
+import type {
+  CertificateKeyParams,
+  CertificateRequestParams,
+  ExtendedKeyUsageName,
+  KeyUsageName,
+} from '../../../types/certificates';
+import { randomSerial } from '../../converters';
+import { beforeLastExtension } from '../../files';
+import { expectProvider, PROVIDER_NAME, PROVIDER_TYPE } from '../provider';
+import type { CertStore } from './CertStore';
+import { reported } from './reported';
+import { requestFileName } from './requestFileName';
+
+const ALGORITHMS = ['zode2012-256', 'zode2012-512'];
+/** The store lists requests as certificates, which are good for nothing else. */
+const REQUEST_SECONDS = 60;
+const SELF_SIGNED_SECONDS = 365 * 24 * 60 * 60;
+
+/**
+ * Makes a key pair in a new container, and with it a request to an authority or a certificate that signs itself. Gives
+ * that certificate, or the short-lived one under which the store lists the request.
+ */
+export function certificateRequest(certStore: CertStore, params: CertificateRequestParams): pki.Certificate {
+  const operation = { title: 'Не удалось создать сертификат ', operation: 'Создание сертификата' };
+  return reported('certificateRequest', operation, () => {
+    expectProvider();
+    const request = aRequest(params);
+    return params.selfSigned
+      ? installSelfSigned(certStore, request)
+      : saveRequest(certStore, request, params.CRSavePath);
+  });
+}
+
+function aRequest({ certificateRequests, CRKeyParametres: key }: CertificateRequestParams) {
+  const algorithm = key.algorithm || 'zode2012-256';
+  if (!ALGORITHMS.includes(algorithm)) throw new Error(`Неизвестный алгоритм ключа «${algorithm}»`);
+  const request = new pki.CertificationRequest();
+  request.subject = Object.entries(certificateRequests)
+    .filter(([, value]) => value)
+    .map(([name, value]) => ({ type: name.replaceAll('_', '.'), value }));
+  request.version = 0;
+  request.extensions = extensionsOf(key);
+  request.pubKeyAlgorithm = algorithm;
+  request.containerName = key.containerName || uuidv4();
+  request.exportableFlag = key.export ?? false;
+  return request;
+}
+
+function saveRequest(
+  certStore: CertStore,
+  request: pki.CertificationRequest,
+  copyFolder?: string,
+): pki.Certificate {
+  const certificate = request.toCertificate(REQUEST_SECONDS, String(randomSerial()));
+  const name = requestFileName(certificate);
+  for (const folder of [DEFAULT_REQUESTS_DIR, copyFolder]) {
+    if (folder) request.save(freePath(join(folder, name)));
+  }
+  certStore.add(certificate, 'Request');
+  return certificate;
+}
+
+function freePath(path: string): string {
+  let count = 0;
+  while (existsSync(beforeLastExtension(path, count))) count++;
+  return beforeLastExtension(path, count);
+}
+
+function installSelfSigned(certStore: CertStore, request: pki.CertificationRequest): pki.Certificate {
+  const certificate = request.toCertificate(SELF_SIGNED_SECONDS, String(randomSerial()));
+  if (process.platform === 'win32') certStore.add(certificate, 'ROOT');
+  utils.Csp.installCertificateToContainer(certificate, request.containerName, PROVIDER_TYPE);
+  utils.Csp.installCertificateFromContainer(request.containerName, PROVIDER_TYPE, PROVIDER_NAME);
+  return certificate;
+}
+
+const KEY_USAGES: readonly KeyUsageName[] = [
+  'cRLSign',
+  'dataEncipherment',
+  'decipherOnly',
+  'digitalSignature',
+  'encipherOnly',
+  'keyAgreement',
+  'keyCertSign',
+  'keyEncipherment',
+  'nonRepudiation',
+];
+
+const EXTENDED_KEY_USAGES: readonly ExtendedKeyUsageName[] = [
+  '1_3_6_1_5_5_7_3_1',
+  '1_3_6_1_5_5_7_3_2',
+  '1_3_6_1_5_5_7_3_3',
+  '1_3_6_1_5_5_7_3_4',
+];
+
+/** An extension without a value is left out. */
+function extensionsOf(key: CertificateKeyParams): pki.ExtensionCollection {
+  const usages = KEY_USAGES.filter((name) => key[name]);
+  const { issuerSignTool_1, issuerSignTool_2, issuerSignTool_3, issuerSignTool_4 } = key;
+  const issuerTool = [issuerSignTool_1, issuerSignTool_2, issuerSignTool_3, issuerSignTool_4];
+  const values = {
+    keyUsage: usages.length > 0 && ['critical', ...usages].join(','),
+    extendedKeyUsage: EXTENDED_KEY_USAGES.filter((name) => key[name])
+      .map((name) => name.replaceAll('_', '.'))
+      .join(','),
+    identificationKind: key.identificationKind !== '4' && key.identificationKind,
+    subjectAltName: key.subjectAltName,
+    certificatePolicies: key.certificatePolicies && oidByDescription(key.certificatePolicies),
+    subjectSignTool: key.subjectSignTool,
+    // Joined by these two characters, not by a line end.
+    issuerSignTool: issuerTool.every(Boolean) && issuerTool.join('\\n'),
+    privateKeyUsagePeriod: key.privateKeyUsagePeriod && secondsUntil(key.privateKeyUsagePeriod),
+  };
+  const extensions = new pki.ExtensionCollection();
+  for (const [name, value] of Object.entries(values)) {
+    if (value) extensions.push(new pki.Extension(new pki.Oid(name), value));
+  }
+  return extensions;
+}
+
+const secondsUntil = (localTime: string): string =>
+  String((new Date(localTime).getTime() - Date.now()) / 1000);
