@@ -4,6 +4,7 @@ import { ChevronLeft, ChevronRight } from 'lucide-react';
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { userActions } from '../../../store/user/userSlice';
+import { useShortcuts } from '../../common/useShortcuts';
 import { TabChip } from './TabChip';
 import { TAB_CONTEXT_MENU_CLOSED, TabMenu } from './TabMenu';
 
@@ -56,15 +57,20 @@ export const TabStrip = () => {
     strip.current?.querySelector<HTMLElement>('[aria-selected=true]')?.focus();
   };
 
+  /** Beyond the last tab the first one follows. */
+  const select = (index: number): void => {
+    dispatch(userActions.setCurrentTab((index + tabs.length) % tabs.length));
+  };
+
+  useShortcuts({
+    'Ctrl+Tab': () => select(current + 1),
+    'Ctrl+Shift+Tab': () => select(current - 1),
+    'Ctrl+W': () => dispatch(userActions.deleteTab(current)),
+  });
+
   const onKeyDown = (event: KeyboardEvent, index: number): void => {
-    const targets: Record<string, number> = {
-      ArrowLeft: index - 1,
-      ArrowRight: index + 1,
-      Home: 0,
-      End: tabs.length - 1,
-    };
-    const target = targets[event.key];
-    if (target !== undefined) dispatch(userActions.setCurrentTab((target + tabs.length) % tabs.length));
+    const target = { ArrowLeft: index - 1, ArrowRight: index + 1, Home: 0, End: -1 }[event.key];
+    if (target !== undefined) select(target);
     else if (event.key === 'Delete') dispatch(userActions.deleteTab(index));
     else return;
     event.preventDefault();

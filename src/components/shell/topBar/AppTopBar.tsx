@@ -77,7 +77,7 @@ export const AppTopBar = () => {
             className={[isSearchShown && 'beforeSearch', hasDrawer && 'withDrawer'].filter(Boolean).join(' ')}
           >
             <MainMenuButton />
-            <CutText component="h1" className="title">
+            <CutText as="h1" className="title">
               {shownTitle ?? ''}
             </CutText>
             {TitleExtras && <TitleExtras />}

@@ -9,6 +9,7 @@ import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { userActions } from '../../../store/user/userSlice';
 import { AppIconButton } from '../../common/AppIconButton';
 import { CutText } from '../../common/CutText';
+import { useShortcuts } from '../../common/useShortcuts';
 import type { Search, SearchChip } from '../area';
 import { useTabKey, useTabRoute } from '../tabPlace';
 import { SearchChips } from './SearchChips';
@@ -104,6 +105,14 @@ export const SearchBox = ({ search }: { readonly search: Search }) => {
     setLastApplied(applied);
     setText(applied);
   }
+
+  useShortcuts({
+    'Ctrl+F': () => {
+      const field = document.querySelector<HTMLInputElement>('#search');
+      field?.focus();
+      field?.select();
+    },
+  });
 
   const submit = (searchString: string): void => {
     setIsHistoryOpen(false);
