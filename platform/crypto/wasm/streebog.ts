@@ -93,26 +93,33 @@ function spread(to: usize, i: usize, words: v128): void {
   v128.store(to + 16 * i + 16, i16x8.shl(i16x8.extend_high_i8x16_u(words), 3));
 }
 
-/** The offset of byte j of word i. */
+/** The offsets of bytes j and j + 1 of word i. */
 // @ts-ignore: decorator
 @inline
 function at(from: usize, i: usize, j: usize): u32 {
-  return load<u16>(from + 16 * i + 2 * j);
+  return load<u32>(from + 16 * i + 2 * j);
 }
 
 /** Words j and j + 1 of the transformation LPS. */
 // @ts-ignore: decorator
 @inline
 function transform(from: usize, j: usize): v128 {
-  const k = j + 1;
-  const w0 = v128.load64_lane(at(from, 0, k), v128.load64_zero(at(from, 0, j), T0), 1, T0);
-  const w1 = v128.load64_lane(at(from, 1, k), v128.load64_zero(at(from, 1, j), T1), 1, T1);
-  const w2 = v128.load64_lane(at(from, 2, k), v128.load64_zero(at(from, 2, j), T2), 1, T2);
-  const w3 = v128.load64_lane(at(from, 3, k), v128.load64_zero(at(from, 3, j), T3), 1, T3);
-  const w4 = v128.load64_lane(at(from, 4, k), v128.load64_zero(at(from, 4, j), T4), 1, T4);
-  const w5 = v128.load64_lane(at(from, 5, k), v128.load64_zero(at(from, 5, j), T5), 1, T5);
-  const w6 = v128.load64_lane(at(from, 6, k), v128.load64_zero(at(from, 6, j), T6), 1, T6);
-  const w7 = v128.load64_lane(at(from, 7, k), v128.load64_zero(at(from, 7, j), T7), 1, T7);
+  const x0 = at(from, 0, j);
+  const w0 = v128.load64_lane(x0 >> 16, v128.load64_zero(x0 & 0xffff, T0), 1, T0);
+  const x1 = at(from, 1, j);
+  const w1 = v128.load64_lane(x1 >> 16, v128.load64_zero(x1 & 0xffff, T1), 1, T1);
+  const x2 = at(from, 2, j);
+  const w2 = v128.load64_lane(x2 >> 16, v128.load64_zero(x2 & 0xffff, T2), 1, T2);
+  const x3 = at(from, 3, j);
+  const w3 = v128.load64_lane(x3 >> 16, v128.load64_zero(x3 & 0xffff, T3), 1, T3);
+  const x4 = at(from, 4, j);
+  const w4 = v128.load64_lane(x4 >> 16, v128.load64_zero(x4 & 0xffff, T4), 1, T4);
+  const x5 = at(from, 5, j);
+  const w5 = v128.load64_lane(x5 >> 16, v128.load64_zero(x5 & 0xffff, T5), 1, T5);
+  const x6 = at(from, 6, j);
+  const w6 = v128.load64_lane(x6 >> 16, v128.load64_zero(x6 & 0xffff, T6), 1, T6);
+  const x7 = at(from, 7, j);
+  const w7 = v128.load64_lane(x7 >> 16, v128.load64_zero(x7 & 0xffff, T7), 1, T7);
   const first = v128.xor(v128.xor(w0, w1), v128.xor(w2, w3));
   return v128.xor(first, v128.xor(v128.xor(w4, w5), v128.xor(w6, w7)));
 }
