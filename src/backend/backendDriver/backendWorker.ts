@@ -1,10 +1,12 @@
 import { failure } from '../failure';
 import { logger } from '../journal';
+import { dataBase } from '../singletons';
 import { workerFunctions } from './functions';
 import { backendJobs } from './periodicJobs';
 import { setupApiProcessing } from './setupApiProcessing';
 import { endWithMainProcess } from './workerMessages';
 
+dataBase.journal = (record) => logger.error(record);
 setupApiProcessing(workerFunctions);
 const jobs = backendJobs();
 endWithMainProcess(() => Promise.all(jobs.map((job) => job.Shutdown())));

@@ -37,6 +37,7 @@ const MAX_PREPARED = 500;
 
 export class Connection implements Store {
   readonly describeCertificate: Store['describeCertificate'];
+  journal: Store['journal'] = (record) => console.error(record);
   private readonly secrets: Secrets;
   private readonly prepared = new Map<string, Prepared>();
   private readonly afterwards: (() => void)[] = [];

@@ -4,8 +4,10 @@ import * as attachments from './attachments';
 import { Connection, type DataBaseOptions } from './Connection';
 import * as folders from './folders';
 import * as lists from './lists';
+import * as mailQueries from './mailQueries';
 import * as messages from './messages';
 import * as reports from './reports';
+import * as search from './search';
 import * as settings from './settings';
 import type { Store } from './Store';
 import * as threads from './threads';
@@ -24,6 +26,8 @@ const AREAS = [
   threads,
   reports,
   lists,
+  search,
+  mailQueries,
   accounts,
   addressBooks,
 ] as const;

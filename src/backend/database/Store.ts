@@ -1,3 +1,4 @@
+import type { ErrorMsg } from '../../types/errors';
 import type { PkiItem } from '../../types/pkiItem';
 
 /** Switches are stored as 0 and 1, dates as ISO text, absent values as null. */
@@ -57,4 +58,7 @@ export interface Store {
 
   /** Turns the PEM text of a certificate into the record that the interface shows. */
   readonly describeCertificate: (pem: string) => Promise<PkiItem | undefined>;
+
+  /** Takes the record of a failure into the journal; until the process has one, to the error output. */
+  readonly journal: (record: ErrorMsg) => void;
 }

@@ -17,13 +17,11 @@ export function orderFieldKeyToName(key?: string): 'subject' | 'from' | 'date' {
 }
 
 export interface LetterOrder {
-  readonly column: '"date"' | '"subject"' | '"from"';
+  readonly column: ReturnType<typeof orderFieldKeyToName>;
   readonly direction: 'ASC' | 'DESC';
-  /** The index of all letters in this order. */
-  readonly index: string;
 }
 
-/** Parts of a statement for an order that the interface asks for; another direction than the two is refused. */
+/** The order that the interface asks for; another direction than the two is refused. */
 export function letterOrder(request: {
   readonly orderField?: string;
   readonly orderAscending?: string;
@@ -31,6 +29,5 @@ export function letterOrder(request: {
   const direction = (request.orderAscending ?? 'DESC').toUpperCase();
   if (direction !== 'ASC' && direction !== 'DESC')
     throw new Error(`No such sort direction: ${request.orderAscending}`);
-  const column = orderFieldKeyToName(request.orderField);
-  return { column: `"${column}"`, direction, index: `preview_by_${column}_${direction.toLowerCase()}` };
+  return { column: orderFieldKeyToName(request.orderField), direction };
 }

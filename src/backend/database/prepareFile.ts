@@ -5,6 +5,7 @@ import { ONE_DAY } from '../../constants';
 import { messageOf } from '../failure';
 import { migrate, MIGRATIONS, versionByColumns, type Migration } from './migrations';
 import { createIndexes, createTable, JOURNAL_KEYS, quoted, TABLES, type Table } from './schema';
+import { prepareSearch } from './search/searchTables';
 import { SEALED_COLUMNS } from './sealedColumns';
 import { plantSeeds } from './seeds';
 import type { Store } from './Store';
@@ -16,6 +17,7 @@ export function prepareFile(store: Store, connection: Sqlite.Database, file: str
   if (tables.size === 0) {
     store.transaction(() => {
       createMissing(store, connection, true);
+      prepareSearch(store);
       setTableVersion(store, TABLE_VERSION_CURRENT);
       plantSeeds(store);
       for (const command of JOURNAL_KEYS) store.executeCommand(command);
@@ -31,6 +33,7 @@ export function prepareFile(store: Store, connection: Sqlite.Database, file: str
     for (const step of MIGRATIONS.filter(({ to }) => to > version)) runStep(store, connection, step);
   } else removeOldCopies(file);
   createMissing(store, connection, true);
+  prepareSearch(store);
   if (getTableVersion(store, true) === 0) setTableVersion(store, TABLE_VERSION_CURRENT);
   plantSeeds(store);
   for (const command of JOURNAL_KEYS) store.executeCommand(command);

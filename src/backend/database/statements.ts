@@ -36,16 +36,23 @@ export function insertRow(store: Store, table: TableName, params: object): numbe
   return store.executeCommand(insert, true, params).lastInsertRowid;
 }
 
+/** Writes the columns that the record names, null included, into the row that has its id; gives the rows changed. */
+export function updateRow<Row extends { readonly id: number }>(
+  store: Store,
+  table: TableName,
+  params: Row,
+): number {
+  const update = `UPDATE ${quoted(table)} SET ${assignments(columnsIn(table, params))} WHERE id = @id`;
+  return store.executeCommand(update, true, params).changes;
+}
+
 /**
  * Updates the row that has the record's id, or inserts a new one; gives the id. Every column that the record names is
  * written, null included; the row's other columns, and the rows that refer to it, stay.
  */
 export function saveRow(store: Store, table: TableName, params: { readonly id?: number | null }): number {
   return store.transaction(() => {
-    if (params.id) {
-      const update = `UPDATE ${quoted(table)} SET ${assignments(columnsIn(table, params))} WHERE id = @id`;
-      if (store.executeCommand(update, true, params).changes > 0) return params.id;
-    }
-    return insertRow(store, table, params);
+    const { id } = params;
+    return id && updateRow(store, table, { ...params, id }) > 0 ? id : insertRow(store, table, params);
   });
 }

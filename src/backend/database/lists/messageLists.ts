@@ -30,22 +30,14 @@ export function readLetters(store: Store, query: string, values: object): Stored
 export const getMessages = (store: Store, request: PreviewPageRequest): StoredPreview[] =>
   listOrNothing(() => {
     const { accountId, folderId, offset, count } = request;
-    const { column, direction, index } = letterOrder(request);
-    const order = `ORDER BY ${column} ${direction}, id ${PAGE}`;
-    const values = { folderId, ...pageOf(offset, count) };
-    if (!isOneFolder(accountId, folderId))
-      return readLetters(
-        store,
-        `SELECT id FROM Preview INDEXED BY ${index} WHERE folderId IN ${ALL_MAIL} ${order}`,
-        values,
-      );
+    const { column, direction } = letterOrder(request);
+    const isFolder = isOneFolder(accountId, folderId);
+    const index = `preview_by_${isFolder && column === 'date' ? 'folder_and_date' : `${column}_and_folder`}`;
     return readLetters(
       store,
-      column === '"date"'
-        ? `SELECT id FROM Preview INDEXED BY preview_by_folder_and_date WHERE folderId = @folderId ${order}`
-        : `SELECT id FROM Preview INDEXED BY ${index}
-           WHERE id IN (SELECT id FROM Preview WHERE folderId = @folderId) ${order}`,
-      values,
+      `SELECT id FROM Preview INDEXED BY ${index} WHERE folderId ${isFolder ? '= @folderId' : `IN ${ALL_MAIL}`}
+       ORDER BY "${column}" ${direction}, id ${PAGE}`,
+      { folderId, ...pageOf(offset, count) },
     );
   });
 

@@ -74,11 +74,11 @@ const byDate = (isFolder: boolean, { direction }: LetterOrder): string =>
    ${isFolder ? `WHERE id IN ${IN_FOLDER}` : BY_FOLDER}
    ORDER BY latestUpdate ${direction}, Thread.id`;
 
-const byLastLetter = (isFolder: boolean, { column, direction, index }: LetterOrder): string =>
-  `SELECT Thread.id FROM Preview AS letter INDEXED BY ${index}
+const byLastLetter = (isFolder: boolean, { column, direction }: LetterOrder): string =>
+  `SELECT Thread.id FROM Preview AS letter INDEXED BY preview_by_${column}_${direction.toLowerCase()}
      CROSS JOIN Thread INDEXED BY thread_by_endid ON Thread.endId = letter.id
    ${isFolder ? `WHERE letter.id IN (SELECT endId FROM Thread WHERE id IN ${IN_FOLDER})` : BY_FOLDER}
-   ORDER BY letter.${column} ${direction}, letter.id`;
+   ORDER BY letter."${column}" ${direction}, letter.id`;
 
 export const getThreads = (store: Store, request: PreviewPageRequest): ThreadPreview[] =>
   listOrNothing(() => {

@@ -136,9 +136,13 @@ export const MAIL_TABLES = {
       preview_by_from_desc: ['from DESC'],
       preview_by_to_asc: ['to ASC'],
       preview_by_to_desc: ['to DESC'],
-      // Unread counts of a folder are answered from this one alone.
-      preview_by_folder_report_flags: ['folderId', 'isReport', 'allFlags'],
+      // Counts of folders are answered from these two alone.
+      preview_by_folder_and_report: ['folderId', 'isReport'],
+      preview_by_folder_if_unread: { columns: ['folderId', 'isReport'], where: 'allFlags & 1 = 0' },
       // Lists and filters read these alone until they know which letters to show.
+      preview_by_date_and_folder: ['date', 'folderId'],
+      preview_by_subject_and_folder: ['subject', 'folderId'],
+      preview_by_from_and_folder: ['from', 'folderId'],
       preview_by_folder_and_date: ['folderId', 'date', 'accountId', ...SHOWN_BY_FILTERS],
       preview_by_account_and_date: ['accountId', 'date', 'folderId', ...SHOWN_BY_FILTERS],
       preview_by_date_if_local: { columns: ['date', 'folderId'], where: 'localMessage = 1' },
@@ -151,6 +155,8 @@ export const MAIL_TABLES = {
       preview_by_thread_state: ['threadId', 'date', 'messageId', 'allFlags', 'localMessage'],
     },
   },
+  /** Letters that came, changed or went since the search index was brought up to date. */
+  PreviewTextChanges: { columns: { previewId: 'INTEGER NOT NULL PRIMARY KEY' } },
   /** POP3 letters that stand in another account now: their server may still list them. */
   PopUidMovedAway: {
     columns: {

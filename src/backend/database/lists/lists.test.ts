@@ -1,0 +1,116 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import type { PreviewPageRequest } from '../../../types/letterLists';
+import { addAccount, aMailStore } from '../mailStore.fixture';
+
+let store: ReturnType<typeof aMailStore>;
+beforeEach(() => {
+  store = aMailStore();
+});
+afterEach(() => {
+  store.dataBase.close();
+  vi.restoreAllMocks();
+});
+
+const SEEN = 1;
+const subjects = (rows: readonly { readonly subject: string | null }[]) => rows.map(({ subject }) => subject);
+
+/** Stores letters and threads them; gives their ids. */
+async function stored(...letters: Parameters<typeof store.save>[0][]): Promise<number[]> {
+  const ids: number[] = [];
+  for (const letter of letters) {
+    const id = await store.save(letter);
+    store.dataBase.threadMessage(id);
+    ids.push(id);
+  }
+  return ids;
+}
+
+it('lists a folder or all mail, page by page, without repeating or skipping a letter', async () => {
+  const { dataBase, accountId, folders } = store;
+  const date = '2024-03-05T10:00:00.000Z';
+  const inbox = ['б', 'а', 'а', 'а', 'в'].map((subject) => ({ subject, date }));
+  await stored(
+    ...inbox,
+    { subject: 'архив', folderId: folders.Archive },
+    { subject: 'х', folderId: folders.Trash },
+  );
+  const at = { accountId, folderId: folders.INBOX };
+  const pages = (request: PreviewPageRequest) =>
+    [0, 2, 4, 6].map((offset) =>
+      dataBase.getMessages({ ...request, offset, count: 2 }).map(({ UID }) => UID),
+    );
+
+  expect(pages(at)).toEqual([[1, 2], [3, 4], [5], []]);
+  const bySubject = { orderField: 'subjectDataKey', orderAscending: 'asc' };
+  expect(pages({ ...at, ...bySubject })).toEqual([[2, 3], [4, 1], [5], []]);
+  expect(pages({ ...at, ...bySubject, orderAscending: 'DESC' })).toEqual([[5, 1], [2, 3], [4], []]);
+  expect(pages(bySubject)).toEqual([[2, 3], [4, 6], [1, 5], []]);
+  // Without an account the folder says nothing, and a count alone makes no page.
+  expect(dataBase.getMessages({ folderId: folders.Trash, count: 2 })).toHaveLength(6);
+  expect(dataBase.getThreads({ ...at, offset: 0, count: 0 })).toHaveLength(5);
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  expect(dataBase.getMessages({ ...at, orderAscending: 'DESC; DROP TABLE Preview' })).toEqual([]);
+});
+
+it('shows a conversation by its last letter, and once for each of its folders in all mail', async () => {
+  const { dataBase, accountId, folders } = store;
+  const [first] = await stored({ subject: 'Счёт', messageId: 'a' });
+  const references = ['a'];
+  const [, last] = await stored(
+    { subject: 'Re: Счёт', references, folderId: folders.Archive },
+    { subject: 'Re: Re: Счёт', references, folderId: folders.Drafts, messageId: 'draft' },
+    { subject: 'Другое', folderId: folders.Trash },
+  );
+  const archive = { accountId, folderId: folders.Archive };
+  const [thread] = dataBase.getThreads(archive);
+  expect(thread).toMatchObject({ subject: 'Счёт', chainLength: 2, isViewed: 0, references });
+  expect(thread!.id).toBe(first! + 1);
+  expect(last).toBe(first! + 2);
+  expect(subjects(dataBase.getThreads({}))).toEqual(['Счёт', 'Счёт']);
+  expect(subjects(dataBase.getThreads({ orderField: 'subjectDataKey' }))).toEqual(['Счёт', 'Счёт']);
+  expect(subjects(dataBase.getThreads({ accountId, folderId: folders.Trash }))).toEqual(['Другое']);
+
+  expect(dataBase.getThreadsCount(false, accountId, folders.Archive)).toBe(1);
+  expect([dataBase.getThreadsCount(), dataBase.getThreadsUnread()]).toEqual([2, 4]);
+  dataBase.saveFlagsIntoDatabase({ previewId: first!, folderId: folders.INBOX, accountId, isViewed: true });
+  expect(dataBase.getThreadsUnread(accountId, folders.INBOX)).toBe(1);
+});
+
+it('counts what the lists show, without reports when they are hidden', async () => {
+  const { dataBase, accountId, folders } = store;
+  await stored(
+    { allFlags: SEEN },
+    {},
+    { isReport: 1 },
+    { isReport: 1, allFlags: SEEN },
+    { folderId: folders.Trash, isReport: 1 },
+  );
+  const inbox = [accountId, folders.INBOX] as const;
+  expect([false, true].map((hidden) => dataBase.getMessagesCount(hidden, ...inbox))).toEqual([4, 2]);
+  expect([false, true].map((hidden) => dataBase.getMessagesUnread(...inbox, hidden))).toEqual([2, 1]);
+  expect([false, true].map((hidden) => dataBase.getMessagesCount(hidden))).toEqual([4, 2]);
+  expect(dataBase.getReports(accountId, 0, 30)).toHaveLength(2);
+  expect([dataBase.getReportsCount(accountId), dataBase.getReportsUnread(accountId)]).toEqual([2, 1]);
+  dataBase.close();
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  expect(dataBase.getReports(accountId)).toEqual([]);
+  expect(() => dataBase.getReportsCount(accountId)).toThrow('closed');
+});
+
+it('keeps the saved letters of a removed account in their own list only', async () => {
+  const { dataBase } = store;
+  const other = addAccount(dataBase, 'olga@b.ru');
+  const [saved] = await stored(
+    { accountId: other.accountId, folderId: other.folders.INBOX, localMessage: 1 },
+    { subject: 'Моё' },
+  );
+  expect(dataBase.getAccountIncomeMsgIds(other.accountId)).toEqual([saved]);
+  await dataBase.deleteMailAccount(other.accountId, true);
+  expect(subjects(dataBase.getMessages({}))).toEqual(['Моё']);
+  expect(subjects(dataBase.getThreads({}))).toEqual(['Моё']);
+  expect([dataBase.getMessagesUnread(), dataBase.getThreadsUnread()]).toEqual([1, 1]);
+  expect(dataBase.getAccountIncomeMsgIds(other.accountId)).toEqual([]);
+  expect(dataBase.getLocalMessages(0, 30).map(({ id }) => id)).toEqual([saved]);
+  expect(dataBase.getLocalThreads(false, 0, 30).map(({ id }) => id)).toEqual([saved]);
+  expect([dataBase.getLocalMessagesCount(), dataBase.getLocalThreadsCount()]).toEqual([1, 1]);
+});

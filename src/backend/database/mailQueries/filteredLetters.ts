@@ -1,0 +1,154 @@
+import { MessageFlag } from '../../../constants/mailFlags';
+import type { FilteredPreviewRequest, MailFilter } from '../../../types/letterLists';
+import type { StoredPreview } from '../../../types/messagePreview';
+import { letterOrder } from '../letterOrder';
+import { readLetters } from '../lists/messageLists';
+import { findTexts, type TextCondition } from '../search/findTexts';
+import { foldText } from '../search/searchedText';
+import type { Store } from '../Store';
+import { dbQuery, READING } from './dbQuery';
+
+/** The letters that a filter or a search finds, a page of them for a filter, all for a search. */
+export const getFilteredPreviewQuery = (
+  store: Store,
+  request: FilteredPreviewRequest,
+): Promise<StoredPreview[]> =>
+  dbQuery(store, READING, async () => {
+    const { column, direction } = letterOrder(request);
+    const { found, values } = await collectConditions(store, request);
+    const { startIndex = 0, stopIndex } = request;
+    const isPaged = !request.searhParams && stopIndex !== undefined;
+    return readLetters(
+      store,
+      `${column === 'date' ? found : `SELECT id FROM Preview INDEXED BY preview_by_${column}_and_folder WHERE id IN (${found})`}
+       ORDER BY "${column}" ${direction}, id LIMIT @limit OFFSET @offset`,
+      {
+        ...values,
+        limit: isPaged ? stopIndex - startIndex + 1 : -1,
+        offset: isPaged ? startIndex : 0,
+      },
+    );
+  });
+
+export const getFilteredPreviewCountQuery = (
+  store: Store,
+  request: FilteredPreviewRequest,
+): Promise<number> =>
+  dbQuery(store, READING, async () => {
+    const { found, values } = await collectConditions(store, request);
+    const [row] = store.executeQuery<{ total: number }>(
+      `SELECT count(*) AS total FROM (${found})`,
+      true,
+      values,
+    );
+    return row!.total;
+  });
+
+/** What is asked of the letters: conditions that an index answers, and texts. */
+interface Asked {
+  readonly conditions: readonly string[];
+  readonly values: object;
+  readonly texts: readonly TextCondition[];
+  readonly isOneFolder: boolean;
+}
+
+/** The query for the ids of the letters that are asked for. */
+async function collectConditions(store: Store, request: FilteredPreviewRequest) {
+  const { choosedMailAccountId: accountId, searhParams, filter, hideReports } = request;
+  const asked = searhParams
+    ? collectMsgSearchParamsToQuery(searhParams)
+    : collectMsgFilterParamsToQuery(request, filter);
+  const texts = await findTexts(
+    store,
+    asked.texts.filter(({ text }) => foldText(text) !== ''),
+  );
+  const conditions = [
+    ...asked.conditions,
+    ...(hideReports ? ['isReport IS NOT 1'] : []),
+    ...texts.map(({ text }) => text),
+  ];
+  const index = asked.isOneFolder ? 'preview_by_folder_and_date' : 'preview_by_account_and_date';
+  return {
+    found: `SELECT id FROM Preview INDEXED BY ${index} WHERE ${['true', ...conditions].join(' AND ')}`,
+    values: Object.assign({ accountId }, asked.values, ...texts.map(({ values }) => values)) as object,
+  };
+}
+
+const EVERYWHERE = ['sender', 'recipients', 'subject', 'text'] as const;
+
+const collectMsgSearchParamsToQuery = ({
+  searchString,
+  folderId,
+}: NonNullable<FilteredPreviewRequest['searhParams']>): Asked => ({
+  conditions: folderId ? ['accountId = @accountId', 'folderId = @folderId'] : [],
+  values: { folderId },
+  texts: [{ text: searchString, columns: EVERYWHERE }],
+  isOneFolder: !!folderId,
+});
+
+const SEEN = `allFlags & ${MessageFlag.MessageFlagSeen}`;
+const READ_STATUS: Readonly<Record<string, string>> = { '>': `${SEEN} <> 0`, '=': `${SEEN} = 0` };
+const MESSAGE_STATUS: Readonly<Record<string, string>> = {
+  simple: 'coalesce(isEncrypted, 0) = 0 AND coalesce(isSigned, 0) = 0',
+  isSigned: 'isSigned = 1',
+  isEncrypted: 'isEncrypted = 1',
+};
+const choose = (from: Readonly<Record<string, string>>, key: string): string | undefined =>
+  Object.hasOwn(from, key) ? from[key] : undefined;
+
+function collectMsgFilterParamsToQuery(
+  { contacts = [] }: FilteredPreviewRequest,
+  filter: Partial<MailFilter> = {},
+): Asked {
+  const { From = '', To = '', Subject = '', containWords = '', folder = 0, fromDate, toDate } = filter;
+  const readStatus = filter.readStatus?.trim() ?? '';
+  const mesageStatus = filter.mesageStatus?.trim() ?? '';
+  const peopleNamed = (name: string) => addressesOf(contacts, name);
+  return {
+    conditions: [
+      filter.localMessage ? 'localMessage = 1' : 'accountId = @accountId',
+      folder && 'folderId = @folder',
+      fromDate && 'date >= @fromDate',
+      toDate && 'date < @toDate',
+      choose(READ_STATUS, readStatus),
+      mesageStatus && (choose(MESSAGE_STATUS, mesageStatus) ?? 'false'),
+      filter.withAttachment && 'containAttachments > 0',
+    ].filter((condition) => typeof condition === 'string' && condition !== '') as string[],
+    values: {
+      folder,
+      fromDate: fromDate && secondOf(fromDate, 0),
+      // The whole last second belongs to the range.
+      toDate: toDate && secondOf(toDate, 1),
+    },
+    texts: [
+      { text: From, columns: ['sender'], people: { column: 'from', addresses: peopleNamed(From) } },
+      { text: To, columns: ['recipients'], people: { column: 'to', addresses: peopleNamed(To) } },
+      { text: Subject, columns: ['subject'] },
+      {
+        text: containWords,
+        columns: ['subject', 'text'],
+        people: { column: 'from', addresses: peopleNamed(containWords) },
+      },
+    ],
+    isOneFolder: !!folder,
+  };
+}
+
+/** Letters' dates are ISO texts, with or without parts of a second. */
+const secondOf = (date: string, later: number): string =>
+  new Date(new Date(date).getTime() + later * 1000).toISOString().slice(0, 19);
+
+/** Addresses of the people whose name holds the text; full names are written without blanks. */
+function addressesOf(
+  contacts: NonNullable<FilteredPreviewRequest['contacts']>,
+  name: string,
+): ReadonlySet<string> {
+  const squeeze = (text: string) => foldText(text).replaceAll(' ', '');
+  const wanted = squeeze(name);
+  if (wanted === '') return new Set();
+  return new Set(
+    contacts.flatMap(({ email, searchByFullName = '' }) =>
+      email && squeeze(searchByFullName).includes(wanted) ? email.toLowerCase() : [],
+    ),
+  );
+}

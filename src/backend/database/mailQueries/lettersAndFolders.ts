@@ -1,0 +1,51 @@
+import { FolderFlag } from '../../../constants/mailFlags';
+import type { FolderKinds, MailFolder } from '../../../types/mailFolder';
+import type { PreviewRow } from '../../../types/messagePreview';
+import type { Store } from '../Store';
+import { dbQuery, READING } from './dbQuery';
+
+/** The letter's text, as HTML if it has one; empty when there is no such letter. */
+export const getMessageContentByIdQuery = (store: Store, previewId: number): Promise<string> =>
+  dbQuery(store, 'Получение содержимого письма из базы данных', () => {
+    const [letter] = store.executeQuery<Pick<PreviewRow, 'htmlBody' | 'plainText'>>(
+      'SELECT htmlBody, plainText FROM Preview WHERE id = ?',
+      true,
+      previewId,
+    );
+    return letter?.htmlBody || letter?.plainText || '';
+  });
+
+const KIND_BITS: Readonly<Record<keyof FolderKinds, number>> = {
+  Marked: FolderFlag.FolderFlagMarked,
+  Unmarked: FolderFlag.FolderFlagUnmarked,
+  NoSelect: FolderFlag.FolderFlagNoSelect,
+  NoInferiors: FolderFlag.FolderFlagNoInferiors,
+  Inbox: FolderFlag.FolderFlagInbox,
+  SentMail: FolderFlag.FolderFlagSentMail,
+  Starred: FolderFlag.FolderFlagStarred,
+  Flagged: FolderFlag.FolderFlagFlagged,
+  AllMail: FolderFlag.FolderFlagAllMail,
+  Trash: FolderFlag.FolderFlagTrash,
+  Drafts: FolderFlag.FolderFlagDrafts,
+  Spam: FolderFlag.FolderFlagSpam,
+  Important: FolderFlag.FolderFlagImportant,
+  Archive: FolderFlag.FolderFlagArchive,
+};
+
+const kindsOf = (flags: number | null): FolderKinds =>
+  Object.fromEntries(
+    Object.entries(KIND_BITS)
+      .filter(([, bit]) => (flags ?? 0) & bit)
+      .map(([kind]) => [kind, true]),
+  );
+
+/** All folders of an account, each with its kinds as switches. */
+export const getAllMailFoldersQuery = (
+  store: Store,
+  accountId: number,
+): Promise<(MailFolder & { readonly parsedFlags: FolderKinds })[]> =>
+  dbQuery(store, READING, () =>
+    store
+      .executeQuery<MailFolder>('SELECT * FROM Folder WHERE accountId = ? ORDER BY id', true, accountId)
+      .map((folder) => ({ ...folder, parsedFlags: kindsOf(folder.flags) })),
+  );

@@ -1,0 +1,103 @@
+import { setImmediate as nextTurn } from 'node:timers/promises';
+import { getEmail } from '../../../shared/addresses';
+import type { Store } from '../Store';
+import {
+  foldText,
+  SEARCHED_COLUMNS,
+  searchedText,
+  type SearchedRow,
+  type SearchedText,
+} from './searchedText';
+
+/** What a letter must hold: the text in one of the columns, or one of the people. */
+export interface TextCondition {
+  readonly text: string;
+  readonly columns: readonly (keyof SearchedText)[];
+  readonly people?: { readonly column: 'from' | 'to'; readonly addresses: ReadonlySet<string> };
+}
+
+/** A condition of a statement, with the values that it binds. */
+export interface Condition {
+  readonly text: string;
+  readonly values: Readonly<Record<string, string>>;
+}
+
+/** Turns the conditions into those of a statement over `Preview`. */
+export async function findTexts(store: Store, conditions: readonly TextCondition[]): Promise<Condition[]> {
+  if (conditions.length === 0) return [];
+  const unindexed = await searchUnindexed(store, conditions);
+  return conditions.map(({ text, columns, people }, number) => {
+    const authors = people?.addresses.size ? findAuthors(store, people) : [];
+    const sources = [
+      `SELECT rowid FROM PreviewText WHERE PreviewText MATCH @match${number}
+         AND rowid NOT IN (SELECT previewId FROM PreviewTextChanges)`,
+      `SELECT value FROM json_each(@unindexed${number})`,
+      ...(people && authors.length > 0
+        ? [
+            `SELECT id FROM Preview INDEXED BY preview_by_${people.column}_asc
+             WHERE "${people.column}" IN (SELECT value FROM json_each(@authors${number}))`,
+          ]
+        : []),
+    ];
+    return {
+      text: `id IN (${sources.join(' UNION ALL ')})`,
+      values: {
+        [`match${number}`]: `{${columns.join(' ')}} : ${matchExpression(store, foldText(text))}`,
+        [`unindexed${number}`]: JSON.stringify(unindexed[number]),
+        [`authors${number}`]: JSON.stringify(authors),
+      },
+    };
+  });
+}
+
+const phrase = (text: string): string => `"${text.replaceAll('"', '""')}"`;
+
+/** The index knows parts of three signs; shorter ones are asked for as every part that begins with them. */
+function matchExpression(store: Store, text: string): string {
+  if (Array.from(text).length >= 3) return phrase(text);
+  const next = 'SELECT term FROM PreviewTextTerms WHERE term > ? LIMIT 1';
+  const terms: string[] = [];
+  for (let last = text; ;) {
+    const [found] = store.executeQuery<{ term: string }>(next, true, last);
+    if (!found?.term.startsWith(text)) break;
+    terms.push((last = found.term));
+  }
+  return terms.length > 0 ? `(${terms.map(phrase).join(' OR ')})` : phrase('');
+}
+
+/** The texts of the column, each there in many letters, that name one of the addresses. */
+function findAuthors(store: Store, { column, addresses }: NonNullable<TextCondition['people']>): string[] {
+  return store
+    .executeQuery<{ text: string | null }>(
+      `SELECT DISTINCT "${column}" AS text FROM Preview INDEXED BY preview_by_${column}_asc`,
+      true,
+    )
+    .flatMap(({ text }) =>
+      text?.split(', ').some((entry) => addresses.has(getEmail(entry).toLowerCase())) ? text : [],
+    );
+}
+
+const LETTERS_AT_ONCE = 500;
+
+/** Reads the letters that the index does not know yet; gives the ids that meet each condition. */
+async function searchUnindexed(store: Store, conditions: readonly TextCondition[]): Promise<number[][]> {
+  const wanted = conditions.map(({ text }) => foldText(text));
+  const found = conditions.map((): number[] => []);
+  for (let last = 0; ; await nextTurn()) {
+    const letters = store.executeQuery<SearchedRow>(
+      `SELECT ${SEARCHED_COLUMNS} FROM PreviewTextChanges CROSS JOIN Preview ON id = previewId
+       WHERE previewId > ? ORDER BY previewId LIMIT ${LETTERS_AT_ONCE}`,
+      true,
+      last,
+    );
+    for (const letter of letters) {
+      const searched = searchedText(letter);
+      conditions.forEach(({ columns }, number) => {
+        if (columns.some((column) => searched[column].includes(wanted[number]!)))
+          found[number]!.push(letter.id);
+      });
+    }
+    last = letters.at(-1)?.id ?? 0;
+    if (letters.length < LETTERS_AT_ONCE) return found;
+  }
+}

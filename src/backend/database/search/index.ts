@@ -1,0 +1,1 @@
+export { indexLetters } from './indexLetters';

@@ -1,0 +1,43 @@
+import type { Store } from '../Store';
+import { SEARCHED_COLUMNS, searchedText, type SearchedRow } from './searchedText';
+
+/** The index takes letters in the order of their ids three times as fast as in any other. */
+const LETTERS_AT_ONCE = 1000;
+const CHANGES = `SELECT previewId FROM (
+    SELECT previewId FROM PreviewTextChanges ORDER BY previewId DESC LIMIT ${LETTERS_AT_ONCE}
+  ) ORDER BY previewId`;
+
+/**
+ * Brings the search index up to date with letters that have changed, the newest first, for about so many milliseconds:
+ * other processes cannot write meanwhile. True when there is more to do.
+ */
+export function indexLetters(store: Store, milliseconds = 50): boolean {
+  const findChanges = () => store.executeQuery<{ previewId: number }>(CHANGES, true);
+  if (findChanges().length === 0) return false;
+  return store.transaction(() => {
+    const end = performance.now() + milliseconds;
+    const changes = findChanges();
+    for (const { previewId } of changes) {
+      if (performance.now() > end) return true;
+      renewEntry(store, previewId);
+    }
+    return changes.length === LETTERS_AT_ONCE;
+  });
+}
+
+function renewEntry(store: Store, id: number): void {
+  store.executeCommand('DELETE FROM PreviewText WHERE rowid = ?', true, id);
+  const query = `SELECT ${SEARCHED_COLUMNS} FROM Preview WHERE id = ?`;
+  const [letter] = store.executeQuery<SearchedRow>(query, true, id);
+  if (letter) {
+    // A search for one or two signs looks for entries of three that begin with them, also at the very end.
+    const ended = Object.entries(searchedText(letter)).map(([column, text]) => [column, `${text}  `]);
+    store.executeCommand(
+      `INSERT INTO PreviewText (rowid, sender, recipients, subject, text)
+       VALUES (@id, @sender, @recipients, @subject, @text)`,
+      true,
+      { id, ...Object.fromEntries(ended) },
+    );
+  }
+  store.executeCommand('DELETE FROM PreviewTextChanges WHERE previewId = ?', true, id);
+}

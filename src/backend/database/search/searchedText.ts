@@ -1,0 +1,45 @@
+import type { PreviewRow } from '../../../types/messagePreview';
+import { textOfHtml } from './textOfHtml';
+
+/** A letter as it is searched, in the columns of the search index. */
+export interface SearchedText {
+  readonly sender: string;
+  /** To, Cc and Bcc. */
+  readonly recipients: string;
+  readonly subject: string;
+  readonly text: string;
+}
+
+export type SearchedRow = Pick<
+  PreviewRow,
+  'id' | 'from' | 'to' | 'cc' | 'bcc' | 'subject' | 'plainText' | 'htmlBody'
+>;
+
+export const SEARCHED_COLUMNS = 'id, "from", "to", cc, bcc, subject, plainText, htmlBody';
+
+/** Texts that differ only in letter case, in "ё" and "е" or in their white space are equal to a search. */
+export const foldText = (text: string): string =>
+  text.normalize('NFC').toLowerCase().replaceAll('ё', 'е').replace(/\s+/g, ' ').trim();
+
+const foldAll = (...parts: (string | null)[]): string => foldText(parts.filter(Boolean).join(' , '));
+
+export const searchedText = (row: SearchedRow): SearchedText => ({
+  sender: foldAll(row.from),
+  recipients: foldAll(row.to, row.cc, row.bcc),
+  subject: foldAll(row.subject),
+  text: bodyOf(row),
+});
+
+/** How much comparing is worth an index without repetitions. */
+const MOST_COMPARED = 50_000_000;
+
+/** The plain text, and of the HTML text what the plain one does not say: mostly nothing. */
+function bodyOf({ plainText, htmlBody }: SearchedRow): string {
+  const plain = foldText(plainText ?? '');
+  const paragraphs = textOfHtml(htmlBody ?? '')
+    .map(foldText)
+    .filter((paragraph) => paragraph !== '');
+  const isWorthComparing = paragraphs.length * plain.length < MOST_COMPARED;
+  const others = isWorthComparing ? paragraphs.filter((paragraph) => !plain.includes(paragraph)) : paragraphs;
+  return [plain, ...others].join(' ');
+}
