@@ -1,0 +1,124 @@
+import { afterEach, beforeAll, describe, expect, it, vi } from 'vitest';
+import { logger } from '../../src/backend/journal';
+import { dataBase } from '../../src/backend/singletons';
+import {
+  deleteLdapConnectionProfile,
+  deleteLocalContactsFromDb,
+  loadLdapContactPhones,
+  loadLocalContacts,
+  saveLdapConnectionProfile,
+  saveLdapContactsToDb,
+  saveLocalContactsToDb,
+} from '../../src/store/requests/contacts';
+import { changeDatabase, queryDatabase } from '../../src/store/requests/database';
+import { loadUserParam, saveHomeTabToDb, saveUserParam } from '../../src/store/requests/userParams';
+import type { WindowBridge } from '../../src/types/bridge';
+import type { DbQueryRequest } from '../../src/types/dbQuery';
+import { type PageRequest, replyName } from '../../src/types/messages';
+import { databaseHandlers } from './database';
+
+vi.mock('../../src/backend/singletons', async () => {
+  const { DataBase } = await import('../../src/backend/database');
+  return { dataBase: new DataBase() };
+});
+
+/** The window's side of the line, with the handler at its other end; messages are copied on the way. */
+beforeAll(() => {
+  const listeners = new Map<string, (data: unknown) => void>();
+  const quorvex: Partial<WindowBridge> = {
+    getFromMain: (name, listener) => void listeners.set(name, listener),
+    removeAllListeners: (name) => void listeners.delete(name),
+    sendToMain: async (name, data) => {
+      const { id, params } = JSON.parse(JSON.stringify(data)) as PageRequest;
+      const reply = await Promise.resolve()
+        .then(() => databaseHandlers().dbQuery(params as DbQueryRequest))
+        .then(
+          (result) => ({ result }),
+          (error: unknown) => ({ errorMsgs: [error] }),
+        );
+      listeners.get(replyName(name, id))?.(JSON.parse(JSON.stringify(reply)));
+    },
+  };
+  vi.stubGlobal('window', { quorvex });
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+});
+afterEach(() => void dataBase.executeCommand(['DELETE FROM local_contacts', 'DELETE FROM user_params']));
+
+describe('a request of the window', () => {
+  it('that fails is answered with its section and stands in the journal', async () => {
+    const journalled = vi.spyOn(logger, 'error');
+    const pointer = { service: 'Контакты', operation: 'Получение из базы данных' };
+    const record = { title: 'Не удалось обработать запрос', text: 'no such table: nowhere', ...pointer };
+    await expect(queryDatabase('SELECT * FROM nowhere', [], pointer)).rejects.toMatchObject([record]);
+    expect(journalled.mock.calls).toMatchObject([[record]]);
+  });
+
+  it.each([
+    "ATTACH DATABASE '/tmp/UPDATE.db' AS other",
+    'DROP TABLE local_contacts',
+    'PRAGMA journal_mode = off',
+    '',
+  ])('cannot reach beyond the data: %s', (query) =>
+    expect(queryDatabase(query)).rejects.toMatchObject([{ title: 'Не удалось обработать запрос' }]),
+  );
+
+  it('with several commands takes effect as a whole or not at all', async () => {
+    const insert = 'INSERT INTO user_params (name, value) VALUES (?, ?)';
+    const commands = [
+      { query: insert, values: ['a', '1'] },
+      { query: insert, values: ['a', '2'] },
+    ];
+    await expect(changeDatabase(commands)).rejects.toHaveLength(1);
+    expect(await loadUserParam('a')).toBeUndefined();
+  });
+});
+
+it("keeps the user's choices, each under its name, whatever they hold", async () => {
+  await Promise.all([
+    saveUserParam('sign', '1'),
+    saveUserParam('mail', "O'Hara"),
+    saveUserParam('sign', '2'),
+  ]);
+  expect(await Promise.all(['sign', 'mail', 'never'].map(loadUserParam))).toEqual(['2', "O'Hara", undefined]);
+  dataBase.executeCommand('ALTER TABLE user_params RENAME TO gone');
+  await expect(saveHomeTabToDb('{}')).resolves.toBeUndefined();
+  dataBase.executeCommand('ALTER TABLE gone RENAME TO user_params');
+});
+
+describe('contacts', () => {
+  it('are stored without what only the interface needs, and read back', async () => {
+    const emailArr = [{ value: 'ann@example.org' }];
+    const contact = { name: "Д'Артаньян", emailArr, isInTheBasket: true, note: 'коллега', shownName: 'x' };
+    const { lastInsertRowid } = await saveLocalContactsToDb([contact]);
+    const id = `${lastInsertRowid}.local`;
+    expect(await loadLocalContacts()).toMatchObject([
+      { id, name: "Д'Артаньян", emailArr, isInTheBasket: true },
+    ]);
+
+    // What is no longer there is emptied; a broken list costs only itself.
+    await saveLocalContactsToDb([{ id, name: 'Анна' }, { name: 'Пётр' }]);
+    dataBase.executeCommand("UPDATE local_contacts SET emailArr = '[' WHERE name = 'Пётр'");
+    const [ann, peter] = await loadLocalContacts();
+    expect(ann).toMatchObject({ id, name: 'Анна', note: null, isInTheBasket: false });
+    expect(peter).not.toHaveProperty('emailArr');
+
+    dataBase.executeCommand('INSERT INTO GroupByContact VALUES (5, ?)', true, [lastInsertRowid]);
+    await deleteLocalContactsFromDb([id]);
+    expect(await loadLocalContacts()).toHaveLength(1);
+    expect(await queryDatabase('SELECT * FROM GroupByContact')).toEqual([]);
+  });
+
+  it('of a directory keep their telephones when they are saved, and go with their address book', async () => {
+    await saveLdapConnectionProfile({ id: 3, name: 'Офис', password: 'тайна' });
+    const person = { adressBookId: 3, dn: 'cn=Ann', name: 'Анна' };
+    const { lastInsertRowid: id } = await saveLdapContactsToDb([person]);
+    const insert = 'INSERT INTO tblLdapTelephone (adressBookId, contactId, type, number) VALUES (3, ?, ?, ?)';
+    dataBase.executeCommand(insert, true, [id, 'work', '+7']);
+    await saveLdapContactsToDb([{ ...person, id, isInTheBasket: true }]);
+    expect(await loadLdapContactPhones(id!)).toEqual([{ type: 'work', number: '+7' }]);
+
+    await deleteLdapConnectionProfile(3);
+    expect(await loadLdapContactPhones(id!)).toEqual([]);
+    expect(await queryDatabase('SELECT * FROM tblLdapUser')).toEqual([]);
+  });
+});
