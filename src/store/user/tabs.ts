@@ -19,9 +19,10 @@ export function markTab(state: UserState, route: string, hasNewError = true): vo
 
 /** -1 stands for the home tab while it is closed. */
 export function setTabEventLog(state: UserState, { index, value }: { index: number; value: boolean }): void {
-  const tab = state.userTabs[index];
-  if (tab) state.userTabs[index] = { ...tab, hasNewError: value };
-  else if (index === -1) state.homeTab = { ...state.homeTab, hasNewError: value };
+  const tab = index === -1 ? state.homeTab : state.userTabs[index];
+  if (!tab || Boolean(tab.hasNewError) === value) return;
+  if (index === -1) state.homeTab = { ...tab, hasNewError: value };
+  else state.userTabs[index] = { ...tab, hasNewError: value };
 }
 
 /** Shows the open tab of the same route, or opens a new one. */
