@@ -52,9 +52,12 @@ describe('the program', () => {
     const folder = join(station.home, 'Договоры');
     mkdirSync(folder);
     writeFileSync(join(folder, 'счёт.pdf'), 'x');
-    const opened = page.evaluate(
-      () => new Promise((resolve) => window.quorvex.getFromMain('filesOpened', resolve)),
-    );
+    // The page listens before the second start is made.
+    await page.evaluate(() => {
+      const opened = new Promise((resolve) => window.quorvex.getFromMain('filesOpened', resolve));
+      Object.assign(window, { opened });
+    });
+    const opened = page.evaluate('opened');
     station.launch(['счёт.pdf'], folder);
     expect(await opened).toMatchObject({ uploadedProcessFiles: [{ path: join(folder, 'счёт.pdf') }] });
     expect(commands()).toHaveLength(1);
