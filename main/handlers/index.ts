@@ -3,18 +3,22 @@ import { toErrorList } from '../../src/backend/backendDriver/setupApiProcessing'
 import { replyName, WORKER_CALL } from '../../src/types/messages';
 import type { BackendCall, Handlers, PageReply, PageRequest, PageRequests } from '../../src/types/messages';
 import type { Application } from '../Application';
+import { certificateHandlers } from './certificates';
 import { databaseHandlers } from './database';
 import { frameHandlers } from './frame';
 import { journalHandlers } from './journal';
 import { preloaderHandlers } from './preloader';
+import { requestFileHandlers } from './requestFiles';
 import { systemHandlers } from './system';
 
 /** The main process's answers to every request of a page, by area. */
 const allHandlers = (app: Application): Handlers<PageRequests> => ({
+  ...certificateHandlers(app),
   ...databaseHandlers(),
   ...frameHandlers(app),
   ...journalHandlers(app),
   ...preloaderHandlers(app),
+  ...requestFileHandlers(app),
   ...systemHandlers(app),
 });
 

@@ -32,6 +32,22 @@ export const PAGE_REQUESTS = {
   answerProfileImport: true,
   closePreloader: true,
   dbQuery: true,
+  exportCertificate: true,
+  getStatusExportablePrivateKey: true,
+  importCertificate: true,
+  viewCertificate: true,
+  requestCertificateFromFile: true,
+  privateKeyContainerTest: true,
+  exportCRL: true,
+  removeCRL: true,
+  convertCertificate: true,
+  getContainerNameByCertificate: true,
+  getRequestPath: true,
+  exportRequest: true,
+  getUserCertificateTemplate: true,
+  openDialogForTemplateFile: true,
+  removeUserCertificateTemplate: true,
+  openDialogForXmlFile: true,
 } satisfies Record<keyof PageRequests, true>;
 
 /** Channels of one call each end in "::" and a suffix; their stem is what the map holds before it. */

@@ -1,3 +1,4 @@
+import type { ErrorMsg } from './errors';
 import type { PkiItem } from './pkiItem';
 
 /** What came of signing a few bytes with a certificate's private key. */
@@ -99,4 +100,60 @@ export interface KeyContainer {
   /** Where the container lies. */
   readonly reader: string;
   readonly certificate?: PkiItem;
+}
+
+/** Texts into records, or records into DER. */
+export type ConversionType = 'x509toObject' | 'objectTox509';
+
+export interface ConversionResult {
+  readonly data: readonly (PkiItem | Uint8Array)[];
+  readonly errorMsgs: ErrorMsg[];
+}
+
+/** How the screen of a certificate request asks for one field of the owner's name. */
+export interface RequestNameField {
+  /** Dotted object identifier. */
+  readonly Oid: string;
+  readonly Name: string;
+  readonly Length: number;
+  readonly LocalizedName: string;
+  readonly SettingsValues?: readonly string[];
+  readonly DefaultValue?: string | null;
+  readonly ProhibitAnyValue?: boolean;
+  readonly ProhibitChange?: boolean;
+  readonly ProhibitEmpty?: boolean;
+}
+
+export interface RequestExtensionSetting {
+  readonly DefaultValue?: string;
+  readonly ProhibitChange?: boolean;
+}
+
+export interface UsageEntry {
+  /** A key usage by name, or an extended one by its dotted identifier. */
+  readonly Name: string;
+  readonly LocalizedName: string;
+  readonly DefaultValue?: boolean;
+  readonly ProhibitChange?: boolean;
+}
+
+/** What the screen of a certificate request offers. */
+export interface CertificateRequestTemplate {
+  readonly FriendlyName?: string;
+  readonly Description?: string;
+  readonly RDN: readonly RequestNameField[];
+  readonly Extensions: {
+    readonly KeyUsage?: readonly UsageEntry[];
+    readonly ExtendedKeyUsage?: readonly UsageEntry[];
+    readonly certificatePolicies?: RequestExtensionSetting & { readonly SettingsValues?: readonly string[] };
+    readonly subjectAltName?: RequestExtensionSetting;
+    readonly subjectSignTool?: RequestExtensionSetting;
+    readonly issuerSignTool?: RequestExtensionSetting;
+    readonly privateKeyUsagePeriod?: RequestExtensionSetting;
+  };
+  readonly MarkExportable?: boolean;
+  /** Only a template of the user has one. */
+  readonly UID?: string;
+  /** Set for the templates that the program brings along. */
+  readonly DefaultTemplate?: boolean;
 }

@@ -1,3 +1,4 @@
+import type { CertificateRequests, RequestFileRequests } from './certificates';
 import type {
   FrameChannels,
   FramePushes,
@@ -14,7 +15,11 @@ import type { StoreRequests } from './store';
  */
 
 /** What a page asks of the main process. */
-export type PageRequests = FrameRequests & JournalRequests & StoreRequests;
+export type PageRequests = CertificateRequests &
+  RequestFileRequests &
+  FrameRequests &
+  JournalRequests &
+  StoreRequests;
 
 /** What a page, or the main process, asks of the backend worker. */
 export type WorkerFunctions = SettingsWorkerFunctions & WebApiWorkerFunctions;
@@ -25,6 +30,7 @@ export type PageChannels = FrameChannels;
 /** What the workers tell the page on the one common push. */
 export type CommonPushes = FramePushes;
 
+export type * from './certificates';
 export type * from './frame';
 export type * from './journal';
 export type * from './store';

@@ -1,0 +1,188 @@
+import { mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { basename, join } from 'node:path';
+import { beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import type { FileDialog } from '../../platform/shell';
+import { testWorld, type TestWorld } from '../../platform/crypto/test/openssl';
+import { trustWorld } from '../../platform/crypto/test/providerFolder';
+import { openDataFolder } from '../../src/backend/dataFolder';
+import {
+  DEFAULT_REQUESTS_DIR,
+  DEFAULT_TEMPLATES_SERT_DIR,
+  PATH_TO_LOG_FILE,
+} from '../../src/constants/paths';
+import type {
+  CertificateRequests,
+  Handlers,
+  ParamsOf,
+  RequestFileRequests,
+  Result,
+} from '../../src/types/messages';
+import type { Application } from '../Application';
+
+const folder = mkdtempSync(join(tmpdir(), 'handlers.'));
+let world: TestWorld;
+type Requests = CertificateRequests & RequestFileRequests;
+let handlers: Handlers<Requests>;
+let certStore: (typeof import('../../src/backend/singletons'))['certStore'];
+
+/** What the user answers the next dialog with; nothing is "cancel". */
+let chosen: string | undefined;
+const dialog = vi.fn((_: FileDialog) => Promise.resolve(chosen));
+const revealPath = vi.fn(() => Promise.resolve());
+const send = vi.fn();
+
+beforeAll(async () => {
+  world = testWorld();
+  await openDataFolder();
+  const app = {
+    shell: { chooseFile: dialog, chooseSavePath: dialog, revealPath },
+    mainWindow: { send },
+  } as unknown as Application;
+  const { certificateHandlers } = await import('./certificates');
+  const { requestFileHandlers } = await import('./requestFiles');
+  handlers = { ...certificateHandlers(app), ...requestFileHandlers(app) };
+  ({ certStore } = await import('../../src/backend/singletons'));
+  trustWorld(world);
+});
+beforeEach(() => {
+  chosen = undefined;
+  vi.clearAllMocks();
+});
+
+/** As a page asks. */
+const ask = async <K extends keyof Requests>(name: K, ...[params]: ParamsOf<Requests, K>) =>
+  (await handlers[name](params as never)) as Result<Requests, K>;
+
+function aFile(name: string, content: string | Uint8Array): string {
+  writeFileSync(join(folder, name), content);
+  return join(folder, name);
+}
+
+const journal = () =>
+  readFileSync(PATH_TO_LOG_FILE, 'utf8')
+    .trim()
+    .split('\n')
+    .map((line) => (JSON.parse(line) as { title: string }).title);
+
+it('imports and exports what the user chooses, and writes it into the journal', async () => {
+  expect(await ask('importCertificate', { store: 'AddressBook', getBestStore: true })).toBeUndefined();
+  chosen = aFile('иван.cer', world.ivan.certificate);
+  const imported = await ask('importCertificate', { store: 'AddressBook', getBestStore: true });
+  expect(imported).toMatchObject({ success: true, itemType: 'cer' });
+  expect(journal().at(-1)).toMatch(/^Импортирован сертификат\. Субъект: CN=Иванов Иван/);
+
+  const [ivan] = certStore.find({ category: ['AddressBook'] });
+  for (const [encodingType, start] of [
+    ['BASE-64', '-----BEGIN CERTIFICATE-----'],
+    ['DER', '0'],
+  ] as const) {
+    chosen = join(folder, encodingType);
+    expect(await ask('exportCertificate', { certificate: ivan!, encodingType })).toBe(true);
+    expect(readFileSync(chosen, 'latin1').startsWith(start)).toBe(true);
+  }
+  expect(dialog).toHaveBeenLastCalledWith(expect.objectContaining({ startPath: 'Иванов Иван.cer' }));
+  chosen = undefined;
+  expect(await ask('exportCertificate', { certificate: ivan! })).toBe(false);
+  expect(journal().slice(-2)).toEqual([
+    `Экспортирован сертификат Выпускающий УЦ: ${ivan!.serial}`,
+    'Экспорт сертификата отменен',
+  ]);
+
+  chosen = aFile('чужой.cer', 'текст');
+  const failed = ask('importCertificate', { fullRoute: '/certificates/3' });
+  await expect(failed).rejects.toMatchObject({ title: `Не удалось импортировать сертификат ${chosen}` });
+  expect(send).toHaveBeenCalledWith('routeError', '/certificates/3');
+  expect(journal().at(-1)).toBe(`Не удалось импортировать сертификат ${chosen}`);
+});
+
+it('reads a certificate for a contact without importing it', async () => {
+  chosen = world.anna512.certificateFile;
+  const [item, count] = [await ask('requestCertificateFromFile', {}), certStore.items.length];
+  expect(item).toMatchObject({ subjectFriendlyName: 'Анна Петрова', status: false });
+  expect(certStore.items).toHaveLength(count);
+
+  const rows = [item!, { x509: 'нет' }, { x509: Buffer.from(world.revoked.certificate).toString('base64') }];
+  const { data, errorMsgs } = await ask('convertCertificate', { data: rows, type: 'x509toObject' });
+  expect(data).toMatchObject([{ status: true }, { status: false, x509: rows[2]!.x509 }]);
+  expect(errorMsgs).toMatchObject([
+    { title: 'Не удалось конвертировать сертификат ', operation: 'Получение' },
+  ]);
+});
+
+it('leads from a listed request to its file', async () => {
+  const made = certStore.certificateRequest({
+    certificateRequests: { '2_5_4_3': 'Пётр' },
+    CRKeyParametres: { containerName: 'a\\b' },
+  });
+  const [certificate] = certStore.find({ hash: made.thumbprint });
+  expect(await ask('getContainerNameByCertificate', certificate!)).toBe('a\\b');
+  const path = await ask('getRequestPath', { certificate, showInFolder: true });
+  expect(readdirSync(DEFAULT_REQUESTS_DIR)).toEqual([basename(path)]);
+  expect(revealPath).toHaveBeenCalledWith(path);
+  chosen = join(folder, 'мой.req');
+  await ask('exportRequest', path);
+  expect(readFileSync(chosen)).toEqual(readFileSync(path));
+
+  revealPath.mockClear();
+  for (const fileName of ['нет.req', '../db/quorvex_zode.db', '']) {
+    await expect(ask('getRequestPath', { fileName, showInFolder: true })).rejects.toMatchObject({
+      title: 'Не удалось найти необходимый файл в папке',
+    });
+  }
+  expect(revealPath).not.toHaveBeenCalled();
+});
+
+it('keeps every template of the user, also when several change at once or the file is damaged', async () => {
+  const aTemplate = (FriendlyName: string, more: object = {}) => ({
+    FriendlyName,
+    RDN: [{ Oid: '2.5.4.3', Name: 'CN' }],
+    Extensions: { ExtendedKeyUsage: [] },
+    ...more,
+  });
+  const names = async () => (await ask('getUserCertificateTemplate')).map(({ FriendlyName }) => FriendlyName);
+  expect(await names()).toEqual([]);
+  chosen = aFile('a.json', JSON.stringify({ TEMPLATES: [aTemplate(''), aTemplate('Б', { own: 1 })] }));
+  const [first = []] = await Promise.all([
+    ask('openDialogForTemplateFile'),
+    ask('openDialogForTemplateFile'),
+  ]);
+  expect(first).toMatchObject([{ FriendlyName: 'Пользовательский шаблон' }, { FriendlyName: 'Б', own: 1 }]);
+  await ask('removeUserCertificateTemplate', first[0]!.UID!);
+  expect(await names()).toEqual(['Б', 'Пользовательский шаблон', 'Б']);
+
+  for (const content of ['{}', 'нет', JSON.stringify({ TEMPLATES: [aTemplate('В', { RDN: 1 })] })]) {
+    chosen = aFile('b.json', content);
+    await expect(ask('openDialogForTemplateFile')).rejects.toMatchObject({
+      title: `Не удалось добавить шаблоны из файла: ${chosen}`,
+    });
+  }
+  expect(await names()).toHaveLength(3);
+
+  const own = join(DEFAULT_TEMPLATES_SERT_DIR, 'templates.json');
+  writeFileSync(own, readFileSync(own).subarray(0, 100));
+  await expect(names()).rejects.toMatchObject({ title: 'Не удалось прочитать шаблоны запросов' });
+  expect(readdirSync(DEFAULT_TEMPLATES_SERT_DIR)).toEqual([
+    expect.stringMatching(/^templates\.json\.damaged-\d+$/),
+  ]);
+  expect(await names()).toEqual([]);
+});
+
+it('reads the data of a request from an XML file in whatever encoding it declares', async () => {
+  const field = '<field><Oid>2.5.4.3</Oid><DefaultValue>\xcf\xb8\xf2\xf0</DefaultValue></field>';
+  const text = `<?xml version="1.0" encoding="windows-1251"?>\n<person>\n ${field}\n ${field}<a b="1">x</a></person>`;
+  chosen = aFile('данные.xml', Buffer.from(text, 'latin1'));
+  const value = { Oid: '2.5.4.3', DefaultValue: 'Пётр' };
+  expect(await ask('openDialogForXmlFile')).toEqual({
+    path: chosen,
+    templateJsonData: { person: { field: [value, value], a: { $: { b: '1' }, _: 'x' } } },
+  });
+  chosen = aFile('другое.xml', '<people/>');
+  const title = 'Не удалось загрузить данные из файла другое.xml';
+  expect(await ask('openDialogForXmlFile')).toMatchObject({
+    templateJsonData: { people: '' },
+    errorMsg: { title },
+  });
+  chosen = aFile('другое.xml', '<!DOCTYPE person [<!ENTITY a SYSTEM "/etc/passwd">]><person>&a;</person>');
+  await expect(ask('openDialogForXmlFile')).rejects.toMatchObject({ title });
+});

@@ -1,0 +1,135 @@
+import { DataFormat, pki } from '../../platform/crypto';
+import { convertCertificate } from '../../src/backend/crypto/convertCertificate';
+import { getFileEncoding } from '../../src/backend/crypto/getFileEncoding';
+import { convertX509ToCertificates } from '../../src/backend/crypto/pkiItems';
+import { failure, messageOf } from '../../src/backend/failure';
+import { cleanFileName } from '../../src/backend/files';
+import { logger } from '../../src/backend/journal';
+import { certStore } from '../../src/backend/singletons';
+import type { CertificateImportResult } from '../../src/types/certificates';
+import type { CertificateRequests, Handlers } from '../../src/types/messages';
+import type { Application } from '../Application';
+import { journalled } from './journalled';
+
+const SERVICE = 'Сертификаты';
+const CERTIFICATES_TAB = '/certificates';
+const IMPORTED = ['cer', 'crl', 'pfx', 'p12', 'crt'];
+
+const tell = (operation: string, title: string): void =>
+  logger.info(failure({ title, service: SERVICE, operation }));
+
+/** Requests about certificates, revocation lists and keys, over the main process's own store. */
+export function certificateHandlers(app: Application): Handlers<CertificateRequests> {
+  const chooseFile = (isCertificateOnly?: boolean): Promise<string | undefined> =>
+    app.shell.chooseFile({
+      filters: [{ name: 'All Files', extensions: isCertificateOnly ? ['cer'] : IMPORTED }],
+    });
+
+  return {
+    exportCertificate: (params) => {
+      const operation = 'Экспорт сертификата';
+      const about = { functionName: 'exportCertificate', fullRoute: CERTIFICATES_TAB, service: SERVICE };
+      return journalled(app, { ...about, operation }, async () => {
+        const { certificate, exportPrivateKey } = params;
+        const extension = exportPrivateKey ? 'pfx' : 'cer';
+        const outFilePath = await app.shell.chooseSavePath({
+          title: operation,
+          startPath: cleanFileName(`${certificate.subjectFriendlyName}.${extension}`),
+          filters: [{ name: 'Cертификаты', extensions: [extension] }],
+        });
+        const isCancelled = certStore.exportCertificate({ ...params, outFilePath }) === true;
+        const exported = `Экспортирован сертификат ${certificate.issuerFriendlyName}: ${certificate.serial}`;
+        tell(operation, isCancelled ? 'Экспорт сертификата отменен' : exported);
+        return !isCancelled;
+      });
+    },
+
+    getStatusExportablePrivateKey: (certificate) =>
+      journalled(app, { functionName: 'getStatusExportablePrivateKey' }, () =>
+        certStore.getStatusExportablePrivateKey(certificate),
+      ),
+
+    importCertificate: ({ fullRoute, addFromContacts, ...params }) => {
+      const operation = 'Импорт сертификата';
+      const about = { functionName: 'importCertificate', fullRoute, service: SERVICE, operation };
+      return journalled(app, about, async () => {
+        const path = params.path || (await chooseFile(addFromContacts));
+        if (!path) return undefined;
+        const result = await certStore.importCertificate({ ...params, path });
+        if (result.success) tell(operation, whatWasImported(result, path));
+        return result;
+      });
+    },
+
+    viewCertificate: (certificate) => {
+      const title = `Не удалось открыть сертификат ${certificate.issuerFriendlyName}`;
+      const about = { title, service: SERVICE, operation: 'Просмотр сертификата' };
+      return journalled(app, { functionName: 'viewCertificate', ...about }, () =>
+        certStore.viewCertificate(certificate),
+      );
+    },
+
+    requestCertificateFromFile: ({ fullRoute, addFromContacts }) => {
+      const title = 'Не удалось прочитать сертификат из файла';
+      const about = { title, service: SERVICE, operation: 'Импорт сертификата' };
+      return journalled(app, { functionName: 'loadCertificate', fullRoute, ...about }, async () => {
+        const path = await chooseFile(addFromContacts);
+        if (!path) return undefined;
+        const certificate = pki.Certificate.load(path, DataFormat[await getFileEncoding(path)]);
+        return (await convertX509ToCertificates([certificate.export().toString('base64')]))?.[0];
+      });
+    },
+
+    privateKeyContainerTest: (certificate) =>
+      journalled(app, { functionName: 'privateKeyContainerTest' }, () => {
+        try {
+          return certStore.privateKeyContainerTest(certificate);
+        } catch (error) {
+          const title = `Ошибка проверки сертификата ${certificate.issuerFriendlyName}`;
+          const text = messageOf(error);
+          throw failure({ title, text, service: SERVICE, operation: 'Проверка сертификата' });
+        }
+      }),
+
+    exportCRL: ({ CRL }) => {
+      const operation = 'Экспорт CRL';
+      const about = { functionName: 'exportCRL', fullRoute: CERTIFICATES_TAB, service: SERVICE };
+      return journalled(app, { ...about, operation }, async () => {
+        const path = await app.shell.chooseSavePath({
+          title: operation,
+          startPath: 'crl.crl',
+          filters: [{ name: 'CRL', extensions: ['crl'] }],
+        });
+        if (path) certStore.exportCRL(CRL, path);
+        tell(operation, path ? `Экспортирован список отзыва ${path}` : 'Экспорт списка отзыва отменен');
+        return path !== undefined;
+      });
+    },
+
+    removeCRL: (list) =>
+      journalled(app, { functionName: 'removeCRL' }, () => {
+        certStore.removeCRL(list);
+        tell('Удаление CRL', `Удалён список отзыва ${list.issuerFriendlyName}`);
+      }),
+
+    convertCertificate: ({ data, type }) => convertCertificate(data, type),
+
+    // The user knows a container by its own name, which stands behind the place where it lies.
+    getContainerNameByCertificate: (certificate) =>
+      certStore.getContainerNameByCertificate(certificate).replace(/^\\\\\.\\[^\\]*\\/, ''),
+  };
+}
+
+function whatWasImported(
+  { itemType, certificate }: Extract<CertificateImportResult, { success: true }>,
+  path: string,
+): string {
+  switch (itemType) {
+    case 'cer':
+      return `Импортирован сертификат. Субъект: ${certificate}`;
+    case 'crl':
+      return `Импортирован список отзыва. Издатель: ${certificate}`;
+    case 'pfx':
+      return `Импортирован PFX ${path}`;
+  }
+}

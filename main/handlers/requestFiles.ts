@@ -1,0 +1,84 @@
+import { access, readFile } from 'node:fs/promises';
+import { basename } from 'node:path';
+import { decodeXml } from '../../platform/documents/parseXml';
+import { readXmlTree } from '../../platform/documents/xmlTree';
+import { requestFileName } from '../../src/backend/crypto/certStore/requestFileName';
+import {
+  addUserTemplates,
+  readUserTemplates,
+  removeUserTemplate,
+} from '../../src/backend/crypto/requestTemplates';
+import { failure } from '../../src/backend/failure';
+import { joinInside, replaceFile } from '../../src/backend/files';
+import { logger } from '../../src/backend/journal';
+import { DEFAULT_REQUESTS_DIR } from '../../src/constants/paths';
+import type { Handlers, RequestFileRequests } from '../../src/types/messages';
+import type { Application } from '../Application';
+import { journalled } from './journalled';
+
+const SERVICE = 'Сертификаты';
+const ADDING = { service: SERVICE, operation: 'Добавление шаблона' };
+
+export function requestFileHandlers(app: Application): Handlers<RequestFileRequests> {
+  const { shell } = app;
+  return {
+    getRequestPath: ({ fileName, certificate, showInFolder }) => {
+      const title = 'Не удалось найти необходимый файл в папке';
+      const about = { title, service: SERVICE, operation: 'Проверка наличия файла' };
+      return journalled(app, { functionName: 'getRequestPath', ...about }, async () => {
+        const name = fileName ?? (certificate ? requestFileName(certificate) : '');
+        const path = joinInside(DEFAULT_REQUESTS_DIR, name);
+        await access(path);
+        if (showInFolder) await shell.revealPath(path);
+        return path;
+      });
+    },
+
+    exportRequest: (path) => {
+      const title = `Не удалось сохранить запрос ${basename(path)}`;
+      const about = { title, service: SERVICE, operation: 'Экспорт запроса' };
+      return journalled(app, { functionName: 'exportRequest', ...about }, async () => {
+        const target = await shell.chooseSavePath({
+          title: 'Экспорт запроса',
+          startPath: basename(path),
+          filters: [{ name: 'req', extensions: ['req'] }],
+        });
+        if (target) await replaceFile(target, await readFile(path), 0o666);
+      });
+    },
+
+    getUserCertificateTemplate: () => {
+      const title = 'Не удалось прочитать шаблоны запросов';
+      const about = { title, service: SERVICE, operation: 'Чтение шаблонов' };
+      return journalled(app, { functionName: 'readUserTemplates', ...about }, readUserTemplates);
+    },
+
+    openDialogForTemplateFile: async () => {
+      const filters = [{ name: 'Шаблон сертификата', extensions: ['json'] }];
+      const path = await shell.chooseFile({ filters });
+      if (!path) return undefined;
+      const title = `Не удалось добавить шаблоны из файла: ${path}`;
+      return journalled(app, { functionName: 'addUserTemplates', title, ...ADDING }, () =>
+        addUserTemplates(path),
+      );
+    },
+
+    removeUserCertificateTemplate: (uid) => {
+      const about = { title: 'Не удалось удалить шаблон', service: SERVICE, operation: 'Удаление шаблона' };
+      return journalled(app, { functionName: 'removeUserTemplate', ...about }, () => removeUserTemplate(uid));
+    },
+
+    openDialogForXmlFile: async () => {
+      const path = await shell.chooseFile({ filters: [{ name: 'XML c данными', extensions: ['xml'] }] });
+      if (!path) return undefined;
+      const title = `Не удалось загрузить данные из файла ${basename(path)}`;
+      return journalled(app, { functionName: 'readXmlTree', title, ...ADDING }, async () => {
+        const templateJsonData = readXmlTree(decodeXml(await readFile(path)));
+        if ('person' in templateJsonData) return { templateJsonData, path };
+        const errorMsg = failure({ title, ...ADDING });
+        logger.error(errorMsg);
+        return { templateJsonData, path, errorMsg };
+      });
+    },
+  };
+}

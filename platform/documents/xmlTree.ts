@@ -1,0 +1,39 @@
+import { XmlElement, XmlText } from 'libxml2-wasm';
+import { withXml } from './parseXml';
+
+/**
+ * An element: its text alone, or a record with the attributes under "$", the text under "_" and the children under their
+ * names, as a list where a name occurs more than once.
+ */
+export type XmlTree = string | { readonly [name: string]: XmlTree | readonly XmlTree[] };
+
+/** The root element under its name. Text of nothing but white space between elements is left out. */
+export const readXmlTree = (text: string): Exclude<XmlTree, string> =>
+  withXml(text, ({ root }) => recordOf([[nameOf(root), treeOf(root)]]));
+
+const nameOf = ({ prefix, name }: XmlElement): string => (prefix ? `${prefix}:${name}` : name);
+
+/** Without a prototype: an element may be called "__proto__". */
+const recordOf = (entries: readonly (readonly [string, XmlTree | XmlTree[]])[]) =>
+  Object.assign(Object.create(null), Object.fromEntries(entries)) as Exclude<XmlTree, string>;
+
+function treeOf(element: XmlElement): XmlTree {
+  const children = new Map<string, XmlTree[]>();
+  let text = '';
+  for (let node = element.firstChild; node; node = node.next) {
+    if (node instanceof XmlText) text += node.content;
+    if (!(node instanceof XmlElement)) continue;
+    const name = nameOf(node);
+    children.set(name, [...(children.get(name) ?? []), treeOf(node)]);
+  }
+  const { attrs } = element;
+  if (attrs.length === 0 && children.size === 0) return text;
+  const attributes = attrs.map(
+    ({ prefix, name, value }) => [prefix ? `${prefix}:${name}` : name, value] as const,
+  );
+  return recordOf([
+    ...(attrs.length > 0 ? [['$', recordOf(attributes)] as const] : []),
+    ...[...children].map(([name, values]) => [name, values.length > 1 ? values : values[0]!] as const),
+    ...(text.trim() ? [['_', text] as const] : []),
+  ]);
+}

@@ -1,0 +1,79 @@
+import type {
+  CertificateExportParams,
+  CertificateImportParams,
+  CertificateImportResult,
+  CertificateRequestTemplate,
+  ConversionResult,
+  ConversionType,
+  KeyTestResult,
+} from '../certificates';
+import type { ErrorMsg } from '../errors';
+import type { PkiItem } from '../pkiItem';
+
+/** The tab that is marked when the request fails. */
+interface FromTab {
+  readonly fullRoute?: string;
+}
+
+interface FromContacts {
+  /** The dialog offers certificate files only. */
+  readonly addFromContacts?: boolean;
+}
+
+/** The provider's stores and keys. Whatever asks for a file gives nothing when the user cancels. */
+export interface CertificateRequests {
+  /** Asks where to; true when the file was written. */
+  exportCertificate(params: CertificateExportParams): boolean;
+  /** True only for a personal certificate whose private key may leave its container. */
+  getStatusExportablePrivateKey(certificate: PkiItem): boolean;
+  /** Asks for the file when there is no path. */
+  importCertificate(
+    params: CertificateImportParams & FromTab & FromContacts,
+  ): CertificateImportResult | undefined;
+  /** Opens the system's own dialog. */
+  viewCertificate(certificate: PkiItem): void;
+  /** The certificate of a file that the user chooses; nothing is imported. */
+  requestCertificateFromFile(params: FromTab & FromContacts): PkiItem | undefined;
+  privateKeyContainerTest(certificate: PkiItem): KeyTestResult;
+  /** True when the file was written. */
+  exportCRL(params: { readonly CRL: PkiItem }): boolean;
+  removeCRL(list: PkiItem): void;
+  convertCertificate(params: {
+    readonly data: readonly PkiItem[];
+    readonly type: ConversionType;
+  }): ConversionResult;
+  /** The container with the certificate's private key, by the name that the user knows; empty without one. */
+  getContainerNameByCertificate(certificate: PkiItem): string;
+}
+
+/** Files of certificate requests, the user's templates for them, and files with data to fill them in. */
+export interface RequestFileRequests {
+  /** The path of a request's file, found by its name or by the certificate under which the request is listed. */
+  getRequestPath(params: RequestFileQuestion): string;
+  /** Copies a request file to where the user wants it. */
+  exportRequest(path: string): void;
+  /** The user's own templates. */
+  getUserCertificateTemplate(): CertificateRequestTemplate[];
+  /** Adds the templates of a file that the user chooses, and gives them. */
+  openDialogForTemplateFile(): CertificateRequestTemplate[] | undefined;
+  removeUserCertificateTemplate(uid: string): void;
+  /** The fields of a request as an XML file holds them. */
+  openDialogForXmlFile(): TemplateData | undefined;
+}
+
+export interface RequestFileQuestion {
+  readonly fileName?: string;
+  readonly certificate?: PkiItem;
+  readonly showInFolder?: boolean;
+}
+
+export interface TemplateData {
+  /**
+   * The root element under its name: attributes under "$", text under "_", children under their names. Each child of
+   * "person" names a field of the request by its `Oid` and gives its `DefaultValue`.
+   */
+  readonly templateJsonData: Readonly<Record<string, unknown>>;
+  readonly path: string;
+  /** Present when the root element is not "person". */
+  readonly errorMsg?: ErrorMsg;
+}
