@@ -1,0 +1,20 @@
+import { expect, it } from 'vitest';
+import { textOfHtml } from './textOfHtml';
+
+const read = (html: string) =>
+  textOfHtml(html)
+    .map((paragraph) => paragraph.trim())
+    .filter(Boolean);
+
+it.each([
+  ['<p>При<b>вет</b>,<br>Анна</p>', ['Привет,', 'Анна']],
+  ['<style>p > a {}</STYLE ><!-- <p>нет</p> -->да<script>"<p>"</script>', ['да']],
+  ['5 &lt; 7 &amp;&#32;3 < 4 &laquo;&#x414;а&raquo; &unknown;', ['5 < 7 & 3 < 4 «Да» &unknown;']],
+  ['начало <p', ['начало']],
+])('%s', (html, paragraphs) => expect(read(html)).toEqual(paragraphs));
+
+it.each(['<style', '<!--', '<', '</style', '&#1'])('reads a long row of "%s" at once', (part) => {
+  const start = performance.now();
+  textOfHtml(part.repeat(200_000));
+  expect(performance.now() - start).toBeLessThan(2000);
+});
