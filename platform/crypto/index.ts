@@ -10,5 +10,6 @@ export { DataFormat, EncryptAlg, HashAlg } from './module/enums';
 export * as pki from './module/pki';
 export * as pkistore from './module/stores';
 export * as utils from './module/utils';
+export * as values from './module/values';
 export { configureProvider, type ProviderSettings } from './provider/provider';
 export type { SignerTrust } from './provider/signerTrust';

@@ -1,6 +1,8 @@
 import { XmlElement, XmlText } from 'libxml2-wasm';
 import { withXml } from './parseXml';
 
+export { decodeXml } from './parseXml';
+
 /**
  * An element: its text alone, or a record with the attributes under "$", the text under "_" and the children under their
  * names, as a list where a name occurs more than once.

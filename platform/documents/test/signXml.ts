@@ -1,0 +1,68 @@
+import { execFileSync } from 'node:child_process';
+import { openssl, type Holder } from '../../crypto/test/openssl';
+
+const DS = 'http://www.w3.org/2000/09/xmldsig#';
+const ZODE = 'urn:ietf:params:xml:ns:cpxmlsec:algorithms:';
+
+/** Canonical forms by the switch with which xmllint makes them. */
+const FORMS = {
+  '--c14n': 'http://www.w3.org/TR/2001/REC-xml-c14n-20010315',
+  '--c14n11': 'http://www.w3.org/2006/12/xml-c14n11',
+  '--exc-c14n': 'http://www.w3.org/2001/10/xml-exc-c14n#',
+};
+
+const canonical = (form: string, xml: string | Uint8Array): Buffer =>
+  execFileSync('xmllint', [form, '-'], { input: xml });
+const base64 = (bytes: Uint8Array): string => Buffer.from(bytes).toString('base64');
+
+export interface XmlSigning {
+  readonly form?: keyof typeof FORMS;
+  /** The file that is digested when it is not the whole document: its text stands in the document under this id. */
+  readonly part?: { readonly id: string; readonly xml: string };
+  /** Bits of key and hash. */
+  readonly size?: 256 | 512;
+  /** Namespace declarations in scope where the signature stands. */
+  readonly scope?: string;
+  /** Leaves out the signatures of everybody, not only this one. */
+  readonly withoutAll?: boolean;
+  /** What stands in KeyInfo; the signer's certificate when not given. */
+  readonly keyInfo?: string;
+  readonly objects?: string;
+}
+
+export const x509 = ({ certificate }: Pick<Holder, 'certificate'>): string =>
+  `<ds:X509Data><ds:X509Certificate>${base64(certificate)}</ds:X509Certificate></ds:X509Data>`;
+
+/**
+ * A signature element made without any code of ours: canonical forms by xmllint, hashes and the signature by openssl.
+ * `document` is the file as it stands before the signature comes into it.
+ */
+export function signXml(document: string | Uint8Array, signer: Holder, signing: XmlSigning = {}): string {
+  const { form = '--c14n', size = 256, part, scope = '', objects = '' } = signing;
+  const enveloped = signing.withoutAll
+    ? `<ds:Transform Algorithm="http://www.w3.org/TR/1999/REC-xpath-19991116">
+        <ds:XPath>not(ancestor-or-self::ds:Signature)</ds:XPath></ds:Transform>`
+    : `<ds:Transform Algorithm="${DS}enveloped-signature"/>`;
+  const digest = (bytes: Uint8Array) => openssl(['dgst', `-md_gost12_${size}`, '-binary'], { input: bytes });
+  const signedInfo = `<ds:SignedInfo xmlns:ds="${DS}"${scope}>
+    <ds:CanonicalizationMethod Algorithm="${FORMS[form]}"/>
+    <ds:SignatureMethod Algorithm="${ZODE}gostr34102012-gostr34112012-${size}"/>
+    <ds:Reference URI="${part ? `#${part.id}` : ''}">
+      <ds:Transforms>${part ? '' : enveloped}<ds:Transform Algorithm="${FORMS[form]}"/></ds:Transforms>
+      <ds:DigestMethod Algorithm="${ZODE}gostr34112012-${size}"/>
+      <ds:DigestValue>${base64(digest(canonical(form, part?.xml ?? document)))}</ds:DigestValue>
+    </ds:Reference>
+  </ds:SignedInfo>`;
+  const value = openssl(['dgst', `-md_gost12_${size}`, '-sign', signer.keyFile, '-binary'], {
+    input: canonical(form, signedInfo),
+  });
+  return `<ds:Signature xmlns:ds="${DS}">${signedInfo.replace(`${scope}>`, '>')}
+  <ds:SignatureValue>${base64(value)}</ds:SignatureValue>
+  <ds:KeyInfo>${signing.keyInfo ?? x509(signer)}</ds:KeyInfo>${objects}</ds:Signature>`;
+}
+
+/** Puts the signature before the end of the root element. */
+export const enclose = (xml: string, signature: string): string => {
+  const end = xml.lastIndexOf('</');
+  return xml.slice(0, end) + signature + xml.slice(end);
+};

@@ -1,0 +1,30 @@
+import type { XmlDocument, XmlElement } from 'libxml2-wasm';
+import { CANONICAL_FORMS, NAMESPACES, type CanonicalForm } from './algorithms';
+import { XmlSignatureError } from './XmlSignatureError';
+
+export interface Canonicalization extends CanonicalForm {
+  readonly inclusiveNamespacePrefixes?: string[];
+}
+
+/** Where no method is named: XMLDSig, 4.4.3.2. */
+export const DEFAULT_FORM: Canonicalization = { mode: 0, withComments: false };
+
+/** Reads a CanonicalizationMethod, or a Transform that makes bytes. */
+export function readCanonicalization(method: XmlElement): Canonicalization {
+  const uri = method.attr('Algorithm')?.value ?? '';
+  const form = CANONICAL_FORMS.get(uri);
+  if (!form) throw new XmlSignatureError(`Преобразование ${uri} не поддерживается`);
+  const prefixes = method.get('exc:InclusiveNamespaces/@PrefixList', NAMESPACES)?.content.trim();
+  return { ...form, ...(prefixes && { inclusiveNamespacePrefixes: prefixes.split(/\s+/) }) };
+}
+
+/** The bytes of a part of the document, or of all of it. */
+export function canonicalBytes(document: XmlDocument, form: Canonicalization, part?: XmlElement): Uint8Array {
+  const pieces: Buffer[] = [];
+  const sink = {
+    write: (piece: Uint8Array) => pieces.push(Buffer.from(piece)) && piece.length,
+    close: () => true,
+  };
+  document.canonicalize(sink, { ...form, ...(part && { nodeSet: new Set([part]) }) });
+  return Buffer.concat(pieces);
+}

@@ -1,0 +1,88 @@
+import type { XmlElement } from 'libxml2-wasm';
+import { pki, values } from '../../crypto';
+import { loadXml } from '../xmlText';
+import { NAMESPACES, SIGNATURES } from './algorithms';
+import { canonicalBytes, readCanonicalization } from './canonicalForm';
+import { isPartial } from './isPartial';
+import { parseKeyInfoFromSign, type XmlKeyInfo, type XmlKeyParams } from './keyInfo';
+import { areUnchanged, elementsOf, FIRST_SIGNATURE, readReferences } from './references';
+import { DIGESTS } from './algorithms';
+import { XmlSignatureError } from './XmlSignatureError';
+
+export type { IssuerAndSerial, XmlKeyInfo, XmlKeyParams } from './keyInfo';
+export { XmlSignatureError } from './XmlSignatureError';
+
+/** A signature with all that needs the document worked out: it only waits for a key. */
+export interface XmlSignature {
+  readonly signed: values.SignatureValue;
+  /** What the signature covers is still there as it was signed. */
+  readonly isUnchanged: boolean;
+  /** The document holds more than the signature covers. */
+  readonly isPartial: boolean;
+  /** Digests by which the signer named the own certificate, if at all. */
+  readonly certificateDigests: readonly { readonly hashOid: string; readonly digest: Buffer }[];
+  readonly keyInfo: XmlKeyInfo;
+}
+
+/** The document's first signature, or undefined when there is none. */
+export function readXmlSignature(text: string): XmlSignature | undefined {
+  return loadXml(text, (document) => {
+    if (document.dtd) throw new XmlSignatureError('Документы с описанием типа (DOCTYPE) не проверяются');
+    const signature = document.get(FIRST_SIGNATURE, NAMESPACES) as XmlElement | null;
+    const [signedInfo, second] = signature ? elementsOf(signature, 'ds:SignedInfo') : [];
+    const value = signature?.get('ds:SignatureValue', NAMESPACES)?.content;
+    if (!signature || !signedInfo || second || value === undefined) return undefined;
+
+    const method = signedInfo.get('ds:SignatureMethod/@Algorithm', NAMESPACES)?.content ?? '';
+    const algorithm = SIGNATURES.get(method);
+    if (!algorithm) throw new XmlSignatureError(`Алгоритм подписи ${method} не поддерживается`);
+    const [canonicalization] = elementsOf(signedInfo, 'ds:CanonicalizationMethod');
+    if (!canonicalization) throw new XmlSignatureError('В подписи не указано преобразование');
+    const references = readReferences(signature);
+    return {
+      signed: {
+        data: canonicalBytes(document, readCanonicalization(canonicalization), signedInfo),
+        signature: Buffer.from(value, 'base64'),
+        algorithm,
+      },
+      isUnchanged: areUnchanged(references, text),
+      isPartial: isPartial(document, signature, references),
+      certificateDigests: readCertificateDigests(signature),
+      keyInfo: parseKeyInfoFromSign(document),
+    };
+  });
+}
+
+/** ETSI TS 101 903, 7.2.2: the first one names the signer's certificate, the others its issuers. */
+function readCertificateDigests(signature: XmlElement): XmlSignature['certificateDigests'] {
+  const path =
+    './/*[local-name()="SigningCertificate" or local-name()="SigningCertificateV2"]/*[local-name()="Cert"][1]/*[local-name()="CertDigest"]';
+  return elementsOf(signature, path).map((node) => ({
+    hashOid: DIGESTS.get(node.get('ds:DigestMethod/@Algorithm', NAMESPACES)?.content ?? '') ?? '',
+    digest: Buffer.from(node.get('ds:DigestValue', NAMESPACES)?.content ?? '', 'base64'),
+  }));
+}
+
+/**
+ * Whether this certificate's key made the signature. Another certificate of the same key is refused when the signer
+ * named the one that was meant.
+ */
+export function isSignedBy(
+  { signed, certificateDigests }: XmlSignature,
+  certificate: pki.Certificate,
+): boolean {
+  const der = certificate.export();
+  return (
+    certificateDigests.every(({ hashOid, digest }) => values.digestOf(der, hashOid)?.equals(digest)) &&
+    values.isSignedWith(certificate, signed)
+  );
+}
+
+/** The same for a bare key, which tells nothing about a person. */
+export function isSignedWithKey({ signed }: XmlSignature, key: string | XmlKeyParams): boolean {
+  const spki =
+    typeof key === 'string'
+      ? Buffer.from(key, 'base64')
+      : values.zodePublicKey(key.namedCurve.replace(/^urn:oid:/i, ''), key.publicKey, key.keyAlg);
+  return spki !== undefined && values.isSignedWith(spki, signed);
+}

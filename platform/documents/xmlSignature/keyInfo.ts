@@ -1,0 +1,70 @@
+import type { XmlDocument, XmlElement } from 'libxml2-wasm';
+
+/** A ZODE public key as a document gives it. */
+export interface XmlKeyParams {
+  /** Identifier of the key's algorithm. */
+  readonly keyAlg: string;
+  /** "urn:oid:" and the identifier of the curve. */
+  readonly namedCurve: string;
+  readonly publicKey: Buffer;
+}
+
+export interface IssuerAndSerial {
+  readonly issuer?: string;
+  /** A decimal number. */
+  readonly serial?: string;
+}
+
+/** What the document says about keys: hints for the search, never a proof. */
+export interface XmlKeyInfo {
+  /** Public keys and certificates in Base64. */
+  readonly keys: readonly string[];
+  readonly keysWithParams: readonly XmlKeyParams[];
+  readonly certificates: readonly string[];
+  readonly subjectNames: readonly string[];
+  readonly issuersSerials: readonly IssuerAndSerial[];
+  readonly subjectKeyIds: readonly string[];
+}
+
+const KEY_VALUES = {
+  'GOSTR34102012-256-KeyValue': '1.2.643.7.1.1.1.1',
+  'GOSTR34102012-512-KeyValue': '1.2.643.7.1.1.1.2',
+  GOSTR34102001KeyValue: '1.2.643.2.2.19',
+};
+
+/** More than any document has; each one is tried. */
+const MAX_OF_A_KIND = 100;
+
+/** Everything in the document, not only in the signature: some programs keep certificates elsewhere. */
+export function parseKeyInfoFromSign(document: XmlDocument): XmlKeyInfo {
+  const all = (name: string): XmlElement[] =>
+    (document.find(`//*[local-name()="${name}"]`) as XmlElement[]).slice(0, MAX_OF_A_KIND);
+  const texts = (name: string): string[] => all(name).map(({ content }) => content.trim());
+  return {
+    certificates: texts('X509Certificate'),
+    keys: texts('DEREncodedKeyValue'),
+    keysWithParams: Object.entries(KEY_VALUES).flatMap(([name, keyAlg]) =>
+      all(name).flatMap((node) => parseKeyNode(node, keyAlg) ?? []),
+    ),
+    subjectNames: texts('X509SubjectName'),
+    subjectKeyIds: texts('X509SKI'),
+    issuersSerials: all('X509IssuerSerial')
+      .map((node) => ({
+        issuer: childText(node, 'X509IssuerName'),
+        serial: childText(node, 'X509SerialNumber'),
+      }))
+      .filter(({ issuer, serial }) => issuer ?? serial),
+  };
+}
+
+/** Undefined without a curve or a key. */
+export function parseKeyNode(node: XmlElement, keyAlg: string): XmlKeyParams | undefined {
+  const namedCurve = node.get('*[local-name()="NamedCurve"]/@URI')?.content;
+  const publicKey = childText(node, 'PublicKey');
+  return namedCurve && publicKey
+    ? { keyAlg, namedCurve, publicKey: Buffer.from(publicKey, 'base64') }
+    : undefined;
+}
+
+const childText = (node: XmlElement, name: string): string | undefined =>
+  node.get(`*[local-name()="${name}"]`)?.content.trim();

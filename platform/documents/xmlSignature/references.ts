@@ -1,0 +1,108 @@
+import type { XmlDocument, XmlElement } from 'libxml2-wasm';
+import { values } from '../../crypto';
+import { loadXml } from '../xmlText';
+import { DIGESTS, ENVELOPED, NAMESPACES, XPATH_FILTER } from './algorithms';
+import { canonicalBytes, DEFAULT_FORM, readCanonicalization, type Canonicalization } from './canonicalForm';
+import { XmlSignatureError } from './XmlSignatureError';
+
+/** The signature that is checked, as long as nothing was removed. */
+export const FIRST_SIGNATURE = '(//ds:Signature)[1]';
+
+/** Which signatures a reference leaves out of what it covers. */
+type LeftOut = 'none' | 'own' | 'all';
+
+/** One part of the document that the signature covers. */
+export interface Reference {
+  /** Value of the element's Id; an empty text stands for the whole document. */
+  readonly id: string;
+  readonly leftOut: LeftOut;
+  readonly form: Canonicalization;
+  readonly hashOid: string;
+  readonly digest: Buffer;
+}
+
+/** More than any signature has; each one costs a pass over the document. */
+const MAX_REFERENCES = 100;
+
+export const elementsOf = (parent: XmlElement, path: string): XmlElement[] =>
+  parent.find(path, NAMESPACES) as XmlElement[];
+
+export function readReferences(signature: XmlElement): Reference[] {
+  const references = elementsOf(signature, 'ds:SignedInfo/ds:Reference');
+  if (references.length === 0) throw new XmlSignatureError('Подпись ничего не охватывает');
+  if (references.length > MAX_REFERENCES) throw new XmlSignatureError('В подписи слишком много ссылок');
+  return references.map(readReference);
+}
+
+function readReference(reference: XmlElement): Reference {
+  const uri = reference.attr('URI')?.value;
+  // Anything else lies outside of the document, or is chosen by an expression that can leave out what matters.
+  const id = uri === '' ? '' : /^#([^()]+)$/.exec(uri ?? '')?.[1];
+  if (id === undefined)
+    throw new XmlSignatureError(`Ссылка подписи не поддерживается: ${uri ?? 'без адреса'}`);
+  const method = reference.get('ds:DigestMethod/@Algorithm', NAMESPACES)?.content ?? '';
+  const hashOid = DIGESTS.get(method);
+  if (!hashOid) throw new XmlSignatureError(`Алгоритм хэша ${method} не поддерживается`);
+  const digest = Buffer.from(reference.get('ds:DigestValue', NAMESPACES)?.content ?? '', 'base64');
+  return { id, hashOid, digest, ...readTransforms(elementsOf(reference, 'ds:Transforms/ds:Transform')) };
+}
+
+function readTransforms(transforms: readonly XmlElement[]): Pick<Reference, 'leftOut' | 'form'> {
+  let leftOut: LeftOut = 'none';
+  for (const [i, transform] of transforms.entries()) {
+    if (transform.attr('Algorithm')?.value === ENVELOPED) leftOut = leftOut === 'all' ? 'all' : 'own';
+    else if (isSignatureFilter(transform)) leftOut = 'all';
+    else {
+      const form = readCanonicalization(transform);
+      if (i < transforms.length - 1) throw new XmlSignatureError('Порядок преобразований не поддерживается');
+      return { leftOut, form };
+    }
+  }
+  return { leftOut, form: DEFAULT_FORM };
+}
+
+/** The one expression in use: it leaves out the signatures of everybody. */
+function isSignatureFilter(transform: XmlElement): boolean {
+  if (transform.attr('Algorithm')?.value !== XPATH_FILTER) return false;
+  const filter = transform.get('ds:XPath', NAMESPACES) as XmlElement | null;
+  const prefix = /^not\(ancestor-or-self::([\w.-]+):Signature\)$/.exec(
+    filter?.content.replace(/\s/g, '') ?? '',
+  );
+  return prefix?.[1] !== undefined && filter?.namespaceForPrefix(prefix[1]) === NAMESPACES.ds;
+}
+
+/** Whether every part is still what the signature says. */
+export function areUnchanged(references: readonly Reference[], text: string): boolean {
+  return (['none', 'own', 'all'] as const).every((leftOut) => {
+    const alike = references.filter((reference) => reference.leftOut === leftOut);
+    return (
+      alike.length === 0 ||
+      loadXml(text, (document) => {
+        if (leftOut === 'own') document.get(FIRST_SIGNATURE, NAMESPACES)?.remove();
+        if (leftOut === 'all') removeSignatures(document);
+        return alike.every((reference) => isUnchanged(reference, document));
+      })
+    );
+  });
+}
+
+function removeSignatures(document: XmlDocument): void {
+  // From the outside in, since a signature may stand inside another one.
+  for (let next; (next = document.get('//ds:Signature', NAMESPACES));) next.remove();
+}
+
+function isUnchanged({ id, form, hashOid, digest }: Reference, document: XmlDocument): boolean {
+  const part = id === '' ? undefined : elementById(document, id);
+  if (part === null) return false;
+  // XMLDSig, 4.4.3.3: references of these forms never cover comments.
+  const bytes = canonicalBytes(document, { ...form, withComments: false }, part);
+  return values.digestOf(bytes, hashOid)?.equals(digest) ?? false;
+}
+
+/** Null when there is none; two of them are refused, since others might read the one that nobody signed. */
+export function elementById(document: XmlDocument, id: string): XmlElement | null {
+  const attributes = document.find('//@*[local-name()="Id" or local-name()="ID" or local-name()="id"]');
+  const [found, second] = attributes.filter(({ content }) => content === id);
+  if (second) throw new XmlSignatureError(`В документе несколько элементов с именем ${id}`);
+  return found?.parent ?? null;
+}

@@ -1,0 +1,152 @@
+import { encode } from 'iconv-lite';
+import { beforeAll, describe, expect, it } from 'vitest';
+import { pki } from '../../crypto';
+import { openssl, testWorld, type Holder, type TestWorld } from '../../crypto/test/openssl';
+import { enclose, signXml, x509, type XmlSigning } from '../test/signXml';
+import { transcodingXml } from '../xmlText';
+import { isSignedBy, isSignedWithKey, readXmlSignature } from '.';
+
+let world: TestWorld;
+beforeAll(() => {
+  world = testWorld();
+});
+
+const SCOPE = ' xmlns="urn:contract" xmlns:x="urn:other"';
+const contract = (encoding = 'UTF-8') => `<?xml version="1.0" encoding="${encoding}"?><?mark x?>
+<Договор${SCOPE}  Номер='1'><Цена   x:вид="руб.">100</Цена>
+  <Покупатель><![CDATA[ООО "Ромашка" & Ко]]></Покупатель></Договор>`;
+
+/** "signed", or what is wrong, as the receiver of the file finds it. */
+function outcome(
+  file: string | Uint8Array,
+  { certificate }: Pick<Holder, 'certificate'> = world.ivan,
+): string {
+  const signature = readXmlSignature(typeof file === 'string' ? file : transcodingXml(file));
+  if (!signature) return 'no signature';
+  if (!isSignedBy(signature, pki.Certificate.import(certificate))) return 'another key';
+  if (!signature.isUnchanged) return 'changed';
+  return signature.isPartial ? 'partial' : 'signed';
+}
+
+const signed = (signing: XmlSigning = {}, signer = world.ivan) =>
+  enclose(contract(), signXml(contract(), signer, { scope: SCOPE, ...signing }));
+
+describe.each(['UTF-8', 'windows-1251', 'UTF-16LE'])('a document in %s', (encoding) => {
+  it.each(['--c14n', '--c14n11', '--exc-c14n'] as const)('verifies in the form %s', (form) => {
+    const text = contract(encoding);
+    const bytes = (content: string) => encode(content, encoding, { addBOM: encoding === 'UTF-16LE' });
+    // In the exclusive form only what is used is declared.
+    const scope = form === '--exc-c14n' ? '' : SCOPE;
+    const file = enclose(text, signXml(bytes(text), world.ivan, { form, scope }));
+    expect(outcome(bytes(file))).toBe('signed');
+    expect(outcome(bytes(file.replace('100', '900')))).toBe('changed');
+    expect(outcome(bytes(file.replace('Ромашка', 'Рюмашка')))).toBe('changed');
+    expect(outcome(bytes(file), world.anna512)).toBe('another key');
+  });
+});
+
+it('finds out how a file is encoded', () => {
+  const text = (encoding: string) => `<?xml version="1.0"${encoding}?><a>Договор поставки оборудования</a>`;
+  const files: [string, string][] = [
+    ['', 'utf8'],
+    ['', 'win1251'],
+    [' encoding="UTF-8"', 'win1251'],
+    [' encoding="utf-16"', 'utf8'],
+    [" standalone='no' encoding='cp866'", 'cp866'],
+    [' encoding="koi8-r"', 'koi8-r'],
+  ];
+  for (const [declaration, encoding] of files) {
+    const bytes = encode(text(declaration), encoding);
+    expect(transcodingXml(bytes), `${encoding}${declaration}`).toBe(text(declaration));
+  }
+  expect(() => transcodingXml(Buffer.alloc(0x1000_0000))).toThrow('слишком велик');
+});
+
+it('knows keys of 512 bits, and keys without a certificate', () => {
+  expect(outcome(signed({ size: 512 }, world.anna512), world.anna512)).toBe('signed');
+  const spki = openssl(['pkey', '-in', world.ivan.keyFile, '-pubout', '-outform', 'DER']);
+  const signature = readXmlSignature(
+    signed({
+      keyInfo: `<ds:DEREncodedKeyValue>${spki.toString('base64')}</ds:DEREncodedKeyValue>
+        <k:GOSTR34102012-256-KeyValue xmlns:k="urn:keys"><k:NamedCurve URI="urn:oid:1.2.643.2.2.35.1"/>
+        <k:PublicKey>${spki.subarray(-64).toString('base64')}</k:PublicKey></k:GOSTR34102012-256-KeyValue>
+        <k:GOSTR34102001KeyValue xmlns:k="urn:keys"/>`,
+    }),
+  )!;
+  const { keys, keysWithParams } = signature.keyInfo;
+  expect([...keys, ...keysWithParams].map((key) => isSignedWithKey(signature, key))).toEqual([true, true]);
+});
+
+describe('a forged document', () => {
+  it('is not signed by a person whose certificate it merely holds', () => {
+    const file = signed({ keyInfo: x509(world.ivan) + x509(world.revoked) }, world.revoked);
+    expect(outcome(file)).toBe('another key');
+    expect(outcome(file, world.revoked)).toBe('signed');
+  });
+
+  it('does not pass for signed by another certificate of the same key', () => {
+    const ownKey = ['req', '-new', '-key', world.ivan.keyFile, '-subj', '/CN=Director'];
+    const other = { certificate: world.issuer.issueOn(openssl(ownKey)) };
+    const digest = openssl(['dgst', '-sha256', '-binary'], { input: world.ivan.certificate }).toString(
+      'base64',
+    );
+    const objects = `<ds:Object><q:QualifyingProperties xmlns:q="http://uri.etsi.org/01903/v1.3.2#">
+      <q:SigningCertificate><q:Cert><q:CertDigest>
+        <ds:DigestMethod Algorithm="http://www.w3.org/2001/04/xmlenc#sha256"/>
+        <ds:DigestValue>${digest}</ds:DigestValue></q:CertDigest></q:Cert></q:SigningCertificate>
+      </q:QualifyingProperties></ds:Object>`;
+    expect(outcome(signed({ objects }))).toBe('signed');
+    expect(outcome(signed(), other)).toBe('signed');
+    expect(outcome(signed({ objects }), other)).toBe('another key');
+  });
+
+  it('does not take a signed part for the whole', () => {
+    const part = { id: 'оплата', xml: '<Оплата Id="оплата">100</Оплата>' };
+    const signature = signXml('', world.ivan, { part });
+    const document = (more: string) => `<Документ>${part.xml}${more}${signature}</Документ>`;
+    const cases = {
+      signed: document('\n<!-- примечание -->'),
+      partial: document('<Оплата>900</Оплата>'),
+      changed: document('').replace('>100<', '>900<'),
+    };
+    for (const [expected, file] of Object.entries(cases)) expect(outcome(file)).toBe(expected);
+    expect(outcome(document('и 900'))).toBe('partial');
+    expect(outcome(document('').replace('<Документ>', '<Документ отменён="да">'))).toBe('partial');
+    expect(outcome(`<?xml-stylesheet href="x"?>${document('')}`)).toBe('partial');
+    expect(outcome(signed({ objects: '<ds:Object><Цена>900</Цена></ds:Object>' }))).toBe('partial');
+    expect(() => outcome(document('<Оплата id="оплата">900</Оплата>'))).toThrow('несколько элементов');
+  });
+
+  it.each([
+    [
+      'a shared secret',
+      /urn[^"]*gostr34102012-gostr[^"]*/,
+      'http://www.w3.org/2000/09/xmldsig#hmac-sha1',
+      'Алгоритм',
+    ],
+    [
+      'a style sheet',
+      /http[^"]*enveloped-signature/,
+      'http://www.w3.org/TR/1999/REC-xslt-19991116',
+      'Преобразование',
+    ],
+    ['something elsewhere', 'URI=""', 'URI="file:///etc/passwd"', 'Ссылка'],
+    ['an expression', 'URI=""', 'URI="#xpointer(id(\'a\'))"', 'Ссылка'],
+    ['nothing', /<ds:Reference[^]*<\/ds:Reference>/, '', 'ничего не охватывает'],
+    ['what a document type adds', /<Договор/, '<!DOCTYPE a [<!ENTITY e "100">]><Договор', 'DOCTYPE'],
+  ])('is not checked when it relies on %s', (_, genuine, forged, message) => {
+    expect(() => outcome(signed().replace(genuine, forged))).toThrow(message);
+  });
+});
+
+it('verifies the first of several signatures, if it leaves out the others', () => {
+  const bySeveral = (withoutAll: boolean) => {
+    const signatures = [world.ivan, world.revoked].map((signer) =>
+      signXml(contract(), signer, { scope: SCOPE, withoutAll }),
+    );
+    return enclose(contract(), signatures.join(''));
+  };
+  expect(outcome(bySeveral(true))).toBe('signed');
+  expect(outcome(bySeveral(true).replace('100', '900'))).toBe('changed');
+  expect(outcome(bySeveral(false))).toBe('changed');
+});

@@ -1,0 +1,58 @@
+import { detect } from 'chardet';
+import { ParseOption, XmlDocument } from 'libxml2-wasm';
+
+/** Documents from outside: nothing is fetched, and what a document type declares has no effect. */
+const SAFE =
+  ParseOption.XML_PARSE_NONET | ParseOption.XML_PARSE_NO_XXE | ParseOption.XML_PARSE_NO_SYS_CATALOG;
+
+/** The parser needs up to twenty times as much memory, and the process never gets it back. */
+const MAX_XML_BYTES = 64 * 1024 * 1024;
+
+const DECLARATION = /^\s*<\?xml\s[^>]*?\?>/;
+
+export class XmlEncodingError extends Error {
+  override name = 'XmlEncodingError';
+}
+
+const startsWith = (bytes: Uint8Array, ...start: readonly number[]): boolean =>
+  start.every((byte, i) => bytes[i] === byte);
+
+/** What the document itself says: its mark, its declaration, else the encoding that holds without one. */
+function namedEncoding(bytes: Uint8Array): string {
+  if (startsWith(bytes, 0xff, 0xfe) || startsWith(bytes, 0x3c, 0)) return 'utf-16le';
+  if (startsWith(bytes, 0xfe, 0xff) || startsWith(bytes, 0, 0x3c)) return 'utf-16be';
+  if (startsWith(bytes, 0xef, 0xbb, 0xbf)) return 'utf-8';
+  const [declaration = ''] = DECLARATION.exec(Buffer.from(bytes.subarray(0, 1024)).toString('latin1')) ?? [];
+  const name = /\sencoding\s*=\s*["']([\w.:-]+)["']/.exec(declaration)?.[1] ?? 'utf-8';
+  // Some programs leave "utf-16" there and save as UTF-8: in real UTF-16 it could not have been read here.
+  return /^utf-?16/i.test(name) ? 'utf-8' : name;
+}
+
+/**
+ * The text of an XML file in any encoding. Every byte must make sense in the encoding that the file names; only when
+ * it does not is the encoding guessed.
+ */
+export function transcodingXml(bytes: Uint8Array): string {
+  if (bytes.length > MAX_XML_BYTES) throw new Error('Документ XML слишком велик');
+  for (const name of [() => namedEncoding(bytes), () => detect(bytes)]) {
+    try {
+      return new TextDecoder(name() ?? '', { fatal: true }).decode(bytes);
+    } catch {
+      // Another encoding than it says, or one that is not known.
+    }
+  }
+  throw new XmlEncodingError('Не удалось определить кодировку документа XML');
+}
+
+/** Parses a text and lets go of the document afterwards; its nodes must not leave `use`. */
+export function loadXml<T>(text: string, use: (document: XmlDocument) => T): T {
+  // Without a document type there are no entities, and so nothing that a small file could blow up.
+  const limits = text.includes('<!DOCTYPE') ? 0 : ParseOption.XML_PARSE_HUGE;
+  // The declaration speaks of the bytes from which the text was made.
+  const document = XmlDocument.fromString(text.replace(DECLARATION, ''), { option: SAFE | limits });
+  try {
+    return use(document);
+  } finally {
+    document.dispose();
+  }
+}
