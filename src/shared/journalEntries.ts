@@ -24,14 +24,15 @@ function toEntries(lines: readonly string[], first: number): JournalEntry[] {
 export async function* journalEntries(
   { filepath, lineCount, newest }: Required<JournalContents>['data'],
   readPart: (place: JournalPlace) => Promise<JournalPart>,
-): AsyncGenerator<JournalEntry[]> {
+): AsyncGenerator<{ readonly entries: JournalEntry[]; readonly isWhole: boolean }> {
   let entries: JournalEntry[] = [];
   let first = lineCount;
   for (let part = newest; ; part = await readPart({ filepath, end: part.start })) {
     const lines = linesOf(await unzip(part.bytes));
     first -= lines.length;
     entries = [...toEntries(lines, first), ...entries];
-    yield entries;
-    if (part.start === 0) return;
+    const isWhole = part.start === 0;
+    yield { entries, isWhole };
+    if (isWhole) return;
   }
 }

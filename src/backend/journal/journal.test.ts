@@ -25,7 +25,9 @@ const newFile = () => join(mkdtempSync(join(tmpdir(), 'log-')), 'quorvex.log');
 const read = async (file: string) => {
   const { data, errorMsg } = await readJournalFile(file);
   const steps: JournalEntry[][] = [];
-  if (data) for await (const step of journalEntries(data, readJournalPart)) steps.push(step);
+  if (data) {
+    for await (const { entries } of journalEntries(data, readJournalPart)) steps.push(entries);
+  }
   return { entries: steps.at(-1) ?? [], steps, errorMsg };
 };
 const linesIn = (file: string) => readFileSync(file, 'utf8').split('\n').slice(0, -1);

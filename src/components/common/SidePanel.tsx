@@ -49,7 +49,6 @@ export function SidePanel({ label, children, width, onWidth, most = 0.6 }: SideP
 
   return (
     <Panel
-      as="aside"
       size={{ width: current, height: 'auto' }}
       minWidth={LEAST}
       maxWidth={`${most * 100}vw`}

@@ -5,6 +5,18 @@ import { TickBox } from './TickBox';
 /** What values alone cannot say: the toolkit's own arrows, crosses and ticks give way to those of the look. */
 export const widgets: ThemeOptions = {
   components: {
+    MuiCssBaseline: {
+      styleOverrides: {
+        '::-webkit-scrollbar': { width: 10, height: 10 },
+        '::-webkit-scrollbar-thumb': {
+          border: '2px solid transparent',
+          borderRadius: 5,
+          backgroundColor: '#B4B8C0',
+          backgroundClip: 'content-box',
+          '&:hover': { backgroundColor: '#7F838B' },
+        },
+      },
+    },
     MuiSelect: {
       defaultProps: { IconComponent: (props) => <ChevronDown size={18} strokeWidth={1.75} {...props} /> },
       styleOverrides: { icon: { top: 'calc(50% - 9px)', right: 9 } },

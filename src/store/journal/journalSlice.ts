@@ -2,9 +2,10 @@ import { createSlice, type PayloadAction } from '@reduxjs/toolkit';
 import type { JournalEntry, JournalSettings } from '../../types/journal';
 import { deleteTabData } from '../deleteTabData';
 import { applySearch } from '../searchActions';
-import { tabKey } from '../user/routes';
+import { routeFamily, tabKey } from '../user/routes';
+import { userActions } from '../user/userSlice';
 
-/** Everything here is kept by the tab's key: "0" for the current journal, a number for each opened archive. */
+/** By the tab's key: "0" for the current journal, a number for each opened archive. */
 type ByTab<T> = Record<string, T>;
 
 export interface JournalTabData {
@@ -28,8 +29,8 @@ export interface JournalFilter {
 
 export interface JournalState {
   journal: ByTab<JournalTabData>;
-  selectedNoteId: string;
-  checkedEntriesIds: readonly string[];
+  selectedNoteId: ByTab<string>;
+  checkedEntriesIds: ByTab<readonly string[]>;
   /** The key of the next archive. */
   journalTabIndex: number;
   journalSettings: JournalSettings;
@@ -46,8 +47,8 @@ declare module '../state' {
 
 const initialState: JournalState = {
   journal: {},
-  selectedNoteId: '',
-  checkedEntriesIds: [],
+  selectedNoteId: {},
+  checkedEntriesIds: {},
   journalTabIndex: 1,
   journalSettings: { maxsize: 64, level: 'info' },
   isJournalLoading: false,
@@ -63,36 +64,51 @@ const initialState: JournalState = {
   },
 };
 
+/** A frozen list is taken as it is: looking at a hundred thousand entries one by one takes too long. */
+const whole = <T>(list: readonly T[]): T[] => Object.freeze(list) as T[];
+
+/** Another choice of entries: ticks on rows out of sight would surprise, and the first row is shown. */
+function beginAnew(state: JournalState, index: string): void {
+  delete state.checkedEntriesIds[index];
+  delete state.selectedNoteId[index];
+}
+
 export const journalSlice = createSlice({
   name: 'journalSlice',
   reducerPath: 'logJournal',
   initialState,
   reducers: {
     /** Replaces what is given, keeps the rest. */
-    saveJournal: (
-      state,
-      { payload }: PayloadAction<JournalTabData & { readonly index: string | number }>,
-    ) => {
+    saveJournal: (state, { payload }: PayloadAction<JournalTabData & { readonly index: string }>) => {
       const { index, journalFile, journalName, journalPath } = payload;
       state.journal[index] = {
         ...state.journal[index],
-        // A frozen list is taken as it is: freezing a hundred thousand entries one by one takes too long.
-        ...(journalFile && { journalFile: Object.freeze(journalFile) as JournalEntry[] }),
+        ...(journalFile && { journalFile: whole(journalFile) }),
         ...(journalName && { journalName }),
         ...(journalPath && { journalPath }),
       };
     },
-    changeSelectedNoteId: (state, { payload }: PayloadAction<string>) => {
-      state.selectedNoteId = payload;
+    changeSelectedNoteId: (
+      state,
+      { payload: { index, id } }: PayloadAction<{ index: string; id: string }>,
+    ) => {
+      state.selectedNoteId[index] = id;
     },
     /** A list replaces what was ticked, one id joins it. */
-    addToListOfCheckedEntries: (state, { payload }: PayloadAction<string | readonly string[]>) => {
-      if (typeof payload !== 'string') state.checkedEntriesIds = [...payload];
-      else if (!state.checkedEntriesIds.includes(payload)) state.checkedEntriesIds.push(payload);
+    addToListOfCheckedEntries: (
+      state,
+      { payload: { index, id } }: PayloadAction<{ index: string; id: string | readonly string[] }>,
+    ) => {
+      const ticked = state.checkedEntriesIds[index] ?? [];
+      if (typeof id !== 'string') state.checkedEntriesIds[index] = whole(id);
+      else if (!ticked.includes(id)) state.checkedEntriesIds[index] = [...ticked, id];
     },
-    removeFromListOfCheckedEntries: (state, { payload }: PayloadAction<string>) => {
-      state.checkedEntriesIds =
-        payload === 'all' ? [] : state.checkedEntriesIds.filter((id) => id !== payload);
+    removeFromListOfCheckedEntries: (
+      state,
+      { payload: { index, id } }: PayloadAction<{ index: string; id: string }>,
+    ) => {
+      state.checkedEntriesIds[index] =
+        id === 'all' ? [] : (state.checkedEntriesIds[index] ?? []).filter((ticked) => ticked !== id);
     },
     setJournalTabIndex: (state) => {
       state.journalTabIndex++;
@@ -108,6 +124,7 @@ export const journalSlice = createSlice({
       { payload: { index, params } }: PayloadAction<{ index: string; params: JournalFilter }>,
     ) => {
       state.searchParams[index] = params;
+      beginAnew(state, index);
     },
     removeJornalFilter: (state, { payload }: PayloadAction<string>) => {
       delete state.searchParams[payload];
@@ -117,13 +134,23 @@ export const journalSlice = createSlice({
     builder
       .addCase(deleteTabData, (state, { payload: { route, index } }) => {
         if (route !== 'journal') return;
-        delete state.journal[index];
-        delete state.searchParams[index];
-        state.checkedEntriesIds = [];
+        for (const kept of [
+          state.journal,
+          state.searchParams,
+          state.checkedEntriesIds,
+          state.selectedNoteId,
+        ]) {
+          delete kept[index];
+        }
       })
       .addCase(applySearch, (state, { payload: { route, text } }) => {
-        if (!text) delete state.searchParams[tabKey(route)];
-        state.checkedEntriesIds = [];
+        const isHere = routeFamily(route) === 'journal';
+        // What is typed takes the place of the filter's summary, and so of the filter.
+        if (isHere || !text) delete state.searchParams[tabKey(route)];
+        if (isHere) beginAnew(state, tabKey(route));
+      })
+      .addCase(userActions.changeSortParams, (state, { payload: { index: route } }) => {
+        if (routeFamily(route) === 'journal') delete state.selectedNoteId[tabKey(route)];
       }),
 });
 

@@ -64,6 +64,7 @@ export const TableFrame = styled('div')(({ theme: { look, palette, typography } 
     height: 'var(--row)',
     borderBottom: `1px solid ${look.row.line}`,
     cursor: 'default',
+    userSelect: 'none',
     '&:hover': { backgroundColor: look.row.hover },
     '&.selected': { backgroundColor: look.row.selected },
     '&.ticked': { backgroundColor: look.row.ticked, borderColor: look.line.strong },

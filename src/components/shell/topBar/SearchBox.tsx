@@ -149,7 +149,11 @@ export const SearchBox = ({ search }: { readonly search: Search }) => {
     });
 
   return (
-    <ClickAwayListener onClickAway={() => setIsFilterOpen(false)}>
+    <ClickAwayListener
+      // A list that opens under the pointer would turn the later "click" into one beside the filter.
+      mouseEvent="onMouseDown"
+      onClickAway={() => setIsFilterOpen(false)}
+    >
       <Place role="search">
         <Box {...getRootProps()}>
           <SearchIcon size={18} strokeWidth={1.75} aria-hidden />

@@ -1,0 +1,57 @@
+import { styled } from '@mui/material/styles';
+import { AdapterDayjs } from '@mui/x-date-pickers/AdapterDayjs';
+import { DatePicker } from '@mui/x-date-pickers/DatePicker';
+import { LocalizationProvider } from '@mui/x-date-pickers/LocalizationProvider';
+import { ruRU } from '@mui/x-date-pickers/locales';
+import dayjs from 'dayjs';
+import 'dayjs/locale/ru';
+import { Calendar } from 'lucide-react';
+
+interface DateFieldProps {
+  readonly label: string;
+  /** Milliseconds since 1970. */
+  readonly value: number;
+  readonly min?: number;
+  readonly max?: number;
+  /** The first millisecond of the chosen day. */
+  readonly onChange: (time: number) => void;
+}
+
+const texts = ruRU.components.MuiLocalizationProvider.defaultProps.localeText;
+const CalendarIcon = () => <Calendar size={18} strokeWidth={1.75} />;
+
+const Picker = styled(DatePicker)(({ theme: { look } }) => ({
+  '& .MuiPickersOutlinedInput-root': {
+    height: look.size.field,
+    padding: '0 2px 0 10px',
+    borderRadius: look.radius.control,
+    backgroundColor: look.surface.paper,
+    fontSize: 13,
+    letterSpacing: 0,
+    '& .MuiPickersOutlinedInput-notchedOutline': { borderColor: look.line.field },
+    '&.Mui-focused': { outline: `${look.focus.width}px solid ${look.focus.color}`, outlineOffset: 1 },
+    '&.Mui-focused .MuiPickersOutlinedInput-notchedOutline': { borderWidth: 1 },
+  },
+  '& .MuiPickersSectionList-root': { padding: 0 },
+}));
+
+/** One day, typed or chosen from a calendar. */
+export const DateField = ({ label, value, min, max, onChange }: DateFieldProps) => (
+  <LocalizationProvider dateAdapter={AdapterDayjs} adapterLocale="ru" localeText={texts}>
+    <Picker
+      value={dayjs(value)}
+      minDate={min === undefined ? undefined : dayjs(min)}
+      maxDate={max === undefined ? undefined : dayjs(max)}
+      format="DD.MM.YYYY"
+      closeOnSelect
+      slots={{ openPickerIcon: CalendarIcon }}
+      slotProps={{
+        textField: { slotProps: { root: { 'aria-label': label } } },
+        openPickerButton: { edge: false },
+      }}
+      onChange={(day, { validationError }) => {
+        if (day && !validationError) onChange(day.startOf('day').valueOf());
+      }}
+    />
+  </LocalizationProvider>
+);

@@ -1,0 +1,47 @@
+import Box from '@mui/material/Box';
+import Typography from '@mui/material/Typography';
+import { filterJournalEntries } from '../../store/journal/filterJournalEntries';
+import { useAppSelector } from '../../store/state';
+import { CopyButton } from '../common/CopyButton';
+import { SidePanel } from '../common/SidePanel';
+import { EmptyTabPlaceholder } from '../shell/EmptyTabPlaceholder';
+import { useTabKey } from '../shell/tabPlace';
+
+/** Texts of several pieces keep them apart by a tab and a blank. */
+const PIECES = '\t ';
+
+/** The whole text of the selected entry. */
+export function JournalEntryPanel() {
+  const index = useTabKey();
+  const { notes } = useAppSelector((state) => filterJournalEntries(state, index));
+  const selectedId = useAppSelector(({ logJournal }) => logJournal.selectedNoteId[index]);
+  const entry = notes.find(({ id }) => id === selectedId);
+  if (!entry) {
+    return (
+      <SidePanel label="Событие">
+        <EmptyTabPlaceholder tab="journalInfo" />
+      </SidePanel>
+    );
+  }
+  const { operation, title = '', text = '' } = entry;
+  return (
+    <SidePanel label="Событие">
+      <Box sx={{ display: 'flex', alignItems: 'flex-start', gap: 1, p: '16px 8px 0 24px' }}>
+        <Typography component="h2" variant="h6" sx={{ flex: 1, pt: '3px', overflowWrap: 'anywhere' }}>
+          {operation}
+        </Typography>
+        <CopyButton text={`${title}\n${text}`} />
+      </Box>
+      <Box sx={{ p: 3, pt: '20px', overflowWrap: 'anywhere', userSelect: 'text' }}>
+        <Typography variant="body1" sx={{ fontWeight: 500, mb: 2 }}>
+          {title}
+        </Typography>
+        {text.split(PIECES).map((piece, place) => (
+          <Typography key={place} variant="body2" sx={{ mb: 1.5, whiteSpace: 'pre-line' }}>
+            {piece}
+          </Typography>
+        ))}
+      </Box>
+    </SidePanel>
+  );
+}

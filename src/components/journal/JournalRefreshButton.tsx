@@ -1,0 +1,21 @@
+import { RefreshCw } from 'lucide-react';
+import { readJournal } from '../../store/journal/readJournal';
+import { useAppDispatch, useAppSelector } from '../../store/state';
+import { AppIconButton } from '../common/AppIconButton';
+import { useTabKey } from '../shell/tabPlace';
+
+/** Beside the title of the current journal; an archive does not change. */
+export function JournalRefreshButton() {
+  const dispatch = useAppDispatch();
+  const index = useTabKey();
+  const isLoading = useAppSelector(({ logJournal }) => logJournal.isJournalLoading);
+  if (index !== '0') return null;
+  return (
+    <AppIconButton
+      title="Обновить"
+      icon={<RefreshCw size={18} strokeWidth={1.75} />}
+      disabled={isLoading}
+      clickAction={() => dispatch(readJournal(index))}
+    />
+  );
+}

@@ -1,0 +1,46 @@
+import Box from '@mui/material/Box';
+import { useEffect, useLayoutEffect } from 'react';
+import { filterJournalEntries } from '../../store/journal/filterJournalEntries';
+import { journalActions } from '../../store/journal/journalSlice';
+import { readJournalIfNeeded } from '../../store/journal/readJournal';
+import { useAppDispatch, useAppSelector } from '../../store/state';
+import { useTabKey } from '../shell/tabPlace';
+import { JournalEntryPanel } from './JournalEntryPanel';
+import { JournalTable } from './JournalTable';
+import { JournalToolbar } from './JournalToolbar';
+
+/** The current journal, or an archive in a tab of its own. */
+export function JournalScreen() {
+  const dispatch = useAppDispatch();
+  const index = useTabKey();
+  const { ids } = useAppSelector((state) => filterJournalEntries(state, index));
+  const selectedId = useAppSelector(({ logJournal }) => logJournal.selectedNoteId[index]);
+  const isLoading = useAppSelector(({ logJournal }) => logJournal.isJournalLoading);
+  const isPanelShown = useAppSelector(({ user }) => user.showRightPanel);
+
+  useEffect(() => {
+    dispatch(readJournalIfNeeded(index, true));
+  }, [dispatch, index]);
+  // Journals are read one after another: this one may have had to wait.
+  useEffect(() => {
+    if (!isLoading) dispatch(readJournalIfNeeded(index, false));
+  }, [dispatch, index, isLoading]);
+
+  const first = ids[0];
+  const isSelected = selectedId !== undefined && ids.includes(selectedId);
+  useLayoutEffect(() => {
+    if (first !== undefined && !isSelected) {
+      dispatch(journalActions.changeSelectedNoteId({ index, id: first }));
+    }
+  }, [dispatch, index, first, isSelected]);
+
+  return (
+    <>
+      <JournalToolbar />
+      <Box sx={{ display: 'flex', flex: 1, minHeight: 0 }}>
+        <JournalTable />
+        {isPanelShown && <JournalEntryPanel />}
+      </Box>
+    </>
+  );
+}

@@ -1,0 +1,95 @@
+import { Inbox } from 'lucide-react';
+import { filterJournalEntries } from '../../store/journal/filterJournalEntries';
+import { journalActions } from '../../store/journal/journalSlice';
+import { useAppDispatch, useAppSelector } from '../../store/state';
+import { userActions } from '../../store/user/userSlice';
+import type { JournalEntry } from '../../types/journal';
+import { EmptyList } from '../common/EmptyList';
+import { type Status, StatusIcon } from '../common/Status';
+import type { Column } from '../common/table/column';
+import { DataTable } from '../common/table/DataTable';
+import { EmptyTabPlaceholder } from '../shell/EmptyTabPlaceholder';
+import { useTabKey, useTabRoute } from '../shell/tabPlace';
+
+const LEVELS: Readonly<Record<string, { readonly status: Status; readonly name: string }>> = {
+  INFO: { status: 'info', name: 'Информация' },
+  WARNING: { status: 'warning', name: 'Предупреждение' },
+};
+const ERROR = { status: 'bad', name: 'Ошибка' } as const;
+
+function Level({ level }: { readonly level: string }) {
+  const { status, name } = LEVELS[level] ?? ERROR;
+  return (
+    <span style={{ display: 'flex', alignItems: 'center', gap: 8 }}>
+      <StatusIcon status={status} />
+      {name}
+    </span>
+  );
+}
+
+/** Beside the panel only three have room; the panel tells the rest. */
+const columnsOf = (shares: readonly number[]): readonly Column<JournalEntry>[] =>
+  [
+    {
+      id: 'level',
+      title: 'Уровень',
+      minWidth: 150,
+      cell: ({ level }: JournalEntry) => <Level level={level} />,
+    },
+    {
+      id: 'timestamp',
+      title: 'Дата и время',
+      minWidth: 160,
+      cell: ({ timestamp }: JournalEntry) => (
+        <span style={{ fontVariantNumeric: 'tabular-nums' }}>{timestamp}</span>
+      ),
+    },
+    { id: 'service', title: 'Приложение', minWidth: 120, cell: ({ service }: JournalEntry) => service },
+    { id: 'operation', title: 'Операция', cell: ({ operation }: JournalEntry) => operation },
+    { id: 'title', title: 'Событие', cell: ({ title }: JournalEntry) => title },
+  ].flatMap((column, index) => (shares[index] ? { ...column, share: shares[index] } : []));
+
+const COLUMNS = columnsOf([0.2, 0.2, 0.14, 0.23, 0.23]);
+const COLUMNS_BESIDE_PANEL = columnsOf([0.34, 0.33, 0.33]);
+
+const idOf = ({ id }: JournalEntry): string => id;
+
+export function JournalTable() {
+  const dispatch = useAppDispatch();
+  const index = useTabKey();
+  const route = useTabRoute();
+  const { notes } = useAppSelector((state) => filterJournalEntries(state, index));
+  const selectedId = useAppSelector(({ logJournal }) => logJournal.selectedNoteId[index]);
+  const ticked = useAppSelector(({ logJournal }) => logJournal.checkedEntriesIds[index]);
+  const isLoading = useAppSelector(({ logJournal }) => logJournal.isJournalLoading);
+  const isNarrowed = useAppSelector(({ logJournal, user }) =>
+    Boolean(logJournal.searchParams[index] || user.searchString[route]),
+  );
+  const sort = useAppSelector(({ user }) => user.sortParams[route]);
+  const isPanelShown = useAppSelector(({ user }) => user.showRightPanel);
+  return (
+    <DataTable
+      name="journal"
+      label="События"
+      columns={isPanelShown ? COLUMNS_BESIDE_PANEL : COLUMNS}
+      rows={notes}
+      idOf={idOf}
+      sort={sort}
+      onSort={(data) => dispatch(userActions.changeSortParams({ index: route, data }))}
+      selectedId={selectedId}
+      onSelect={({ id }) => dispatch(journalActions.changeSelectedNoteId({ index, id }))}
+      onClick={() => dispatch(userActions.setShowRightPanel(true))}
+      onOpen={() => dispatch(userActions.setShowRightPanel(true))}
+      ticked={ticked}
+      onTick={(id) => dispatch(journalActions.addToListOfCheckedEntries({ index, id }))}
+      isLoading={isLoading}
+      empty={
+        isNarrowed ? (
+          <EmptyList icon={Inbox} text="По вашему запросу ничего не найдено" />
+        ) : (
+          <EmptyTabPlaceholder tab="journal" />
+        )
+      }
+    />
+  );
+}

@@ -1,0 +1,22 @@
+import { journalSlice } from '../../store/journal/journalSlice';
+import type { Area } from '../shell/area';
+import { JournalFilterPanel } from './JournalFilterPanel';
+import { JournalRefreshButton } from './JournalRefreshButton';
+import { JournalScreen } from './JournalScreen';
+
+const TITLE = 'Журнал событий';
+
+const journal: Area = {
+  slices: [journalSlice],
+  screens: [
+    {
+      path: '/journal/:index',
+      title: ({ logJournal }, key) => (key !== '0' && logJournal.journal[key]?.journalName) || TITLE,
+      Component: JournalScreen,
+      TitleExtras: JournalRefreshButton,
+      search: { Filter: JournalFilterPanel },
+    },
+  ],
+};
+
+export default journal;

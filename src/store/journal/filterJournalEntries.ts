@@ -1,0 +1,51 @@
+import { createSelector } from '@reduxjs/toolkit';
+import dayjs from 'dayjs';
+import { sortList } from '../../shared/lists';
+import type { JournalEntry } from '../../types/journal';
+import type { RootState } from '../state';
+import { fullRoute } from '../user/routes';
+import type { JournalFilter } from './journalSlice';
+
+export const journalRoute = (index: string): string => fullRoute('/journal/:index', index);
+
+const NONE: readonly JournalEntry[] = [];
+const REST_OF_LAST_DAY_MS = 86_399_000;
+/** The journal's own way to write a time: in this form later means greater. */
+const asStamp = (time: number): string => dayjs(time).format('YYYY-MM-DD HH:mm:ss');
+
+const includes = (value: string | undefined, text: string): boolean =>
+  value?.toLowerCase().includes(text) ?? false;
+
+function passesFilter({ service, level, fromDate, toDate }: JournalFilter): (entry: JournalEntry) => boolean {
+  const [from, to] = [asStamp(fromDate), asStamp(toDate + REST_OF_LAST_DAY_MS)];
+  return (entry) =>
+    service[entry.service ?? ''] === true &&
+    entry.timestamp !== undefined &&
+    entry.timestamp >= from &&
+    entry.timestamp <= to &&
+    (level === 'all' || entry.level === level);
+}
+
+/** The entries that the journal tab with this key shows, in their order, and their ids. */
+export const filterJournalEntries = createSelector(
+  [
+    ({ logJournal }: RootState, index: string) => logJournal.journal[index]?.journalFile ?? NONE,
+    ({ logJournal }: RootState, index: string) => logJournal.searchParams[index],
+    ({ user }: RootState, index: string) => user.searchString[journalRoute(index)],
+    ({ user }: RootState, index: string) => user.sortParams[journalRoute(index)],
+  ],
+  (entries, filter, searchString, sort) => {
+    // The search box of a filtered journal holds a summary of the filter.
+    const text = searchString && (filter?.isActiveFilter ? filter.includesText : searchString).toLowerCase();
+    let notes = entries;
+    if (text) {
+      notes = notes.filter(
+        ({ title, service, operation }) =>
+          includes(title, text) || includes(service, text) || includes(operation, text),
+      );
+    }
+    if (filter) notes = notes.filter(passesFilter(filter));
+    if (sort) notes = sortList({ ...sort, sortBy: sort.sortBy as keyof JournalEntry, data: notes });
+    return { notes, ids: notes.map(({ id }) => id) };
+  },
+);

@@ -1,0 +1,41 @@
+import type { ErrorMsg } from '../../types/errors';
+import { requestMain } from '../requests/requestMain';
+import type { AppThunk, RootState } from '../state';
+import { userActions } from '../user/userSlice';
+import { journalRoute } from './filterJournalEntries';
+import { journalActions } from './journalSlice';
+
+/** The ticked entries, or the selected one when none is ticked. */
+function chosenEntries({ logJournal }: RootState, index: string): readonly string[] | 'copyAll' {
+  const ticked = logJournal.checkedEntriesIds[index] ?? [];
+  if (ticked.length === 0) return [logJournal.selectedNoteId[index] ?? ''];
+  return ticked.length === logJournal.journal[index]?.journalFile?.length ? 'copyAll' : ticked;
+}
+
+/** Gives the path of the new file, or nothing when the user has chosen none or saving has failed. */
+export const saveChosenJournalEntries =
+  (index: string, createTmpFile: boolean): AppThunk<Promise<string | undefined>> =>
+  async (dispatch, getState) => {
+    const { data, errorMsgs = [] } = await requestMain('saveJournalEntries', {
+      entries: chosenEntries(getState(), index),
+      originFilepath: getState().logJournal.journal[index]?.journalPath ?? '',
+      createTmpFile,
+    }).catch((errors: ErrorMsg[]) => ({ data: undefined, errorMsgs: errors }));
+    if (errorMsgs.length === 0) return data || undefined;
+    dispatch(userActions.saveErrorMsg({ routeName: journalRoute(index), errorMsgs }));
+    return undefined;
+  };
+
+/** Opens a journal file that the user chooses in a tab of its own, which then reads it. */
+export const openJournalArchive = (): AppThunk<Promise<void>> => async (dispatch, getState) => {
+  try {
+    const file = await requestMain('chooseJournalArchive');
+    if (!file) return;
+    const index = String(getState().logJournal.journalTabIndex);
+    dispatch(journalActions.setJournalTabIndex());
+    dispatch(journalActions.saveJournal({ index, journalName: file.name, journalPath: file.path }));
+    dispatch(userActions.createNewTab({ route: journalRoute(index), label: file.name }));
+  } catch (errors) {
+    dispatch(userActions.saveErrorMsg({ routeName: journalRoute('0'), errorMsgs: errors as ErrorMsg[] }));
+  }
+};

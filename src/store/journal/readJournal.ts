@@ -1,0 +1,67 @@
+import { journalEntries } from '../../shared/journalEntries';
+import type { ErrorMsg } from '../../types/errors';
+import type { JournalPlace } from '../../types/journal';
+import { requestMain } from '../requests/requestMain';
+import type { AppThunk } from '../state';
+import { userActions } from '../user/userSlice';
+import { journalRoute } from './filterJournalEntries';
+import { journalActions } from './journalSlice';
+
+/**
+ * Reads the journal of a tab anew, newest entries first: the current journal for "0", else the archive's own file.
+ * Settles when all is there; a failure is told in the tab, beside what could be read.
+ */
+export const readJournal =
+  (index: string): AppThunk<Promise<void>> =>
+  async (dispatch, getState) => {
+    const route = journalRoute(index);
+    const tab = getState().logJournal.journal[index];
+    const isOpen = (): boolean => getState().user.userTabs.some((open) => open.route === route);
+    const tell = (errorMsgs: ErrorMsg[]): void => {
+      if (isOpen()) dispatch(userActions.saveErrorMsg({ routeName: route, errorMsgs }));
+    };
+
+    dispatch(journalActions.changeJournalLoadState(true));
+    dispatch(
+      userActions.changeSortParams({ index: route, data: { sortBy: 'timestamp', sortDirection: 'DESC' } }),
+    );
+    try {
+      const filepath = index === '0' ? undefined : tab?.journalPath;
+      const { data, errorMsg } = await requestMain('readJournal', { filepath, fullRoute: route });
+      if (errorMsg) tell([errorMsg]);
+      if (!data) {
+        if (isOpen()) dispatch(journalActions.saveJournal({ index, journalFile: [] }));
+        return;
+      }
+      // Each step shows at least twice as much: sorting anew for every part would take too long.
+      let shown = tab?.journalFile?.length ?? 0;
+      let isFirst = true;
+      const readPart = (place: JournalPlace) => requestMain('readJournalPart', place);
+      for await (const { entries, isWhole } of journalEntries(data, readPart)) {
+        if (!isOpen()) return;
+        if (!isWhole && entries.length < 2 * shown) continue;
+        if (isFirst) dispatch(journalActions.changeSelectedNoteId({ index, id: '' }));
+        dispatch(journalActions.saveJournal({ index, journalFile: entries, journalPath: data.filepath }));
+        shown = entries.length;
+        isFirst = false;
+      }
+    } catch (errors) {
+      tell(errors as ErrorMsg[]);
+    } finally {
+      if (index === '0') dispatch(userActions.resetHasNewError());
+      dispatch(journalActions.changeJournalLoadState(false));
+    }
+  };
+
+/**
+ * For a journal tab on the screen: reads what was never read, and when the tab has just come into view also what may
+ * have grown since.
+ */
+export const readJournalIfNeeded =
+  (index: string, hasComeIntoView: boolean): AppThunk =>
+  (dispatch, getState) => {
+    const { logJournal, user } = getState();
+    const entries = logJournal.journal[index]?.journalFile;
+    const isNeeded = !entries || (hasComeIntoView && (entries.length === 0 || user.hasNewError));
+    if (isNeeded && !logJournal.isJournalLoading) void dispatch(readJournal(index));
+  };
