@@ -2,6 +2,7 @@ import * as accounts from './accounts';
 import * as addressBooks from './addressBooks';
 import * as attachments from './attachments';
 import { Connection, type DataBaseOptions } from './Connection';
+import * as contacts from './contacts';
 import * as folders from './folders';
 import * as lists from './lists';
 import * as mailQueries from './mailQueries';
@@ -30,6 +31,7 @@ const AREAS = [
   mailQueries,
   accounts,
   addressBooks,
+  contacts,
 ] as const;
 
 type Methods<Area> = {

@@ -1,6 +1,6 @@
 import type { Tables } from './table';
 
-/** Part of the file format, though nothing reads or writes them. */
+/** Part of the file format, though the program shows nothing of them. */
 export const UNUSED_TABLES = {
   tblContact: {
     columns: {

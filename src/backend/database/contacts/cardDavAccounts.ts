@@ -1,0 +1,66 @@
+import type { CardDavAccount, CardDavAddressBook } from '../../../types/contacts';
+import { insertRow, updateRow } from '../statements';
+import type { Store } from '../Store';
+
+const notFound = (id: number): Error =>
+  new Error(`Ошибка поиска в базе данных: аккаунт c идентификатором (id) ${id} не найден.`);
+
+/** Stores a new account; gives its id. */
+export function saveCardDavAccount(store: Store, account: Omit<CardDavAccount, 'id'>): number {
+  return insertRow(store, 'CardDavAccount', { ...account, id: undefined });
+}
+
+export function modifyCardDavAccount(store: Store, account: CardDavAccount): true {
+  if (updateRow(store, 'CardDavAccount', account) === 0) throw notFound(account.id);
+  return true;
+}
+
+export const getCardDavAccounts = (store: Store): CardDavAccount[] =>
+  store.executeQuery('SELECT * FROM CardDavAccount ORDER BY id', true);
+
+export function getCardDavAccount(store: Store, id: number): CardDavAccount {
+  const query = 'SELECT * FROM CardDavAccount WHERE id = ?';
+  const [account] = store.executeQuery<CardDavAccount>(query, true, id);
+  if (!account) throw notFound(id);
+  return account;
+}
+
+/** Its address books and contacts go with it. */
+export function deleteCardDavAccount(store: Store, id: number): true {
+  store.executeCommand('DELETE FROM CardDavAccount WHERE id = ?', true, id);
+  return true;
+}
+
+/** Keeps one row for each address book of an account; gives its id. */
+export function saveCardDavAddressBook(store: Store, book: Omit<CardDavAddressBook, 'id'>): number {
+  const { cdAccountId, url } = book;
+  return store.transaction(() => {
+    const [known] = store.executeQuery<Pick<CardDavAddressBook, 'id'>>(
+      'SELECT id FROM CardDavAddressBook WHERE cdAccountId = ? AND url = ?',
+      true,
+      cdAccountId,
+      url,
+    );
+    return known?.id ?? insertRow(store, 'CardDavAddressBook', { cdAccountId, url });
+  });
+}
+
+export const getCardDavAddressBook = (store: Store, accountId: number): CardDavAddressBook[] =>
+  store.executeQuery('SELECT * FROM CardDavAddressBook WHERE cdAccountId = ? ORDER BY id', true, accountId);
+
+/** End of the last download in milliseconds since the epoch. */
+export const getLastUpdateTime = (store: Store, accountId: number): number =>
+  store.executeQuery<Pick<CardDavAccount, 'lastSyncTimestamp'>>(
+    'SELECT lastSyncTimestamp FROM CardDavAccount WHERE id = ?',
+    true,
+    accountId,
+  )[0]?.lastSyncTimestamp ?? 0;
+
+export function setLastUpdateTime(store: Store, accountId: number, milliseconds: number): void {
+  store.executeCommand(
+    'UPDATE CardDavAccount SET lastSyncTimestamp = ? WHERE id = ?',
+    true,
+    milliseconds,
+    accountId,
+  );
+}

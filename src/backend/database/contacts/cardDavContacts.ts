@@ -1,0 +1,158 @@
+import { AddressBookType } from '../../../constants/addressBooks';
+import type { CardDavContact, ContactValue, LocalContact } from '../../../types/contacts';
+import type { Row } from '../schema';
+import { insertRow, updateRow } from '../statements';
+import type { Store } from '../Store';
+
+type StoredCard = Omit<Row<'CardDavContact'>, 'etag'> & { readonly eTag: string | null };
+
+/** The database gives a column the letter case of its declaration. */
+const CARDS = 'SELECT *, etag AS eTag FROM CardDavContact';
+
+/** What is kept of a record; it may carry more, such as lists that the interface has read from the card. */
+const FIELDS = [
+  'cdAccountId',
+  'url',
+  'vCard',
+  'UID',
+  'name',
+  'surname',
+  'middleName',
+  'email',
+  'mobileNumber',
+  'cityNumber',
+  'extension',
+  'number',
+  'organization',
+  'organizationUnit',
+  'title',
+  'x509',
+  'region',
+  'city',
+  'address',
+  'postIndex',
+  'birthday',
+  'note',
+] as const satisfies (keyof CardDavContact)[];
+
+const toRow = (contact: CardDavContact): object => ({
+  ...Object.fromEntries(FIELDS.map((field) => [field, contact[field]])),
+  etag: contact.eTag,
+  emailArr:
+    contact.emailArr || !contact.email ? contact.emailArr : JSON.stringify([{ value: contact.email }]),
+  isInTheBasket: contact.isInTheBasket ? 1 : 0,
+});
+
+/**
+ * Stores a card that came from its server or was made here. Gives the id of the row, or 0 when the card is stored as it
+ * is. Cards are known by account and address; one without an address is always a new one.
+ */
+export function saveCardDavContacInfo(store: Store, contact: CardDavContact): number {
+  const { cdAccountId, url, eTag, vCard } = contact;
+  return store.transaction(() => {
+    const [known] = url
+      ? store.executeQuery<StoredCard>(`${CARDS} WHERE cdAccountId = ? AND url = ?`, true, cdAccountId, url)
+      : [];
+    if (!known) return insertRow(store, 'CardDavContact', toRow(contact));
+    // Some servers send no tags: then only the text tells a change.
+    const isSame = eTag ? known.eTag === eTag : !known.eTag && known.vCard === vCard;
+    return isSame ? 0 : updateCardDavContacInfo(store, known.id, contact);
+  });
+}
+
+/** Gives the id, or 0 when the row is gone. */
+export const updateCardDavContacInfo = (store: Store, id: number, contact: CardDavContact): number =>
+  updateRow(store, 'CardDavContact', { ...toRow(contact), id }) > 0 ? id : 0;
+
+export function getCardDavContact(
+  store: Store,
+  id: number,
+): Pick<StoredCard, 'id' | 'cdAccountId' | 'addressBookId' | 'url' | 'eTag' | 'vCard'> {
+  const [card] = store.executeQuery<StoredCard>(
+    'SELECT id, cdAccountId, addressBookId, url, etag AS eTag, vCard FROM CardDavContact WHERE id = ?',
+    true,
+    id,
+  );
+  if (!card) throw new Error(`Контакт с идентификатором ${id} не найден`);
+  return card;
+}
+
+function parseList(text: string | null): ContactValue[] {
+  try {
+    const list: unknown = JSON.parse(text || '[]');
+    return Array.isArray(list) ? list : [];
+  } catch {
+    return [];
+  }
+}
+
+type ListedCard = Omit<StoredCard, 'emailArr' | 'mobileNumber'> & {
+  readonly emailArr: ContactValue[];
+  readonly mobileNumber: ContactValue[];
+};
+
+const withLists = (card: StoredCard): ListedCard => ({
+  ...card,
+  emailArr: parseList(card.emailArr),
+  mobileNumber: parseList(card.mobileNumber),
+});
+
+export const getCardDavContacts = (store: Store, accountId: number): ListedCard[] =>
+  store
+    .executeQuery<StoredCard>(`${CARDS} WHERE cdAccountId = ? ORDER BY id`, true, accountId)
+    .map(withLists);
+
+const TEXTS = [
+  'name',
+  'surname',
+  'middleName',
+  'email',
+  'number',
+  'cityNumber',
+  'extension',
+  'organization',
+  'organizationUnit',
+  'title',
+  'region',
+  'city',
+  'address',
+  'postIndex',
+  'note',
+] as const satisfies (keyof StoredCard & keyof LocalContact)[];
+
+/** All cards in the form in which the interface shows contacts of every kind; empty texts are left out. */
+export const getAllCardDavContactsAsLdapContacts = (store: Store): LocalContact[] =>
+  store
+    .executeQuery<StoredCard>(`${CARDS} ORDER BY id`, true)
+    .map(withLists)
+    .map((card) => {
+      const birthday = new Date(card.birthday || Number.NaN);
+      return {
+        ...Object.fromEntries(TEXTS.filter((field) => card[field]).map((field) => [field, card[field]])),
+        ...(!Number.isNaN(birthday.getTime()) && { birthday }),
+        id: String(card.id),
+        type: AddressBookType.cardDav,
+        adressBookId: String(card.cdAccountId),
+        emailArr: card.emailArr,
+        mobileNumber: card.mobileNumber,
+        UID: card.UID,
+        isInTheBasket: card.isInTheBasket,
+      };
+    });
+
+/** Puts contacts into the basket or takes them out; gives the length of the list. */
+export function cardDavContactsChangeBasketState(
+  store: Store,
+  contacts: readonly Pick<LocalContact, 'id' | 'isInTheBasket'>[],
+): number {
+  const commands = contacts
+    .map(({ id, isInTheBasket }) => [!!isInTheBasket, Number.parseInt(String(id), 10)] as const)
+    .filter(([, id]) => id > 0)
+    .map((values) => ({ text: 'UPDATE CardDavContact SET isInTheBasket = ? WHERE id = ?', values }));
+  store.executeCommand(commands, true);
+  return contacts.length;
+}
+
+export function deletCardDavContactsById(store: Store, id: number): void {
+  store.executeCommand('DELETE FROM CardDavContact WHERE id = ?', true, id);
+}

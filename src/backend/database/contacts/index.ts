@@ -1,0 +1,30 @@
+export {
+  deleteCardDavAccount,
+  getCardDavAccount,
+  getCardDavAccounts,
+  getCardDavAddressBook,
+  getLastUpdateTime,
+  modifyCardDavAccount,
+  saveCardDavAccount,
+  saveCardDavAddressBook,
+  setLastUpdateTime,
+} from './cardDavAccounts';
+export {
+  cardDavContactsChangeBasketState,
+  deletCardDavContactsById,
+  getAllCardDavContactsAsLdapContacts,
+  getCardDavContact,
+  getCardDavContacts,
+  saveCardDavContacInfo,
+  updateCardDavContacInfo,
+} from './cardDavContacts';
+export { ldapUpdateContacts } from './ldapContacts';
+export { ldapFindRoot, ldapGetModifyDate, ldapSetModifyDate } from './ldapFolders';
+export {
+  getAllLdapProfiles,
+  setLdapSyncFailFlag,
+  updateLdapProfileSearchBase,
+  updateLdapProfileUpdateDate,
+} from './ldapProfiles';
+export { addContactAddress, addContactEmails, addContactTelephone, newContact } from './olderContacts';
+export { getContactsByRecentMessages } from './recentContacts';

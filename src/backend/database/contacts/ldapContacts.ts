@@ -1,0 +1,94 @@
+import type { LdapAttribute, LdapEntry } from '../../../types/contacts';
+import { insertRow, saveRow } from '../statements';
+import type { Store } from '../Store';
+import { ensureFolders } from './ldapFolders';
+
+/** Attribute to the column that its first value fills. Directories write the names in any letter case. */
+const COLUMNS: Readonly<Record<string, string>> = {
+  modifytimestamp: 'modifyTimeStamp',
+  company: 'organization',
+  o: 'organization',
+  cn: 'cn',
+  title: 'title',
+  department: 'organizationUnit',
+  description: 'description',
+  photo: 'photo',
+};
+
+/** Attributes of which every value has a row of its own. */
+const LISTS = [
+  {
+    table: 'tblLdapTelephone',
+    types: ['telephonenumber', 'mobile', 'homephone'],
+    rowOf: (type: string, number: string) => ({ type, number }),
+  },
+  {
+    table: 'tblLdapEmail',
+    types: ['mail', 'msexchconferencemailboxbl'],
+    rowOf: (type: string, email: string) => ({ type, email }),
+  },
+  {
+    table: 'tblLdapAddress',
+    types: ['streetaddress', 'homepostaladdress'],
+    rowOf: (type: string, address: string) => ({ type, address }),
+  },
+  {
+    table: 'tblLdapCertificate',
+    types: ['usercertificate', 'usersmimecertificate', 'msdrm-identitycertificate'],
+    rowOf: (_: string, x509: string) => ({ x509 }),
+  },
+] as const;
+
+const textOf = (value: string | Uint8Array): string =>
+  typeof value === 'string' ? value : Buffer.from(value).toString('base64');
+
+const ENTRIES_AT_ONCE = 200;
+
+/** Stores entries of a directory, new ones and known ones; one that cannot be stored is logged. Gives how many were. */
+export function ldapUpdateContacts(store: Store, entries: readonly LdapEntry[], profileId: number): number {
+  let stored = 0;
+  for (let start = 0; start < entries.length; start += ENTRIES_AT_ONCE)
+    store.transaction(() => {
+      for (const entry of entries.slice(start, start + ENTRIES_AT_ONCE))
+        try {
+          store.transaction(() => storeEntry(store, entry, profileId));
+          stored++;
+        } catch (error) {
+          console.error(`A directory entry is not stored (${entry.dn}):`, error);
+        }
+    });
+  return stored;
+}
+
+function storeEntry(store: Store, entry: LdapEntry, adressBookId: number): void {
+  const { dn, cn, path } = entry;
+  ensureFolders(store, path, adressBookId);
+  const attributes = entry.attributes.map(({ type, vals }) => ({ type, vals: vals.map(textOf) }));
+  const known = store.executeQuery<{ id: number }>(
+    'SELECT id FROM tblLdapUser WHERE adressBookId = ? AND dn = ?',
+    true,
+    adressBookId,
+    dn,
+  )[0];
+  const contactId = saveRow(store, 'tblLdapUser', {
+    ...firstValues(attributes),
+    ...{ dn, adressBookId, parent: path, name: cn, other: JSON.stringify(attributes) },
+    ...known,
+  });
+  for (const { table, types, rowOf } of LISTS) {
+    store.executeCommand(`DELETE FROM ${table} WHERE contactId = ?`, true, contactId);
+    for (const { type, vals } of attributes)
+      if ((types as readonly string[]).includes(type.toLowerCase()))
+        for (const value of vals) insertRow(store, table, { ...rowOf(type, value), contactId, adressBookId });
+  }
+}
+
+/** A column without an attribute is emptied: the directory no longer says it. */
+function firstValues(attributes: readonly (LdapAttribute & { readonly vals: readonly string[] })[]): object {
+  const filled = attributes.flatMap(({ type, vals: [first] }) => {
+    const column = COLUMNS[type.toLowerCase()];
+    return column && first !== undefined ? [[column, first]] : [];
+  });
+  const empty = Object.values(COLUMNS).map((column) => [column, null]);
+  return Object.fromEntries([...empty, ...filled]) as object;
+}

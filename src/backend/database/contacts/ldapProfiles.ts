@@ -1,0 +1,42 @@
+import type { LdapProfile } from '../../../types/contacts';
+import { asErrorMsg } from '../../failure';
+import type { Store } from '../Store';
+
+export const getAllLdapProfiles = (store: Store): LdapProfile[] =>
+  store.executeQuery('SELECT * FROM ldap_connection_params ORDER BY id');
+
+interface Update {
+  readonly column: 'searchBase' | 'lastUpdate';
+  readonly value: string;
+  readonly title: string;
+}
+
+/** A failed write is only logged: the directory is then asked once more than needed. */
+function update(store: Store, functionName: string, id: number, { column, value, title }: Update): void {
+  if (!id)
+    throw asErrorMsg(new Error('The profile has no id'), functionName, {
+      title,
+      service: 'Контакты',
+      operation: 'Обновление в базе данных',
+    });
+  store.executeCommand(`UPDATE ldap_connection_params SET ${column} = ? WHERE id = ?`, false, value, id);
+}
+
+export const updateLdapProfileSearchBase = (store: Store, id: number, searchBase: string): void =>
+  update(store, 'updateLdapProfileSearchBase', id, {
+    column: 'searchBase',
+    value: searchBase,
+    title: 'Не удалось обновить базу поиска LDAP профиля',
+  });
+
+/** Notes that an update of the directory begins now. */
+export const updateLdapProfileUpdateDate = (store: Store, id: number): void =>
+  update(store, 'updateLdapProfileUpdateDate', id, {
+    column: 'lastUpdate',
+    value: String(Math.floor(Date.now() / 1000)),
+    title: 'Не удалось обновить дату обновления профиля',
+  });
+
+export function setLdapSyncFailFlag(store: Store, id: number, hasFailed: boolean): void {
+  store.executeCommand('UPDATE ldap_connection_params SET syncFailed = ? WHERE id = ?', true, hasFailed, id);
+}

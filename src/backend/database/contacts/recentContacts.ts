@@ -1,0 +1,29 @@
+import { getEmail } from '../../../shared/addresses';
+import type { Store } from '../Store';
+import { FOLDERS_APART } from '../threads/findThreads';
+
+const MOST_SHOWN = 4;
+
+const CORRESPONDENTS = `SELECT contactEmail FROM Thread INDEXED BY thread_by_date
+    CROSS JOIN ThreadByContact AS contact ON contact.threadId = Thread.id
+  WHERE Thread.id IN (SELECT threadId FROM ThreadByFolder WHERE folderId IN (
+    SELECT id FROM Folder WHERE accountId = ? AND coalesce(flags, 0) & ${FOLDERS_APART} = 0))
+  ORDER BY latestUpdate DESC LIMIT ?`;
+
+/** The people with whom the account has written lately, each once, as a letter names them. */
+export function getContactsByRecentMessages(store: Store, accountId: number): { contactEmail: string }[] {
+  const query = 'SELECT email FROM MailAccount WHERE id = ?';
+  const [account] = store.executeQuery<{ email: string | null }>(query, true, accountId);
+  const own = account?.email?.toLowerCase() ?? '';
+  // Nearly always the last few conversations name enough people.
+  for (let limit = 100; ; limit *= 100) {
+    const rows = store.executeQuery<{ contactEmail: string | null }>(CORRESPONDENTS, true, accountId, limit);
+    const people = new Map<string, string>();
+    for (const { contactEmail } of rows) {
+      const address = getEmail(contactEmail ?? '').toLowerCase();
+      if (address && address !== own && !people.has(address)) people.set(address, contactEmail!);
+    }
+    if (people.size >= MOST_SHOWN || rows.length < limit)
+      return [...people.values()].slice(0, MOST_SHOWN).map((contactEmail) => ({ contactEmail }));
+  }
+}
