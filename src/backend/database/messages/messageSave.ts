@@ -60,10 +60,8 @@ export async function messageSave(store: Store, preview: MessagePreview, isDraft
       const previewId = own
         ? saveRow(store, 'Preview', { ...filled(preview), id: own })
         : insert(store, preview);
-      if (filed) {
-        putSource(store, previewId, filed, source.decryptedContent);
-        putReferences(store, previewId, preview.references ?? []);
-      }
+      if (filed) putSource(store, previewId, filed, source.decryptedContent);
+      if (preview.references) putReferences(store, previewId, preview.references);
       if (preview.signerCert) saveSigner(store, previewId, preview.signerCert);
       return previewId;
     });

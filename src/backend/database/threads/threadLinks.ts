@@ -1,72 +1,83 @@
 import type { PreviewRow } from '../../../types/messagePreview';
 import type { Store } from '../Store';
 
-interface Links {
+const ADDRESS_FIELDS = ['from', 'to', 'cc', 'bcc', 'replyTo', 'sender'] as const;
+
+type Linked = Pick<PreviewRow, 'folderId' | (typeof ADDRESS_FIELDS)[number]>;
+
+const readLetters = (store: Store, column: 'id' | 'threadId', id: number): Linked[] =>
+  store.executeQuery(
+    `SELECT folderId, "from", "to", cc, bcc, replyTo, sender FROM Preview WHERE ${column} = ?`,
+    false,
+    id,
+  );
+
+const foldersOf = (letters: readonly Linked[]) => new Set(letters.map(({ folderId }) => folderId));
+
+/** The addresses as they are written: with the name, if there is one. */
+const addressesOf = (letters: readonly Linked[]) =>
+  new Set(
+    letters
+      .flatMap((letter) => ADDRESS_FIELDS.flatMap((field) => (letter[field] ?? '').split(', ')))
+      .map((address) => address.trim())
+      .filter((address) => address !== ''),
+  );
+
+interface LinkTable {
   readonly table: 'ThreadByFolder' | 'ThreadByContact';
   readonly column: 'folderId' | 'contactEmail';
-  /** What the thread's letters name now. */
-  readonly actual: readonly (string | number)[];
+}
+const BY_FOLDER: LinkTable = { table: 'ThreadByFolder', column: 'folderId' };
+const BY_CONTACT: LinkTable = { table: 'ThreadByContact', column: 'contactEmail' };
+
+type Ends = ReadonlySet<string | number>;
+
+const savedLinks = (store: Store, threadId: number, { table, column }: LinkTable): Ends =>
+  new Set(
+    store
+      .executeQuery<{ end: string | number }>(
+        `SELECT ${column} AS end FROM ${table} WHERE threadId = ?`,
+        false,
+        threadId,
+      )
+      .map(({ end }) => end),
+  );
+
+function addLinks(store: Store, threadId: number, links: LinkTable, ends: Ends): void {
+  const { table, column } = links;
+  const saved = savedLinks(store, threadId, links);
+  const insert = `INSERT INTO ${table} (threadId, ${column}) SELECT id, ? FROM Thread WHERE id = ?`;
+  for (const end of ends) if (!saved.has(end)) store.executeCommand(insert, false, end, threadId);
 }
 
-function renewLinks(store: Store, threadId: number, { table, column, actual }: Links): void {
-  const saved = store
-    .executeQuery<{ value: string | number }>(
-      `SELECT ${column} AS value FROM ${table} WHERE threadId = ?`,
-      false,
-      threadId,
-    )
-    .map(({ value }) => value);
-  const [before, now] = [new Set(saved), new Set(actual)];
-  for (const value of before)
-    if (!now.has(value))
-      store.executeCommand(
-        `DELETE FROM ${table} WHERE threadId = ? AND ${column} = ?`,
-        false,
-        threadId,
-        value,
-      );
-  for (const value of now)
-    if (!before.has(value))
-      store.executeCommand(
-        `INSERT INTO ${table} (threadId, ${column}) SELECT id, ? FROM Thread WHERE id = ?`,
-        false,
-        value,
-        threadId,
-      );
+function renewLinks(store: Store, threadId: number, links: LinkTable, ends: Ends): void {
+  const remove = `DELETE FROM ${links.table} WHERE threadId = ? AND ${links.column} = ?`;
+  for (const end of savedLinks(store, threadId, links))
+    if (!ends.has(end)) store.executeCommand(remove, false, threadId, end);
+  addLinks(store, threadId, links, ends);
 }
 
 /** Links the thread to the folders that hold a letter of it, and to no others. */
-export function updateThreadFolders(store: Store, threadId: number): void {
-  store.transaction(() => {
-    const folders = store.executeQuery<{ folderId: number }>(
-      'SELECT DISTINCT folderId FROM Preview WHERE threadId = ?',
-      false,
-      threadId,
-    );
-    const actual = folders.map(({ folderId }) => folderId);
-    renewLinks(store, threadId, { table: 'ThreadByFolder', column: 'folderId', actual });
-  });
-}
+export const updateThreadFolders = (store: Store, threadId: number): void =>
+  store.transaction(() =>
+    renewLinks(store, threadId, BY_FOLDER, foldersOf(readLetters(store, 'threadId', threadId))),
+  );
 
-const ADDRESS_FIELDS = ['from', 'to', 'cc', 'bcc', 'replyTo', 'sender'] as const;
-
-/** Links the thread to the addresses in its letters, as they are written there: with the name, if there is one. */
-export function updateThreadContacts(store: Store, threadId: number): void {
-  store.transaction(() => {
-    const letters = store.executeQuery<Pick<PreviewRow, (typeof ADDRESS_FIELDS)[number]>>(
-      'SELECT "from", "to", cc, bcc, replyTo, sender FROM Preview WHERE threadId = ?',
-      false,
-      threadId,
-    );
-    const actual = letters
-      .flatMap((letter) => ADDRESS_FIELDS.flatMap((field) => (letter[field] ?? '').split(', ')))
-      .map((address) => address.trim())
-      .filter((address) => address !== '');
-    renewLinks(store, threadId, { table: 'ThreadByContact', column: 'contactEmail', actual });
-  });
-}
+/** Links the thread to the addresses in its letters, and to no others. */
+export const updateThreadContacts = (store: Store, threadId: number): void =>
+  store.transaction(() =>
+    renewLinks(store, threadId, BY_CONTACT, addressesOf(readLetters(store, 'threadId', threadId))),
+  );
 
 export function renewThreadLinks(store: Store, threadId: number): void {
-  updateThreadFolders(store, threadId);
-  updateThreadContacts(store, threadId);
+  const letters = readLetters(store, 'threadId', threadId);
+  renewLinks(store, threadId, BY_FOLDER, foldersOf(letters));
+  renewLinks(store, threadId, BY_CONTACT, addressesOf(letters));
+}
+
+/** Adds what one more letter links the thread to. */
+export function addLinksOf(store: Store, msgId: number, threadId: number): void {
+  const letter = readLetters(store, 'id', msgId);
+  addLinks(store, threadId, BY_FOLDER, foldersOf(letter));
+  addLinks(store, threadId, BY_CONTACT, addressesOf(letter));
 }

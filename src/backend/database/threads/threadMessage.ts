@@ -1,10 +1,8 @@
 import type { PreviewRow } from '../../../types/messagePreview';
 import type { Store } from '../Store';
 import { addMessageToThread, createSingleMessageThread, mergeThreads } from './changeThreads';
-import { buildThreadByIdAndAccount, FOLDERS_APART } from './findThreads';
-import { renewThreadLinks } from './threadLinks';
-
-type Letter = Pick<PreviewRow, 'messageId' | 'accountId'> & { readonly folderFlags: number | null };
+import { FOLDERS_APART } from './findThreads';
+import { addLinksOf } from './threadLinks';
 
 /**
  * Puts a letter where it belongs: into the thread of the letters that it hangs together with, which may join several
@@ -13,25 +11,51 @@ type Letter = Pick<PreviewRow, 'messageId' | 'accountId'> & { readonly folderFla
  */
 export function threadMessage(store: Store, msgId: number): number {
   return store.transaction(() => {
-    const threadId = joinConversation(store, msgId) ?? createSingleMessageThread(store, msgId);
-    renewThreadLinks(store, threadId);
-    return threadId;
+    const threadId = mergeThreads(store, findRelatedThreads(store, msgId));
+    if (threadId !== undefined) addMessageToThread(store, msgId, threadId);
+    const joined = threadId ?? createSingleMessageThread(store, msgId);
+    addLinksOf(store, msgId, joined);
+    return joined;
   });
 }
 
-function joinConversation(store: Store, msgId: number): number | undefined {
+const isApart = (letter: string) =>
+  `coalesce((SELECT flags FROM Folder WHERE id = ${letter}.folderId), 0) & ${FOLDERS_APART} <> 0`;
+
+/**
+ * The threads of the letters next to a Message-ID, that with the earliest letter first. What lies behind those letters
+ * is in their threads already, so the walk goes on only through letters that stand alone in Drafts, Trash and Spam: a
+ * conversation of thousands costs no more than a short one.
+ */
+const RELATED = `
+  WITH RECURSIVE near (id, leadsOn) AS (
+    SELECT id, 1 FROM Preview INDEXED BY preview_by_messageid
+    WHERE messageId = @messageId AND accountId = @accountId
+    UNION
+    SELECT reply.id, ${isApart('reply')} FROM near
+      CROSS JOIN Preview AS letter ON letter.id = near.id
+      CROSS JOIN "References" AS link ON link.refMessageId = letter.messageId
+      CROSS JOIN Preview AS reply ON reply.id = link.previewId
+    WHERE near.leadsOn AND reply.accountId = @accountId AND reply.threadId IS NOT NULL
+    UNION
+    SELECT answered.id, ${isApart('answered')} FROM near
+      CROSS JOIN "References" AS link ON link.previewId = near.id
+      CROSS JOIN Preview AS answered INDEXED BY preview_by_messageid ON answered.messageId = link.refMessageId
+    WHERE near.leadsOn AND answered.accountId = @accountId AND answered.threadId IS NOT NULL
+  )
+  SELECT letter.threadId, (SELECT min(date) FROM Preview WHERE threadId = letter.threadId) AS start
+  FROM near CROSS JOIN Preview AS letter ON letter.id = near.id
+  WHERE letter.threadId IS NOT NULL AND NOT ${isApart('letter')}
+  GROUP BY letter.threadId ORDER BY start, letter.threadId`;
+
+type Letter = Pick<PreviewRow, 'messageId' | 'accountId'> & { readonly isApart: number };
+
+function findRelatedThreads(store: Store, msgId: number): number[] {
   const [letter] = store.executeQuery<Letter>(
-    `SELECT messageId, letter.accountId, folder.flags AS folderFlags
-     FROM Preview AS letter LEFT JOIN Folder AS folder ON folder.id = letter.folderId WHERE letter.id = ?`,
+    `SELECT messageId, accountId, ${isApart('Preview')} AS isApart FROM Preview WHERE id = ?`,
     true,
     msgId,
   );
-  if (!letter?.messageId || !letter.accountId || (letter.folderFlags ?? 0) & FOLDERS_APART) return undefined;
-  const related = buildThreadByIdAndAccount(store, letter.messageId, letter.accountId, true);
-  const kept = mergeThreads(
-    store,
-    related.flatMap(({ threadId }) => threadId ?? []),
-  );
-  if (kept !== undefined) addMessageToThread(store, msgId, kept);
-  return kept;
+  if (!letter?.messageId || letter.isApart) return [];
+  return store.executeQuery<{ threadId: number }>(RELATED, true, letter).map(({ threadId }) => threadId);
 }
