@@ -1,7 +1,5 @@
 import { access, readFile } from 'node:fs/promises';
 import { basename } from 'node:path';
-import { decodeXml } from '../../platform/documents/parseXml';
-import { readXmlTree } from '../../platform/documents/xmlTree';
 import { requestFileName } from '../../src/backend/crypto/certStore/requestFileName';
 import {
   addUserTemplates,
@@ -73,7 +71,10 @@ export function requestFileHandlers(app: Application): Handlers<RequestFileReque
       if (!path) return undefined;
       const title = `Не удалось загрузить данные из файла ${basename(path)}`;
       return journalled(app, { functionName: 'readXmlTree', title, ...ADDING }, async () => {
-        const templateJsonData = readXmlTree(decodeXml(await readFile(path)));
+        // The parser takes a while to load and is seldom needed.
+        const { readXmlTree } = await import('../../platform/documents/xmlTree');
+        const { transcodingXml } = await import('../../platform/documents/xmlText');
+        const templateJsonData = readXmlTree(transcodingXml(await readFile(path)));
         if ('person' in templateJsonData) return { templateJsonData, path };
         const errorMsg = failure({ title, ...ADDING });
         logger.error(errorMsg);

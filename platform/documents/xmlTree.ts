@@ -1,7 +1,5 @@
-import { XmlElement, XmlText } from 'libxml2-wasm';
-import { withXml } from './parseXml';
-
-export { decodeXml } from './parseXml';
+import { XmlCData, XmlElement, XmlText } from 'libxml2-wasm';
+import { loadXml } from './xmlText';
 
 /**
  * An element: its text alone, or a record with the attributes under "$", the text under "_" and the children under their
@@ -11,7 +9,10 @@ export type XmlTree = string | { readonly [name: string]: XmlTree | readonly Xml
 
 /** The root element under its name. Text of nothing but white space between elements is left out. */
 export const readXmlTree = (text: string): Exclude<XmlTree, string> =>
-  withXml(text, ({ root }) => recordOf([[nameOf(root), treeOf(root)]]));
+  loadXml(text, ({ dtd, root }) => {
+    if (dtd) throw new Error('Документы с описанием типа (DOCTYPE) не принимаются');
+    return recordOf([[nameOf(root), treeOf(root)]]);
+  });
 
 const nameOf = ({ prefix, name }: XmlElement): string => (prefix ? `${prefix}:${name}` : name);
 
@@ -23,10 +24,12 @@ function treeOf(element: XmlElement): XmlTree {
   const children = new Map<string, XmlTree[]>();
   let text = '';
   for (let node = element.firstChild; node; node = node.next) {
-    if (node instanceof XmlText) text += node.content;
+    if (node instanceof XmlText || node instanceof XmlCData) text += node.content;
     if (!(node instanceof XmlElement)) continue;
     const name = nameOf(node);
-    children.set(name, [...(children.get(name) ?? []), treeOf(node)]);
+    const sameName = children.get(name);
+    if (sameName) sameName.push(treeOf(node));
+    else children.set(name, [treeOf(node)]);
   }
   const { attrs } = element;
   if (attrs.length === 0 && children.size === 0) return text;

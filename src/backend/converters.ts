@@ -1,8 +1,8 @@
 import { randomInt } from 'node:crypto';
 
-/** "CRYPTOPRO_MY_ab12" names the provider, the store and the thumbprint of a certificate. */
+/** Finds a certificate in the store by its id: "CRYPTOPRO_MY_ab12", or "MY_ab12" as the window keeps it. */
 export function convertCertIdToFilterParams(certId: string) {
-  const [provider = '', category = '', hash = ''] = certId.split('_');
+  const [hash = '', category = '', provider = 'CRYPTOPRO'] = certId.split('_').reverse();
   return { provider: [provider], category: [category], hash };
 }
 
