@@ -7,7 +7,7 @@ import { getActiveMailAccounts } from './findAccounts';
  * Changes what an account keeps in `otherParams`. Read and written in one transaction: each process changes its own
  * keys and must not undo those of another.
  */
-function changeOtherParams(
+export function changeOtherParams(
   store: Store,
   accountId: number,
   change: (params: MailAccountParams) => MailAccountParams,

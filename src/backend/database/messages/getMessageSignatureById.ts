@@ -1,10 +1,5 @@
+import type { MailSignature } from '../../../types/mailAccount';
 import type { Store } from '../Store';
-
-/** One of the texts that an account puts under its letters. */
-export interface MailSignature {
-  readonly id: string;
-  readonly signTextHtml?: string;
-}
 
 export function getMessageSignatureById(
   store: Store,

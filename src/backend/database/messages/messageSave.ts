@@ -1,6 +1,7 @@
 import type { MessagePreview, PreviewRow } from '../../../types/messagePreview';
 import type { PkiItem } from '../../../types/pkiItem';
 import { messageOf } from '../../failure';
+import { getFolder } from '../folders/findFolders';
 import { removeMessagesFiles } from '../messageFiles';
 import { newId } from '../newId';
 import { insertRow, saveRow } from '../statements';
@@ -74,9 +75,13 @@ export async function messageSave(store: Store, preview: MessagePreview, isDraft
   }
 }
 
-/** The row of a draft that is saved again. Refuses a letter that came before. */
+/**
+ * The row of a draft that is saved again. Refuses a letter that came before, and one whose folder has been removed
+ * meanwhile: nobody would ever see it.
+ */
 function findOwnRow(store: Store, preview: MessagePreview, isDraft: boolean): number | undefined {
-  const { UID, popUID, messageId, folderId } = preview;
+  const { UID, popUID, messageId, folderId, accountId } = preview;
+  if (!getFolder(store, folderId, accountId)) throw new Error(`folder with id = ${folderId} is not found`);
   const find = (condition: string) =>
     store.executeQuery<Pick<PreviewRow, 'id'>>(
       `SELECT id FROM Preview WHERE ${condition} ORDER BY id LIMIT 1`,

@@ -65,6 +65,10 @@ describe('storing', () => {
     expect(sourceFiles().length - before).toBe(count('Preview'));
   });
 
+  it('refuses a letter whose folder is gone', async () => {
+    await expect(store.save({ folderId: 99 })).rejects.toThrow('folder with id = 99 is not found');
+  });
+
   it('writes a draft anew, with what was emptied', async () => {
     const { dataBase, folders, save, aLetter } = store;
     const draft = { folderId: folders.Drafts, UID: 0, messageId: 'draft' };
