@@ -7,7 +7,6 @@ import type { ErrorMsg } from '../../src/types/errors';
 import type { FrameRequests, Handlers } from '../../src/types/messages';
 import type { Application } from '../Application';
 import { quitApp } from '../quitApp';
-import { openLink } from '../windows/openWindows';
 
 type WindowAndServiceRequests = Pick<
   FrameRequests,
@@ -49,7 +48,7 @@ export function frameHandlers(app: Application): Handlers<WindowAndServiceReques
     allowAllLocalCalls: (isAllowed) => {
       app.areAllLocalAPICallsAllowed = isAllowed;
     },
-    openLink: (url) => openLink(app, url),
+    openLink: (url) => app.shell.openLink(url),
     removeTempSubfolder: (name) => removeTempSubfolder(name),
     quit: (forceQuit) => quitApp(app, forceQuit),
     writeJournalInformation: (record) => logger.info(record),

@@ -1,4 +1,5 @@
 import { writeFile } from 'node:fs/promises';
+import { asErrorMsg } from '../../src/backend/failure';
 import { logger } from '../../src/backend/journal';
 import type { ErrorMsg } from '../../src/types/errors';
 import type { FrameRequests, Handlers } from '../../src/types/messages';
@@ -16,11 +17,19 @@ export function systemHandlers(app: Application): Handlers<SystemRequests> {
       return answer;
     },
     saveSystemInformation: async ({ fileName, content }) => {
-      const path = await app.shell.chooseSavePath({
-        title: 'Сохранение данных о системе',
-        startPath: fileName,
-      });
-      if (path) await writeFile(path, content);
+      try {
+        const path = await app.shell.chooseSavePath({
+          title: 'Сохранение данных о системе',
+          startPath: fileName,
+        });
+        if (path) await writeFile(path, content);
+      } catch (error) {
+        throw asErrorMsg(error, 'saveSystemInformation', {
+          title: 'Не удалось сохранить данные о системе',
+          service: 'О программе',
+          operation: 'Сохранение данных о системе',
+        });
+      }
     },
     sendAppRating: async (rating) => {
       try {

@@ -10,8 +10,10 @@ export const BETA = variables.VITE_BETA === 'on';
 export const APP_WITH_MAIL = variables.VITE_MAIL !== 'none';
 export const APP_VERSION: string = version;
 
-/** Where the links of the mail footers lead. */
+/** Where the links of the mail footers and of the page about the program lead. */
 export const PRODUCT_PAGE = variables.VITE_PRODUCT_PAGE ?? 'https://quorvex.example/';
+export const INFORMATION_MAIL = variables.VITE_INFORMATION_MAIL ?? 'info@quorvex.example';
+export const SUPPORT_MAIL = variables.VITE_SUPPORT_MAIL ?? 'support@quorvex.example';
 /** HTTPS address that takes the user's rating; empty in a build that collects none. */
 export const URL_APP_EVALUATION = variables.VITE_EVALUATION_URL ?? '';
 export const TOKEN_APP_EVALUATION = variables.VITE_EVALUATION_TOKEN ?? '';

@@ -1,6 +1,6 @@
-import { styled } from '@mui/material/styles';
+import { styled, type Theme } from '@mui/material/styles';
 import { AdapterDayjs } from '@mui/x-date-pickers/AdapterDayjs';
-import { DatePicker } from '@mui/x-date-pickers/DatePicker';
+import { DesktopDatePicker } from '@mui/x-date-pickers/DesktopDatePicker';
 import { LocalizationProvider } from '@mui/x-date-pickers/LocalizationProvider';
 import { ruRU } from '@mui/x-date-pickers/locales';
 import dayjs from 'dayjs';
@@ -20,7 +20,7 @@ interface DateFieldProps {
 const texts = ruRU.components.MuiLocalizationProvider.defaultProps.localeText;
 const CalendarIcon = () => <Calendar size={18} strokeWidth={1.75} />;
 
-const Picker = styled(DatePicker)(({ theme: { look } }) => ({
+const Picker = styled(DesktopDatePicker)(({ theme: { look, palette } }) => ({
   '& .MuiPickersOutlinedInput-root': {
     height: look.size.field,
     padding: '0 2px 0 10px',
@@ -30,10 +30,15 @@ const Picker = styled(DatePicker)(({ theme: { look } }) => ({
     letterSpacing: 0,
     '& .MuiPickersOutlinedInput-notchedOutline': { borderColor: look.line.field },
     '&.Mui-focused': { outline: `${look.focus.width}px solid ${look.focus.color}`, outlineOffset: 1 },
-    '&.Mui-focused .MuiPickersOutlinedInput-notchedOutline': { borderWidth: 1 },
+    '&.Mui-focused .MuiPickersOutlinedInput-notchedOutline': { border: `1px solid ${palette.text.primary}` },
   },
   '& .MuiPickersSectionList-root': { padding: 0 },
 }));
+
+/** Red is for decisions: what has been chosen is dark. */
+const chosenDay = {
+  '& .Mui-selected, & .Mui-selected:hover': { bgcolor: ({ look }: Theme) => `${look.icon.hover} !important` },
+};
 
 /** One day, typed or chosen from a calendar. */
 export const DateField = ({ label, value, min, max, onChange }: DateFieldProps) => (
@@ -44,10 +49,12 @@ export const DateField = ({ label, value, min, max, onChange }: DateFieldProps) 
       maxDate={max === undefined ? undefined : dayjs(max)}
       format="DD.MM.YYYY"
       closeOnSelect
+      dayOfWeekFormatter={(day) => day.format('dd')}
       slots={{ openPickerIcon: CalendarIcon }}
       slotProps={{
         textField: { slotProps: { root: { 'aria-label': label } } },
         openPickerButton: { edge: false },
+        desktopPaper: { sx: chosenDay },
       }}
       onChange={(day, { validationError }) => {
         if (day && !validationError) onChange(day.startOf('day').valueOf());

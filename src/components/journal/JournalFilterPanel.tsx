@@ -17,7 +17,7 @@ const LEVELS = { all: ALL, INFO: 'Информация', ERROR: 'Ошибка' }
 
 const Form = styled('form')(({ theme: { palette, typography } }) => ({
   display: 'grid',
-  gridTemplateColumns: '120px 1fr 76px 1fr',
+  gridTemplateColumns: '120px minmax(0, 1fr) 76px minmax(0, 1fr)',
   alignItems: 'center',
   gap: '12px 0',
   padding: '20px 24px',

@@ -13,6 +13,7 @@ const journal: Area = {
       path: '/journal/:index',
       title: ({ logJournal }, key) => (key !== '0' && logJournal.journal[key]?.journalName) || TITLE,
       Component: JournalScreen,
+      isSection: true,
       TitleExtras: JournalRefreshButton,
       search: { Filter: JournalFilterPanel },
     },

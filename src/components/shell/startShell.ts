@@ -1,17 +1,9 @@
 import { APP_VERSION } from '../../constants/build';
-import { requestMain } from '../../store/requests/requestMain';
 import { loadUserParam } from '../../store/requests/userParams';
 import type { AppThunk } from '../../store/state';
+import { loadSystemInformation } from '../../store/user/loadSystemInformation';
 import type { AppEvaluation, Notice } from '../../store/user/userState';
 import { userActions } from '../../store/user/userSlice';
-
-/** What runs on this machine, for the start page and for every screen that needs the crypto provider. */
-const loadSystemInformation = (): AppThunk<Promise<void>> => async (dispatch) => {
-  const { data, errorMsgs = [] } = await requestMain('getSystemInformation');
-  if (data?.systemInfo) dispatch(userActions.saveSystemInfo(data.systemInfo));
-  if (data?.providerInfo) dispatch(userActions.saveProviderInfo(data.providerInfo));
-  if (errorMsgs.length > 0) dispatch(userActions.saveGlobalErrors(errorMsgs));
-};
 
 /** "3.7" of "3.7.11". */
 const edition = (version: unknown): string => String(version).slice(0, 3);

@@ -1,6 +1,9 @@
 import type { ThemeOptions } from '@mui/material/styles';
 import { ChevronDown, X } from 'lucide-react';
+import values from '../../constants/theme.json';
 import { TickBox } from './TickBox';
+
+const { line } = values.look;
 
 /** What values alone cannot say: the toolkit's own arrows, crosses and ticks give way to those of the look. */
 export const widgets: ThemeOptions = {
@@ -11,9 +14,9 @@ export const widgets: ThemeOptions = {
         '::-webkit-scrollbar-thumb': {
           border: '2px solid transparent',
           borderRadius: 5,
-          backgroundColor: '#B4B8C0',
+          backgroundColor: line.field,
           backgroundClip: 'content-box',
-          '&:hover': { backgroundColor: '#7F838B' },
+          '&:hover': { backgroundColor: line.control },
         },
       },
     },

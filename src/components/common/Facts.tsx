@@ -1,0 +1,24 @@
+import { styled } from '@mui/material/styles';
+import type { ReactNode } from 'react';
+
+const List = styled('dl')(({ theme: { palette, typography } }) => ({
+  ...typography.body2,
+  display: 'grid',
+  gridTemplateColumns: '180px minmax(0, 1fr)',
+  gap: '8px 0',
+  margin: 0,
+  '& dt': { color: palette.text.secondary },
+  '& dd': { margin: 0, overflowWrap: 'anywhere', userSelect: 'text' },
+}));
+
+/** What is known about something: labels at the left, values at the right. */
+export const Facts = ({ rows }: { readonly rows: readonly (readonly [string, ReactNode])[] }) => (
+  <List>
+    {rows.map(([label, value]) => (
+      <div key={label} style={{ display: 'contents' }}>
+        <dt>{label}</dt>
+        <dd>{value}</dd>
+      </div>
+    ))}
+  </List>
+);

@@ -1,0 +1,49 @@
+import Accordion from '@mui/material/Accordion';
+import AccordionDetails from '@mui/material/AccordionDetails';
+import AccordionSummary from '@mui/material/AccordionSummary';
+import { styled } from '@mui/material/styles';
+import Typography from '@mui/material/Typography';
+import { ChevronDown } from 'lucide-react';
+import type { ReactNode } from 'react';
+
+const Section = styled(Accordion)(({ theme: { look } }) => ({
+  boxShadow: 'none',
+  borderBottom: `1px solid ${look.line.soft}`,
+  '&::before': { display: 'none' },
+  '&.Mui-expanded': { margin: 0 },
+  '&.Mui-disabled': { backgroundColor: 'transparent' },
+  '& .MuiAccordionSummary-root': {
+    minHeight: look.size.formRow,
+    padding: 0,
+    '&.Mui-focusVisible': { backgroundColor: 'transparent', outlineOffset: look.focus.offsetInside },
+  },
+  '& .MuiAccordionSummary-content': { margin: '12px 0' },
+  '& .MuiAccordionDetails-root': { padding: '0 0 24px' },
+}));
+
+interface FoldingSectionProps {
+  readonly title: string;
+  /** A line in grey below the title. */
+  readonly note?: string;
+  readonly disabled?: boolean;
+  readonly children: ReactNode;
+}
+
+/** Begins folded; without `children` in view until it is opened. */
+export const FoldingSection = ({ title, note, disabled, children }: FoldingSectionProps) => (
+  <Section square disabled={disabled} slotProps={{ transition: { unmountOnExit: true } }}>
+    <AccordionSummary expandIcon={<ChevronDown size={18} strokeWidth={1.75} />}>
+      <div>
+        <Typography variant="body1" sx={{ fontWeight: 500 }}>
+          {title}
+        </Typography>
+        {note && (
+          <Typography variant="caption" color="textSecondary">
+            {note}
+          </Typography>
+        )}
+      </div>
+    </AccordionSummary>
+    <AccordionDetails>{children}</AccordionDetails>
+  </Section>
+);

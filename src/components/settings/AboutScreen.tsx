@@ -1,0 +1,72 @@
+import Box from '@mui/material/Box';
+import Link from '@mui/material/Link';
+import Typography from '@mui/material/Typography';
+import { useEffect } from 'react';
+import { APP_VERSION, INFORMATION_MAIL, PRODUCT_PAGE } from '../../constants/build';
+import { openExternalLink } from '../../store/requests/openExternalLink';
+import { useAppDispatch, useAppSelector } from '../../store/state';
+import { loadSystemInformation } from '../../store/user/loadSystemInformation';
+import type { Notice } from '../../store/user/userState';
+import { userActions } from '../../store/user/userSlice';
+import { Facts } from '../common/Facts';
+import { FoldingSection } from '../common/FoldingSection';
+import { Logo } from '../shell/Logo';
+import { AdvancedCryptoOptions } from './AdvancedCryptoOptions';
+import { SettingsPage } from './SettingsPage';
+import { SystemInfoCard } from './SystemInfoCard';
+
+const OutsideLink = ({ url, text }: { readonly url: string; readonly text: string }) => (
+  <Link component="button" variant="body2" onClick={() => openExternalLink(url)}>
+    {text}
+  </Link>
+);
+
+/** The program, the computer it runs on, the crypto provider, and the switches for both. */
+export function AboutScreen() {
+  const dispatch = useAppDispatch();
+  const { isCspAvailable, cspVersion, cspVersionPKZI, cspSecurityLvl } = useAppSelector(
+    ({ user }) => user.aboutInfo.providerInfo,
+  );
+  const providerVersionText = `${cspVersion}.${cspVersionPKZI} ${cspSecurityLvl}`;
+
+  useEffect(() => {
+    dispatch(loadSystemInformation()).catch((errors: Notice[]) =>
+      dispatch(userActions.saveGlobalErrors(errors)),
+    );
+  }, [dispatch]);
+
+  return (
+    <SettingsPage>
+      <Box sx={{ display: 'flex', alignItems: 'center', gap: 2, mb: 2 }}>
+        <Box sx={{ display: 'flex', color: 'primary.main' }}>
+          <Logo size={40} />
+        </Box>
+        <Typography component="h2" variant="h6" sx={{ flex: 1 }}>
+          Кворвекс ГОСТ {APP_VERSION}
+        </Typography>
+        <Box sx={{ display: 'flex', flexDirection: 'column', alignItems: 'flex-end', gap: 0.5 }}>
+          <OutsideLink url={PRODUCT_PAGE} text={PRODUCT_PAGE} />
+          <OutsideLink url={`mailto:${INFORMATION_MAIL}`} text={INFORMATION_MAIL} />
+        </Box>
+      </Box>
+      <FoldingSection title="Сведения о системе">
+        <SystemInfoCard />
+      </FoldingSection>
+      <FoldingSection
+        title="Криптопровайдер Кворвекс"
+        note={isCspAvailable ? providerVersionText : undefined}
+        disabled={!isCspAvailable}
+      >
+        <Facts
+          rows={[
+            ['Продукт', 'криптопровайдер'],
+            ['Версия', providerVersionText],
+          ]}
+        />
+      </FoldingSection>
+      <FoldingSection title="Дополнительные настройки">
+        <AdvancedCryptoOptions />
+      </FoldingSection>
+    </SettingsPage>
+  );
+}

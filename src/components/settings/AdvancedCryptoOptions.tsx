@@ -1,0 +1,50 @@
+import FormControlLabel from '@mui/material/FormControlLabel';
+import { useEffect, useState } from 'react';
+import type { GlobalOption } from '../../constants/globalOptions';
+import { invokeBackend } from '../../store/requests/invokeBackend';
+import { useAppDispatch } from '../../store/state';
+import type { Notice } from '../../store/user/userState';
+import { userActions } from '../../store/user/userSlice';
+import { AppCheckbox } from '../common/AppCheckbox';
+import { useTabRoute } from '../shell/tabPlace';
+
+const TEXTS: Readonly<Record<GlobalOption, string>> = {
+  useEncKuPolicyKeyAgreement: 'Проверять флаг keyAgreement для сертификата ключа получателя',
+  strictZodeForMail: 'Использовать набор алгоритмов шифрования для почтовых соединений',
+  strictZodeForApi: 'Использовать набор алгоритмов шифрования для подключений по API',
+};
+
+function CryptoOption({ option }: { readonly option: GlobalOption }) {
+  const dispatch = useAppDispatch();
+  const route = useTabRoute();
+  const [isOn, setIsOn] = useState<boolean>();
+
+  useEffect(() => {
+    const tell = (errorMsgs: Notice[]) => dispatch(userActions.saveErrorMsg({ routeName: route, errorMsgs }));
+    // An answer that comes after the first click is out of date.
+    invokeBackend('getGlobalOption', option).then((stored) => setIsOn((shown) => shown ?? stored), tell);
+  }, [dispatch, option, route]);
+
+  /** What could not be stored does not hold, and must not look as if it did. */
+  async function change(value: boolean): Promise<void> {
+    setIsOn(value);
+    try {
+      await invokeBackend('setGlobalOption', { option, value });
+    } catch (errorMsgs) {
+      setIsOn(!value);
+      dispatch(userActions.saveErrorMsg({ routeName: route, errorMsgs: errorMsgs as Notice[] }));
+    }
+  }
+
+  return (
+    <FormControlLabel
+      control={<AppCheckbox checked={isOn ?? false} onChange={(_, value) => void change(value)} />}
+      label={TEXTS[option]}
+      sx={{ display: 'flex', ml: '-9px', mr: 0 }}
+    />
+  );
+}
+
+/** Switches that hold for the whole workstation from the next operation on. */
+export const AdvancedCryptoOptions = () =>
+  (Object.keys(TEXTS) as GlobalOption[]).map((option) => <CryptoOption key={option} option={option} />);

@@ -1,0 +1,41 @@
+import Link from '@mui/material/Link';
+import { useEffect, useState } from 'react';
+import { requestMain } from '../../store/requests/requestMain';
+import type { FileInfo, Moment } from '../../types/fileInfo';
+import { Facts } from '../common/Facts';
+
+const asTime = (moment: Moment): string => new Date(moment).toLocaleString('ru');
+
+/** "1.50 КБ (1 536 байт)". */
+const asSize = (bytes: number): string =>
+  `${bytes === 0 ? 0 : (bytes / 1024).toFixed(2)} КБ (${bytes.toLocaleString('ru')} байт)`;
+
+/** The file that the program writes its journal to at the moment; empty until the main process has found it. */
+export function JournalFileFacts() {
+  const [file, setFile] = useState<FileInfo>();
+  useEffect(() => {
+    requestMain('getJournalFileInfo').then(({ data }) => setFile(data), console.error);
+  }, []);
+  const folder = file && (
+    <Link
+      component="button"
+      type="button"
+      variant="body2"
+      sx={{ textAlign: 'left', overflowWrap: 'anywhere' }}
+      onClick={() => void requestMain('revealInFolder', file.path).catch(console.error)}
+    >
+      {file.dirname}
+    </Link>
+  );
+  return (
+    <Facts
+      rows={[
+        ['Полное имя', file?.name],
+        ['Расположен', folder],
+        ['Размер', file && asSize(file.size)],
+        ['Создан', file && asTime(file.birthtime)],
+        ['Изменен', file && asTime(file.mtime)],
+      ]}
+    />
+  );
+}

@@ -1,0 +1,110 @@
+import Box from '@mui/material/Box';
+import FormHelperText from '@mui/material/FormHelperText';
+import MenuItem from '@mui/material/MenuItem';
+import OutlinedInput from '@mui/material/OutlinedInput';
+import Select from '@mui/material/Select';
+import Slide from '@mui/material/Slide';
+import { useId } from 'react';
+import { Controller, useForm } from 'react-hook-form';
+import { saveJournalSettings } from '../../store/journal/journalSettings';
+import { useAppDispatch, useAppSelector } from '../../store/state';
+import type { JournalLevel } from '../../types/journal';
+import { DialogButtonRow } from '../common/DialogButtonRow';
+import { FieldError } from '../common/FieldError';
+import { SettingWrapper } from '../common/SettingWrapper';
+import { JournalFileFacts } from './JournalFileFacts';
+import { journalSizeError } from './journalSizeError';
+import { SettingsPage } from './SettingsPage';
+
+const SLIDE_MS = 300;
+
+interface JournalForm {
+  readonly maxsize: string;
+  readonly level: JournalLevel;
+}
+
+/** How large the journal may grow and what goes into it. */
+export function JournalSettingsPage() {
+  const dispatch = useAppDispatch();
+  const { maxsize, level } = useAppSelector(({ logJournal }) => logJournal.journalSettings);
+  const { register, control, handleSubmit, reset, clearErrors, formState } = useForm<JournalForm>({
+    values: { maxsize: String(maxsize), level },
+    mode: 'onBlur',
+    reValidateMode: 'onBlur',
+  });
+  const error = formState.errors.maxsize?.message;
+  const id = useId();
+  const save = handleSubmit((form) =>
+    dispatch(saveJournalSettings({ ...form, maxsize: Number(form.maxsize) })),
+  );
+
+  return (
+    <>
+      <SettingsPage>
+        <Box
+          component="form"
+          id={id}
+          aria-label="Параметры журнала событий"
+          onSubmit={(event) => void save(event)}
+          sx={{ display: 'flex', flexDirection: 'column', gap: 4 }}
+        >
+          <SettingWrapper title="Параметры журнала событий">
+            <JournalFileFacts />
+          </SettingWrapper>
+          <SettingWrapper title="Размер">
+            <Box
+              sx={{
+                display: 'grid',
+                gridTemplateColumns: '220px 120px auto',
+                alignItems: 'center',
+                gap: '0 12px',
+              }}
+            >
+              <label htmlFor={`${id}size`}>Максимальный размер журнала:</label>
+              <OutlinedInput
+                id={`${id}size`}
+                error={error !== undefined}
+                slotProps={{ input: { inputMode: 'numeric', 'aria-describedby': `${id}error` } }}
+                {...register('maxsize', {
+                  validate: journalSizeError,
+                  onChange: () => clearErrors('maxsize'),
+                })}
+              />
+              КБ
+              <FormHelperText error id={`${id}error`} role="alert" sx={{ gridColumn: '2 / -1' }}>
+                {error && <FieldError text={error} />}
+              </FormHelperText>
+            </Box>
+          </SettingWrapper>
+          <SettingWrapper title="Логирование">
+            <Box
+              sx={{
+                display: 'grid',
+                gridTemplateColumns: '220px 240px',
+                alignItems: 'center',
+                gap: '0 12px',
+              }}
+            >
+              <span id={`${id}level`}>Уровни логирования</span>
+              <Controller
+                name="level"
+                control={control}
+                render={({ field }) => (
+                  <Select {...field} labelId={`${id}level`}>
+                    <MenuItem value="info">Информация</MenuItem>
+                    <MenuItem value="error">Ошибка</MenuItem>
+                  </Select>
+                )}
+              />
+            </Box>
+          </SettingWrapper>
+        </Box>
+      </SettingsPage>
+      <Slide direction="up" in={formState.isDirty} timeout={SLIDE_MS} mountOnEnter unmountOnExit>
+        <div>
+          <DialogButtonRow cancelAction={() => reset()} acceptAction={() => void save()} />
+        </div>
+      </Slide>
+    </>
+  );
+}

@@ -1,0 +1,40 @@
+import Box from '@mui/material/Box';
+import Button from '@mui/material/Button';
+import { SUPPORT_MAIL } from '../../constants/build';
+import { openExternalLink } from '../../store/requests/openExternalLink';
+import { requestMain } from '../../store/requests/requestMain';
+import { useAppDispatch, useAppSelector } from '../../store/state';
+import type { Notice } from '../../store/user/userState';
+import { userActions } from '../../store/user/userSlice';
+import { Facts } from '../common/Facts';
+import { useTabRoute } from '../shell/tabPlace';
+import { systemFacts, systemInfoText } from './systemInfoText';
+
+/** What a helper of the support asks for first, ready to be handed on. */
+export function SystemInfoCard() {
+  const dispatch = useAppDispatch();
+  const route = useTabRoute();
+  const systemInfo = useAppSelector(({ user }) => user.aboutInfo.systemInfo);
+  const content = systemInfoText(systemInfo);
+
+  const save = (): void => {
+    requestMain('saveSystemInformation', { fileName: 'system-info.txt', content }).catch((errors: Notice[]) =>
+      dispatch(userActions.saveErrorMsg({ routeName: route, errorMsgs: errors })),
+    );
+  };
+  const send = (): void => openExternalLink(`mailto:${SUPPORT_MAIL}?body=${encodeURIComponent(content)}`);
+
+  return (
+    <>
+      <Facts rows={systemFacts(systemInfo)} />
+      <Box sx={{ display: 'flex', gap: 2, mt: 3 }}>
+        <Button variant="outlined" onClick={save}>
+          Сохранить в файл
+        </Button>
+        <Button variant="outlined" onClick={send}>
+          Отправить по почте
+        </Button>
+      </Box>
+    </>
+  );
+}

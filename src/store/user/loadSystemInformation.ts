@@ -1,0 +1,14 @@
+import { requestMain } from '../requests/requestMain';
+import type { AppThunk } from '../state';
+import { userActions } from './userSlice';
+
+/** What runs on this machine, for the start page and for every screen that needs the crypto provider. */
+export const loadSystemInformation = (): AppThunk<Promise<void>> => async (dispatch, getState) => {
+  const { data, errorMsgs = [] } = await requestMain('getSystemInformation');
+  if (data?.systemInfo) dispatch(userActions.saveSystemInfo(data.systemInfo));
+  if (data?.providerInfo) dispatch(userActions.saveProviderInfo(data.providerInfo));
+  // What is asked again and still missing is no news.
+  const known = getState().user.globalErrors.map(({ title }) => title);
+  const news = errorMsgs.filter(({ title }) => !known.includes(title));
+  if (news.length > 0) dispatch(userActions.saveGlobalErrors(news));
+};
