@@ -72,6 +72,14 @@ export class PageConnection {
     await this.#pipe.send('Page.navigate', { url }, this.#session);
   }
 
+  /** When the page's scripts have come to rest after loading: most draw only then what there is to see. */
+  async atRest(limitMs: number): Promise<void> {
+    const expression = `new Promise((resolve) => requestIdleCallback(() => resolve(), { timeout: ${limitMs} }))`;
+    await this.#pipe
+      .send('Runtime.evaluate', { expression, awaitPromise: true }, this.#session)
+      .catch(() => {});
+  }
+
   popupMenu(entries: readonly MenuEntry[]): Promise<string | undefined> {
     return new Promise((resolve) => {
       this.#menus.set(this.#nextMenu, resolve);

@@ -10,6 +10,7 @@ const NOTHING: NameRule = { names: [] };
 const LOADING_LIMIT_MS = 30_000;
 /** A page that takes longer is shown as far as it has come. */
 const UNSEEN_LOADING_LIMIT_MS = 3000;
+const UNSEEN_DRAWING_LIMIT_MS = 300;
 
 export interface WindowHost {
   readonly origin: string;
@@ -171,7 +172,10 @@ export class BrowserWindow implements ShellWindow {
     this.#isShown = true;
     await this.#opening;
     // Its first sight is the page, not an empty window.
-    await this.#whenLoaded(UNSEEN_LOADING_LIMIT_MS);
+    if (this.#isLoading) {
+      await this.#whenLoaded(UNSEEN_LOADING_LIMIT_MS);
+      await this.#connection?.atRest(UNSEEN_DRAWING_LIMIT_MS);
+    }
     if (this.#isShown) await this.#native?.show();
   }
 
@@ -192,7 +196,6 @@ export class BrowserWindow implements ShellWindow {
   }
 
   async #whenLoaded(limitMs: number): Promise<void> {
-    if (!this.#isLoading) return;
     const limit = new AbortController();
     const loaded = new Promise<void>((resolve) => this.#loadWaiters.push(resolve));
     await Promise.race([loaded, wait(limitMs, undefined, limit).catch(() => {})]);
