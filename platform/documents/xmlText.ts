@@ -1,7 +1,7 @@
 import { detect } from 'chardet';
 import { ParseOption, XmlDocument } from 'libxml2-wasm';
 
-/** Documents from outside: nothing is fetched, and what a document type declares has no effect. */
+/** Documents from outside: nothing is fetched. */
 const SAFE =
   ParseOption.XML_PARSE_NONET | ParseOption.XML_PARSE_NO_XXE | ParseOption.XML_PARSE_NO_SYS_CATALOG;
 
@@ -44,13 +44,17 @@ export function transcodingXml(bytes: Uint8Array): string {
   throw new XmlEncodingError('Не удалось определить кодировку документа XML');
 }
 
-/** Parses a text and lets go of the document afterwards; its nodes must not leave `use`. */
+/**
+ * Parses a text and lets go of the document afterwards; its nodes must not leave `use`. A document type is refused: it
+ * can change what the text means, and name files, addresses and entities without end.
+ */
 export function loadXml<T>(text: string, use: (document: XmlDocument) => T): T {
   // Without a document type there are no entities, and so nothing that a small file could blow up.
   const limits = text.includes('<!DOCTYPE') ? 0 : ParseOption.XML_PARSE_HUGE;
   // The declaration speaks of the bytes from which the text was made.
   const document = XmlDocument.fromString(text.replace(DECLARATION, ''), { option: SAFE | limits });
   try {
+    if (document.dtd) throw new Error('Документы с описанием типа (DOCTYPE) не принимаются');
     return use(document);
   } finally {
     document.dispose();

@@ -9,10 +9,7 @@ export type XmlTree = string | { readonly [name: string]: XmlTree | readonly Xml
 
 /** The root element under its name. Text of nothing but white space between elements is left out. */
 export const readXmlTree = (text: string): Exclude<XmlTree, string> =>
-  loadXml(text, ({ dtd, root }) => {
-    if (dtd) throw new Error('Документы с описанием типа (DOCTYPE) не принимаются');
-    return recordOf([[nameOf(root), treeOf(root)]]);
-  });
+  loadXml(text, ({ root }) => recordOf([[nameOf(root), treeOf(root)]]));
 
 const nameOf = ({ prefix, name }: XmlElement): string => (prefix ? `${prefix}:${name}` : name);
 

@@ -27,7 +27,6 @@ export interface XmlSignature {
 /** The document's first signature, or undefined when there is none. */
 export function readXmlSignature(text: string): XmlSignature | undefined {
   return loadXml(text, (document) => {
-    if (document.dtd) throw new XmlSignatureError('Документы с описанием типа (DOCTYPE) не проверяются');
     const signature = document.get(FIRST_SIGNATURE, NAMESPACES) as XmlElement | null;
     const [signedInfo, second] = signature ? elementsOf(signature, 'ds:SignedInfo') : [];
     const value = signature?.get('ds:SignatureValue', NAMESPACES)?.content;
