@@ -1,11 +1,12 @@
 /**
  * Times of the store with 20,000 and with 200,000 letters, and how much the larger one takes longer. What a person
- * waits for at every click should stay in single-digit milliseconds at any size.
+ * waits for at every click should stay in single-digit milliseconds at any size, a search under 300.
  */
 import { spawnSync } from 'node:child_process';
 import { mkdirSync, mkdtempSync, rmSync, statSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { measureLists, type Each } from './measureLists';
 
 const SIZES = [20_000, 200_000];
 
@@ -70,15 +71,19 @@ async function measure(letters: number): Promise<Measured[]> {
   /** Letters all over the store, so that little of what is read is in memory already. */
   const spread = (count: number, first: number) =>
     Array.from({ length: count }, (_, index) => first + Math.floor((index * (letters - first)) / count));
-  const each = async (name: string, ids: readonly number[], work: (id: number) => unknown) => {
+  const each: Each = async (name, items, work) => {
     const tries: number[] = [];
-    for (const id of ids) {
+    for (const item of items) {
       const start = performance.now();
-      await work(id);
+      await work(item);
       tries.push(performance.now() - start);
     }
     note(name, tries);
   };
+
+  for (const id of spread(300, 8)) dataBase.setMessageIsLocal(id, true);
+  dataBase.executeCommand('UPDATE Preview SET isReport = 1 WHERE id % 100 = 0', true);
+  await measureLists(dataBase, each);
 
   const content = Buffer.alloc(3000, 'source ');
   for (const id of spread(200, 1)) await dataBase.saveSourceMessage({ content }, id);

@@ -1,14 +1,16 @@
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import { removeMessages } from '../messages/removeMessages';
 import type { Store } from '../Store';
+import { FAILURES_UNTIL_LEFT_OUT } from './errorCounts';
 import { containsArchivedMessages } from './findAccounts';
 
 /** A step short enough for calls and other processes to get their turn in between. */
-const LETTERS_AT_ONCE = 250;
+const LETTERS_AT_ONCE = 100;
 
 const OF_SERVER = 'SELECT id FROM Preview WHERE accountId = @accountId AND localMessage IS NOT 1';
 const ALL = `SELECT id FROM Preview WHERE accountId = @accountId
-  UNION SELECT id FROM Preview WHERE folderId IN (SELECT id FROM Folder WHERE accountId = @accountId)`;
+  UNION ALL SELECT id FROM Preview
+    WHERE folderId IN (SELECT id FROM Folder WHERE accountId = @accountId) AND accountId IS NOT @accountId`;
 
 /**
  * Removes a mail account with its letters, files and conversations. With the switch on, letters that are kept only here
@@ -21,6 +23,9 @@ export async function deleteMailAccount(
 ): Promise<void> {
   const isKept = keepArchived && containsArchivedMessages(store, accountId);
   const letters = isKept ? OF_SERVER : ALL;
+  // No periodic job may begin to fetch the letters again meanwhile.
+  const leaveOut = 'UPDATE MailAccount SET errorCount = ? WHERE id = ?';
+  store.executeCommand(leaveOut, true, FAILURES_UNTIL_LEFT_OUT, accountId);
   const findSome = () =>
     store
       .executeQuery<{ id: number }>(`${letters} LIMIT ${LETTERS_AT_ONCE}`, true, { accountId })
