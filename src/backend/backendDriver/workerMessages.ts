@@ -62,9 +62,12 @@ export function setupApiProcessingForMailer(mailer: Autosynchronizer): void {
 
 /** Ends this worker when the main process closes the channel or is gone; runs under way may finish first. */
 export function endWithMainProcess(finish: () => Promise<unknown>): void {
-  process.on('disconnect', () => {
+  const end = (): void => {
     void finish()
       .catch((error: unknown) => console.error(error))
       .finally(() => process.exit(0));
-  });
+  };
+  // The main process may have gone while this one was still loading.
+  if (process.connected) process.on('disconnect', end);
+  else end();
 }
