@@ -22,7 +22,8 @@ export interface CertificateImportParams {
   readonly path?: string;
   /**
    * A store, or the section on the screen: "MyAll" stands for MY, "CaAndRoot" for ROOT or CA. A section that is no
-   * store takes the certificate into the store that fits it.
+   * store takes the certificate into the store that fits it. Without any, a certificate is never imported, only a
+   * store proposed.
    */
   readonly store?: string;
   /** Proposes the store that fits when the one asked for does not, instead of importing. */

@@ -54,13 +54,17 @@ export interface StoreFilter {
 
 const described = new WeakMap<Stored, StoreItem>();
 
-/** Only the key can change while the object stays: its container may come and go. */
 function describe(item: StoredItem): StoreItem {
   const { stored } = item;
   const known = described.get(stored) ?? describeAnew(item);
   described.set(stored, known);
-  if (stored.type === 'CRL') return known;
-  return { ...known, key: provider().containers.ofPublicKey(stored.object.spki)?.unique ?? '' };
+  return known;
+}
+
+/** Only the key can change while the object stays: its container may come and go. */
+function withKey(stored: Stored, item: StoreItem): StoreItem {
+  if (stored.type === 'CRL') return item;
+  return { ...item, key: provider().containers.ofPublicKey(stored.object.spki)?.unique ?? '' };
 }
 
 function describeAnew({ category, stored }: StoredItem): StoreItem {
@@ -148,8 +152,8 @@ export class PkiStore extends BaseObject {
   find(filter: StoreFilter = {}): StoreItem[] {
     return provider()
       .stores.items()
-      .map(describe)
-      .filter((item) => matches(item, filter));
+      .filter((item) => matches(describe(item), filter))
+      .map((item) => withKey(item.stored, describe(item)));
   }
 
   getItem(item: { readonly type?: string; readonly hash?: string; readonly category?: string }) {

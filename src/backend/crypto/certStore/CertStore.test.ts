@@ -133,7 +133,7 @@ it('makes a certificate that signs itself, which nobody trusts by that', () => {
 });
 
 describe('a certificate file', () => {
-  const imported = async (who: Holder, section: string, getBestStore: boolean) => {
+  const imported = async (who: Holder, section: string | undefined, getBestStore: boolean) => {
     const path = aFile('a.cer', who.certificate);
     const result = await store.importCertificate({ path, store: section, getBestStore });
     return result.success ? contents()[0]?.split(':')[0] : `${result.bestStore}?`;
@@ -152,6 +152,7 @@ describe('a certificate file', () => {
     ['root', 'CaAndRoot', true, 'ROOT'],
     ['root', 'AddressBook', true, 'ROOT?'],
     ['root', 'AddressBook', false, 'AddressBook'],
+    ['root', undefined, false, 'ROOT?'],
   ] as const)(
     'of %s, asked for in %s (proposals: %s), goes to %s',
     async (who, section, isAsking, category) => {

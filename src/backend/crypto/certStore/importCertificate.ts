@@ -80,7 +80,7 @@ function importCertificateFile(
 ): CertificateImportResult {
   const container = Csp.getContainerNameByCertificate(certificate);
   const bestStore = container ? 'MY' : categoryOf(certificate);
-  const category = chooseStore(store, bestStore, !getBestStore);
+  const category = chooseStore(store, bestStore, !getBestStore && store !== undefined);
   if (!category) return { success: false, bestStore, path };
   // Whoever signs itself may be trusted when the user says so; a certificate of somebody else never becomes a root.
   const isNoRoot = category === 'ROOT' && !certificate.isSelfSigned;
