@@ -6,6 +6,8 @@ interface AppIconButtonProps {
   readonly clickAction?: (event: MouseEvent<HTMLElement>) => void;
   /** Tooltip and accessible name. */
   readonly title: string;
+  /** The accessible name, where it says more than the tooltip. */
+  readonly name?: string;
   readonly icon: ReactNode;
   readonly disabled?: boolean;
   readonly small?: boolean;
@@ -18,6 +20,7 @@ interface AppIconButtonProps {
 export const AppIconButton = ({
   clickAction,
   title,
+  name = title,
   icon,
   disabled,
   small,
@@ -30,7 +33,7 @@ export const AppIconButton = ({
     <span aria-label={undefined} style={{ display: 'inline-flex', marginLeft: type === 'journal' ? 16 : 0 }}>
       <IconButton
         ref={buttonRef}
-        aria-label={title}
+        aria-label={name}
         size={small ? 'small' : 'medium'}
         {...{ disabled, className }}
         onClick={clickAction}

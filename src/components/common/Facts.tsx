@@ -4,16 +4,20 @@ import type { ReactNode } from 'react';
 const List = styled('dl')(({ theme: { palette, typography } }) => ({
   ...typography.body2,
   display: 'grid',
-  gridTemplateColumns: '180px minmax(0, 1fr)',
   gap: '8px 0',
   margin: 0,
   '& dt': { color: palette.text.secondary },
   '& dd': { margin: 0, overflowWrap: 'anywhere', userSelect: 'text' },
 }));
 
+interface FactsProps {
+  readonly rows: readonly (readonly [string, ReactNode])[];
+  readonly labelWidth?: number;
+}
+
 /** What is known about something: labels at the left, values at the right. */
-export const Facts = ({ rows }: { readonly rows: readonly (readonly [string, ReactNode])[] }) => (
-  <List>
+export const Facts = ({ rows, labelWidth = 180 }: FactsProps) => (
+  <List style={{ gridTemplateColumns: `${labelWidth}px minmax(0, 1fr)` }}>
     {rows.map(([label, value]) => (
       <div key={label} style={{ display: 'contents' }}>
         <dt>{label}</dt>

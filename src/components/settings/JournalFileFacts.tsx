@@ -11,7 +11,7 @@ const asSize = (bytes: number): string =>
   `${bytes === 0 ? 0 : (bytes / 1024).toFixed(2)} КБ (${bytes.toLocaleString('ru')} байт)`;
 
 /** The file that the program writes its journal to at the moment; empty until the main process has found it. */
-export function JournalFileFacts() {
+export function JournalFileFacts({ labelWidth }: { readonly labelWidth: number }) {
   const [file, setFile] = useState<FileInfo>();
   useEffect(() => {
     requestMain('getJournalFileInfo').then(({ data }) => setFile(data), console.error);
@@ -29,6 +29,7 @@ export function JournalFileFacts() {
   );
   return (
     <Facts
+      labelWidth={labelWidth}
       rows={[
         ['Полное имя', file?.name],
         ['Расположен', folder],

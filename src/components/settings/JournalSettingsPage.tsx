@@ -4,6 +4,7 @@ import MenuItem from '@mui/material/MenuItem';
 import OutlinedInput from '@mui/material/OutlinedInput';
 import Select from '@mui/material/Select';
 import Slide from '@mui/material/Slide';
+import { styled } from '@mui/material/styles';
 import { useId } from 'react';
 import { Controller, useForm } from 'react-hook-form';
 import { saveJournalSettings } from '../../store/journal/journalSettings';
@@ -17,6 +18,14 @@ import { journalSizeError } from './journalSizeError';
 import { SettingsPage } from './SettingsPage';
 
 const SLIDE_MS = 300;
+const LABEL_WIDTH = 232;
+
+const Row = styled('div')(({ theme: { palette } }) => ({
+  display: 'grid',
+  gridTemplateColumns: `${LABEL_WIDTH}px 120px 120px`,
+  alignItems: 'center',
+  color: palette.text.secondary,
+}));
 
 interface JournalForm {
   readonly maxsize: string;
@@ -48,18 +57,9 @@ export function JournalSettingsPage() {
           onSubmit={(event) => void save(event)}
           sx={{ display: 'flex', flexDirection: 'column', gap: 4 }}
         >
-          <SettingWrapper title="Параметры журнала событий">
-            <JournalFileFacts />
-          </SettingWrapper>
+          <JournalFileFacts labelWidth={LABEL_WIDTH} />
           <SettingWrapper title="Размер">
-            <Box
-              sx={{
-                display: 'grid',
-                gridTemplateColumns: '220px 120px auto',
-                alignItems: 'center',
-                gap: '0 12px',
-              }}
-            >
+            <Row>
               <label htmlFor={`${id}size`}>Максимальный размер журнала:</label>
               <OutlinedInput
                 id={`${id}size`}
@@ -70,33 +70,26 @@ export function JournalSettingsPage() {
                   onChange: () => clearErrors('maxsize'),
                 })}
               />
-              КБ
+              <span>&nbsp; КБ</span>
               <FormHelperText error id={`${id}error`} role="alert" sx={{ gridColumn: '2 / -1' }}>
                 {error && <FieldError text={error} />}
               </FormHelperText>
-            </Box>
+            </Row>
           </SettingWrapper>
           <SettingWrapper title="Логирование">
-            <Box
-              sx={{
-                display: 'grid',
-                gridTemplateColumns: '220px 240px',
-                alignItems: 'center',
-                gap: '0 12px',
-              }}
-            >
+            <Row>
               <span id={`${id}level`}>Уровни логирования</span>
               <Controller
                 name="level"
                 control={control}
                 render={({ field }) => (
-                  <Select {...field} labelId={`${id}level`}>
+                  <Select {...field} labelId={`${id}level`} sx={{ gridColumn: '2 / -1' }}>
                     <MenuItem value="info">Информация</MenuItem>
                     <MenuItem value="error">Ошибка</MenuItem>
                   </Select>
                 )}
               />
-            </Box>
+            </Row>
           </SettingWrapper>
         </Box>
       </SettingsPage>

@@ -34,6 +34,7 @@ export const widgets: ThemeOptions = {
         deleteIcon: { margin: '0 8px 0 -2px', '.MuiChip-sizeSmall &': { width: 16, margin: '0 6px 0 -4px' } },
       },
     },
+    MuiFormControlLabel: { styleOverrides: { label: values.typography.body2 } },
     MuiCheckbox: {
       defaultProps: {
         icon: <TickBox />,
