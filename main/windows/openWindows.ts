@@ -50,7 +50,7 @@ function takeMainWindow(app: Application, window: ShellWindow): void {
   app.mainWindow = window;
   listenForLinks(app, window);
   window.on('message', ({ name, data }) => answerPage(app, window, name, data));
-  window.on('restored', ({ reason }) => {
+  window.on('lost', ({ reason }) => {
     console.error(`The page was lost and is loaded anew: ${reason}`);
     app.starts.close();
   });

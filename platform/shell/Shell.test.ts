@@ -2,6 +2,7 @@ import { execFileSync } from 'node:child_process';
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { findPage } from './testing/connectToPages';
 import { openTestShell, PNG, type TestShell } from './testing/openTestShell';
 import type { Dialog, ResourceRequest } from './types';
 
@@ -144,21 +145,20 @@ test('prints a page with its pictures and margins, but runs none of its scripts'
   expect(asked.map(({ url }) => url)).toEqual(['cid:stamp@letter']);
 });
 
-test('after a crash of the browser the window is there again', async () => {
-  const { shellWindow } = await desk.open('снова');
-  const restored = new Promise((resolve) => shellWindow.on('restored', resolve));
-  await (
-    await desk.connect()
-  )
-    .newBrowserCDPSession()
-    .then((session) => session.send('Browser.crash'))
+test.each(['Page.crash', 'Browser.crash'] as const)('after %s the window is there again', async (crash) => {
+  const { shellWindow, page } = await desk.open('снова');
+  const events: string[] = [];
+  for (const event of ['lost', 'loaded'] as const) shellWindow.on(event, () => events.push(event));
+  events.length = 0;
+  await page
+    .context()
+    .newCDPSession(page)
+    .then((session) => session.send(crash))
     .catch(() => {});
-  await restored;
-  expect(await shellWindow.state()).toMatchObject({ isVisible: true });
-  const browser = await desk.connect();
-  const pages = browser.contexts().flatMap((context) => context.pages());
-  const texts = await Promise.all(pages.map((page) => page.textContent('body')));
-  expect(texts).toContain('снова');
+  await vi.waitFor(() => expect(events).toEqual(['lost', 'loaded']), 15_000);
+  await vi.waitFor(async () => expect(await shellWindow.state()).toMatchObject({ isVisible: true }));
+  const again = await findPage(await desk.connect(), new URL(page.url()).pathname.slice(1));
+  expect(await again.textContent('body')).toBe('снова');
 });
 
 test('without a display dialogs count as cancelled, unless a test answers them', async () => {

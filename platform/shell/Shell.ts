@@ -63,7 +63,13 @@ export class Shell implements DesktopShell {
       origin: `https://${options.appId}.internal`,
       system: windows,
       isDevelopment: options.isDevelopment ?? false,
-      onLost: (window) => void this.#reopen(window),
+      // It comes back, hidden. Should the browser end meanwhile, all windows open again with the next one.
+      onLost: (window) => void this.#open(window).catch(() => {}),
+      onCrashed: (window) => {
+        const reason = 'the page has crashed';
+        if (this.#countLoss()) window.reload(reason);
+        else this.#fail(reason);
+      },
       onClosed: (window) => this.#windows.delete(window),
     };
     this.#printer = new PdfPrinter(
@@ -173,7 +179,7 @@ export class Shell implements DesktopShell {
       await window.open(this.#browser);
     });
     this.#opening = opened.catch(() => {});
-    window.waitFor(opened);
+    window.holdUntil(opened);
     return opened;
   }
 
@@ -200,19 +206,21 @@ export class Shell implements DesktopShell {
 
   async #onBrowserEnded(browser: BrowserProcess, reason: string): Promise<void> {
     if (this.#isQuitting || browser !== this.#browser) return;
-    for (const window of this.#windows) window.lose();
-    const now = Date.now();
-    this.#losses = [...this.#losses.filter((time) => now - time < LOSSES_WITHIN_MS), now];
+    for (const window of this.#windows) window.lose(reason);
     try {
-      if (this.#losses.length >= MOST_LOSSES) throw new Error(reason);
+      if (!this.#countLoss()) throw new Error(reason);
       await this.start();
-      for (const window of [...this.#windows]) {
-        await this.#open(window);
-        await window.restored(reason);
-      }
+      await Promise.all([...this.#windows].map((window) => this.#open(window)));
     } catch (error) {
       this.#fail(error);
     }
+  }
+
+  /** Whether one more start is worth it. */
+  #countLoss(): boolean {
+    const now = Date.now();
+    this.#losses = [...this.#losses.filter((time) => now - time < LOSSES_WITHIN_MS), now];
+    return this.#losses.length < MOST_LOSSES;
   }
 
   #fail(error: unknown): void {
@@ -220,16 +228,5 @@ export class Shell implements DesktopShell {
     const reason = error instanceof Error ? error.message : String(error);
     if (this.#failureListeners.size === 0) console.error(reason);
     for (const listener of this.#failureListeners) listener(reason);
-  }
-
-  /** The window was closed past the question that would have hidden it: it comes back, hidden. */
-  async #reopen(window: BrowserWindow): Promise<void> {
-    if (this.#isQuitting) return;
-    try {
-      await this.#open(window);
-      await window.restored('the window was closed by the system');
-    } catch {
-      // The browser has ended meanwhile, and with its next start all windows open again.
-    }
   }
 }

@@ -103,8 +103,8 @@ export interface WindowEvents {
   link: { readonly url: string };
   /** A key was kept from the browser, such as "Ctrl+R". */
   keyBlocked: { readonly key: string };
-  /** The browser or its page had died; the window is there again with its page loaded anew. */
-  restored: { readonly reason: string };
+  /** The browser or its page has died: what the page knew is gone. It comes back by itself; "loaded" follows. */
+  lost: { readonly reason: string };
 }
 
 export interface ShellWindow {

@@ -16,8 +16,9 @@ export interface WindowHost {
   readonly origin: string;
   readonly system: WindowSystem;
   readonly isDevelopment: boolean;
-  /** The window's page is gone although nobody closed the window. */
+  /** The window has closed although it should only have been hidden. */
   readonly onLost: (window: BrowserWindow) => void;
+  readonly onCrashed: (window: BrowserWindow) => void;
   readonly onClosed: (window: BrowserWindow) => void;
 }
 
@@ -62,8 +63,8 @@ export class BrowserWindow implements ShellWindow {
     return () => this.#events.off(event, listener);
   }
 
-  /** Whatever is asked of the window until then waits for it. */
-  waitFor(opening: Promise<void>): void {
+  /** Whatever is asked of the window before it is there waits for it. */
+  holdUntil(opening: Promise<void>): void {
     this.#opening = opening.then(
       () => this.#isShown && void this.show().catch(() => {}),
       () => {},
@@ -112,12 +113,7 @@ export class BrowserWindow implements ShellWindow {
           else this.toggleMaximize().catch(() => {});
         },
         mayLeave: () => this.#mayLeave(),
-        crashed: () => {
-          this.#isReady = false;
-          this.#isLoading = true;
-          connection.navigate(this.url).catch(() => {});
-          this.#emit('restored', { reason: 'the page had crashed' });
-        },
+        crashed: () => host.onCrashed(this),
         gone: () => this.#onGone(),
       });
       this.#connection = connection;
@@ -224,25 +220,34 @@ export class BrowserWindow implements ShellWindow {
     return this.#connection?.popupMenu(entries);
   }
 
+  /** The page has crashed; its window still stands. */
+  reload(reason: string): void {
+    this.#emit('lost', { reason });
+    this.load(this.#page).catch(() => {});
+  }
+
   /** The browser that showed the page is gone; `open` gives the window a new one. */
-  lose(): void {
-    this.#connection?.end();
-    this.#connection = undefined;
-    this.#native = undefined;
-    this.#target = undefined;
-    this.#isReady = false;
+  lose(reason: string): void {
+    this.#letGo();
+    if (!this.#isClosing) return this.#emit('lost', { reason });
+    this.#host.onClosed(this);
+    this.#emit('closed');
   }
 
   /** The whole shell quits. */
   endWithBrowser(): void {
     this.#isClosing = true;
-    this.lose();
+    this.#letGo();
     this.#emit('closed');
   }
 
-  async restored(reason: string): Promise<void> {
-    if (this.#isShown) await this.show().catch(() => {});
-    this.#emit('restored', { reason });
+  #letGo(): void {
+    this.#connection?.end();
+    this.#connection = undefined;
+    this.#native = undefined;
+    this.#target = undefined;
+    this.#isReady = false;
+    this.#isLoading = true;
   }
 
   #emit<K extends keyof WindowEvents>(
@@ -263,14 +268,19 @@ export class BrowserWindow implements ShellWindow {
   }
 
   #onGone(): void {
-    const isOurs = this.#isClosing || !this.#options.hidesOnClose;
-    this.lose();
-    if (isOurs) {
-      if (!this.#isClosing) this.#emit('closeRequested');
-      this.#isClosing = true;
-      this.#host.onClosed(this);
-      this.#emit('closed');
-    } else this.#host.onLost(this);
+    this.#letGo();
+    if (!this.#isClosing) {
+      this.#isShown = false;
+      this.#emit('closeRequested');
+    }
+    if (this.#options.hidesOnClose && !this.#isClosing) {
+      this.#emit('lost', { reason: 'the window was closed before its page could object' });
+      this.#host.onLost(this);
+      return;
+    }
+    this.#isClosing = true;
+    this.#host.onClosed(this);
+    this.#emit('closed');
   }
 
   #ownerFor(browser: BrowserProcess): BrowserWindowOf {
