@@ -19,11 +19,11 @@ export function changeOtherParams(
       accountId,
     );
     if (!account) return false;
-    const params = JSON.parse(account.otherParams || '{}') as MailAccountParams;
+    const params = change(readOtherParams(accountId, account.otherParams));
     store.executeCommand(
       'UPDATE MailAccount SET otherParams = ? WHERE id = ?',
       true,
-      JSON.stringify(change(params)),
+      JSON.stringify(params),
       accountId,
     );
     return true;
@@ -63,10 +63,10 @@ export function getActiveMailingSettings(store: Store): Record<number, MailingSe
   return Object.fromEntries(active.filter(([, mailings]) => mailings.length > 0));
 }
 
-/** One account whose text is broken must not stop the mailings of the others. */
+/** A broken text counts as none: it must neither stop the mailings of other accounts nor keep this one from being saved. */
 function readOtherParams(accountId: number, text: string | null): MailAccountParams {
   try {
-    return JSON.parse(text || '{}') as MailAccountParams;
+    return (JSON.parse(text || '{}') as MailAccountParams | null) ?? {};
   } catch (error) {
     console.error(`The parameters of mail account ${accountId} cannot be read:`, error);
     return {};

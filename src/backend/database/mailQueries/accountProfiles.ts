@@ -1,5 +1,6 @@
 import { fillProfileFromAccount, storedFolders } from '../../../shared/mailAccounts';
 import type { MailAccountParams, MailAccountProfile, MailAccountRecord } from '../../../types/mailAccount';
+import { changeOtherParams } from '../accounts/otherParams';
 import { newId } from '../newId';
 import { insertRow, updateRow } from '../statements';
 import type { Store } from '../Store';
@@ -21,9 +22,9 @@ export const saveMailConnProfQuery = (
       // Saved settings are tried again at once, however often the earlier ones have failed.
       const profile = { ...fillProfileFromAccount(connectionParams), errorCount: 0 };
       if (!editMode) return insertRow(store, 'MailAccount', { ...profile, id: newId(store, 'MailAccount') });
-      if (!profile.id) return 0;
-      const otherParams = JSON.stringify(mergedParams(store, profile.id, connectionParams));
-      return updateRow(store, 'MailAccount', { ...profile, id: profile.id, otherParams });
+      const { id = 0, otherParams: _, ...columns } = profile;
+      changeOtherParams(store, id, (params) => mergeParams(params, connectionParams));
+      return updateRow(store, 'MailAccount', { ...columns, id });
     }),
   );
 
@@ -31,14 +32,8 @@ export const saveMailConnProfQuery = (
  * The form holds what the account kept when it was opened. Rules, mailings and folders have their own ways into the
  * store, so of the form only what the user has changed there is taken.
  */
-function mergedParams(store: Store, id: number, account: MailAccountRecord): MailAccountParams {
+function mergeParams(stored: MailAccountParams, account: MailAccountRecord): MailAccountParams {
   const { mailFolders = {}, capabilityCreateSpecialUse } = account.mailAccountConnectionParams;
-  const [row] = store.executeQuery<{ otherParams: string | null }>(
-    'SELECT otherParams FROM MailAccount WHERE id = ?',
-    true,
-    id,
-  );
-  const stored = JSON.parse(row?.otherParams || '{}') as MailAccountParams;
   const changed = Object.fromEntries(Object.entries(mailFolders).filter(([, folder]) => folder.changed));
   return {
     ...stored,

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { FilteredPreviewRequest, MailFilter } from '../../../types/letterLists';
 import type { MessagePreview } from '../../../types/messagePreview';
+import { DataBase } from '..';
 import { addAccount, aMailStore } from '../mailStore.fixture';
 
 let store: ReturnType<typeof aMailStore>;
@@ -122,4 +123,19 @@ it('searches every account, or one folder, and follows changes of the letters', 
   expect(await search('проект')).toEqual([]);
   while (dataBase.indexLetters());
   expect(dataBase.executeQuery('SELECT rowid FROM PreviewText', true)).toHaveLength(1);
+});
+
+it('finds the letters of a file that comes from an earlier program', async () => {
+  await store.save({ subject: 'Смета' });
+  while (store.dataBase.indexLetters());
+  for (const table of ['PreviewTextTerms', 'PreviewText'])
+    store.dataBase.executeCommand(`DROP TABLE ${table}`, true);
+  store.dataBase.executeCommand('DROP TRIGGER preview_text_added', true);
+  await store.save({ subject: 'смета' });
+  store.dataBase.close();
+  store = { ...store, dataBase: new DataBase({ file: store.file }) };
+  const filter = { ...EMPTY, Subject: 'смет' };
+  expect(await find({ filter })).toEqual([1, 2]);
+  while (store.dataBase.indexLetters());
+  expect(await find({ filter })).toEqual([1, 2]);
 });
