@@ -5,7 +5,14 @@ import { signWithStamps } from '../cms/signWithStamps';
 import { AttributeOid, withUnsigned, type SignerInfo } from '../cms/signerInfo';
 import { cms, configureProvider, utils } from '../index';
 import { parsePkcs8 } from '../keys/privateKey';
-import { TestAuthority, serveWorld, testWorld, type Holder, type TestWorld } from '../test/openssl';
+import {
+  TestAuthority,
+  homeMadeWorld,
+  serveWorld,
+  testWorld,
+  type Holder,
+  type TestWorld,
+} from '../test/openssl';
 import { aProviderFolder, done, trustWorld } from '../test/providerFolder';
 import { parseCertificate } from '../x509/certificate';
 import { parseRevocationList } from '../x509/revocationList';
@@ -19,20 +26,7 @@ const closing: (() => Promise<void>)[] = [];
 
 beforeAll(() => {
   world = testWorld();
-  // The same names as the real authority: only the keys differ.
-  const root = new TestAuthority({ subject: '/CN=Корневой УЦ/O=Проверка/C=RU', key: 'zode512' });
-  const issuer = new TestAuthority({ subject: '/CN=Выпускающий УЦ/O=Проверка/C=RU' }, root);
-  const issue = (subject: string, extensions?: string[]) => issuer.issue({ subject, extensions });
-  const service = ['keyUsage = critical, digitalSignature', 'extendedKeyUsage = critical, timeStamping'];
-  homeMade = {
-    ...world,
-    root,
-    issuer,
-    ivan: issue('/CN=Иванов Иван/SN=Иванов/GN=Иван/O=ООО "Ромашка"/C=RU'),
-    revocationLists: [issuer.revocationList(), root.revocationList()],
-    ocspResponder: issue('/CN=OCSP', ['extendedKeyUsage = OCSPSigning']),
-    stampService: issue('/CN=Служба штампов времени', service),
-  };
+  homeMade = homeMadeWorld();
   configureProvider(aProviderFolder());
   trustWorld(world);
 });

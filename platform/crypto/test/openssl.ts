@@ -328,6 +328,23 @@ function makeWorld(): TestWorld {
   };
 }
 
+/** What a forger can make at home: authority, person and services with the names of the real ones, but other keys. */
+export function homeMadeWorld(): TestWorld {
+  const root = new TestAuthority({ subject: '/CN=Корневой УЦ/O=Проверка/C=RU', key: 'zode512' });
+  const issuer = new TestAuthority({ subject: '/CN=Выпускающий УЦ/O=Проверка/C=RU' }, root);
+  const issue = (subject: string, extensions?: string[]) => issuer.issue({ subject, extensions });
+  const service = ['keyUsage = critical, digitalSignature', 'extendedKeyUsage = critical, timeStamping'];
+  return {
+    ...testWorld(),
+    root,
+    issuer,
+    ivan: issue('/CN=Иванов Иван/SN=Иванов/GN=Иван/O=ООО "Ромашка"/C=RU'),
+    revocationLists: [issuer.revocationList(), root.revocationList()],
+    ocspResponder: issue('/CN=OCSP', ['extendedKeyUsage = OCSPSigning']),
+    stampService: issue('/CN=Служба штампов времени', service),
+  };
+}
+
 /** OCSP and time-stamp service of the world on a loopback port; `requests` counts what was asked. */
 export async function serveWorld({ issuer, ocspResponder, stampService }: TestWorld = testWorld()) {
   const requests = { ocsp: 0, stamp: 0 };
