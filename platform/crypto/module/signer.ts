@@ -75,7 +75,15 @@ export class Signer extends BaseObject<SignerHandle> {
 
   /** The signer's certificate when the signature carries it or when one was chosen. */
   get certificate(): Certificate | undefined {
-    const data = this.handle.chosen ?? this.handle.carried;
+    return this.withCompanions(this.handle.chosen ?? this.handle.carried);
+  }
+
+  /** The certificate by which the signer is checked: the provider's stores count when the signature carries none. */
+  findCertificate(): Certificate | undefined {
+    return this.withCompanions(this.handle.certificate);
+  }
+
+  private withCompanions(data: CertificateData | undefined): Certificate | undefined {
     return data && new Certificate({ data, companions: this.handle.evidence.certificates });
   }
 
