@@ -1,0 +1,91 @@
+import {
+  PDFArray,
+  PDFDict,
+  PDFName,
+  PDFNumber,
+  PDFRef,
+  PDFString,
+  type PDFImage,
+  type PDFPage,
+} from '@cantoo/pdf-lib';
+import type { OpenPdf } from './openPdf';
+import { type Position, type Size, visiblePage } from './visiblePage';
+
+const PRINTED = 4;
+const PUSH_BUTTON = 65536;
+
+/** Appearances by the quarter turns that keep a picture upright on a turned page. */
+const UPRIGHT: Readonly<Record<number, readonly number[]>> = {
+  90: [0, 1, -1, 0, 0, 0],
+  180: [-1, 0, 0, -1, 0, 0],
+  270: [0, -1, 1, 0, 0, 0],
+};
+
+/**
+ * Shows a picture on a page, as a push button: the page's own content stays as it is. Size and position are those that
+ * the reader sees, from the lower left corner of the page.
+ */
+export function addWidgetWithPicture(
+  pdf: OpenPdf,
+  page: PDFPage,
+  image: PDFImage,
+  size: Size,
+  position: Position,
+  name = 'stampImage',
+): void {
+  const seen = visiblePage(page);
+  const { x, y } = position;
+  if (x < 0 || y < 0 || x + size.width > seen.width || y + size.height > seen.height)
+    throw new Error('Image outside page');
+  const { context } = pdf.document;
+  const [width, height] = [PDFNumber.of(size.width), PDFNumber.of(size.height)];
+  const appearance = context.stream(
+    ['q', '1 0 0 1 0 0 cm', `${width} 0 0 ${height} 0 0 cm`, '/NameImage Do', 'Q'].join('\n'),
+    {
+      Type: 'XObject',
+      Subtype: 'Form',
+      BBox: [0, 0, width, height],
+      FormType: 1,
+      Matrix: UPRIGHT[seen.turn],
+      Resources: { XObject: { NameImage: image.ref } },
+    },
+  );
+  const widget = context.obj({
+    Type: 'Annot',
+    Subtype: 'Widget',
+    P: page.ref,
+    F: PRINTED,
+    T: PDFString.of(freeName(pdf, name)),
+    Ff: PUSH_BUTTON,
+    FT: 'Btn',
+    Rect: seen.place(size, position),
+    AP: { N: context.register(appearance) },
+  });
+  const ref = context.register(widget);
+  append(pdf, page.node, page.ref, 'Annots', ref);
+  append(pdf, ...formOf(pdf), 'Fields', ref);
+}
+
+function freeName({ fieldNames }: OpenPdf, name: string): string {
+  let free = name;
+  for (let count = 2; fieldNames.has(free); count++) free = `${name}-${count}`;
+  fieldNames.add(free);
+  return free;
+}
+
+/** The list is made anew: some programs let several pages share one. */
+function append({ document, changes }: OpenPdf, owner: PDFDict, ownerRef: PDFRef, key: string, item: PDFRef) {
+  const name = PDFName.of(key);
+  const list = owner.lookupMaybe(name, PDFArray)?.asArray() ?? [];
+  owner.set(name, document.context.obj([...list, item]));
+  changes.markRefForSave(ownerRef);
+}
+
+/** The document's form, made when it has none, and the object that holds it. */
+function formOf({ document: { catalog, context } }: OpenPdf): [PDFDict, PDFRef] {
+  const name = PDFName.of('AcroForm');
+  const [form, root] = [catalog.get(name), context.trailerInfo.Root as PDFRef];
+  if (form instanceof PDFRef) return [context.lookup(form, PDFDict), form];
+  if (!form) catalog.set(name, context.obj({}));
+  return [catalog.lookup(name, PDFDict), root];
+}

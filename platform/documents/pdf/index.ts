@@ -1,0 +1,3 @@
+export { addWidgetWithPicture } from './addWidgetWithPicture';
+export { addPicture, openPdf, savePdf, type OpenPdf } from './openPdf';
+export { visiblePage } from './visiblePage';

@@ -1,0 +1,45 @@
+import type { PDFPage } from '@cantoo/pdf-lib';
+
+export interface Size {
+  readonly width: number;
+  readonly height: number;
+}
+
+export interface Position {
+  readonly x: number;
+  readonly y: number;
+}
+
+/** A page as readers show it: turned, cut to what is to be seen, and measured from its lower left corner. */
+export interface VisiblePage extends Size {
+  /** Degrees by which the page is turned clockwise: 0, 90, 180 or 270. */
+  readonly turn: number;
+  /** Left, lower, right and upper edge, as the file counts them. */
+  place(size: Size, position: Position): [number, number, number, number];
+}
+
+export function visiblePage(page: PDFPage): VisiblePage {
+  const media = page.node.MediaBox().asRectangle();
+  const crop = page.node.CropBox()?.asRectangle() ?? media;
+  const left = Math.max(media.x, crop.x);
+  const bottom = Math.max(media.y, crop.y);
+  const width = Math.min(media.x + media.width, crop.x + crop.width) - left;
+  const height = Math.min(media.y + media.height, crop.y + crop.height) - bottom;
+  const turn = (((page.node.Rotate()?.asNumber() ?? 0) % 360) + 360) % 360;
+  const isOnSide = turn % 180 !== 0;
+  return {
+    turn,
+    width: isOnSide ? height : width,
+    height: isOnSide ? width : height,
+    place({ width: w, height: h }, { x, y }) {
+      const [fromLeft, fromBottom] = (
+        { 90: [width - y - h, x], 180: [width - x - w, height - y - h], 270: [y, height - x - w] } as Record<
+          number,
+          [number, number]
+        >
+      )[turn] ?? [x, y];
+      const [x1, y1] = [left + fromLeft, bottom + fromBottom];
+      return isOnSide ? [x1, y1, x1 + h, y1 + w] : [x1, y1, x1 + w, y1 + h];
+    },
+  };
+}

@@ -1,0 +1,153 @@
+import { execFileSync } from 'node:child_process';
+import { mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { degrees, PDFArray, PDFDict, PDFDocument, PDFName } from '@cantoo/pdf-lib';
+import { beforeEach, expect, it } from 'vitest';
+import type { PdfMarkedArea, StampAreaSettings } from '../../types/pdfStamp';
+import { placeStamp, stampToFile } from './stampToFile';
+
+/** 160 by 80 pixels, blue; its upper left quarter is red. */
+const PICTURE =
+  '/9j/4AAQSkZJRgABAQAAAQABAAD/2wBDABALDA4MChAODQ4SERATGCgaGBYWGDEjJR0oOjM9PDkzODdASFxOQERXRTc4UG1RV19iZ2hnPk1xeXBk' +
+  'eFxlZ2P/2wBDARESEhgVGC8aGi9jQjhCY2NjY2NjY2NjY2NjY2NjY2NjY2NjY2NjY2NjY2NjY2NjY2NjY2NjY2NjY2NjY2NjY2P/wAARCABQAKAD' +
+  'ASIAAhEBAxEB/8QAFQABAQAAAAAAAAAAAAAAAAAAAAX/xAAUEAEAAAAAAAAAAAAAAAAAAAAA/8QAFwEBAQEBAAAAAAAAAAAAAAAAAAcGBf/EABkR' +
+  'AQADAQEAAAAAAAAAAAAAAABjoeEVFv/aAAwDAQACEQMRAD8AigOW3gAAAAAAACOAqCcgAAAAAAALACXqMAAAAAAAAjgKgnIAAAAAAACwI4y/nZa1' +
+  'o+9HeLAjh52WtO9HeLAjh52WtO9HeLAjh52WtO9HeLAjh52WtO9HeADUM4AAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAA//2Q==';
+
+let folder: string;
+let source: string;
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'stamp-'));
+  source = join(folder, 'договор.pdf');
+});
+
+const anArea = (area: PdfMarkedArea = {}, more: StampAreaSettings = {}): StampAreaSettings => ({
+  pagesSelection: 'all',
+  ...more,
+  pdfMarkedArea: {
+    pdfToImg: PICTURE,
+    dimensionsDocument: { horizontalPadding: 20, verticalPadding: 30 },
+    ...area,
+  },
+});
+
+/** Pages of 300 by 200 points whose size stands in the page tree and does not begin at 0. */
+async function aDocument(turns: readonly number[], useObjectStreams = true): Promise<Buffer> {
+  const document = await PDFDocument.create();
+  for (const turn of turns) {
+    const page = document.addPage();
+    page.node.delete(PDFName.of('MediaBox'));
+    page.setRotation(degrees(turn));
+  }
+  const { context, catalog } = document;
+  catalog.Pages().set(PDFName.of('MediaBox'), context.obj([10, 20, 410, 320]));
+  catalog.Pages().set(PDFName.of('CropBox'), context.obj([50, 60, 350, 260]));
+  return Buffer.from(await document.save({ useObjectStreams }));
+}
+
+/** Colours of a page as another program draws it, by the distance from its left and lower edge in points. */
+function drawn(file: string, number: number) {
+  const args = ['-r', '72', '-cropbox', '-f', String(number), '-l', String(number), file];
+  const picture = execFileSync('pdftoppm', args);
+  const [head = '', size = ''] =
+    /^P6\s(\d+ \d+)\s255\s/.exec(picture.subarray(0, 20).toString('latin1')) ?? [];
+  const [width = 0, height = 0] = size.split(' ').map(Number);
+  return (x: number, y: number): string => {
+    const at = head.length + ((height - y) * width + x) * 3;
+    const [red = 0, green = 0, blue = 0] = picture.subarray(at, at + 3);
+    return green > 200 ? 'white' : red > blue ? 'red' : 'blue';
+  };
+}
+
+it.each([
+  ['a list of objects as a stream', true],
+  ['a list of objects as a table', false],
+])(
+  'puts the stamp upright where the reader sees the place, behind the old bytes: %s',
+  async (_, hasStreams) => {
+    const original = await aDocument([0, 90, 180, 270], hasStreams);
+    writeFileSync(source, original);
+    const copy = await stampToFile({ filePath: source, pdfArbitraryArea: anArea() });
+    expect(copy).toBe(join(folder, 'договор_штамп.pdf'));
+    expect(readFileSync(copy).subarray(0, original.length).equals(original)).toBe(true);
+    for (const page of [1, 2, 3, 4]) {
+      const colour = drawn(copy, page);
+      const seen = [
+        colour(24, 66),
+        colour(96, 66),
+        colour(24, 34),
+        colour(16, 66),
+        colour(104, 34),
+        colour(24, 74),
+      ];
+      expect(seen, `page ${page}`).toEqual(['red', 'blue', 'blue', 'white', 'white', 'white']);
+    }
+  },
+);
+
+it('adds one more stamp to a copy that has some, each a field of its own over one picture', async () => {
+  writeFileSync(source, await aDocument([0, 0]));
+  const first = await stampToFile({ filePath: source, pdfArbitraryArea: anArea() });
+  const moved = { dimensionsDocument: { horizontalPadding: 150, verticalPadding: 30 } };
+  const second = await stampToFile({ filePath: first, pdfArbitraryArea: anArea(moved) });
+  expect([drawn(second, 2)(24, 66), drawn(second, 2)(154, 66)]).toEqual(['red', 'red']);
+
+  const { catalog, context } = await PDFDocument.load(readFileSync(second));
+  const fields = catalog.lookup(PDFName.of('AcroForm'), PDFDict).lookup(PDFName.of('Fields'), PDFArray);
+  const names = fields.asArray().map((field) => String(context.lookup(field, PDFDict).get(PDFName.of('T'))));
+  expect(names).toEqual(['(stamp 1)', '(stamp 2)', '(stamp 1-2)', '(stamp 2-2)']);
+  const pictures = context
+    .enumerateIndirectObjects()
+    .filter(([, object]) => String(object).includes('/DCTDecode'));
+  expect(pictures).toHaveLength(2);
+});
+
+it('stamps the chosen pages only, and writes nothing when one of them cannot take the stamp', async () => {
+  writeFileSync(source, await aDocument([0, 0, 0]));
+  const stamped = async (settings: StampAreaSettings) => {
+    const copy = await stampToFile({ filePath: source, pdfArbitraryArea: anArea({}, settings) });
+    return [1, 2, 3].filter((page) => drawn(copy, page)(24, 66) === 'red');
+  };
+  expect(await stamped({ pagesSelection: 'some', pageNumbers: [3, 1] })).toEqual([1, 3]);
+  expect(await stamped({ pagesSelection: 'last' })).toEqual([3]);
+  expect(await stamped({ pagesSelection: undefined })).toEqual([]);
+  const present = readdirSync(folder);
+  expect(present).toContain('договор_штамп(2).pdf');
+
+  for (const [area, page] of [
+    [anArea({}, { pagesSelection: 'some', pageNumbers: [1, 4] }), 4],
+    [anArea({ dimensionsDocument: { horizontalPadding: 220.01 } }), 1],
+    [anArea({ dimensionsDocument: { verticalPadding: -1 } }), 1],
+  ] as const) {
+    await expect(stampToFile({ filePath: source, pdfArbitraryArea: area })).rejects.toMatchObject({
+      title: `Не удалось добавить изображение штампа на страницу ${page} в файл ${source}`,
+      text: expect.stringMatching(/^addWidgetWithPicture: /) as string,
+    });
+  }
+  await expect(stampToFile({ filePath: source })).rejects.toMatchObject({
+    title: 'Отсутствует информация об области подписи',
+  });
+  expect(readdirSync(folder)).toEqual(present);
+});
+
+it('counts size and place of the stamp from its area', () => {
+  const image = { width: 200, height: 100 };
+  const at = (
+    dimensionsDocument: PdfMarkedArea['dimensionsDocument'],
+    more: PdfMarkedArea = {},
+    fit?: string,
+  ) => {
+    const { size, position } = placeStamp({ dimensionsDocument, ...more }, image, fit);
+    return [position.x, position.y, size.width, size.height].map((value) => Math.round(value * 1000) / 1000);
+  };
+  expect(at(undefined)).toEqual([0, 0, 100, 50]);
+  expect(at({ horizontalPadding: 5, verticalPadding: 7, height: 0 }, { scaleImage: 0.5 })).toEqual([
+    5, 7, 50, 25,
+  ]);
+  expect(at({ verticalPadding: 7, width: 300, height: 60 })).toEqual([0, 17, 100, 50]);
+  // 0.667 is what stays of two thirds: the stamp still ends with its area.
+  expect(at({ width: 66.67, height: 33.33 }, { scaleImage: 0.667 })).toEqual([0, 0, 66.67, 33.33]);
+  const stampSize = { width: 200, height: 100 };
+  expect(at({ width: 100, height: 10 }, { stampSize }, 'fitMockup')).toEqual([0, 25, 150, 75]);
+});

@@ -1,0 +1,88 @@
+import { readFile } from 'node:fs/promises';
+import { basename, dirname, join } from 'node:path';
+import type { PDFPage } from '@cantoo/pdf-lib';
+import type { PdfMarkedArea, StampAreaSettings } from '../../types/pdfStamp';
+import { failure, messageOf } from '../failure';
+import { writeNewFile } from '../files';
+
+export interface StampRequest {
+  readonly filePath: string;
+  readonly pdfArbitraryArea: StampAreaSettings;
+}
+
+/** Writes a copy of a PDF file with the rendered stamp on the chosen pages; gives the path of the copy. */
+export async function stampToFile({ filePath, pdfArbitraryArea }: Partial<StampRequest>): Promise<string> {
+  if (!filePath) {
+    const text = `stampToFile: filePath is ${filePath}`;
+    throw failure({ title: 'Отсутствует путь к файлу', text });
+  }
+  // The library takes a while to load, and few batches have stamps.
+  const { addPicture, addWidgetWithPicture, openPdf, savePdf } =
+    await import('../../../platform/documents/pdf');
+  const pdf = await openPdf(await readFile(filePath));
+  if (!pdfArbitraryArea) {
+    const text = 'stampToFile: pdfArbitraryArea is undefined';
+    throw failure({ title: 'Отсутствует информация об области подписи', text });
+  }
+  const area = pdfArbitraryArea.pdfMarkedArea ?? {};
+  const image = await addPicture(pdf, Buffer.from(area.pdfToImg ?? '', 'base64'));
+  const { size, position } = placeStamp(area, image, pdfArbitraryArea.mockupSettings?.position);
+  const pages = pdf.document.getPages();
+  for (const { number, name } of stampedPages(pdfArbitraryArea, pages)) {
+    try {
+      const page = pages[number - 1];
+      if (!page) throw new Error('No such page');
+      addWidgetWithPicture(pdf, page, image, size, position, name);
+    } catch (error) {
+      throw failure({
+        title: `Не удалось добавить изображение штампа на страницу ${number} в файл ${filePath}`,
+        text: `addWidgetWithPicture: ${messageOf(error)}`,
+      });
+    }
+  }
+  const copy = join(dirname(filePath), `${basename(filePath, '.pdf')}_штамп.pdf`);
+  return writeNewFile(copy, await savePdf(pdf));
+}
+
+function stampedPages({ pagesSelection, pageNumbers = [] }: StampAreaSettings, pages: readonly PDFPage[]) {
+  const named = (number: number) => ({ number, name: `stamp ${number}` });
+  switch (pagesSelection) {
+    case 'all':
+      return pages.map((_, index) => named(index + 1));
+    case 'some':
+      return pageNumbers.map(named);
+    case 'last':
+      return [{ number: pages.length, name: undefined }];
+    default:
+      return [];
+  }
+}
+
+interface Size {
+  readonly width: number;
+  readonly height: number;
+}
+
+/** Points of a stamp made to its own size to those of its area, as the interface has always counted them. */
+const POINTS_OF_MOCKUP = 1.33333;
+
+/** The stamp hangs from the upper edge of its area. */
+export function placeStamp(
+  { dimensionsDocument, stampSize, scaleImage }: PdfMarkedArea,
+  image: Size,
+  fit?: string,
+) {
+  const isFitted = fit === 'fitMockup' && dimensionsDocument && stampSize;
+  const scale = isFitted
+    ? stampSize.width / (dimensionsDocument.width ?? 0) / POINTS_OF_MOCKUP
+    : scaleImage || 1;
+  const area = isFitted ? stampSize : dimensionsDocument;
+  // The scale comes rounded to thousandths: a stamp that fills its area must not stand out of it by a hair.
+  const fitted = (pixels: number, wanted = 0) => {
+    const length = (pixels * scale) / 2;
+    return Math.abs(length - wanted) <= pixels / 4000 ? wanted : length;
+  };
+  const size = { width: fitted(image.width, area?.width), height: fitted(image.height, area?.height) };
+  const { horizontalPadding: x = 0, verticalPadding = 0 } = dimensionsDocument ?? {};
+  return { size, position: { x, y: verticalPadding + (area?.height || size.height) - size.height } };
+}
