@@ -1,3 +1,5 @@
+import { existsSync, readFileSync } from 'node:fs';
+import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { startShell, type DesktopShell, type Instance, type Start } from '../platform/shell';
 import { openDataFolder } from '../src/backend/dataFolder';
@@ -35,8 +37,11 @@ async function endWithout(shell: DesktopShell, instance: Instance): Promise<void
   process.exit(1);
 }
 
-/** Tests drive the very same windows; see test/flows. */
+/** Tests drive the very same windows; what they choose in a dialog stands in the home folder. See test/flows. */
 function testSettings() {
   if (process.env.QUORVEX_TEST !== '1') return {};
-  return { testing: {} };
+  const file = join(homedir(), 'dialog.json');
+  const answerDialog = (): string[] | undefined =>
+    existsSync(file) ? (JSON.parse(readFileSync(file, 'utf8')) as string[]) : undefined;
+  return { testing: { answerDialog } };
 }
