@@ -117,8 +117,11 @@ it('leads from a listed request to its file', async () => {
   });
   const [certificate] = certStore.find({ hash: made.thumbprint });
   expect(await ask('getContainerNameByCertificate', certificate!)).toBe('a\\b');
+  const [name] = readdirSync(DEFAULT_REQUESTS_DIR);
+  writeFileSync(join(DEFAULT_REQUESTS_DIR, ' другой.req'), 'не запрос');
   const path = await ask('getRequestPath', { certificate, showInFolder: true });
-  expect(readdirSync(DEFAULT_REQUESTS_DIR)).toEqual([basename(path)]);
+  expect(basename(path)).toBe(name);
+  expect(await ask('getRequestPath', { fileName: name })).toBe(path);
   expect(revealPath).toHaveBeenCalledWith(path);
   chosen = join(folder, 'мой.req');
   await ask('exportRequest', path);

@@ -1,6 +1,6 @@
 import { access, readFile } from 'node:fs/promises';
 import { basename } from 'node:path';
-import { requestFileName } from '../../src/backend/crypto/certStore/requestFileName';
+import { findRequestFile } from '../../src/backend/crypto/findRequestFile';
 import {
   addUserTemplates,
   readUserTemplates,
@@ -9,6 +9,7 @@ import {
 import { failure } from '../../src/backend/failure';
 import { joinInside, replaceFile } from '../../src/backend/files';
 import { logger } from '../../src/backend/journal';
+import { certStore } from '../../src/backend/singletons';
 import { DEFAULT_REQUESTS_DIR } from '../../src/constants/paths';
 import type { Handlers, RequestFileRequests } from '../../src/types/messages';
 import type { Application } from '../Application';
@@ -24,8 +25,9 @@ export function requestFileHandlers(app: Application): Handlers<RequestFileReque
       const title = 'Не удалось найти необходимый файл в папке';
       const about = { title, service: SERVICE, operation: 'Проверка наличия файла' };
       return journalled(app, { functionName: 'getRequestPath', ...about }, async () => {
-        const name = fileName ?? (certificate ? requestFileName(certificate) : '');
-        const path = joinInside(DEFAULT_REQUESTS_DIR, name);
+        const path = certificate
+          ? await findRequestFile(certStore.getCertificate(certificate))
+          : joinInside(DEFAULT_REQUESTS_DIR, fileName ?? '');
         await access(path);
         if (showInFolder) await shell.revealPath(path);
         return path;

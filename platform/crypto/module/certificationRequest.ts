@@ -9,7 +9,7 @@ import { provider } from '../provider/provider';
 import { buildCertificate, parseCertificate } from '../x509/certificate';
 import { ExtensionOid, type TypedExtension } from '../x509/extensions';
 import { attributeOid, encodeName, parseNameText, type NameAttribute } from '../x509/names';
-import { toPem } from '../x509/pem';
+import { toDer, toPem } from '../x509/pem';
 import { buildRequest } from '../x509/request';
 import { BaseObject } from './baseObject';
 import { Certificate } from './certificate';
@@ -60,6 +60,11 @@ export class CertificationRequest extends BaseObject<RequestHandle> {
       pubKeyAlgorithm: 'zode2012-256',
       exportableFlag: false,
     });
+  }
+
+  /** Whether the contents of a request file ask for a certificate of the same key. */
+  static isForKeyOf(certificate: Certificate, requestFile: Uint8Array): boolean {
+    return Buffer.from(toDer(requestFile)).includes(Buffer.from(certificate.data.spki));
   }
 
   set subject(subject: RequestSubject) {

@@ -10,10 +10,7 @@ const FORBIDDEN = process.platform === 'win32' ? /[/\\?%*:|"<>\p{Cc}]/gu : /[/\\
 /** Four bytes each still fit into the name of a file. */
 const MAX_LETTERS = 48;
 
-/**
- * The file of a certificate request. Requests are listed as short-lived certificates made with them, and such a
- * certificate leads back to its file.
- */
+/** Names the file of a request after the certificate that was made with it: owner, kind of key, local time. */
 export function requestFileName(
   certificate: Pick<PkiItem, 'subjectName' | 'publicKeyAlgorithm' | 'notBefore'>,
 ): string {

@@ -1,0 +1,17 @@
+import { readdir, readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { pki } from '../../../platform/crypto';
+import { DEFAULT_REQUESTS_DIR } from '../../constants/paths';
+
+/** The request for the key of a certificate, whatever its file is called by now. */
+export async function findRequestFile(certificate: pki.Certificate): Promise<string> {
+  for (const name of await readdir(DEFAULT_REQUESTS_DIR)) {
+    const path = join(DEFAULT_REQUESTS_DIR, name);
+    try {
+      if (pki.CertificationRequest.isForKeyOf(certificate, await readFile(path))) return path;
+    } catch {
+      // Something else lies there, or the file is damaged.
+    }
+  }
+  throw new Error(`Нет файла запроса для ключа сертификата «${certificate.subjectFriendlyName}»`);
+}
