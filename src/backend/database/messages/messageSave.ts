@@ -2,12 +2,11 @@ import type { MessagePreview, PreviewRow } from '../../../types/messagePreview';
 import type { PkiItem } from '../../../types/pkiItem';
 import { messageOf } from '../../failure';
 import { getFolder } from '../folders/findFolders';
-import { removeMessagesFiles } from '../messageFiles';
 import { newId } from '../newId';
 import { insertRow, saveRow } from '../statements';
 import type { Store } from '../Store';
 import { messageSigningCertificateSave } from './smimeResults';
-import { fileSource, putSource } from './sources';
+import { fileSource, keepFileIfStored, putSource } from './sources';
 
 /** What the record of a letter fills; the other columns belong to threads, attachments and checks. */
 const COLUMNS = [
@@ -54,25 +53,20 @@ export async function messageSave(store: Store, preview: MessagePreview, isDraft
   findOwnRow(store, preview, isDraft);
   const accountEmail = findEmail(store, preview.accountId);
   const filed = source && (await fileSource(source, { ...preview, accountEmail }));
-  try {
-    const id = store.transaction(() => {
+  const previewId = await keepFileIfStored(filed?.contentPath, () =>
+    store.transaction(() => {
       // Asked again: another run may have stored the letter while its file was written.
       const own = findOwnRow(store, preview, isDraft);
-      const previewId = own
-        ? saveRow(store, 'Preview', { ...filled(preview), id: own })
-        : insert(store, preview);
-      if (filed) putSource(store, previewId, filed, source.decryptedContent);
-      if (preview.references) putReferences(store, previewId, preview.references);
-      if (preview.signerCert) saveSigner(store, previewId, preview.signerCert);
-      return previewId;
-    });
-    if (!source) return 0;
-    source.previewId = id;
-    return id;
-  } catch (error) {
-    await removeMessagesFiles([filed?.contentPath]);
-    throw error;
-  }
+      const id = own ? saveRow(store, 'Preview', { ...filled(preview), id: own }) : insert(store, preview);
+      if (filed) putSource(store, id, filed, source.decryptedContent);
+      if (preview.references) putReferences(store, id, preview.references);
+      if (preview.signerCert) saveSigner(store, id, preview.signerCert);
+      return id;
+    }),
+  );
+  if (!source) return 0;
+  source.previewId = previewId;
+  return previewId;
 }
 
 /**

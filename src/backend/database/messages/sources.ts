@@ -23,6 +23,16 @@ export async function fileSource({ content }: MessageSourceRecord, info: FiledBy
   return { content: contentPath ? new Uint8Array() : content, contentPath };
 }
 
+/** Runs the transaction that names the file; when it fails, the file goes. */
+export async function keepFileIfStored<T>(contentPath: string | undefined, store: () => T): Promise<T> {
+  try {
+    return store();
+  } catch (error) {
+    await removeMessagesFiles([contentPath]);
+    throw error;
+  }
+}
+
 /** Writes the letter's source row in place of an earlier one, whose file goes after the transaction. */
 export function putSource(
   store: Store,
@@ -46,12 +56,9 @@ export async function saveSourceMessage(
   previewId: number,
 ): Promise<void> {
   const filed = await fileSource(source, getMsgInfo(store, previewId));
-  try {
-    store.transaction(() => putSource(store, previewId, filed, source.decryptedContent));
-  } catch (error) {
-    await removeMessagesFiles([filed.contentPath]);
-    throw error;
-  }
+  await keepFileIfStored(filed.contentPath, () =>
+    store.transaction(() => putSource(store, previewId, filed, source.decryptedContent)),
+  );
 }
 
 const findSource = (store: Store, previewId: number) =>
