@@ -91,7 +91,6 @@ export interface Events {
   };
   'Page.javascriptDialogOpening': { readonly type: 'alert' | 'confirm' | 'prompt' | 'beforeunload' };
   'Page.loadEventFired': { readonly timestamp: number };
-  'Page.windowOpen': { readonly url: string; readonly userGesture: boolean };
   'Runtime.bindingCalled': {
     readonly name: string;
     readonly payload: string;
@@ -101,6 +100,12 @@ export interface Events {
     readonly context: {
       readonly id: number;
       readonly auxData?: { readonly isDefault?: boolean; readonly frameId?: string };
+    };
+  };
+  'Runtime.exceptionThrown': {
+    readonly exceptionDetails: {
+      readonly text: string;
+      readonly exception?: { readonly description?: string };
     };
   };
   'Target.attachedToTarget': {

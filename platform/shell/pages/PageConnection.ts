@@ -115,6 +115,12 @@ export class PageConnection {
       session,
     );
     pipe.on(
+      'Runtime.exceptionThrown',
+      ({ exceptionDetails: { text, exception } }) =>
+        console.error(`error in a page: ${exception?.description ?? text}`),
+      session,
+    );
+    pipe.on(
       'Page.loadEventFired',
       () => {
         // Without a touch of the user's the browser would close the page unasked.

@@ -1,4 +1,6 @@
 import { execFileSync, spawnSync } from 'node:child_process';
+import { readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
@@ -143,4 +145,23 @@ test('reload, printing, new windows and developer tools are kept from the keys',
   expect(seenWindows()).toHaveLength(1);
   expect(await page.inputValue('input')).toBe('черновик');
   await shellWindow.close();
+});
+
+test('nothing that was typed is left on the disk', async () => {
+  const other = await openTestShell();
+  const { page } = await other.open('<input name="subject"><textarea></textarea>');
+  await page.fill('input', 'input-secret');
+  await page.fill('textarea', 'area-secret');
+  await page.evaluate(() => localStorage.setItem('draft', 'stored-secret'));
+  await other.shell.quit();
+  const files = readdirSync(other.dataFolder, { recursive: true, withFileTypes: true });
+  const telling = files.filter((file) => {
+    if (!file.isFile()) return false;
+    const bytes = readFileSync(join(file.parentPath, file.name));
+    // The browser writes some of its texts with two bytes a letter.
+    return ['latin1', 'utf16le'].some((encoding) => bytes.includes('-secret', 0, encoding as BufferEncoding));
+  });
+  expect(files.length).toBeGreaterThan(10);
+  expect(telling.map(({ name }) => name)).toEqual([]);
+  await other.close();
 });
