@@ -1,13 +1,17 @@
 import { basename } from 'node:path';
 import { DataFormat, pki, type EncryptAlg } from '../../../../platform/crypto';
-import { dataBase } from '../../singletons';
 import { getFileEncoding } from '../getFileEncoding';
 import { expectProvider } from '../provider';
 import { settled } from './settled';
 
 /** The key usage that recipients' certificates must have; the user's option is read anew each time. */
-export const keyUsagePolicy = async (): Promise<string> =>
-  (await dataBase.getGlobalOption('useEncKuPolicyKeyAgreement')) ? 'kupCheckKeyAgree' : 'kupCheckKeyEnc';
+export async function keyUsagePolicy(): Promise<string> {
+  // Opens the database, which nothing else here needs.
+  const { dataBase } = await import('../../singletons');
+  return (await dataBase.getGlobalOption('useEncKuPolicyKeyAgreement'))
+    ? 'kupCheckKeyAgree'
+    : 'kupCheckKeyEnc';
+}
 
 export const encryptAsyncPromise = (
   cipher: pki.Cipher,
