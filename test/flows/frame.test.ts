@@ -9,11 +9,6 @@ beforeEach(() => {
 });
 afterEach(() => station.end());
 
-const worker = (name: 'Backend' | 'Mailer'): number =>
-  Number(
-    [...station.output.matchAll(new RegExp(`${name} process started with PID: (\\d+)`, 'g'))].at(-1)?.[1],
-  );
-
 describe('the program', () => {
   it('starts on an empty home folder, keeps its data to the owner and writes a line from each process', async () => {
     await station.start();
@@ -78,9 +73,9 @@ describe('a worker', () => {
       );
     const answer = { result: join(station.data, 'Documents') };
     expect(await askWorker()).toMatchObject(answer);
-    const pid = worker('Backend');
+    const pid = station.worker('Backend');
     process.kill(pid, 'SIGKILL');
-    await waitFor(() => worker('Backend') !== pid, 'a new worker');
+    await waitFor(() => station.worker('Backend') !== pid, 'a new worker');
     expect(await askWorker()).toMatchObject(answer);
   });
 });

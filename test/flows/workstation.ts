@@ -1,8 +1,18 @@
 import { spawn, type ChildProcess } from 'node:child_process';
-import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { pathToFileURL } from 'node:url';
 import { chromium, type Browser, type Page } from 'playwright-core';
+import type { WorkerMessage } from '../../src/types/messages';
 
 const ROOT = join(import.meta.dirname, '..', '..');
 
@@ -26,6 +36,7 @@ export class Workstation {
   readonly data = join(this.home, '.Ostrel', 'Quorvex ZODE 3');
   process!: ChildProcess;
   output = '';
+  private readonly words = join(this.home, 'words.json');
   private browser?: Browser;
 
   constructor() {
@@ -42,6 +53,8 @@ export class Workstation {
       LANG: 'ru_RU.UTF-8',
       DISPLAY: '',
       QUORVEX_TEST: '1',
+      NODE_OPTIONS: `--import ${pathToFileURL(join(import.meta.dirname, 'speakAsWorker.mjs')).href}`,
+      WORKER_WORDS: this.words,
     };
     const child = spawn(process.execPath, [join(ROOT, 'dist', 'main.js'), ...args], { cwd: folder, env });
     for (const stream of [child.stdout, child.stderr]) {
@@ -54,6 +67,31 @@ export class Workstation {
     rmSync(join(this.data, 'browser', 'DevToolsActivePort'), { force: true });
     this.process = this.launch(args, folder);
     return this.page('index.html');
+  }
+
+  /** Ends the program as the system would, and starts it again on the same data. */
+  async restart(): Promise<Page> {
+    this.process.kill('SIGTERM');
+    await this.hasEnded();
+    return this.start();
+  }
+
+  async hasEnded(): Promise<void> {
+    await waitFor(() => this.processes().length === 0, 'the end of the program');
+    await this.browser?.close().catch(() => {});
+    this.browser = undefined;
+  }
+
+  /** The process id of the worker that was started last. */
+  worker(name: 'Backend' | 'Mailer'): number {
+    const starts = this.output.matchAll(new RegExp(`${name} process started with PID: (\\d+)`, 'g'));
+    return Number([...starts].at(-1)?.[1]);
+  }
+
+  /** Lets the backend worker send these messages to the main process. */
+  speakAsWorker(...messages: WorkerMessage[]): void {
+    writeFileSync(this.words, JSON.stringify(messages));
+    process.kill(this.worker('Backend'), 'SIGUSR2');
   }
 
   /** Gives the page of a window, as soon as it is there. */

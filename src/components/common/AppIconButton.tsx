@@ -11,6 +11,8 @@ interface AppIconButtonProps {
   readonly icon: ReactNode;
   readonly disabled?: boolean;
   readonly small?: boolean;
+  /** For a button that opens something and closes it again. */
+  readonly isOn?: boolean;
   readonly className?: string;
   readonly buttonRef?: Ref<HTMLButtonElement>;
   /** A button of the journal's head stands further from its neighbour. */
@@ -24,6 +26,7 @@ export const AppIconButton = ({
   icon,
   disabled,
   small,
+  isOn,
   className,
   buttonRef,
   type,
@@ -34,6 +37,8 @@ export const AppIconButton = ({
       <IconButton
         ref={buttonRef}
         aria-label={name}
+        aria-pressed={isOn}
+        sx={({ look }) => (isOn ? { color: look.icon.hover } : {})}
         size={small ? 'small' : 'medium'}
         {...{ disabled, className }}
         onClick={clickAction}

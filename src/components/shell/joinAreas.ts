@@ -1,6 +1,6 @@
 import { matchPath } from 'react-router-dom';
 import { createContext, useContext } from 'react';
-import { routeFamily } from '../../store/user/routes';
+import { routeFamily, tabKey } from '../../store/user/routes';
 import type { Area, MenuSection, NoticeLinks, Screen, TopBarPanel } from './area';
 
 /** What all areas together put into the window. */
@@ -12,6 +12,8 @@ export interface Areas {
   findLinks(title: string): NoticeLinks | undefined;
   /** The screen of a full route; none for a route of an area that this build lacks. */
   findScreen(route: string): Screen | undefined;
+  /** Whether the program can begin with this tab. One that holds an opened file cannot come back. */
+  canBeHome(route: string): boolean;
 }
 
 const inOrder = <T extends { readonly order: number }>(entries: readonly T[]): T[] =>
@@ -19,6 +21,11 @@ const inOrder = <T extends { readonly order: number }>(entries: readonly T[]): T
 
 export function joinAreas(list: readonly Area[]): Areas {
   const screens = list.flatMap((area) => area.screens ?? []);
+  const findScreen = (route: string): Screen | undefined => {
+    // A key may hold any sign, "/" too, and still is one word of the route.
+    const [, word = route, key = ''] = /^(\/[^/]*\/)(.+)$/s.exec(route) ?? [];
+    return screens.find(({ path }) => matchPath(path, word + encodeURIComponent(key)));
+  };
   const words = screens.map(({ path }) => routeFamily(path));
   const twice = words.find((word, index) => words.indexOf(word) !== index);
   if (twice) throw new Error(`Two screens have routes that begin with /${twice}`);
@@ -28,14 +35,8 @@ export function joinAreas(list: readonly Area[]): Areas {
     panels: inOrder(list.flatMap((area) => area.panels ?? [])),
     findLinks: (title) =>
       list.flatMap((area) => area.noticeLinks ?? []).find(({ phrase }) => title.includes(phrase)),
-    findScreen(route) {
-      // A key may hold any sign, "/" too, and still is one word of the route.
-      const location = route.replace(
-        /^(\/[^/]*\/)(.+)$/,
-        (_, word: string, key: string) => word + encodeURIComponent(key),
-      );
-      return screens.find(({ path }) => matchPath(path, location));
-    },
+    findScreen,
+    canBeHome: (route) => Boolean(findScreen(route)?.isSection) && tabKey(route) === '0',
   };
 }
 

@@ -21,12 +21,12 @@ async function loadHomeTab(): Promise<UserTab | undefined> {
 }
 
 /** The window begins with the home tab; without one that this build can show, with the start page. */
-async function makeStore({ list, menu, findScreen }: Areas): Promise<AppStore> {
+async function makeStore({ list, menu, canBeHome }: Areas): Promise<AppStore> {
   const homeTab = [
     await loadHomeTab(),
     DEFAULT_HOME_TAB,
     ...menu.map(({ route, label }) => ({ route, label })),
-  ].find((tab) => tab && findScreen(tab.route)?.isSection);
+  ].find((tab) => tab && canBeHome(tab.route));
   return createAppStore(
     list.flatMap(({ slices = [] }) => slices),
     {

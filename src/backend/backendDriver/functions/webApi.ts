@@ -1,6 +1,7 @@
 import type { WebApiWorkerFunctions, WorkerHandlers } from '../../../types/messages';
 import { failure } from '../../failure';
 import { logger } from '../../journal';
+import { sendMessageToRenderer } from '../workerMessages';
 
 /** Command URLs of web services. The commands themselves are not there yet: each is refused by name. */
 export const webApiFunctions: WorkerHandlers<WebApiWorkerFunctions> = {
@@ -15,6 +16,7 @@ export const webApiFunctions: WorkerHandlers<WebApiWorkerFunctions> = {
       operation: 'Команда веб-сервиса',
     });
     logger.error(error);
+    sendMessageToRenderer('globalErrors', { errorMsgs: [error] });
     return { errorMsgs: [error] };
   },
 };

@@ -90,7 +90,7 @@ interface MainMenuPanelProps {
 /** The sections of the program; which of them opens first; the way out. */
 export const MainMenuPanel = ({ isOpen, handleCloseRoutesPanel }: MainMenuPanelProps) => {
   const dispatch = useAppDispatch();
-  const { menu, findScreen } = useAreas();
+  const { menu, canBeHome } = useAreas();
   const current = useAppSelector(selectCurrentRoute);
   const homeRoute = useAppSelector(({ user }) => user.homeTab.route);
   const startTabRoute = useAppSelector(({ user }) => user.startTabRoute);
@@ -146,7 +146,7 @@ export const MainMenuPanel = ({ isOpen, handleCloseRoutesPanel }: MainMenuPanelP
                   </span>
                 </AppTooltip>
               )}
-              {section.route !== homeRoute && findScreen(section.route)?.isSection && (
+              {section.route !== homeRoute && canBeHome(section.route) && (
                 <span className="house offer">
                   <AppIconButton
                     title="Сделать главным"
@@ -160,7 +160,14 @@ export const MainMenuPanel = ({ isOpen, handleCloseRoutesPanel }: MainMenuPanelP
         </ul>
         <ul style={{ margin: 0, padding: '0 0 12px', listStyle: 'none' }}>
           <Entry>
-            <MenuRow icon={LogOut} label="Выход" onClick={() => void requestMain('quit')} />
+            <MenuRow
+              icon={LogOut}
+              label="Выход"
+              onClick={() => {
+                handleCloseRoutesPanel();
+                void requestMain('quit');
+              }}
+            />
           </Entry>
         </ul>
       </nav>

@@ -30,6 +30,7 @@ export const NotificationBell = () => {
     <>
       <AppIconButton
         title="События"
+        name={count > 0 ? `События: новых ${count}` : undefined}
         className="strong"
         clickAction={open}
         icon={

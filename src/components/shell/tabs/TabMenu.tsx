@@ -17,12 +17,12 @@ export const TAB_CONTEXT_MENU_CLOSED: TabMenuPlace = { mouseX: null, mouseY: nul
 
 export const TabMenu = ({ place, close }: { readonly place: TabMenuPlace; readonly close: () => void }) => {
   const dispatch = useAppDispatch();
-  const { findScreen } = useAreas();
+  const { canBeHome } = useAreas();
   const tab = useAppSelector(({ user }) => user.userTabs[place.index]);
   const homeRoute = useAppSelector(({ user }) => user.homeTab.route);
   const { mouseX, mouseY, index } = place;
   const isOpen = mouseX !== null && mouseY !== null;
-  const canBeHome = tab !== undefined && findScreen(tab.route)?.isSection && tab.route !== homeRoute;
+  const isOffered = tab !== undefined && tab.route !== homeRoute && canBeHome(tab.route);
 
   const choose = (action: () => void) => () => {
     close();
@@ -36,7 +36,7 @@ export const TabMenu = ({ place, close }: { readonly place: TabMenuPlace; readon
       anchorReference="anchorPosition"
       anchorPosition={isOpen ? { left: mouseX - 2, top: mouseY - 4 } : undefined}
     >
-      {canBeHome && [
+      {isOffered && [
         <MenuItem
           key="home"
           onClick={choose(() => {

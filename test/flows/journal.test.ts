@@ -1,0 +1,229 @@
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { basename, join } from 'node:path';
+import type { Locator, Page } from 'playwright-core';
+import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import { Workstation } from './workstation';
+
+const SECTIONS = ['Почта', 'Контакты', 'Сертификаты', 'Документы', 'Настройки'];
+const MARKUP = '<img src=x onerror="document.title=1"><b>Договор</b>';
+
+/** One entry for each minute from the first of December on; every tenth one is an error. */
+function journalLine(number: number): string {
+  const time = new Date(Date.UTC(2026, 11, 1, 0, number)).toISOString().slice(0, 19).replace('T', ' ');
+  const isError = number % 10 === 0;
+  return `${JSON.stringify({
+    timestamp: time,
+    level: isError ? 'ERROR' : 'INFO',
+    service: SECTIONS[number % SECTIONS.length],
+    operation: isError ? 'Подпись' : 'Синхронизация',
+    title: isError ? `Не удалось подписать файл ${number}.pdf` : `Готово ${number}`,
+    text: isError ? `signFile: ${MARKUP}\t /home/sokolova/${number}.pdf` : 'run',
+  })}\n`;
+}
+const journalOf = (count: number): string => Array.from({ length: count }, (_, n) => journalLine(n)).join('');
+
+const station = new Workstation();
+let page: Page;
+
+/** The list in view: those of other tabs are hidden. */
+const grid = (): Locator => page.getByRole('grid', { name: 'События' }).filter({ visible: true });
+const row = (place: number): Locator => grid().locator(`[data-index="${place}"]`);
+const rowCount = async (): Promise<number> => Number(await grid().getAttribute('aria-rowcount')) - 1;
+const button = (name: string): Locator => page.getByRole('button', { name }).filter({ visible: true });
+/** What the next file dialog answers with. */
+const choose = (path: string): void =>
+  writeFileSync(join(station.home, 'dialog.json'), JSON.stringify([path]));
+
+async function search(text: string): Promise<void> {
+  await page.getByLabel('Поиск', { exact: true }).fill(text);
+  await page.keyboard.press('Enter');
+}
+
+beforeAll(async () => {
+  page = await station.start();
+  // The newest file is the current journal.
+  writeFileSync(join(station.data, 'logs', 'quorvex_zode.7.log'), journalOf(20_000));
+  await button('События').click();
+  await page.getByText('Перейти в журнал').click();
+  await row(0).waitFor();
+});
+afterAll(() => station.end());
+
+describe('the journal', () => {
+  it('shows the newest of 20,000 entries first, and no gap however fast it is scrolled', async () => {
+    await expect.poll(rowCount).toBe(20_000);
+    expect(await row(0).textContent()).toContain('Готово 19999');
+    const misplaced = await grid().evaluate(async (table) => {
+      const { top, height } = table.getBoundingClientRect();
+      const found: string[] = [];
+      for (let jump = 0; jump < 100; jump++) {
+        table.scrollTop = (jump * 104_729) % (table.scrollHeight - height);
+        // What is drawn in the very next picture.
+        await new Promise(requestAnimationFrame);
+        for (const y of [45, height / 2, height - 2]) {
+          const expected = Math.floor((table.scrollTop + y - 40) / 53);
+          const place = document.elementFromPoint(200, top + y)?.closest<HTMLElement>('[data-index]');
+          if (Number(place?.dataset.index) !== expected) found.push(`${jump}: ${expected}`);
+        }
+      }
+      table.scrollTop = 0;
+      return found;
+    });
+    expect(misplaced).toEqual([]);
+  });
+
+  it.each([
+    ['Уровень', 'Информация', 'Ошибка'],
+    ['Приложение', 'Документы', 'Сертификаты'],
+    ['Операция', 'Подпись', 'Синхронизация'],
+    ['Событие', 'Готово 1', 'Не удалось подписать файл 19990.pdf'],
+    ['Дата и время', '2026-12-01 00:00:00', '2026-12-14 21:19:00'],
+  ])('is sorted by "%s" in both directions', async (column, first, last) => {
+    const heading = grid().getByRole('columnheader', { name: column });
+    for (const [direction, text] of [
+      ['ascending', first],
+      ['descending', last],
+    ]) {
+      await heading.getByRole('button').click();
+      expect(await heading.getAttribute('aria-sort')).toBe(direction);
+      await expect.poll(() => row(0).textContent()).toContain(text);
+    }
+  });
+
+  it('shows markup in an entry as text, and copies title and text', async () => {
+    await page.context().grantPermissions(['clipboard-read']);
+    await search('файл 19990.pdf');
+    await row(0).click();
+    const panel = page.getByRole('region', { name: 'Событие' });
+    expect(await panel.getByText(MARKUP).count()).toBe(1);
+    expect(await panel.locator('img, b').count()).toBe(0);
+    await panel.getByRole('button', { name: 'Скопировать' }).click();
+    await panel.getByRole('button', { name: 'Скопировано' }).waitFor();
+    expect(await page.evaluate(() => navigator.clipboard.readText())).toBe(
+      `Не удалось подписать файл 19990.pdf\nsignFile: ${MARKUP}\t /home/sokolova/19990.pdf`,
+    );
+  });
+
+  it('is narrowed by section, level, days and text together, and let go by an empty search', async () => {
+    await search('');
+    await expect.poll(rowCount).toBe(20_000);
+    await button('Открыть фильтр').click();
+    await page.getByRole('combobox', { name: 'Приложение' }).click();
+    for (const name of ['Контакты', 'Сертификаты']) await page.getByRole('option', { name }).click();
+    await page.keyboard.press('Escape');
+    await page.getByRole('combobox', { name: 'Уровень' }).click();
+    await page.getByRole('option', { name: 'Ошибка' }).click();
+    await page.getByRole('group', { name: 'Конец' }).getByRole('spinbutton').first().click();
+    await page.keyboard.type('02');
+    await page.getByLabel('Содержит текст').fill('НЕ УДАЛОСЬ');
+    await button('Поиск').click();
+    // Errors fall on every tenth minute, all of them entries of "Почта": two days hold 288.
+    await expect.poll(rowCount).toBe(288);
+    expect(await row(0).textContent()).toContain('2026-12-02 23:50:00');
+    expect(await page.getByLabel('Поиск', { exact: true }).inputValue()).toBe(
+      'НЕ УДАЛОСЬ в Почта, Документы, c 01.12.2026 по 02.12.2026',
+    );
+    await search('ничего такого');
+    await page.getByText('По вашему запросу ничего не найдено').waitFor();
+    await search('');
+    await expect.poll(rowCount).toBe(20_000);
+  });
+
+  it('saves the ticked entries in the order of the file, or the selected one alone', async () => {
+    const target = join(station.home, 'выбранное.log');
+    const saved = () => readFileSync(target, 'utf8');
+    choose(target);
+    await row(2).click();
+    await button('Сохранить').click();
+    await expect.poll(saved).toBe(journalLine(19_997));
+    await row(1).getByRole('checkbox').click();
+    await row(3)
+      .getByRole('checkbox')
+      .click({ modifiers: ['Shift'] });
+    await button('Сохранить').click();
+    await expect.poll(saved).toBe([19_996, 19_997, 19_998].map(journalLine).join(''));
+  });
+
+  it('is used by keyboard alone', async () => {
+    await grid().focus();
+    for (const key of ['End', 'ArrowUp', 'Space', 'Shift+ArrowUp']) await page.keyboard.press(key);
+    await expect.poll(() => grid().locator('[aria-selected=true]').count()).toBe(2);
+    expect(await grid().locator('[aria-current=true]').textContent()).toContain('2026-12-01 00:02:00');
+    const active = await grid().getAttribute('aria-activedescendant');
+    expect(await page.locator(`[id="${active}"]`).getAttribute('data-index')).toBe('19997');
+  });
+});
+
+describe('an archive', () => {
+  it('of 100,000 entries shows its newest before the rest is there, in a tab with ticks of its own', async () => {
+    const archive = join(station.home, 'Журнал за декабрь.log');
+    writeFileSync(archive, journalOf(100_000));
+    choose(archive);
+    await button('Ещё').click();
+    await page.getByRole('menuitem', { name: 'Загрузить архив' }).click();
+    await page.getByRole('heading', { name: basename(archive) }).waitFor();
+    await row(0).waitFor();
+    expect(await row(0).textContent()).toContain('Готово 99999');
+    expect(await rowCount()).toBeLessThan(100_000);
+    await expect.poll(rowCount).toBe(100_000);
+    expect(await grid().locator('[aria-selected=true]').count()).toBe(0);
+    expect(await button('Ещё').count()).toBe(0);
+  });
+
+  it('that is damaged shows what stands before the damage, and the failure', async () => {
+    const archive = join(station.home, 'damaged.txt');
+    writeFileSync(archive, `${journalOf(3)}{"title":"tor`);
+    choose(archive);
+    await page.getByRole('tab', { name: 'Журнал событий' }).click();
+    await button('Ещё').click();
+    await page.getByRole('menuitem', { name: 'Загрузить архив' }).click();
+    await expect.poll(rowCount).toBe(3);
+    await page.getByText('Ошибка чтения журнала').first().waitFor();
+  });
+});
+
+it('the size of the journal is checked, stored and kept', async () => {
+  await page.getByRole('tab', { name: 'Журнал событий' }).click();
+  await button('Параметры журнала').click();
+  const size = page.getByLabel('Максимальный размер журнала:');
+  const error = page.getByRole('alert').filter({ visible: true });
+  for (const [text, message] of [
+    ['', 'Укажите размер журнала'],
+    ['-1', 'Минимальное значение — 64КБ'],
+    ['63', 'Минимальное значение — 64КБ'],
+    ['5121', 'Максимальное значение — 5120 КБ'],
+    ['64.5', 'Недопустимое значение'],
+  ] as const) {
+    await size.fill(text);
+    await size.blur();
+    await expect.poll(() => error.textContent()).toBe(message);
+  }
+  await size.fill('5120');
+  await button('Сохранить').click();
+  await button('Сохранить').waitFor({ state: 'detached' });
+  await page.reload();
+  await button('События').click();
+  await page.getByText('Перейти в журнал').click();
+  await button('Параметры журнала').click();
+  await expect.poll(() => size.inputValue()).toBe('5120');
+});
+
+it('a switch of the whole workstation is stored, and the facts of the system are saved', async () => {
+  mkdirSync(join(station.home, 'для поддержки'));
+  const target = join(station.home, 'для поддержки', 'system-info.txt');
+  choose(target);
+  await button('Меню').click();
+  await page.getByRole('button', { name: 'О программе' }).click();
+  await button('Сведения о системе').click();
+  await button('Сохранить в файл').click();
+  await expect
+    .poll(() => readFileSync(target, 'utf8'))
+    .toMatch(/^Архитектура - \w+;\r\nТип - \w+;\r\nПлатформа - linux;\r\nТип ОС - Linux;$/);
+  await button('Дополнительные настройки').click();
+  const option = page.getByRole('checkbox', { name: /для почтовых соединений/ });
+  await option.click();
+  await button('Дополнительные настройки').click();
+  await option.waitFor({ state: 'detached' });
+  await button('Дополнительные настройки').click();
+  await expect.poll(() => option.isChecked()).toBe(true);
+});

@@ -1,0 +1,94 @@
+import type { Page } from 'playwright-core';
+import { afterEach, beforeEach, expect, it } from 'vitest';
+import type { ErrorMsg } from '../../src/types/errors';
+import { Workstation } from './workstation';
+
+let station: Workstation;
+let page: Page;
+beforeEach(async () => {
+  station = new Workstation();
+  page = await station.start();
+});
+afterEach(() => station.end());
+
+const tab = (name: string | RegExp) => page.getByRole('tab', { name });
+const bell = (count?: number) =>
+  page.getByRole('button', { name: count ? `События: новых ${count}` : 'События', exact: true });
+const search = () => page.getByRole('combobox', { name: 'Поиск' });
+
+async function openJournal(): Promise<void> {
+  await bell().click();
+  await page.getByText('Перейти в журнал').click();
+  await tab('Журнал событий').waitFor();
+}
+
+it('opens and closes tabs, and forgets what a closed one held', async () => {
+  await openJournal();
+  await search().fill('запущен');
+  await search().press('Enter');
+  await page.getByRole('button', { name: 'Параметры журнала' }).click();
+  await tab('Параметры журнала событий').waitFor();
+  // What was typed but not searched for is still there, too.
+  await page.keyboard.press('Control+Tab');
+  expect(await search().inputValue()).toBe('запущен');
+
+  await tab('Журнал событий').hover();
+  await tab('Журнал событий').getByLabel('Закрыть вкладку').click();
+  expect(await page.getByRole('heading', { level: 1 }).textContent()).toBe('Параметры журнала событий');
+  await page.waitForTimeout(500);
+  await openJournal();
+  expect(await search().inputValue()).toBe('');
+
+  await page.keyboard.press('Control+W');
+  await page.keyboard.press('Control+W');
+  expect(await page.getByRole('heading', { level: 1 }).textContent()).toBe('О программе');
+});
+
+it('begins with the tab that was made the main one', async () => {
+  await openJournal();
+  await tab('Журнал событий').click({ button: 'right' });
+  await page.getByText('Сделать главной').click();
+  page = await station.restart();
+  await tab('Журнал событий').waitFor();
+});
+
+it('tells of a failure once in the bell, once on its tab and once in the journal', async () => {
+  const title = 'Не удалось подписать файл <img src=x onerror="document.title=1"> договор.pdf';
+  const error: ErrorMsg = { title, timestamp: '2026-12-30 16:41:20', service: 'Документы' };
+  await openJournal();
+  await page.getByRole('button', { name: 'О программе' }).click();
+  const push = { route: '/journal/:0', errors: [error] };
+  station.speakAsWorker({ type: 'commonPush', functionName: 'routeErrors', data: push });
+  await tab('Журнал событий: есть новые ошибки').click();
+  // The markup is a text like any other.
+  await page.getByRole('alert').getByText(title).waitFor();
+  await bell(1).waitFor();
+  expect(await page.title()).toBe('Кворвекс ГОСТ');
+
+  station.launch(['quorvex://diagnostics?id=1']);
+  const refused = 'Команда веб-сервиса не выполнена';
+  await bell(2).click();
+  await page.getByRole('tab', { name: 'Другие 1' }).click();
+  expect(await page.getByRole('option', { name: refused }).count()).toBe(1);
+  expect(station.journal().filter((line) => line.title === refused)).toHaveLength(1);
+  await page.keyboard.press('Escape');
+  await bell().waitFor();
+});
+
+it('asks before it quits while work is under way', async () => {
+  const quit = async () => {
+    await page.getByRole('button', { name: 'Меню' }).click();
+    await page.getByRole('button', { name: 'Выход' }).click();
+  };
+  station.speakAsWorker({ type: 'mainRequest', functionName: 'addBusyProcess' });
+  await quit();
+  await page.getByRole('button', { name: 'Подождать' }).click();
+  await page.getByRole('dialog').waitFor({ state: 'hidden' });
+  await quit();
+  // The page is gone before it can tell that the click is done.
+  await page
+    .getByRole('button', { name: 'Выйти' })
+    .click()
+    .catch(() => {});
+  await station.hasEnded();
+});
