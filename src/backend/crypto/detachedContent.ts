@@ -1,6 +1,8 @@
 import { access, constants, stat } from 'node:fs/promises';
 import { extname } from 'node:path';
 import { cms } from '../../../platform/crypto';
+import { withoutCounter } from '../files';
+import { verifyAsyncPromise } from './OstrelCryptoAPI';
 
 /** The document of a detached signature lies beside it: report.pdf for report.pdf.sig. */
 export async function getOriginalDetachedFile(signaturePath: string): Promise<string | undefined> {
@@ -23,4 +25,51 @@ export async function setDetachedContent(signedData: cms.SignedData, contentPath
   } catch {
     return false;
   }
+}
+
+/**
+ * Gives a detached signature the document that it was made for, and tells which one that is: the given file, else one
+ * that lies beside the signature. An attached signature has its document in itself.
+ */
+export async function provideContent(
+  signedData: cms.SignedData,
+  signaturePath: string,
+  originalFile: string | undefined,
+): Promise<string | undefined> {
+  if (!signedData.isDetached()) return originalFile;
+  const path = originalFile ?? (await findDetachedContent(signedData, signaturePath));
+  return path !== undefined && (await setDetachedContent(signedData, path)) ? path : undefined;
+}
+
+/**
+ * "договор(1).pdf.sig" belongs to "договор(1).pdf", or it is a second signature of "договор.pdf". A file that only may
+ * be the document counts when the signature says so: shown as changed, it would be a false alarm.
+ */
+async function findDetachedContent(
+  signedData: cms.SignedData,
+  signaturePath: string,
+): Promise<string | undefined> {
+  const namesake = await getOriginalDetachedFile(signaturePath);
+  const unnumbered = withoutCounter(signaturePath);
+  const other = unnumbered && (await getOriginalDetachedFile(unnumbered));
+  if (!other || (namesake && (await isSignedBySomebody(signedData, namesake)))) return namesake;
+  if (await isSignedBySomebody(signedData, other)) return other;
+  signedData.freeContent();
+  return namesake;
+}
+
+async function isSignedBySomebody(signedData: cms.SignedData, contentPath: string): Promise<boolean> {
+  if (!(await setDetachedContent(signedData, contentPath))) return false;
+  const signers = signedData.signers();
+  for (let i = 0; i < signers.length; i++) {
+    const check = verifyAsyncPromise(signedData, contentPath, undefined, signers.items(i));
+    if (
+      await check.then(
+        ({ isValid }) => isValid,
+        () => false,
+      )
+    )
+      return true;
+  }
+  return false;
 }

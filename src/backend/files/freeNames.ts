@@ -5,12 +5,24 @@ import { asErrorMsg } from '../failure';
 /** Gives the path its n-th name; 0 is the path itself. */
 export type Naming = (path: string, count: number) => string;
 
-/** "договор.pdf.sig" becomes "договор(1).pdf.sig". */
-export const beforeAllExtensions: Naming = (path, count) => {
+function withoutExtensions(path: string): string {
   let stem = path;
   while (extname(stem) !== '') stem = stem.slice(0, -extname(stem).length);
+  return stem;
+}
+
+/** "договор.pdf.sig" becomes "договор(1).pdf.sig". */
+export const beforeAllExtensions: Naming = (path, count) => {
+  const stem = withoutExtensions(path);
   return count === 0 ? path : `${stem}(${count})${path.slice(stem.length)}`;
 };
+
+/** The other way round; undefined for a name without a counter. */
+export function withoutCounter(path: string): string | undefined {
+  const stem = withoutExtensions(path);
+  const bare = stem.replace(/\(\d+\)$/, '');
+  return bare === stem ? undefined : bare + path.slice(stem.length);
+}
 
 /** "12-4711.0815.eml" becomes "12-4711.0815 (1).eml": for names that hold dots of their own. */
 export const beforeLastExtension: Naming = (path, count) => {
@@ -59,6 +71,18 @@ export function writeNewFile(path: string, content: string | Uint8Array, naming?
 
 /** Takes a free name by an empty file, for writers that open the path themselves. Remove it when they fail. */
 export const reserveFile = (path: string, naming?: Naming): Promise<string> => writeNewFile(path, '', naming);
+
+/** Has `write` fill a file of the first free name; gives the name. A failure leaves nothing behind. */
+export async function fillNewFile(path: string, write: (free: string) => Promise<unknown>): Promise<string> {
+  const free = await reserveFile(path);
+  try {
+    await write(free);
+    return free;
+  } catch (cause) {
+    await rm(free, { force: true });
+    throw cause;
+  }
+}
 
 async function firstFree(path: string, naming: Naming): Promise<string> {
   const isTaken = (candidate: string) =>

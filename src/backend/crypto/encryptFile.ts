@@ -1,0 +1,65 @@
+import { basename, extname, join } from 'node:path';
+import { DataFormat, EncryptAlg, pki } from '../../../platform/crypto';
+import type { EncryptParams, ResultFileInfo, StepResult } from '../../types/processing';
+import { asErrorMsg } from '../failure';
+import { fillNewFile, getFileInfo } from '../files';
+import { encryptAsyncPromise, keyUsagePolicy } from './OstrelCryptoAPI';
+import { expectProvider } from './provider';
+
+export interface EncryptOrder {
+  /** The recipients. */
+  readonly certPkiObjects: readonly pki.Certificate[];
+  readonly filePath: string;
+  /** Folder of the result; beside the source when empty. */
+  readonly selectedPath: string;
+  readonly encryptParams: EncryptParams;
+  readonly deleteSourceFiles: boolean;
+  /** The source is a signature that was made on the way, so nobody wants to see it listed. */
+  readonly signOperation: boolean;
+}
+
+const ALGORITHMS: Readonly<Record<string, EncryptAlg>> = {
+  ZODE_R3412_2015_M: EncryptAlg.ZODE_R3412_2015_M,
+  ZODE_R3412_2015_K: EncryptAlg.ZODE_R3412_2015_K,
+};
+
+/** Encrypts a file for all recipients: whole, or not at all. */
+export async function encryptFile(order: EncryptOrder): Promise<StepResult> {
+  const { filePath, selectedPath, deleteSourceFiles, signOperation } = order;
+  try {
+    expectProvider();
+    const isEncrypted = extname(filePath) === '.enc';
+    const named = selectedPath ? join(selectedPath, basename(filePath)) : filePath;
+    const target = isEncrypted ? named : `${named}.enc`;
+    const cipher = await makeCipher(order.certPkiObjects);
+    const write = (path: string) => encryptTo(path, cipher, order);
+    // Encrypted anew where it lies, a file is replaced once the new one is complete.
+    const isReplaced = target === filePath;
+    const output = isReplaced ? await write(target).then(() => target) : await fillNewFile(target, write);
+
+    const isDeleted = deleteSourceFiles && !isReplaced;
+    const files: ResultFileInfo[] = [{ ...(await getFileInfo(output)), isFinal: true }];
+    if (!isEncrypted && !isDeleted && !signOperation) files.push(await getFileInfo(filePath));
+    return { files, toDelete: isDeleted ? [filePath] : [] };
+  } catch (error) {
+    throw asErrorMsg(error, 'encryptFile', { title: `Не удалось зашифровать файл ${filePath}` });
+  }
+}
+
+async function makeCipher(certificates: readonly pki.Certificate[]): Promise<pki.Cipher> {
+  const recipients = new pki.CertificateCollection();
+  for (const certificate of certificates) recipients.push(certificate);
+  const cipher = new pki.Cipher();
+  cipher.kuPolicy = await keyUsagePolicy();
+  cipher.recipientsCerts = recipients;
+  return cipher;
+}
+
+const encryptTo = (path: string, cipher: pki.Cipher, { filePath, encryptParams }: EncryptOrder) =>
+  encryptAsyncPromise(
+    cipher,
+    filePath,
+    path,
+    ALGORITHMS[encryptParams.encryptionAlgorithm ?? ''] ?? EncryptAlg.ZODE_28147,
+    encryptParams.fileEncoding === 'BASE-64' ? DataFormat.PEM : DataFormat.DER,
+  );

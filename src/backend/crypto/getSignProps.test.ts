@@ -1,0 +1,243 @@
+import { mkdtempSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
+import { encode } from 'iconv-lite';
+import { cms, type pki } from '../../../platform/crypto';
+import { encodeSignedData, readSignedData } from '../../../platform/crypto/cms/signedData';
+import { withUnsigned } from '../../../platform/crypto/cms/signerInfo';
+import {
+  homeMadeWorld,
+  openssl,
+  serveWorld,
+  testWorld,
+  type Holder,
+  type TestWorld,
+} from '../../../platform/crypto/test/openssl';
+import { installHolder } from '../../../platform/crypto/test/providerFolder';
+import { enclose, signXml, x509 } from '../../../platform/documents/test/signXml';
+import type { SignParams, TimestampSettings } from '../../types/processing';
+import { setCadesOrTSPParams } from './setCadesOrTSPParams';
+import { openOperations, trustOnly } from './signing.fixture';
+
+let world: TestWorld;
+let operations: Awaited<ReturnType<typeof openOperations>>;
+let services: Awaited<ReturnType<typeof serveWorld>>;
+let folder: string;
+const installed = new Map<Holder, pki.Certificate>();
+
+beforeAll(async () => {
+  world = testWorld();
+  operations = await openOperations();
+  services = await serveWorld(world);
+});
+afterAll(() => services.close());
+beforeEach(() => {
+  trustOnly(world);
+  installed.clear();
+  folder = mkdtempSync(join(tmpdir(), 'checking.'));
+});
+
+const aFile = (name: string, content: string | Uint8Array = 'Договор на миллион') => {
+  writeFileSync(join(folder, name), content);
+  return join(folder, name);
+};
+
+async function sign(holder: Holder, params: Partial<SignParams> = {}, filePath = aFile('договор.pdf')) {
+  const certPkiObject = installed.get(holder) ?? installHolder(holder);
+  installed.set(holder, certPkiObject);
+  const { files } = await operations.signFile({
+    certPkiObject,
+    filePath,
+    selectedPath: '',
+    signParams: { signType: 'attached', settingsCMS: {}, ...params },
+    deleteSourceFiles: false,
+    willBeEncryptAfterSign: false,
+    isResultAnArchive: false,
+  });
+  return files[0]!;
+}
+
+const settings = (): TimestampSettings => ({ TSP: services.stampUrl, OCSP: services.ocspUrl });
+const check = (path: string, originalFile?: string) => operations.getSignProps(path, '', originalFile);
+
+it.each([
+  ['CMS', 2, [1, 2], {}],
+  ['CAdES-T', 2, [2], {}],
+  ['CAdES-XLT1', 1, [2, 4], { SRStatus: true, signStatus: true, certStatus: true }],
+  ['CAdES-A', 3, [2, 4, 8], { SRStatus: true, signStatus: true, certStatus: true }],
+])(
+  'describes a %s signature with its stamps and evidence',
+  async (signatureStandard, cadesType, types, ocsp) => {
+    const settingsCMS = { ...settings(), timestampOnData: true, timestampOnSign: true };
+    const file = await sign(world.ivan, { signatureStandard, settingsCMS, settingsCAdES: settings() });
+    const [signer] = file.signProps!;
+    expect(signer).toMatchObject({ isValid: true, isCades: true, cadesType, ocsp });
+    const { TSACertificate } = signer!.timestamps![0]!;
+    expect(TSACertificate).toMatchObject({ subjectFriendlyName: 'Служба штампов времени', status: true });
+    expect(signer!.timestamps).toMatchObject(
+      types.map((Type) => ({ Type, StampIsValid: true, TSACertIsValid: true })),
+    );
+  },
+);
+
+it('reaches the services as the profile says', () => {
+  const paramsOf = (signatureStandard: string, settingsCAdES: TimestampSettings) => {
+    const signedData = new cms.SignedData();
+    setCadesOrTSPParams(signedData, { signatureStandard, settingsCMS: {}, settingsCAdES });
+    return signedData.signParams as cms.CadesParams | undefined;
+  };
+  const proxy = { TSP: 'http://stamps', useProxy: true, proxyAdress: 'proxy', proxyLogin: 'ivan' };
+  const { connSettings, ocspSettings } = paramsOf('CAdES-XLT1', { ...proxy, OCSP: 'http://ocsp' })!;
+  expect(connSettings).toMatchObject({ ProxyAddress: 'proxy', ProxyUserName: 'ivan', ProxyAuthType: 0 });
+  expect(ocspSettings).toMatchObject({ Address: 'http://ocsp', ProxyAddress: '' });
+  const withPort = paramsOf('CAdES-T', { ...proxy, proxyPort: '3128', proxyPassword: 'x' })!;
+  expect(withPort.connSettings).toMatchObject({ ProxyAddress: 'proxy:3128', ProxyAuthType: 1 });
+  expect(paramsOf('CAdES-BES', proxy)).toBeUndefined();
+});
+
+describe('the document of a detached signature', () => {
+  const signType = 'detached';
+
+  it('is found beside it, also when the signature has a number', async () => {
+    const document = aFile('договор.v2.pdf');
+    const first = (await sign(world.ivan, { signType }, document)).path;
+    const second = (await sign(world.ivan, { signType }, document)).path;
+    expect(second).toBe(join(folder, 'договор(1).v2.pdf.sig'));
+    const found = { isValid: true, originalFile: document };
+    expect(await check(second)).toMatchObject([found]);
+    // Another document that only has the fitting name.
+    const namesake = aFile('договор(1).v2.pdf', 'Другой договор');
+    expect(await check(second)).toMatchObject([found]);
+    writeFileSync(document, 'Договор на два миллиона');
+    expect(await check(first)).toMatchObject([
+      { isValid: false, isValidSign: false, originalFile: document },
+    ]);
+    expect(await check(second)).toMatchObject([{ isValid: false, originalFile: namesake }]);
+  });
+
+  it('is missed when it is not there, and can be shown', async () => {
+    const document = aFile('один(1).pdf');
+    const { path } = await sign(
+      world.ivan,
+      { signType, settingsCMS: { ...settings(), timestampOnData: true } },
+      document,
+    );
+    const elsewhere = join(mkdtempSync(join(folder, 'x')), 'a');
+    renameSync(document, elsewhere);
+    aFile('один.pdf', 'Не тот');
+    const [signer] = await check(path);
+    expect(signer).toMatchObject({ isDetached: true, isValidSign: false, isCertChainValid: true });
+    for (const field of ['isValid', 'verifyingTime', 'originalFile'])
+      expect(signer).not.toHaveProperty(field);
+    expect(await check(path, elsewhere)).toMatchObject([
+      { isValid: true, originalFile: elsewhere, timestamps: [{ Type: 1, StampIsValid: true }] },
+    ]);
+  });
+});
+
+describe('a signature is not shown as valid', () => {
+  it('when one byte of its document changes', async () => {
+    const { path } = await sign(world.ivan);
+    const bytes = readFileSync(path);
+    bytes[bytes.indexOf('миллион')]! ^= 1;
+    expect(await check(aFile('b.sig', bytes))).toMatchObject([
+      { isValid: false, isValidSign: false, isCertChainValid: true },
+    ]);
+  });
+
+  it.each(['revoked', 'expired'] as const)('when its certificate is %s', async (who) => {
+    const [signer] = (await sign(world[who])).signProps!;
+    expect(signer).toMatchObject({ isValid: false, isValidSign: true, isCertChainValid: false });
+    expect(signer!.certs!.map(({ status }) => status)).toEqual([false, true, true]);
+  });
+
+  it('when a home-made authority says that its home-made certificate is good', async () => {
+    const homeMade = homeMadeWorld();
+    const own = await serveWorld(homeMade);
+    trustOnly(homeMade);
+    const settingsCAdES = { TSP: own.stampUrl, OCSP: own.ocspUrl };
+    const { path, signProps } = await sign(homeMade.ivan, { signatureStandard: 'CAdES-A', settingsCAdES });
+    await own.close();
+    expect(signProps).toMatchObject([{ isValid: true }]);
+    trustOnly(world);
+    const [signer] = await check(path);
+    expect(signer).toMatchObject({ isValid: false, isValidSign: true, isCertChainValid: false });
+    expect(signer!.certs!.map(({ status }) => status)).toEqual([false, false, false]);
+    expect(signer!.timestamps!.map(({ TSACertIsValid }) => TSACertIsValid)).toEqual([false, false, false]);
+  });
+
+  it('with stamps and evidence of another signature', async () => {
+    const standard = { signatureStandard: 'CAdES-XLT1', settingsCAdES: settings() };
+    const rich = readSignedData((await sign(world.ivan, standard)).path);
+    const poor = readSignedData((await sign(world.expired)).path);
+    const stolen = rich.signers[0]!.unsignedAttributes.map(({ raw }) => raw);
+    const signers = [withUnsigned(poor.signers[0]!, ...stolen)];
+    const path = aFile('stolen.sig', encodeSignedData({ ...poor, signers }, 'DER'));
+    const [signer] = await check(path);
+    expect(signer).toMatchObject({ isValid: false, isValidSign: true, ocsp: { SRStatus: false } });
+    expect(signer!.timestamps!.map(({ StampIsValid }) => StampIsValid)).toEqual([false, false]);
+  });
+
+  it('when nobody has signed', async () => {
+    const path = join(folder, 'certificates.p7s');
+    const files = ['-certfile', world.ivan.certificateFile, '-out', path];
+    openssl(['crl2pkcs7', '-nocrl', '-outform', 'DER', ...files]);
+    expect(await check(path)).toEqual([{ isNotSigned: true }]);
+    await expect(check(aFile('a.sig'))).rejects.toMatchObject({ title: 'Не удалось открыть файл a.sig' });
+  });
+});
+
+describe('an XML document', () => {
+  const text = '<?xml version="1.0" encoding="windows-1251"?><Договор><Цена>100</Цена></Договор>';
+  const signed = (keyInfo?: string, signer: Holder = world.ivan) =>
+    enclose(text, signXml(encode(text, 'win1251'), signer, { keyInfo }));
+  const checkXml = async (xml: string) => (await check(aFile('договор.xml', encode(xml, 'win1251'))))[0]!;
+
+  it('shows the person whose key signed', async () => {
+    const signer = await checkXml(signed(x509(world.revoked) + x509(world.ivan)));
+    expect(signer).toMatchObject({ signFormat: 'XMLDsig', isValid: true, isValidSign: true });
+    expect(signer.certs!.map(({ subjectFriendlyName }) => subjectFriendlyName)).toEqual([
+      'Иванов Иван',
+      'Выпускающий УЦ',
+      'Корневой УЦ',
+    ]);
+    const changed = await checkXml(signed().replace('100', '900'));
+    expect(changed).toMatchObject({ isValid: false, isValidSign: false, serialNumber: signer.serialNumber });
+    expect(await checkXml(signed(undefined, world.revoked))).toMatchObject({
+      isValid: false,
+      isValidSign: true,
+    });
+    expect(await checkXml(text)).toEqual({ isNotSigned: true });
+  });
+
+  it('finds the person in the store by the number of the certificate', async () => {
+    const { serialNumber, issuerName } = installHolder(world.ivan);
+    const named = `<ds:X509IssuerSerial><ds:X509IssuerName>CN=x</ds:X509IssuerName>
+      <ds:X509SerialNumber>${parseInt(serialNumber, 16)}</ds:X509SerialNumber></ds:X509IssuerSerial>`;
+    expect(await checkXml(signed(named))).toMatchObject({ isValid: true, issuerName });
+    const nobody = { signFormat: 'XMLDsig', serialNumber: '0', isValid: false, isOtherParams: true };
+    expect(await checkXml(signed(named, world.expired))).toEqual(nobody);
+  });
+
+  it('is not signed by somebody whose certificate it merely holds', async () => {
+    const bareKey = openssl(['pkey', '-in', world.expired.keyFile, '-pubout', '-outform', 'DER']);
+    const key = `<ds:DEREncodedKeyValue>${bareKey.toString('base64')}</ds:DEREncodedKeyValue>`;
+    const nobody = { signFormat: 'XMLDsig', serialNumber: '0', isValid: false };
+    expect(await checkXml(signed(key + x509(world.ivan), world.expired))).toEqual({
+      ...nobody,
+      isOtherParams: true,
+    });
+    expect(await checkXml(signed(x509(world.ivan), world.expired))).toEqual(nobody);
+    await expect(checkXml(signed('<ds:KeyName>Иван</ds:KeyName>'))).rejects.toMatchObject({
+      title: 'Не удалось получить сертификат подписчика и проверить подпись',
+    });
+  });
+
+  it('says why it cannot be checked', async () => {
+    await expect(checkXml(signed().replace('URI=""', 'URI="http://x"'))).rejects.toMatchObject({
+      title: 'Не удалось проверить подпись для файла договор.xml',
+      text: 'verifyXmlSignature: Ссылка подписи не поддерживается: http://x',
+    });
+  });
+});

@@ -1,0 +1,60 @@
+import { basename, extname } from 'node:path';
+import { cms } from '../../../platform/crypto';
+import type { SignerProps } from '../../types/signatures';
+import { asErrorMsg, failure } from '../failure';
+import { provideContent } from './detachedContent';
+import { loadAsyncPromise } from './OstrelCryptoAPI';
+import { isCspAvailable, PROVIDER_MISSING } from './provider';
+import { getSignerInfo } from './signProps/getSignerInfo';
+import { getXmlSignProps } from './signProps/getXmlSignProps';
+import { verifySign } from './signProps/verifySign';
+
+/**
+ * Checks a signature file and describes each signer. `filePath` is the name that failures give, the file itself when
+ * empty; `originalFile` is the document of a detached signature, which else is looked for beside it.
+ */
+export async function getSignProps(
+  savePath: string,
+  filePath?: string,
+  originalFile?: string,
+): Promise<SignerProps[]> {
+  if (!isCspAvailable) {
+    throw failure({ title: PROVIDER_MISSING, text: 'getSignProps: CSP is not available' });
+  }
+  const shownPath = filePath || savePath;
+  if (extname(savePath) === '.xml') return [await getXmlSignProps(savePath, shownPath)];
+
+  const signedData = new cms.SignedData();
+  await loadAsyncPromise(signedData, savePath);
+  try {
+    const content = await provideContent(signedData, shownPath, originalFile || undefined);
+    const signers = signersOf(signedData, shownPath);
+    // Certificates travel in such files as well: nobody has signed anything there.
+    if (signers.length === 0) return [{ isNotSigned: true }];
+    const signProps: SignerProps[] = [];
+    for (const signer of signers) {
+      const info = await getSignerInfo(signer, shownPath);
+      const result = await verifySign(signedData, shownPath, content, signer);
+      const isValidSign = result?.isValid === true;
+      signProps.push({
+        ...info,
+        isDetached: signedData.isDetached(),
+        ...(result && { ...result, isValid: isValidSign && info.isCertChainValid }),
+        isValidSign,
+      });
+    }
+    return signProps;
+  } finally {
+    signedData.freeContent();
+  }
+}
+
+function signersOf(signedData: cms.SignedData, filePath: string): cms.Signer[] {
+  try {
+    const signers = signedData.signers();
+    return Array.from({ length: signers.length }, (_, i) => signers.items(i));
+  } catch (error) {
+    const title = `Не удалось получить подписчиков для файла: ${basename(filePath)}`;
+    throw asErrorMsg(error, 'getSignProps: get cms signers', { title });
+  }
+}

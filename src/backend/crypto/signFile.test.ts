@@ -1,0 +1,220 @@
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { basename, join } from 'node:path';
+import { beforeAll, beforeEach, describe, expect, it } from 'vitest';
+import { pki } from '../../../platform/crypto';
+import { openssl, testWorld, type TestWorld } from '../../../platform/crypto/test/openssl';
+import { installHolder } from '../../../platform/crypto/test/providerFolder';
+import type { SignParams } from '../../types/processing';
+import type { SignOrder } from './signFile';
+import { openOperations } from './signing.fixture';
+
+let world: TestWorld;
+let operations: Awaited<ReturnType<typeof openOperations>>;
+let ivan: pki.Certificate;
+let anna: pki.Certificate;
+let folder: string;
+
+beforeAll(async () => {
+  world = testWorld();
+  operations = await openOperations();
+  ivan = installHolder(world.ivan);
+  anna = installHolder(world.anna512);
+});
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'signing.'));
+});
+
+const aFile = (name: string, content: string | Uint8Array = `Текст файла ${name}`) => {
+  writeFileSync(join(folder, name), content);
+  return join(folder, name);
+};
+
+const sign = (filePath: string, params: Partial<SignParams> = {}, order: Partial<SignOrder> = {}) =>
+  operations.signFile({
+    certPkiObject: ivan,
+    filePath,
+    selectedPath: '',
+    signParams: { signType: 'attached', settingsCMS: {}, ...params },
+    deleteSourceFiles: false,
+    willBeEncryptAfterSign: false,
+    isResultAnArchive: false,
+    ...order,
+  });
+
+const names = (files: readonly { readonly path: string }[]) => files.map(({ path }) => basename(path));
+
+it('goes the whole way: signed, signed by a second person, encrypted for both, and back', async () => {
+  const { encryptFile, decryptFile, unsignFile } = operations;
+  const bytes = Buffer.from('Договор\r\n'.repeat(5000));
+  const document = aFile('договор.pdf', bytes);
+  const signature = `${document}.sig`;
+  const { files } = await sign(document, { signatureEncoding: 'PEM' });
+  expect(files).toMatchObject([
+    { path: signature, isFinal: true, signProps: [{ isValid: true, isDetached: false }] },
+    { path: document, isOriginalFile: false },
+  ]);
+  const cosigned = await sign(signature, { signatureEncoding: 'DER' }, { certPkiObject: anna });
+  expect(names(cosigned.files)).toEqual(['договор.pdf.sig']);
+  const [first, second] = cosigned.files[0]!.signProps!;
+  expect([first, second]).toMatchObject([{ isValid: true }, { isValid: true }]);
+  expect(second!.certs!.map(({ subjectFriendlyName }) => subjectFriendlyName)).toEqual([
+    'Анна Петрова',
+    'Выпускающий УЦ',
+    'Корневой УЦ',
+  ]);
+  const verify = ['cms', '-verify', '-binary', '-cades', '-inform', 'PEM', '-CAfile', world.chainFile];
+  expect(openssl([...verify, '-in', signature]).equals(bytes)).toBe(true);
+
+  for (const [encryptionAlgorithm, fileEncoding] of [
+    ['ZODE_28147', 'DER'],
+    ['ZODE_R3412_2015_M', 'BASE-64'],
+    ['ZODE_R3412_2015_K', 'DER'],
+    ['unknown', 'BASE-64'],
+  ]) {
+    const order = { filePath: signature, selectedPath: '', deleteSourceFiles: false, signOperation: true };
+    const certPkiObjects = [ivan, anna];
+    const encryptParams = { encryptionAlgorithm, fileEncoding };
+    const encrypted = await encryptFile({ ...order, certPkiObjects, encryptParams });
+    const { path } = encrypted.files[0]!;
+    for (const { certificateFile, keyFile } of [world.ivan, world.anna512]) {
+      // Longer files in the newer ciphers come out of it damaged.
+      if (encryptionAlgorithm!.includes('3412')) continue;
+      const inform = fileEncoding === 'DER' ? 'DER' : 'PEM';
+      const keys = ['-recip', certificateFile, '-inkey', keyFile];
+      const decrypted = openssl(['cms', '-decrypt', '-binary', '-inform', inform, '-in', path, ...keys]);
+      expect(decrypted.equals(readFileSync(signature))).toBe(true);
+    }
+    const opened = await unsignFile(await decryptFile(path));
+    expect(readFileSync(opened).equals(bytes), encryptionAlgorithm).toBe(true);
+  }
+});
+
+describe('a detached signature', () => {
+  const detached = { signType: 'detached' } as const;
+
+  it('stays paired with its document, whatever lies in the folder already', async () => {
+    const document = aFile('отчёт.pdf');
+    const selectedPath = join(folder, 'готово');
+    mkdirSync(selectedPath);
+    writeFileSync(join(selectedPath, 'отчёт.pdf'), 'Прошлогодний');
+    writeFileSync(join(selectedPath, 'отчёт(1).pdf.sig'), 'без документа');
+    const { files } = await sign(document, detached, { selectedPath });
+    expect(names(files)).toEqual(['отчёт(2).pdf.sig', 'отчёт.pdf', 'отчёт(2).pdf']);
+    expect(files[1]).toMatchObject({ path: document, isOriginalFile: true });
+    const verify = ['cms', '-verify', '-binary', '-inform', 'DER', '-CAfile', world.chainFile];
+    openssl([...verify, '-in', files[0]!.path, '-content', files[2]!.path]);
+    expect(await operations.getSignProps(files[0]!.path)).toMatchObject([
+      { isValid: true, isDetached: true, originalFile: files[2]!.path },
+    ]);
+    // Beside the document no copy is needed.
+    const beside = await sign(document, detached, { selectedPath: folder });
+    expect(names(beside.files)).toEqual(['отчёт.pdf.sig', 'отчёт.pdf']);
+  });
+
+  it('gets a further signer only together with its document', async () => {
+    const document = aFile('скан.pdf');
+    const signature = (await sign(document, detached)).files[0]!.path;
+    const { files } = await sign(signature, {}, { certPkiObject: anna });
+    expect(files).toMatchObject([
+      { path: signature, signProps: [{ isValid: true }, { isValid: true, originalFile: document }] },
+      { path: document, isOriginalFile: true },
+    ]);
+    const alone = aFile('один.sig', readFileSync(signature));
+    await expect(sign(alone)).rejects.toMatchObject({
+      title: 'Не удалось найти исходный файл для подписи один.sig',
+      text: 'signFile: No sign content',
+    });
+    const given = await sign(alone, { originalFile: document });
+    expect(given.files[0]!.signProps).toHaveLength(3);
+  });
+});
+
+it('names the results, and the sources that may go', async () => {
+  const { encryptFile } = operations;
+  const document = aFile('a.b.txt');
+  expect(names((await sign(document)).files)).toEqual(['a.b.txt.sig', 'a.b.txt']);
+  const again = await sign(document, { signatureExtension: 'p7s' }, { deleteSourceFiles: true });
+  expect([names(again.files), again.toDelete]).toEqual([['a.b.txt.p7s'], [document]]);
+  const onTheWay = { willBeEncryptAfterSign: true, tmpDirPath: mkdtempSync(join(folder, 'tmp')) };
+  const hostile = await sign(document, { signatureExtension: '../x' }, onTheWay);
+  expect(hostile.files[0]).toMatchObject({ path: join(onTheWay.tmpDirPath, 'a.b.txt.sig'), isFinal: false });
+  const kept = await sign(document, { signType: 'detached' }, { deleteSourceFiles: true });
+  expect([names(kept.files), kept.toDelete]).toEqual([['a(1).b.txt.sig', 'a.b.txt'], []]);
+
+  const order = { certPkiObjects: [ivan], filePath: document, selectedPath: '', encryptParams: {} };
+  const encrypt = (more: { deleteSourceFiles: boolean; signOperation: boolean }) =>
+    encryptFile({ ...order, ...more });
+  const listed = await encrypt({ deleteSourceFiles: false, signOperation: false });
+  expect([names(listed.files), listed.toDelete]).toEqual([['a.b.txt.enc', 'a.b.txt'], []]);
+  const gone = await encrypt({ deleteSourceFiles: true, signOperation: false });
+  expect([names(gone.files), gone.toDelete]).toEqual([['a(1).b.txt.enc'], [document]]);
+});
+
+it('takes a ".bin" file for what it holds', async () => {
+  const data = aFile('data.bin');
+  const { files } = await sign(data);
+  expect(names(files)).toEqual(['data.bin.sig', 'data.bin']);
+  const renamed = aFile('signed.bin', readFileSync(files[0]!.path));
+  expect((await sign(renamed)).files).toMatchObject([{ path: renamed, signProps: [{}, {}] }]);
+});
+
+describe('a failure', () => {
+  /** A folder in which short names fit, but not the longer ones of files that are being written. */
+  const crampedFolder = () => {
+    let path = folder;
+    while (path.length < 4080) path = join(path, 'x'.repeat(Math.min(200, 4081 - path.length)));
+    mkdirSync(path, { recursive: true });
+    return path;
+  };
+
+  it('leaves the old signature whole, and nothing half-written', async () => {
+    const old = readFileSync((await sign(aFile('a'))).files[0]!.path);
+    const inPlace = aFile('b.sig', old);
+    const withoutKey = pki.Certificate.import(world.rsa.certificate);
+    await expect(sign(inPlace, {}, { certPkiObject: withoutKey })).rejects.toMatchObject({
+      title: 'Не удалось подписать файл b.sig',
+    });
+    expect(readdirSync(folder).sort()).toEqual(['a', 'a.sig', 'b.sig']);
+    expect(readFileSync(inPlace).equals(old)).toBe(true);
+
+    const cramped = crampedFolder();
+    const files = { 'a.sig': old, b: Buffer.from('документ') };
+    for (const [name, content] of Object.entries(files)) {
+      writeFileSync(join(cramped, name), content);
+      await expect(sign(join(cramped, name))).rejects.toMatchObject({
+        title: `Не удалось сохранить файл ${name}`,
+      });
+    }
+    expect(readdirSync(cramped).sort()).toEqual(Object.keys(files));
+    expect(readFileSync(join(cramped, 'a.sig')).equals(old)).toBe(true);
+  });
+
+  it('of encryption or its removal leaves only what was there', async () => {
+    const { encryptFile, decryptFile, unsignFile } = operations;
+    const filePath = aFile('c.txt');
+    const order = {
+      filePath,
+      selectedPath: '',
+      encryptParams: {},
+      deleteSourceFiles: true,
+      signOperation: false,
+    };
+    await expect(encryptFile({ ...order, certPkiObjects: [] })).rejects.toMatchObject({
+      title: 'Не удалось зашифровать файл c.txt',
+      text: 'encryptAsync: Не выбраны получатели',
+    });
+    const stranger = pki.Certificate.import(world.expired.certificate);
+    const { files } = await encryptFile({ ...order, certPkiObjects: [stranger] });
+    const target = join(folder, 'd.txt');
+    await expect(decryptFile(files[0]!.path, target)).rejects.toMatchObject({
+      text: 'decryptAsync: Файл зашифрован не для ваших сертификатов',
+    });
+    await expect(unsignFile(filePath, target)).rejects.toMatchObject({
+      title: 'Не удалось открыть файл c.txt',
+    });
+    const detached = (await sign(filePath, { signType: 'detached' })).files[0]!.path;
+    expect(await unsignFile(detached, target)).toBe('isDetached');
+    expect(readdirSync(folder).sort()).toEqual(['c.txt', 'c.txt.enc', 'c.txt.sig']);
+  });
+});

@@ -1,0 +1,69 @@
+import { basename } from 'node:path';
+import { cms, pki } from '../../../../platform/crypto';
+import type { PkiItem } from '../../../types/pkiItem';
+import type { SignerProps } from '../../../types/signatures';
+import { asErrorMsg, failure } from '../../failure';
+import { buildChainAsyncPromise } from '../OstrelCryptoAPI';
+import { describeCertificate } from '../pkiItems';
+import { cadesEnabled } from '../provider';
+import { getOCSPProps } from './getOCSPProps';
+import { getTSPProps } from './getTSPProps';
+
+const { ctCadesXLT1, ctCadesA } = cms.CadesType;
+
+/** Who signed, by which certificate, and what the signature carries to prove it. */
+export async function getSignerInfo(signer: cms.Signer, filePath: string) {
+  const certificate = getSignerCert(signer);
+  // Tells which issuer is missing; whether the chain holds is the next question.
+  await buildChainAsyncPromise(certificate);
+  const { certs, isTrusted } = await checkChain(signer, filePath);
+
+  const { isCades, cadesType } = signer;
+  const hasEvidence = cadesEnabled && (cadesType === ctCadesXLT1 || cadesType === ctCadesA);
+  const ocsp = hasEvidence ? await getOCSPProps(signer, filePath) : {};
+  return {
+    signerIndex: signer.index,
+    ...(cadesEnabled && { isCades, cadesType }),
+    issuerName: signer.issuerName,
+    ocsp,
+    serialNumber: signer.serialNumber,
+    signatureAlgorithm: certificate.signatureAlgorithm,
+    signatureDigestAlgorithm: signer.signatureDigestAlgorithm,
+    signingTime: signer.signingTime,
+    certs,
+    timestamps: cadesEnabled ? await getTSPProps(signer, filePath) : [],
+    // What the signature says for its certificate proves nothing by itself, but it may say something against it.
+    isCertChainValid: isTrusted && (!hasEvidence || signer.ocspResp?.Status() === pki.CPCertStatus.Good),
+  } satisfies SignerProps;
+}
+
+/** The one certificate that counts: its chain is shown, and its key has to verify the signature. */
+export function getSignerCert(signer: cms.Signer): pki.Certificate {
+  const certificate = signer.findCertificate();
+  if (!certificate) {
+    throw failure({
+      title: 'Не удалось получить сертификат подписчика',
+      text: 'getSignProps: no certificate',
+    });
+  }
+  signer.certificate = certificate;
+  return certificate;
+}
+
+/** The chain as of the moment that a trusted time stamp proves, else as of now. */
+async function checkChain(
+  signer: cms.Signer,
+  filePath: string,
+): Promise<{ certs: PkiItem[]; isTrusted: boolean }> {
+  try {
+    const { chain } = await signer.checkTrust();
+    const certs = chain.links.map(({ certificate: data }, i) => {
+      const isValid = chain.links.slice(i).every(({ faults }) => faults.length === 0);
+      return describeCertificate(new pki.Certificate({ data }), isValid);
+    });
+    return { certs, isTrusted: chain.state === 'valid' };
+  } catch (error) {
+    const title = `Не удалось получить свойства сертификата для файла ${basename(filePath)}`;
+    throw asErrorMsg(error, 'getSignProps: get certProps', { title });
+  }
+}

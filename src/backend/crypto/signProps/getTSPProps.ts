@@ -1,0 +1,47 @@
+import { basename } from 'node:path';
+import { cms, type pki } from '../../../../platform/crypto';
+import type { TSPProps } from '../../../types/signatures';
+import { failure, messageOf } from '../../failure';
+import { logger } from '../../journal';
+import { convertCertificateToPkiItem, describeCertificate } from '../pkiItems';
+
+const { stContent, stSignature, stEscStamp, stArchive } = cms.StampType;
+
+/** The time stamps of a signer by kind. A stamp that cannot be read ends its kind, not the others. */
+export async function getTSPProps(signer: cms.Signer, filePath: string): Promise<TSPProps[]> {
+  const stamps: TSPProps[] = [];
+  for (const kind of [stContent, stSignature, stEscStamp, stArchive]) {
+    try {
+      for (const stamp of signer.timestamps(kind)) stamps.push(await describeStamp(stamp, kind));
+    } catch (error) {
+      const title = `Не удалось извлечь штамп времени ${kind} из подписи ${basename(filePath)}`;
+      logger.error(failure({ title, text: `Не удалось извлечь штамп времени:${messageOf(error)}` }));
+    }
+  }
+  return stamps;
+}
+
+async function describeStamp(stamp: pki.TSP, Type: number): Promise<TSPProps> {
+  const certificate = stamp.TSACertificate;
+  const TSACertIsValid = certificate !== undefined && stamp.VerifyCertificate(certificate) === 0;
+  return {
+    Accuracy: stamp.Accuracy,
+    DataHash: stamp.DataHash,
+    DataHashAlgOID: stamp.DataHashAlgOID,
+    HasNonce: stamp.HasNonce,
+    Ordering: stamp.Ordering,
+    PolicyID: stamp.PolicyID,
+    SerialNumber: stamp.SerialNumber.toString('hex'),
+    StampIsValid: stamp.Verify() === 0,
+    // Valid when the stamp was made: by now the certificate may have expired.
+    ...(certificate && {
+      TSACertificate: TSACertIsValid
+        ? describeCertificate(certificate, true)
+        : await convertCertificateToPkiItem(certificate, true),
+    }),
+    TSACertIsValid,
+    Time: stamp.Time,
+    TsaName: stamp.TsaName,
+    Type,
+  };
+}

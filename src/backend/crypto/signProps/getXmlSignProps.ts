@@ -1,0 +1,59 @@
+import { basename } from 'node:path';
+import type { pki } from '../../../../platform/crypto';
+import type { PkiItem } from '../../../types/pkiItem';
+import type { SignerProps } from '../../../types/signatures';
+import { asErrorMsg, failure } from '../../failure';
+import { buildChainAsyncPromise } from '../OstrelCryptoAPI';
+import { convertCertificateToPkiItem } from '../pkiItems';
+import { verifyXmlSignature } from './verifyXmlSignature';
+
+const signFormat = 'XMLDsig';
+
+/** The signer of an XML document is the one whose key made the signature, whatever else the document names. */
+export async function getXmlSignProps(xmlPath: string, filePath: string): Promise<SignerProps> {
+  const info = await verifyXmlSignature(xmlPath);
+  if (info.isNotSigned) return { isNotSigned: true };
+  const { verifyStatus, verificationCert: signer, verificationKey, isPartial, keyInfo } = info;
+  if (signer) {
+    const certs = await describeChain(signer, filePath);
+    return {
+      signFormat,
+      issuerName: signer.issuerName,
+      ocsp: {},
+      serialNumber: signer.serialNumber,
+      signatureAlgorithm: signer.signatureAlgorithm,
+      signatureDigestAlgorithm: signer.signatureDigestAlgorithm,
+      certs,
+      isValid: verifyStatus && !isPartial && certs.every(({ status }) => status),
+      isValidSign: verifyStatus,
+      ...(isPartial && { isPartial }),
+    };
+  }
+
+  const { certificates, issuersSerials, keysWithParams } = keyInfo;
+  const hints = certificates.length + issuersSerials.length + keysWithParams.length;
+  if (!verificationKey && hints === 0) {
+    throw failure({
+      title: 'Не удалось получить сертификат подписчика и проверить подпись',
+      text: 'getSignProps: no certificate no sign',
+    });
+  }
+  // With certificates that do not fit it is known to be broken, else nobody can tell.
+  const isOtherParams = verificationKey !== undefined || certificates.length === 0;
+  return { signFormat, serialNumber: '0', isValid: false, ...(isOtherParams && { isOtherParams }) };
+}
+
+/** The signer's certificate first and a root last: only a trusted one passes the test of its chain. */
+async function describeChain(signer: pki.Certificate, filePath: string): Promise<PkiItem[]> {
+  const chain = await buildChainAsyncPromise(signer);
+  try {
+    const certs: PkiItem[] = [];
+    for (let i = 0; i < chain.length; i++) {
+      certs.push(await convertCertificateToPkiItem(chain.items(i), true));
+    }
+    return certs;
+  } catch (error) {
+    const title = `Не удалось получить свойства сертификата для файла ${basename(filePath)}`;
+    throw asErrorMsg(error, 'getSignProps: get certProps', { title });
+  }
+}

@@ -1,0 +1,78 @@
+import { readFile } from 'node:fs/promises';
+import { basename } from 'node:path';
+import { DataFormat, pki } from '../../../../platform/crypto';
+import {
+  isSignedBy,
+  isSignedWithKey,
+  readXmlSignature,
+  type IssuerAndSerial,
+  type XmlKeyInfo,
+  type XmlKeyParams,
+} from '../../../../platform/documents/xmlSignature';
+import { transcodingXml, XmlEncodingError } from '../../../../platform/documents/xmlText';
+import { asErrorMsg } from '../../failure';
+import { certStore } from '../../singletons';
+
+export type XmlVerifyInfo =
+  | { readonly verifyStatus: false; readonly isNotSigned: true }
+  | {
+      /** The signature was made with the key below, and what it covers is unchanged. */
+      readonly verifyStatus: boolean;
+      readonly isNotSigned?: undefined;
+      /** The signer's: its key made the signature. */
+      readonly verificationCert?: pki.Certificate;
+      /** A bare key that made the signature, which tells nothing about a person. */
+      readonly verificationKey?: string | XmlKeyParams;
+      /** The document holds more than the signature covers. */
+      readonly isPartial: boolean;
+      readonly keyInfo: XmlKeyInfo;
+    };
+
+/** Checks the first signature of a document with the keys that the document names. */
+export async function verifyXmlSignature(xmlPath: string): Promise<XmlVerifyInfo> {
+  try {
+    const signature = readXmlSignature(transcodingXml(await readFile(xmlPath)));
+    if (!signature) return { verifyStatus: false, isNotSigned: true };
+    const { keyInfo, isUnchanged, isPartial } = signature;
+    const made = (certificate: pki.Certificate) => isSignedBy(signature, certificate);
+    const verificationCert =
+      readCertificates(keyInfo.certificates).find(made) ??
+      getCertForXmlParams(keyInfo.issuersSerials).find(made);
+    const verificationKey = verificationCert
+      ? undefined
+      : [...keyInfo.keys, ...keyInfo.keysWithParams].find((key) => isSignedWithKey(signature, key));
+    const verifyStatus = isUnchanged && (verificationCert ?? verificationKey) !== undefined;
+    return { verifyStatus, verificationCert, verificationKey, isPartial, keyInfo };
+  } catch (error) {
+    const title =
+      error instanceof XmlEncodingError
+        ? 'Неизвестная кодировка'
+        : `Не удалось проверить подпись для файла ${basename(xmlPath)}`;
+    throw asErrorMsg(error, 'verifyXmlSignature', { title });
+  }
+}
+
+/** What cannot be read is nobody's certificate. The others help to find each other's issuers. */
+function readCertificates(texts: readonly string[]): pki.Certificate[] {
+  const companions = texts.flatMap((text) => {
+    try {
+      return pki.Certificate.import(Buffer.from(text), DataFormat.PEM).data;
+    } catch {
+      return [];
+    }
+  });
+  return companions.map((data) => new pki.Certificate({ data, companions }));
+}
+
+/** Stored certificates with these serial numbers. Issuers are written in too many ways to compare: the key decides. */
+export function getCertForXmlParams(issuersSerials: readonly IssuerAndSerial[]): pki.Certificate[] {
+  return issuersSerials.flatMap(({ serial = '' }) => {
+    if (!/^\d+$/.test(serial)) return [];
+    const digits = BigInt(serial).toString(16).toUpperCase();
+    const items = certStore.find({
+      type: ['CERTIFICATE'],
+      serial: digits.padStart(digits.length + (digits.length % 2), '0'),
+    });
+    return items.map((item) => certStore.getCertificate(item));
+  });
+}

@@ -1,0 +1,24 @@
+import { configureProvider } from '../../../platform/crypto';
+import { testWorld, type TestWorld } from '../../../platform/crypto/test/openssl';
+import { aProviderFolder, trustWorld } from '../../../platform/crypto/test/providerFolder';
+import { openDataFolder } from '../dataFolder';
+
+/** Prepares the data folder of a test, and gives the operations on files: they open the database when they load. */
+export async function openOperations() {
+  await openDataFolder();
+  const operations = {
+    ...(await import('./signFile')),
+    ...(await import('./getSignProps')),
+    ...(await import('./encryptFile')),
+    ...(await import('./decryptFile')),
+    ...(await import('./unsignFile')),
+  };
+  trustOnly(testWorld());
+  return operations;
+}
+
+/** A provider of its own, without keys. */
+export function trustOnly(world: TestWorld): void {
+  configureProvider(aProviderFolder());
+  trustWorld(world);
+}
