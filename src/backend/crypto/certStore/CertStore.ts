@@ -59,7 +59,7 @@ export class CertStore {
   }
 
   /** A record with a text of its own stands for the certificate in it, whatever the store holds. */
-  getPkiObject(item: PkiItem): pki.Certificate | pki.CRL | undefined {
+  getPkiObject(item: PkiItem): pki.Certificate | pki.CRL {
     expectProvider();
     return item.x509 ? pki.Certificate.import(Buffer.from(item.x509), DataFormat.PEM) : this.stored(item);
   }
@@ -90,7 +90,7 @@ export class CertStore {
         const found = this.stored(item);
         return found instanceof pki.CRL
           ? { ...item, statusCRL: Csp.verifyCRL(found) }
-          : { ...item, isSelfSigned: found?.isSelfSigned, eku: found?.enhancedKeyUsage };
+          : { ...item, isSelfSigned: found.isSelfSigned, eku: found.enhancedKeyUsage };
       } catch (error) {
         const title = 'Не удалось получить статус сертификата ';
         const pointer = { service: 'Сертификаты', operation: 'Получение сертификатов' };
@@ -165,7 +165,7 @@ export class CertStore {
 
   exportCRL(list: PkiItem, outFilePath: string): void {
     reported('exportCRL', { title: 'Не удалось экспортировать CRL ', operation: 'Экспорт CRL' }, () => {
-      this.getPkiObject(list)?.save(outFilePath, DataFormat.DER);
+      this.getPkiObject(list).save(outFilePath, DataFormat.DER);
     });
   }
 
