@@ -9,6 +9,7 @@ import { frameHandlers } from './frame';
 import { journalHandlers } from './journal';
 import { preloaderHandlers } from './preloader';
 import { requestFileHandlers } from './requestFiles';
+import { signatureHandlers } from './signatures';
 import { systemHandlers } from './system';
 
 /** The main process's answers to every request of a page, by area. */
@@ -19,6 +20,7 @@ const allHandlers = (app: Application): Handlers<PageRequests> => ({
   ...journalHandlers(app),
   ...preloaderHandlers(app),
   ...requestFileHandlers(app),
+  ...signatureHandlers(app),
   ...systemHandlers(app),
 });
 

@@ -48,6 +48,8 @@ export const PAGE_REQUESTS = {
   openDialogForTemplateFile: true,
   removeUserCertificateTemplate: true,
   openDialogForXmlFile: true,
+  getSignProps: true,
+  getDetachedSignPropsForFile: true,
 } satisfies Record<keyof PageRequests, true>;
 
 /** Channels of one call each end in "::" and a suffix; their stem is what the map holds before it. */

@@ -7,6 +7,7 @@ import type {
   WebApiWorkerFunctions,
 } from './frame';
 import type { JournalRequests } from './journal';
+import type { SignatureRequests } from './signatures';
 import type { StoreRequests } from './store';
 
 /**
@@ -19,6 +20,7 @@ export type PageRequests = CertificateRequests &
   RequestFileRequests &
   FrameRequests &
   JournalRequests &
+  SignatureRequests &
   StoreRequests;
 
 /** What a page, or the main process, asks of the backend worker. */
@@ -33,6 +35,7 @@ export type CommonPushes = FramePushes;
 export type * from './certificates';
 export type * from './frame';
 export type * from './journal';
+export type * from './signatures';
 export type * from './store';
 export * from './envelopes';
 export * from './maps';

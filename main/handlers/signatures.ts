@@ -1,0 +1,97 @@
+import { basename, dirname } from 'node:path';
+import { getSignProps } from '../../src/backend/crypto/getSignProps';
+import { asErrorMsg, failure } from '../../src/backend/failure';
+import { getFileInfo } from '../../src/backend/files';
+import { logger } from '../../src/backend/journal';
+import type { ErrorMsg, ServiceResult } from '../../src/types/errors';
+import type { DetachedSignPropsRequest, Handlers, SignatureRequests } from '../../src/types/messages';
+import type { SignatureFileInfo, SignerProps } from '../../src/types/signatures';
+import { sendToPage, type Application } from '../Application';
+
+const SIGNATURES = { name: 'Файлы подписи', extensions: ['sig', 'sign', 'p7s', 'sgn', 'bin'] };
+
+/** Checks signature files for the page that shows them. */
+export function signatureHandlers(app: Application): Handlers<SignatureRequests> {
+  /** Completes the failures, writes them into the journal and marks the tab that asked. */
+  function told<T>(result: ServiceResult<T>, operation: string, fullRoute?: string): ServiceResult<T> {
+    const errorMsgs = result.errorMsgs?.map((record) => ({ service: 'Документы', operation, ...record }));
+    errorMsgs?.forEach((record) => logger.error(record));
+    if (errorMsgs?.length && fullRoute) sendToPage(app, 'routeError', fullRoute);
+    return { ...result, ...(errorMsgs && { errorMsgs }) };
+  }
+
+  return {
+    getSignProps: async ({ filepath, showDialog, fullRoute }) => {
+      const name = basename(filepath);
+      const document = showDialog
+        ? await app.shell.chooseFile({
+            title: `Выбор исходного файла для подписи ${name}`,
+            startPath: dirname(filepath),
+            filters: [{ name: 'Все файлы', extensions: ['*'] }],
+          })
+        : undefined;
+      if (showDialog && document === undefined) return {};
+      const title = `Не удалось выбрать исходный файл для подписи ${name}`;
+      const result = await getSignProps(filepath, '', document).then(
+        (data): ServiceResult<SignerProps[]> => ({ data, ...remarksOn(data, name) }),
+        (error: unknown) => ({ errorMsgs: [asErrorMsg(error, 'getSignProps', { title })] }),
+      );
+      return told(result, 'Проверка подписи', fullRoute);
+    },
+
+    getDetachedSignPropsForFile: async (request) => {
+      const { filepath, fullRoute } = request;
+      const name = basename(filepath);
+      const signPaths =
+        request.signPaths ??
+        (await app.shell.chooseFiles({
+          title: `Выбор подписей для файла ${name}`,
+          startPath: dirname(filepath),
+          filters: [SIGNATURES],
+        }));
+      const title = `Не удалось получить свойства откреплённых подписей для файла ${name}`;
+      const result = await checkDetached({ filepath, signPaths }).catch((error: unknown) => ({
+        data: [],
+        errorMsgs: [asErrorMsg(error, 'getDetachedSignPropsForFile', { title })],
+      }));
+      return told(result, 'Выбор и проверка откреплённых подписей для файла', fullRoute);
+    },
+  };
+}
+
+/** What the user has to know although the check itself went well. */
+function remarksOn([first]: readonly SignerProps[], name: string): { errorMsgs?: ErrorMsg[] } {
+  const remark = (title: string, text: string) => ({ errorMsgs: [failure({ title, text })] });
+  if (first?.isDetached && first.originalFile === undefined) {
+    return remark(`Не удалось найти исходный файл для подписи ${name}`, 'getSignProps: No sign content');
+  }
+  return first?.isPartial
+    ? remark(
+        `Подпись охватывает не весь документ ${name}`,
+        'getSignProps: В документе есть неподписанные части',
+      )
+    : {};
+}
+
+/** Only signatures that do not hold a document themselves can belong to this one. */
+async function checkDetached({
+  filepath,
+  signPaths,
+}: Required<Pick<DetachedSignPropsRequest, 'filepath' | 'signPaths'>>) {
+  const checked = await Promise.all(
+    signPaths.map(async (path): Promise<SignatureFileInfo> => {
+      const file = await getFileInfo(path);
+      return { ...file, signProps: await getSignProps(path, '', filepath) };
+    }),
+  );
+  const isDetached = ({ signProps }: SignatureFileInfo) => signProps[0]?.isDetached === true;
+  return {
+    data: checked.filter(isDetached),
+    errorMsgs: checked
+      .filter((file) => !isDetached(file))
+      .map(({ name }) => {
+        const title = `Файл ${name} не является откреплённой подписью`;
+        return failure({ title, text: 'getDetachedSignPropsForFile' });
+      }),
+  };
+}

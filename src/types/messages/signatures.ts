@@ -1,0 +1,27 @@
+import type { ServiceResult } from '../errors';
+import type { SignatureFileInfo, SignerProps } from '../signatures';
+
+/** What a page asks about signature files. */
+export interface SignatureRequests {
+  /** Neither list when the user has closed the dialog. */
+  getSignProps(request: SignPropsRequest): ServiceResult<SignerProps[]>;
+  /** Empty lists when the user has chosen no file. */
+  getDetachedSignPropsForFile(request: DetachedSignPropsRequest): ServiceResult<SignatureFileInfo[]>;
+}
+
+export interface SignPropsRequest {
+  /** The signature file. */
+  readonly filepath: string;
+  /** Lets the user show the document of a detached signature first. */
+  readonly showDialog?: boolean;
+  /** Route of the tab that is marked when something fails. */
+  readonly fullRoute?: string;
+}
+
+export interface DetachedSignPropsRequest {
+  /** The signed document. */
+  readonly filepath: string;
+  /** Its signatures; the user chooses them when there is no list. */
+  readonly signPaths?: readonly string[];
+  readonly fullRoute?: string;
+}
