@@ -57,6 +57,9 @@ export class PdfPrinter {
       const loaded = new Promise<void>((resolve) => pipe.on('Page.loadEventFired', () => resolve(), session));
       await pipe.send('Page.navigate', { url: ADDRESS }, session);
       await Promise.race([loaded, browser.ended.then((reason) => Promise.reject(new Error(reason)))]);
+      // Programs that show the file head their window with this; otherwise it would be the page's address.
+      const expression = `document.title ||= ${JSON.stringify(header.trim() || '-')}`;
+      await pipe.send('Runtime.evaluate', { expression }, session);
       const { data } = await pipe.send(
         'Page.printToPDF',
         {

@@ -142,6 +142,7 @@ test('prints a page with its pictures and margins, but runs none of its scripts'
   writeFileSync(file, bytes);
   const text = execFileSync('pdftotext', [file, '-'], { encoding: 'utf8' });
   expect(text.split(/\s*\n\s*/).filter(Boolean)).toEqual(['Тема <b>&', 'Письмо', 'Распечатано']);
+  expect(execFileSync('pdfinfo', [file], { encoding: 'utf8' })).toMatch(/^Title: +Тема <b>&$/m);
   expect(asked.map(({ url }) => url)).toEqual(['cid:stamp@letter']);
 });
 
