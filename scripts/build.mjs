@@ -1,5 +1,5 @@
 // Builds everything that runs into dist/: WebAssembly, the Node.js entries, and the pages.
-import { existsSync, mkdirSync, readdirSync, statSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 
 export const root = join(import.meta.dirname, '..');
@@ -108,9 +108,20 @@ export async function buildPages() {
 }
 
 const stampFile = join(dist, '.built');
+const DAY_MS = 24 * 60 * 60 * 1000;
+
+/** Chunks of earlier builds; those of the last day stay for a program that still runs. */
+function removeOldChunks() {
+  const folder = join(dist, 'chunks');
+  for (const name of readdirSync(folder)) {
+    const file = join(folder, name);
+    if (Date.now() - statSync(file).mtimeMs > DAY_MS) rmSync(file);
+  }
+}
 
 export async function buildAll() {
   await Promise.all([buildWasm(), buildNodeEntries(), buildPages()]);
+  removeOldChunks();
   writeFileSync(stampFile, '');
 }
 

@@ -34,7 +34,10 @@ const IDLE_MS = 60_000;
 const MAX_BYTES = 512 * 1024 * 1024;
 const MAX_REDIRECTS = 10;
 
-/** One request and its answer, whatever the status; rejects only when there is no answer. */
+/**
+ * One request and its answer, whatever the status; rejects only when there is no answer, and with a `RangeError` when
+ * it is too large.
+ */
 export async function exchange(request: HttpExchange): Promise<HttpAnswer> {
   const timeout = request.timeoutMs ? AbortSignal.timeout(request.timeoutMs) : undefined;
   let url = new URL(request.url);
@@ -130,7 +133,7 @@ async function readBody(incoming: IncomingMessage, maxBytes: number, host: strin
   let length = 0;
   for await (const part of incoming as AsyncIterable<Buffer>) {
     length += part.length;
-    if (length > maxBytes) throw new Error(`${host} answers with more than ${maxBytes} bytes`);
+    if (length > maxBytes) throw new RangeError(`${host} answers with more than ${maxBytes} bytes`);
     parts.push(part);
   }
   return Buffer.concat(parts);

@@ -1,12 +1,19 @@
 import { exchange, type HttpAnswer, type HttpExchange } from '../../platform/net/httpExchange';
 import { failure, messageOf } from './failure';
-import { dataBase } from './singletons';
+import { certStore, dataBase, isCspAvailable } from './singletons';
 
 const DEFAULT_TIMEOUT_S = 600;
 
+/** The certificates that the user has put among the roots. */
+const trustedRoots = (): string[] =>
+  isCspAvailable ? certStore.find(ROOTS).map((item) => certStore.certInfoToPem(item)) : [];
+const ROOTS = { type: ['CERTIFICATE'], category: ['ROOT'] };
+
 /** Every request follows the option of this moment: TLS with the national suites alone, or ordinary TLS. */
-const send = async (request: HttpExchange): Promise<HttpAnswer> =>
-  exchange({ ...request, strictZode: await dataBase.getGlobalOption('strictZodeForApi') });
+async function send(request: HttpExchange): Promise<HttpAnswer> {
+  const strictZode = await dataBase.getGlobalOption('strictZodeForApi');
+  return exchange({ ...request, strictZode, trustedRoots: trustedRoots() });
+}
 
 /** Header lines of a JSON request; an empty one stands for a missing body. */
 export const getHeaderFields = (postFields?: string): string[] => [
