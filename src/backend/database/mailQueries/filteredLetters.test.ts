@@ -58,6 +58,7 @@ it.each<[string, Partial<MailFilter>, number[]]>([
   ['a word in other letters', { containWords: 'договор' }, [1, 3]],
   ['part of a word, across a line', { containWords: 'тите счет' }, [2]],
   ['signs that mean something to a search', { containWords: '17 "срочно"' }, [2]],
+  ['a sign that ends a text elsewhere', { containWords: 'оплатите\0счёт' }, [2]],
   ['what the index could take for an order', { containWords: '" OR subject : "дог' }, []],
   ['two signs', { containWords: '17' }, [2]],
   ['one sign at the very end', { Subject: 'и' }, [1, 2, 3, 4, 5]],

@@ -19,7 +19,12 @@ export const SEARCHED_COLUMNS = 'id, "from", "to", cc, bcc, subject, plainText, 
 
 /** Texts that differ only in letter case, in "ё" and "е" or in their white space are equal to a search. */
 export const foldText = (text: string): string =>
-  text.normalize('NFC').toLowerCase().replaceAll('ё', 'е').replace(/\s+/g, ' ').trim();
+  text
+    .normalize('NFC')
+    .toLowerCase()
+    .replaceAll('ё', 'е')
+    .replace(/[\s\0]+/g, ' ')
+    .trim();
 
 const foldAll = (...parts: (string | null)[]): string => foldText(parts.filter(Boolean).join(' , '));
 
