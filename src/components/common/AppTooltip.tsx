@@ -1,8 +1,22 @@
 import Tooltip, { type TooltipProps } from '@mui/material/Tooltip';
+import { useState } from 'react';
 
 const DELAY_MS = 400;
 
-/** The tooltip of every control: also asked for without a delay, it waits until the pointer rests. */
-export const AppTooltip = ({ enterDelay, enterNextDelay, ...props }: TooltipProps) => (
-  <Tooltip enterDelay={enterDelay || DELAY_MS} enterNextDelay={enterNextDelay || DELAY_MS} {...props} />
-);
+/** The tooltip of every control: it waits until the pointer rests, and goes once the control is used. */
+export const AppTooltip = ({ enterDelay, enterNextDelay, ...props }: TooltipProps) => {
+  const [isOpen, setIsOpen] = useState(false);
+  const [isUsed, setIsUsed] = useState(false);
+  return (
+    <Tooltip
+      enterDelay={enterDelay || DELAY_MS}
+      enterNextDelay={enterNextDelay || DELAY_MS}
+      open={isOpen && !isUsed}
+      onOpen={() => setIsOpen(true)}
+      onClose={() => setIsOpen(false)}
+      onPointerDown={() => setIsUsed(true)}
+      onPointerLeave={() => setIsUsed(false)}
+      {...props}
+    />
+  );
+};

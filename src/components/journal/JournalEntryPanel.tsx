@@ -26,7 +26,7 @@ export function JournalEntryPanel() {
   const { operation, title = '', text = '' } = entry;
   return (
     <SidePanel label="Событие">
-      <Box sx={{ display: 'flex', alignItems: 'flex-start', gap: 1, p: '16px 8px 0 24px' }}>
+      <Box sx={{ display: 'flex', alignItems: 'flex-start', gap: 1, p: '14px 8px 0 24px' }}>
         <Typography component="h2" variant="h6" sx={{ flex: 1, pt: '3px', overflowWrap: 'anywhere' }}>
           {operation}
         </Typography>

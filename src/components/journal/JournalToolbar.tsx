@@ -64,6 +64,7 @@ export function JournalToolbar() {
         title="Просмотр"
         icon={<PanelRight size={20} strokeWidth={1.75} />}
         disabled={ids.length === 0}
+        isOn={isPanelShown}
         clickAction={() => dispatch(userActions.setShowRightPanel(!isPanelShown))}
       />
     </Toolbar>

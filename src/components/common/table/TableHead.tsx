@@ -1,5 +1,5 @@
 import { ArrowDown, ArrowUp } from 'lucide-react';
-import { type KeyboardEvent, type PointerEvent, type ReactNode, useRef } from 'react';
+import { type KeyboardEvent, type PointerEvent, useRef } from 'react';
 import type { SortParams } from '../../../store/user/userState';
 import { type Column, type ColumnWidths, resizeColumn } from './column';
 
@@ -11,14 +11,12 @@ interface TableHeadProps<Row> {
   readonly setWidths: (widths: ColumnWidths) => void;
   readonly sort?: SortParams;
   readonly onSort?: (sort: SortParams) => void;
-  /** Stands above the ticks. */
-  readonly children?: ReactNode;
 }
 
 const NAMES = { ASC: 'ascending', DESC: 'descending' } as const;
 
 /** Column headings: a click sorts, the right edge widens, a double click on it undoes that. */
-export function TableHead<Row>({ columns, widths, setWidths, sort, onSort, children }: TableHeadProps<Row>) {
+export function TableHead<Row>({ columns, widths, setWidths, sort, onSort }: TableHeadProps<Row>) {
   const row = useRef<HTMLDivElement>(null);
   const seenWidths = (): number[] =>
     [...row.current!.children].slice(1).map((cell) => cell.getBoundingClientRect().width);
@@ -42,14 +40,15 @@ export function TableHead<Row>({ columns, widths, setWidths, sort, onSort, child
   }
 
   function resizeByKey(index: number, event: KeyboardEvent): void {
-    if (!event.altKey || !/^Arrow(Left|Right)$/.test(event.key)) return;
+    const isLast = index === columns.length - 1;
+    if (isLast || !event.altKey || !/^Arrow(Left|Right)$/.test(event.key)) return;
     event.preventDefault();
     resize(index, event.key === 'ArrowRight' ? KEY_STEP : -KEY_STEP);
   }
 
   return (
     <div role="row" aria-rowindex={1} className="head" ref={row}>
-      <div role="columnheader">{children}</div>
+      <div role="presentation" />
       {columns.map(({ id, title, isNumber }, index) => {
         const direction = sort?.sortBy === id ? sort.sortDirection : undefined;
         const Arrow = direction === 'ASC' ? ArrowUp : ArrowDown;
@@ -71,11 +70,13 @@ export function TableHead<Row>({ columns, widths, setWidths, sort, onSort, child
                 {direction && <Arrow size={14} aria-hidden />}
               </button>
             )}
-            <span
-              className="grip"
-              onPointerDown={(event) => drag(index, event)}
-              onDoubleClick={() => setWidths({})}
-            />
+            {index < columns.length - 1 && (
+              <span
+                className="grip"
+                onPointerDown={(event) => drag(index, event)}
+                onDoubleClick={() => setWidths({})}
+              />
+            )}
           </div>
         );
       })}
