@@ -2,24 +2,17 @@ import { basename, dirname } from 'node:path';
 import { getSignProps } from '../../src/backend/crypto/getSignProps';
 import { asErrorMsg, failure } from '../../src/backend/failure';
 import { getFileInfo } from '../../src/backend/files';
-import { logger } from '../../src/backend/journal';
 import type { ErrorMsg, ServiceResult } from '../../src/types/errors';
 import type { DetachedSignPropsRequest, Handlers, SignatureRequests } from '../../src/types/messages';
 import type { SignatureFileInfo, SignerProps } from '../../src/types/signatures';
-import { sendToPage, type Application } from '../Application';
+import type { Application } from '../Application';
+import { told } from './told';
 
+const SERVICE = 'Документы';
 const SIGNATURES = { name: 'Файлы подписи', extensions: ['sig', 'sign', 'p7s', 'sgn', 'bin'] };
 
 /** Checks signature files for the page that shows them. */
 export function signatureHandlers(app: Application): Handlers<SignatureRequests> {
-  /** Completes the failures, writes them into the journal and marks the tab that asked. */
-  function told<T>(result: ServiceResult<T>, operation: string, fullRoute?: string): ServiceResult<T> {
-    const errorMsgs = result.errorMsgs?.map((record) => ({ service: 'Документы', operation, ...record }));
-    errorMsgs?.forEach((record) => logger.error(record));
-    if (errorMsgs?.length && fullRoute) sendToPage(app, 'routeError', fullRoute);
-    return { ...result, ...(errorMsgs && { errorMsgs }) };
-  }
-
   return {
     getSignProps: async ({ filepath, showDialog, fullRoute }) => {
       const name = basename(filepath);
@@ -36,7 +29,7 @@ export function signatureHandlers(app: Application): Handlers<SignatureRequests>
         (data): ServiceResult<SignerProps[]> => ({ data, ...remarksOn(data, name) }),
         (error: unknown) => ({ errorMsgs: [asErrorMsg(error, 'getSignProps', { title })] }),
       );
-      return told(result, 'Проверка подписи', fullRoute);
+      return told(app, result, { service: SERVICE, operation: 'Проверка подписи' }, fullRoute);
     },
 
     getDetachedSignPropsForFile: async (request) => {
@@ -54,7 +47,8 @@ export function signatureHandlers(app: Application): Handlers<SignatureRequests>
         data: [],
         errorMsgs: [asErrorMsg(error, 'getDetachedSignPropsForFile', { title })],
       }));
-      return told(result, 'Выбор и проверка откреплённых подписей для файла', fullRoute);
+      const operation = 'Выбор и проверка откреплённых подписей для файла';
+      return told(app, result, { service: SERVICE, operation }, fullRoute);
     },
   };
 }

@@ -1,0 +1,100 @@
+import { mkdtempSync, renameSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import { testWorld } from '../../platform/crypto/test/openssl';
+import { installHolder } from '../../platform/crypto/test/providerFolder';
+import { signXml } from '../../platform/documents/test/signXml';
+import { openOperations } from '../../src/backend/crypto/signing.fixture';
+import type { Handlers, SignatureRequests } from '../../src/types/messages';
+import type { Application } from '../Application';
+
+const folder = mkdtempSync(join(tmpdir(), 'signatures.'));
+const fullRoute = '/documents/:1';
+const chooseFile = vi.fn((): Promise<string | undefined> => Promise.resolve(undefined));
+const chooseFiles = vi.fn((): Promise<string[]> => Promise.resolve([]));
+const send = vi.fn();
+let handlers: Handlers<SignatureRequests>;
+let sign: (name: string, signType: 'attached' | 'detached') => Promise<string>;
+
+beforeAll(async () => {
+  const { signFile } = await openOperations();
+  const certPkiObject = installHolder(testWorld().ivan);
+  sign = async (name, signType) => {
+    const order = { selectedPath: '', deleteSourceFiles: false, willBeEncryptAfterSign: false };
+    const signParams = { signType, settingsCMS: {} };
+    const filePath = join(folder, name);
+    writeFileSync(filePath, name);
+    const rest = { ...order, signParams, isResultAnArchive: false };
+    return (await signFile({ certPkiObject, filePath, ...rest })).files[0]!.path;
+  };
+  const { signatureHandlers } = await import('./signatures');
+  handlers = signatureHandlers({
+    shell: { chooseFile, chooseFiles },
+    mainWindow: { send },
+  } as unknown as Application);
+});
+beforeEach(() => void send.mockClear());
+
+it('checks a signature, and asks for its document when told to', async () => {
+  const filepath = await sign('договор.pdf', 'detached');
+  expect(await handlers.getSignProps({ filepath, fullRoute })).toEqual({
+    data: [expect.objectContaining({ isValid: true })],
+  });
+  expect(send).not.toHaveBeenCalled();
+
+  const moved = join(folder, 'другое имя');
+  renameSync(join(folder, 'договор.pdf'), moved);
+  expect(await handlers.getSignProps({ filepath, fullRoute })).toMatchObject({
+    data: [{ isDetached: true, isValidSign: false }],
+    errorMsgs: [
+      {
+        title: 'Не удалось найти исходный файл для подписи договор.pdf.sig',
+        text: 'getSignProps: No sign content',
+        service: 'Документы',
+        operation: 'Проверка подписи',
+      },
+    ],
+  });
+  expect(send).toHaveBeenCalledExactlyOnceWith('routeError', fullRoute);
+
+  expect(await handlers.getSignProps({ filepath, showDialog: true })).toEqual({});
+  chooseFile.mockResolvedValueOnce(moved);
+  expect(await handlers.getSignProps({ filepath, showDialog: true })).toMatchObject({
+    data: [{ isValid: true, originalFile: moved }],
+  });
+});
+
+it('says what is wrong with a file', async () => {
+  const part = { id: 'a', xml: '<a Id="a">100</a>' };
+  const xml = `<x>${part.xml}<b>900</b>${signXml('', testWorld().ivan, { part })}</x>`;
+  const files = {
+    'часть.xml': [xml, 'Подпись охватывает не весь документ часть.xml'],
+    'текст.sig': ['текст', 'Не удалось открыть файл текст.sig'],
+  };
+  for (const [name, [content, title]] of Object.entries(files)) {
+    const filepath = join(folder, name);
+    writeFileSync(filepath, content!);
+    const { data, errorMsgs } = await handlers.getSignProps({ filepath });
+    expect(errorMsgs).toMatchObject([{ title, service: 'Документы', operation: 'Проверка подписи' }]);
+    expect(data?.every(({ isValid }) => isValid)).not.toBe(true);
+  }
+});
+
+it('finds out which of the chosen files are detached signatures of a document', async () => {
+  const filepath = join(folder, 'акт.pdf');
+  const signPaths = [await sign('акт.pdf', 'detached'), await sign('акт.pdf', 'detached')];
+  const attached = await sign('справка.pdf', 'attached');
+  chooseFiles.mockResolvedValueOnce([...signPaths, attached]);
+  const { data, errorMsgs } = await handlers.getDetachedSignPropsForFile({ filepath });
+  expect(data?.map(({ path, signProps }) => [path, signProps[0]?.isValid])).toEqual(
+    signPaths.map((path) => [path, true]),
+  );
+  expect(errorMsgs).toMatchObject([{ title: 'Файл справка.pdf.sig не является откреплённой подписью' }]);
+
+  const lost = { filepath, signPaths: [...signPaths, join(folder, 'нет.sig')] };
+  const failed = await handlers.getDetachedSignPropsForFile(lost);
+  expect(failed.data).toEqual([]);
+  expect(failed.errorMsgs?.map(({ text }) => text)).toEqual([expect.stringMatching(/^getFileInfo: ENOENT/)]);
+  expect(await handlers.getDetachedSignPropsForFile({ filepath })).toEqual({ data: [], errorMsgs: [] });
+});
