@@ -101,6 +101,9 @@ it('gives the pictures of a draft to the stored letter, and removes them within 
   // Three files of the same name do not end in one.
   expect(await contentsOf(letter)).toEqual(['a', 'b', 'c']);
   expect(dataBase.executeQuery('SELECT 1 FROM DraftAttachment')).toEqual([]);
+  // The content lies in a file by now.
+  expect(dataBase.getMessageInlineAttach('c')).toMatchObject(aPicture('c'));
+  expect(dataBase.getMessageInlineAttach('c', other)).toBeUndefined();
   dataBase.removeMessageInlineAttach('b', letter);
   expect([dataBase.getAllMessageCids(letter), dataBase.getAllMessageCids(other)]).toEqual([
     ['a', 'c'],

@@ -51,14 +51,23 @@ type StoredPicture = Omit<InlineImageRecord, 'mailAccountId' | 'signId'> & {
   readonly contentPath: string | null;
 };
 
-export function getMessageInlineAttach(store: Store, cid: string): StoredPicture | undefined {
-  const find = (table: 'Attachment' | 'DraftAttachment') =>
-    store.executeQuery<StoredPicture>(
-      `SELECT ${PICTURE}, filename AS name, contentPath FROM ${table} WHERE contentId = ? ORDER BY id LIMIT 1`,
+/** The picture with its content. With the letter's id only one of that letter is taken, or of a draft. */
+export function getMessageInlineAttach(
+  store: Store,
+  cid: string,
+  previewId?: number,
+): StoredPicture | undefined {
+  const find = (table: 'Attachment' | 'DraftAttachment', condition = '') =>
+    store.executeQuery<StoredPicture & Pick<StoredAttachment, 'id'>>(
+      `SELECT id, ${PICTURE}, filename AS name, contentPath FROM ${table}
+       WHERE contentId = @cid ${condition} ORDER BY id LIMIT 1`,
       false,
-      cid,
+      { cid, previewId },
     )[0];
-  return find('Attachment') ?? find('DraftAttachment');
+  const found = find('Attachment', previewId ? 'AND previewId = @previewId' : '') ?? find('DraftAttachment');
+  if (!found) return undefined;
+  const { id: _, ...picture } = found;
+  return { ...picture, content: Buffer.from(bytesOf(store, found) ?? []).toString('base64') };
 }
 
 /** The content id of each attachment of the letter, null for one that has none; nothing without attachments. */
@@ -91,18 +100,21 @@ export function getInlineAttachmentByCid(
 ): Uint8Array | undefined {
   const find = (from: string) =>
     store.executeQuery<Bytes>(`${from} ORDER BY id LIMIT 1`, false, { cid, previewId })[0];
-  const stored = find(
-    `SELECT id, content, contentPath FROM Attachment
-     WHERE contentId = @cid ${previewId ? 'AND previewId = @previewId' : ''}`,
-  );
-  const { content, contentPath } =
-    stored ??
-    find('SELECT content, NULL AS contentPath FROM MailAccountsSignAttach WHERE contentId = @cid') ??
-    find('SELECT content, contentPath FROM DraftAttachment WHERE contentId = @cid') ??
-    ({} as Partial<Bytes>);
+  const stored =
+    find(
+      `SELECT id, content, contentPath FROM Attachment
+       WHERE contentId = @cid ${previewId ? 'AND previewId = @previewId' : ''}`,
+    ) ??
+    find('SELECT 0 AS id, content, NULL AS contentPath FROM MailAccountsSignAttach WHERE contentId = @cid') ??
+    find('SELECT 0 AS id, content, contentPath FROM DraftAttachment WHERE contentId = @cid');
+  return stored && bytesOf(store, stored);
+}
+
+/** They stand in the row, in a file or, decrypted, in the memory of this connection. */
+function bytesOf(store: Store, { id, content, contentPath }: Bytes): Uint8Array | undefined {
   if (content) return Buffer.from(content, 'base64');
   if (contentPath) return readAttachContentSync(contentPath);
-  const decrypted = stored && readDecrypted(store, stored.id);
+  const decrypted = readDecrypted(store, id);
   return decrypted ? Buffer.from(decrypted, 'base64') : undefined;
 }
 
