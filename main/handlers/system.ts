@@ -1,16 +1,18 @@
 import { writeFile } from 'node:fs/promises';
 import { asErrorMsg } from '../../src/backend/failure';
 import { logger } from '../../src/backend/journal';
+import { DATA_PATHS } from '../../src/constants/paths';
 import type { ErrorMsg } from '../../src/types/errors';
-import type { FrameRequests, Handlers } from '../../src/types/messages';
+import type { FrameRequests, Handlers, WindowRequests } from '../../src/types/messages';
 import { ratingServiceOf, sendAppEvaluation } from '../appRating';
 import type { Application } from '../Application';
 import { getSystemInformation } from '../systemInformation';
 
 type SystemRequests = Pick<FrameRequests, 'getSystemInformation' | 'saveSystemInformation' | 'sendAppRating'>;
 
-export function systemHandlers(app: Application): Handlers<SystemRequests> {
+export function systemHandlers(app: Application): Handlers<SystemRequests & WindowRequests> {
   return {
+    getDataPaths: () => DATA_PATHS,
     getSystemInformation: async () => {
       const answer = await getSystemInformation();
       answer.errorMsgs?.forEach((error) => logger.error(error));

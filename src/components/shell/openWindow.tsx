@@ -1,5 +1,6 @@
 import { createRoot } from 'react-dom/client';
 import { createAppStore, type AppStore } from '../../store/createAppStore';
+import { learnDataPaths } from '../../store/dataPaths';
 import { requestMain } from '../../store/requests/requestMain';
 import { loadUserParam } from '../../store/requests/userParams';
 import { DEFAULT_HOME_TAB, initialUserState, type UserTab } from '../../store/user/userState';
@@ -43,7 +44,7 @@ async function makeStore({ list, menu, canBeHome }: Areas): Promise<AppStore> {
 /** Draws the interface into the page and tells the main process that it is ready. */
 export async function openWindow(list: readonly Area[], element: HTMLElement): Promise<void> {
   const areas = joinAreas(list);
-  const store = await makeStore(areas);
+  const [store] = await Promise.all([makeStore(areas), learnDataPaths()]);
   watchClosedTabs(store, areas);
   createRoot(element).render(<AppRoot {...{ store, areas }} />);
   listenToMain(list, store);

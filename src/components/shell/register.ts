@@ -1,15 +1,18 @@
+import { addNotification, notificationsSlice } from '../../store/notifications/notificationsSlice';
 import { userActions } from '../../store/user/userSlice';
 import type { Area } from './area';
 import { QuitDialog } from './QuitDialog';
 import { startShell } from './startShell';
 
 const shell: Area = {
+  slices: [notificationsSlice],
   dialogs: [QuitDialog],
   channels: {
     quitQuestion: (isAsked) => userActions.changeShowQuitDialog(isAsked),
     routeError: (route) => userActions.markTab(route),
   },
   pushes: {
+    appNotification: (notice) => addNotification(notice),
     globalErrors: ({ errorMsgs }) =>
       errorMsgs.length > 0 ? userActions.saveGlobalErrors(errorMsgs) : undefined,
     routeErrors: ({ route, errors }) => userActions.saveErrorMsg({ routeName: route, errorMsgs: errors }),

@@ -1,4 +1,5 @@
 import type { CertificateRequests, RequestFileRequests } from './certificates';
+import type { AttachmentRequests, FileRequests, PrintRequests } from './files';
 import type {
   FrameChannels,
   FramePushes,
@@ -7,8 +8,10 @@ import type {
   WebApiWorkerFunctions,
 } from './frame';
 import type { JournalRequests } from './journal';
+import type { CertificateWorkerFunctions, ContactWorkerFunctions, FileWorkerFunctions } from './services';
 import type { SignatureRequests } from './signatures';
 import type { StoreRequests } from './store';
+import type { WindowPushes, WindowRequests } from './window';
 
 /**
  * Every message between pages, main process and workers. An area joins its own maps here with "&";
@@ -18,24 +21,35 @@ import type { StoreRequests } from './store';
 /** What a page asks of the main process. */
 export type PageRequests = CertificateRequests &
   RequestFileRequests &
+  AttachmentRequests &
+  FileRequests &
   FrameRequests &
   JournalRequests &
+  PrintRequests &
   SignatureRequests &
-  StoreRequests;
+  StoreRequests &
+  WindowRequests;
 
 /** What a page, or the main process, asks of the backend worker. */
-export type WorkerFunctions = SettingsWorkerFunctions & WebApiWorkerFunctions;
+export type WorkerFunctions = CertificateWorkerFunctions &
+  ContactWorkerFunctions &
+  FileWorkerFunctions &
+  SettingsWorkerFunctions &
+  WebApiWorkerFunctions;
 
 /** What a page hears under a name of its own. */
 export type PageChannels = FrameChannels;
 
 /** What the workers tell the page on the one common push. */
-export type CommonPushes = FramePushes;
+export type CommonPushes = FramePushes & WindowPushes;
 
 export type * from './certificates';
+export type * from './files';
 export type * from './frame';
 export type * from './journal';
+export type * from './services';
 export type * from './signatures';
 export type * from './store';
+export type * from './window';
 export * from './envelopes';
 export * from './maps';

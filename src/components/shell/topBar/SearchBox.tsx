@@ -98,6 +98,7 @@ export const SearchBox = ({ search }: { readonly search: Search }) => {
   const [isHistoryOpen, setIsHistoryOpen] = useState(false);
   const [isFilterOpen, setIsFilterOpen] = useState(false);
   const isChosen = useRef(false);
+  const filterButton = useRef<HTMLButtonElement>(null);
   const { Filter } = search;
 
   // A search from elsewhere, such as the filter's summary, takes the place of what was typed.
@@ -119,6 +120,11 @@ export const SearchBox = ({ search }: { readonly search: Search }) => {
     setText(searchString);
     dispatch(applySearch({ route, text: searchString }));
     if (searchString) dispatch(userActions.addToSearchHistory({ searchString, fullRoute: route }));
+  };
+
+  const leaveFilter = (): void => {
+    setIsFilterOpen(false);
+    filterButton.current?.focus();
   };
 
   const toggleFilter = (): void => {
@@ -183,6 +189,7 @@ export const SearchBox = ({ search }: { readonly search: Search }) => {
           {Filter && (
             <AppIconButton
               title="Открыть фильтр"
+              buttonRef={filterButton}
               icon={<SlidersHorizontal size={18} strokeWidth={1.75} />}
               clickAction={toggleFilter}
             />
@@ -215,8 +222,13 @@ export const SearchBox = ({ search }: { readonly search: Search }) => {
           </Below>
         )}
         {isFilterOpen && Filter && (
-          <Below elevation={1} role="dialog" aria-label="Фильтр">
-            <Filter close={() => setIsFilterOpen(false)} />
+          <Below
+            elevation={1}
+            role="dialog"
+            aria-label="Фильтр"
+            onKeyDown={(event) => event.key === 'Escape' && leaveFilter()}
+          >
+            <Filter close={leaveFilter} />
           </Below>
         )}
       </Place>

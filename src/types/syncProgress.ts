@@ -1,0 +1,19 @@
+/** How far a synchronisation of mail has come. */
+export interface SyncStatInfo {
+  /** "Быстрая", "Полная" or "Начальная". */
+  readonly syncType?: string;
+  readonly accountName?: string;
+  readonly curAccount?: number;
+  readonly accountsTotal?: number;
+  readonly folderName?: string;
+  readonly curFolder?: number;
+  readonly foldersTotal?: number;
+  readonly currentMessage?: number;
+  readonly messagesTotal?: number;
+  readonly endOfSynchronization?: boolean;
+}
+
+export interface SyncNotice {
+  readonly syncStatInfo?: SyncStatInfo;
+  readonly timestamp?: string | number;
+}
