@@ -73,8 +73,12 @@ export function writeNewFile(path: string, content: string | Uint8Array, naming?
 export const reserveFile = (path: string, naming?: Naming): Promise<string> => writeNewFile(path, '', naming);
 
 /** Has `write` fill a file of the first free name; gives the name. A failure leaves nothing behind. */
-export async function fillNewFile(path: string, write: (free: string) => Promise<unknown>): Promise<string> {
-  const free = await reserveFile(path);
+export async function fillNewFile(
+  path: string,
+  write: (free: string) => Promise<unknown>,
+  naming?: Naming,
+): Promise<string> {
+  const free = await reserveFile(path, naming);
   try {
     await write(free);
     return free;

@@ -8,16 +8,22 @@ const MAX_BYTES = 220;
 
 /** Turns a name from outside (a letter, a contact, a web service) into one path component. */
 export function cleanFileName(filename: string): string {
-  const cleaned = Array.from(filename, (char) => (FORBIDDEN.has(char) || char < ' ' ? '-' : char)).join('');
-  const harmless = /^[. ]*$/.test(cleaned) ? cleaned.replaceAll('.', '-') : cleaned.replace(DEVICE, '$1-');
-  return shorten(harmless);
+  return avoidSpecialNames(
+    Array.from(filename, (char) => (FORBIDDEN.has(char) || char < ' ' ? '-' : char)).join(''),
+  );
 }
 
-function shorten(name: string): string {
-  if (Buffer.byteLength(name) <= MAX_BYTES) return name;
+/** The part of it that looks at the name as a whole; its letters must be fit for a file name already. */
+export function avoidSpecialNames(name: string, maxBytes = MAX_BYTES): string {
+  const harmless = /^[. ]*$/.test(name) ? name.replaceAll('.', '-') : name.replace(DEVICE, '$1-');
+  return shorten(harmless, maxBytes);
+}
+
+function shorten(name: string, maxBytes: number): string {
+  if (Buffer.byteLength(name) <= maxBytes) return name;
   const extension = /(\.[^.]{1,12}){1,2}$/.exec(name)?.[0] ?? '';
   const letters = Array.from(name.slice(0, name.length - extension.length));
-  const room = MAX_BYTES - Buffer.byteLength(extension);
+  const room = maxBytes - Buffer.byteLength(extension);
   let bytes = 0;
   const kept = letters.findIndex((letter) => (bytes += Buffer.byteLength(letter)) > room);
   return letters.slice(0, kept).join('') + extension;

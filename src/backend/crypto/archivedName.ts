@@ -1,0 +1,39 @@
+import { decode } from 'iconv-lite';
+import { getFileNameLowLevel, type Entry } from 'yauzl';
+import { avoidSpecialNames } from '../files';
+
+type NamedEntry = Pick<Entry, 'fileNameRaw' | 'generalPurposeBitFlag' | 'extraFields'>;
+
+/** What the ZIP format calls the language encoding flag, and the field for a second, Unicode name. */
+const IS_UTF8 = 0x800;
+const UNICODE_NAME = 0x7075;
+
+/** A colon names a second stream of a file on Windows; the others cannot be in a name there. */
+const UNFIT = process.platform === 'win32' ? /[\p{Cc}:<>"|?*]/gu : /[\p{Cc}:]/gu;
+/** File systems allow 255 bytes; a counter must still fit. */
+const MAX_BYTES = 245;
+
+/** The name that a file out of an archive gets: one path component, whatever the archive says. */
+export function archivedName(entry: NamedEntry): string {
+  const last = wholeName(entry).split(/[\\/]/).at(-1)!;
+  return avoidSpecialNames(last.replace(UNFIT, '-'), MAX_BYTES) || '-';
+}
+
+export const isFolder = ({ fileNameRaw }: NamedEntry): boolean =>
+  /[\\/]$/.test(fileNameRaw.toString('latin1'));
+
+function wholeName({ fileNameRaw, generalPurposeBitFlag, extraFields }: NamedEntry): string {
+  const isTold = generalPurposeBitFlag & IS_UTF8 || extraFields.some(({ id }) => id === UNICODE_NAME);
+  return isTold
+    ? getFileNameLowLevel(generalPurposeBitFlag, fileNameRaw, extraFields, false)
+    : decodeUnmarked(fileNameRaw);
+}
+
+/** Russian Windows writes names in the code page of DOS, macOS in UTF-8, and neither says so. */
+function decodeUnmarked(raw: Buffer): string {
+  const dos = decode(raw, 'cp866');
+  // "сад" in the code page of DOS happens to be one Mongolian letter in UTF-8.
+  const isRussian = /^[\p{ASCII}А-яЁё№]*$/u.test(dos) && !/[а-яё][А-ЯЁ]/u.test(dos);
+  const utf8 = raw.toString('utf8');
+  return isRussian || utf8.includes('\ufffd') ? dos : utf8;
+}

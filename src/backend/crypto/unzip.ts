@@ -1,0 +1,105 @@
+import { createWriteStream } from 'node:fs';
+import { stat, statfs } from 'node:fs/promises';
+import { basename, join } from 'node:path';
+import { pipeline } from 'node:stream/promises';
+import { crc32 } from 'node:zlib';
+import { openPromise, type Entry, type ZipFile } from 'yauzl';
+import { failure, messageOf } from '../failure';
+import { beforeAllExtensions, fillNewFile, type Naming } from '../files';
+import { archivedName, isFolder } from './archivedName';
+
+/** As many as a ZIP file of the ordinary kind can hold. */
+const MAX_FILES = 0xffff;
+
+/** A small archive that unpacks to more than this, and to more than so many times its size, is made to fill the disk. */
+const SUSPICIOUS_BYTES = 2 ** 30;
+const SUSPICIOUS_RATIO = 200;
+
+/** The text of the record puts nothing between the function's name and the message. */
+function refuse(reason: string): never {
+  throw new Error(`: ${reason}`);
+}
+
+/**
+ * Writes all files of an archive into one folder, whatever folders they have in it; gives their paths in the archive's
+ * order. `onExtracted` hears of each one at once: those before a damaged file stay.
+ */
+export async function unzip(
+  pathToArchive: string,
+  tmpDirPath: string,
+  onExtracted?: (path: string) => Promise<void>,
+): Promise<string[]> {
+  try {
+    const archive = await openPromise(pathToArchive, { decodeStrings: false, autoClose: false });
+    try {
+      const entries = await listFiles(archive);
+      await refuseBomb(entries, pathToArchive, tmpDirPath);
+      const naming = nextNumber();
+      const paths: string[] = [];
+      for (const entry of entries) {
+        const write = (path: string) => writeFileStreamPromise(archive, entry, path);
+        const path = await fillNewFile(join(tmpDirPath, archivedName(entry)), write, naming);
+        paths.push(path);
+        await onExtracted?.(path);
+      }
+      return paths;
+    } finally {
+      archive.close();
+    }
+  } catch (error) {
+    const title = `Не удалось разархивировать файл ${basename(pathToArchive)}`;
+    throw failure({ title, text: `unzip${messageOf(error)}` });
+  }
+}
+
+async function listFiles(archive: ZipFile): Promise<Entry[]> {
+  const entries: Entry[] = [];
+  for await (const entry of archive.eachEntry()) {
+    if (isFolder(entry)) continue;
+    if (entries.length === MAX_FILES) refuse(`В архиве больше ${MAX_FILES} файлов`);
+    entries.push(entry);
+  }
+  return entries;
+}
+
+async function refuseBomb(entries: readonly Entry[], archive: string, folder: string): Promise<void> {
+  const total = entries.reduce((sum, { uncompressedSize }) => sum + uncompressedSize, 0);
+  const { size } = await stat(archive);
+  if (total > SUSPICIOUS_BYTES && total > size * SUSPICIOUS_RATIO) {
+    refuse(`Архив подозрительно сжат: из ${size} байт получилось бы ${total}`);
+  }
+  const { bavail, bsize } = await statfs(folder);
+  if (total > bavail * bsize) refuse(`Недостаточно места на диске: нужно ${total} байт`);
+}
+
+/** Thousands of files may share one name: none of its numbers is tried twice. */
+function nextNumber(): Naming {
+  const numbers = new Map<string, number>();
+  return (path) => {
+    const number = numbers.get(path) ?? 0;
+    numbers.set(path, number + 1);
+    return beforeAllExtensions(path, number);
+  };
+}
+
+/** Writes one file of an archive; links become plain files with their target as text. */
+export async function writeFileStreamPromise(
+  archive: ZipFile,
+  entry: Entry,
+  filePath: string,
+): Promise<string> {
+  if (entry.isEncrypted()) refuse('Архив защищён паролем');
+  let checksum = 0;
+  await pipeline(
+    await archive.openReadStreamPromise(entry),
+    async function* (content: AsyncIterable<Buffer>) {
+      for await (const part of content) {
+        checksum = crc32(part, checksum);
+        yield part;
+      }
+    },
+    createWriteStream(filePath),
+  );
+  if (checksum !== entry.crc32) refuse('Содержимое архива повреждено');
+  return filePath;
+}
