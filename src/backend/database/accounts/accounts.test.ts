@@ -69,6 +69,20 @@ it('keeps an account without password for its saved letters, if it has any and t
   expect(() => dataBase.getMailAccount(empty.accountId)).toThrow('not found');
 });
 
+it('keeps a letter that was saved here while its account was being removed', async () => {
+  const { dataBase, accountId, folders } = store;
+  dataBase.executeCommand(
+    'INSERT INTO Preview (id, folderId, accountId) SELECT value, ?, ? FROM json_each(?)',
+    true,
+    [folders.INBOX, accountId, JSON.stringify(Array.from({ length: 150 }, (_, index) => index + 1))],
+  );
+  const removal = dataBase.deleteMailAccount(accountId, true);
+  dataBase.setMessageIsLocal(150, true);
+  await removal;
+  expect(ids(dataBase.executeQuery('SELECT id FROM Preview', true))).toEqual([150]);
+  expect(dataBase.getMailAccount(accountId).inactive).toBe(1);
+});
+
 it('leaves an account out of the periodic jobs after three failures in a row', () => {
   const { dataBase, accountId } = store;
   const fail = () => dataBase.incrementMailAccountErrorCount(accountId);

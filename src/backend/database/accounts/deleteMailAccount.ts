@@ -21,23 +21,21 @@ export async function deleteMailAccount(
   accountId: number,
   keepArchived: boolean,
 ): Promise<void> {
-  const isKept = keepArchived && containsArchivedMessages(store, accountId);
-  const letters = isKept ? OF_SERVER : ALL;
   // No periodic job may begin to fetch the letters again meanwhile.
   const leaveOut = 'UPDATE MailAccount SET errorCount = ? WHERE id = ?';
   store.executeCommand(leaveOut, true, FAILURES_UNTIL_LEFT_OUT, accountId);
-  const findSome = () =>
-    store
-      .executeQuery<{ id: number }>(`${letters} LIMIT ${LETTERS_AT_ONCE}`, true, { accountId })
-      .map(({ id }) => id);
-
-  for (let some = findSome(); some.length === LETTERS_AT_ONCE; some = findSome()) {
+  const removeSome = (letters: string): boolean => {
+    const query = `${letters} LIMIT ${LETTERS_AT_ONCE}`;
+    const some = store.executeQuery<{ id: number }>(query, true, { accountId }).map(({ id }) => id);
     removeMessages(store, some);
-    await nextTurn();
-  }
+    return some.length === LETTERS_AT_ONCE;
+  };
+
+  while (removeSome(keepArchived ? OF_SERVER : ALL)) await nextTurn();
   // The rest goes together with the account, so that no letter can come in between and outlive it.
   store.transaction(() => {
-    for (let some = findSome(); some.length > 0; some = findSome()) removeMessages(store, some);
+    const isKept = keepArchived && containsArchivedMessages(store, accountId);
+    while (removeSome(isKept ? OF_SERVER : ALL));
     store.executeCommand(
       isKept
         ? `UPDATE MailAccount SET inactive = 1, password = '' WHERE id = ?`

@@ -57,8 +57,8 @@ export function saveMailingSettings(
 /** The mailings that are switched on, by the id of their account; accounts without any are left out. */
 export function getActiveMailingSettings(store: Store): Record<number, MailingSettings[]> {
   const active = getActiveMailAccounts(store).map(({ id, otherParams }) => {
-    const { mailingsSettings = [] } = readOtherParams(id, otherParams);
-    return [id, mailingsSettings.filter(({ enable }) => enable)] as const;
+    const mailings = readOtherParams(id, otherParams).mailingsSettings ?? [];
+    return [id, mailings.filter(({ enable }) => enable)] as const;
   });
   return Object.fromEntries(active.filter(([, mailings]) => mailings.length > 0));
 }

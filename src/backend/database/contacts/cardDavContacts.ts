@@ -113,6 +113,7 @@ const TEXTS = [
   'organization',
   'organizationUnit',
   'title',
+  'x509',
   'region',
   'city',
   'address',

@@ -105,11 +105,12 @@ export function applyReportInfosForNewMessage(store: Store, messageId: string, f
         .filter((info) => info[field])
         .map((info) => entryFor(info[field], info.reportDate))
         .join('; ');
-    // Nearly always there is nothing to write.
+    // Nearly always both lists are empty and stay so: then nothing is written.
     store.executeCommand(
       `UPDATE Preview SET recipientsOfDeliveryReport = @delivery, recipientsOfReadReport = @read
        WHERE messageId = @messageId AND folderId = @folderId
-         AND (recipientsOfDeliveryReport IS NOT @delivery OR recipientsOfReadReport IS NOT @read)`,
+         AND (coalesce(recipientsOfDeliveryReport, '') <> @delivery
+           OR coalesce(recipientsOfReadReport, '') <> @read)`,
       true,
       { messageId, folderId, delivery: listOf('deliveryRecipient'), read: listOf('readRecipient') },
     );
