@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { findPage } from './testing/connectToPages';
 import { openTestShell, PNG, type TestShell } from './testing/openTestShell';
+import { soon } from './testing/soon';
 import type { Dialog, ResourceRequest } from './types';
 
 const asked: ResourceRequest[] = [];
@@ -33,7 +34,7 @@ test('messages pass both ways with their bytes, and only under allowed names', a
     window.link.listen('quit', () => {}) !== undefined,
   ]);
   expect(sent).toEqual([true, true, false, false]);
-  await vi.waitFor(() => expect(heard).toHaveLength(2));
+  await soon(() => expect(heard).toHaveLength(2));
   expect(heard).toEqual([
     { name: 'text', data: { номер: 1, bytes: new Uint8Array([0, 255]) } },
     { name: 'x reply::7 y', data: undefined },
@@ -90,7 +91,7 @@ test('a page cannot leave, open windows or reach the network; links are only rep
   expect(await letter.locator('img').evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(1);
 
   await page.evaluate(() => void (location.href = 'https://example.com/away'));
-  await vi.waitFor(() => expect(links).toContain('https://example.com/away'));
+  await soon(() => expect(links).toContain('https://example.com/away'));
   expect(links).toEqual([
     'https://example.com/a',
     'https://example.com/a',
@@ -118,7 +119,7 @@ test('a menu gives the chosen entry, and edits where the selection is', async ()
   const { shellWindow, page } = await desk.open('<input value="договор">');
   await page.click('input', { button: 'right' });
   await page.getByRole('menuitem', { name: /Выделить всё|Select all/ }).click();
-  await vi.waitFor(async () => {
+  await soon(async () => {
     expect(await page.locator('input').evaluate((input: HTMLInputElement) => input.selectionEnd)).toBe(7);
   });
   const entries = [
@@ -150,14 +151,15 @@ test.each(['Page.crash', 'Browser.crash'] as const)('after %s the window is ther
   const { shellWindow, page } = await desk.open('снова');
   const events: string[] = [];
   for (const event of ['lost', 'loaded'] as const) shellWindow.on(event, () => events.push(event));
+  await soon(() => expect(events).toEqual(['loaded']));
   events.length = 0;
   await page
     .context()
     .newCDPSession(page)
     .then((session) => session.send(crash))
     .catch(() => {});
-  await vi.waitFor(() => expect(events).toEqual(['lost', 'loaded']), 15_000);
-  await vi.waitFor(async () => expect(await shellWindow.state()).toMatchObject({ isVisible: true }));
+  await soon(() => expect(events).toEqual(['lost', 'loaded']));
+  await soon(async () => expect(await shellWindow.state()).toMatchObject({ isVisible: true }));
   const again = await findPage(await desk.connect(), new URL(page.url()).pathname.slice(1));
   expect(await again.textContent('body')).toBe('снова');
 });

@@ -1,7 +1,8 @@
 import type { ProtocolPipe } from '../browser/ProtocolPipe';
 import type { EditAction, MenuEntry } from '../types';
-import { type FromPage, installPage, type PageEar, type PageSetup } from './installPage';
-import { isNameAllowed, packBytes, unpackBytes } from './messageText';
+import { packBytes, unpackBytes } from './inPage/messageText';
+import { pageSource } from './pageSource';
+import type { FromPage, PageEar, PageSetup } from './pageTalk';
 
 const VOICE = '__shellVoice';
 const EAR = '__shellEar';
@@ -51,9 +52,7 @@ export class PageConnection {
 
   async resume(setup: Omit<PageSetup, 'voice' | 'ear'>, script = ''): Promise<void> {
     this.#listen();
-    const shared = `{ isNameAllowed: ${isNameAllowed}, packBytes: ${packBytes}, unpackBytes: ${unpackBytes} }`;
-    const values = JSON.stringify({ ...setup, voice: VOICE, ear: EAR } satisfies PageSetup);
-    const source = `(${installPage})(${values}, ${shared}, (link) => {${script}\n});`;
+    const source = pageSource({ ...setup, voice: VOICE, ear: EAR }, script);
     const to = this.#session;
     await Promise.all([
       this.#pipe.send('Page.enable', {}, to),

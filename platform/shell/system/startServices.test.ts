@@ -7,6 +7,7 @@ import { createInterface } from 'node:readline';
 import { setTimeout as wait } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { PNG } from '../testing/openTestShell';
+import { soon } from '../testing/soon';
 import { startDisplay, type TestDisplay } from '../testing/startDisplay';
 import { startServices } from './startServices';
 import type { SystemServices } from './systemServices';
@@ -46,7 +47,7 @@ test('file dialogs begin where they are told, give the paths, and nothing when c
   mkdirSync(join(folder, 'inbox'));
   writeFileSync(join(folder, 'inbox', 'a.pdf'), '');
   const answerDialog = async (title: string, ...keys: string[]): Promise<void> => {
-    await vi.waitFor(() => expect(focusedTitle()).toBe(title), 10_000);
+    await soon(() => expect(focusedTitle()).toBe(title));
     await wait(300);
     for (const key of keys) hands('key', key);
   };
@@ -90,16 +91,16 @@ test('the tray icon brings clicks and menu entries', async () => {
   children.push(
     spawn('trayer', ['--edge', 'top', '--align', 'left', '--height', '40', '--widthtype', 'request']),
   );
-  await vi.waitFor(async () => expect(await services.isTrayShown()).toBe(true), 10_000);
+  await soon(async () => expect(await services.isTrayShown()).toBe(true));
   await wait(300);
   const [panel = ''] = hands('search', '--onlyvisible', '--class', 'trayer').split('\n');
   const [width, height] = /\d+x\d+/.exec(hands('getwindowgeometry', panel))?.[0].split('x').map(Number) ?? [];
   hands('mousemove', '--window', panel, (width ?? 0) >> 1, (height ?? 0) >> 1, 'click', 1);
-  await vi.waitFor(() => expect(chosen).toEqual(['click']));
+  await soon(() => expect(chosen).toEqual(['click']));
   hands('click', 3);
   await wait(500);
   hands('key', 'Down', 'key', 'Down', 'key', 'Return');
-  await vi.waitFor(() => expect(chosen).toEqual(['click', 'quit']));
+  await soon(() => expect(chosen).toEqual(['click', 'quit']));
 });
 
 /** The system's notices and file manager, as this program sees them: tells each call, and clicks each notice. */
@@ -129,7 +130,7 @@ test('notices are shown as plain text and tell a click; files are pointed out in
   children.push(desktop);
   const told: unknown[] = [];
   createInterface({ input: desktop.stdout }).on('line', (line) => told.push(JSON.parse(line)));
-  await vi.waitFor(() => expect(told).toHaveLength(2), 10_000);
+  await soon(() => expect(told).toHaveLength(2));
   const clicked = new Promise<void>((resolve) => {
     void services.notify({ title: 'Новых писем: 1', text: 'Счёт <b>', onClick: resolve });
   });
@@ -145,7 +146,7 @@ test('a link of the registered scheme starts the program with the link', async (
   await services.registerUrlScheme('shell-test', [process.execPath, script]);
   const url = 'shell-test://sign?file=a%20b&x=1';
   await once(spawn('xdg-open', [url]), 'exit');
-  await vi.waitFor(() => expect(readFileSync(got, 'utf8')).toBe(url), 10_000);
+  await soon(() => expect(readFileSync(got, 'utf8')).toBe(url));
 });
 
 test('only web and mail links are handed to the system, and only files that are there', async () => {

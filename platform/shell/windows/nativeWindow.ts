@@ -1,4 +1,4 @@
-import type { Grip } from '../pages/installPage';
+import type { Grip } from '../pages/pageTalk';
 import type { WindowState } from '../types';
 
 export interface WindowShape {

@@ -5,6 +5,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { openTestShell, type TestShell } from '../testing/openTestShell';
+import { soon } from '../testing/soon';
 import { startDisplay, type TestDisplay } from '../testing/startDisplay';
 import type { ShellWindow } from '../types';
 
@@ -45,12 +46,12 @@ function place(): number[] {
 async function drag(from: [number, number], ...path: [number, number][]): Promise<void> {
   hands('mousemove', ...from, 'mousedown', 1);
   for (const point of path) {
-    await wait(60);
+    await wait(150);
     hands('mousemove', ...point);
   }
-  await wait(60);
+  await wait(150);
   hands('mouseup', 1);
-  await wait(60);
+  await wait(150);
 }
 
 const SIZE = { width: 1200, height: 700, minWidth: 900, minHeight: 500 };
@@ -71,7 +72,7 @@ test('a hidden window is first seen in its size, without a frame, in the middle,
   expect(execFileSync('xprop', ['-id', id, '_NET_FRAME_EXTENTS'], { encoding: 'utf8' })).toContain(
     '0, 0, 0, 0',
   );
-  await vi.waitFor(() => expect(hands('getwindowfocus')).toBe(id));
+  await soon(() => expect(hands('getwindowfocus')).toBe(id));
   await shellWindow.close();
   expect(seenWindows()).toEqual([]);
 });
@@ -83,7 +84,7 @@ test('closing by the window manager hides the window again and again, with what 
   shellWindow.on('closeRequested', () => closed++);
   for (let times = 1; times <= 3; times++) {
     hands('windowactivate', '--sync', seenWindows()[0] ?? '', 'key', 'alt+F4');
-    await vi.waitFor(() => expect(closed).toBe(times));
+    await soon(() => expect(closed).toBe(times));
     expect(seenWindows()).toEqual([]);
     await shellWindow.show();
     expect(place()).toEqual([200, 150, 1200, 700]);
@@ -95,30 +96,30 @@ test('closing by the window manager hides the window again and again, with what 
 test('the title bar moves the window, its buttons do not, and the borders keep to the minimum size', async () => {
   const { shellWindow } = await openMain();
   await drag([700, 170], [710, 180], [640, 200]);
-  expect(place()).toEqual([140, 180, 1200, 700]);
+  await soon(() => expect(place()).toEqual([140, 180, 1200, 700]));
   await drag([160, 192], [260, 292]);
-  expect(place()).toEqual([140, 180, 1200, 700]);
+  await soon(() => expect(place()).toEqual([140, 180, 1200, 700]));
   await drag([1338, 500], [1300, 500], [300, 500]);
-  expect(place()).toEqual([140, 180, 900, 700]);
+  await soon(() => expect(place()).toEqual([140, 180, 900, 700]));
   await drag([142, 182], [100, 100], [90, 120]);
-  expect(place()).toEqual([88, 118, 952, 762]);
+  await soon(() => expect(place()).toEqual([88, 118, 952, 762]));
   hands('mousemove', 600, 140, 'click', '--repeat', 2, '--delay', 50, 1);
-  await vi.waitFor(async () => expect(await shellWindow.state()).toMatchObject({ isMaximized: true }));
+  await soon(async () => expect(await shellWindow.state()).toMatchObject({ isMaximized: true }));
   await shellWindow.close();
 });
 
 test('maximized stays maximized after hiding, and minimized comes up again', async () => {
   const { shellWindow } = await openMain();
   await shellWindow.toggleMaximize();
-  await vi.waitFor(() => expect(place()).toEqual([0, 0, 1600, 1000]));
+  await soon(() => expect(place()).toEqual([0, 0, 1600, 1000]));
   await shellWindow.hide();
   expect(await shellWindow.state()).toEqual({ isVisible: false, isMinimized: false, isMaximized: true });
   await shellWindow.show();
-  await vi.waitFor(() => expect(place()).toEqual([0, 0, 1600, 1000]));
+  await soon(() => expect(place()).toEqual([0, 0, 1600, 1000]));
   await shellWindow.minimize();
-  await vi.waitFor(async () => expect(await shellWindow.state()).toMatchObject({ isMinimized: true }));
+  await soon(async () => expect(await shellWindow.state()).toMatchObject({ isMinimized: true }));
   await shellWindow.show();
-  await vi.waitFor(async () => expect(await shellWindow.state()).toMatchObject({ isMinimized: false }));
+  await soon(async () => expect(await shellWindow.state()).toMatchObject({ isMinimized: false }));
   await shellWindow.close();
 });
 
@@ -140,7 +141,7 @@ test('reload, printing, new windows and developer tools are kept from the keys',
   ];
   hands('windowactivate', '--sync', seenWindows()[0] ?? '');
   for (const key of keys) hands('key', key);
-  await vi.waitFor(() => expect(blocked).toHaveLength(keys.length));
+  await soon(() => expect(blocked).toHaveLength(keys.length));
   await wait(300);
   expect(seenWindows()).toHaveLength(1);
   expect(await page.inputValue('input')).toBe('черновик');

@@ -1,6 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import x11, { type Area, type XClient, type XDisplay, type XEvent } from 'x11';
-import type { Grip } from '../pages/installPage';
+import type { Grip } from '../pages/pageTalk';
 import type { WindowState } from '../types';
 import type { ExpectedWindow, NativeWindow, WindowShape, WindowSystem } from './nativeWindow';
 

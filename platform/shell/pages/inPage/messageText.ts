@@ -1,4 +1,4 @@
-import type { NameRule } from '../types';
+import type { NameRule } from '../../types';
 
 /*
  * These functions run on both ends: in this process, and as text in the page. They use nothing but their
