@@ -1,5 +1,3 @@
-type PlainRecord = Readonly<Record<string, unknown>>;
-
 export const getObjectKeys = <T extends object>(record: T): (keyof T)[] => Object.keys(record) as (keyof T)[];
 export const getObjectValues = <T extends object>(record: T): T[keyof T][] => Object.values(record);
 export const getObjectEntries = <T extends object>(record: T): [keyof T, T[keyof T]][] =>
@@ -14,9 +12,11 @@ export const objectIsEmpty = (record?: object | null): boolean => {
   return true;
 };
 
-/** True for a list with at least one element that is not an empty record. */
+/** True for a list with at least one element and no empty record among them. */
 export const isNotEmptyArray = (value: unknown): boolean =>
-  Array.isArray(value) && value.some((element) => !(element instanceof Object) || !objectIsEmpty(element));
+  Array.isArray(value) &&
+  value.length > 0 &&
+  value.every((element) => !(element instanceof Object) || !objectIsEmpty(element));
 
 /** A filter that keeps first occurrences. */
 export const isUniqueValueInArray = <T>(value: T, index: number, list: readonly T[]): boolean =>
@@ -93,32 +93,23 @@ export function handlePromiseAllSettledResults<T, E>(
 }
 
 /**
- * Finds the element whose attribute `name` is filled in a parsed XML document (attributes under "$").
+ * The value of the attribute `name` in a parsed XML document (attributes under "$").
  * Among the elements of one record the last one with the attribute wins; deeper ones count while none was found.
  */
-export function findXMLObjectKeyValue(
-  name: string,
-  tree: PlainRecord | readonly unknown[],
-): PlainRecord | undefined {
-  let found: PlainRecord | undefined;
-  try {
-    for (const value of Object.values(tree)) {
-      if (typeof value !== 'object') continue;
-      if (value === null) throw new TypeError(`An empty element beside "${name}"`);
-      const attributes = (value as { readonly $?: PlainRecord }).$;
-      if (attributes && Object.hasOwn(attributes, name) && attributes[name]) found = value as PlainRecord;
-      else found ??= findXMLObjectKeyValue(name, value as PlainRecord);
-    }
-    return found;
-  } catch (error) {
-    console.log('findXMLObjectKeyValue error: ', error);
-    return undefined;
+export function findXMLObjectKeyValue(name: string, tree: object): string | undefined {
+  let found: string | undefined;
+  for (const element of Object.values(tree) as unknown[]) {
+    if (typeof element !== 'object' || element === null) continue;
+    const { $: attributes = {} } = element as { readonly $?: Readonly<Record<string, string>> };
+    if (Object.hasOwn(attributes, name) && attributes[name]) found = attributes[name];
+    else found ??= findXMLObjectKeyValue(name, element);
   }
+  return found;
 }
 
 export type TitleValidity = 'valid' | 'notFilled' | 'repeated';
 
-export function checkTitleValidity(title: string, otherTitles: readonly string[]): TitleValidity {
+export function checkTitleValidity(title: string, otherTitles: readonly string[] = []): TitleValidity {
   if (!title) return 'notFilled';
   return otherTitles.includes(title) ? 'repeated' : 'valid';
 }

@@ -113,9 +113,9 @@ it('finds a node on its level before any deeper one', () => {
   ).toBe('top');
 });
 
-it('finds the last element with an attribute before any deeper one', () => {
+it('finds the attribute of the last element that has it, before any deeper one', () => {
   const tree = { a: { $: { Дата: '1' } }, b: [{ c: { $: { Дата: '2' } } }], d: { $: { Дата: '3' } } };
-  expect(findXMLObjectKeyValue('Дата', tree)).toBe(tree.d);
+  expect(findXMLObjectKeyValue('Дата', tree)).toBe('3');
 });
 
 it('translates folder names also inside longer ones', () => {
