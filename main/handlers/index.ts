@@ -3,22 +3,28 @@ import { toErrorList } from '../../src/backend/backendDriver/setupApiProcessing'
 import { replyName, WORKER_CALL } from '../../src/types/messages';
 import type { BackendCall, Handlers, PageReply, PageRequest, PageRequests } from '../../src/types/messages';
 import type { Application } from '../Application';
+import { attachmentHandlers } from './attachments';
 import { certificateHandlers } from './certificates';
 import { databaseHandlers } from './database';
+import { fileHandlers } from './files';
 import { frameHandlers } from './frame';
 import { journalHandlers } from './journal';
 import { preloaderHandlers } from './preloader';
+import { printHandlers } from './printing';
 import { requestFileHandlers } from './requestFiles';
 import { signatureHandlers } from './signatures';
 import { systemHandlers } from './system';
 
 /** The main process's answers to every request of a page, by area. */
 const allHandlers = (app: Application): Handlers<PageRequests> => ({
+  ...attachmentHandlers(app),
   ...certificateHandlers(app),
   ...databaseHandlers(),
+  ...fileHandlers(app),
   ...frameHandlers(app),
   ...journalHandlers(app),
   ...preloaderHandlers(app),
+  ...printHandlers(app),
   ...requestFileHandlers(app),
   ...signatureHandlers(app),
   ...systemHandlers(app),

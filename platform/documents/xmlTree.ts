@@ -1,4 +1,4 @@
-import { XmlCData, XmlElement, XmlText } from 'libxml2-wasm';
+import { XmlCData, type XmlDocument, XmlElement, XmlText } from 'libxml2-wasm';
 import { loadXml } from './xmlText';
 
 /**
@@ -9,7 +9,11 @@ export type XmlTree = string | { readonly [name: string]: XmlTree | readonly Xml
 
 /** The root element under its name. Text of nothing but white space between elements is left out. */
 export const readXmlTree = (text: string): Exclude<XmlTree, string> =>
-  loadXml(text, ({ root }) => recordOf([[nameOf(root), treeOf(root)]]));
+  loadXml(text, ({ root }) => recordOf([[nameOf(root), treeOf(root, false)]]));
+
+/** The same, but children stand in lists even where a name occurs once. */
+export const xmlLists = ({ root }: XmlDocument): Exclude<XmlTree, string> =>
+  recordOf([[nameOf(root), treeOf(root, true)]]);
 
 const nameOf = ({ prefix, name }: XmlElement): string => (prefix ? `${prefix}:${name}` : name);
 
@@ -17,7 +21,7 @@ const nameOf = ({ prefix, name }: XmlElement): string => (prefix ? `${prefix}:${
 const recordOf = (entries: readonly (readonly [string, XmlTree | XmlTree[]])[]) =>
   Object.assign(Object.create(null), Object.fromEntries(entries)) as Exclude<XmlTree, string>;
 
-function treeOf(element: XmlElement): XmlTree {
+function treeOf(element: XmlElement, areAllListed: boolean): XmlTree {
   const children = new Map<string, XmlTree[]>();
   let text = '';
   for (let node = element.firstChild; node; node = node.next) {
@@ -25,17 +29,23 @@ function treeOf(element: XmlElement): XmlTree {
     if (!(node instanceof XmlElement)) continue;
     const name = nameOf(node);
     const sameName = children.get(name);
-    if (sameName) sameName.push(treeOf(node));
-    else children.set(name, [treeOf(node)]);
+    const child = treeOf(node, areAllListed);
+    if (sameName) sameName.push(child);
+    else children.set(name, [child]);
   }
-  const { attrs } = element;
-  if (attrs.length === 0 && children.size === 0) return text;
-  const attributes = attrs.map(
-    ({ prefix, name, value }) => [prefix ? `${prefix}:${name}` : name, value] as const,
-  );
+  const attributes = [
+    ...Object.entries(element.nsDeclarations).map(([prefix, uri]) => [
+      prefix ? `xmlns:${prefix}` : 'xmlns',
+      uri,
+    ]),
+    ...element.attrs.map(({ prefix, name, value }) => [prefix ? `${prefix}:${name}` : name, value]),
+  ] as [string, string][];
+  if (attributes.length === 0 && children.size === 0) return text;
   return recordOf([
-    ...(attrs.length > 0 ? [['$', recordOf(attributes)] as const] : []),
-    ...[...children].map(([name, values]) => [name, values.length > 1 ? values : values[0]!] as const),
     ...(text.trim() ? [['_', text] as const] : []),
+    ...(attributes.length > 0 ? [['$', recordOf(attributes)] as const] : []),
+    ...[...children].map(
+      ([name, values]) => [name, areAllListed || values.length > 1 ? values : values[0]!] as const,
+    ),
   ]);
 }

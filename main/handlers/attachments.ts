@@ -1,0 +1,138 @@
+import { createWriteStream } from 'node:fs';
+import { mkdtemp } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { basename, join } from 'node:path';
+import { pipeline } from 'node:stream/promises';
+import { ZipFile } from 'yazl';
+import { addInlineAttachmentForMessage } from '../../src/backend/messages/addInlineAttachmentForMessage';
+import { asErrorMsg, failure, isErrorMsg, messageOf } from '../../src/backend/failure';
+import { cleanFileName, fillNewFile, getFileInfo, writeNewFile } from '../../src/backend/files';
+import { logger } from '../../src/backend/journal';
+import { dataBase } from '../../src/backend/singletons';
+import type { AttachedFiles, WrittenAttachment } from '../../src/types/fileRequests';
+import type { AttachmentRequests, Handlers, InlineImage } from '../../src/types/messages';
+import type { Application } from '../Application';
+import { openFile } from '../openFile';
+import { journalled } from './journalled';
+
+const SAVING = { service: 'Сообщения', operation: 'Сохранение файлов' };
+
+type Attachment = AttachedFiles['attachedFiles'][number];
+
+/** One plain name, whatever the letter says. */
+function nameOf({ filename }: Attachment): string {
+  const name = filename ?? '';
+  return /^(\s*|\.{1,2})$/.test(name) ? 'Вложение' : cleanFileName(name);
+}
+
+function bytesOf({ content, size }: Attachment): Buffer {
+  // An empty file in its place would look like the real one.
+  if (!content && size) throw new Error('Содержимое вложения не загружено');
+  return Buffer.from(content ?? '', 'base64');
+}
+
+async function saveArchive(attachments: readonly Attachment[], path: string): Promise<void> {
+  const zip = new ZipFile();
+  for (const attachment of attachments) {
+    zip.addBuffer(bytesOf(attachment), nameOf(attachment), { compressionLevel: 9 });
+  }
+  zip.end();
+  await fillNewFile(path, (free) => pipeline(zip.outputStream, createWriteStream(free)));
+}
+
+/** Attachments of letters, pictures in their texts, and the menu over a letter. */
+export function attachmentHandlers(app: Application): Handlers<AttachmentRequests> {
+  const { shell } = app;
+
+  return {
+    saveFile: ({ attachedFiles }) =>
+      journalled(
+        app,
+        { functionName: 'saveFile', title: 'Не удалось сохранить вложения', ...SAVING },
+        async () => {
+          const folder = await shell.chooseFolder({ title: 'Сохранение файла' });
+          const [first, ...more] = attachedFiles;
+          if (folder === undefined || !first) return;
+          if (more.length > 0) await saveArchive(attachedFiles, join(folder, 'files.zip'));
+          else await writeNewFile(join(folder, nameOf(first)), bytesOf(first));
+        },
+      ),
+
+    saveFileInTmp: ({ attachedFiles, justOpen }) =>
+      journalled(app, { functionName: 'saveFileInTmp', ...SAVING }, async () => {
+        let target = join(tmpdir(), 'QuorvexMail-');
+        try {
+          const folder = await mkdtemp(target);
+          const written: WrittenAttachment[] = [];
+          for (const attachment of attachedFiles) {
+            target = join(folder, nameOf(attachment));
+            const path = await writeNewFile(target, bytesOf(attachment));
+            if (justOpen) await openFile(shell, path);
+            const { content: _, ...rest } = attachment;
+            written.push({
+              ...rest,
+              ...(await getFileInfo(path)),
+              filename: basename(path),
+              fromTmpDir: true,
+            });
+          }
+          return justOpen ? undefined : written;
+        } catch (error) {
+          // It was saved, but nothing opens it.
+          if (isErrorMsg(error)) throw error;
+          const title = `Не удалось сохранить файл ${target}`;
+          throw failure({ ...SAVING, title, text: `saveFileInTmp${messageOf(error)}` });
+        }
+      }),
+
+    addInlineAttachmentForMessage: async (request) => {
+      try {
+        return await addInlineAttachmentForMessage(request);
+      } catch (error) {
+        throw failure({
+          service: 'Почта',
+          operation: 'Отправление письма',
+          title: 'Ошибка при скачивании файла',
+          text: isErrorMsg(error) ? error.title : messageOf(error),
+        });
+      }
+    },
+
+    getInlineAttachesFromDB: ({ signCids, messageCids, msgId }) => {
+      const data: InlineImage[] = [];
+      const add = (image: InlineImage | undefined) => image && data.push(image);
+      try {
+        if (msgId) {
+          for (const cid of dataBase.getAllMessageCids(msgId) ?? []) {
+            if (cid && !messageCids.includes(cid)) dataBase.removeMessageInlineAttach(cid, msgId);
+          }
+        }
+        signCids.forEach((cid) => add(dataBase.getSignInlineAttach(cid)));
+        messageCids.forEach((cid) =>
+          // A draft may show pictures of the letter that it answers.
+          add(dataBase.getMessageInlineAttach(cid, msgId) ?? dataBase.getMessageInlineAttach(cid)),
+        );
+        return { data, errorMsgs: [] };
+      } catch (error) {
+        const about = { service: 'Почта', operation: 'Получение изображений подписи' };
+        const title = 'Не удалось получить файлы с базы данных';
+        const record = { ...asErrorMsg(error, 'getInlineAttachesFromDB', { title }), ...about };
+        logger.error(record);
+        return { data, errorMsgs: [record] };
+      }
+    },
+
+    getInlneAttachPath: () =>
+      journalled(app, { functionName: 'getInlneAttachPath', title: 'Не удалось выбрать файл' }, () =>
+        shell.chooseFile({ filters: [{ name: 'All Files', extensions: ['jpeg', 'jpg', 'png'] }] }),
+      ),
+
+    showMessageContextMenu: async (isTextSelected) => {
+      const key = process.platform === 'darwin' ? 'Command' : 'Ctrl';
+      await app.mainWindow?.popupMenu([
+        { id: 'selectAll', label: 'Выделить всё', shortcut: `${key}+A`, edit: 'selectAll' },
+        { id: 'copy', label: 'Копировать', shortcut: `${key}+C`, edit: 'copy', isDisabled: !isTextSelected },
+      ]);
+    },
+  };
+}

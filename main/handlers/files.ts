@@ -1,0 +1,148 @@
+import { constants, createReadStream } from 'node:fs';
+import { access, opendir } from 'node:fs/promises';
+import { basename, isAbsolute } from 'node:path';
+import { reverseProcess } from '../../src/backend/crypto/reverseProcess';
+import { getMCHDFileProps } from '../../src/backend/eventHandlers/getMCHDFileProps';
+import { asErrorMsg, failure, messageOf } from '../../src/backend/failure';
+import { cleanFileName, copyFilePromise, getFileInfo, replaceFile } from '../../src/backend/files';
+import { logger } from '../../src/backend/journal';
+import { DEFAULT_DOCUMENTS_DIR, PATH_TO_APP_DATA_DIR, PATH_TO_LOG_DIR } from '../../src/constants/paths';
+import type { ErrorMsg } from '../../src/types/errors';
+import type { FileRequests, Handlers } from '../../src/types/messages';
+import type { Application } from '../Application';
+import { downloadsFolder } from '../downloadsFolder';
+import { openFile } from '../openFile';
+import { journalled } from './journalled';
+import { told } from './told';
+
+const SERVICE = 'Документы';
+const ALL_FILES = { name: 'All Files', extensions: ['*'] };
+
+/** Runs the work on each item and gives the failures. */
+async function failuresOf<T>(items: readonly T[], work: (item: T) => Promise<void>): Promise<ErrorMsg[]> {
+  const failures: ErrorMsg[] = [];
+  for (const item of items) await work(item).catch((error: ErrorMsg) => failures.push(error));
+  return failures;
+}
+
+/** Choosing, opening and copying files. */
+export function fileHandlers(app: Application): Handlers<FileRequests> {
+  const { shell } = app;
+
+  const open = (path: string): Promise<void> =>
+    journalled(app, { functionName: 'openPath' }, () => openFile(shell, path));
+
+  return {
+    openPath: async ({ path, onlyOpen, tabDirName = '', fullRoute }) => {
+      if (onlyOpen) return open(path);
+      const { data, errorMsgs } = await reverseProcess([path], tabDirName, false, false);
+      const about = { service: SERVICE, operation: 'Обратные операции' };
+      const failures = errorMsgs.map((record): ErrorMsg => ({ ...record, ...about }));
+      told(app, { errorMsgs: failures }, about, fullRoute);
+      const last = data.at(-1);
+      // A detached signature is opened itself, and what came before it says why.
+      if (last) await open(last.path).catch((error: ErrorMsg) => failures.push(error));
+      if (failures.length > 0) throw failures;
+    },
+
+    selectFilesInDialog: async ({ props, openBaseDir, filterParams = ALL_FILES, fullRoute }) => {
+      const dialog = {
+        startPath: openBaseDir ? PATH_TO_LOG_DIR : downloadsFolder(),
+        filters: [filterParams],
+      };
+      const isMany = props?.includes('multiSelections');
+      const paths = isMany ? await shell.chooseFiles(dialog) : [await shell.chooseFile(dialog)];
+      const chosen = await Promise.allSettled(paths.filter((path) => path !== undefined).map(getFileInfo));
+      if (chosen.length === 0) return undefined;
+      const data = chosen.flatMap((file) => (file.status === 'fulfilled' ? file.value : []));
+      const errorMsgs = chosen.flatMap((file) =>
+        file.status === 'rejected' ? (file.reason as ErrorMsg) : [],
+      );
+      return told(
+        app,
+        { data, errorMsgs },
+        { service: SERVICE, operation: 'Получение свойств документа' },
+        fullRoute,
+      );
+    },
+
+    showOpenDialogSelectPath: (fullRoute) => {
+      const about = { service: SERVICE, operation: 'Системная операция' };
+      const title = 'Не удалось получить путь';
+      return journalled(app, { functionName: 'chooseFolder', fullRoute, title, ...about }, async () => {
+        const folder = await shell.chooseFolder({ startPath: downloadsFolder() });
+        if (folder === undefined) return undefined;
+        try {
+          // Windows tells only by trying.
+          if (process.platform === 'win32') await (await opendir(folder)).close();
+          else await access(folder, constants.X_OK);
+          return folder;
+        } catch (error) {
+          throw failure({ ...about, title: 'Не удалось получить доступ к папке', text: messageOf(error) });
+        }
+      });
+    },
+
+    getFilePath: ({ filterParams = ALL_FILES, pointer }) =>
+      journalled(
+        app,
+        { functionName: 'getFilePath', title: 'Не удалось получить путь к файлу', ...pointer },
+        () => shell.chooseFile({ filters: [filterParams] }),
+      ),
+
+    showSaveDialog: ({ defaultPath, title }) =>
+      // The subject of a letter may hold anything.
+      shell.chooseSavePath({
+        title,
+        startPath: isAbsolute(defaultPath) ? defaultPath : cleanFileName(defaultPath),
+      }),
+
+    saveAs: ({ filePath, extensions, pointer }) =>
+      journalled(
+        app,
+        { functionName: 'saveAs', title: 'Ошибка при сохранении файла', ...pointer },
+        async () => {
+          const path = await shell.chooseSavePath({
+            title: 'Сохранить файл',
+            startPath: basename(filePath),
+            filters: [{ name: 'Файлы', extensions }],
+          });
+          if (path === undefined) return undefined;
+          // Until the copy is whole, the file that the user replaces stays.
+          await replaceFile(path, createReadStream(filePath), 0o666);
+          const text = `Сохранён файл ${filePath} как ${path}`;
+          logger.info(failure({ title: 'Сохранён файл', text, ...pointer }));
+          return path;
+        },
+      ),
+
+    saveUploadFile: async ({ UploadedFile }) => {
+      const about = { service: SERVICE, operation: 'Сохранение файлов в выбраном каталоге' };
+      const folder = await shell.chooseFolder({ title: 'Сохранение файла' });
+      if (folder === undefined) return;
+      const errorMsgs = await failuresOf(UploadedFile, async ({ path }) => {
+        const copy = await copyFilePromise(path, folder).catch((error: ErrorMsg) => {
+          throw { ...error, title: `Не удалось сохранить файл ${path}` };
+        });
+        logger.info(failure({ ...about, title: `Файл успешно скопирован: ${copy}` }));
+      });
+      if (errorMsgs.length > 0) throw told(app, { errorMsgs }, about).errorMsgs;
+    },
+
+    copyFiles: (paths) =>
+      failuresOf(paths, async (path) => void (await copyFilePromise(path, DEFAULT_DOCUMENTS_DIR))),
+
+    getMCHDFileProps: async ({ pathToMCHD, filterParams = ALL_FILES, openBaseDir, fullRoute }) => {
+      const about = { service: SERVICE, operation: 'Получение МЧД' };
+      try {
+        const startPath = openBaseDir ? PATH_TO_APP_DATA_DIR : undefined;
+        const path = pathToMCHD || (await shell.chooseFile({ startPath, filters: [filterParams] }));
+        if (!path) return { data: [], errorMsgs: [] };
+        return told(app, await getMCHDFileProps(path), about, fullRoute);
+      } catch (error) {
+        const title = 'Не удалось получить свойства доверенности';
+        return told(app, { errorMsgs: [asErrorMsg(error, 'getMCHDFileProps', { title })] }, about);
+      }
+    },
+  };
+}

@@ -1,0 +1,39 @@
+import { expect, it } from 'vitest';
+import type { PrintedMail } from '../../types/fileRequests';
+import { insertHeaderIntoPage, pageOfLetters } from './insertHeaderIntoPage';
+
+const aLetter = (more: Partial<PrintedMail> = {}): PrintedMail => ({
+  subject: 'Счёт',
+  htmlContent: '<!DOCTYPE html><html><body class="a">Текст</body></html>',
+  date: new Date(2026, 4, 3, 9, 5),
+  from: 'Иван Петров <ivan@example.org>',
+  to: ['Анна <anna@example.org>', 'b@example.org'],
+  ...more,
+});
+const textOf = (html: string) => html.replace(/<[^>]*>/g, '|').replace(/\|+/g, '|');
+
+it('names subject, date, sender and recipients at the head of a letter', () => {
+  expect(textOf(insertHeaderIntoPage(aLetter()))).toBe(
+    '|Тема: Счёт|3 мая 2026 г., 9:05|От кого:| Иван Петров ivan@example.org|' +
+      'Кому:| Анна anna@example.org, b@example.org|Текст|',
+  );
+  const hostile = insertHeaderIntoPage(aLetter({ subject: '<img src=x>', from: '"a" & b' }));
+  expect(hostile).toContain('Тема: &#60;img src=x&#62;');
+  expect(hostile).toContain('&#34;a&#34; &#38; b');
+});
+
+it.each([
+  ['<html><BODY class="a">Текст', '<html><BODY class="a">'],
+  ['<p>Текст', '<p>'],
+  ['Текст', ''],
+])('finds the beginning of %s', (htmlContent, before) => {
+  const page = insertHeaderIntoPage(aLetter({ htmlContent }));
+  expect(page.startsWith(`${before}<div`)).toBe(true);
+  expect(page.endsWith('</div>Текст')).toBe(true);
+});
+
+it('prints a conversation under one subject', () => {
+  const page = pageOfLetters([aLetter({ subject: '' }), aLetter(), aLetter()]);
+  const count = (text: string) => page.split(text).length - 1;
+  expect(['Тема: Без темы', 'Тема: ', 'От кого:', '#63666B'].map(count)).toEqual([1, 1, 3, 2]);
+});

@@ -1,0 +1,68 @@
+import type { ErrorMsg, ServiceResult } from '../errors';
+import type { FileInfo } from '../fileInfo';
+import type {
+  AttachedFiles,
+  FileFilter,
+  InlineImageRequest,
+  InlineImagesQuestion,
+  OpenPathRequest,
+  Pointer,
+  PrintedMail,
+  SaveAsRequest,
+  SelectFilesRequest,
+  WrittenAttachment,
+} from '../fileRequests';
+import type { InlineImageRecord } from '../messageAttachment';
+import type { MCHDFileProps, MCHDFileRequest } from '../powersOfAttorney';
+
+/** Files on disk. Whatever asks the user for a path gives nothing when the user cancels. */
+export interface FileRequests {
+  /** Opens a file or folder with the system's program for it; a program is shown in its folder instead. */
+  openPath(request: OpenPathRequest): void;
+  /** The chosen files, and a record for each one that cannot be read. */
+  selectFilesInDialog(request: SelectFilesRequest): ServiceResult<FileInfo[]> | undefined;
+  /** A folder that the user may enter; takes the route of the tab that asks. */
+  showOpenDialogSelectPath(fullRoute?: string): string | undefined;
+  getFilePath(request: {
+    readonly filterParams?: FileFilter;
+    readonly pointer?: Pointer;
+  }): string | undefined;
+  /** Where to save; `defaultPath` is a path or a name alone. */
+  showSaveDialog(request: { readonly defaultPath: string; readonly title?: string }): string | undefined;
+  /** Copies a file to where the user wants it; gives that path. */
+  saveAs(request: SaveAsRequest): string | undefined;
+  /** Copies files into a folder that the user chooses. */
+  saveUploadFile(request: { readonly UploadedFile: readonly Pick<FileInfo, 'path'>[] }): void;
+  /** Copies files into the documents folder; gives a record for each one that failed. */
+  copyFiles(paths: readonly string[]): ErrorMsg[];
+  /** Reads a machine-readable power of attorney; no data when the user cancels. */
+  getMCHDFileProps(request: MCHDFileRequest): ServiceResult<MCHDFileProps[]>;
+}
+
+/** Attachments of letters and the pictures inside their texts. */
+export interface AttachmentRequests {
+  /** Saves one attachment, or an archive of several, in a folder that the user chooses. */
+  saveFile(request: AttachedFiles): void;
+  /** Writes attachments to a new temporary folder; with `justOpen` they are opened and nothing is given. */
+  saveFileInTmp(request: AttachedFiles & { readonly justOpen?: boolean }): WrittenAttachment[] | undefined;
+  /** Stores a picture for a letter or signature that is being written; gives its content id. */
+  addInlineAttachmentForMessage(request: InlineImageRequest): string;
+  /** The pictures that a letter is sent with; those that its text no longer shows are removed from the store. */
+  getInlineAttachesFromDB(question: InlineImagesQuestion): ServiceResult<InlineImage[]>;
+  /** A picture file that the user chooses. */
+  getInlneAttachPath(): string | undefined;
+  /** The menu of a letter's text; takes whether any text is selected. */
+  showMessageContextMenu(isTextSelected: boolean): void;
+}
+
+export type InlineImage = Omit<InlineImageRecord, 'mailAccountId' | 'signId'>;
+
+/** Whatever is printed is shown first, in the system's program for PDF files; a request fails when that cannot be. */
+export interface PrintRequests {
+  /** The bytes of a PDF document. */
+  printDocument(request: { readonly arrayBuffer?: Uint8Array }): void;
+  /** The same for the report on a letter's signature. */
+  printMailSign(bytes: Uint8Array): void;
+  /** Letters, in the order in which they are to be printed. */
+  printMail(letters: readonly PrintedMail[]): void;
+}
