@@ -4,7 +4,7 @@ import type { PkiItem } from '../../types/pkiItem';
 import { asErrorMsg } from '../failure';
 import { reported } from './certStore/reported';
 import { convertCertificateToPkiItem, describeCertificate } from './pkiItems';
-import { expectProvider, PROVIDER_NAME, PROVIDER_TYPE } from './provider';
+import { expectProvider, isCspAvailable, PROVIDER_NAME, PROVIDER_TYPE } from './provider';
 
 const { Csp } = utils;
 
@@ -49,9 +49,20 @@ function isChainValid(certificate: pki.Certificate): boolean {
   }
 }
 
+/** What the user calls a container; operations take its unique and its full name as well. */
+export function friendlyNameOf(containerName: string): string {
+  const containers = isCspAvailable ? Csp.enumContainers(PROVIDER_TYPE) : [];
+  const found = containers.find(({ unique, fqcnA }) => [unique, fqcnA].includes(containerName));
+  return found?.container ?? containerName;
+}
+
+/** The container of a certificate that has left the store: it still holds a copy. */
+export const containerOfRemoved = ({ key, hash }: PkiItem): string =>
+  key && getCertificateFromContainer(key)?.hash === hash ? key : '';
+
 /** Puts the container's certificate into the personal store, bound to its key. */
 export function installCertificateFromContainer(containerName: string): void {
-  const title = `Не удалось установить сертификат из контейнера ${containerName}`;
+  const title = `Не удалось установить сертификат из контейнера ${friendlyNameOf(containerName)}`;
   reported('installCertificateFromContainer', { title, operation: 'Импорт сертификата' }, () => {
     expectProvider();
     Csp.installCertificateFromContainer(containerName, PROVIDER_TYPE, PROVIDER_NAME);
@@ -60,7 +71,7 @@ export function installCertificateFromContainer(containerName: string): void {
 
 /** Deletes the container with its key. */
 export function removeContainer(containerName: string): void {
-  const title = `Не удалось удалить контейнер ${containerName}`;
+  const title = `Не удалось удалить контейнер ${friendlyNameOf(containerName)}`;
   reported('deleteContainer', { title, operation: 'Удаление контейнера' }, () => {
     expectProvider();
     Csp.deleteContainer(containerName, PROVIDER_TYPE);

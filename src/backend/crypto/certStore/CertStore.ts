@@ -10,6 +10,7 @@ import type {
 import type { ErrorMsg, ServiceResult } from '../../../types/errors';
 import type { PkiItem, StoreCategory } from '../../../types/pkiItem';
 import { asErrorMsg, messageOf } from '../../failure';
+import { containerOfRemoved, friendlyNameOf } from '../keyContainers';
 import { convertCertificateToPkiItem, x509toObject } from '../pkiItems';
 import { expectProvider, PROVIDER_TYPE } from '../provider';
 import { certificateRequest } from './certificateRequest';
@@ -213,14 +214,16 @@ export class CertStore {
     }
   }
 
+  /** Gives the name that the user knows. */
   removeContainerByCeritificate(item: PkiItem): string {
     const operation = { title: 'Не удалось удалить контейнер ', operation: 'Удаление контейнера' };
     return reported('removeContainerByCertificate', operation, () => {
       expectProvider();
-      const name = this.getContainerNameByCertificate(item);
+      const name = this.getContainerNameByCertificate(item) || containerOfRemoved(item);
       if (!name) throw new Error('Не удалось найти контейнер по сертификату');
+      const friendlyName = friendlyNameOf(name);
       Csp.deleteContainer(name, PROVIDER_TYPE);
-      return name;
+      return friendlyName;
     });
   }
 

@@ -1,0 +1,131 @@
+import type { pki } from '../../../../platform/crypto';
+import type { CertificateWorkerFunctions, WorkerHandlers } from '../../../types/messages';
+import type { PkiItem } from '../../../types/pkiItem';
+import {
+  friendlyNameOf,
+  installCertificateFromContainer,
+  loadAllContainers,
+  removeContainer,
+} from '../../crypto/keyContainers';
+import { buildChainAsyncPromise, verifyCertChainPromise } from '../../crypto/OstrelCryptoAPI';
+import { convertCertificateToPkiItem } from '../../crypto/pkiItems';
+import { asErrorMsg, failure } from '../../failure';
+import { logger } from '../../journal';
+import { certStore } from '../../singletons';
+import { sendMessageToRenderer } from '../workerMessages';
+import { attempt, journalErrors } from './attempt';
+
+const service = 'Сертификаты';
+
+const tell = (operation: string, title: string): void => logger.info(failure({ title, service, operation }));
+
+async function chainOf(item: PkiItem): Promise<PkiItem[]> {
+  const isCertificate = item.x509 || item.type;
+  if (!isCertificate) return [];
+  const chain = await buildChainAsyncPromise(certStore.getCertificate(item));
+  const certificates = Array.from({ length: chain.length }, (_, i): pki.Certificate => chain.items(i));
+  return Promise.all(certificates.map((certificate) => convertCertificateToPkiItem(certificate, true)));
+}
+
+/**
+ * The certificate store and the key containers. Those functions that change them never wait: the window removes a
+ * certificate and then its container without waiting in between.
+ */
+export const certificateFunctions: WorkerHandlers<CertificateWorkerFunctions> = {
+  getCertX509: async (item) => {
+    const { issuerFriendlyName = '' } = item;
+    const about = {
+      title: `Ошибка при получении Х509 сертификата ${issuerFriendlyName}`,
+      text: 'getCertX509:',
+      operation: `Получение Х509 сертификата ${issuerFriendlyName}`,
+    };
+    const { data = '', errorMsgs } = await attempt({ ...about, service }, () =>
+      certStore.certInfoToPem(item),
+    );
+    return { result: data, errorMsgs };
+  },
+
+  certificateRequest: async (params) => {
+    const operation = 'Создание сертификата';
+    const { errorMsgs } = await attempt({ service, operation }, () => {
+      const { issuerFriendlyName } = certStore.certificateRequest(params);
+      tell(operation, `Cоздан сертификат ${issuerFriendlyName}`);
+    });
+    if (errorMsgs) sendMessageToRenderer('globalErrors', { errorMsgs });
+    return {};
+  },
+
+  addCertToAddressBook: async (item) => {
+    const about = { title: 'Не удалось сохранить сертификат', text: 'addCertToAddressBook: ' };
+    const result = await attempt({ ...about, service, operation: 'Сохранение сертификата' }, () =>
+      certStore.addCertToStore(certStore.getCertificate(item), 'AddressBook'),
+    );
+    return { result };
+  },
+
+  getCerts: async (isUpdateNeeded) => {
+    const place = { service, operation: 'Получение сертификатов' };
+    const { data: listed, errorMsgs } = await attempt(place, () => {
+      if (isUpdateNeeded) certStore.loadStore();
+      return certStore.getItems();
+    });
+    if (!listed) return { result: { errorMsgs } };
+    return { result: { data: listed.data, errorMsgs: journalErrors(listed.errorMsgs, place) } };
+  },
+
+  getCertChain: async (item) => {
+    const about = { title: 'Не удалось построить цепочку', text: 'getCertChain: ' };
+    const operation = 'Получение свойств сертификата';
+    return { result: await attempt({ ...about, service, operation }, () => chainOf(item)) };
+  },
+
+  // Asked for every certificate of a list: the journal would fill with the same failure.
+  getCertStatus: async (item) => {
+    try {
+      return { result: { data: await verifyCertChainPromise(certStore.getCertificate(item)) } };
+    } catch (error) {
+      const record = asErrorMsg(error, 'getCertStatus', { title: 'Не удалось проверить сертификат' });
+      return { result: { errorMsgs: [{ ...record, service, operation: 'Проверка сертификата' }] } };
+    }
+  },
+
+  getContainers: async () => ({
+    result: await attempt({ service, operation: 'Загрузка контейнеров' }, loadAllContainers),
+  }),
+
+  installCertificateFromContainer: async (name) => {
+    const operation = 'Установка сертификата';
+    const result = await attempt({ service, operation }, () => {
+      installCertificateFromContainer(name);
+      tell(operation, `Установлен сертификат из контейнера ${friendlyNameOf(name)}`);
+    });
+    return { result };
+  },
+
+  removeContainer: async (name) => {
+    const operation = 'Удаление контейнера';
+    const result = await attempt({ service, operation }, () => {
+      const friendlyName = friendlyNameOf(name);
+      removeContainer(name);
+      tell(operation, `Удалён контейнер ${friendlyName}`);
+    });
+    return { result };
+  },
+
+  removeContainerByCeritificate: async (item) => {
+    const operation = 'Удаление контейнера';
+    const result = await attempt({ service, operation }, () =>
+      tell(operation, `Удалён контейнер ${certStore.removeContainerByCeritificate(item)}`),
+    );
+    return { result };
+  },
+
+  removeCertificate: async (item) => {
+    const operation = 'Удаление сертификата';
+    const result = await attempt({ service, operation }, () => {
+      certStore.removeCertificate(item);
+      tell(operation, `Удалён сертификат ${item.issuerFriendlyName}: ${item.serial}`);
+    });
+    return { result };
+  },
+};

@@ -1,0 +1,128 @@
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import type { CertificateRequestParams } from '../../src/types/certificates';
+import type { PkiItem } from '../../src/types/pkiItem';
+import { answersTo, callWorker, type Call } from './requests';
+import { waitFor, Workstation } from './workstation';
+
+let station: Workstation;
+let page: Page;
+let folder: string;
+beforeAll(async () => {
+  station = new Workstation();
+  page = await station.start();
+  folder = join(station.home, 'Документы');
+  mkdirSync(join(folder, 'папка'), { recursive: true });
+});
+afterAll(() => station.end());
+
+const aFile = (name: string, content = 'x'): string => {
+  writeFileSync(join(folder, name), content);
+  return join(folder, name);
+};
+
+const aRequest = (name: string): CertificateRequestParams => ({
+  certificateRequests: { '2_5_4_3': name },
+  CRKeyParametres: { digitalSignature: true, containerName: `ключ ${name}` },
+  selfSigned: true,
+});
+
+async function aCertificate(name: string): Promise<PkiItem> {
+  await callWorker(page, 'certificateRequest', aRequest(name));
+  const { data = [] } = await callWorker(page, 'getCerts', true);
+  return data.find(({ subjectFriendlyName }) => subjectFriendlyName === name)!;
+}
+
+const titles = () => station.journal().map(({ title }) => title);
+
+it('answers each call once in the form of its function, whether it goes well or fails', async () => {
+  const own = await aCertificate('Мария');
+  const unknown: PkiItem = { ...own, hash: '0'.repeat(40), issuerFriendlyName: 'Никто' };
+  const [document, signed] = [aFile('договор.txt'), aFile('данные.BIN')];
+  const failed = (title: string) => ({ errorMsgs: [expect.objectContaining({ title }) as object] });
+  const missing = join(folder, 'нет');
+
+  const cases: [Call, object][] = [
+    [['getDocumentsDirectory'], { result: join(station.data, 'Documents') }],
+    [['setupLogger'], { result: {} }],
+    [['setGlobalOption', { option: 'strictZodeForMail', value: true }], { result: {} }],
+    [
+      ['setGlobalOption', { option: 'x', value: true }],
+      { result: {}, ...failed('Ошибка сохранения настроек') },
+    ],
+    [['getGlobalOption', 'strictZodeForApi'], { result: false }],
+    [['getGlobalOption', 'x'], { result: {}, ...failed('Ошибка получения значения настроек') }],
+    [['handleAPICalls', { argv: ['--hidden'], areAllLocalAPICallsAllowed: false }], { result: {} }],
+    [['saveContactsColumnsSettings', [{ id: 'name' }]], { result: {} }],
+
+    [['getCerts', false], { result: { data: [own], errorMsgs: [] } }],
+    [['getCertX509', own], { result: expect.stringMatching(/^-----BEGIN CERTIFICATE-----/) as string }],
+    [['getCertX509', unknown], { result: '', ...failed('Ошибка при получении Х509 сертификата Никто') }],
+    [['getCertStatus', own], { result: { data: false } }],
+    [['getCertStatus', unknown], { result: failed('Не удалось проверить сертификат') }],
+    [['getCertChain', own], { result: { data: [expect.objectContaining({ hash: own.hash }) as PkiItem] } }],
+    [['getCertChain', unknown], { result: failed('Не удалось построить цепочку') }],
+    [['getCertChain', {}], { result: { data: [] } }],
+    [['addCertToAddressBook', own], { result: { data: true } }],
+    [['addCertToAddressBook', { x509: 'x' }], { result: failed('Не удалось сохранить сертификат') }],
+    [['certificateRequest', aRequest('Мария')], { result: {} }],
+    [
+      ['getContainers'],
+      { result: { data: [expect.objectContaining({ friendlyName: 'ключ Мария' }) as object] } },
+    ],
+    [['installCertificateFromContainer', own.key!], { result: {} }],
+    [
+      ['installCertificateFromContainer', 'x'],
+      { result: failed('Не удалось установить сертификат из контейнера x') },
+    ],
+    [['removeContainer', 'x'], { result: failed('Не удалось удалить контейнер x') }],
+    [['removeContainerByCeritificate', unknown], { result: failed('Не удалось удалить контейнер ') }],
+    [['removeCertificate', unknown], { result: failed('Не удалось удалить сертификат ') }],
+
+    [
+      ['getPropertiesByFilePath', { file: document, fullRoute: '/documents' }],
+      { result: { data: [expect.objectContaining({ id: document, size: 1 }) as object], errorMsgs: [] } },
+    ],
+    [
+      ['getPropertiesByFilePath', { file: missing }],
+      { result: { data: [], ...failed(`Не удалось получить свойства файла: ${missing}`) } },
+    ],
+    [['getFilesFromFolder', missing], { result: { data: [], errorMsgs: [] } }],
+    [
+      ['removeFiles', [{ path: missing }, { path: signed }]],
+      {
+        result: [
+          failed(`Не удалось удалить файл ${missing}`),
+          { data: { path: signed, id: signed, size: 0, name: '' } },
+        ],
+      },
+    ],
+  ];
+  const answers = await answersTo(
+    page,
+    cases.map(([call]) => call),
+  );
+  const { functionName, callId } = {
+    functionName: expect.any(String) as string,
+    callId: expect.any(String) as string,
+  };
+  cases.forEach(([call, expected], i) => {
+    expect(answers[i], call.join(' ')).toEqual([{ functionName, callId, ...expected }]);
+    expect(answers[i]![0]!.functionName).toBe(call[0]);
+  });
+  expect(existsSync(signed)).toBe(false);
+});
+
+it('removes a certificate and then its container, although nobody waits in between', async () => {
+  const own = await aCertificate('Пётр');
+  const answers = await answersTo(page, [
+    ['removeCertificate', own],
+    ['removeContainerByCeritificate', own],
+  ]);
+  expect(answers).toMatchObject([[{ result: {} }], [{ result: {} }]]);
+  const { data } = await callWorker(page, 'getContainers');
+  expect(data!.map(({ friendlyName }) => friendlyName)).not.toContain('ключ Пётр');
+  await waitFor(() => titles().includes('Удалён контейнер ключ Пётр'), 'the journal line');
+});
