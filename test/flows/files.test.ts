@@ -1,0 +1,195 @@
+import { execFileSync } from 'node:child_process';
+import {
+  chmodSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
+import { basename, delimiter, dirname, join } from 'node:path';
+import iconv from 'iconv-lite';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
+import { askMain } from './requests';
+import { waitFor, Workstation } from './workstation';
+
+const station = new Workstation();
+const { home } = station;
+const opened = join(home, 'opened');
+let page: Page;
+let folder: string;
+
+/** Stands in for the desktop's own program for opening things, and writes down what it is given. */
+function replaceXdgOpen(): void {
+  const programs = join(home, 'programs');
+  mkdirSync(programs);
+  writeFileSync(join(programs, 'xdg-open'), `#!/bin/sh\necho "$1" >> '${opened}'\n`);
+  chmodSync(join(programs, 'xdg-open'), 0o755);
+  process.env.PATH = programs + delimiter + process.env.PATH;
+}
+
+beforeAll(async () => {
+  replaceXdgOpen();
+  page = await station.start();
+});
+afterAll(() => station.end());
+beforeEach(() => {
+  folder = mkdtempSync(join(home, 'files-'));
+  rmSync(opened, { force: true });
+});
+
+const choose = (...paths: string[]) => writeFileSync(join(home, 'dialog.json'), JSON.stringify(paths));
+const lastOpened = () =>
+  waitFor(
+    () => (existsSync(opened) ? readFileSync(opened, 'utf8').trim().split('\n').at(-1) : undefined),
+    'an opened file',
+  );
+const aFile = (name: string, content: string | Uint8Array = name) => {
+  writeFileSync(join(folder, name), content);
+  return join(folder, name);
+};
+const anAttachment = (filename: string, text: string) => ({
+  filename,
+  content: Buffer.from(text).toString('base64'),
+  size: text.length,
+});
+
+it('chooses files and folders, and copies without replacing anything', async () => {
+  const file = aFile('договор.pdf.sig');
+  choose(file, join(folder, 'gone'));
+  const about = { props: ['multiSelections'], fullRoute: '/x' } as const;
+  expect(await askMain(page, 'selectFilesInDialog', about)).toMatchObject({
+    data: [{ path: file, name: 'договор.pdf.sig', size: 22 }],
+    errorMsgs: [
+      { title: `Не удалось получить свойства файла: ${join(folder, 'gone')}`, service: 'Документы' },
+    ],
+  });
+
+  choose(folder);
+  expect(await askMain(page, 'showOpenDialogSelectPath', '/x')).toBe(folder);
+  await askMain(page, 'saveUploadFile', { UploadedFile: [{ path: file }] });
+  expect(readFileSync(join(folder, 'договор(1).pdf.sig'), 'utf8')).toBe('договор.pdf.sig');
+  const gone = { UploadedFile: [{ path: join(folder, 'gone') }, { path: file }] };
+  await expect(askMain(page, 'saveUploadFile', gone)).rejects.toThrow('Не удалось сохранить файл');
+  expect(readdirSync(folder)).toHaveLength(3);
+
+  const target = aFile('старый.sig');
+  choose(target);
+  expect(await askMain(page, 'saveAs', { filePath: file, extensions: ['sig'] })).toBe(target);
+  expect(readFileSync(target, 'utf8')).toBe('договор.pdf.sig');
+
+  choose();
+  expect(await askMain(page, 'selectFilesInDialog', {})).toBeUndefined();
+  expect(await askMain(page, 'showOpenDialogSelectPath')).toBeUndefined();
+  expect(await askMain(page, 'showSaveDialog', { defaultPath: 'Письмо.eml' })).toBeUndefined();
+});
+
+it('saves attachments under harmless names, several as an archive', async () => {
+  choose(folder);
+  await askMain(page, 'saveFile', { attachedFiles: [anAttachment('../a.txt', 'один')] });
+  const two = [anAttachment('a.txt', 'один'), anAttachment(' ', 'два')];
+  await askMain(page, 'saveFile', { attachedFiles: two });
+  await askMain(page, 'saveFile', { attachedFiles: two });
+  expect(readdirSync(folder).sort()).toEqual(['..-a.txt', 'files(1).zip', 'files.zip']);
+  const inside = execFileSync('python3', [
+    '-c',
+    'import sys, zipfile; z = zipfile.ZipFile(sys.argv[1]); print([(n, z.read(n).decode()) for n in z.namelist()])',
+    join(folder, 'files.zip'),
+  ]);
+  expect(inside.toString().trim()).toBe("[('a.txt', 'один'), ('Вложение', 'два')]");
+
+  const missing = { filename: 'a.txt', content: '', size: 5 };
+  await expect(askMain(page, 'saveFile', { attachedFiles: [missing] })).rejects.toThrow('не загружено');
+  expect(readdirSync(folder)).toHaveLength(3);
+});
+
+it('opens attachments, but shows programs in their folder', async () => {
+  const same = [anAttachment('счёт.pdf', '1'), anAttachment('счёт.pdf', '2')];
+  const written = (await askMain(page, 'saveFileInTmp', { attachedFiles: same })) ?? [];
+  expect(written.map(({ filename, fromTmpDir }) => [filename, fromTmpDir])).toEqual([
+    ['счёт.pdf', true],
+    ['счёт(1).pdf', true],
+  ]);
+  await askMain(page, 'openPath', { path: written[1]!.path, tabDirName: 'tab1' });
+  expect(await lastOpened()).toBe(written[1]!.path);
+
+  for (const [name, text] of [
+    ['счёт.pdf.exe', '1'],
+    ['счёт.txt', '#!/bin/sh\nrm -rf /'],
+  ] as const) {
+    rmSync(opened);
+    await askMain(page, 'saveFileInTmp', { attachedFiles: [anAttachment(name, text)], justOpen: true });
+    expect(basename(await lastOpened())).toMatch(/^QuorvexMail-/);
+  }
+  const missing = { path: join(folder, 'gone.pdf'), onlyOpen: true };
+  await expect(askMain(page, 'openPath', missing)).rejects.toThrow('Не удалось открыть файл');
+});
+
+it('prints letters with their pictures and without their scripts', async () => {
+  const picture = join(import.meta.dirname, '..', '..', 'resources', 'public', 'logo256.png');
+  const draft = { isNewMessage: true, messageId: '1' };
+  const cid = await askMain(page, 'addInlineAttachmentForMessage', { url: picture, ...draft });
+  const question = { signCids: [], messageCids: [cid, 'gone'] };
+  expect(await askMain(page, 'getInlineAttachesFromDB', question)).toMatchObject({
+    data: [{ contentId: cid, name: 'logo256.png', content: readFileSync(picture).toString('base64') }],
+  });
+
+  const htmlContent = `<html><body><img src="cid:${cid}"><p id="p">Прошу оплатить</p>
+    <script>document.getElementById('p').textContent = 'Взломано'</script></body></html>`;
+  const letter = {
+    subject: 'Счёт <b>7</b>',
+    htmlContent,
+    date: new Date(),
+    from: 'Анна <a@b.ru>',
+    to: ['c@d.ru'],
+  };
+  await askMain(page, 'printMail', [letter, { ...letter, subject: 'Ответ' }]);
+  const file = await lastOpened();
+  expect(basename(file)).toBe('printPreview.pdf');
+  const text = execFileSync('pdftotext', ['-layout', file, '-']).toString();
+  expect(text).toContain('Тема: Счёт <b>7</b>');
+  expect(text).toContain('От кого: Анна a@b.ru');
+  expect(text).toContain('Распечатано в программе Кворвекс ГОСТ 3');
+  expect(text.match(/Прошу оплатить/g)).toHaveLength(2);
+  expect(text).not.toMatch(/Ответ|Взломано/);
+  expect(execFileSync('pdfimages', ['-list', file]).toString()).toMatch(/ 256 +256 /);
+
+  await askMain(page, 'printDocument', { arrayBuffer: new Uint8Array(readFileSync(file)) });
+  expect(dirname(await lastOpened())).not.toBe(dirname(file));
+  expect(readFileSync(await lastOpened()).equals(readFileSync(file))).toBe(true);
+});
+
+it('reads a power of attorney in an old encoding', async () => {
+  const xml =
+    '<?xml version="1.0" encoding="windows-1251"?><Доверенность><Срок ДатаКонДовер="2027-01-31"/></Доверенность>';
+  choose(aFile('мчд.xml', iconv.encode(xml, 'windows-1251')));
+  const { data } = await askMain(page, 'getMCHDFileProps', {});
+  expect(JSON.parse(data![0]!.xmlObject)).toEqual({
+    Доверенность: { Срок: [{ $: { ДатаКонДовер: '2027-01-31' } }] },
+  });
+  expect(data![0]!.xsdObject).toContain('Дата окончания действия');
+});
+
+it("runs the window's own statements in the store", async () => {
+  const insert = 'INSERT INTO user_params (name, value) VALUES (?, ?)';
+  const summary = await askMain(page, 'dbQuery', {
+    query: [insert, insert],
+    bindParams: [
+      ['a', '1'],
+      ['b', "O'H"],
+    ],
+  });
+  expect(summary).toMatchObject({ changes: 2 });
+  const query = "SELECT name, value FROM user_params WHERE name IN ('a', 'b') ORDER BY name";
+  expect(await askMain(page, 'dbQuery', { query })).toEqual([
+    { name: 'a', value: '1' },
+    { name: 'b', value: "O'H" },
+  ]);
+  const pointer = { service: 'Настройки', operation: 'Чтение' };
+  await expect(askMain(page, 'dbQuery', { query: 'SELECT 1 FROM nowhere', pointer })).rejects.toThrow(
+    'Чтение',
+  );
+});
