@@ -67,3 +67,13 @@ export async function askMain<K extends keyof PageRequests>(
   if ('errorMsgs' in reply) throw new Error(JSON.stringify(reply.errorMsgs));
   return reply.result as Result<PageRequests, K>;
 }
+
+/** Writes down what the page hears under these names from now on; the result gives it in the order in which it came. */
+export async function listen(page: Page, ...names: string[]): Promise<() => Promise<[string, unknown][]>> {
+  const heard = await page.evaluateHandle((channels) => {
+    const messages: [string, unknown][] = [];
+    for (const name of channels) window.quorvex.getFromMain(name, (data) => messages.push([name, data]));
+    return messages;
+  }, names);
+  return () => heard.jsonValue();
+}

@@ -126,3 +126,25 @@ it('removes a certificate and then its container, although nobody waits in betwe
   expect(data!.map(({ friendlyName }) => friendlyName)).not.toContain('ключ Пётр');
   await waitFor(() => titles().includes('Удалён контейнер ключ Пётр'), 'the journal line');
 });
+
+it('goes on without the folder of keys and certificates, and says so when it is needed', async () => {
+  const other = new Workstation();
+  try {
+    mkdirSync(other.data, { recursive: true });
+    writeFileSync(join(other.data, 'provider'), 'a file in the place of the folder');
+    const calls: Call[] = [
+      ['getCerts', true],
+      ['getCerts', false],
+      ['getContainers'],
+      ['getGlobalOption', 'strictZodeForApi'],
+    ];
+    expect(await answersTo(await other.start(), calls)).toMatchObject([
+      [{ result: { errorMsgs: [{ title: 'Не удалось загрузить сертификаты ' }] } }],
+      [{ result: { data: [], errorMsgs: [] } }],
+      [{ result: { errorMsgs: [{ title: 'Не удалось загрузить контейнеры' }] } }],
+      [{ result: false }],
+    ]);
+  } finally {
+    await other.end();
+  }
+});

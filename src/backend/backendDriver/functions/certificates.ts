@@ -64,13 +64,14 @@ export const certificateFunctions: WorkerHandlers<CertificateWorkerFunctions> = 
   },
 
   getCerts: async (isUpdateNeeded) => {
-    const place = { service, operation: 'Получение сертификатов' };
-    const { data: listed, errorMsgs } = await attempt(place, () => {
+    const opening = { service, operation: 'Загрузка сертификатов' };
+    const { data: listed, errorMsgs } = await attempt(opening, () => {
       if (isUpdateNeeded) certStore.loadStore();
       return certStore.getItems();
     });
     if (!listed) return { result: { errorMsgs } };
-    return { result: { data: listed.data, errorMsgs: journalErrors(listed.errorMsgs, place) } };
+    const reading = { service, operation: 'Получение сертификатов' };
+    return { result: { data: listed.data, errorMsgs: journalErrors(listed.errorMsgs, reading) } };
   },
 
   getCertChain: async (item) => {
