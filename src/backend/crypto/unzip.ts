@@ -53,12 +53,9 @@ export async function unzip(
 }
 
 async function listFiles(archive: ZipFile): Promise<Entry[]> {
+  if (archive.entryCount > MAX_FILES) refuse(`В архиве слишком много файлов: ${archive.entryCount}`);
   const entries: Entry[] = [];
-  for await (const entry of archive.eachEntry()) {
-    if (isFolder(entry)) continue;
-    if (entries.length === MAX_FILES) refuse(`В архиве больше ${MAX_FILES} файлов`);
-    entries.push(entry);
-  }
+  for await (const entry of archive.eachEntry()) if (!isFolder(entry)) entries.push(entry);
   return entries;
 }
 
