@@ -12,11 +12,12 @@ import {
   ScrollText,
   Users,
 } from 'lucide-react';
-import { type AppThunk, useAppDispatch, useAppSelector } from '../../store/state';
-import { selectCurrentRoute, selectErrorRoute } from '../../store/user/selectors';
+import { type AppThunk, type Reaction, useAppDispatch, useAppSelector } from '../../store/state';
+import { selectCurrentRoute } from '../../store/user/selectors';
 import { userActions } from '../../store/user/userSlice';
 import { EmptyList } from '../common/EmptyList';
 import { useAreas } from './joinAreas';
+import { useTabRoute } from './tabPlace';
 
 interface QuickAction {
   readonly label: string;
@@ -94,30 +95,40 @@ interface EmptyTabPlaceholderProps {
   readonly tab: keyof typeof CONTENTS;
   readonly width?: string | number;
   readonly height?: string | number;
+  /** Stands in the panel beside a list: a search in the list is none in here. */
+  readonly rightPanel?: boolean;
+  /** What the button does where the caller knows more, such as the group of a new contact. */
+  readonly quickAction?: NonNullable<Reaction>;
 }
 
 /** Fills an empty list or panel: what is missing, and what can be done about it. */
-export const EmptyTabPlaceholder = ({ tab, width = '100%', height = '100%' }: EmptyTabPlaceholderProps) => {
+export const EmptyTabPlaceholder = ({
+  tab,
+  width = '100%',
+  height = '100%',
+  rightPanel = tab.endsWith('Info'),
+  quickAction,
+}: EmptyTabPlaceholderProps) => {
   const dispatch = useAppDispatch();
   const { findScreen } = useAreas();
-  const isSearching = useAppSelector((state) => Boolean(state.user.searchString[selectErrorRoute(state)]));
+  const route = useTabRoute();
+  const isSearching = useAppSelector(({ user }) => Boolean(user.searchString[route]));
   const { systemInfo, providerInfo } = useAppSelector(({ user }) => user.aboutInfo);
   // Before the main process has told anything, nothing is missing.
   const isProviderMissing = systemInfo.platform !== '' && !providerInfo.isCspAvailable;
   const { icon, text, action, needsProvider }: Content = CONTENTS[tab];
-  const isPanel = tab.endsWith('Info');
   return (
     <Box sx={{ width, height }}>
       {needsProvider && isProviderMissing ? (
         <EmptyList icon={IdCard} text="Папка криптопровайдера недоступна">
           Проверьте права на папку данных и перезапустите приложение.
         </EmptyList>
-      ) : isSearching && !isPanel ? (
+      ) : isSearching && !rightPanel ? (
         <EmptyList icon={icon} text="По вашему запросу ничего не найдено" />
       ) : (
         <EmptyList icon={icon} text={text}>
           {action && findScreen(action.route) && (
-            <Button variant="outlined" onClick={() => dispatch(action.run)}>
+            <Button variant="outlined" onClick={() => dispatch(quickAction ?? action.run)}>
               {action.label}
             </Button>
           )}

@@ -84,7 +84,7 @@ export interface MenuSection {
   readonly order: number;
 }
 
-/** A button with a panel of its own, between the search box and the bell. */
+/** Between the search box and the bell: a `TopBarButton` with its `TopBarDrawer`, or a panel that a screen opens. */
 export interface TopBarPanel {
   /** The first words of the routes that show it, or "all". */
   readonly routes: readonly string[] | 'all';

@@ -15,6 +15,8 @@ const shell: Area = {
     appNotification: (notice) => addNotification(notice),
     globalErrors: ({ errorMsgs }) =>
       errorMsgs.length > 0 ? userActions.saveGlobalErrors(errorMsgs) : undefined,
+    autoMailingErrors: (errorMsgs) => userActions.saveErrorMailing({ errorMsgs }),
+    ruleErrors: (errorMsgs) => userActions.saveErrorRule({ errorMsgs }),
     routeErrors: ({ route, errors }) => userActions.saveErrorMsg({ routeName: route, errorMsgs: errors }),
   },
   start: startShell,

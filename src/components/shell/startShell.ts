@@ -4,6 +4,7 @@ import type { AppThunk } from '../../store/state';
 import { loadSystemInformation } from '../../store/user/loadSystemInformation';
 import type { AppEvaluation, Notice } from '../../store/user/userState';
 import { userActions } from '../../store/user/userSlice';
+import { clearSelectionOnClick } from './clearSelectionOnClick';
 
 /** "3.7" of "3.7.11". */
 const edition = (version: unknown): string => String(version).slice(0, 3);
@@ -18,6 +19,7 @@ const loadEvaluation = (): AppThunk<Promise<void>> => async (dispatch) => {
 };
 
 export const startShell = (): AppThunk => (dispatch) => {
+  clearSelectionOnClick();
   for (const load of [loadSystemInformation, loadEvaluation]) {
     dispatch(load()).catch((error: unknown) => {
       if (Array.isArray(error)) dispatch(userActions.saveGlobalErrors(error as Notice[]));

@@ -1,8 +1,10 @@
 import { AddressBookType } from '../../constants/addressBooks';
 import type { SqlSummary } from '../../types/dbQuery';
 import type { LdapProfile, LocalContact } from '../../types/contacts';
+import type { PkiItem } from '../../types/pkiItem';
 import { buildInsertFieldsAndValues } from './buildInsertFieldsAndValues';
 import { changeDatabase, queryDatabase } from './database';
+import { requestMain } from './requestMain';
 
 const service = 'Контакты';
 const SAVING = { service, operation: 'Сохранение в базу данных' };
@@ -130,6 +132,16 @@ export const loadLdapContactEmails = (contactId: number): Promise<{ type: string
 
 export const loadLdapContactPhones = (contactId: number): Promise<{ type: string; number: string }[]> =>
   queryDatabase('SELECT type, number FROM tblLdapTelephone WHERE contactId = ?', [contactId], READING);
+
+/** Rejects with no list when the contact has none: that is no failure to tell of. */
+export async function loadLdapContactCertificates(contactId: number): Promise<readonly PkiItem[]> {
+  const query = 'SELECT x509 FROM tblLdapCertificate WHERE contactId = ?';
+  const rows = await queryDatabase<PkiItem>(query, [contactId], READING);
+  if (rows.length === 0) throw undefined;
+  const { data, errorMsgs } = await requestMain('convertCertificate', { data: rows, type: 'x509toObject' });
+  if (errorMsgs.length > 0) throw errorMsgs;
+  return data as readonly PkiItem[];
+}
 
 export async function saveLdapConnectionProfile(profile: Partial<LdapProfile>): Promise<void> {
   const { fields, values } = buildInsertFieldsAndValues(profile);

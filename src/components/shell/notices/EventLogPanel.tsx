@@ -1,9 +1,7 @@
-import Drawer from '@mui/material/Drawer';
 import Link from '@mui/material/Link';
-import { styled } from '@mui/material/styles';
 import Tab from '@mui/material/Tab';
 import Tabs from '@mui/material/Tabs';
-import { ArrowRight, BellOff, Trash2, X } from 'lucide-react';
+import { ArrowRight, BellOff, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import type { NoticePlace } from '../../../store/user/errors';
@@ -11,30 +9,10 @@ import { selectCurrentTab, selectErrorRoute } from '../../../store/user/selector
 import { userActions } from '../../../store/user/userSlice';
 import { AppIconButton } from '../../common/AppIconButton';
 import { EmptyList } from '../../common/EmptyList';
+import { TopBarDrawer } from '../topBar/TopBarDrawer';
 import { EventLogItem } from './EventLogItem';
 import { getServiceNameByRoute } from './getServiceNameByRoute';
 import { countNew, selectNotices } from './noticeSelectors';
-
-const Head = styled('div')(({ theme: { look, typography } }) => ({
-  ...typography.h6,
-  flex: 'none',
-  display: 'flex',
-  alignItems: 'center',
-  gap: 6,
-  height: look.size.topBar,
-  padding: '0 8px 0 24px',
-  '& h2': { all: 'unset', flex: 1 },
-}));
-
-const Foot = styled('div')(({ theme: { look } }) => ({
-  flex: 'none',
-  display: 'flex',
-  alignItems: 'center',
-  height: look.size.topBar,
-  padding: '0 24px',
-  borderTop: `1px solid ${look.line.soft}`,
-  '& button': { display: 'flex', alignItems: 'center', gap: 8 },
-}));
 
 const withCount = (label: string, count: number): string => (count > 0 ? `${label} ${count}` : label);
 
@@ -75,34 +53,30 @@ export const EventLogPanel = ({ isOpen, place, choosePlace, close }: EventLogPan
   };
 
   return (
-    <Drawer
-      anchor="right"
-      open={isOpen}
-      onClose={leave}
-      slotProps={{
-        backdrop: { invisible: true },
-        paper: {
-          'aria-label': 'События',
-          sx: ({ look }) => ({
-            width: 360,
-            top: look.size.tabStrip + look.size.topBar,
-            bottom: 0,
-            height: 'auto',
-            borderRadius: `${look.radius.floating}px 0 0 ${look.radius.floating}px`,
-          }),
-        },
-      }}
-    >
-      <Head>
-        <h2>События</h2>
+    <TopBarDrawer
+      isOpen={isOpen}
+      close={leave}
+      title="События"
+      actions={
         <AppIconButton
           title="Очистить список"
           disabled={rows.length === 0}
           icon={<Trash2 size={20} strokeWidth={1.75} />}
           clickAction={() => places.forEach((from) => dispatch(userActions.deleteAllErrorMsg(from)))}
         />
-        <AppIconButton title="Закрыть" icon={<X size={20} strokeWidth={1.75} />} clickAction={leave} />
-      </Head>
+      }
+      foot={
+        <Link
+          component="button"
+          variant="body2"
+          sx={{ display: 'flex', alignItems: 'center', gap: 1 }}
+          onClick={openJournal}
+        >
+          Перейти в журнал
+          <ArrowRight size={16} strokeWidth={2} aria-hidden />
+        </Link>
+      }
+    >
       {tab && (ofTab.length > 0 || ofProgram.length > 0) && (
         <Tabs
           value={place}
@@ -136,12 +110,6 @@ export const EventLogPanel = ({ isOpen, place, choosePlace, close }: EventLogPan
           </ul>
         )}
       </div>
-      <Foot>
-        <Link component="button" variant="body2" onClick={openJournal}>
-          Перейти в журнал
-          <ArrowRight size={16} strokeWidth={2} aria-hidden />
-        </Link>
-      </Foot>
-    </Drawer>
+    </TopBarDrawer>
   );
 };

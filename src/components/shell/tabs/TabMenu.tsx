@@ -33,6 +33,8 @@ export const TabMenu = ({ place, close }: { readonly place: TabMenuPlace; readon
     <Menu
       open={isOpen}
       onClose={close}
+      // Its entries depend on what has been chosen: while it faded away they would change.
+      transitionDuration={{ exit: 0 }}
       anchorReference="anchorPosition"
       anchorPosition={isOpen ? { left: mouseX - 2, top: mouseY - 4 } : undefined}
     >

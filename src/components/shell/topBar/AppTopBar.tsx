@@ -42,6 +42,14 @@ const Head = styled('div')(({ theme: { look, typography } }) => ({
   },
 }));
 
+const Panels = styled('div')({
+  flex: '1 0 auto',
+  display: 'flex',
+  justifyContent: 'flex-end',
+  gap: 8,
+  margin: '0 8px',
+});
+
 /** What the shown tab is, how to search in it, which panels it has, and the notices. */
 export const AppTopBar = () => {
   const dispatch = useAppDispatch();
@@ -93,12 +101,13 @@ export const AppTopBar = () => {
           </Head>
         )}
         {isSearchShown && <SearchBox key={route} search={screen!.search!} />}
-        <div style={{ flex: 1 }} />
-        {panels
-          .filter(({ routes }) => routes === 'all' || routes.includes(routeFamily(route)))
-          .map(({ Component }, index) => (
-            <Component key={index} />
-          ))}
+        <Panels>
+          {panels
+            .filter(({ routes }) => routes === 'all' || routes.includes(routeFamily(route)))
+            .map(({ Component }, index) => (
+              <Component key={index} />
+            ))}
+        </Panels>
         {!isFullScreen && <NotificationBell />}
       </Bar>
     </TabPlace>

@@ -31,6 +31,7 @@ const Box = styled('div')(({ theme: { look, palette, typography } }) => ({
   backgroundColor: look.surface.paper,
   color: look.icon.rest,
   '& > svg': { flex: 'none' },
+  '& .MuiIconButton-root': { color: 'inherit', '&:hover': { color: look.icon.hover } },
   '& input': {
     ...typography.body2,
     flex: 1,
@@ -54,7 +55,7 @@ const Below = styled(Paper)(({ theme: { look, zIndex } }) => ({
   borderRadius: look.radius.floating,
 }));
 
-const Options = styled('ul')(({ theme: { look, typography } }) => ({
+const Options = styled('ul')(({ theme: { look, palette, typography } }) => ({
   ...typography.body2,
   margin: 0,
   padding: '4px 0',
@@ -74,7 +75,7 @@ const Options = styled('ul')(({ theme: { look, typography } }) => ({
       outline: `2px solid ${look.focus.color}`,
       outlineOffset: look.focus.offsetInside,
     },
-    '& .text': { flex: 1, color: 'black' },
+    '& .text': { flex: 1, color: palette.text.primary },
     '& button': { visibility: 'hidden' },
     '&.Mui-focused button': { visibility: 'visible' },
   },

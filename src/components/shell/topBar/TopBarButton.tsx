@@ -1,0 +1,28 @@
+import Button from '@mui/material/Button';
+import { ChevronDown, type LucideIcon } from 'lucide-react';
+import { CutText } from '../../common/CutText';
+
+interface TopBarButtonProps {
+  readonly icon: LucideIcon;
+  /** What is chosen: an account, an address book, a profile. */
+  readonly label: string;
+  readonly onClick: () => void;
+}
+
+/** Opens the panel in which something else can be chosen. */
+export const TopBarButton = ({ icon: Icon, label, onClick }: TopBarButtonProps) => (
+  <Button
+    variant="text"
+    startIcon={<Icon size={18} strokeWidth={1.75} />}
+    endIcon={<ChevronDown size={18} strokeWidth={1.75} />}
+    sx={({ look }) => ({
+      minWidth: 0,
+      maxWidth: look.size.drawerWide,
+      color: 'text.primary',
+      '& svg': { color: look.icon.rest },
+    })}
+    onClick={onClick}
+  >
+    <CutText>{label}</CutText>
+  </Button>
+);
