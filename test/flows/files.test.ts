@@ -193,3 +193,16 @@ it("runs the window's own statements in the store", async () => {
     'Чтение',
   );
 });
+
+it('offers to select the text of a letter, and to copy once there is a selection', async () => {
+  const entry = (name: string) => page.getByRole('menuitem', { name });
+  const selection = () => page.evaluate(() => String(document.getSelection()));
+  const first = askMain(page, 'showMessageContextMenu', false);
+  await entry('Копировать Ctrl+C').and(page.locator('[aria-disabled=true]')).waitFor();
+  await entry('Выделить всё Ctrl+A').click();
+  await first;
+  await waitFor(selection, 'the selection');
+  const second = askMain(page, 'showMessageContextMenu', true);
+  await entry('Копировать Ctrl+C').and(page.locator('[aria-disabled=false]')).click();
+  await second;
+});
