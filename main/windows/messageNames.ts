@@ -82,7 +82,10 @@ const PAGE_CHANNELS = {
   routeError: true,
 } satisfies Record<FixedName<keyof PageChannels>, true>;
 
-const PAGE_CHANNEL_STEMS = {} satisfies Record<StemOf<keyof PageChannels>, true>;
+const PAGE_CHANNEL_STEMS = {
+  processFile: true,
+  reverseProcessFile: true,
+} satisfies Record<StemOf<keyof PageChannels>, true>;
 
 export const toMain: NameRule = { names: [...Object.keys(PAGE_REQUESTS), WORKER_CALL] };
 

@@ -1,3 +1,4 @@
+import type { BatchChannels, BatchWorkerFunctions } from './batches';
 import type { CertificateRequests, RequestFileRequests } from './certificates';
 import type { AttachmentRequests, FileRequests, PrintRequests } from './files';
 import type {
@@ -31,18 +32,20 @@ export type PageRequests = CertificateRequests &
   WindowRequests;
 
 /** What a page, or the main process, asks of the backend worker. */
-export type WorkerFunctions = CertificateWorkerFunctions &
+export type WorkerFunctions = BatchWorkerFunctions &
+  CertificateWorkerFunctions &
   ContactWorkerFunctions &
   FileWorkerFunctions &
   SettingsWorkerFunctions &
   WebApiWorkerFunctions;
 
 /** What a page hears under a name of its own. */
-export type PageChannels = FrameChannels;
+export type PageChannels = BatchChannels & FrameChannels;
 
 /** What the workers tell the page on the one common push. */
 export type CommonPushes = FramePushes & WindowPushes;
 
+export type * from './batches';
 export type * from './certificates';
 export type * from './files';
 export type * from './frame';

@@ -1,4 +1,5 @@
 import type { WorkerFunctions, WorkerHandlers } from '../../../types/messages';
+import { batchFunctions } from './batches';
 import { certificateFunctions } from './certificates';
 import { contactFunctions } from './contacts';
 import { fileFunctions } from './files';
@@ -7,6 +8,7 @@ import { webApiFunctions } from './webApi';
 
 /** Every function of the backend worker, by area. */
 export const workerFunctions: WorkerHandlers<WorkerFunctions> = {
+  ...batchFunctions,
   ...certificateFunctions,
   ...contactFunctions,
   ...fileFunctions,

@@ -1,0 +1,62 @@
+import { dirname } from 'node:path';
+import type { pki } from '../../../platform/crypto';
+import type { ProcessFileRequest } from '../../types/batches';
+import type { FileInfo } from '../../types/fileInfo';
+import { getFileInfo, makeTempSubfolder } from '../files';
+import { certStore } from '../singletons';
+
+/** What holds for all files of a batch. */
+export interface Batch {
+  readonly sign: boolean;
+  readonly archiving: boolean;
+  readonly encrypt: boolean;
+  readonly signer?: pki.Certificate;
+  readonly recipients: readonly pki.Certificate[];
+  readonly tmpDir?: string;
+  /** Empty: the results lie beside each source. */
+  readonly selectedPath: string;
+  /** Where the batch's own results go. */
+  readonly folder: string;
+  /** Empty: no copies. */
+  readonly pathCopy: string;
+  readonly isDeleting: boolean;
+  /** What signing makes of a file goes into an archive of its own. */
+  readonly isEachArchived: boolean;
+  /** Each document is encrypted in one archive with its signature. */
+  readonly isDetachedSignAndEncrypt: boolean;
+  /** The power of attorney and its signatures. */
+  readonly powersOfAttorney: readonly FileInfo[];
+  readonly settings: ProcessFileRequest;
+}
+
+/** Fails when anything is missing that some file will need: then nothing is written at all. */
+export async function openBatch(settings: ProcessFileRequest): Promise<Batch> {
+  const { processOperations, signCert, encryptCerts = [], tmpDirName, selectedPath = '' } = settings;
+  const { sign = false, archiving = false, encrypt = false } = processOperations;
+  if (sign && !signCert) throw new Error('Не выбран сертификат подписи');
+  if (encrypt && encryptCerts.length === 0) throw new Error('Не выбраны получатели');
+  const isEachArchived = sign && settings.separateArchivesForSignResults === true;
+  const attorney = [settings.pathToMCHD, ...(settings.pathsToMCHDSigns ?? [])].filter((path) => !!path);
+  return {
+    sign,
+    archiving,
+    encrypt,
+    signer: sign ? certStore.getCertificate(signCert!) : undefined,
+    // Each of them, or the file would be encrypted for fewer people than were chosen.
+    recipients: encrypt ? encryptCerts.map((item) => certStore.getCertificate(item)) : [],
+    tmpDir: tmpDirName ? await makeTempSubfolder(tmpDirName) : undefined,
+    selectedPath,
+    folder: selectedPath || dirname(settings.filePath),
+    pathCopy: settings.pathCopy ?? '',
+    isDeleting: encrypt && settings.deleteSourceFiles === true,
+    isEachArchived,
+    isDetachedSignAndEncrypt: sign && encrypt && settings.signParams.signType === 'detached',
+    powersOfAttorney: await Promise.all(
+      (sign || archiving ? attorney : []).map((path) => getFileInfo(path!)),
+    ),
+    settings,
+  };
+}
+
+export const isResultAnArchive = (batch: Batch): boolean =>
+  batch.archiving || batch.isEachArchived || batch.isDetachedSignAndEncrypt;

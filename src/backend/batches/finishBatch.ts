@@ -1,0 +1,69 @@
+import { rm } from 'node:fs/promises';
+import { resolve } from 'node:path';
+import type { ProcessFileResult, ResultStatus } from '../../types/batches';
+import type { ErrorMsg } from '../../types/errors';
+import { logger } from '../journal';
+import { archiveBatch, NO_ARCHIVE } from './archiveBatch';
+import type { Batch } from './Batch';
+import type { FileOutcome } from './processOneFile';
+import { inOperation } from './steps';
+
+/** One file of the batch and what became of it. */
+export interface FinishedFile {
+  readonly filePath: string;
+  readonly outcome: FileOutcome;
+}
+
+const hasFailed = ({ outcome }: FinishedFile): boolean => outcome.error !== undefined && !outcome.isLeftOut;
+
+/** Makes the archive of the batch, and deletes what is not wanted any more once all is written. Never fails. */
+export async function finishBatch(batch: Batch, files: readonly FinishedFile[]): Promise<ProcessFileResult> {
+  const toArchive = files.flatMap(({ outcome }) => outcome.toArchive);
+  const isArchived = batch.archiving && toArchive.length > 0 && !files.some(hasFailed);
+  const archive = isArchived ? await archiveBatch(batch, toArchive) : NO_ARCHIVE;
+
+  const isAllWritten = isArchived === batch.archiving && archive.errors.length === 0;
+  const unwanted = isAllWritten ? unwantedPaths(batch, files, archive.toDelete) : new Set<string>();
+  const errors = [...archive.errors, ...(await deleteAll(unwanted))];
+  for (const error of errors) logger.error(error);
+
+  const sources = files.flatMap(({ outcome }) => outcome.source ?? []);
+  const archives = [...sources.filter(({ path }) => !unwanted.has(resolve(path))), ...archive.archives];
+  const isAnythingWrong = errors.length > 0 || files.some(({ outcome }) => outcome.error);
+  const isNothingDone = files.every(hasFailed) || (batch.archiving && !batch.sign && archives.length === 0);
+  return {
+    resultStatus: statusOf(isAnythingWrong, isNothingDone),
+    archive: { archives, errors },
+    isArchivingSuccessfull: archive.isMade,
+  };
+}
+
+export function statusOf(isAnythingWrong: boolean, isNothingDone: boolean): ResultStatus {
+  if (!isAnythingWrong) return 'Операция выполнена успешно';
+  return isNothingDone ? 'Не удалось выполнить операцию' : 'Операция выполнена с ошибками';
+}
+
+/** Never the power of attorney, nor a file that the batch has failed to work on. */
+function unwantedPaths(
+  batch: Batch,
+  files: readonly FinishedFile[],
+  others: readonly string[],
+): ReadonlySet<string> {
+  const paths = new Set(
+    [...files.flatMap(({ outcome }) => outcome.toDelete), ...others].map((path) => resolve(path)),
+  );
+  for (const { path } of batch.powersOfAttorney) paths.delete(resolve(path));
+  for (const { filePath } of files.filter(({ outcome }) => outcome.error)) paths.delete(resolve(filePath));
+  return paths;
+}
+
+async function deleteAll(paths: Iterable<string>): Promise<ErrorMsg[]> {
+  const errors: ErrorMsg[] = [];
+  for (const path of paths) {
+    const remove = () => rm(path, { force: true });
+    await inOperation('Удаление', `Не удалось удалить файл ${path}`, remove).catch((error: ErrorMsg) =>
+      errors.push(error),
+    );
+  }
+  return errors;
+}

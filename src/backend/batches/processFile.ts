@@ -1,0 +1,84 @@
+import { basename } from 'node:path';
+import type { ProcessFileRequest, ProcessFileResult } from '../../types/batches';
+import type { PageChannels } from '../../types/messages';
+import { failure, messageOf } from '../failure';
+import { logger } from '../journal';
+import { attorneyCarrier, attorneyLister } from './attorneyCarrier';
+import { type Batch, openBatch } from './Batch';
+import { finishBatch, type FinishedFile } from './finishBatch';
+import { failed, type FileOutcome, processOneFile } from './processOneFile';
+import { inTurn, sideBySide } from './sideBySide';
+
+/** Sends the page a message under a name that it listens to. */
+export type Tell = <K extends keyof PageChannels>(channel: K, data: PageChannels[K]) => void;
+
+type TellOutcome = (outcome: FileOutcome, request: ProcessFileRequest) => void;
+
+/**
+ * Signs, stamps, archives, encrypts and copies files as their requests say. The page gets one message for each file,
+ * in the order of the requests, and one for the whole batch. Never fails; after `stop` no further file is begun.
+ */
+export async function processFile(
+  requests: readonly ProcessFileRequest[],
+  tell: Tell,
+  stop?: AbortSignal,
+): Promise<void> {
+  const [first] = requests;
+  if (!first) return;
+  const tellOutcome: TellOutcome = ({ files, error }, { callbackChannel, fullRoute }) => {
+    tell(`processFile::${callbackChannel}`, {
+      ...(files && { data: [...files] }),
+      ...(error && { errorMsgs: [error] }),
+    });
+    if (error) tell('routeError', fullRoute);
+  };
+  const result = await openBatch(first).then(
+    (batch) => runBatch(batch, requests, tellOutcome, stop),
+    (cause: unknown) => refuseBatch(cause, requests, tellOutcome),
+  );
+  tell(`processFile::result${first.callbackChannel}`, result);
+  if (result.archive.errors.length > 0) tell('routeError', first.fullRoute);
+}
+
+async function runBatch(
+  batch: Batch,
+  requests: readonly ProcessFileRequest[],
+  tellOutcome: TellOutcome,
+  stop?: AbortSignal,
+): Promise<ProcessFileResult> {
+  const carryAttorney = attorneyCarrier(batch);
+  const listed = attorneyLister(batch);
+  const finished: FinishedFile[] = [];
+  // By their counters a signature and its document find each other again in an archive.
+  const work = inTurn(
+    ({ filePath }: ProcessFileRequest) => basename(filePath),
+    async (request) => (stop?.aborted ? cancelled() : processOneFile(batch, carryAttorney, request)),
+  );
+  await sideBySide(requests, work, (made, request) => {
+    const outcome = { ...made, files: made.files && listed(made.files) };
+    if (outcome.error) logger.error(outcome.error);
+    finished.push({ filePath: request.filePath, outcome });
+    tellOutcome(outcome, request);
+  });
+  return finishBatch(batch, finished);
+}
+
+const cancelled = (): FileOutcome =>
+  failed(failure({ service: 'Документы', title: 'Операция отменена', text: 'processFile' }));
+
+/** The page counts the files that it has heard of, so each of them gets the record. */
+function refuseBatch(
+  cause: unknown,
+  requests: readonly ProcessFileRequest[],
+  tellOutcome: TellOutcome,
+): ProcessFileResult {
+  const text = `processFile error: ${messageOf(cause)}`;
+  const error = failure({ service: 'Документы', title: 'Ошибка обработки файла', text });
+  logger.error(error);
+  for (const request of requests) tellOutcome(failed(error), request);
+  return {
+    resultStatus: 'Операция выполнена с ошибками',
+    archive: { archives: [], errors: [error] },
+    isArchivingSuccessfull: false,
+  };
+}

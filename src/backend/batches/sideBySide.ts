@@ -1,0 +1,42 @@
+import { availableParallelism } from 'node:os';
+
+/**
+ * Works on as many items at once as the computer has cores, and hands the results on in the order of the items.
+ * `work` must not fail: it tells of failures in its result.
+ */
+export async function sideBySide<Item, Result>(
+  items: readonly Item[],
+  work: (item: Item) => Promise<Result>,
+  handOn: (result: Result, item: Item) => void,
+): Promise<void> {
+  const finished = new Map<number, Result>();
+  let started = 0;
+  let handedOn = 0;
+  const workOnNext = async (): Promise<void> => {
+    while (started < items.length) {
+      const index = started++;
+      finished.set(index, await work(items[index]!));
+      while (finished.has(handedOn)) {
+        const result = finished.get(handedOn)!;
+        finished.delete(handedOn);
+        handOn(result, items[handedOn++]!);
+      }
+    }
+  };
+  await Promise.all(Array.from({ length: Math.min(availableParallelism(), items.length) }, workOnNext));
+}
+
+/** Has items with the same key wait for one another, in the order in which they come. */
+export function inTurn<Item, Result>(
+  keyOf: (item: Item) => string,
+  work: (item: Item) => Promise<Result>,
+): (item: Item) => Promise<Result> {
+  const last = new Map<string, Promise<Result>>();
+  return (item) => {
+    const key = keyOf(item);
+    const before = last.get(key);
+    const done = before ? before.then(() => work(item)) : work(item);
+    last.set(key, done);
+    return done;
+  };
+}

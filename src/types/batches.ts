@@ -1,0 +1,70 @@
+import type { ErrorMsg } from './errors';
+import type { FileInfo } from './fileInfo';
+import type { StampAreaSettings } from './pdfStamp';
+import type { PkiItem } from './pkiItem';
+import type { EncryptParams, SignParams } from './processing';
+
+export interface ProcessOperations {
+  readonly sign?: boolean;
+  readonly archiving?: boolean;
+  readonly encrypt?: boolean;
+}
+
+/** What holds for a whole batch: it is read from the first request only. */
+export interface BatchSettings {
+  readonly processOperations: ProcessOperations;
+  readonly signCert?: PkiItem;
+  /** The recipients. */
+  readonly encryptCerts?: readonly PkiItem[];
+  /** The subfolder of the temp folder for what is made on the way. */
+  readonly tmpDirName?: string;
+  /** Folder of the results; beside each source when empty. */
+  readonly selectedPath?: string;
+  /** Only files that end up encrypted are deleted. */
+  readonly deleteSourceFiles?: boolean;
+  /** What signing makes of a file goes into an archive of its own. */
+  readonly separateArchivesForSignResults?: boolean;
+  /** A folder that gets copies of the results. */
+  readonly pathCopy?: string;
+  /** A power of attorney that goes along with the signatures. */
+  readonly pathToMCHD?: string;
+  readonly pathsToMCHDSigns?: readonly string[];
+}
+
+/** What happens to one file of a batch. */
+export interface ProcessFileRequest extends BatchSettings {
+  readonly filePath: string;
+  /** Ends the names of the channels on which the page hears of this file and, for the first one, of the batch. */
+  readonly callbackChannel: string;
+  /** The tab that is marked when something fails. */
+  readonly fullRoute: string;
+  readonly signParams: SignParams;
+  readonly encryptParams: EncryptParams;
+  /** A PDF file also gets a copy with the stamp of `imageArea`. */
+  readonly isAddStampToPdf?: boolean;
+  readonly imageArea?: StampAreaSettings;
+}
+
+export type ResultStatus =
+  'Операция выполнена успешно' | 'Операция выполнена с ошибками' | 'Не удалось выполнить операцию';
+
+/** How a batch ended. */
+export interface ProcessFileResult {
+  readonly resultStatus: ResultStatus;
+  readonly archive: {
+    /** The archive of the batch in its forms; without signing also the files in it. */
+    readonly archives: readonly FileInfo[];
+    readonly errors: readonly ErrorMsg[];
+  };
+  readonly isArchivingSuccessfull: boolean;
+}
+
+export interface ReverseProcessRequest {
+  readonly filePath: string;
+  /** Ends the names of the channels on which the page hears of this file and, for the first one, of all. */
+  readonly callbackChannel: string;
+  /** The subfolder of the temp folder that takes what comes out of the file. */
+  readonly tmpDirName: string;
+  /** The tab that is marked when something fails. */
+  readonly fullRoute: string;
+}
