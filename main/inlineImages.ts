@@ -1,5 +1,5 @@
 import type { DataBase } from '../src/backend/database';
-import { parseCidAddress } from '../src/shared/cidAddress';
+import { meantCids, parseCidAddress } from '../src/shared/cidAddress';
 
 type Images = Pick<DataBase, 'getInlineAttachmentByCid' | 'getPreviewIdByAttachmentCid'>;
 
@@ -21,7 +21,7 @@ export function inlineImages(images: Images, reloadAttachments: ReloadAttachment
   return async (address: string): Promise<Uint8Array | undefined> => {
     const { cid, previewId } = parseCidAddress(address) ?? {};
     if (!cid) return undefined;
-    const names = new Set([cid, decoded(cid)]);
+    const names = meantCids(cid);
     const find = () => {
       for (const name of names) {
         const bytes = images.getInlineAttachmentByCid(name, previewId);
@@ -31,19 +31,9 @@ export function inlineImages(images: Images, reloadAttachments: ReloadAttachment
     };
     const found = find();
     if (found) return found;
-    const letter =
-      previewId ?? [...names].map((name) => images.getPreviewIdByAttachmentCid(name)).find(Boolean);
+    const letter = previewId ?? names.map((name) => images.getPreviewIdByAttachmentCid(name)).find(Boolean);
     // While a letter is reloaded, its pictures belong to none.
     await (letter ? reload(letter) : Promise.all(reloading.values()));
     return find();
   };
-}
-
-/** The browser encodes letters beyond Latin, and some mail programs more than that. */
-function decoded(cid: string): string {
-  try {
-    return decodeURIComponent(cid);
-  } catch {
-    return cid;
-  }
 }

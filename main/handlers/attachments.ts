@@ -5,6 +5,7 @@ import { basename, join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { ZipFile } from 'yazl';
 import { addInlineAttachmentForMessage } from '../../src/backend/messages/addInlineAttachmentForMessage';
+import { takeInlineImages } from '../../src/backend/messages/takeInlineImages';
 import { asErrorMsg, failure, isErrorMsg, messageOf } from '../../src/backend/failure';
 import { cleanFileName, fillNewFile, getFileInfo, writeNewFile } from '../../src/backend/files';
 import { logger } from '../../src/backend/journal';
@@ -98,20 +99,10 @@ export function attachmentHandlers(app: Application): Handlers<AttachmentRequest
       }
     },
 
-    getInlineAttachesFromDB: ({ signCids, messageCids, msgId }) => {
+    getInlineAttachesFromDB: (question) => {
       const data: InlineImage[] = [];
-      const add = (image: InlineImage | undefined) => image && data.push(image);
       try {
-        if (msgId) {
-          for (const cid of dataBase.getAllMessageCids(msgId) ?? []) {
-            if (cid && !messageCids.includes(cid)) dataBase.removeMessageInlineAttach(cid, msgId);
-          }
-        }
-        signCids.forEach((cid) => add(dataBase.getSignInlineAttach(cid)));
-        messageCids.forEach((cid) =>
-          // A draft may show pictures of the letter that it answers.
-          add(dataBase.getMessageInlineAttach(cid, msgId) ?? dataBase.getMessageInlineAttach(cid)),
-        );
+        for (const image of takeInlineImages(dataBase, question)) data.push(image);
         return { data, errorMsgs: [] };
       } catch (error) {
         const about = { service: 'Почта', operation: 'Получение изображений подписи' };

@@ -16,3 +16,12 @@ export function parseCidAddress(address: string): CidAddress | undefined {
   if (!cid) return undefined;
   return letter ? { cid, previewId: Number(letter) } : { cid };
 }
+
+/** The stored content ids that one of an address may mean: browsers encode letters beyond Latin, mail programs more. */
+export function meantCids(cid: string): string[] {
+  try {
+    return [...new Set([cid, decodeURIComponent(cid)])];
+  } catch {
+    return [cid];
+  }
+}
