@@ -69,12 +69,13 @@ export function readContent(content: Content, use: (piece: Uint8Array) => void):
 }
 
 export function readPlain(source: Source, use: (piece: Uint8Array) => void): void {
-  const buffer = new Uint8Array(PIECE);
+  // One byte more than there should be, so that a file that grows is noticed.
+  const buffer = new Uint8Array(Math.min(PIECE, source.size + 1));
   for (let at = 0; ;) {
     const length = source.read(at, buffer);
     if (length > 0) use(buffer.subarray(0, length));
     at += length;
-    if (length < PIECE) {
+    if (length < buffer.length) {
       if (at !== source.size) throw new ContentError('Файл изменяется во время чтения');
       return;
     }

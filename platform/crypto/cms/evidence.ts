@@ -42,11 +42,26 @@ export function carriedCertificates(
   const more = attributesOf(signer.unsignedAttributes, AttributeOid.certificateValues).length > 0;
   return [...certificates, ...(more ? evidenceOf(signer).certificates : [])].flatMap((bytes) => {
     try {
-      return [parseCertificate(bytes)];
+      return [recall(bytes)];
     } catch {
       return [];
     }
   });
+}
+
+/** Enough for the signers of a large batch and their authorities. */
+const MAX_KNOWN = 500;
+const known = new Map<string, CertificateData>();
+
+/** Files of one batch carry the same certificates; what is worked out about one stays with its record. */
+function recall(bytes: Uint8Array): CertificateData {
+  const key = Buffer.from(bytes).toString('latin1');
+  const found = known.get(key);
+  if (found) return found;
+  const certificate = parseCertificate(Uint8Array.from(bytes));
+  if (known.size === MAX_KNOWN) known.delete(known.keys().next().value!);
+  known.set(key, certificate);
+  return certificate;
 }
 
 export const attribute = (oid: string, ...values: readonly Uint8Array[]): Uint8Array =>

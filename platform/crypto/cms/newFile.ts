@@ -26,7 +26,7 @@ export interface Sink {
 export class NewFile implements Sink {
   private readonly target: string;
   private readonly path: string;
-  private readonly old: { readonly mode: number } | undefined;
+  private readonly old: { readonly mode: number; readonly size: number } | undefined;
   private readonly encoder: PemEncoder | undefined;
   private file: number | undefined;
 
@@ -55,8 +55,8 @@ export class NewFile implements Sink {
     this.encoder?.end();
     if (this.old) {
       chmodSync(this.path, this.old.mode);
-      // The old file is about to go: the new one has to be on the disk by then.
-      fsyncSync(this.file!);
+      // The old file is about to go: the new one has to be on the disk by then. An empty one only kept a name.
+      if (this.old.size > 0) fsyncSync(this.file!);
     }
     this.close();
     renameSync(this.path, this.target);

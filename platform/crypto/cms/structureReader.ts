@@ -19,11 +19,13 @@ const MAX_HELD = 1 << 27;
 
 /** Walks through a structure of any size, holding only a small window of it. */
 export class StructureReader {
-  private readonly window = new Uint8Array(WINDOW);
+  private readonly window: Uint8Array;
   private windowAt = 0;
   private windowLength = 0;
 
-  constructor(readonly source: Source) {}
+  constructor(readonly source: Source) {
+    this.window = new Uint8Array(Math.min(WINDOW, source.size));
+  }
 
   /** Where in the window the bytes from `at` on stand; fewer than asked are there only at the end of the source. */
   private load(at: number, length: number): number {
@@ -125,9 +127,9 @@ export class StructureReader {
 
   /** Hands over a part as it stands, in large pieces that share one buffer. */
   eachByte(from: number, to: number, use: (piece: Uint8Array) => void): void {
-    const buffer = new Uint8Array(PIECE);
-    for (let at = from; at < to; at += PIECE) {
-      const length = Math.min(PIECE, to - at);
+    const buffer = new Uint8Array(Math.min(PIECE, to - from));
+    for (let at = from; at < to; at += buffer.length) {
+      const length = Math.min(buffer.length, to - at);
       this.copy(at, length, buffer, 0);
       use(buffer.subarray(0, length));
     }
@@ -138,15 +140,15 @@ export class StructureReader {
    * be an implicit one. The pieces share one buffer.
    */
   eachPiece(string: Head, use: (piece: Uint8Array) => void): void {
-    const buffer = new Uint8Array(PIECE);
+    const buffer = new Uint8Array(Math.min(PIECE, this.source.size));
     let filled = 0;
     const take = (at: number, end: number) => {
       while (at < end) {
-        const length = Math.min(end - at, PIECE - filled);
+        const length = Math.min(end - at, buffer.length - filled);
         this.copy(at, length, buffer, filled);
         at += length;
         filled += length;
-        if (filled === PIECE) {
+        if (filled === buffer.length) {
           use(buffer);
           filled = 0;
         }

@@ -31,7 +31,7 @@ export type SignerCheck =
   | { readonly state: 'noContent' };
 
 export interface VerifyRequest {
-  readonly signedData: SignedData;
+  readonly signedData: Pick<SignedData, 'contentType' | 'content'>;
   readonly signer: SignerInfo;
   /** The one certificate whose key counts: the one whose chain is shown to the user. */
   readonly certificate: CertificateData;

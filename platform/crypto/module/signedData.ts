@@ -194,7 +194,7 @@ export class SignedData extends BaseObject<SignedDataHandle> {
   }
 
   private async check(handle: SignerHandle): Promise<boolean> {
-    const { certificate, index, info } = handle;
+    const { certificate, info } = handle;
     if (!certificate) throw new Error('Не найден сертификат подписчика');
     const { digests } = this.handle;
     const given = this.data.content ?? this.handle.content;
@@ -203,8 +203,8 @@ export class SignedData extends BaseObject<SignedDataHandle> {
     const state = info.signedAttributes && content && 'state' in content ? content.state : undefined;
     const mark = state && `${state} ${info.digestAlgorithm}`;
     handle.check = await runInThread('verify', {
-      signedData: { ...this.data, content: undefined },
-      index,
+      contentType: this.data.contentType,
+      signer: Uint8Array.from(info.raw),
       certificate: certificate.der,
       content: (mark && digests.get(mark)) || content,
     });

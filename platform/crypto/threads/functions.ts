@@ -1,3 +1,4 @@
+import { readBer } from '../asn1/ber';
 import type { Content, Encoding, Place } from '../cms/content';
 import {
   decryptFile,
@@ -9,6 +10,7 @@ import {
 import { sign, type SignRequest } from '../cms/sign';
 import { signWithStamps, type StampOrder } from '../cms/signWithStamps';
 import { readSignedData, writeContent, writeSignedData, type SignedData } from '../cms/signedData';
+import { readSignerInfo } from '../cms/signerInfo';
 import { verifySigner, type SignerCheck } from '../cms/verifySigner';
 import { parsePkcs8 } from '../keys/privateKey';
 import type { ServiceConnection } from '../trust/http';
@@ -38,9 +40,9 @@ export interface SignMessage {
 }
 
 export interface VerifyMessage {
-  readonly signedData: SignedData;
-  /** The signer's place in the signed data. */
-  readonly index: number;
+  readonly contentType: string;
+  /** As it stands in the file: much less to hand over than what was read from it. */
+  readonly signer: Uint8Array;
   readonly certificate: Uint8Array;
   readonly content?: Content;
 }
@@ -101,9 +103,12 @@ export const threadFunctions = {
     writeContent(p.signedData, p.target);
   },
 
-  verify({ signedData, index, certificate, content }: VerifyMessage): SignerCheck {
-    const signer = signedData.signers[index]!;
-    return verifySigner({ signedData, signer, certificate: parseCertificate(certificate), content });
+  verify({ contentType, signer, certificate, content }: VerifyMessage): SignerCheck {
+    return verifySigner({
+      signedData: { contentType, content },
+      signer: readSignerInfo(readBer(signer)),
+      certificate: parseCertificate(certificate),
+    });
   },
 
   encrypt({ recipients, target, ...request }: EncryptMessage): void {

@@ -3,6 +3,7 @@ import { DataFormat, EncryptAlg, pki } from '../../../platform/crypto';
 import type { EncryptParams, ResultFileInfo, StepResult } from '../../types/processing';
 import { asErrorMsg } from '../failure';
 import { fillNewFile, getFileInfo } from '../files';
+import { flushToDisk } from './flushToDisk';
 import { encryptAsyncPromise, keyUsagePolicy } from './OstrelCryptoAPI';
 import { expectProvider } from './provider';
 
@@ -38,6 +39,7 @@ export async function encryptFile(order: EncryptOrder): Promise<StepResult> {
     const output = isReplaced ? await write(target).then(() => target) : await fillNewFile(target, write);
 
     const isDeleted = deleteSourceFiles && !isReplaced;
+    if (isDeleted) await flushToDisk(output);
     const files: ResultFileInfo[] = [{ ...(await getFileInfo(output)), isFinal: true }];
     if (!isEncrypted && !isDeleted && !signOperation) files.push(await getFileInfo(filePath));
     return { files, toDelete: isDeleted ? [filePath] : [] };

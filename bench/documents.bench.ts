@@ -1,0 +1,89 @@
+/**
+ * Small files signed and checked as a person's batch does it, one after the other and several at once. "Cores" tells
+ * how much of the computer was busy with it; the main thread should be the least of that.
+ */
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { availableParallelism, tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { performance } from 'node:perf_hooks';
+import type { pki } from '../platform/crypto';
+import { testWorld } from '../platform/crypto/test/openssl';
+import { installHolder } from '../platform/crypto/test/providerFolder';
+
+const FILES = 500;
+const AT_ONCE = 8;
+
+/** The data folders follow these. */
+const folder = mkdtempSync(join(tmpdir(), 'documents-bench-'));
+for (const variable of ['HOME', 'TMPDIR']) process.env[variable] = folder;
+
+async function measure(
+  name: string,
+  atOnce: number,
+  items: readonly string[],
+  work: (item: string) => Promise<void>,
+) {
+  const waiting = [...items];
+  const [start, cpu, loop] = [performance.now(), process.cpuUsage(), performance.eventLoopUtilization()];
+  const next = async (): Promise<void> => {
+    for (let item; (item = waiting.pop()) !== undefined;) await work(item);
+  };
+  await Promise.all(Array.from({ length: atOnce }, next));
+  const elapsed = performance.now() - start;
+  const { user, system } = process.cpuUsage(cpu);
+  const { utilization } = performance.eventLoopUtilization(loop);
+  const row = [
+    (elapsed / items.length).toFixed(2),
+    ((items.length / elapsed) * 1000).toFixed(0),
+    ((user + system) / 1000 / elapsed).toFixed(1),
+    `${(utilization * 100).toFixed(0)} %`,
+  ];
+  console.log(`${name}, ${atOnce} at once`.padEnd(30) + row.map((cell) => cell.padStart(13)).join(''));
+}
+
+async function run(): Promise<void> {
+  const { openOperations } = await import('../src/backend/crypto/signing.fixture');
+  const { signFile, getSignProps } = await openOperations();
+  const { ivan, anna512 } = testWorld();
+  console.log(`${FILES} files of 10 KB, ${availableParallelism()} cores`);
+  console.log(
+    ' '.repeat(30) +
+      ['ms a file', 'files / s', 'cores', 'main thread'].map((cell) => cell.padStart(13)).join(''),
+  );
+
+  const sign = (certPkiObject: pki.Certificate) => async (filePath: string) => {
+    const signParams = { signType: 'attached', settingsCMS: {} } as const;
+    const rest = {
+      selectedPath: '',
+      deleteSourceFiles: false,
+      willBeEncryptAfterSign: false,
+      isResultAnArchive: false,
+    };
+    const { files } = await signFile({ certPkiObject, filePath, signParams, ...rest });
+    if (!files[0]?.signProps?.[0]?.isValid) throw new Error(`${filePath} is not signed`);
+  };
+  const check = async (filePath: string) => {
+    const [signer] = await getSignProps(`${filePath}.sig`);
+    if (!signer?.isValid) throw new Error(`${filePath} does not verify`);
+  };
+  for (const [bits, holder] of [
+    [256, ivan],
+    [512, anna512],
+  ] as const) {
+    const certificate = installHolder(holder);
+    for (const atOnce of [1, AT_ONCE]) {
+      const own = join(folder, `${bits}-${atOnce}`);
+      mkdirSync(own);
+      const paths = Array.from({ length: FILES }, (_, i) => join(own, `${i}.pdf`));
+      for (const path of paths) writeFileSync(path, Buffer.alloc(10_240, path));
+      await measure(`sign, ${bits} bit`, atOnce, paths, sign(certificate));
+      await measure(`verify, ${bits} bit`, atOnce, paths, check);
+    }
+  }
+}
+
+try {
+  await run();
+} finally {
+  rmSync(folder, { recursive: true, force: true });
+}
