@@ -117,9 +117,17 @@ async function measure(letters: number): Promise<Measured[]> {
   });
   await each('find the conversation of a letter', moved, (id) => dataBase.threadMessage(id));
 
-  const removed = spread(1000, 7);
-  for (const id of removed) await dataBase.saveSourceMessage({ content }, id);
-  await each('delete 1,000 letters', [0], () => dataBase.removeMessages(removed));
+  const scattered = spread(1000, 7);
+  for (const id of scattered) await dataBase.saveSourceMessage({ content }, id);
+  await each('delete 1,000 letters all over the store', [scattered], (ids) => dataBase.removeMessages(ids));
+  const latest = dataBase.executeQuery<{ id: number }>(
+    'SELECT id FROM Preview WHERE folderId = ? ORDER BY date DESC LIMIT 1000',
+    true,
+    place(1).folderId,
+  );
+  await each('delete the last 1,000 letters of a folder', [latest.map(({ id }) => id)], (ids) =>
+    dataBase.removeMessages(ids),
+  );
   dataBase.close();
   return times;
 }

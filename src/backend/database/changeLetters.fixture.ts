@@ -2,22 +2,21 @@ import type { FolderIds } from './mailStore.fixture';
 import { DataBase } from '.';
 
 /**
- * One of several processes that store, thread, read, move and delete letters of one account until the time is over.
- * Each changes letters of its own, but their conversations are shared. Prints how many changes it made.
+ * One of several processes that store, thread, read, move and delete letters of one account. Each changes letters of
+ * its own, but their conversations are shared.
  */
-const { file, writer, accountId, folders, until } = JSON.parse(process.argv[2]!) as {
+const { file, writer, accountId, folders, changes } = JSON.parse(process.argv[2]!) as {
   file: string;
   writer: number;
   accountId: number;
   folders: FolderIds;
-  until: number;
+  changes: number;
 };
 const WRITERS = [1, 2];
 const dataBase = new DataBase({ file, role: 'worker' });
 const pick = <T>(list: readonly T[]): T => list[Math.floor(Math.random() * list.length)]!;
 const own: number[] = [];
 let stored = 0;
-let changes = 0;
 
 async function save(): Promise<void> {
   const number = ++stored;
@@ -59,10 +58,8 @@ const CHANGES = [
   },
 ];
 
-while (Date.now() < until) {
+for (let change = 0; change < changes; change++) {
   if (own.length < 30 || Math.random() < 0.4) await save();
   else await pick(CHANGES)(pick(own));
-  changes++;
 }
 dataBase.close();
-console.log(changes);

@@ -8,8 +8,8 @@ import { afterAll, beforeAll, expect, it } from 'vitest';
 import { bundled } from '../../../test/bundled';
 import { aMailStore } from './mailStore.fixture';
 
-/** Longer for a thorough trial: STORE_SECONDS=10 npx vitest run processes */
-const SECONDS = Number(process.env.STORE_SECONDS ?? 2);
+/** More for a thorough trial: STORE_CHANGES=2000 npx vitest run processes */
+const CHANGES = Number(process.env.STORE_CHANGES ?? 200);
 
 const programs: Record<'changeLetters' | 'storeLetters', string> = { changeLetters: '', storeLetters: '' };
 beforeAll(async () => {
@@ -22,11 +22,9 @@ afterAll(() => {
 
 it('lets two processes change the letters of one account while a third reads them', async () => {
   const { dataBase, file, accountId, folders } = aMailStore();
-  const until = Date.now() + SECONDS * 1000;
   const run = async (writer: number) => {
-    const order = JSON.stringify({ file, writer, accountId, folders, until });
-    const { stdout, stderr } = await promisify(execFile)(process.execPath, [programs.changeLetters, order]);
-    return { changes: Number(stdout), stderr };
+    const order = JSON.stringify({ file, writer, accountId, folders, changes: CHANGES });
+    return promisify(execFile)(process.execPath, [programs.changeLetters, order]);
   };
   let isOver = false;
   const writers = Promise.all([run(1), run(2)]).finally(() => (isOver = true));
@@ -41,7 +39,6 @@ it('lets two processes change the letters of one account while a third reads the
   }
   const done = await writers;
   expect(done.map(({ stderr }) => stderr)).toEqual(['', '']);
-  expect(Math.min(...done.map(({ changes }) => changes))).toBeGreaterThan(20);
   expect(read).toBeGreaterThan(0);
 
   expect(dataBase.executeQuery('PRAGMA foreign_key_check', true)).toEqual([]);

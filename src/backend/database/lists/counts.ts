@@ -57,7 +57,7 @@ interface CountedLetters {
 const countLetters = (store: Store, { accountId, folderId, hideReports, isUnread }: CountedLetters): number =>
   count(
     store,
-    `SELECT count(*) AS total FROM Preview INDEXED BY ${isUnread ? 'preview_by_folder_if_unread' : 'preview_by_folder_and_report'}
+    `SELECT count(*) AS total FROM Preview INDEXED BY ${isUnread ? 'preview_by_folder_if_unread' : 'preview_by_folder_and_date'}
      WHERE folderId ${isOneFolder(accountId, folderId) ? '= @folderId' : `IN ${ALL_MAIL}`}
        ${hideReports ? 'AND isReport IS NOT 1' : ''} ${isUnread ? `AND ${UNREAD}` : ''}`,
     { folderId },

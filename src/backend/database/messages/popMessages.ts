@@ -34,10 +34,10 @@ export function getMessageDateByPopUID(store: Store, popUID: string, accountId: 
   return date ? new Date(date) : undefined;
 }
 
-/** The account's letters that its server may remove by no longer listing them. */
+/** The account's letters that its server may remove by no longer listing them: those that it has listed. */
 export const getPOP3MessageUIDs = (store: Store, accountId: number): Pick<PreviewRow, 'id' | 'popUID'>[] =>
   store.executeQuery(
-    'SELECT id, popUID FROM Preview WHERE accountId = ? AND localMessage <> 1 ORDER BY id',
+    `SELECT id, popUID FROM Preview WHERE accountId = ? AND popUID <> '' AND localMessage <> 1 ORDER BY id`,
     false,
     accountId,
   );

@@ -5,8 +5,11 @@ import type { Store } from '../Store';
 import { renewThread } from '../threads/changeThreads';
 import { findByUid } from './findMessages';
 
-/** Other processes wait while a transaction writes: a large folder is cleared in steps of this many letters. */
-const LETTERS_AT_ONCE = 250;
+/**
+ * Other processes wait while a transaction writes: a large folder is cleared in steps of this many letters. What a step
+ * changes also fits into the database's memory; larger steps take longer in all.
+ */
+const LETTERS_AT_ONCE = 100;
 
 /**
  * Removes letters with all that belongs to them; their threads are counted anew. Each letter goes whole or not at all.

@@ -136,10 +136,8 @@ export const MAIL_TABLES = {
       preview_by_from_desc: ['from DESC'],
       preview_by_to_asc: ['to ASC'],
       preview_by_to_desc: ['to DESC'],
-      // Counts of folders are answered from these two alone.
-      preview_by_folder_and_report: ['folderId', 'isReport'],
       preview_by_folder_if_unread: { columns: ['folderId', 'isReport'], where: 'allFlags & 1 = 0' },
-      // Lists and filters read these alone until they know which letters to show.
+      // Counts, lists and filters read these alone until they know which letters to show.
       preview_by_date_and_folder: ['date', 'folderId'],
       preview_by_subject_and_folder: ['subject', 'folderId'],
       preview_by_from_and_folder: ['from', 'folderId'],
@@ -150,7 +148,10 @@ export const MAIL_TABLES = {
         columns: ['accountId', 'date', 'folderId', 'allFlags'],
         where: 'isReport = 1',
       },
-      preview_by_account_and_popuid: ['accountId', 'popUID', 'localMessage'],
+      preview_by_account_and_popuid: {
+        columns: ['accountId', 'popUID', 'localMessage'],
+        where: 'popUID IS NOT NULL',
+      },
       // What counts for a thread, without reading the letters' texts.
       preview_by_thread_state: ['threadId', 'date', 'messageId', 'allFlags', 'localMessage'],
     },
