@@ -128,6 +128,40 @@ it('opens attachments, but shows programs in their folder', async () => {
   await expect(askMain(page, 'openPath', missing)).rejects.toThrow('Не удалось открыть файл');
 });
 
+it('opens what is inside a signed file, and a detached signature itself', async () => {
+  const document = aFile('договор.pdf', 'текст');
+  const [key, certificate] = [join(folder, 'key.pem'), join(folder, 'cert.pem')];
+  const openssl = (...args: string[]) => execFileSync('openssl', args, { stdio: 'ignore' });
+  openssl(
+    'req',
+    '-x509',
+    '-newkey',
+    'rsa:2048',
+    '-nodes',
+    '-keyout',
+    key,
+    '-out',
+    certificate,
+    '-subj',
+    '/CN=A',
+  );
+  const sign = (name: string, ...options: string[]) => {
+    const to = join(folder, name);
+    const by = ['-signer', certificate, '-inkey', key];
+    openssl('cms', '-sign', '-binary', '-in', document, ...by, '-outform', 'DER', '-out', to, ...options);
+    return to;
+  };
+  await askMain(page, 'openPath', { path: sign('акт.pdf.sig', '-nodetach'), tabDirName: 'tab2' });
+  expect(await lastOpened()).toMatch(/tab2\/акт\.pdf$/);
+  expect(readFileSync(await lastOpened(), 'utf8')).toBe('текст');
+
+  const detached = sign('договор.pdf.sig');
+  await expect(askMain(page, 'openPath', { path: detached, tabDirName: 'tab2' })).rejects.toThrow(
+    'Нельзя снять откреплённую подпись с файла договор.pdf.sig',
+  );
+  expect(await lastOpened()).toBe(detached);
+});
+
 it('prints letters with their pictures and without their scripts', async () => {
   const picture = join(import.meta.dirname, '..', '..', 'resources', 'public', 'logo256.png');
   const draft = { isNewMessage: true, messageId: '1' };
