@@ -81,6 +81,9 @@ it('answers each call once in the form of its function, whether it goes well or 
     [['removeContainerByCeritificate', unknown], { result: failed('Не удалось удалить контейнер ') }],
     [['removeCertificate', unknown], { result: failed('Не удалось удалить сертификат ') }],
 
+    [['processFile', []], {}],
+    [['stopProcessFile', 'x'], { result: {} }],
+    [['reverseProcessFile', { files: [], unzipNeeded: false }], {}],
     [
       ['getPropertiesByFilePath', { file: document, fullRoute: '/documents' }],
       { result: { data: [expect.objectContaining({ id: document, size: 1 }) as object], errorMsgs: [] } },

@@ -19,7 +19,7 @@ export const batchFunctions: WorkerHandlers<BatchWorkerFunctions> = {
     const end = processFile(requests, sendMessageToRendererChannel, stop.signal);
     running.set(name, { stop, end });
     await end.finally(() => running.delete(name));
-    return {};
+    return { result: undefined };
   },
   stopProcessFile: async (tmpDirName) => {
     const batch = running.get(tmpDirName);
@@ -29,6 +29,6 @@ export const batchFunctions: WorkerHandlers<BatchWorkerFunctions> = {
   },
   reverseProcessFile: async (batch) => {
     await reverseProcessFile(batch, sendMessageToRendererChannel);
-    return {};
+    return { result: undefined };
   },
 };

@@ -1,0 +1,85 @@
+import { mkdirSync, truncateSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { afterEach, beforeEach, expect, it } from 'vitest';
+import type { ProcessFileRequest } from '../../src/types/batches';
+import type { PkiItem } from '../../src/types/pkiItem';
+import { answersTo, askMain, callWorker, listen } from './requests';
+import { waitFor, Workstation } from './workstation';
+
+let station: Workstation;
+let page: Page;
+let signCert: PkiItem;
+beforeEach(async () => {
+  station = new Workstation();
+  page = await station.start();
+  await callWorker(page, 'certificateRequest', {
+    certificateRequests: { '2_5_4_3': 'Мария' },
+    CRKeyParametres: { digitalSignature: true },
+    selfSigned: true,
+  });
+  [signCert] = (await callWorker(page, 'getCerts', true)).data as [PkiItem];
+});
+afterEach(() => station.end());
+
+const CHANNELS = ['processFile::1', 'processFile::2', 'processFile::3', 'processFile::result1'];
+
+/** A small file, one that is not there, and one that takes a while. */
+function aBatch(): ProcessFileRequest[] {
+  const folder = join(station.home, 'Документы');
+  mkdirSync(folder, { recursive: true });
+  writeFileSync(join(folder, 'малый.txt'), 'x');
+  writeFileSync(join(folder, 'большой.mp4'), '');
+  truncateSync(join(folder, 'большой.mp4'), 100_000_000);
+  return ['малый.txt', 'нет.txt', 'большой.mp4'].map((name, i) => ({
+    filePath: join(folder, name),
+    callbackChannel: String(i + 1),
+    fullRoute: '/documents/:1',
+    tmpDirName: 'batch1',
+    processOperations: { sign: true },
+    signCert,
+    signParams: { signType: 'detached', settingsCMS: {} },
+    encryptParams: {},
+  }));
+}
+
+it('signs a batch, tells of each file and then of all, and asks before it quits meanwhile', async () => {
+  const heard = await listen(page, ...CHANNELS, 'quitQuestion');
+  const names = async () => (await heard()).map(([name]) => name);
+  const answers = answersTo(page, [['processFile', aBatch()]]);
+  await waitFor(async () => (await names()).includes(CHANNELS[0]!), 'the first file');
+  await askMain(page, 'quit');
+  const [[answer] = []] = await answers;
+  expect(Object.keys(answer!).sort()).toEqual(['callId', 'functionName']);
+  const messages = await heard();
+  expect(Object.fromEntries(messages)).toMatchObject({
+    [CHANNELS[0]!]: { data: [{ name: 'малый.txt.sig' }, {}] },
+    [CHANNELS[1]!]: { errorMsgs: [{}] },
+    [CHANNELS[2]!]: { data: [{ name: 'большой.mp4.sig' }, {}] },
+    [CHANNELS[3]!]: { resultStatus: 'Операция выполнена с ошибками' },
+    quitQuestion: true,
+  });
+  expect(messages).toHaveLength(5);
+  expect(messages.at(-1)![0]).toBe(CHANNELS[3]);
+  await quits();
+});
+
+it('tells whoever waits when the worker is killed in the middle of a batch', async () => {
+  const heard = await listen(page, ...CHANNELS);
+  const answers = answersTo(page, [['processFile', aBatch()]]);
+  await waitFor(async () => (await heard()).length > 0, 'the first file');
+  process.kill(station.worker('Backend'), 'SIGKILL');
+  expect(await answers).toMatchObject([
+    [{ errorMsgs: [{ title: 'Операция прервана: фоновый процесс завершился' }] }],
+  ]);
+  expect((await heard()).map(([name]) => name)).not.toContain(CHANNELS[3]);
+  expect(await callWorker(page, 'getDocumentsDirectory')).toBe(join(station.data, 'Documents'));
+  await quits();
+});
+
+/** Nothing is busy any more: the program ends without a question. */
+async function quits(): Promise<void> {
+  // The page is gone before it can hear an answer.
+  await askMain(page, 'quit').catch(() => {});
+  await station.hasEnded();
+}
