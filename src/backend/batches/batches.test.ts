@@ -1,0 +1,264 @@
+import { randomBytes } from 'node:crypto';
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { basename, join } from 'node:path';
+import { PDFDocument } from '@cantoo/pdf-lib';
+import { beforeAll, beforeEach, describe, expect, it } from 'vitest';
+import { DataFormat } from '../../../platform/crypto';
+import { testWorld, type Holder } from '../../../platform/crypto/test/openssl';
+import { installHolder } from '../../../platform/crypto/test/providerFolder';
+import type { ProcessFileRequest, ProcessFileResult } from '../../types/batches';
+import type { ServiceResult } from '../../types/errors';
+import type { PkiItem } from '../../types/pkiItem';
+import type { ResultFileInfo } from '../../types/processing';
+import { openOperations } from '../crypto/signing.fixture';
+
+type Functions = typeof import('./processFile') & typeof import('./reverseProcessFile');
+let functions: Functions;
+let getSignProps: Awaited<ReturnType<typeof openOperations>>['getSignProps'];
+let [ivan, anna]: PkiItem[] = [];
+let folder: string;
+
+beforeAll(async () => {
+  ({ getSignProps } = await openOperations());
+  functions = { ...(await import('./processFile')), ...(await import('./reverseProcessFile')) };
+  const world = testWorld();
+  [ivan, anna] = [world.ivan, world.anna512].map((holder: Holder) => {
+    const certificate = installHolder(holder);
+    return { subjectName: certificate.subjectName, x509: certificate.export(DataFormat.PEM).toString() };
+  });
+});
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'batch.'));
+});
+
+const at = (...names: string[]): string => join(folder, ...names);
+const aFile = (path: string, content: string | Uint8Array = `Текст файла ${path}`): string => {
+  mkdirSync(at(path, '..'), { recursive: true });
+  writeFileSync(at(path), content);
+  return at(path);
+};
+const aFolder = (name: string): string => {
+  mkdirSync(at(name));
+  return at(name);
+};
+
+/** Runs a batch as the page asks for it; gives what the page hears, by channel. */
+async function run(paths: readonly string[], settings: Partial<ProcessFileRequest>, stop?: AbortSignal) {
+  const heard: [string, unknown][] = [];
+  const requests = paths.map((filePath, index) => ({
+    processOperations: { sign: true },
+    signCert: ivan,
+    encryptCerts: [ivan!, anna!],
+    tmpDirName: basename(folder),
+    filePath,
+    callbackChannel: `/${index}`,
+    fullRoute: '/processResult/:1',
+    signParams: { signType: 'attached' as const, settingsCMS: {} },
+    encryptParams: {},
+    ...settings,
+  }));
+  await functions.processFile(requests, (channel, data) => heard.push([channel, data]), stop);
+  const files = heard.filter(([channel]) => /^processFile::\//.test(channel));
+  expect(files.map(([channel]) => channel)).toEqual(
+    requests.map(({ callbackChannel }) => `processFile::${callbackChannel}`),
+  );
+  const [[lastChannel, result]] = heard.filter(([channel]) => channel !== 'routeError').slice(-1) as [
+    [string, ProcessFileResult],
+  ];
+  expect(lastChannel).toBe('processFile::result/0');
+  return {
+    files: files.map(([, message]) => message as ServiceResult<ResultFileInfo[]>),
+    result,
+    marks: heard.filter(([channel]) => channel === 'routeError').length,
+  };
+}
+
+const names = (files: readonly { readonly path: string }[] = []) => files.map(({ path }) => basename(path));
+
+/** Takes everything apart step by step, as the page does; gives the files that nothing more comes out of. */
+async function takeApart(path: string): Promise<string[]> {
+  const heard: Record<string, unknown> = {};
+  const request = {
+    filePath: path,
+    callbackChannel: '/',
+    tmpDirName: `reverse${basename(folder)}`,
+    fullRoute: '',
+  };
+  const batch = { files: [request], unzipNeeded: path.endsWith('.zip') };
+  await functions.reverseProcessFile(batch, (channel, data) => (heard[channel] = data));
+  const { data = [] } = heard['reverseProcessFile::/'] as ServiceResult<ResultFileInfo[]>;
+  const found: string[] = [];
+  for (const inside of data.slice(1)) found.push(...(await takeApart(inside.path)));
+  return found.length > 0 ? found : [path];
+}
+
+async function aMixedLot() {
+  const pdf = await PDFDocument.create();
+  pdf.addPage();
+  const contents = {
+    'договор.pdf': Buffer.from(await pdf.save()),
+    'текст.txt': Buffer.from('Привет\r\n'),
+    'видео.mp4': randomBytes(30_000_000),
+    'Отчёт «Ромашка» №1.tar.gz': randomBytes(1000),
+    'другая/текст.txt': Buffer.from('Второй текст'),
+  };
+  const paths = Object.entries(contents).map(([name, content]) => aFile(name, content));
+  return { paths, contents: Object.values(contents) };
+}
+
+/** One white pixel. */
+const PICTURE =
+  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAAAAAA6fptVAAAACklEQVR4nGP4DwABAQEAG7buVgAAAABJRU5ErkJggg==';
+
+describe('a batch that signs, stamps, archives, encrypts, copies and deletes', () => {
+  const whole = (): Partial<ProcessFileRequest> => ({
+    processOperations: { sign: true, archiving: true, encrypt: true },
+    selectedPath: aFolder('готово'),
+    pathCopy: aFolder('копии'),
+    deleteSourceFiles: true,
+    pathToMCHD: aFile('доверенность.xml'),
+    pathsToMCHDSigns: [aFile('доверенность.xml.sig', 'подпись')],
+    isAddStampToPdf: true,
+    imageArea: { pagesSelection: 'all', pdfMarkedArea: { pdfToImg: PICTURE } },
+  });
+
+  it.each(['attached', 'detached'] as const)('gives back every byte (%s)', async (signType) => {
+    const { paths, contents } = await aMixedLot();
+    const signParams = { signType, settingsCMS: {} };
+    const { files, result, marks } = await run(paths, { ...whole(), signParams });
+    expect(files.map(({ errorMsgs }) => errorMsgs)).toEqual(paths.map(() => undefined));
+    expect(result).toMatchObject({
+      resultStatus: 'Операция выполнена успешно',
+      isArchivingSuccessfull: true,
+      archive: { errors: [] },
+    });
+    expect([names(result.archive.archives), marks]).toEqual([['archived.zip.enc', 'archived.zip.enc'], 0]);
+    expect(readdirSync(folder).sort()).toEqual([
+      'готово',
+      'доверенность.xml',
+      'доверенность.xml.sig',
+      'другая',
+      'копии',
+    ]);
+
+    const found = await takeApart(result.archive.archives[1]!.path);
+    const bytes = found.map((path) => readFileSync(path));
+    for (const content of contents) expect(bytes.some((some) => some.equals(content))).toBe(true);
+    const signatures = found.filter((path) => path.endsWith('.sig') && !path.includes('доверенность'));
+    expect(found).toHaveLength(contents.length + 3 + signatures.length);
+    expect(signatures).toHaveLength(signType === 'detached' ? contents.length : 0);
+    for (const path of signatures) {
+      expect(await getSignProps(path), path).toMatchObject([{ isValid: true }]);
+    }
+  });
+
+  it('gives up nothing when one file fails', async () => {
+    const { paths } = await aMixedLot();
+    const { files, result, marks } = await run([...paths, at('нет.txt')], whole());
+    expect(files.at(-1)).toMatchObject({
+      errorMsgs: [{ title: 'Не удалось открыть файл нет.txt', service: 'Документы', operation: 'Подпись' }],
+    });
+    expect([result.resultStatus, marks]).toEqual(['Операция выполнена с ошибками', 1]);
+    expect([readdirSync(at('готово')), readdirSync(at('копии'))]).toEqual([[], []]);
+    expect(paths.filter((path) => !existsSync(path))).toEqual([]);
+  });
+});
+
+const DETACHED = { signType: 'detached', settingsCMS: {} } as const;
+const SIGN_AND_ENCRYPT = { sign: true, encrypt: true };
+
+it.each<[string, Partial<ProcessFileRequest>, listed: string[], left: string[]]>([
+  ['signs', {}, ['a.txt.sig', 'a.txt'], ['a.txt', 'a.txt.sig']],
+  [
+    'encrypts',
+    { processOperations: { encrypt: true }, deleteSourceFiles: true },
+    ['a.txt.enc'],
+    ['a.txt.enc'],
+  ],
+  [
+    'signs and encrypts',
+    { processOperations: SIGN_AND_ENCRYPT, deleteSourceFiles: true },
+    ['a.txt.sig.enc'],
+    ['a.txt.sig.enc'],
+  ],
+  [
+    'encrypts a document with its detached signature',
+    { processOperations: SIGN_AND_ENCRYPT, signParams: DETACHED, deleteSourceFiles: true },
+    ['archived.zip.enc'],
+    ['archived.zip.enc'],
+  ],
+  [
+    'keeps them',
+    { processOperations: SIGN_AND_ENCRYPT, signParams: DETACHED },
+    ['archived.zip', 'a.txt.sig', 'a.txt', 'archived.zip.enc'],
+    ['a.txt', 'archived.zip', 'archived.zip.enc'],
+  ],
+  [
+    'gives each signature an archive of its own',
+    { processOperations: SIGN_AND_ENCRYPT, separateArchivesForSignResults: true, deleteSourceFiles: true },
+    ['a.txt.sig.zip.enc'],
+    ['a.txt.sig.zip.enc'],
+  ],
+])('%s', async (_, settings, listed, left) => {
+  const { files, result } = await run([aFile('a.txt')], settings);
+  expect(files[0]!.errorMsgs).toBeUndefined();
+  expect(names(files[0]!.data)).toEqual(listed);
+  expect(readdirSync(folder)).toEqual(left);
+  expect(result.resultStatus).toBe('Операция выполнена успешно');
+});
+
+it('works on the other files when some fail, and deletes only what is safe elsewhere', async () => {
+  const paths = [aFile('1/a.txt'), at('нет'), aFile('2/a.txt'), aFile('3/a.txt')];
+  const selectedPath = aFolder('готово');
+  const settings = { selectedPath, pathToMCHD: paths[3]!, deleteSourceFiles: true };
+  const { files, result } = await run(paths, { ...settings, processOperations: SIGN_AND_ENCRYPT });
+  expect(files.map(({ data }) => names(data))).toEqual([
+    ['a.txt', 'a.txt.sig.enc'],
+    [],
+    ['a(1).txt.sig.enc'],
+    ['a(2).txt.sig.enc'],
+  ]);
+  expect(result.resultStatus).toBe('Операция выполнена с ошибками');
+  expect(paths.filter((path) => existsSync(path))).toEqual([paths[3]]);
+
+  const copied = await run([aFile('b')], {
+    processOperations: SIGN_AND_ENCRYPT,
+    deleteSourceFiles: true,
+    pathCopy: at('нет'),
+  });
+  expect(copied.files).toMatchObject([
+    { data: [{ name: 'b.sig.enc' }], errorMsgs: [{ operation: 'Копирование' }] },
+  ]);
+  expect([copied.result.resultStatus, existsSync(at('b'))]).toEqual(['Не удалось выполнить операцию', true]);
+});
+
+it('archives the files that it can read', async () => {
+  const processOperations = { archiving: true };
+  const { files, result } = await run([aFile('a'), at('нет')], { processOperations });
+  expect(files).toMatchObject([
+    { data: [] },
+    { data: [], errorMsgs: [{ title: `Нет доступа к файлу ${at('нет')}` }] },
+  ]);
+  expect(result.resultStatus).toBe('Операция выполнена с ошибками');
+  expect(names(result.archive.archives)).toEqual(['a', 'a.zip']);
+  const none = await run([at('нет')], { processOperations });
+  expect(none.result.resultStatus).toBe('Не удалось выполнить операцию');
+});
+
+it('begins nothing when a recipient is unknown, and nothing more when it is stopped', async () => {
+  const paths = [aFile('a'), aFile('b')];
+  const processOperations = { encrypt: true };
+  for (const encryptCerts of [[], [ivan!, { hash: '00', category: 'MY' as const }]]) {
+    const { files, result } = await run(paths, { processOperations, encryptCerts });
+    const errorMsgs = [{ title: 'Ошибка обработки файла' }];
+    expect(files).toMatchObject([{ errorMsgs }, { errorMsgs }]);
+    expect(result).toMatchObject({
+      resultStatus: 'Операция выполнена с ошибками',
+      archive: { errors: errorMsgs },
+    });
+  }
+  const stopped = await run(paths, { processOperations }, AbortSignal.abort());
+  expect(stopped.result.resultStatus).toBe('Не удалось выполнить операцию');
+  expect(readdirSync(folder)).toEqual(['a', 'b']);
+});
