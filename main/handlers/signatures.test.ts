@@ -67,7 +67,7 @@ it('checks a signature, and asks for its document when told to', async () => {
 
 it('says what is wrong with a file', async () => {
   const part = { id: 'a', xml: '<a Id="a">100</a>' };
-  const xml = `<x>${part.xml}<b>900</b>${signXml('', testWorld().ivan, { part })}</x>`;
+  const xml = `<x>${part.xml}<b>900</b>${signXml('', testWorld().ivan, { parts: [part] })}</x>`;
   const files = {
     'часть.xml': [xml, 'Подпись охватывает не весь документ часть.xml'],
     'текст.sig': ['текст', 'Не удалось открыть файл текст.sig'],

@@ -63,7 +63,14 @@ export async function checkSignerTrust(question: SignerQuestion): Promise<Signer
   const { certificates, ...revocation } = readEvidence(signedData, signer);
   const provenTime = await findProvenTime(question, certificates, revocation);
   const companions = certificates;
-  const chain = await checkChainOnline({ certificate, companions, time: provenTime, ...revocation });
+  const chain = await checkChainOnline({
+    certificate,
+    companions,
+    time: provenTime,
+    // Keys that are only for encryption are often held by others as well.
+    purpose: 'signing',
+    ...revocation,
+  });
   return { chain, provenTime };
 }
 

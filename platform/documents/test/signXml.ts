@@ -17,8 +17,8 @@ const base64 = (bytes: Uint8Array): string => Buffer.from(bytes).toString('base6
 
 export interface XmlSigning {
   readonly form?: keyof typeof FORMS;
-  /** The file that is digested when it is not the whole document: its text stands in the document under this id. */
-  readonly part?: { readonly id: string; readonly xml: string };
+  /** What is signed when it is not the whole document: each text stands in the document under its id. */
+  readonly parts?: readonly { readonly id: string; readonly xml: string }[];
   /** Bits of key and hash. */
   readonly size?: 256 | 512;
   /** Namespace declarations in scope where the signature stands. */
@@ -38,20 +38,24 @@ export const x509 = ({ certificate }: Pick<Holder, 'certificate'>): string =>
  * `document` is the file as it stands before the signature comes into it.
  */
 export function signXml(document: string | Uint8Array, signer: Holder, signing: XmlSigning = {}): string {
-  const { form = '--c14n', size = 256, part, scope = '', objects = '' } = signing;
+  const { form = '--c14n', size = 256, parts, scope = '', objects = '' } = signing;
   const enveloped = signing.withoutAll
     ? `<ds:Transform Algorithm="http://www.w3.org/TR/1999/REC-xpath-19991116">
         <ds:XPath>not(ancestor-or-self::ds:Signature)</ds:XPath></ds:Transform>`
     : `<ds:Transform Algorithm="${DS}enveloped-signature"/>`;
   const digest = (bytes: Uint8Array) => openssl(['dgst', `-md_gost12_${size}`, '-binary'], { input: bytes });
+  const reference = (uri: string, xml: string | Uint8Array, first = '') => `<ds:Reference URI="${uri}">
+      <ds:Transforms>${first}<ds:Transform Algorithm="${FORMS[form]}"/></ds:Transforms>
+      <ds:DigestMethod Algorithm="${ZODE}gostr34112012-${size}"/>
+      <ds:DigestValue>${base64(digest(canonical(form, xml)))}</ds:DigestValue>
+    </ds:Reference>`;
+  const references = parts?.map(({ id, xml }) => reference(`#${id}`, xml)) ?? [
+    reference('', document, enveloped),
+  ];
   const signedInfo = `<ds:SignedInfo xmlns:ds="${DS}"${scope}>
     <ds:CanonicalizationMethod Algorithm="${FORMS[form]}"/>
     <ds:SignatureMethod Algorithm="${ZODE}gostr34102012-gostr34112012-${size}"/>
-    <ds:Reference URI="${part ? `#${part.id}` : ''}">
-      <ds:Transforms>${part ? '' : enveloped}<ds:Transform Algorithm="${FORMS[form]}"/></ds:Transforms>
-      <ds:DigestMethod Algorithm="${ZODE}gostr34112012-${size}"/>
-      <ds:DigestValue>${base64(digest(canonical(form, part?.xml ?? document)))}</ds:DigestValue>
-    </ds:Reference>
+    ${references.join('')}
   </ds:SignedInfo>`;
   const value = openssl(['dgst', `-md_gost12_${size}`, '-sign', signer.keyFile, '-binary'], {
     input: canonical(form, signedInfo),

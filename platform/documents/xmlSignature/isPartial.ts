@@ -3,9 +3,22 @@ import { NAMESPACES } from './algorithms';
 import { elementById, elementsOf, type Reference } from './references';
 
 const SCHEMA_HINTS = 'http://www.w3.org/2001/XMLSchema-instance';
-/** What belongs to signatures themselves: times, certificates, stamps. */
-const isOfSignatures = (uri: string): boolean =>
-  uri === NAMESPACES.ds || uri.startsWith('http://uri.etsi.org/01903/');
+
+/** What belongs to signatures themselves: keys, times, certificates, stamps. */
+const VOCABULARY = [
+  NAMESPACES.ds,
+  'http://www.w3.org/2009/xmldsig11#',
+  'http://www.w3.org/2001/04/xmldsig-more#',
+  'http://www.w3.org/2007/05/xmldsig-more#',
+  'http://uri.etsi.org/01903/',
+  'http://docs.oasis-open.org/wss/',
+  'urn:ietf:params:xml:ns:cpxmlsec',
+];
+const isOfSignatures = ({ namespaceUri }: XmlElement): boolean =>
+  VOCABULARY.some((uri) => namespaceUri.startsWith(uri));
+
+const isNamed = ({ name, namespaceUri }: XmlElement, wanted: 'Signature' | 'Object'): boolean =>
+  name === wanted && namespaceUri === NAMESPACES.ds;
 
 function* childrenOf(element: XmlElement): Generator<XmlNode> {
   for (let child = element.firstChild; child; child = child.next) yield child;
@@ -28,35 +41,47 @@ export function isPartial(
   references: readonly Reference[],
 ): boolean {
   const parts = references.flatMap(({ id }) => (id === '' ? [] : (elementById(document, id) ?? [])));
-  const frames = parts.flatMap((part) => [...pathUpwards(part.parent)]);
+  const isSigned = (element: XmlElement): boolean =>
+    [...pathUpwards(element)].some((one) => includes(parts, one));
 
-  /** Elements around signed parts are only a frame, as long as they say nothing themselves. */
+  /** A signature is left out of what it covers, so whatever else stands in it is signed by nobody. */
+  const holdsMore = (one: XmlElement): boolean =>
+    elementsOf(one, './/*').some((element) => !isOfSignatures(element) && !isSigned(element)) ||
+    [one, ...elementsOf(one, 'ds:Object')].some((element) => !isSigned(element) && hasText(element));
+
+  const leftOut = references.some((reference) => reference.leftOut === 'all')
+    ? elementsOf(document.root, '//ds:Signature')
+    : [signature];
+  if (leftOut.some(holdsMore)) return true;
+  if (references.some(({ id }) => id === '')) return false;
+
+  // Two signed parts could change places without a trace.
+  const contents = parts.filter(
+    (part) => (!isOfSignatures(part) || isNamed(part, 'Object')) && !(part.parent && isSigned(part.parent)),
+  );
+  if (contents.length !== 1) return true;
+  const frames = [...pathUpwards(contents[0]!.parent)];
+
+  /** Elements around the signed part are only a frame, as long as they say nothing themselves. */
   const isUnsigned = (node: XmlNode): boolean => {
     if (node instanceof XmlComment) return false;
     if (node instanceof XmlText || node instanceof XmlCData) return node.content.trim() !== '';
     if (!(node instanceof XmlElement)) return true;
     if (includes(parts, node)) return false;
-    if (node.namespaceUri === NAMESPACES.ds && node.name === 'Signature') return hasUnsignedObject(node);
+    if (isNamed(node, 'Signature')) return holdsMore(node);
     if (!includes(frames, node)) return true;
     return (
       node.attrs.some(({ namespaceUri }) => namespaceUri !== SCHEMA_HINTS) ||
       [...childrenOf(node)].some(isUnsigned)
     );
   };
-
-  /** A signature may hold documents as well. */
-  const hasUnsignedObject = (one: XmlElement): boolean =>
-    elementsOf(one, 'ds:Object')
-      .filter((object) => !includes(parts, object))
-      .flatMap((object) => [...childrenOf(object)])
-      .some((node) => !(node instanceof XmlElement && isOfSignatures(node.namespaceUri)) && isUnsigned(node));
-
-  const leftOut = references.some((reference) => reference.leftOut === 'all')
-    ? elementsOf(document.root, '//ds:Signature')
-    : [signature];
-  if (leftOut.some(hasUnsignedObject)) return true;
-  return !references.some(({ id }) => id === '') && topNodes(document.root).some(isUnsigned);
+  return topNodes(document.root).some(isUnsigned);
 }
+
+const hasText = (element: XmlElement): boolean =>
+  [...childrenOf(element)].some(
+    (node) => (node instanceof XmlText || node instanceof XmlCData) && node.content.trim() !== '',
+  );
 
 /** The root and what stands beside it, such as an instruction that names a style sheet. */
 function topNodes(root: XmlElement): XmlNode[] {

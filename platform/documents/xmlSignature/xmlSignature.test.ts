@@ -102,7 +102,7 @@ describe('a forged document', () => {
 
   it('does not take a signed part for the whole', () => {
     const part = { id: 'оплата', xml: '<Оплата Id="оплата">100</Оплата>' };
-    const signature = signXml('', world.ivan, { part });
+    const signature = signXml('', world.ivan, { parts: [part] });
     const document = (more: string) => `<Документ>${part.xml}${more}${signature}</Документ>`;
     const cases = {
       signed: document('\n<!-- примечание -->'),
@@ -113,8 +113,28 @@ describe('a forged document', () => {
     expect(outcome(document('и 900'))).toBe('partial');
     expect(outcome(document('').replace('<Документ>', '<Документ отменён="да">'))).toBe('partial');
     expect(outcome(`<?xml-stylesheet href="x"?>${document('')}`)).toBe('partial');
-    expect(outcome(signed({ objects: '<ds:Object><Цена>900</Цена></ds:Object>' }))).toBe('partial');
     expect(() => outcome(document('<Оплата id="оплата">900</Оплата>'))).toThrow('несколько элементов');
+  });
+
+  it('does not take what is hidden in the signature for signed', () => {
+    const forged = `<Цена${SCOPE}>900</Цена>`;
+    for (const signing of [
+      { objects: `<ds:Object>${forged}</ds:Object>` },
+      { objects: `<ds:Object><ds:Manifest>${forged}</ds:Manifest></ds:Object>` },
+      { objects: '<ds:Object>Цена: 900</ds:Object>' },
+      { objects: forged },
+      { keyInfo: x509(world.ivan) + forged },
+    ]) {
+      expect(outcome(signed(signing)), JSON.stringify(signing)).toBe('partial');
+    }
+  });
+
+  it('does not let signed parts change places', () => {
+    const parts = ['a', 'b'].map((id) => ({ id, xml: `<Счёт Id="${id}">${id}</Счёт>` }));
+    const signature = signXml('', world.ivan, { parts });
+    const [from, to] = parts.map(({ xml }) => xml);
+    const transfer = `<Перевод><Откуда>${to}</Откуда><Куда>${from}</Куда>${signature}</Перевод>`;
+    expect(outcome(transfer)).toBe('partial');
   });
 
   it.each([

@@ -42,8 +42,9 @@ export async function provideContent(
 }
 
 /**
- * "договор(1).pdf.sig" belongs to "договор(1).pdf", or it is a second signature of "договор.pdf". A file that only may
- * be the document counts when the signature says so: shown as changed, it would be a false alarm.
+ * "договор(1).pdf.sig" belongs to "договор(1).pdf": a signature that is valid for another file would make that one look
+ * signed. Without such a file it may be a second signature of "договор.pdf", which counts when the signature says so:
+ * shown as changed, it would be a false alarm.
  */
 async function findDetachedContent(
   signedData: cms.SignedData,
@@ -51,11 +52,11 @@ async function findDetachedContent(
 ): Promise<string | undefined> {
   const namesake = await getOriginalDetachedFile(signaturePath);
   const unnumbered = withoutCounter(signaturePath);
-  const other = unnumbered && (await getOriginalDetachedFile(unnumbered));
-  if (!other || (namesake && (await isSignedBySomebody(signedData, namesake)))) return namesake;
-  if (await isSignedBySomebody(signedData, other)) return other;
+  if (namesake || !unnumbered) return namesake;
+  const other = await getOriginalDetachedFile(unnumbered);
+  if (other && (await isSignedBySomebody(signedData, other))) return other;
   signedData.freeContent();
-  return namesake;
+  return undefined;
 }
 
 async function isSignedBySomebody(signedData: cms.SignedData, contentPath: string): Promise<boolean> {

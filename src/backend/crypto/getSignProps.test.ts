@@ -1,4 +1,4 @@
-import { mkdtempSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
@@ -58,6 +58,9 @@ async function sign(holder: Holder, params: Partial<SignParams> = {}, filePath =
   return files[0]!;
 }
 
+const encryptionOnly = () =>
+  world.issuer.issue({ subject: '/CN=Шифрование', extensions: ['keyUsage = keyEncipherment'] });
+
 const settings = (): TimestampSettings => ({ TSP: services.stampUrl, OCSP: services.ocspUrl });
 const check = (path: string, originalFile?: string) => operations.getSignProps(path, '', originalFile);
 
@@ -106,14 +109,20 @@ describe('the document of a detached signature', () => {
     expect(second).toBe(join(folder, 'договор(1).v2.pdf.sig'));
     const found = { isValid: true, originalFile: document };
     expect(await check(second)).toMatchObject([found]);
-    // Another document that only has the fitting name.
+    // Whoever opens the signature beside this document would take it for signed.
     const namesake = aFile('договор(1).v2.pdf', 'Другой договор');
-    expect(await check(second)).toMatchObject([found]);
-    writeFileSync(document, 'Договор на два миллиона');
-    expect(await check(first)).toMatchObject([
-      { isValid: false, isValidSign: false, originalFile: document },
+    expect(await check(second)).toMatchObject([
+      { isValid: false, isValidSign: false, originalFile: namesake },
     ]);
-    expect(await check(second)).toMatchObject([{ isValid: false, originalFile: namesake }]);
+    rmSync(second);
+    const third = (await sign(world.ivan, { signType }, document)).path;
+    expect(third).toBe(join(folder, 'договор(2).v2.pdf.sig'));
+    expect(await check(third)).toMatchObject([found]);
+    writeFileSync(document, 'Договор на два миллиона');
+    expect(await check(first)).toMatchObject([{ isValid: false, originalFile: document }]);
+    const [lost] = await check(third);
+    expect(lost).toMatchObject({ isDetached: true, isValidSign: false });
+    expect(lost).not.toHaveProperty('originalFile');
   });
 
   it('is missed when it is not there, and can be shown', async () => {
@@ -146,11 +155,15 @@ describe('a signature is not shown as valid', () => {
     ]);
   });
 
-  it.each(['revoked', 'expired'] as const)('when its certificate is %s', async (who) => {
-    const [signer] = (await sign(world[who])).signProps!;
-    expect(signer).toMatchObject({ isValid: false, isValidSign: true, isCertChainValid: false });
-    expect(signer!.certs!.map(({ status }) => status)).toEqual([false, true, true]);
-  });
+  it.each(['revoked', 'expired', 'for encryption only'] as const)(
+    'when its certificate is %s',
+    async (who) => {
+      const holder = who === 'for encryption only' ? encryptionOnly() : world[who];
+      const [signer] = (await sign(holder)).signProps!;
+      expect(signer).toMatchObject({ isValid: false, isValidSign: true, isCertChainValid: false });
+      expect(signer!.certs!.map(({ status }) => status)).toEqual([false, true, true]);
+    },
+  );
 
   it('when a home-made authority says that its home-made certificate is good', async () => {
     const homeMade = homeMadeWorld();
@@ -204,10 +217,9 @@ describe('an XML document', () => {
     ]);
     const changed = await checkXml(signed().replace('100', '900'));
     expect(changed).toMatchObject({ isValid: false, isValidSign: false, serialNumber: signer.serialNumber });
-    expect(await checkXml(signed(undefined, world.revoked))).toMatchObject({
-      isValid: false,
-      isValidSign: true,
-    });
+    for (const holder of [world.revoked, encryptionOnly()]) {
+      expect(await checkXml(signed(undefined, holder))).toMatchObject({ isValid: false, isValidSign: true });
+    }
     expect(await checkXml(text)).toEqual({ isNotSigned: true });
   });
 

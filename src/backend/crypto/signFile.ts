@@ -9,6 +9,7 @@ import {
   getFileInfo,
   hasSignatureExtension,
   isBinExtension,
+  isFileExists,
 } from '../files';
 import { provideContent } from './detachedContent';
 import { flushToDisk } from './flushToDisk';
@@ -148,7 +149,7 @@ async function save(
     !isResultAnArchive &&
     resolve(dirname(document)) !== resolve(selectedPath);
   const isPair = isCopied && join(selectedPath, basename(document)) === withoutExtension(target);
-  const signature = await reserve(target, isPair);
+  const signature = await reserve(target, document, isPair);
   const pair = isPair ? withoutExtension(signature) : undefined;
   try {
     await saveAsyncPromise(signedData, encoding, signature, filePath);
@@ -166,15 +167,18 @@ const extensionOf = ({ signatureExtension = '' }: SignParams): string =>
 const withoutExtension = (path: string): string => path.slice(0, path.length - extname(path).length);
 
 /**
- * Takes the first free name; for a pair one that is free for the document as well. With different counters the
- * signature would later be checked against another document.
+ * Takes the first free name, for a pair one that is free for the document as well. A detached signature is later checked
+ * against the file of its name: no other one may stand there.
  */
-const reserve = (signature: string, isPair: boolean): Promise<string> =>
+const reserve = (signature: string, document: string | undefined, isPair: boolean): Promise<string> =>
   createUnderFreeName(signature, async (free) => {
+    const namesake = withoutExtension(free);
     await writeFile(free, '', { flag: 'wx' });
-    if (!isPair) return;
     try {
-      await writeFile(withoutExtension(free), '', { flag: 'wx' });
+      if (isPair) await writeFile(namesake, '', { flag: 'wx' });
+      else if (document && namesake !== document && (await isFileExists(namesake))) {
+        throw Object.assign(new Error('The name belongs to another document'), { code: 'EEXIST' });
+      }
     } catch (error) {
       await rm(free);
       throw error;

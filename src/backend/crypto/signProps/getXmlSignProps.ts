@@ -43,13 +43,17 @@ export async function getXmlSignProps(xmlPath: string, filePath: string): Promis
   return { signFormat, serialNumber: '0', isValid: false, ...(isOtherParams && { isOtherParams }) };
 }
 
+/** Keys that are only for encryption are often held by others as well. */
+const maySign = ({ keyUsageString: usages }: pki.Certificate): boolean =>
+  usages.length === 0 || usages.includes('digitalSignature') || usages.includes('nonRepudiation');
+
 /** The signer's certificate first and a root last: only a trusted one passes the test of its chain. */
 async function describeChain(signer: pki.Certificate, filePath: string): Promise<PkiItem[]> {
   const chain = await buildChainAsyncPromise(signer);
   try {
     const certs: PkiItem[] = [];
     for (let i = 0; i < chain.length; i++) {
-      certs.push(await convertCertificateToPkiItem(chain.items(i), true));
+      certs.push(await convertCertificateToPkiItem(chain.items(i), i > 0 || maySign(signer)));
     }
     return certs;
   } catch (error) {
