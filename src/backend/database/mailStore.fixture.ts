@@ -47,5 +47,15 @@ export function aMailStore(file = join(mkdtempSync(join(tmpdir(), 'mail-')), 'a.
     };
   };
   const save = (letter: Partial<MessagePreview> = {}) => dataBase.messageSave(aLetter(letter), false);
-  return { file, dataBase, accountId, folders, aLetter, save };
+  /** Stores letters and threads each, in the given order; gives their ids. */
+  const saveThreaded = async (...given: Partial<MessagePreview>[]) => {
+    const ids: number[] = [];
+    for (const letter of given) {
+      const id = await save(letter);
+      dataBase.threadMessage(id);
+      ids.push(id);
+    }
+    return ids;
+  };
+  return { file, dataBase, accountId, folders, aLetter, save, saveThreaded };
 }

@@ -1,20 +1,12 @@
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import type { MailAccountRecord } from '../../types/mailAccount';
 import { getTableSchemaQuery, saveLocalContactQuery } from './addressBooks/contactStatements';
-import { aMailStore } from './mailStore.fixture';
+import { eachMailStore } from './eachMailStore.fixture';
 import type { Command } from './Store';
 
 const OUTSIDE = `x' OR "1"=1); DROP TABLE Preview; --`;
 
-let store: ReturnType<typeof aMailStore>;
-beforeEach(() => {
-  vi.spyOn(console, 'error').mockImplementation(() => {});
-  store = aMailStore();
-});
-afterEach(() => {
-  store.dataBase.close();
-  vi.restoreAllMocks();
-});
+const store = eachMailStore();
 
 it('no text from outside becomes part of a statement', async () => {
   const { dataBase, accountId, folders, aLetter } = store;

@@ -1,20 +1,13 @@
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { expect, it } from 'vitest';
 import type { MailAccountRecord } from '../../../types/mailAccount';
 import type { MailingSettings, MailProcessingRule } from '../../../types/mailRules';
-import { addAccount, aMailStore } from '../mailStore.fixture';
+import { eachMailStore } from '../eachMailStore.fixture';
+import { addAccount } from '../mailStore.fixture';
 
-let store: ReturnType<typeof aMailStore>;
-beforeEach(() => {
-  vi.spyOn(console, 'error').mockImplementation(() => {});
-  store = aMailStore();
-});
-afterEach(() => {
-  store.dataBase.close();
-  vi.restoreAllMocks();
-});
+const store = eachMailStore();
 
 const ids = (rows: readonly { readonly id: number }[]) => rows.map(({ id }) => id);
 const aMailing = (id: string, enable = true) => ({ id, enable }) as MailingSettings;

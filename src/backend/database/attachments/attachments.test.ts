@@ -1,18 +1,10 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { expect, it } from 'vitest';
 import { DEFAULT_ATTACHMENTS_DIR } from '../../../constants/paths';
-import { aMailStore } from '../mailStore.fixture';
+import { eachMailStore } from '../eachMailStore.fixture';
 
-let store: ReturnType<typeof aMailStore>;
-beforeEach(() => {
-  vi.spyOn(console, 'error').mockImplementation(() => {});
-  store = aMailStore();
-});
-afterEach(() => {
-  store.dataBase.close();
-  vi.restoreAllMocks();
-});
+const store = eachMailStore();
 
 const base64 = (text: string) => Buffer.from(text).toString('base64');
 const aFile = (previewId: number, filename: string, text = filename) => ({

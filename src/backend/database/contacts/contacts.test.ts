@@ -1,19 +1,11 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { expect, it } from 'vitest';
 import { AddressBookType, SyncOrder } from '../../../constants/addressBooks';
 import type { CardDavAccount, CardDavContact, LdapEntry } from '../../../types/contacts';
-import { aMailStore } from '../mailStore.fixture';
+import { eachMailStore } from '../eachMailStore.fixture';
 
-let store: ReturnType<typeof aMailStore>;
-beforeEach(() => {
-  vi.spyOn(console, 'error').mockImplementation(() => {});
-  store = aMailStore();
-});
-afterEach(() => {
-  store.dataBase.close();
-  vi.restoreAllMocks();
-});
+const store = eachMailStore();
 
 const rowsOf = (table: string) => store.dataBase.executeQuery(`SELECT * FROM ${table} ORDER BY id`, true);
 const anEntry = (uid: string, attributes: Record<string, (string | Uint8Array)[]> = {}): LdapEntry => ({

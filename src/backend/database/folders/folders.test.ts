@@ -1,16 +1,9 @@
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { expect, it } from 'vitest';
 import type { SpecialFolderInfo } from '../../../types/mailFolder';
-import { addAccount, aMailStore } from '../mailStore.fixture';
+import { eachMailStore } from '../eachMailStore.fixture';
+import { addAccount } from '../mailStore.fixture';
 
-let store: ReturnType<typeof aMailStore>;
-beforeEach(() => {
-  vi.spyOn(console, 'error').mockImplementation(() => {});
-  store = aMailStore();
-});
-afterEach(() => {
-  store.dataBase.close();
-  vi.restoreAllMocks();
-});
+const store = eachMailStore();
 
 it('finds folders by kind, of one account or of all', () => {
   const { dataBase, accountId, folders } = store;

@@ -1,35 +1,18 @@
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import type { PreviewPageRequest } from '../../../types/letterLists';
-import { addAccount, aMailStore } from '../mailStore.fixture';
+import { eachMailStore } from '../eachMailStore.fixture';
+import { addAccount } from '../mailStore.fixture';
 
-let store: ReturnType<typeof aMailStore>;
-beforeEach(() => {
-  store = aMailStore();
-});
-afterEach(() => {
-  store.dataBase.close();
-  vi.restoreAllMocks();
-});
+const store = eachMailStore();
 
 const SEEN = 1;
 const subjects = (rows: readonly { readonly subject: string | null }[]) => rows.map(({ subject }) => subject);
-
-/** Stores letters and threads them; gives their ids. */
-async function stored(...letters: Parameters<typeof store.save>[0][]): Promise<number[]> {
-  const ids: number[] = [];
-  for (const letter of letters) {
-    const id = await store.save(letter);
-    store.dataBase.threadMessage(id);
-    ids.push(id);
-  }
-  return ids;
-}
 
 it('lists a folder or all mail, page by page, without repeating or skipping a letter', async () => {
   const { dataBase, accountId, folders } = store;
   const date = '2024-03-05T10:00:00.000Z';
   const inbox = ['б', 'а', 'а', 'а', 'в'].map((subject) => ({ subject, date }));
-  await stored(
+  await store.saveThreaded(
     ...inbox,
     { subject: 'архив', folderId: folders.Archive },
     { subject: 'х', folderId: folders.Trash },
@@ -54,9 +37,9 @@ it('lists a folder or all mail, page by page, without repeating or skipping a le
 
 it('shows a conversation by its last letter, and once for each of its folders in all mail', async () => {
   const { dataBase, accountId, folders } = store;
-  const [first] = await stored({ subject: 'Счёт', messageId: 'a' });
+  const [first] = await store.saveThreaded({ subject: 'Счёт', messageId: 'a' });
   const references = ['a'];
-  const [, last] = await stored(
+  const [, last] = await store.saveThreaded(
     { subject: 'Re: Счёт', references, folderId: folders.Archive },
     { subject: 'Re: Re: Счёт', references, folderId: folders.Drafts, messageId: 'draft' },
     { subject: 'Другое', folderId: folders.Trash },
@@ -78,7 +61,7 @@ it('shows a conversation by its last letter, and once for each of its folders in
 
 it('counts what the lists show, without reports when they are hidden', async () => {
   const { dataBase, accountId, folders } = store;
-  await stored(
+  await store.saveThreaded(
     { allFlags: SEEN },
     {},
     { isReport: 1 },
@@ -100,7 +83,7 @@ it('counts what the lists show, without reports when they are hidden', async () 
 it('keeps the saved letters of a removed account in their own list only', async () => {
   const { dataBase } = store;
   const other = addAccount(dataBase, 'olga@b.ru');
-  const [saved] = await stored(
+  const [saved] = await store.saveThreaded(
     { accountId: other.accountId, folderId: other.folders.INBOX, localMessage: 1 },
     { subject: 'Моё' },
   );

@@ -1,17 +1,11 @@
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import type { FilteredPreviewRequest, MailFilter } from '../../../types/letterLists';
 import type { MessagePreview } from '../../../types/messagePreview';
 import { DataBase } from '..';
-import { addAccount, aMailStore } from '../mailStore.fixture';
+import { eachMailStore } from '../eachMailStore.fixture';
+import { addAccount } from '../mailStore.fixture';
 
-let store: ReturnType<typeof aMailStore>;
-beforeEach(() => {
-  store = aMailStore();
-});
-afterEach(() => {
-  store.dataBase.close();
-  vi.restoreAllMocks();
-});
+const store = eachMailStore();
 
 const EMPTY: MailFilter = {
   From: '',
@@ -134,7 +128,7 @@ it('finds the letters of a file that comes from an earlier program', async () =>
   store.dataBase.executeCommand('DROP TRIGGER preview_text_added', true);
   await store.save({ subject: 'смета' });
   store.dataBase.close();
-  store = { ...store, dataBase: new DataBase({ file: store.file }) };
+  store.dataBase = new DataBase({ file: store.file });
   const filter = { ...EMPTY, Subject: 'смет' };
   expect(await find({ filter })).toEqual([1, 2]);
   while (store.dataBase.indexLetters());

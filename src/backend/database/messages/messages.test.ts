@@ -1,21 +1,13 @@
 import { existsSync, readdirSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { describe, expect, it, vi } from 'vitest';
 import { MessageFlag } from '../../../constants';
 import { DEFAULT_MESSAGES_DIR } from '../../../constants/paths';
-import { addAccount, aMailStore } from '../mailStore.fixture';
+import { eachMailStore } from '../eachMailStore.fixture';
+import { addAccount } from '../mailStore.fixture';
 
 const { MessageFlagSeen: SEEN, MessageFlagAnswered: ANSWERED } = MessageFlag;
-let store: ReturnType<typeof aMailStore>;
-let errors: ReturnType<typeof vi.spyOn>;
-beforeEach(() => {
-  errors = vi.spyOn(console, 'error').mockImplementation(() => {});
-  store = aMailStore();
-});
-afterEach(() => {
-  store.dataBase.close();
-  vi.restoreAllMocks();
-});
+const store = eachMailStore();
 
 const sourceOf = async (id: number) => Buffer.from(await store.dataBase.getSourceMessage(id)).toString();
 const count = (table: string) => store.dataBase.executeQuery(`SELECT 1 FROM "${table}"`, true).length;
@@ -114,7 +106,7 @@ describe('finding', () => {
     expect(dataBase.previewIdByUid(accountId, inbox, 0)).toBeUndefined();
     expect(dataBase.messageUpdateFlagsIfChanged(accountId, inbox, 0, SEEN)).toBe(false);
     dataBase.messageRemoveByUid(0, inbox, accountId);
-    expect(errors).toHaveBeenCalledWith('Unable to find message with UID 0');
+    expect(console.error).toHaveBeenCalledWith('Unable to find message with UID 0');
     expect(count('Preview')).toBe(1);
   });
 

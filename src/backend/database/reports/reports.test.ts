@@ -1,14 +1,13 @@
-import { afterEach, beforeEach, expect, it } from 'vitest';
+import { beforeEach, expect, it } from 'vitest';
 import type { ReportInfo } from '../../../types/reportInfo';
-import { addAccount, aMailStore } from '../mailStore.fixture';
+import { eachMailStore } from '../eachMailStore.fixture';
+import { addAccount } from '../mailStore.fixture';
 
-let store: ReturnType<typeof aMailStore>;
+const store = eachMailStore();
 let previewId: number;
 beforeEach(async () => {
-  store = aMailStore();
   previewId = await store.save({ isReport: 1 });
 });
-afterEach(() => store.dataBase.close());
 
 const reportDate = 'Tue, 05 Mar 2024 10:00:00 GMT';
 const aReport = (report: Partial<ReportInfo>) => ({

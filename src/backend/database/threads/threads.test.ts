@@ -1,28 +1,10 @@
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { expect, it } from 'vitest';
 import { MessageFlag } from '../../../constants';
-import { addAccount, aMailStore } from '../mailStore.fixture';
+import { eachMailStore } from '../eachMailStore.fixture';
+import { addAccount } from '../mailStore.fixture';
 
-let store: ReturnType<typeof aMailStore>;
-beforeEach(() => {
-  vi.spyOn(console, 'error').mockImplementation(() => {});
-  store = aMailStore();
-});
-afterEach(() => {
-  store.dataBase.close();
-  vi.restoreAllMocks();
-});
+const store = eachMailStore();
 
-type Letter = Parameters<typeof store.save>[0];
-/** Stores letters and threads each, in the given order; gives their ids. */
-async function threaded(...letters: Letter[]): Promise<number[]> {
-  const ids: number[] = [];
-  for (const letter of letters) {
-    const id = await store.save(letter);
-    store.dataBase.threadMessage(id);
-    ids.push(id);
-  }
-  return ids;
-}
 const threadOf = (id: number) => store.dataBase.getMessagePreviewInfoById(id)!.threadId!;
 const row = (threadId: number) =>
   store.dataBase.executeQuery('SELECT * FROM Thread WHERE id = ?', true, threadId)[0];
@@ -33,7 +15,7 @@ const links = (table: string, column: string, threadId: number) =>
 
 it('joins letters through their References, in whatever order they come', async () => {
   const other = addAccount(store.dataBase, 'other@x');
-  const ids = await threaded(
+  const ids = await store.saveThreaded(
     { messageId: 'second', references: ['first'] },
     { messageId: 'apart', inReplyTo: 'first' },
     { messageId: 'fourth', references: ['third'] },
@@ -57,7 +39,7 @@ it('joins letters through their References, in whatever order they come', async 
 
 it('leaves letters in Trash alone, but reaches others through them', async () => {
   const { dataBase, folders, accountId } = store;
-  const [first, deleted, answer] = await threaded(
+  const [first, deleted, answer] = await store.saveThreaded(
     { messageId: 'first' },
     { messageId: 'deleted', references: ['first'], folderId: folders.Trash },
     { messageId: 'answer', references: ['deleted'] },
@@ -72,7 +54,10 @@ it('counts copies of a letter once, as read when one copy is', async () => {
   const { dataBase, accountId, folders } = store;
   const copies = (messageId: string) => [{ messageId }, { messageId, folderId: folders.Archive }];
   const answer = { messageId: 'b', references: ['a'] };
-  const [inInbox] = await threaded(...copies('a'), answer, { ...answer, folderId: folders.Archive });
+  const [inInbox] = await store.saveThreaded(...copies('a'), answer, {
+    ...answer,
+    folderId: folders.Archive,
+  });
   const threadId = threadOf(inInbox!);
   expect(row(threadId)).toMatchObject({ threadLength: 2, unread: 2 });
   expect(links('ThreadByFolder', 'folderId', threadId)).toEqual([folders.INBOX, folders.Archive]);
@@ -88,7 +73,7 @@ it('counts copies of a letter once, as read when one copy is', async () => {
 
 it('renews folders, addresses and counters when a letter leaves, and ends with the last one', async () => {
   const { dataBase, folders } = store;
-  const [first, answer] = await threaded(
+  const [first, answer] = await store.saveThreaded(
     { messageId: 'a', from: 'Пётр <p@x>', to: 'anna@x,  ivan@x', localMessage: 1 },
     { references: ['a'], from: 'olga@x', to: 'anna@x', folderId: folders.Archive, localMessage: 1 },
   );
@@ -112,7 +97,7 @@ it('renews folders, addresses and counters when a letter leaves, and ends with t
 
 it('merges into the first thread that is still there', async () => {
   const { dataBase } = store;
-  const ids = await threaded({}, {}, {});
+  const ids = await store.saveThreaded({}, {}, {});
   const [one, two, three] = ids.map(threadOf) as [number, number, number];
   expect(dataBase.mergeThreads([99, three, one, two])).toBe(three);
   expect(ids.map(threadOf)).toEqual([three, three, three]);
