@@ -7,6 +7,7 @@ import type { ErrorMsg } from '../../src/types/errors';
 import type { FrameRequests, Handlers } from '../../src/types/messages';
 import type { Application } from '../Application';
 import { quitApp } from '../quitApp';
+import { journalled } from './journalled';
 
 type WindowAndServiceRequests = Pick<
   FrameRequests,
@@ -43,7 +44,16 @@ export function frameHandlers(app: Application): Handlers<WindowAndServiceReques
     },
     minimizeWindow: () => app.mainWindow?.minimize(),
     toggleMaximizeWindow: () => app.mainWindow?.toggleMaximize(),
-    revealInFolder: (path) => app.shell.revealPath(path),
+    revealInFolder: (path) =>
+      journalled(
+        app,
+        {
+          functionName: 'revealInFolder',
+          service: 'Кворвекс ГОСТ',
+          title: 'Не удалось показать файл в папке',
+        },
+        () => app.shell.revealPath(path),
+      ),
     getOsType: () => osType(),
     allowAllLocalCalls: (isAllowed) => {
       app.areAllLocalAPICallsAllowed = isAllowed;

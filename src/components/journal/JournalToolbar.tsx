@@ -3,7 +3,7 @@ import { filterJournalEntries } from '../../store/journal/filterJournalEntries';
 import { openJournalArchive, saveChosenJournalEntries } from '../../store/journal/journalFiles';
 import { openJournalSettings } from '../../store/journal/journalSettings';
 import { journalActions } from '../../store/journal/journalSlice';
-import { requestMain } from '../../store/requests/requestMain';
+import { revealInFolder } from '../../store/requests/revealInFolder';
 import { useAppDispatch, useAppSelector } from '../../store/state';
 import { userActions } from '../../store/user/userSlice';
 import { AppIconButton } from '../common/AppIconButton';
@@ -43,7 +43,7 @@ export function JournalToolbar() {
     text: 'Показать в папке',
     icon: <FolderSearch {...icon} />,
     disabled: !journalPath,
-    action: () => requestMain('revealInFolder', journalPath!),
+    action: () => dispatch(revealInFolder(journalPath!)),
   };
   return (
     <Toolbar

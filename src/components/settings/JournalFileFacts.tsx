@@ -1,6 +1,8 @@
 import Link from '@mui/material/Link';
 import { useEffect, useState } from 'react';
 import { requestMain } from '../../store/requests/requestMain';
+import { revealInFolder } from '../../store/requests/revealInFolder';
+import { useAppDispatch } from '../../store/state';
 import type { FileInfo, Moment } from '../../types/fileInfo';
 import { Facts } from '../common/Facts';
 
@@ -12,6 +14,7 @@ const asSize = (bytes: number): string =>
 
 /** The file that the program writes its journal to at the moment; empty until the main process has found it. */
 export function JournalFileFacts({ labelWidth }: { readonly labelWidth: number }) {
+  const dispatch = useAppDispatch();
   const [file, setFile] = useState<FileInfo>();
   useEffect(() => {
     requestMain('getJournalFileInfo').then(({ data }) => setFile(data), console.error);
@@ -21,8 +24,8 @@ export function JournalFileFacts({ labelWidth }: { readonly labelWidth: number }
       component="button"
       type="button"
       variant="body2"
-      sx={{ textAlign: 'left', overflowWrap: 'anywhere' }}
-      onClick={() => void requestMain('revealInFolder', file.path).catch(console.error)}
+      sx={{ textAlign: 'left', verticalAlign: 'top', overflowWrap: 'anywhere' }}
+      onClick={() => dispatch(revealInFolder(file.path))}
     >
       {file.dirname}
     </Link>

@@ -1,0 +1,17 @@
+import type { ErrorMsg } from '../../types/errors';
+import type { AppThunk } from '../state';
+import { selectErrorRoute } from '../user/selectors';
+import { userActions } from '../user/userSlice';
+import { requestMain } from './requestMain';
+
+/** Shows a file in the system's file manager. That it is gone, or that there is no file manager, is told. */
+export const revealInFolder =
+  (path: string): AppThunk<Promise<void>> =>
+  async (dispatch, getState) => {
+    try {
+      await requestMain('revealInFolder', path);
+    } catch (errors) {
+      const routeName = selectErrorRoute(getState());
+      dispatch(userActions.saveErrorMsg({ routeName, errorMsgs: errors as ErrorMsg[] }));
+    }
+  };
