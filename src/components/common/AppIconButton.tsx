@@ -31,7 +31,7 @@ export const AppIconButton = ({
   buttonRef,
   type,
 }: AppIconButtonProps) => (
-  <AppTooltip title={title} placement={title === 'Настройки' ? 'right' : undefined}>
+  <AppTooltip id="customButtonTooltip" title={title} placement={title === 'Настройки' ? 'right' : undefined}>
     {/* A disabled button hears no pointer: the wrapper shows its tooltip. The name belongs to the button alone. */}
     <span aria-label={undefined} style={{ display: 'inline-flex', marginLeft: type === 'journal' ? 16 : 0 }}>
       <IconButton

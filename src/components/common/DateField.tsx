@@ -5,7 +5,7 @@ import { LocalizationProvider } from '@mui/x-date-pickers/LocalizationProvider';
 import { ruRU } from '@mui/x-date-pickers/locales';
 import dayjs from 'dayjs';
 import 'dayjs/locale/ru';
-import { Calendar } from 'lucide-react';
+import { Calendar, ChevronDown, ChevronLeft, ChevronRight, type LucideIcon } from 'lucide-react';
 
 interface DateFieldProps {
   readonly label: string;
@@ -18,7 +18,13 @@ interface DateFieldProps {
 }
 
 const texts = ruRU.components.MuiLocalizationProvider.defaultProps.localeText;
-const CalendarIcon = () => <Calendar size={18} strokeWidth={1.75} />;
+const drawn = (Icon: LucideIcon) => () => <Icon size={18} strokeWidth={1.75} />;
+const ICONS = {
+  openPickerIcon: drawn(Calendar),
+  switchViewIcon: drawn(ChevronDown),
+  leftArrowIcon: drawn(ChevronLeft),
+  rightArrowIcon: drawn(ChevronRight),
+};
 
 const Picker = styled(DesktopDatePicker)(({ theme: { look, palette } }) => ({
   '& .MuiPickersOutlinedInput-root': {
@@ -30,7 +36,9 @@ const Picker = styled(DesktopDatePicker)(({ theme: { look, palette } }) => ({
     letterSpacing: 0,
     '& .MuiPickersOutlinedInput-notchedOutline': { borderColor: look.line.field },
     '&.Mui-focused': { outline: `${look.focus.width}px solid ${look.focus.color}`, outlineOffset: 1 },
-    '&.Mui-focused .MuiPickersOutlinedInput-notchedOutline': { border: `1px solid ${palette.text.primary}` },
+    '&.Mui-focused:not(.Mui-error) .MuiPickersOutlinedInput-notchedOutline': {
+      border: `1px solid ${palette.text.primary}`,
+    },
   },
   '& .MuiPickersSectionList-root': { padding: 0 },
 }));
@@ -50,10 +58,10 @@ export const DateField = ({ label, value, min, max, onChange }: DateFieldProps) 
       format="DD.MM.YYYY"
       closeOnSelect
       dayOfWeekFormatter={(day) => day.format('dd')}
-      slots={{ openPickerIcon: CalendarIcon }}
+      slots={ICONS}
       slotProps={{
-        textField: { slotProps: { root: { 'aria-label': label } } },
-        openPickerButton: { edge: false },
+        textField: { slotProps: { input: { slotProps: { root: { 'aria-label': label } } } } },
+        openPickerButton: { edge: false, sx: { color: ({ look }: Theme) => look.icon.rest } },
         desktopPaper: { sx: chosenDay },
       }}
       onChange={(day, { validationError }) => {

@@ -10,7 +10,6 @@ const Section = styled(Accordion)(({ theme: { look } }) => ({
   boxShadow: 'none',
   borderBottom: `1px solid ${look.line.soft}`,
   '&::before': { display: 'none' },
-  '&.Mui-expanded': { margin: 0 },
   '&.Mui-disabled': { backgroundColor: 'transparent' },
   '& .MuiAccordionSummary-root': {
     minHeight: look.size.formRow,
@@ -31,7 +30,7 @@ interface FoldingSectionProps {
 
 /** Begins folded; without `children` in view until it is opened. */
 export const FoldingSection = ({ title, note, disabled, children }: FoldingSectionProps) => (
-  <Section square disabled={disabled} slotProps={{ transition: { unmountOnExit: true } }}>
+  <Section square disableGutters disabled={disabled} slotProps={{ transition: { unmountOnExit: true } }}>
     <AccordionSummary expandIcon={<ChevronDown size={18} strokeWidth={1.75} />}>
       <div>
         <Typography variant="body1" sx={{ fontWeight: 500 }}>

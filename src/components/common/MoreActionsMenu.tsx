@@ -31,7 +31,7 @@ export function MoreActionsMenu({ list }: { readonly list: readonly MenuAction[]
         onClose={close}
         // Clicks in the menu do not reach what the button stands in.
         onClick={(event) => event.stopPropagation()}
-        anchorOrigin={{ vertical: 36, horizontal: 'left' }}
+        anchorOrigin={{ vertical: 44, horizontal: 'left' }}
       >
         {list.map(({ icon, text, action, disabled }) => (
           <MenuItem

@@ -78,8 +78,10 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
   const scroller = useRef<HTMLDivElement>(null);
   const layer = useRef<HTMLDivElement>(null);
   const [widths, setWidths] = useColumnWidths(props.name);
-  /** Where the keys are, and where a range of ticks begins. */
-  const [activeId, setActiveId] = useState<string>();
+  /** The row that was ticked last, until another one is selected: the keys go on from there. */
+  const [tickedLast, setTickedLast] = useState<{ readonly id: string; readonly besideId?: string }>();
+  const activeId = tickedLast && tickedLast.besideId === selectedId ? tickedLast.id : selectedId;
+  /** Where a range of ticks begins. */
   const anchorId = useRef<string>(undefined);
   const tickedIds = useMemo(() => new Set(ticked), [ticked]);
   const hasTicks = onTick !== undefined;
@@ -103,7 +105,15 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
     layer.current!.style.transform = `translateY(${top}px)`;
   };
   useLayoutEffect(place);
-  useLayoutEffect(() => virtualizer.measure(), [virtualizer, rowHeight]);
+
+  // Rows that become higher or lower stay in view.
+  const heightBefore = useRef(rowHeight);
+  useLayoutEffect(() => {
+    if (heightBefore.current === rowHeight) return;
+    if (scroller.current) scroller.current.scrollTop *= rowHeight / heightBefore.current;
+    heightBefore.current = rowHeight;
+    virtualizer.measure();
+  }, [virtualizer, rowHeight]);
 
   const [firstShown, lastShown] = [items[0]?.index, items.at(-1)?.index];
   useEffect(() => {
@@ -118,15 +128,16 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
   useEffect(() => {
     if (selectedId === selectedHere.current) return;
     selectedHere.current = selectedId;
+    anchorId.current = selectedId;
     const index = indexOf(selectedId);
     if (index !== -1) virtualizer.scrollToIndex(index);
     // eslint-disable-next-line react-hooks/exhaustive-deps -- only a new selection moves the list
   }, [selectedId]);
 
   function select(row: Row): void {
-    const id = idOf(row);
-    setActiveId(id);
-    selectedHere.current = id;
+    setTickedLast(undefined);
+    anchorId.current = idOf(row);
+    selectedHere.current = idOf(row);
     props.onSelect?.(row);
   }
 
@@ -139,7 +150,7 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
     const range = from === -1 ? [row] : rows.slice(Math.min(from, index), Math.max(from, index) + 1);
     const ids = range.flatMap((one) => (one === undefined ? [] : idOf(one)));
     anchorId.current = id;
-    setActiveId(id);
+    setTickedLast({ id, besideId: selectedId });
     const next = new Set(ticked);
     for (const one of ids) {
       if (isTicked ?? !tickedIds.has(id)) next.add(one);
@@ -160,7 +171,6 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
     else if (hasTicks && (event.ctrlKey || event.metaKey)) tick(index, false);
     else if (hasTicks && event.shiftKey) tick(index, true, true);
     else {
-      anchorId.current = idOf(row);
       select(row);
       props.onClick?.(row);
     }
@@ -174,7 +184,7 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
   function pressKey(event: KeyboardEvent): void {
     // Buttons of the headings have keys of their own.
     if (event.target !== scroller.current || rows.length === 0) return;
-    const active = indexOf(activeId ?? selectedId);
+    const active = indexOf(activeId);
     const page = Math.max(1, Math.floor((scroller.current!.clientHeight - HEAD) / rowHeight) - 1);
     const last = rows.length - 1;
     const moves: Record<string, number> = {
@@ -189,13 +199,11 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
     const row = rows[next === undefined ? active : Math.min(Math.max(next, 0), last)];
     if (next !== undefined) {
       const index = Math.min(Math.max(next, 0), last);
-      if (event.shiftKey && hasTicks) {
-        anchorId.current ??= activeId ?? selectedId;
-        const anchor = anchorId.current;
-        tick(index, true, true);
-        anchorId.current = anchor;
-      }
+      anchorId.current ??= activeId;
+      const anchor = anchorId.current;
+      if (event.shiftKey && hasTicks) tick(index, true, true);
       if (row !== undefined) select(row);
+      if (event.shiftKey) anchorId.current = anchor;
       virtualizer.scrollToIndex(index);
     } else if (event.key === ' ' && hasTicks) tick(active, event.shiftKey);
     else if (event.code === 'KeyA' && (event.ctrlKey || event.metaKey) && hasTicks) {
@@ -206,11 +214,10 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
   }
 
   if (shown.length === 0) return <TableFrame className="empty">{props.empty}</TableFrame>;
-  const current = activeId ?? selectedId;
   const template = columnTemplate(columns, widths);
   const activeItem = items.find(({ index }) => {
     const row = shown[index];
-    return row !== undefined && idOf(row) === current;
+    return row !== undefined && idOf(row) === activeId;
   });
   return (
     <TableFrame
