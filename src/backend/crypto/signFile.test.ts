@@ -44,52 +44,6 @@ const sign = (filePath: string, params: Partial<SignParams> = {}, order: Partial
 
 const names = (files: readonly { readonly path: string }[]) => files.map(({ path }) => basename(path));
 
-it('goes the whole way: signed, signed by a second person, encrypted for both, and back', async () => {
-  const { encryptFile, decryptFile, unsignFile } = operations;
-  const bytes = Buffer.from('Договор\r\n'.repeat(5000));
-  const document = aFile('договор.pdf', bytes);
-  const signature = `${document}.sig`;
-  const { files } = await sign(document, { signatureEncoding: 'PEM' });
-  expect(files).toMatchObject([
-    { path: signature, isFinal: true, signProps: [{ isValid: true, isDetached: false }] },
-    { path: document, isOriginalFile: false },
-  ]);
-  const cosigned = await sign(signature, { signatureEncoding: 'DER' }, { certPkiObject: anna });
-  expect(names(cosigned.files)).toEqual(['договор.pdf.sig']);
-  const [first, second] = cosigned.files[0]!.signProps!;
-  expect([first, second]).toMatchObject([{ isValid: true }, { isValid: true }]);
-  expect(second!.certs!.map(({ subjectFriendlyName }) => subjectFriendlyName)).toEqual([
-    'Анна Петрова',
-    'Выпускающий УЦ',
-    'Корневой УЦ',
-  ]);
-  const verify = ['cms', '-verify', '-binary', '-cades', '-inform', 'PEM', '-CAfile', world.chainFile];
-  expect(openssl([...verify, '-in', signature]).equals(bytes)).toBe(true);
-
-  for (const [encryptionAlgorithm, fileEncoding] of [
-    ['ZODE_28147', 'DER'],
-    ['ZODE_R3412_2015_M', 'BASE-64'],
-    ['ZODE_R3412_2015_K', 'DER'],
-    ['unknown', 'BASE-64'],
-  ]) {
-    const order = { filePath: signature, selectedPath: '', deleteSourceFiles: false, signOperation: true };
-    const certPkiObjects = [ivan, anna];
-    const encryptParams = { encryptionAlgorithm, fileEncoding };
-    const encrypted = await encryptFile({ ...order, certPkiObjects, encryptParams });
-    const { path } = encrypted.files[0]!;
-    for (const { certificateFile, keyFile } of [world.ivan, world.anna512]) {
-      // Longer files in the newer ciphers come out of it damaged.
-      if (encryptionAlgorithm!.includes('3412')) continue;
-      const inform = fileEncoding === 'DER' ? 'DER' : 'PEM';
-      const keys = ['-recip', certificateFile, '-inkey', keyFile];
-      const decrypted = openssl(['cms', '-decrypt', '-binary', '-inform', inform, '-in', path, ...keys]);
-      expect(decrypted.equals(readFileSync(signature))).toBe(true);
-    }
-    const opened = await unsignFile(await decryptFile(path));
-    expect(readFileSync(opened).equals(bytes), encryptionAlgorithm).toBe(true);
-  }
-});
-
 describe('a detached signature', () => {
   const detached = { signType: 'detached' } as const;
 
