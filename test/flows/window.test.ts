@@ -28,7 +28,6 @@ it('opens and closes tabs, and forgets what a closed one held', async () => {
   await search().press('Enter');
   await page.getByRole('button', { name: 'Параметры журнала' }).click();
   await tab('Параметры журнала событий').waitFor();
-  // What was typed but not searched for is still there, too.
   await page.keyboard.press('Control+Tab');
   expect(await search().inputValue()).toBe('запущен');
 
@@ -38,6 +37,12 @@ it('opens and closes tabs, and forgets what a closed one held', async () => {
   await page.waitForTimeout(500);
   await openJournal();
   expect(await search().inputValue()).toBe('');
+  // Only what was once searched for is still on offer.
+  await search().press('ArrowDown');
+  await page.getByRole('option', { name: 'запущен' }).waitFor();
+  await search().press('ArrowDown');
+  await search().press('Enter');
+  expect(await search().inputValue()).toBe('запущен');
 
   await page.keyboard.press('Control+W');
   await page.keyboard.press('Control+W');
@@ -69,7 +74,7 @@ it('tells of a failure once in the bell, once on its tab and once in the journal
   const refused = 'Команда веб-сервиса не выполнена';
   await bell(2).click();
   await page.getByRole('tab', { name: 'Другие 1' }).click();
-  expect(await page.getByRole('option', { name: refused }).count()).toBe(1);
+  expect(await page.getByRole('listitem').filter({ hasText: refused }).count()).toBe(1);
   expect(station.journal().filter((line) => line.title === refused)).toHaveLength(1);
   await page.keyboard.press('Escape');
   await bell().waitFor();

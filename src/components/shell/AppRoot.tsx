@@ -4,6 +4,7 @@ import { Provider } from 'react-redux';
 import type { AppStore } from '../../store/createAppStore';
 import { AppTheme } from '../theme/AppTheme';
 import { type Areas, AreasContext } from './joinAreas';
+import { PageTrouble } from './PageTrouble';
 import { TabBar } from './tabs/TabBar';
 import { TabPages } from './TabPages';
 import { AppTopBar } from './topBar/AppTopBar';
@@ -37,7 +38,9 @@ export const AppRoot = ({ store, areas }: { readonly store: AppStore; readonly a
           {areas.list
             .flatMap(({ dialogs = [] }) => dialogs)
             .map((Dialog, index) => (
-              <Dialog key={index} />
+              <PageTrouble key={index} isSilent>
+                <Dialog />
+              </PageTrouble>
             ))}
         </AppTheme>
       </AreasContext>

@@ -15,11 +15,14 @@ const Message = styled('div')(({ theme: { look, palette, typography } }) => ({
   color: palette.text.secondary,
 }));
 
-/** A fault in one screen takes neither the other tabs with it nor the way out. */
-export class PageTrouble extends Component<
-  { readonly children: ReactNode },
-  { readonly hasFailed: boolean }
-> {
+interface PageTroubleProps {
+  readonly children: ReactNode;
+  /** Nothing stands in the place of what failed: for dialogs and small things. */
+  readonly isSilent?: boolean;
+}
+
+/** A fault in one part of the window takes neither the others with it nor the way out. */
+export class PageTrouble extends Component<PageTroubleProps, { readonly hasFailed: boolean }> {
   override state = { hasFailed: false };
 
   static getDerivedStateFromError = () => ({ hasFailed: true });
@@ -30,6 +33,7 @@ export class PageTrouble extends Component<
 
   override render(): ReactNode {
     if (!this.state.hasFailed) return this.props.children;
+    if (this.props.isSilent) return null;
     return (
       <Message role="alert">
         <CircleAlert size={40} strokeWidth={1.25} />

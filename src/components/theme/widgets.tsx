@@ -3,13 +3,14 @@ import { ChevronDown, X } from 'lucide-react';
 import values from '../../constants/theme.json';
 import { TickBox } from './TickBox';
 
-const { line } = values.look;
+const { icon, line } = values.look;
 
 /** What values alone cannot say: the toolkit's own arrows, crosses and ticks give way to those of the look. */
 export const widgets: ThemeOptions = {
   components: {
     MuiCssBaseline: {
       styleOverrides: {
+        '@media (prefers-contrast: more)': { '.MuiIconButton-root': { color: `${icon.rest} !important` } },
         '::-webkit-scrollbar': { width: 10, height: 10 },
         '::-webkit-scrollbar-thumb': {
           border: '2px solid transparent',

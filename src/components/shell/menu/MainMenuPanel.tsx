@@ -79,7 +79,8 @@ function moveFocus(event: KeyboardEvent<HTMLElement>): void {
   event.preventDefault();
   const rows = [...event.currentTarget.querySelectorAll<HTMLElement>('li > button')];
   const index = rows.findIndex((row) => row.parentElement?.contains(document.activeElement));
-  rows.at((index + step) % rows.length)?.focus();
+  // With the focus on none, "up" leads to the last one.
+  rows.at(index === -1 && step === -1 ? -1 : (index + step) % rows.length)?.focus();
 }
 
 interface MainMenuPanelProps {
@@ -111,6 +112,7 @@ export const MainMenuPanel = ({ isOpen, handleCloseRoutesPanel }: MainMenuPanelP
     <Drawer
       open={isOpen}
       onClose={handleCloseRoutesPanel}
+      onKeyDown={moveFocus}
       slotProps={{
         backdrop: { invisible: true },
         paper: {
@@ -134,7 +136,7 @@ export const MainMenuPanel = ({ isOpen, handleCloseRoutesPanel }: MainMenuPanelP
           clickAction={handleCloseRoutesPanel}
         />
       </Head>
-      <nav style={{ flex: 1, display: 'flex', flexDirection: 'column' }} onKeyDown={moveFocus}>
+      <nav style={{ flex: 1, display: 'flex', flexDirection: 'column' }}>
         <ul style={{ flex: 1, margin: 0, padding: 0, listStyle: 'none' }}>
           {menu.map((section) => (
             <Entry key={section.route}>

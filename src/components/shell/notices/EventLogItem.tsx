@@ -19,7 +19,7 @@ const Row = styled('li')(({ theme: { look, palette, typography } }) => ({
   cursor: 'default',
   '&.new': { color: palette.text.primary, fontWeight: typography.fontWeightBold },
   '&:hover': { backgroundColor: look.row.hover },
-  '&[aria-selected=true]': { backgroundColor: look.row.selected },
+  '&[aria-current]': { backgroundColor: look.row.selected },
   '&:focus-visible': { outlineOffset: look.focus.offsetInside },
   '& > svg': { flex: 'none', marginTop: 2, color: palette.error.main },
   '& .text': { flex: 1, minWidth: 0 },
@@ -71,9 +71,8 @@ export const EventLogItem = ({
 
   return (
     <Row
-      role="option"
       tabIndex={0}
-      aria-selected={isSelected}
+      aria-current={isSelected || undefined}
       className={viewed ? undefined : 'new'}
       onClick={select}
       onFocus={select}

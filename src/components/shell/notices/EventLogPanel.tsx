@@ -95,7 +95,7 @@ export const EventLogPanel = ({ isOpen, place, choosePlace, close }: EventLogPan
         {rows.length === 0 ? (
           <EmptyList icon={BellOff} text="Нет уведомлений" />
         ) : (
-          <ul role="listbox" aria-label="События" style={{ margin: 0, padding: 0, listStyle: 'none' }}>
+          <ul aria-label="События" style={{ margin: 0, padding: 0, listStyle: 'none' }}>
             {rows.map(({ notice, index, from }) => (
               <EventLogItem
                 key={`${from} ${(from === 'global' ? ofProgram : ofTab).length - index}`}

@@ -9,6 +9,7 @@ import { CutText } from '../../common/CutText';
 import { useAreas } from '../joinAreas';
 import { MainMenuButton } from '../menu/MainMenuButton';
 import { NotificationBell } from '../notices/NotificationBell';
+import { PageTrouble } from '../PageTrouble';
 import { TabPlace } from '../tabPlace';
 import { SearchBox } from './SearchBox';
 
@@ -105,7 +106,9 @@ export const AppTopBar = () => {
           {panels
             .filter(({ routes }) => routes === 'all' || routes.includes(routeFamily(route)))
             .map(({ Component }, index) => (
-              <Component key={index} />
+              <PageTrouble key={index} isSilent>
+                <Component />
+              </PageTrouble>
             ))}
         </Panels>
         {!isFullScreen && <NotificationBell />}

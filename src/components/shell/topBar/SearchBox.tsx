@@ -98,7 +98,8 @@ export const SearchBox = ({ search }: { readonly search: Search }) => {
   const [lastApplied, setLastApplied] = useState(applied);
   const [isHistoryOpen, setIsHistoryOpen] = useState(false);
   const [isFilterOpen, setIsFilterOpen] = useState(false);
-  const isChosen = useRef(false);
+  /** The earlier search that the arrow keys have led to. */
+  const highlighted = useRef<string>(undefined);
   const filterButton = useRef<HTMLButtonElement>(null);
   const { Filter } = search;
 
@@ -121,6 +122,10 @@ export const SearchBox = ({ search }: { readonly search: Search }) => {
     setText(searchString);
     dispatch(applySearch({ route, text: searchString }));
     if (searchString) dispatch(userActions.addToSearchHistory({ searchString, fullRoute: route }));
+  };
+
+  const forget = (searchString: string): void => {
+    dispatch(userActions.removeFromSearchHistory({ searchString, fullRoute: route }));
   };
 
   const leaveFilter = (): void => {
@@ -150,7 +155,7 @@ export const SearchBox = ({ search }: { readonly search: Search }) => {
         setIsHistoryOpen(true);
       },
       onHighlightChange: (_, option) => {
-        isChosen.current = option !== null;
+        highlighted.current = option ?? undefined;
       },
       onChange: (_, value) => value && submit(value),
     });
@@ -161,7 +166,12 @@ export const SearchBox = ({ search }: { readonly search: Search }) => {
       mouseEvent="onMouseDown"
       onClickAway={() => setIsFilterOpen(false)}
     >
-      <Place role="search">
+      <Place
+        role="search"
+        onKeyDown={(event) => {
+          if (event.key === 'Escape' && isFilterOpen) leaveFilter();
+        }}
+      >
         <Box {...getRootProps()}>
           <SearchIcon size={18} strokeWidth={1.75} aria-hidden />
           {!isFilterOpen && chips.length > 0 && (
@@ -174,7 +184,11 @@ export const SearchBox = ({ search }: { readonly search: Search }) => {
             aria-label="Поиск"
             onClick={() => setIsFilterOpen(false)}
             onKeyDown={(event) => {
-              if (event.key === 'Enter' && !text && !isChosen.current) submit('');
+              const choice = highlighted.current;
+              if (event.key === 'Enter' && !text && !choice) submit('');
+              if (event.key !== 'Delete' || !event.shiftKey || !choice) return;
+              event.preventDefault();
+              forget(choice);
             }}
           />
           {(text || chips.length > 0) && (
@@ -211,9 +225,7 @@ export const SearchBox = ({ search }: { readonly search: Search }) => {
                       icon={<X size={16} strokeWidth={2} />}
                       clickAction={(event) => {
                         event.stopPropagation();
-                        dispatch(
-                          userActions.removeFromSearchHistory({ searchString: option, fullRoute: route }),
-                        );
+                        forget(option);
                       }}
                     />
                   </li>
@@ -223,12 +235,7 @@ export const SearchBox = ({ search }: { readonly search: Search }) => {
           </Below>
         )}
         {isFilterOpen && Filter && (
-          <Below
-            elevation={1}
-            role="dialog"
-            aria-label="Фильтр"
-            onKeyDown={(event) => event.key === 'Escape' && leaveFilter()}
-          >
+          <Below elevation={1} role="dialog" aria-label="Фильтр">
             <Filter close={leaveFilter} />
           </Below>
         )}
