@@ -1,8 +1,8 @@
 /** The password does not open the file. The message reaches the user. */
 export class WrongPasswordError extends Error {
   override name = 'WrongPasswordError';
-  constructor() {
-    super('Неверный пароль');
+  constructor(password?: string) {
+    super(password === '' ? 'Файл защищён паролем, введите его' : 'Неверный пароль');
   }
 }
 

@@ -254,7 +254,7 @@ function open(pfx: Pfx, password: string): Pkcs12Contents {
   const locked = lockedParts(pfx);
   const [form] = passwordForms(password);
   const opens = locked.some(({ algorithm, data }) => decryptWithPassword(algorithm, data, form, limit));
-  if (!opens && (pfx.mac || locked.length > 0)) throw new WrongPasswordError();
+  if (!opens && (pfx.mac || locked.length > 0)) throw new WrongPasswordError(password);
   if (pfx.mac) throw new DamagedFileError();
   return readContents(pfx, form, limit);
 }

@@ -196,7 +196,7 @@ describe('a PKCS#12 file', () => {
     const damaged = Buffer.from(bytes).fill(0x55, 700, 710);
     expect(await messageOf(path)).toBe('password?');
     expect(await messageOf(path, 'пароль')).toBe('Неверный пароль');
-    expect(await messageOf(path, '')).toBe('Неверный пароль');
+    expect(await messageOf(path, '')).toBe('Файл защищён паролем, введите его');
     expect(await messageOf(aFile('a.pfx', damaged), PASSWORD)).toBe('Файл повреждён');
     expect(await messageOf(aFile('a.pfx', bytes.subarray(0, 900)), PASSWORD)).toBe('Файл повреждён');
     openssl(['dsaparam', '-genkey', '-noout', '-out', join(folder, 'dsa.key'), '1024']);
