@@ -64,7 +64,7 @@ export const TabStrip = () => {
 
   useShortcuts({
     'Ctrl+Tab': () => select(current + 1),
-    'Ctrl+Shift+Tab': () => select(current - 1),
+    'Ctrl+Shift+Tab': () => select(Math.max(current, 0) - 1),
     'Ctrl+W': () => dispatch(userActions.deleteTab(current)),
   });
 
