@@ -1,6 +1,7 @@
 import type { LucideIcon } from 'lucide-react';
 import type { ComponentType } from 'react';
 import type { AreaSlice } from '../../store/createAppStore';
+import type { ClosedTab } from '../../store/deleteTabData';
 import type { Reaction, RootState } from '../../store/state';
 import type { CommonPushes, PageChannels } from '../../types/messages';
 
@@ -20,6 +21,10 @@ export interface Area {
   readonly channels?: { readonly [K in keyof PageChannels]?: (data: PageChannels[K]) => Reaction };
   /** What the workers push. */
   readonly pushes?: { readonly [K in keyof CommonPushes]?: (data: CommonPushes[K]) => Reaction };
+  /** Follows the title of any tab that has a fixed one, such as the address of the service that has asked for the tab. */
+  readonly titleNote?: (state: RootState, key: string) => string | undefined;
+  /** A tab of any area has been closed: for what nobody waits any more. Slices drop its state on `deleteTabData`. */
+  readonly onTabClosed?: (tab: ClosedTab) => Reaction;
   /** Runs once, when the listeners are in place: for what the area loads ahead. */
   readonly start?: () => Reaction;
 }
@@ -45,8 +50,6 @@ export interface Screen {
   readonly progress?: (state: RootState, key: string) => Progress | undefined;
   /** Leaves only a thin strip of the top bar. */
   readonly isFullScreen?: (state: RootState, key: string) => boolean;
-  /** The tab with this key has been closed. Slices drop its state by themselves when they hear `deleteTabData`. */
-  readonly onClose?: (key: string) => Reaction;
 }
 
 export interface Progress {

@@ -45,7 +45,7 @@ async function makeStore({ list, menu, canBeHome }: Areas): Promise<AppStore> {
 export async function openWindow(list: readonly Area[], element: HTMLElement): Promise<void> {
   const areas = joinAreas(list);
   const [store] = await Promise.all([makeStore(areas), learnDataPaths()]);
-  watchClosedTabs(store, areas);
+  watchClosedTabs(store, list);
   createRoot(element).render(<AppRoot {...{ store, areas }} />);
   listenToMain(list, store);
   await requestMain('pageReady');

@@ -2,7 +2,7 @@ import type { AppStore } from '../../store/createAppStore';
 import { deleteTabData } from '../../store/deleteTabData';
 import { requestMain } from '../../store/requests/requestMain';
 import { routeFamily, tabKey } from '../../store/user/routes';
-import type { Areas } from './joinAreas';
+import type { Area } from './area';
 
 /** A screen that is being taken down still finds its state. */
 const STATE_STAYS_MS = 400;
@@ -11,7 +11,7 @@ const STATE_STAYS_MS = 400;
 const WITH_FILES = ['processFileTab', 'processResult', 'reverseProcessTab', 'reverseProcessResult'];
 
 /** Cleans up after every closed tab, whoever closed it. */
-export function watchClosedTabs(store: AppStore, areas: Areas): void {
+export function watchClosedTabs(store: AppStore, areas: readonly Area[]): void {
   const openRoutes = (): string[] => store.getState().user.userTabs.map(({ route }) => route);
   let before = openRoutes();
   store.subscribe(() => {
@@ -24,8 +24,10 @@ export function watchClosedTabs(store: AppStore, areas: Areas): void {
   function cleanUp(fullRoute: string): void {
     const route = routeFamily(fullRoute);
     const index = tabKey(fullRoute);
-    const reaction = areas.findScreen(fullRoute)?.onClose?.(index);
-    if (reaction) store.dispatch(reaction);
+    for (const { onTabClosed } of areas) {
+      const reaction = onTabClosed?.({ route, index });
+      if (reaction) store.dispatch(reaction);
+    }
     const folder = route === 'documents' ? route : WITH_FILES.includes(route) && route + index;
     if (folder) requestMain('removeTempSubfolder', folder).catch((error: unknown) => console.error(error));
     setTimeout(() => {

@@ -15,13 +15,13 @@ const Button = styled(ButtonBase)(({ theme: { look, palette } }) => ({
 /** Closing only hides the window: the program goes on in the tray. */
 export const WindowButtons = () => (
   <div id="button" style={{ display: 'flex', flex: 'none' }}>
-    <Button aria-label="Свернуть" onClick={() => void requestMain('minimizeWindow')}>
+    <Button aria-label="Свернуть окно" onClick={() => void requestMain('minimizeWindow')}>
       <Minus size={16} strokeWidth={1.5} />
     </Button>
-    <Button aria-label="Развернуть" onClick={() => void requestMain('toggleMaximizeWindow')}>
+    <Button aria-label="Развернуть окно" onClick={() => void requestMain('toggleMaximizeWindow')}>
       <Square size={13} strokeWidth={2} />
     </Button>
-    <Button aria-label="Закрыть" className="closes" onClick={() => void requestMain('closeWindow')}>
+    <Button aria-label="Закрыть окно" className="closes" onClick={() => void requestMain('closeWindow')}>
       <X size={18} strokeWidth={1.5} />
     </Button>
   </div>

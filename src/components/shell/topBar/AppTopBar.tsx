@@ -54,13 +54,15 @@ const Panels = styled('div')({
 /** What the shown tab is, how to search in it, which panels it has, and the notices. */
 export const AppTopBar = () => {
   const dispatch = useAppDispatch();
-  const { findScreen, panels } = useAreas();
+  const { findScreen, list, panels } = useAreas();
   const route = useAppSelector(selectCurrentRoute);
   const screen = findScreen(route);
   const key = tabKey(route);
-  const title = useAppSelector((state) =>
-    typeof screen?.title === 'function' ? screen.title(state, key) : screen?.title,
-  );
+  const title = useAppSelector((state) => {
+    if (typeof screen?.title === 'function') return screen.title(state, key);
+    const notes = list.map(({ titleNote }) => titleNote?.(state, key));
+    return [screen?.title, ...notes].filter(Boolean).join(' - ');
+  });
   const progress = useAppSelector((state) => screen?.progress?.(state, key));
   const isFullScreen = useAppSelector((state) => screen?.isFullScreen?.(state, key) ?? false);
   const isDrawerOpen = useAppSelector(({ user }) => user.drawerIsOpen);
