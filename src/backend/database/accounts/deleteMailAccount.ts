@@ -1,11 +1,8 @@
 import { setImmediate as nextTurn } from 'node:timers/promises';
-import { removeMessages } from '../messages/removeMessages';
+import { removeSome } from '../messages/removeMessages';
 import type { Store } from '../Store';
 import { FAILURES_UNTIL_LEFT_OUT } from './errorCounts';
 import { containsArchivedMessages } from './findAccounts';
-
-/** A step short enough for calls and other processes to get their turn in between. */
-const LETTERS_AT_ONCE = 100;
 
 const OF_SERVER = 'SELECT id FROM Preview WHERE accountId = @accountId AND localMessage IS NOT 1';
 const ALL = `SELECT id FROM Preview WHERE accountId = @accountId
@@ -24,18 +21,12 @@ export async function deleteMailAccount(
   // No periodic job may begin to fetch the letters again meanwhile.
   const leaveOut = 'UPDATE MailAccount SET errorCount = ? WHERE id = ?';
   store.executeCommand(leaveOut, true, FAILURES_UNTIL_LEFT_OUT, accountId);
-  const removeSome = (letters: string): boolean => {
-    const query = `${letters} LIMIT ${LETTERS_AT_ONCE}`;
-    const some = store.executeQuery<{ id: number }>(query, true, { accountId }).map(({ id }) => id);
-    removeMessages(store, some);
-    return some.length === LETTERS_AT_ONCE;
-  };
 
-  while (removeSome(keepArchived ? OF_SERVER : ALL)) await nextTurn();
+  while (removeSome(store, keepArchived ? OF_SERVER : ALL, { accountId })) await nextTurn();
   // The rest goes together with the account, so that no letter can come in between and outlive it.
   store.transaction(() => {
     const isKept = keepArchived && containsArchivedMessages(store, accountId);
-    while (removeSome(isKept ? OF_SERVER : ALL));
+    while (removeSome(store, isKept ? OF_SERVER : ALL, { accountId }));
     store.executeCommand(
       isKept
         ? `UPDATE MailAccount SET inactive = 1, password = '' WHERE id = ?`

@@ -1,7 +1,7 @@
 import type { ErrorMsg } from '../../../types/errors';
 import type { MailFolder } from '../../../types/mailFolder';
 import { asErrorMsg } from '../../failure';
-import { removeMessages } from '../messages/removeMessages';
+import { removeSome } from '../messages/removeMessages';
 import { newId } from '../newId';
 import { insertRow } from '../statements';
 import type { Store } from '../Store';
@@ -86,17 +86,8 @@ export const removeMailFolder = (
 
 function removeFolder(store: Store, folderId: number, isLocal: boolean): void {
   // No server has what lies in a local folder, marked or not.
-  if (!isLocal) {
-    const ofServer = store.executeQuery<{ id: number }>(
-      'SELECT id FROM Preview WHERE folderId = ? AND localMessage IS NOT 1',
-      true,
-      folderId,
-    );
-    removeMessages(
-      store,
-      ofServer.map(({ id }) => id),
-    );
-  }
+  const ofServer = 'SELECT id FROM Preview WHERE folderId = @folderId AND localMessage IS NOT 1';
+  if (!isLocal) while (removeSome(store, ofServer, { folderId }));
   store.transaction(() => {
     const isEmpty =
       store.executeQuery('SELECT 1 FROM Preview WHERE folderId = ? LIMIT 1', true, folderId).length === 0;

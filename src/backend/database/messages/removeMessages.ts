@@ -1,4 +1,3 @@
-import type { PreviewRow } from '../../../types/messagePreview';
 import { takeAttachments } from '../attachments/deleteAttachments';
 import { removeAttachmentsFiles, removeMessagesFiles } from '../messageFiles';
 import type { Store } from '../Store';
@@ -19,6 +18,20 @@ export function removeMessages(store: Store, previewIds: readonly number[]): voi
   for (let start = 0; start < previewIds.length; start += LETTERS_AT_ONCE)
     store.transaction(() => removeAtOnce(store, previewIds.slice(start, start + LETTERS_AT_ONCE)));
 }
+
+/**
+ * Removes some of the letters that a query finds; true when there may be more. Each step asks anew, so that a letter
+ * stays that was saved here while the steps before it ran.
+ */
+export const removeSome = (store: Store, letters: string, values: object): boolean =>
+  store.transaction(() => {
+    const some = store.executeQuery<{ id: number }>(`${letters} LIMIT ${LETTERS_AT_ONCE}`, true, values);
+    removeAtOnce(
+      store,
+      some.map(({ id }) => id),
+    );
+    return some.length === LETTERS_AT_ONCE;
+  });
 
 function removeAtOnce(store: Store, previewIds: readonly number[]): void {
   const ids = JSON.stringify(previewIds);
@@ -78,16 +91,9 @@ export function messageRemoveByUid(
  * only here stay, without their old number.
  */
 export function messageClearFolderData(store: Store, accountId: number, folderId: number): void {
-  const ofServer = store.executeQuery<Pick<PreviewRow, 'id'>>(
-    'SELECT id FROM Preview WHERE folderId = ? AND accountId = ? AND localMessage IS NOT 1 ORDER BY id',
-    true,
-    folderId,
-    accountId,
-  );
-  removeMessages(
-    store,
-    ofServer.map(({ id }) => id),
-  );
+  const ofServer =
+    'SELECT id FROM Preview WHERE folderId = @folderId AND accountId = @accountId AND localMessage IS NOT 1';
+  while (removeSome(store, ofServer, { folderId, accountId }));
   store.transaction(() => {
     store.executeCommand('UPDATE Preview SET UID = 0 WHERE folderId = ? AND UID <> 0', true, folderId);
     store.executeCommand(
