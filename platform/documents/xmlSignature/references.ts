@@ -21,8 +21,9 @@ export interface Reference {
   readonly digest: Buffer;
 }
 
-/** More than any signature has; each one costs a pass over the document. */
-const MAX_REFERENCES = 100;
+/** More than any document has; each one costs a pass over it. */
+const MAX_REFERENCES = 20;
+const MAX_SIGNATURES = 1000;
 
 export const elementsOf = (parent: XmlElement, path: string): XmlElement[] =>
   parent.find(path, NAMESPACES) as XmlElement[];
@@ -37,7 +38,7 @@ export function readReferences(signature: XmlElement): Reference[] {
 function readReference(reference: XmlElement): Reference {
   const uri = reference.attr('URI')?.value;
   // Anything else lies outside of the document, or is chosen by an expression that can leave out what matters.
-  const id = uri === '' ? '' : /^#([^()]+)$/.exec(uri ?? '')?.[1];
+  const id = uri === '' ? '' : /^#([^()'"]+)$/.exec(uri ?? '')?.[1];
   if (id === undefined)
     throw new XmlSignatureError(`Ссылка подписи не поддерживается: ${uri ?? 'без адреса'}`);
   const method = reference.get('ds:DigestMethod/@Algorithm', NAMESPACES)?.content ?? '';
@@ -87,6 +88,9 @@ export function areUnchanged(references: readonly Reference[], text: string): bo
 }
 
 function removeSignatures(document: XmlDocument): void {
+  if (document.find('//ds:Signature', NAMESPACES).length > MAX_SIGNATURES) {
+    throw new XmlSignatureError('В документе слишком много подписей');
+  }
   // From the outside in, since a signature may stand inside another one.
   for (let next; (next = document.get('//ds:Signature', NAMESPACES));) next.remove();
 }
@@ -101,8 +105,8 @@ function isUnchanged({ id, form, hashOid, digest }: Reference, document: XmlDocu
 
 /** Null when there is none; two of them are refused, since others might read the one that nobody signed. */
 export function elementById(document: XmlDocument, id: string): XmlElement | null {
-  const attributes = document.find('//@*[local-name()="Id" or local-name()="ID" or local-name()="id"]');
-  const [found, second] = attributes.filter(({ content }) => content === id);
+  const isId = 'local-name()="Id" or local-name()="ID" or local-name()="id"';
+  const [found, second] = document.find(`//@*[(${isId}) and .="${id}"]`);
   if (second) throw new XmlSignatureError(`В документе несколько элементов с именем ${id}`);
   return found?.parent ?? null;
 }

@@ -169,4 +169,6 @@ it('verifies the first of several signatures, if it leaves out the others', () =
   expect(outcome(bySeveral(true))).toBe('signed');
   expect(outcome(bySeveral(true).replace('100', '900'))).toBe('changed');
   expect(outcome(bySeveral(false))).toBe('changed');
+  const endless = '<ds:Signature xmlns:ds="http://www.w3.org/2000/09/xmldsig#"/>'.repeat(20_000);
+  expect(() => outcome(enclose(bySeveral(true), endless))).toThrow('слишком много подписей');
 });

@@ -138,10 +138,10 @@ async function save(
 ): Promise<{ signature: string; copy?: string }> {
   const name = isCosigned ? basename(filePath) : `${basename(filePath)}.${extensionOf(signParams)}`;
   const target = join(tmpDirPath || selectedPath || dirname(filePath), name);
-  if (target === filePath) {
+  if (resolve(target) === resolve(filePath)) {
     // Written beside the old signature, which gives way to the complete one.
-    await saveAsyncPromise(signedData, encoding, target, filePath);
-    return { signature: target };
+    await saveAsyncPromise(signedData, encoding, filePath, filePath);
+    return { signature: filePath };
   }
   const isCopied =
     document !== undefined &&
