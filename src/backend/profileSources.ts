@@ -1,8 +1,9 @@
-/** A set of signing, encryption and output settings, as the store keeps it. */
-export type StoredProfile = Readonly<Record<string, unknown>>;
+import type { SignProfile } from '../types/signProfile';
+import { getQuorvex5Profiles } from './earlierProfiles/registry';
+import { getQuorvexZode2Profiles } from './earlierProfiles/settingsFile';
 
-/** Where sign profiles of earlier generations of the product may lie, in the order in which they are offered. */
-const sources: readonly (() => Promise<readonly StoredProfile[]>)[] = [];
-
-export const earlierProfiles = async (): Promise<StoredProfile[]> =>
-  (await Promise.all(sources.map((read) => read()))).flat();
+/** Sign profiles of earlier generations of the product, in the order in which they are offered. */
+export const earlierProfiles = async (): Promise<SignProfile[]> => [
+  ...(await getQuorvex5Profiles()),
+  ...(await getQuorvexZode2Profiles()),
+];

@@ -1,0 +1,125 @@
+import { DataFormat } from '../../../platform/crypto';
+import type { PkiItem } from '../../types/pkiItem';
+import type { TimestampSettings } from '../../types/processing';
+import type { SignProfile } from '../../types/signProfile';
+import { execPromise } from '../commands/execPromise';
+import { convertX509ToCertificates } from '../crypto/pkiItems';
+import { certStore } from '../singletons';
+import { convertProfiles, type RegistryProfile, type RegistryValue } from './registryOutput';
+
+export type ProfileStore = 'ProfileStore' | 'OCSPProfileStore' | 'TSPProfileStore';
+
+/**
+ * What the system's interpreter runs: the output is switched to UTF-8, then a store is printed with all its keys.
+ * Programs are named in full, so that none of the same name is taken from another folder.
+ */
+function commandQuery(typeProfile: ProfileStore): string[] {
+  const inSystem = (name: string) => `${process.env.SystemRoot ?? 'C:\\Windows'}\\System32\\${name}`;
+  const key = `HKCU\\SOFTWARE\\VELK Fenwise\\OstrelDesktop\\${typeProfile}`;
+  const query = [inSystem('reg.exe'), 'query', key, '/s'];
+  return [inSystem('cmd.exe'), '/d', '/c', inSystem('chcp.com'), '65001', '>nul', '&&', ...query];
+}
+
+async function queryRegistry(typeProfile: ProfileStore): Promise<string> {
+  if (process.platform !== 'win32') return '';
+  const [program, ...args] = commandQuery(typeProfile);
+  // There is no such key where the older product never was.
+  return execPromise(program!, args).catch(() => '');
+}
+
+/** The sign profiles of the older product for Windows, which kept them in the registry. */
+export async function getQuorvex5Profiles(query = queryRegistry): Promise<SignProfile[]> {
+  const records = convertProfiles(await query('ProfileStore'));
+  if (records.length === 0) return [];
+  const ocspProfiles = convertProfiles(await query('OCSPProfileStore'));
+  const tspProfiles = convertProfiles(await query('TSPProfileStore'));
+  return Promise.all(
+    records.map((record) => {
+      const ocsp = findProfile(ocspProfiles, record.get('OCSPProfileID'));
+      const tsp = findProfile(tspProfiles, record.get('TSPProfileID'));
+      return convert(record, timestampSettings(record, ocsp, tsp));
+    }),
+  );
+}
+
+const findProfile = (profiles: readonly RegistryProfile[], id?: RegistryValue): RegistryProfile | undefined =>
+  profiles.findLast((profile) => typeof id === 'string' && profile.get('ProfileID') === id);
+
+const textOf = (profile: RegistryProfile | undefined, name: string): string | undefined => {
+  const value = profile?.get(name);
+  return typeof value === 'string' ? value : undefined;
+};
+const switchOf = (profile: RegistryProfile | undefined, name: string): boolean | undefined => {
+  const value = profile?.get(name);
+  return typeof value === 'boolean' ? value : undefined;
+};
+
+async function convert(record: RegistryProfile, settingsCAdES: TimestampSettings): Promise<SignProfile> {
+  const certificates = (name: string) => importCertsFromHex(textOf(record, name));
+  return {
+    profileName: textOf(record, 'ProfileName'),
+    signatureStandard: textOf(record, 'SignatureType') === '1' ? 'CMS' : 'CAdES-XLT1',
+    signatureEncoding: switchOf(record, 'SignP7S') ? 'DER' : 'PEM',
+    signType: switchOf(record, 'Detach') ? 'detached' : 'attached',
+    fileEncoding: switchOf(record, 'EncryptP7M') ? 'DER' : 'BASE-64',
+    encryptionAlgorithm: getEncryptAlgorithm(textOf(record, 'EncryptAlgorithm')),
+    operationSign: false,
+    operationArchiving: !!switchOf(record, 'EncryptArchiveFiles') && !!switchOf(record, 'SignArchiveFiles'),
+    operationEncryption: false,
+    operationDecryption: false,
+    isPathToSave: switchOf(record, 'SecurityControlMode'),
+    operationSave: false,
+    operationCopy: false,
+    deleteSourceFiles: switchOf(record, 'EncryptDeleteSourceFile'),
+    settingsCMS: { ...settingsCAdES, OCSP: '' },
+    settingsCAdES,
+    selectedPath: textOf(record, 'OutputFolder'),
+    profileSaved: false,
+    selectedCertificateOfSign: (await certificates('SignCertificate'))[0],
+    selectedCertificatesOfEncryption: [
+      ...(await certificates('EncryptCertificate')),
+      ...(await certificates('RecipientsCertificates')),
+    ],
+  };
+}
+
+function timestampSettings(
+  record: RegistryProfile,
+  ocsp: RegistryProfile | undefined,
+  tsp: RegistryProfile | undefined,
+): TimestampSettings {
+  const isWanted = switchOf(record, 'IncludeSignatureTime');
+  const types = Number.parseInt(textOf(record, 'TimeStampTypes') ?? '0', 16);
+  return {
+    timestampOnSign: isWanted && (types & 1) !== 0,
+    timestampOnData: isWanted && (types & 2) !== 0,
+    TSP: textOf(tsp, 'TSAAddress'),
+    OCSP: textOf(ocsp, 'OCSPAddress'),
+    useProxy: switchOf(tsp, 'UseProxy'),
+    proxyAdress: textOf(tsp, 'ProxyAddress'),
+    proxyPort: '',
+    proxyLogin: textOf(tsp, 'ProxyUserName'),
+    proxyPassword: '',
+  };
+}
+
+const ALGORITHMS: Readonly<Record<string, string>> = {
+  '1.2.643.7.1.1.5.1.1': 'ZODE_R3412_2015_M',
+  '1.2.643.7.1.1.5.2.1': 'ZODE_R3412_2015_K',
+};
+
+const getEncryptAlgorithm = (value = ''): string => ALGORITHMS[value] ?? 'ZODE_28147';
+
+/** The certificates of a serialized store, each with its own text, since ours may not know it; none when broken. */
+async function importCertsFromHex(certificates = ''): Promise<PkiItem[]> {
+  if (!certificates) return [];
+  try {
+    const found = certStore.SSTImport(Buffer.from(certificates, 'hex'));
+    const texts = Array.from({ length: found.length }, (_, i) =>
+      found.items(i).export(DataFormat.PEM).toString(),
+    );
+    return (await convertX509ToCertificates(texts)) ?? [];
+  } catch {
+    return [];
+  }
+}

@@ -1,0 +1,110 @@
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { OSTREL_DIR } from '../../constants/paths';
+import type { PkiItem } from '../../types/pkiItem';
+import type { TimestampSettings } from '../../types/processing';
+import type { SignProfile } from '../../types/signProfile';
+import { convertCertIdToFilterParams } from '../converters';
+import { certStore } from '../singletons';
+
+/** A profile as the previous generation of the program kept it; only what is taken over. */
+interface EarlierProfile {
+  readonly name?: string;
+  readonly outfolder?: string;
+  readonly sign: {
+    readonly standard?: string;
+    readonly encoding?: string;
+    readonly detached?: boolean;
+    /** The certificate's id. */
+    readonly signer?: string;
+    readonly timestamp_on_sign?: boolean;
+    readonly timestamp_on_data?: boolean;
+    readonly separateArchivesForSignResults?: boolean;
+    readonly isAddStampToPdf?: boolean;
+  };
+  readonly tsp: {
+    readonly url?: string;
+    readonly use_proxy?: boolean;
+    readonly proxy_url?: string;
+    readonly proxy_port?: string;
+    readonly proxy_login?: string;
+    readonly proxy_password?: string;
+  };
+  readonly ocsp: { readonly url?: string };
+  readonly encrypt: {
+    readonly encoding?: string;
+    readonly algorithm?: string;
+    readonly delete?: boolean;
+    readonly recipients: readonly { readonly certId: string }[];
+  };
+  readonly operations: {
+    readonly signing_operation?: boolean;
+    readonly archivation_operation?: boolean;
+    readonly encryption_operation?: boolean;
+    readonly reverse_operations?: boolean;
+    readonly save_result_to_folder?: boolean;
+    readonly saveToDocuments?: boolean;
+    readonly save_copy_to_documents?: boolean;
+  };
+}
+
+const SETTINGS_FILE = join(OSTREL_DIR, 'Quorvex ZODE', 'settings.json');
+
+/** The sign profiles of the previous generation. A broken one ends the list; those before it are still offered. */
+export async function getQuorvexZode2Profiles(): Promise<SignProfile[]> {
+  const profiles: SignProfile[] = [];
+  try {
+    const { settings } = JSON.parse(await readFile(SETTINGS_FILE, 'utf8')) as { settings: EarlierProfile[] };
+    for (const profile of settings) profiles.push(convert(profile));
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== 'ENOENT') console.error('getQuorvexZode2Profiles:', error);
+  }
+  return profiles;
+}
+
+function convert(profile: EarlierProfile): SignProfile {
+  const { sign, encrypt, operations } = profile;
+  const settingsCAdES = timestampSettings(profile);
+  return {
+    profileName: profile.name,
+    signatureStandard: sign.standard || 'CMS',
+    signatureEncoding: sign.encoding === 'DER' ? 'DER' : 'PEM',
+    signType: sign.detached ? 'detached' : 'attached',
+    signatureExtension: 'sig',
+    fileEncoding: encrypt.encoding,
+    encryptionAlgorithm: encrypt.algorithm,
+    operationSign: operations.signing_operation,
+    operationArchiving: operations.archivation_operation,
+    operationEncryption: operations.encryption_operation,
+    operationDecryption: operations.reverse_operations,
+    isPathToSave: operations.save_result_to_folder,
+    operationSave: operations.saveToDocuments,
+    operationCopy: operations.save_copy_to_documents,
+    deleteSourceFiles: encrypt.delete,
+    settingsCMS: { ...settingsCAdES, OCSP: '' },
+    settingsCAdES,
+    selectedPath: profile.outfolder,
+    profileSaved: false,
+    selectedCertificateOfSign: sign.signer ? findCertificate(sign.signer) : {},
+    selectedCertificatesOfEncryption: encrypt.recipients.map(({ certId }) => findCertificate(certId)),
+    separateArchivesForSignResults: sign.separateArchivesForSignResults,
+    isAddStampToPdf: sign.isAddStampToPdf,
+  };
+}
+
+const timestampSettings = ({ sign, tsp, ocsp }: EarlierProfile): TimestampSettings => ({
+  timestampOnSign: sign.timestamp_on_sign,
+  timestampOnData: sign.timestamp_on_data,
+  TSP: tsp.url,
+  OCSP: ocsp.url,
+  useProxy: tsp.use_proxy,
+  proxyAdress: tsp.proxy_url,
+  proxyPort: tsp.proxy_port,
+  proxyLogin: tsp.proxy_login,
+  proxyPassword: tsp.proxy_password,
+});
+
+const findCertificate = (id: string): PkiItem => ({
+  ...certStore.find(convertCertIdToFilterParams(id))[0],
+  id,
+});
