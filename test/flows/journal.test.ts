@@ -2,25 +2,8 @@ import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import type { Locator, Page } from 'playwright-core';
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import { journalLine, journalOf, MARKUP } from './journalLines';
 import { Workstation } from './workstation';
-
-const SECTIONS = ['Почта', 'Контакты', 'Сертификаты', 'Документы', 'Настройки'];
-const MARKUP = '<img src=x onerror="document.title=1"><b>Договор</b>';
-
-/** One entry for each minute from the first of December on; every tenth one is an error. */
-function journalLine(number: number): string {
-  const time = new Date(Date.UTC(2026, 11, 1, 0, number)).toISOString().slice(0, 19).replace('T', ' ');
-  const isError = number % 10 === 0;
-  return `${JSON.stringify({
-    timestamp: time,
-    level: isError ? 'ERROR' : 'INFO',
-    service: SECTIONS[number % SECTIONS.length],
-    operation: isError ? 'Подпись' : 'Синхронизация',
-    title: isError ? `Не удалось подписать файл ${number}.pdf` : `Готово ${number}`,
-    text: isError ? `signFile: ${MARKUP}\t /home/sokolova/${number}.pdf` : 'run',
-  })}\n`;
-}
-const journalOf = (count: number): string => Array.from({ length: count }, (_, n) => journalLine(n)).join('');
 
 const station = new Workstation();
 let page: Page;

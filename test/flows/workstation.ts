@@ -14,7 +14,8 @@ import { pathToFileURL } from 'node:url';
 import { chromium, type Browser, type Page } from 'playwright-core';
 import type { WorkerMessage } from '../../src/types/messages';
 
-const ROOT = join(import.meta.dirname, '..', '..');
+/** Tests and benches are started at the root of the project; benches run from where they were built to. */
+const ROOT = process.cwd();
 
 export async function waitFor<T>(
   look: () => T | Promise<T>,
@@ -53,7 +54,7 @@ export class Workstation {
       LANG: 'ru_RU.UTF-8',
       DISPLAY: '',
       QUORVEX_TEST: '1',
-      NODE_OPTIONS: `--import ${pathToFileURL(join(import.meta.dirname, 'speakAsWorker.mjs')).href}`,
+      NODE_OPTIONS: `--import ${pathToFileURL(join(ROOT, 'test', 'flows', 'speakAsWorker.mjs')).href}`,
       WORKER_WORDS: this.words,
     };
     const child = spawn(process.execPath, [join(ROOT, 'dist', 'main.js'), ...args], { cwd: folder, env });

@@ -1,0 +1,21 @@
+const SECTIONS = ['Почта', 'Контакты', 'Сертификаты', 'Документы', 'Настройки'];
+
+/** In the text of every error: a page that took it for its own would change its title. */
+export const MARKUP = '<img src=x onerror="document.title=1"><b>Договор</b>';
+
+/** One entry for each minute from the first of December on; every tenth one is an error. */
+export function journalLine(number: number): string {
+  const time = new Date(Date.UTC(2026, 11, 1, 0, number)).toISOString().slice(0, 19).replace('T', ' ');
+  const isError = number % 10 === 0;
+  return `${JSON.stringify({
+    timestamp: time,
+    level: isError ? 'ERROR' : 'INFO',
+    service: SECTIONS[number % SECTIONS.length],
+    operation: isError ? 'Подпись' : 'Синхронизация',
+    title: isError ? `Не удалось подписать файл ${number}.pdf` : `Готово ${number}`,
+    text: isError ? `signFile: ${MARKUP}\t /home/sokolova/${number}.pdf` : 'run',
+  })}\n`;
+}
+
+export const journalOf = (count: number): string =>
+  Array.from({ length: count }, (_, number) => journalLine(number)).join('');
