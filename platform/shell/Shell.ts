@@ -184,10 +184,9 @@ export class Shell implements DesktopShell {
   }
 
   /** Only its own window loads a page of the own origin; frames in it may show own files, nothing foreign. */
-  #mayOpen(frame: string, url: string): boolean {
+  #mayOpen(frame: string, url: string): boolean | Promise<boolean> {
     for (const window of this.#windows) {
-      const judged = window.judge(frame, url, this.#options.testing !== undefined);
-      if (judged !== undefined) return judged;
+      if (window.isIn(frame)) return window.mayLoad(url, this.#options.testing !== undefined);
     }
     return url.startsWith(`${this.#host.origin}/`);
   }

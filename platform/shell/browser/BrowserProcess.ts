@@ -19,6 +19,7 @@ const START_TRIES = 5;
 const START_LIMIT_MS = 20_000;
 const GAP_BETWEEN_TRIES_MS = 300;
 const TIME_TO_CLOSE_MS = 3000;
+const OPENING_LIMIT_MS = 20_000;
 const KEPT_OUTPUT = 2000;
 
 /** The sandbox needs an ordinary user. */
@@ -145,13 +146,26 @@ export class BrowserProcess {
     clearTimeout(timer);
   }
 
-  /** Opens a page in a window of its own; not again until the last one is there. */
-  async openPage(url: string): Promise<NewPage> {
-    const opened = new Promise<NewPage>((resolve) => (this.#awaitPage = resolve));
-    if (this.#settings.display === 'headless') await this.pipe.send('Target.createTarget', { url });
-    else await this.#callForWindow(url);
+  /**
+   * Opens a page in a window of its own; not again until the last one is there. `onNew` hears of the page before
+   * anything is asked for it.
+   */
+  async openPage(url: string, onNew: (page: NewPage) => void = () => {}): Promise<NewPage> {
+    const opened = new Promise<NewPage>((resolve) => {
+      this.#awaitPage = (page) => {
+        onNew(page);
+        resolve(page);
+      };
+    });
+    const called =
+      this.#settings.display === 'headless'
+        ? this.pipe.send('Target.createTarget', { url })
+        : this.#callForWindow(url);
+    const missing = called
+      .then(() => wait(OPENING_LIMIT_MS, undefined, { ref: false }))
+      .then(() => Promise.reject(new Error('the browser opened no window')));
     const lost = this.ended.then((reason) => Promise.reject(new Error(reason)));
-    return Promise.race([opened, lost]);
+    return Promise.race([opened, missing, lost]);
   }
 
   /** A window without tabs and address bar can only be had from a second call of the program. */

@@ -17,7 +17,7 @@ const POLICY = [
 
 export interface RequestRules {
   /** Whether a page, or a frame in it, may load this document. */
-  mayOpen(request: PausedRequest): boolean;
+  mayOpen(request: PausedRequest): boolean | Promise<boolean>;
   find(request: ResourceRequest): Promise<Resource | undefined>;
 }
 
@@ -30,7 +30,7 @@ export function answerRequests(pipe: ProtocolPipe, rules: RequestRules): void {
       await pipe.send('Fetch.continueRequest', { requestId });
       return;
     }
-    if (resourceType === 'Document' && !rules.mayOpen(paused)) {
+    if (resourceType === 'Document' && !(await rules.mayOpen(paused))) {
       await pipe.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
       return;
     }

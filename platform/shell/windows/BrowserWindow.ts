@@ -33,6 +33,8 @@ export class BrowserWindow implements ShellWindow {
   #browser: BrowserProcess | undefined;
   #connection: PageConnection | undefined;
   #native: NativeWindow | undefined;
+  /** What runs in the page before its own scripts is in place. */
+  #prepared: Promise<unknown> = Promise.resolve();
   #isReady = false;
   /** Whether its owner wants it seen: it comes up as soon as there is something to see. */
   #isShown: boolean;
@@ -84,9 +86,12 @@ export class BrowserWindow implements ShellWindow {
     };
     const expected = host.system.expect(shape, this.#ownerFor(browser));
     try {
-      const page = await browser.openPage(this.url);
-      this.#browser = browser;
-      this.#target = page.target;
+      let settlePrepared = (): void => {};
+      const page = await browser.openPage(this.url, ({ target }) => {
+        this.#browser = browser;
+        this.#target = target;
+        this.#prepared = new Promise<void>((resolve) => (settlePrepared = resolve));
+      });
       let settleScale: (scale: number) => void = () => {};
       const scale = new Promise<number>((resolve) => (settleScale = resolve));
       const connection = new PageConnection(browser.pipe, page, {
@@ -128,6 +133,7 @@ export class BrowserWindow implements ShellWindow {
         },
         options.script,
       );
+      settlePrepared();
       this.#native = await expected.arrived(await scale);
     } catch (error) {
       expected.forget();
@@ -139,9 +145,14 @@ export class BrowserWindow implements ShellWindow {
     return `${this.#host.origin}/${this.#page}`;
   }
 
-  /** Whether the browser may load this address into the frame of this name; nothing when it is not ours. */
-  judge(frame: string, url: string, allowsReload: boolean): boolean | undefined {
-    if (frame !== this.#target) return undefined;
+  /** Whether the frame of this name is the window's page. */
+  isIn(frame: string): boolean {
+    return frame === this.#target;
+  }
+
+  /** Answers only when the page is prepared: the browser asks for it while it is still making the window. */
+  async mayLoad(url: string, allowsReload: boolean): Promise<boolean> {
+    await this.#prepared;
     return url === this.url && (this.#isLoading || allowsReload);
   }
 
