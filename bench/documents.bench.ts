@@ -1,11 +1,11 @@
 /**
- * Small files signed and checked as a person's batch does it, one after the other and several at once. "Cores" tells
- * how much of the computer was busy with it; the main thread should be the least of that.
+ * Small files signed and checked, one after the other and several at once. "Cores" tells how much of the computer was
+ * busy with it. The main thread hands the work out: its own time for a file is the least that a file can take, however
+ * many are under way; other programs do not change it.
  */
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { availableParallelism, tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { performance } from 'node:perf_hooks';
 import type { pki } from '../platform/crypto';
 import { testWorld } from '../platform/crypto/test/openssl';
 import { installHolder } from '../platform/crypto/test/providerFolder';
@@ -17,6 +17,10 @@ const AT_ONCE = 8;
 const folder = mkdtempSync(join(tmpdir(), 'documents-bench-'));
 for (const variable of ['HOME', 'TMPDIR']) process.env[variable] = folder;
 
+/** Milliseconds that the processor has spent on this thread. */
+const ownTime = (): number =>
+  Number(readFileSync('/proc/thread-self/schedstat', 'latin1').split(' ')[0]) / 1e6;
+
 async function measure(
   name: string,
   atOnce: number,
@@ -24,19 +28,18 @@ async function measure(
   work: (item: string) => Promise<void>,
 ) {
   const waiting = [...items];
-  const [start, cpu, loop] = [performance.now(), process.cpuUsage(), performance.eventLoopUtilization()];
+  const [start, cpu, own] = [performance.now(), process.cpuUsage(), ownTime()];
   const next = async (): Promise<void> => {
     for (let item; (item = waiting.pop()) !== undefined;) await work(item);
   };
   await Promise.all(Array.from({ length: atOnce }, next));
   const elapsed = performance.now() - start;
   const { user, system } = process.cpuUsage(cpu);
-  const { utilization } = performance.eventLoopUtilization(loop);
   const row = [
     (elapsed / items.length).toFixed(2),
     ((items.length / elapsed) * 1000).toFixed(0),
     ((user + system) / 1000 / elapsed).toFixed(1),
-    `${(utilization * 100).toFixed(0)} %`,
+    ((ownTime() - own) / items.length).toFixed(2),
   ];
   console.log(`${name}, ${atOnce} at once`.padEnd(30) + row.map((cell) => cell.padStart(13)).join(''));
 }
