@@ -1,5 +1,7 @@
+export * from './addressBooks/contactStatements';
 export type { DataBaseOptions } from './Connection';
 export { DataBase } from './DataBase';
+export { cleanEmptyAttachmentsFolders, cleanEmptyMessagesFolders } from './messageFiles';
 export { OpenError } from './OpenError';
 export { runDbQuery } from './runDbQuery';
 export type { Row } from './schema';
