@@ -59,7 +59,11 @@ export function frameHandlers(app: Application): Handlers<WindowAndServiceReques
       app.areAllLocalAPICallsAllowed = isAllowed;
     },
     openLink: (url) => app.shell.openLink(url),
-    removeTempSubfolder: (name) => removeTempSubfolder(name),
+    removeTempSubfolder: async (name) => {
+      // A batch may still be at work there.
+      await app.router.callBackendApiFromMain('stopProcessFile', name);
+      await removeTempSubfolder(name);
+    },
     quit: (forceQuit) => quitApp(app, forceQuit),
     writeJournalInformation: (record) => logger.info(record),
 

@@ -25,12 +25,12 @@ afterEach(() => station.end());
 const CHANNELS = ['processFile::1', 'processFile::2', 'processFile::3', 'processFile::result1'];
 
 /** A small file, one that is not there, and one that takes a while. */
-function aBatch(): ProcessFileRequest[] {
+function aBatch(largeSize = 100_000_000): ProcessFileRequest[] {
   const folder = join(station.home, 'Документы');
   mkdirSync(folder, { recursive: true });
   writeFileSync(join(folder, 'малый.txt'), 'x');
   writeFileSync(join(folder, 'большой.mp4'), '');
-  truncateSync(join(folder, 'большой.mp4'), 100_000_000);
+  truncateSync(join(folder, 'большой.mp4'), largeSize);
   return ['малый.txt', 'нет.txt', 'большой.mp4'].map((name, i) => ({
     filePath: join(folder, name),
     callbackChannel: String(i + 1),
@@ -66,7 +66,7 @@ it('signs a batch, tells of each file and then of all, and asks before it quits 
 
 it('tells whoever waits when the worker is killed in the middle of a batch', async () => {
   const heard = await listen(page, ...CHANNELS);
-  const answers = answersTo(page, [['processFile', aBatch()]]);
+  const answers = answersTo(page, [['processFile', aBatch(3_000_000_000)]]);
   await waitFor(async () => (await heard()).length > 0, 'the first file');
   process.kill(station.worker('Backend'), 'SIGKILL');
   expect(await answers).toMatchObject([
