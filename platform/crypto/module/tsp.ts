@@ -1,6 +1,7 @@
 import { checkStamp, type StampQuestion } from '../cms/cades';
 import { checkChain } from '../provider/chainCheck';
 import { NO_EVIDENCE, type EvidenceObjects } from '../provider/signerTrust';
+import { runInThread } from '../threads/cryptoThreads';
 import { parseTimeStampToken, verifyTimeStamp, type TimeStampToken } from '../trust/timeStamp';
 import { BaseObject } from './baseObject';
 import { Certificate } from './certificate';
@@ -83,6 +84,12 @@ export class TSP extends BaseObject<TspHandle> {
       ? checkStamp({ ...place(), token: token.der })
       : verifyTimeStamp({ token, stamped: () => token.digest });
     return verdict.state === 'valid' ? 0 : BAD_SIGNATURE;
+  }
+
+  /** Whether `Verify` would give 0, found out in a thread: the stamped document may be of any size. */
+  async isGenuine(): Promise<boolean> {
+    const { token, place } = this.handle;
+    return place ? runInThread('checkStamp', { ...place(), token: token.der }) : this.Verify() === 0;
   }
 
   /** 0 when the service's certificate was valid for time stamps at the token's time. */

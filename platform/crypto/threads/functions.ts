@@ -1,4 +1,5 @@
 import { readBer } from '../asn1/ber';
+import { checkStamp, type StampQuestion } from '../cms/cades';
 import type { Content, Encoding, Place } from '../cms/content';
 import {
   decryptFile,
@@ -110,6 +111,8 @@ export const threadFunctions = {
       certificate: parseCertificate(certificate),
     });
   },
+
+  checkStamp: (question: StampQuestion): boolean => checkStamp(question).state === 'valid',
 
   encrypt({ recipients, target, ...request }: EncryptMessage): void {
     encryptFile({ ...request, recipients: certificates(recipients) }, target);

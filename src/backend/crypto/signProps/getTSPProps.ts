@@ -32,7 +32,7 @@ async function describeStamp(stamp: pki.TSP, Type: number): Promise<TSPProps> {
     Ordering: stamp.Ordering,
     PolicyID: stamp.PolicyID,
     SerialNumber: stamp.SerialNumber.toString('hex'),
-    StampIsValid: stamp.Verify() === 0,
+    StampIsValid: await stamp.isGenuine(),
     // Valid when the stamp was made: by now the certificate may have expired.
     ...(certificate && {
       TSACertificate: TSACertIsValid
