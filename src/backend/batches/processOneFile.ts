@@ -10,6 +10,7 @@ import { stampToFile } from '../crypto/stampToFile';
 import { failure } from '../failure';
 import { copyFilePromise, getFileInfo, isFileExistsAndReadable } from '../files';
 import { type Batch, isResultAnArchive } from './Batch';
+import { inTurn } from './sideBySide';
 import { inOperation, journalStep } from './steps';
 
 /** What became of one file of a batch. */
@@ -69,6 +70,9 @@ async function takeSource(batch: Batch, filePath: string): Promise<FileOutcome> 
   return { ...failed(error), files: [], isLeftOut: true };
 }
 
+/** Each stamped document is held in memory whole. */
+const stampInTurn = inTurn(() => 'stamp', stampToFile);
+
 const folderFor = (batch: Batch, { filePath }: ProcessFileRequest): string =>
   batch.selectedPath || dirname(filePath);
 
@@ -89,7 +93,7 @@ async function sign(batch: Batch, carryAttorney: CarryAttorney, request: Process
     const all = [...files, ...(await carryAttorney(folderFor(batch, request)))];
     if (isAddStampToPdf && extname(filePath) === '.pdf') {
       const title = `Ошибка при проставлении штампа в документ ${filePath}`;
-      const stamp = () => stampToFile({ filePath, pdfArbitraryArea: imageArea });
+      const stamp = () => stampInTurn({ filePath, pdfArbitraryArea: imageArea });
       all.push({ ...(await getFileInfo(await inOperation('Подпись', title, stamp))), isFinal: true });
     }
     return batch.isEachArchived ? archiveSigned(batch, request, all, toDelete) : { files: all, toDelete };

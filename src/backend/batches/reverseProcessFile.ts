@@ -1,11 +1,11 @@
-import type { ServiceResult } from '../../types/errors';
+import { basename } from 'node:path';
+import type { ReverseProcessRequest } from '../../types/batches';
 import type { ReverseBatch } from '../../types/messages';
-import type { ResultFileInfo } from '../../types/processing';
 import { reverseProcess } from '../crypto/reverseProcess';
 import { logger } from '../journal';
 import { statusOf } from './finishBatch';
 import type { Tell } from './processFile';
-import { sideBySide } from './sideBySide';
+import { inTurn, sideBySide } from './sideBySide';
 
 /**
  * Takes each file one step apart: out of its signature, its encryption or its archive. The page gets one message for
@@ -15,19 +15,20 @@ export async function reverseProcessFile({ files, unzipNeeded }: ReverseBatch, t
   const [first] = files;
   if (!first) return;
   let failures = 0;
-  await sideBySide(
-    files,
+  // Files of one name get their counters in the order of the requests.
+  const work = inTurn(
+    ({ filePath }: ReverseProcessRequest) => basename(filePath),
     ({ filePath, tmpDirName }) => reverseProcess([filePath], tmpDirName, unzipNeeded, true),
-    (result: Required<ServiceResult<ResultFileInfo[]>>, { callbackChannel, fullRoute }) => {
-      tell(`reverseProcessFile::${callbackChannel}`, result);
-      if (result.errorMsgs.length === 0) return;
-      failures++;
-      for (const error of result.errorMsgs) {
-        logger.error({ ...error, service: 'Документы', operation: 'Обратные операции' });
-      }
-      tell('routeError', fullRoute);
-    },
   );
+  await sideBySide(files, work, (result, { callbackChannel, fullRoute }) => {
+    tell(`reverseProcessFile::${callbackChannel}`, result);
+    if (result.errorMsgs.length === 0) return;
+    failures++;
+    for (const error of result.errorMsgs) {
+      logger.error({ ...error, service: 'Документы', operation: 'Обратные операции' });
+    }
+    tell('routeError', fullRoute);
+  });
   const resultStatus = statusOf(failures > 0, failures === files.length);
   tell(`reverseProcessFile::result${first.callbackChannel}`, { resultStatus });
 }

@@ -34,8 +34,8 @@ export function inTurn<Item, Result>(
   const last = new Map<string, Promise<Result>>();
   return (item) => {
     const key = keyOf(item);
-    const before = last.get(key);
-    const done = before ? before.then(() => work(item)) : work(item);
+    const begin = () => work(item);
+    const done = last.get(key)?.then(begin, begin) ?? begin();
     last.set(key, done);
     return done;
   };

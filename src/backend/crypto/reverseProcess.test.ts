@@ -1,0 +1,64 @@
+import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { basename, dirname, join } from 'node:path';
+import { beforeAll, expect, it } from 'vitest';
+import { testWorld } from '../../../platform/crypto/test/openssl';
+import { installHolder } from '../../../platform/crypto/test/providerFolder';
+import { TEMP_DIR } from '../../constants/paths';
+import { openOperations } from './signing.fixture';
+
+let reverseProcess: typeof import('./reverseProcess').reverseProcess;
+let folder: string;
+/** The same document, signed and then encrypted. */
+let [attached, detached]: string[] = [];
+
+beforeAll(async () => {
+  const { signFile, encryptFile } = await openOperations();
+  ({ reverseProcess } = await import('./reverseProcess'));
+  const ivan = installHolder(testWorld().ivan);
+  folder = mkdtempSync(join(tmpdir(), 'reverse.'));
+  const make = async (signType: 'attached' | 'detached') => {
+    const filePath = join(folder, signType, 'doc.pdf');
+    mkdirSync(dirname(filePath));
+    writeFileSync(filePath, 'документ');
+    const order = { filePath, selectedPath: '', deleteSourceFiles: false };
+    const signParams = { signType, settingsCMS: {} };
+    const more = { certPkiObject: ivan, signParams, willBeEncryptAfterSign: true, isResultAnArchive: true };
+    const signature = (await signFile({ ...order, ...more })).files[0]!.path;
+    const rest = { certPkiObjects: [ivan], encryptParams: {}, signOperation: true };
+    return (await encryptFile({ ...order, ...rest, filePath: signature })).files[0]!.path;
+  };
+  [attached, detached] = [await make('attached'), await make('detached')];
+});
+
+const shown = ({ data, errorMsgs }: Awaited<ReturnType<typeof reverseProcess>>) => [
+  data.map(({ path, isFinal }) => (isFinal ? `${basename(path)} (final)` : basename(path))),
+  errorMsgs.map(({ title }) => title),
+];
+
+it('takes a file apart down to its document, or by one step', async () => {
+  const whole = await reverseProcess([attached!], 'tab1', false, false);
+  expect(shown(whole)).toEqual([['doc.pdf.sig.enc', 'doc.pdf.sig', 'doc.pdf (final)'], []]);
+  const { path } = whole.data[2]!;
+  expect([dirname(path), readFileSync(path, 'utf8')]).toEqual([join(TEMP_DIR, 'tab1'), 'документ']);
+  const again = await reverseProcess([attached!], 'tab1', false, true);
+  expect(shown(again)).toEqual([['doc.pdf.sig.enc', 'doc(1).pdf.sig (final)'], []]);
+});
+
+it('tells what it could not do, and goes on with the next file', async () => {
+  const missing = join(folder, 'нет.sig');
+  const plain = join(folder, 'attached', 'doc.pdf');
+  const result = await reverseProcess([missing, folder, detached!, plain], '', false, false);
+  expect(shown(result)).toEqual([
+    ['doc.pdf.sig.enc', 'doc.pdf.sig (final)', 'doc.pdf (final)'],
+    [`Не удалось открыть файл ${missing}`, 'Нельзя снять откреплённую подпись с файла doc.pdf.sig.enc'],
+  ]);
+  const outside = await reverseProcess([plain], '../x', false, false);
+  expect(shown(outside)).toEqual([[], ['Не удалось выполнить обратную операцию ']]);
+  const broken = join(folder, 'pack.Zip');
+  writeFileSync(broken, 'x');
+  expect(shown(await reverseProcess([broken], 'tab1', true, true))).toEqual([
+    ['pack.Zip'],
+    ['Не удалось разархивировать файл pack.Zip'],
+  ]);
+});
