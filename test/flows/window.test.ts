@@ -1,15 +1,15 @@
 import type { Page } from 'playwright-core';
-import { afterEach, beforeEach, expect, it } from 'vitest';
+import { afterAll, beforeAll, expect, it } from 'vitest';
 import type { ErrorMsg } from '../../src/types/errors';
 import { Workstation } from './workstation';
 
-let station: Workstation;
+// One program for all: each test leaves no tab that the next one counts on, and no notice that nobody has seen.
+const station = new Workstation();
 let page: Page;
-beforeEach(async () => {
-  station = new Workstation();
+beforeAll(async () => {
   page = await station.start();
 });
-afterEach(() => station.end());
+afterAll(() => station.end());
 
 const tab = (name: string | RegExp) => page.getByRole('tab', { name });
 const bell = (count?: number) =>
@@ -49,14 +49,6 @@ it('opens and closes tabs, and forgets what a closed one held', async () => {
   expect(await page.getByRole('heading', { level: 1 }).textContent()).toBe('О программе');
 });
 
-it('begins with the tab that was made the main one', async () => {
-  await openJournal();
-  await tab('Журнал событий').click({ button: 'right' });
-  await page.getByText('Сделать главной').click();
-  page = await station.restart();
-  await tab('Журнал событий').waitFor();
-});
-
 it('tells of a failure once in the bell, once on its tab and once in the journal', async () => {
   const title = 'Не удалось подписать файл <img src=x onerror="document.title=1"> договор.pdf';
   const error: ErrorMsg = { title, timestamp: '2026-12-30 16:41:20', service: 'Документы' };
@@ -78,6 +70,14 @@ it('tells of a failure once in the bell, once on its tab and once in the journal
   expect(station.journal().filter((line) => line.title === refused)).toHaveLength(1);
   await page.keyboard.press('Escape');
   await bell().waitFor();
+});
+
+it('begins with the tab that was made the main one', async () => {
+  await openJournal();
+  await tab('Журнал событий').click({ button: 'right' });
+  await page.getByText('Сделать главной').click();
+  page = await station.restart();
+  await tab('Журнал событий').waitFor();
 });
 
 it('asks before it quits while work is under way', async () => {
