@@ -3,8 +3,11 @@ import type { ResultFileInfo } from '../../types/processing';
 import { copyFilePromise, getFileInfo, isFileExistsAndSame } from '../files';
 import { type Batch, isResultAnArchive } from './Batch';
 
+/** Gives the power of attorney and its signatures as they lie with the results in a folder. */
+export type CarryAttorney = (folder: string) => Promise<readonly ResultFileInfo[]>;
+
 /** Lays the power of attorney and its signatures beside the signatures of a batch, once in each folder. */
-export function attorneyCarrier(batch: Batch): (folder: string) => Promise<readonly ResultFileInfo[]> {
+export function attorneyCarrier(batch: Batch): CarryAttorney {
   const carried = new Map<string, Promise<readonly ResultFileInfo[]>>();
   const carry = async (folder: string): Promise<readonly ResultFileInfo[]> => {
     const files: ResultFileInfo[] = [];

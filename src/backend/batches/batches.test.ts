@@ -107,9 +107,17 @@ async function aMixedLot() {
   return { paths, contents: Object.values(contents) };
 }
 
-/** One white pixel. */
-const PICTURE =
-  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAAAAAA6fptVAAAACklEQVR4nGP4DwABAQEAG7buVgAAAABJRU5ErkJggg==';
+/** Of one white pixel. */
+const STAMP: Partial<ProcessFileRequest> = {
+  isAddStampToPdf: true,
+  imageArea: {
+    pagesSelection: 'all',
+    pdfMarkedArea: {
+      pdfToImg:
+        'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAAAAAA6fptVAAAACklEQVR4nGP4DwABAQEAG7buVgAAAABJRU5ErkJggg==',
+    },
+  },
+};
 
 describe('a batch that signs, stamps, archives, encrypts, copies and deletes', () => {
   const whole = (): Partial<ProcessFileRequest> => ({
@@ -119,8 +127,7 @@ describe('a batch that signs, stamps, archives, encrypts, copies and deletes', (
     deleteSourceFiles: true,
     pathToMCHD: aFile('доверенность.xml'),
     pathsToMCHDSigns: [aFile('доверенность.xml.sig', 'подпись')],
-    isAddStampToPdf: true,
-    imageArea: { pagesSelection: 'all', pdfMarkedArea: { pdfToImg: PICTURE } },
+    ...STAMP,
   });
 
   it.each(['attached', 'detached'] as const)('gives back every byte (%s)', async (signType) => {
@@ -206,6 +213,15 @@ it.each<[string, Partial<ProcessFileRequest>, listed: string[], left: string[]]>
   expect(names(files[0]!.data)).toEqual(listed);
   expect(readdirSync(folder)).toEqual(left);
   expect(result.resultStatus).toBe('Операция выполнена успешно');
+});
+
+it('keeps a stamped copy beside the encrypted document', async () => {
+  const { paths } = await aMixedLot();
+  const settings = { processOperations: SIGN_AND_ENCRYPT, signParams: DETACHED, deleteSourceFiles: true };
+  const { files } = await run([paths[0]!], { ...settings, ...STAMP });
+  expect(names(files[0]!.data)).toEqual(['договор_штамп.pdf', 'archived.zip.enc']);
+  expect(files[0]!.data!.filter(({ path }) => !existsSync(path))).toEqual([]);
+  expect(existsSync(paths[0]!)).toBe(false);
 });
 
 it('works on the other files when some fail, and deletes only what is safe elsewhere', async () => {

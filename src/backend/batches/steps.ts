@@ -1,6 +1,10 @@
+import { dirname } from 'node:path';
+import type { ProcessFileRequest } from '../../types/batches';
 import type { ErrorMsg } from '../../types/errors';
+import type { ResultFileInfo, StepResult } from '../../types/processing';
 import { asErrorMsg, failure } from '../failure';
 import { logger } from '../journal';
+import type { Batch } from './Batch';
 
 const SERVICE = 'Документы';
 
@@ -15,3 +19,14 @@ export async function inOperation<T>(operation: string, title: string, step: () 
 
 /** Tells the journal of a step that was done. */
 export const journalStep = (record: ErrorMsg): void => logger.info(failure({ ...record, service: SERVICE }));
+
+export interface Made extends StepResult {
+  /** The file that all was done for: the signature, its archive or the encrypted file. */
+  readonly main?: string;
+}
+
+export const pathsOf = (files: readonly ResultFileInfo[]): string[] => files.map(({ path }) => path);
+
+/** Where the results of one file go. */
+export const folderFor = (batch: Batch, { filePath }: ProcessFileRequest): string =>
+  batch.selectedPath || dirname(filePath);

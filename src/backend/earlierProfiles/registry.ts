@@ -11,7 +11,7 @@ export type ProfileStore = 'ProfileStore' | 'OCSPProfileStore' | 'TSPProfileStor
 
 /**
  * What the system's interpreter runs: the output is switched to UTF-8, then a store is printed with all its keys.
- * Programs are named in full, so that none of the same name is taken from another folder.
+ * Programs are named in full, so that none of the same name is taken from another folder. Never run on Windows yet.
  */
 function commandQuery(typeProfile: ProfileStore): string[] {
   const inSystem = (name: string) => `${process.env.SystemRoot ?? 'C:\\Windows'}\\System32\\${name}`;

@@ -1,0 +1,37 @@
+import { dirname } from 'node:path';
+import type { ProcessFileRequest } from '../../types/batches';
+import type { StepResult } from '../../types/processing';
+import { archiveFiles } from '../crypto/archiveFiles';
+import { encryptFile } from '../crypto/encryptFile';
+import { getFileInfo } from '../files';
+import type { Batch } from './Batch';
+import { folderFor, inOperation, journalStep, type Made, pathsOf } from './steps';
+
+/** Encrypts what signing made of a file, or the file itself. */
+export async function encryptStep(batch: Batch, request: ProcessFileRequest, signed: Made): Promise<Made> {
+  const { filePath, encryptParams } = request;
+  const source = await archivePair(batch, signed);
+  const { files, toDelete } = await inOperation('Шифрование', `Не удалось зашифровать файл ${filePath}`, () =>
+    encryptFile({
+      certPkiObjects: batch.recipients,
+      filePath: source.files[0]?.path ?? filePath,
+      selectedPath: folderFor(batch, request),
+      encryptParams,
+      deleteSourceFiles: batch.isDeleting,
+      signOperation: batch.sign,
+    }),
+  );
+  const { name, path } = files[0]!;
+  journalStep({ operation: 'Шифрование', title: name, text: `${filePath} → ${path}` });
+  return { files: [...source.files, ...files], toDelete: [...source.toDelete, ...toDelete], main: path };
+}
+
+/** A detached signature is of use only together with its document, and one file can be encrypted. */
+async function archivePair(batch: Batch, signed: StepResult): Promise<StepResult> {
+  const { files, toDelete } = signed;
+  if (batch.isEachArchived || !files.some(({ isOriginalFile }) => isOriginalFile)) return signed;
+  return inOperation('Архивирование', 'Не удалось выполнить архивирование', async () => {
+    const archive = await archiveFiles(pathsOf(files), dirname(batch.settings.filePath));
+    return { files: [await getFileInfo(archive), ...files], toDelete: [...toDelete, ...pathsOf(files)] };
+  });
+}

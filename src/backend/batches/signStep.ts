@@ -1,0 +1,68 @@
+import { basename, extname } from 'node:path';
+import type { ProcessFileRequest } from '../../types/batches';
+import type { ResultFileInfo, StepResult } from '../../types/processing';
+import { archiveFiles } from '../crypto/archiveFiles';
+import { signFile } from '../crypto/signFile';
+import { stampToFile } from '../crypto/stampToFile';
+import { getFileInfo } from '../files';
+import type { CarryAttorney } from './attorneyCarrier';
+import { type Batch, isResultAnArchive } from './Batch';
+import { inTurn } from './sideBySide';
+import { folderFor, inOperation, journalStep, type Made, pathsOf } from './steps';
+
+/** Each stamped document is held in memory whole. */
+const stampInTurn = inTurn(() => 'stamp', stampToFile);
+
+/** Signs one file; gives the signature, or its archive, first, then all that goes with it. */
+export async function signStep(
+  batch: Batch,
+  carryAttorney: CarryAttorney,
+  request: ProcessFileRequest,
+): Promise<Made> {
+  const { filePath, signParams, isAddStampToPdf, imageArea } = request;
+  const made = await inOperation('Подпись', `Не удалось подписать файл ${basename(filePath)}`, async () => {
+    const isOnTheWay = batch.archiving || batch.encrypt || batch.isEachArchived;
+    const { files, toDelete } = await signFile({
+      certPkiObject: batch.signer!,
+      filePath,
+      selectedPath: batch.selectedPath,
+      signParams,
+      deleteSourceFiles: batch.isDeleting,
+      willBeEncryptAfterSign: batch.encrypt && !batch.archiving,
+      tmpDirPath: isOnTheWay ? batch.tmpDir : undefined,
+      isResultAnArchive: isResultAnArchive(batch),
+    });
+    const all = [...files, ...(await carryAttorney(folderFor(batch, request)))];
+    if (isAddStampToPdf && extname(filePath) === '.pdf') {
+      const title = `Ошибка при проставлении штампа в документ ${filePath}`;
+      const stamp = () => stampInTurn({ filePath, pdfArbitraryArea: imageArea });
+      all.push({ ...(await getFileInfo(await inOperation('Подпись', title, stamp))), isFinal: true });
+    }
+    return batch.isEachArchived ? archiveSigned(batch, request, all, toDelete) : { files: all, toDelete };
+  });
+  const main = made.files[0]!;
+  journalStep({
+    operation: 'Подпись',
+    title: main.name,
+    text: `${filePath} → ${main.path}`,
+    certificate: batch.settings.signCert?.subjectName,
+  });
+  return { ...made, main: main.path };
+}
+
+async function archiveSigned(
+  batch: Batch,
+  request: ProcessFileRequest,
+  files: readonly ResultFileInfo[],
+  toDelete: readonly string[],
+): Promise<StepResult> {
+  const folder = (batch.archiving && batch.tmpDir) || folderFor(batch, request);
+  const archive = await getFileInfo(await archiveFiles(pathsOf(files), folder, true));
+  return {
+    files: [
+      { ...archive, isFinal: batch.archiving || !batch.encrypt },
+      ...files.map((file) => ({ ...file, isFinal: false })),
+    ],
+    toDelete: [...toDelete, ...pathsOf(files)],
+  };
+}
