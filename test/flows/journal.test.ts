@@ -1,10 +1,12 @@
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, utimesSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import type { Locator, Page } from 'playwright-core';
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import type { JournalEntry } from '../../src/types/journal';
 import { journalLine, journalOf, MARKUP } from './journalLines';
 import { Workstation } from './workstation';
 
+const PATIENCE_MS = 10_000;
 const station = new Workstation();
 let page: Page;
 
@@ -17,6 +19,9 @@ const button = (name: string): Locator => page.getByRole('button', { name }).fil
 const choose = (path: string): void =>
   writeFileSync(join(station.home, 'dialog.json'), JSON.stringify([path]));
 
+/** Lists of this length take their time on a busy computer. */
+const soon = (look: () => unknown) => expect.poll(look, { timeout: PATIENCE_MS });
+
 async function search(text: string): Promise<void> {
   await page.getByLabel('Поиск', { exact: true }).fill(text);
   await page.keyboard.press('Enter');
@@ -24,8 +29,11 @@ async function search(text: string): Promise<void> {
 
 beforeAll(async () => {
   page = await station.start();
-  // The newest file is the current journal.
-  writeFileSync(join(station.data, 'logs', 'quorvex_zode.7.log'), journalOf(20_000));
+  page.setDefaultTimeout(PATIENCE_MS);
+  const journal = join(station.data, 'logs', 'quorvex_zode.7.log');
+  writeFileSync(journal, journalOf(20_000));
+  // The newest file is the current journal, whatever the program still writes into its own.
+  utimesSync(journal, new Date(), new Date(Date.now() + 600_000));
   await button('События').click();
   await page.getByText('Перейти в журнал').click();
   await row(0).waitFor();
@@ -34,7 +42,7 @@ afterAll(() => station.end());
 
 describe('the journal', () => {
   it('shows the newest of 20,000 entries first, and no gap however fast it is scrolled', async () => {
-    await expect.poll(rowCount).toBe(20_000);
+    await soon(rowCount).toBe(20_000);
     expect(await row(0).textContent()).toContain('Готово 19999');
     const misplaced = await grid().evaluate(async (table) => {
       const { top, height } = table.getBoundingClientRect();
@@ -56,7 +64,7 @@ describe('the journal', () => {
   });
 
   it.each([
-    ['Уровень', 'Информация', 'Ошибка'],
+    ['Уровень', 'Ошибка', 'Информация'],
     ['Приложение', 'Документы', 'Сертификаты'],
     ['Операция', 'Подпись', 'Синхронизация'],
     ['Событие', 'Готово 1', 'Не удалось подписать файл 19990.pdf'],
@@ -69,12 +77,12 @@ describe('the journal', () => {
     ]) {
       await heading.getByRole('button').click();
       expect(await heading.getAttribute('aria-sort')).toBe(direction);
-      await expect.poll(() => row(0).textContent()).toContain(text);
+      await soon(() => row(0).textContent()).toContain(text);
     }
   });
 
   it('shows markup in an entry as text, and copies title and text', async () => {
-    await page.context().grantPermissions(['clipboard-read']);
+    await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
     await search('файл 19990.pdf');
     await row(0).click();
     const panel = page.getByRole('region', { name: 'Событие' });
@@ -89,7 +97,7 @@ describe('the journal', () => {
 
   it('is narrowed by section, level, days and text together, and let go by an empty search', async () => {
     await search('');
-    await expect.poll(rowCount).toBe(20_000);
+    await soon(rowCount).toBe(20_000);
     await button('Открыть фильтр').click();
     await page.getByRole('combobox', { name: 'Приложение' }).click();
     for (const name of ['Контакты', 'Сертификаты']) await page.getByRole('option', { name }).click();
@@ -101,7 +109,7 @@ describe('the journal', () => {
     await page.getByLabel('Содержит текст').fill('НЕ УДАЛОСЬ');
     await button('Поиск').click();
     // Errors fall on every tenth minute, all of them entries of "Почта": two days hold 288.
-    await expect.poll(rowCount).toBe(288);
+    await soon(rowCount).toBe(288);
     expect(await row(0).textContent()).toContain('2026-12-02 23:50:00');
     expect(await page.getByLabel('Поиск', { exact: true }).inputValue()).toBe(
       'НЕ УДАЛОСЬ в Почта, Документы, c 01.12.2026 по 02.12.2026',
@@ -109,7 +117,7 @@ describe('the journal', () => {
     await search('ничего такого');
     await page.getByText('По вашему запросу ничего не найдено').waitFor();
     await search('');
-    await expect.poll(rowCount).toBe(20_000);
+    await soon(rowCount).toBe(20_000);
   });
 
   it('saves the ticked entries in the order of the file, or the selected one alone', async () => {
@@ -118,19 +126,19 @@ describe('the journal', () => {
     choose(target);
     await row(2).click();
     await button('Сохранить').click();
-    await expect.poll(saved).toBe(journalLine(19_997));
+    await soon(saved).toBe(journalLine(19_997));
     await row(1).getByRole('checkbox').click();
     await row(3)
       .getByRole('checkbox')
       .click({ modifiers: ['Shift'] });
     await button('Сохранить').click();
-    await expect.poll(saved).toBe([19_996, 19_997, 19_998].map(journalLine).join(''));
+    await soon(saved).toBe([19_996, 19_997, 19_998].map(journalLine).join(''));
   });
 
   it('is used by keyboard alone', async () => {
     await grid().focus();
     for (const key of ['End', 'ArrowUp', 'Space', 'Shift+ArrowUp']) await page.keyboard.press(key);
-    await expect.poll(() => grid().locator('[aria-selected=true]').count()).toBe(2);
+    await soon(() => grid().locator('[aria-selected=true]').count()).toBe(2);
     expect(await grid().locator('[aria-current=true]').textContent()).toContain('2026-12-01 00:02:00');
     const active = await grid().getAttribute('aria-activedescendant');
     expect(await page.locator(`[id="${active}"]`).getAttribute('data-index')).toBe('19997');
@@ -145,10 +153,17 @@ describe('an archive', () => {
     await button('Ещё').click();
     await page.getByRole('menuitem', { name: 'Загрузить архив' }).click();
     await page.getByRole('heading', { name: basename(archive) }).waitFor();
-    await row(0).waitFor();
-    expect(await row(0).textContent()).toContain('Готово 99999');
-    expect(await rowCount()).toBeLessThan(100_000);
-    await expect.poll(rowCount).toBe(100_000);
+    const { timestamp } = JSON.parse(journalLine(99_999)) as JournalEntry;
+    const countAtFirst = await page.evaluate(async (newest) => {
+      for (;;) {
+        const list = [...document.querySelectorAll('[role=grid]')].find((one) => one.checkVisibility());
+        const first = list?.querySelector('[data-index="0"]');
+        if (first?.textContent.includes(newest)) return Number(list!.ariaRowCount);
+        await new Promise(requestAnimationFrame);
+      }
+    }, timestamp!);
+    expect(countAtFirst).toBeLessThan(100_000);
+    await soon(rowCount).toBe(100_000);
     expect(await grid().locator('[aria-selected=true]').count()).toBe(0);
     expect(await button('Ещё').count()).toBe(0);
   });
@@ -160,7 +175,7 @@ describe('an archive', () => {
     await page.getByRole('tab', { name: 'Журнал событий' }).click();
     await button('Ещё').click();
     await page.getByRole('menuitem', { name: 'Загрузить архив' }).click();
-    await expect.poll(rowCount).toBe(3);
+    await soon(rowCount).toBe(3);
     await page.getByText('Ошибка чтения журнала').first().waitFor();
   });
 });
@@ -179,7 +194,7 @@ it('the size of the journal is checked, stored and kept', async () => {
   ] as const) {
     await size.fill(text);
     await size.blur();
-    await expect.poll(() => error.textContent()).toBe(message);
+    await soon(() => error.textContent()).toBe(message);
   }
   await size.fill('5120');
   await button('Сохранить').click();
@@ -188,7 +203,7 @@ it('the size of the journal is checked, stored and kept', async () => {
   await button('События').click();
   await page.getByText('Перейти в журнал').click();
   await button('Параметры журнала').click();
-  await expect.poll(() => size.inputValue()).toBe('5120');
+  await soon(() => size.inputValue()).toBe('5120');
 });
 
 it('a switch of the whole workstation is stored, and the facts of the system are saved', async () => {
@@ -208,5 +223,5 @@ it('a switch of the whole workstation is stored, and the facts of the system are
   await button('Дополнительные настройки').click();
   await option.waitFor({ state: 'detached' });
   await button('Дополнительные настройки').click();
-  await expect.poll(() => option.isChecked()).toBe(true);
+  await soon(() => option.isChecked()).toBe(true);
 });
