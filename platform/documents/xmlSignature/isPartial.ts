@@ -17,8 +17,9 @@ const VOCABULARY = [
 const isOfSignatures = ({ namespaceUri }: XmlElement): boolean =>
   VOCABULARY.some((uri) => namespaceUri.startsWith(uri));
 
-const isNamed = ({ name, namespaceUri }: XmlElement, wanted: 'Signature' | 'Object'): boolean =>
-  name === wanted && namespaceUri === NAMESPACES.ds;
+/** Holds a document inside the signature. */
+const isObject = ({ name, namespaceUri }: XmlElement): boolean =>
+  name === 'Object' && namespaceUri === NAMESPACES.ds;
 
 function* childrenOf(element: XmlElement): Generator<XmlNode> {
   for (let child = element.firstChild; child; child = child.next) yield child;
@@ -47,28 +48,29 @@ export function isPartial(
   /** A signature is left out of what it covers, so whatever else stands in it is signed by nobody. */
   const holdsMore = (one: XmlElement): boolean =>
     elementsOf(one, './/*').some((element) => !isOfSignatures(element) && !isSigned(element)) ||
-    [one, ...elementsOf(one, 'ds:Object')].some((element) => !isSigned(element) && hasText(element));
+    elementsOf(one, 'descendant-or-self::*[self::ds:Signature or self::ds:Object]').some(
+      (element) => !isSigned(element) && hasText(element),
+    );
 
-  const leftOut = references.some((reference) => reference.leftOut === 'all')
-    ? elementsOf(document.root, '//ds:Signature')
-    : [signature];
-  if (leftOut.some(holdsMore)) return true;
+  const signatures = elementsOf(document.root, '//ds:Signature');
+  const leavesOutAll = references.some(({ leftOut }) => leftOut === 'all');
+  if ((leavesOutAll ? signatures : [signature]).some(holdsMore)) return true;
   if (references.some(({ id }) => id === '')) return false;
 
   // Two signed parts could change places without a trace.
   const contents = parts.filter(
-    (part) => (!isOfSignatures(part) || isNamed(part, 'Object')) && !(part.parent && isSigned(part.parent)),
+    (part) => (!isOfSignatures(part) || isObject(part)) && !(part.parent && isSigned(part.parent)),
   );
   if (contents.length !== 1) return true;
-  const frames = [...pathUpwards(contents[0]!.parent)];
+  const frames = [contents[0]!, ...signatures].flatMap(({ parent }) => [...pathUpwards(parent)]);
 
-  /** Elements around the signed part are only a frame, as long as they say nothing themselves. */
+  /** Elements around the signed part and the signatures are only a frame, as long as they say nothing themselves. */
   const isUnsigned = (node: XmlNode): boolean => {
     if (node instanceof XmlComment) return false;
     if (node instanceof XmlText || node instanceof XmlCData) return node.content.trim() !== '';
     if (!(node instanceof XmlElement)) return true;
     if (includes(parts, node)) return false;
-    if (isNamed(node, 'Signature')) return holdsMore(node);
+    if (isOfSignatures(node)) return holdsMore(node);
     if (!includes(frames, node)) return true;
     return (
       node.attrs.some(({ namespaceUri }) => namespaceUri !== SCHEMA_HINTS) ||

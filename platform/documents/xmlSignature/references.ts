@@ -79,6 +79,8 @@ export function areUnchanged(references: readonly Reference[], text: string): bo
     return (
       alike.length === 0 ||
       loadXml(text, (document) => {
+        // A signature around the document cannot be left out: nothing would remain.
+        if (leftOut !== 'none' && document.get('/ds:Signature', NAMESPACES)) return false;
         if (leftOut === 'own') document.get(FIRST_SIGNATURE, NAMESPACES)?.remove();
         if (leftOut === 'all') removeSignatures(document);
         return alike.every((reference) => isUnchanged(reference, document));

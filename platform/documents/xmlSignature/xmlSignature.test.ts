@@ -77,6 +77,19 @@ it('knows keys of 512 bits, and keys without a certificate', () => {
   expect([...keys, ...keysWithParams].map((key) => isSignedWithKey(signature, key))).toEqual([true, true]);
 });
 
+it('checks a document that stands inside its signature', () => {
+  const xml = (scope = '') => `<ds:Object${scope} Id="a"><Цена>100</Цена></ds:Object>`;
+  const parts = [{ id: 'a', xml: xml(' xmlns:ds="http://www.w3.org/2000/09/xmldsig#"') }];
+  const file = signXml('', world.ivan, { parts, objects: xml() });
+  expect(outcome(file)).toBe('signed');
+  expect(outcome(file.replace('100', '900'))).toBe('changed');
+  expect(outcome(file.replace('</ds:Signature>', '<Цена>900</Цена></ds:Signature>'))).toBe('partial');
+  // Left out of itself, it covers nothing.
+  const enveloped = signed({ form: '--exc-c14n', scope: '' });
+  const alone = enveloped.slice(enveloped.indexOf('<ds:Signature '), enveloped.lastIndexOf('</'));
+  expect(outcome(alone)).toBe('changed');
+});
+
 describe('a forged document', () => {
   it('is not signed by a person whose certificate it merely holds', () => {
     const file = signed({ keyInfo: x509(world.ivan) + x509(world.revoked) }, world.revoked);
@@ -102,7 +115,7 @@ describe('a forged document', () => {
 
   it('does not take a signed part for the whole', () => {
     const part = { id: 'оплата', xml: '<Оплата Id="оплата">100</Оплата>' };
-    const signature = signXml('', world.ivan, { parts: [part] });
+    const signature = signXml('', world.ivan, { parts: [part], form: '--exc-c14n' });
     const document = (more: string) => `<Документ>${part.xml}${more}${signature}</Документ>`;
     const cases = {
       signed: document('\n<!-- примечание -->'),
@@ -110,6 +123,12 @@ describe('a forged document', () => {
       changed: document('').replace('>100<', '>900<'),
     };
     for (const [expected, file] of Object.entries(cases)) expect(outcome(file)).toBe(expected);
+    const security = 'xmlns="http://docs.oasis-open.org/wss/2004/01/secext"';
+    const token = `<Security ${security} a="1"><BinarySecurityToken>MII</BinarySecurityToken>${signature}</Security>`;
+    for (const frame of [`<Подписи>${signature}</Подписи>`, `<Header>${token}</Header>`]) {
+      expect(outcome(`<Документ>${frame}<Тело>${part.xml}</Тело></Документ>`)).toBe('signed');
+      expect(outcome(`<Документ>${frame}<Тело><a/>${part.xml}</Тело></Документ>`)).toBe('partial');
+    }
     expect(outcome(document('и 900'))).toBe('partial');
     expect(outcome(document('').replace('<Документ>', '<Документ отменён="да">'))).toBe('partial');
     expect(outcome(`<?xml-stylesheet href="x"?>${document('')}`)).toBe('partial');
