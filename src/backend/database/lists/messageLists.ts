@@ -32,7 +32,7 @@ export const getMessages = (store: Store, request: PreviewPageRequest): StoredPr
     const { accountId, folderId, offset, count } = request;
     const { column, direction } = letterOrder(request);
     const isFolder = isOneFolder(accountId, folderId);
-    const index = `preview_by_${isFolder && column === 'date' ? 'folder_and_date' : `${column}_and_folder`}`;
+    const index = `preview_by_${isFolder ? `folder_and_${column}` : `${column}_and_folder`}`;
     return readLetters(
       store,
       `SELECT id FROM Preview INDEXED BY ${index} WHERE folderId ${isFolder ? '= @folderId' : `IN ${ALL_MAIL}`}

@@ -141,6 +141,8 @@ export const MAIL_TABLES = {
       preview_by_date_and_folder: ['date', 'folderId'],
       preview_by_subject_and_folder: ['subject', 'folderId'],
       preview_by_from_and_folder: ['from', 'folderId'],
+      preview_by_folder_and_subject: ['folderId', 'subject'],
+      preview_by_folder_and_from: ['folderId', 'from'],
       preview_by_folder_and_date: ['folderId', 'date', 'accountId', ...SHOWN_BY_FILTERS],
       preview_by_account_and_date: ['accountId', 'date', 'folderId', ...SHOWN_BY_FILTERS],
       preview_by_date_if_local: { columns: ['date', 'folderId'], where: 'localMessage = 1' },
