@@ -12,7 +12,6 @@ import {
   isFileExists,
 } from '../files';
 import { provideContent } from './detachedContent';
-import { flushToDisk } from './flushToDisk';
 import { getFileEncoding, type FileEncoding } from './getFileEncoding';
 import { getSignProps } from './getSignProps';
 import { loadAsyncPromise, saveAsyncPromise, signAsyncPromise } from './OstrelCryptoAPI';
@@ -63,7 +62,6 @@ export async function signFile(order: SignOrder): Promise<StepResult> {
       signParams.signType !== 'detached' &&
       signature !== filePath &&
       signProps.at(-1)?.isValidSign === true;
-    if (isDeleted) await flushToDisk(signature);
     const files: ResultFileInfo[] = [
       { ...(await getFileInfo(signature)), signProps, isFinal: !order.willBeEncryptAfterSign },
     ];
