@@ -35,10 +35,17 @@ const KEY_VALUES = {
 /** More than any document has; each one is tried. */
 const MAX_OF_A_KIND = 100;
 
+const HINTS = [
+  ...['X509Certificate', 'DEREncodedKeyValue', 'X509SubjectName', 'X509SKI', 'X509IssuerSerial'],
+  ...Object.keys(KEY_VALUES),
+].join(' ');
+
 /** Everything in the document, not only in the signature: some programs keep certificates elsewhere. */
 export function parseKeyInfoFromSign(document: XmlDocument): XmlKeyInfo {
+  // One search for all names: each one passes over the whole document.
+  const hints = document.find(`//*[contains(" ${HINTS} ", concat(" ", local-name(), " "))]`) as XmlElement[];
   const all = (name: string): XmlElement[] =>
-    (document.find(`//*[local-name()="${name}"]`) as XmlElement[]).slice(0, MAX_OF_A_KIND);
+    hints.filter((hint) => hint.name === name).slice(0, MAX_OF_A_KIND);
   const texts = (name: string): string[] => all(name).map(({ content }) => content.trim());
   return {
     certificates: texts('X509Certificate'),
