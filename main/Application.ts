@@ -1,5 +1,5 @@
 import type { ChildProcess } from 'node:child_process';
-import type { DesktopShell, ShellWindow } from '../platform/shell';
+import type { DesktopShell, Instance, ShellWindow } from '../platform/shell';
 import type { BackendDriver } from '../src/backend/backendDriver/BackendDriver';
 import type { WorkerRouter } from '../src/backend/backendDriver/WorkerRouter';
 import type { PageChannels } from '../src/types/messages';
@@ -10,6 +10,7 @@ import type { StartQueue } from './StartQueue';
 /** What the main process holds while it runs; handed to everything that acts on it. */
 export interface Application {
   readonly shell: DesktopShell;
+  readonly instance: Instance;
   readonly router: WorkerRouter;
   readonly backendDriver: BackendDriver;
   readonly mailerDriver: BackendDriver;

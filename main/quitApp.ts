@@ -1,5 +1,4 @@
-import { rm } from 'node:fs/promises';
-import { TEMP_DIR } from '../src/constants/paths';
+import { removeTempDir } from '../src/backend/files';
 import { dataBase } from '../src/backend/singletons';
 import type { Application } from './Application';
 import { sendToPage } from './Application';
@@ -12,18 +11,21 @@ export async function quitApp(app: Application, forceQuit = false): Promise<void
     return;
   }
   app.isQuitting = true;
+  // From now on a second start waits for the end of this one, and then runs by itself.
+  app.instance.beginQuitting();
   try {
     dataBase.clearAllMailAccountsErrorCount();
   } catch (error) {
     console.error(error);
   }
-  const answered = app.pendingAPIOperations.answerClosed();
-  await app.shell.setTray(undefined);
-  await app.mainWindow?.hide();
-  await Promise.all([answered, app.backendDriver.stop(), app.mailerDriver.stop()]);
+  // Gone from the screen at once. A window that hangs does not hold the rest up.
+  void Promise.allSettled([app.shell.setTray(undefined), app.mainWindow?.hide()]);
+  await Promise.allSettled([
+    app.pendingAPIOperations.answerClosed(),
+    app.backendDriver.stop(),
+    app.mailerDriver.stop(),
+  ]);
   await app.shell.quit();
-  await rm(TEMP_DIR, { recursive: true, force: true }).catch((error: unknown) =>
-    console.error('deleteTmpDir error: ', error),
-  );
+  await removeTempDir().catch((error: unknown) => console.error('deleteTmpDir error: ', error));
   process.exit(0);
 }

@@ -2,9 +2,9 @@ import { existsSync, readFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { startShell, type DesktopShell, type Instance, type Start } from '../platform/shell';
-import { openDataFolder } from '../src/backend/dataFolder';
 import { APP_DIR, PATH_TO_APP_DATA_DIR } from '../src/constants/paths';
 import { offerFreshDatabase } from './offerFreshDatabase';
+import { openPreloader } from './windows/openPreloader';
 
 /** Starts everything in the instance that holds the data folder. */
 export async function runWorkstation(instance: Instance, start: Start): Promise<void> {
@@ -18,6 +18,10 @@ export async function runWorkstation(instance: Instance, start: Start): Promise<
     findResource: async (request) => (await import('./findResource')).findResource(request),
     ...testSettings(),
   });
+  const preloader = shell.then(openPreloader);
+  // What went wrong with the shell is told below, where it is waited for.
+  preloader.catch(() => {});
+  const { openDataFolder } = await import('../src/backend/dataFolder');
   for (;;) {
     try {
       await openDataFolder();
@@ -28,7 +32,7 @@ export async function runWorkstation(instance: Instance, start: Start): Promise<
   }
   // Only now: these modules open the store when they are loaded.
   const { startApplication } = await import('./startApplication');
-  await startApplication({ shell: await shell, instance, start });
+  await startApplication({ shell: await shell, instance, start, preloader: await preloader });
 }
 
 async function endWithout(shell: DesktopShell, instance: Instance): Promise<void> {

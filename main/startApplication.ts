@@ -1,11 +1,12 @@
 import type { ChildProcess } from 'node:child_process';
 import { join } from 'node:path';
-import type { DesktopShell, Instance, Start } from '../platform/shell';
+import type { DesktopShell, Instance, ShellWindow, Start } from '../platform/shell';
 import { BackendDriver, SecondaryDriver } from '../src/backend/backendDriver/BackendDriver';
 import { WorkerRouter } from '../src/backend/backendDriver/WorkerRouter';
 import { failure, messageOf } from '../src/backend/failure';
 import { getHeaderFields, sendPOSTRequest } from '../src/backend/httpTransport';
 import { logger } from '../src/backend/journal';
+import { outliveStrayFailures } from '../src/backend/strayFailures';
 import { APP_DIR, OSTREL_CRYPTO_LOG_MAIN } from '../src/constants/paths';
 import type { Application } from './Application';
 import { BusyStack } from './BusyStack';
@@ -21,10 +22,12 @@ export interface Beginning {
   readonly shell: DesktopShell;
   readonly instance: Instance;
   readonly start: Start;
+  readonly preloader: ShellWindow;
 }
 
 /** Starts the workers, wires the desktop's events and opens the windows. */
-export async function startApplication({ shell, instance, start }: Beginning): Promise<void> {
+export async function startApplication({ shell, instance, start, preloader }: Beginning): Promise<void> {
+  outliveStrayFailures();
   const isBusy = new BusyStack();
   const pendingAPIOperations = new PendingOperations((url, body, timeoutMs) =>
     sendPOSTRequest(url, getHeaderFields(body), body, { timeout: timeoutMs / 1000 }),
@@ -49,6 +52,7 @@ export async function startApplication({ shell, instance, start }: Beginning): P
   };
   const app: Application = {
     shell,
+    instance,
     router,
     isBusy,
     pendingAPIOperations,
@@ -63,7 +67,8 @@ export async function startApplication({ shell, instance, start }: Beginning): P
     isQuitting: false,
   };
 
-  for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, () => void quitApp(app, true));
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const)
+    process.on(signal, () => void quitApp(app, true));
   shell.onFailure((reason) => {
     console.error(reason);
     void quitApp(app, true);
@@ -72,12 +77,10 @@ export async function startApplication({ shell, instance, start }: Beginning): P
   app.starts.add(start);
   instance.onSecondStart((next) => app.starts.add(next));
 
-  const command = [process.execPath, entry('main.js')];
-  await Promise.all([
-    openWindows(app),
-    showTray(app),
-    shell.registerUrlScheme(URL_SCHEME, command).catch((error: unknown) => console.error(error)),
-  ]);
+  openWindows(app, preloader);
+  // A desktop that lacks one of these is no reason not to start.
+  const extras = [showTray(app), shell.registerUrlScheme(URL_SCHEME, [process.execPath, entry('main.js')])];
+  await Promise.all(extras.map((extra) => extra.catch((error: unknown) => console.error(error))));
   logger.info(failure({ title: 'Программа запущена', service: 'Кворвекс ГОСТ', operation: 'Запуск' }));
 }
 

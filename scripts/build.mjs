@@ -1,4 +1,5 @@
 // Builds everything that runs into dist/: WebAssembly, the Node.js entries, and the pages.
+import { spawnSync } from 'node:child_process';
 import { existsSync, mkdirSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 
@@ -126,11 +127,13 @@ export async function buildAll() {
 }
 
 /** Builds only when a source file is newer than the last build, so that a second start opens at once. */
-export async function buildIfOlder() {
+export function buildIfOlder() {
   const sources = ['main', 'platform', 'src', 'resources', 'scripts', 'package-lock.json'];
   if (sources.some((name) => holdsNewer(join(root, name)))) {
     console.log('Собирается программа');
-    await buildAll();
+    // On its own: the program that starts afterwards would keep the builder's memory.
+    const { status } = spawnSync(process.execPath, [import.meta.filename], { stdio: 'inherit' });
+    if (status !== 0) process.exit(status ?? 1);
   }
 }
 

@@ -7,19 +7,9 @@ import { bridgeScript } from './bridge';
 import { toMain, toPage } from './messageNames';
 
 const MAIN_SIZE = { width: 1280, height: 800 };
-const PRELOADER_SIZE = { width: 480, height: 550 };
 
-/** Opens the preloader at once, and the main window behind it, unseen until its page stands. */
-export function openWindows(app: Application): void {
-  const messages = { toMain, toPage };
-  const preloader = app.shell.openWindow({
-    page: 'preloader.html',
-    ...PRELOADER_SIZE,
-    isResizable: false,
-    isFrameless: true,
-    messages,
-    script: bridgeScript,
-  });
+/** Opens the main window behind the preloader, unseen until its page stands. */
+export function openWindows(app: Application, preloader: ShellWindow): void {
   const main = app.shell.openWindow({
     page: 'index.html',
     ...MAIN_SIZE,
@@ -28,7 +18,7 @@ export function openWindows(app: Application): void {
     isFrameless: true,
     isHidden: true,
     hidesOnClose: true,
-    messages,
+    messages: { toMain, toPage },
     script: bridgeScript,
   });
   takePreloader(app, preloader);

@@ -163,6 +163,7 @@ export class Shell implements DesktopShell {
   async quit(): Promise<void> {
     if (this.#isQuitting) return;
     this.#isQuitting = true;
+    for (const window of this.#windows) window.expectEnd();
     await Promise.allSettled([
       this.#browser?.close(),
       this.#printer.close(),

@@ -1,4 +1,4 @@
-import { statSync, existsSync, mkdirSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
 import { waitFor, Workstation } from './workstation';
@@ -31,7 +31,7 @@ describe('the program', () => {
     await station.start();
     await waitFor(() => station.processes().length > 3, 'workers and browser');
     station.process.kill('SIGKILL');
-    await waitFor(() => station.processes().length === 0, 'the end of everything it started', 1000);
+    await waitFor(() => station.processes().length === 0, 'the end of everything it started');
   });
 
   it('takes over what a second start was given, also while the page is loading', async () => {
@@ -59,8 +59,47 @@ describe('the program', () => {
   });
 });
 
+describe('a start that meets an obstacle', () => {
+  it('waits while the program is quitting, and then runs by itself', async () => {
+    await station.start();
+    // Quitting waits for it.
+    process.kill(station.worker('Backend'), 'SIGSTOP');
+    const first = station.process;
+    first.kill('SIGTERM');
+    const ended = new Promise((resolve) => first.once('exit', resolve));
+    const next = station.launch();
+    expect(await ended).toBe(0);
+    await waitFor(
+      () => station.journal().filter((line) => line.title === 'Программа запущена').length > 1,
+      'it',
+    );
+    expect(next.exitCode).toBeNull();
+  });
+
+  it('says why when the data folder cannot be made', async () => {
+    writeFileSync(join(station.home, '.Ostrel'), '');
+    const program = station.launch();
+    expect(await new Promise((resolve) => program.once('exit', resolve))).toBe(1);
+    expect(station.output).toMatch(/^Программа не запущена: .*\.Ostrel/);
+  });
+
+  it('shows a database that cannot be opened, and sets it aside only when asked', async () => {
+    const folder = join(station.data, 'db');
+    mkdirSync(folder, { recursive: true });
+    writeFileSync(join(folder, 'quorvex_zode.db'), 'no database'.repeat(1000));
+    station.process = station.launch();
+    const page = await station.page('trouble.html');
+    await page.getByRole('button', { name: 'Отложить и начать заново' }).click();
+    await station.page('index.html');
+    const aside = readdirSync(folder).filter((name) => name.startsWith('quorvex_zode.db.'));
+    expect(aside.map((name) => readFileSync(join(folder, name), 'utf8').slice(0, 11))).toEqual([
+      'no database',
+    ]);
+  });
+});
+
 describe('a worker', () => {
-  it('that is killed is started again; calls are answered before and after', async () => {
+  it('that is killed during a call answers with an error, and the next one works', async () => {
     const page = await station.start();
     const askWorker = () =>
       page.evaluate(
@@ -74,9 +113,14 @@ describe('a worker', () => {
     const answer = { result: join(station.data, 'Documents') };
     expect(await askWorker()).toMatchObject(answer);
     const pid = station.worker('Backend');
+    process.kill(pid, 'SIGSTOP');
+    const interrupted = askWorker();
+    await page.waitForTimeout(300);
     process.kill(pid, 'SIGKILL');
-    await waitFor(() => station.worker('Backend') !== pid, 'a new worker');
+    const title = 'Операция прервана: фоновый процесс завершился';
+    expect(await interrupted).toMatchObject({ errorMsgs: [{ title }] });
     expect(await askWorker()).toMatchObject(answer);
+    expect(station.worker('Backend')).not.toBe(pid);
   });
 });
 
@@ -92,5 +136,22 @@ describe('a page', () => {
     });
     await waitFor(() => heard.includes('invalid channel: secrets'), 'the refusal');
     expect(page.url()).toContain('index.html');
+  });
+
+  it('opens web links in the browser, mail links in the program, and nothing else', async () => {
+    const page = await station.start();
+    await page.evaluate(() => {
+      const links = ['file:///etc/passwd', 'ssh://example.org', 'quorvex://sign', 'mailto:a@example.org'];
+      for (const href of [...links, 'https://example.org/a?b=c']) {
+        const link = Object.assign(document.createElement('a'), { href });
+        document.body.append(link);
+        link.click();
+      }
+    });
+    await waitFor(() => station.opened().length > 0, 'the browser');
+    const commands = () => station.journal().filter(({ text }) => text?.startsWith('handleAPICalls'));
+    await waitFor(() => commands().length > 0, 'the composer');
+    expect(station.opened()).toEqual(['https://example.org/a?b=c']);
+    expect(commands()).toHaveLength(1);
   });
 });

@@ -12,6 +12,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { chromium, type Browser, type Page } from 'playwright-core';
+import type { TestDisplay } from '../../platform/shell/testing/startDisplay';
 import type { WorkerMessage } from '../../src/types/messages';
 
 /** Tests and benches are started at the root of the project; benches run from where they were built to. */
@@ -31,7 +32,7 @@ export async function waitFor<T>(
   }
 }
 
-/** The whole program as a user starts it, on folders of its own; its windows are there but unseen. */
+/** The whole program as a user starts it, on folders of its own. */
 export class Workstation {
   readonly home = mkdtempSync(join(tmpdir(), 'workstation-'));
   readonly data = join(this.home, '.Ostrel', 'Quorvex ZODE 3');
@@ -40,19 +41,30 @@ export class Workstation {
   private readonly words = join(this.home, 'words.json');
   private browser?: Browser;
 
-  constructor() {
-    for (const name of ['tmp', 'run']) mkdirSync(join(this.home, name), { mode: 0o700 });
+  /** Its windows are unseen, unless `display` says where to show them. */
+  constructor(private readonly display: TestDisplay['env'] = { DISPLAY: '' }) {
+    for (const name of ['tmp', 'run', 'bin']) mkdirSync(join(this.home, name), { mode: 0o700 });
+    const note = `#!/bin/sh\necho "$1" >> '${join(this.home, 'opened')}'\n`;
+    writeFileSync(join(this.home, 'bin', 'xdg-open'), note, { mode: 0o700 });
+  }
+
+  /** Where the program finds folders of its own and the screen. */
+  get env(): NodeJS.ProcessEnv {
+    return {
+      ...process.env,
+      ...this.display,
+      HOME: this.home,
+      TMPDIR: join(this.home, 'tmp'),
+      XDG_RUNTIME_DIR: join(this.home, 'run'),
+      LANG: 'ru_RU.UTF-8',
+      PATH: `${join(this.home, 'bin')}:${process.env.PATH}`,
+    };
   }
 
   /** Starts the program; a second call is a second start beside the first. */
   launch(args: readonly string[] = [], folder = this.home): ChildProcess {
     const env = {
-      ...process.env,
-      HOME: this.home,
-      TMPDIR: join(this.home, 'tmp'),
-      XDG_RUNTIME_DIR: join(this.home, 'run'),
-      LANG: 'ru_RU.UTF-8',
-      DISPLAY: '',
+      ...this.env,
       QUORVEX_TEST: '1',
       NODE_OPTIONS: `--import ${pathToFileURL(join(ROOT, 'test', 'flows', 'speakAsWorker.mjs')).href}`,
       WORKER_WORDS: this.words,
@@ -112,6 +124,12 @@ export class Workstation {
       'the browser',
     );
     return chromium.connectOverCDP(`http://127.0.0.1:${port}`);
+  }
+
+  /** What the program has handed to the system to open. */
+  opened(): string[] {
+    const file = join(this.home, 'opened');
+    return existsSync(file) ? readFileSync(file, 'utf8').split('\n').filter(Boolean) : [];
   }
 
   journal(): Record<string, string>[] {

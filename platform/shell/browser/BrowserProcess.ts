@@ -3,6 +3,7 @@ import { rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Readable, Writable } from 'node:stream';
+import { passCommandLine } from './passCommandLine';
 import { prepareProfile } from './prepareProfile';
 import { ProtocolPipe } from './ProtocolPipe';
 
@@ -168,20 +169,18 @@ export class BrowserProcess {
     return Promise.race([opened, missing, lost]);
   }
 
-  /** A window without tabs and address bar can only be had from a second call of the program. */
+  /** A window without tabs and address bar can only be had as by a second start of the program. */
   async #callForWindow(url: string): Promise<void> {
     const { program, profileFolder } = this.#settings;
-    const child = spawn(
-      program,
-      [
-        `--user-data-dir=${profileFolder}`,
-        `--app=${url}`,
-        '--incognito',
-        ...displaySwitches(this.#settings),
-        ...asRoot,
-      ],
-      { stdio: 'ignore' },
-    );
+    const words = [
+      `--user-data-dir=${profileFolder}`,
+      `--app=${url}`,
+      '--incognito',
+      ...displaySwitches(this.#settings),
+      ...asRoot,
+    ];
+    if (process.platform === 'linux' && (await passCommandLine(profileFolder, [program, ...words]))) return;
+    const child = spawn(program, words, { stdio: 'ignore' });
     await new Promise<void>((resolve, reject) => {
       child.on('error', reject);
       child.on('exit', (code) => {

@@ -43,7 +43,8 @@ export function startServices(options: ShellOptions, isHeadless: boolean): Syste
       tray = wanted;
       await showTray();
     },
-    isTrayShown: async () => tray !== undefined && (await helper.call('isTrayShown', null)),
+    isTrayShown: async () =>
+      tray !== undefined && (await helper.call('isTrayShown', null).catch(() => false)),
     async notify(notice) {
       if (isHeadless) return;
       const { title, text } = notice;

@@ -8,6 +8,8 @@ import x11, { type XDisplay } from 'x11';
 export interface TestDisplay {
   /** For the environment of what is to run on it: DISPLAY, the message bus, and folders of its own. */
   readonly env: { readonly [name: string]: string };
+  /** The colour of one point of the screen: 0 is black, and the empty screen. */
+  colorAt(x: number, y: number): Promise<number>;
   /** Everything on the screen, as a PNG file. */
   screenshot(file: string): Promise<void>;
   stop(): Promise<void>;
@@ -59,6 +61,13 @@ export async function startDisplay(size = '1600x1000'): Promise<TestDisplay> {
 
   return {
     env,
+    colorAt: (x, y) =>
+      new Promise((resolve, reject) => {
+        client.GetImage(2, root, x, y, 1, 1, 0xffffffff, (error, image) => {
+          if (error) reject(error);
+          else resolve(image.data.readUIntLE(0, 3));
+        });
+      }),
     screenshot: (file) =>
       new Promise((resolve, reject) => {
         client.GetImage(2, root, 0, 0, width, height, 0xffffffff, (error, image) => {

@@ -245,6 +245,11 @@ export class BrowserWindow implements ShellWindow {
     this.#emit('closed');
   }
 
+  /** The browser is about to close: nobody has closed this window, and it does not come back. */
+  expectEnd(): void {
+    this.#isClosing = true;
+  }
+
   /** The whole shell quits. */
   endWithBrowser(): void {
     this.#isClosing = true;

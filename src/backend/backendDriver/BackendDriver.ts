@@ -65,7 +65,7 @@ export class BackendDriver {
     if (child.exitCode !== null || child.signalCode !== null) return;
     const ended = new Promise<void>((resolve) => child.once('exit', () => resolve()));
     if (child.connected) child.disconnect();
-    const impatience = setTimeout(() => child.kill(), STOP_PATIENCE_MS);
+    const impatience = setTimeout(() => child.kill('SIGKILL'), STOP_PATIENCE_MS);
     await ended;
     clearTimeout(impatience);
   }

@@ -1,11 +1,13 @@
 import { failure } from '../failure';
 import { logger } from '../journal';
 import { dataBase } from '../singletons';
+import { outliveStrayFailures } from '../strayFailures';
 import { workerFunctions } from './functions';
 import { backendJobs } from './periodicJobs';
 import { setupApiProcessing } from './setupApiProcessing';
 import { endWithMainProcess } from './workerMessages';
 
+outliveStrayFailures();
 dataBase.journal = (record) => logger.error(record);
 setupApiProcessing(workerFunctions);
 const jobs = backendJobs();

@@ -1,8 +1,10 @@
 import { failure } from '../failure';
 import { logger } from '../journal';
+import { outliveStrayFailures } from '../strayFailures';
 import { mailerJobs } from './periodicJobs';
 import { endWithMainProcess, setupApiProcessingForMailer } from './workerMessages';
 
+outliveStrayFailures();
 const jobs = mailerJobs();
 for (const job of jobs) setupApiProcessingForMailer(job);
 endWithMainProcess(() => Promise.all(jobs.map((job) => job.Shutdown())));
