@@ -1,21 +1,24 @@
 import { markTab } from './tabs';
-import type { Notice, UserState } from './userState';
+import type { ListedNotice, Notice, UserState } from './userState';
 
 /** Where records are kept: under a tab's full route, or for the whole program. */
 export type NoticePlace = string | 'global';
+
+const numbered = (state: UserState, records: readonly Notice[]): ListedNotice[] =>
+  records.map((record) => ({ ...record, number: state.noticeCount++ }));
 
 export function saveErrorMsg(
   state: UserState,
   { routeName, errorMsgs }: { routeName: string; errorMsgs: readonly Notice[] },
 ): void {
-  state.errors[routeName] = [...errorMsgs, ...(state.errors[routeName] ?? [])];
+  state.errors[routeName] = [...numbered(state, errorMsgs), ...(state.errors[routeName] ?? [])];
   state.popUpIsViewed[routeName] = false;
   state.hasNewError = true;
   markTab(state, routeName);
 }
 
 export function saveGlobalErrors(state: UserState, errorMsgs: readonly Notice[]): void {
-  state.globalErrors = [...errorMsgs, ...state.globalErrors];
+  state.globalErrors = [...numbered(state, errorMsgs), ...state.globalErrors];
   state.popUpIsViewed.global = false;
   state.hasNewError = true;
 }
@@ -33,7 +36,11 @@ export const saveErrorsOf =
         : errorMsgs.filter((record) => record[id] !== filteredId);
   };
 
-function changeList(state: UserState, place: NoticePlace, change: (list: Notice[]) => Notice[]): void {
+function changeList(
+  state: UserState,
+  place: NoticePlace,
+  change: (list: ListedNotice[]) => ListedNotice[],
+): void {
   if (place === 'global') state.globalErrors = change(state.globalErrors);
   else if (state.errors[place]) state.errors[place] = change(state.errors[place]);
 }

@@ -26,6 +26,11 @@ export interface Notice extends ErrorMsg {
   readonly idRule?: string | number;
 }
 
+/** A record in the bell's lists: its number stays while others come and go. */
+export interface ListedNotice extends Notice {
+  readonly number: number;
+}
+
 type SystemInfo = Required<SystemInformation>['systemInfo'];
 type ByRoute<T> = Record<string, T>;
 
@@ -44,10 +49,12 @@ export interface UserState {
   sortParams: ByRoute<SortParams>;
 
   /** Newest first, as are the three lists below. */
-  errors: ByRoute<Notice[]>;
-  globalErrors: Notice[];
+  errors: ByRoute<ListedNotice[]>;
+  globalErrors: ListedNotice[];
   mailingErrors: Notice[];
   ruleErrors: Notice[];
+  /** How many have ever been listed. */
+  noticeCount: number;
   /** By route, and "global": false once records have come that no pop-up was closed for. */
   popUpIsViewed: ByRoute<boolean>;
   /** Something failed since the journal was last read. */
@@ -103,6 +110,7 @@ export const initialUserState: UserState = {
   globalErrors: [],
   mailingErrors: [],
   ruleErrors: [],
+  noticeCount: 0,
   popUpIsViewed: {},
   hasNewError: false,
   drawerIsOpen: true,

@@ -1,6 +1,6 @@
 import { styled } from '@mui/material/styles';
 import { ChevronDown, CircleAlert, X } from 'lucide-react';
-import { type KeyboardEvent, useState } from 'react';
+import type { KeyboardEvent, Ref } from 'react';
 import type { Notice } from '../../../store/user/userState';
 import { AppIconButton } from '../../common/AppIconButton';
 import { NoticeActions } from './NoticeActions';
@@ -32,36 +32,50 @@ const Row = styled('li')(({ theme: { look, palette, typography } }) => ({
     fontWeight: 400,
   },
   '& .time': { marginRight: 14 },
-  '& .cross': { display: 'none', marginTop: -3 },
-  '&:hover .cross, &:focus-within .cross': { display: 'block' },
+  // Higher than a line, the button would stretch the row under the pointer.
+  '& .cross': { display: 'none', justifyContent: 'flex-end', margin: '-3px 0' },
+  '&:hover .cross, &:focus-within .cross': { display: 'flex' },
   '&:hover .time, &:focus-within .time': { display: 'none' },
   '& .turned svg': { transform: 'rotate(180deg)' },
 }));
 
 interface EventLogItemProps {
+  readonly ref: Ref<HTMLLIElement>;
+  readonly index: number;
   readonly notice: Notice;
   readonly isSelected: boolean;
   readonly select: () => void;
+  /** Its whole text is shown, however long. */
+  readonly isUnfolded: boolean;
+  readonly fold: () => void;
   readonly remove: () => void;
   readonly openJournal: () => void;
   readonly closeLog: () => void;
 }
 
 export const EventLogItem = ({
+  ref,
+  index,
   notice: { title = '', timestamp = '', viewed },
   isSelected,
   select,
+  isUnfolded,
+  fold,
   remove,
   openJournal,
   closeLog,
 }: EventLogItemProps) => {
-  const [isWhole, setIsWhole] = useState(false);
+  /** The next event takes the place of the removed one, also for the keyboard. */
+  const removeFrom = (row: Element): void => {
+    ((row.nextElementSibling ?? row.previousElementSibling) as HTMLElement | null)?.focus();
+    remove();
+  };
 
   const onKeyDown = (event: KeyboardEvent<HTMLElement>): void => {
     if (event.target !== event.currentTarget) return;
     const neighbour = { ArrowDown: 'nextElementSibling', ArrowUp: 'previousElementSibling' } as const;
     if (event.key === 'Enter') openJournal();
-    else if (event.key === 'Delete') remove();
+    else if (event.key === 'Delete') removeFrom(event.currentTarget);
     else if (event.key in neighbour) {
       const row = event.currentTarget[neighbour[event.key as keyof typeof neighbour]];
       (row as HTMLElement | null)?.focus();
@@ -71,6 +85,8 @@ export const EventLogItem = ({
 
   return (
     <Row
+      ref={ref}
+      data-index={index}
       tabIndex={0}
       aria-current={isSelected || undefined}
       className={viewed ? undefined : 'new'}
@@ -81,7 +97,7 @@ export const EventLogItem = ({
     >
       {!viewed && <CircleAlert size={16} strokeWidth={2} aria-label="Новое" />}
       <div className="text">
-        <div className={isWhole ? undefined : 'cut'}>
+        <div className={isUnfolded ? undefined : 'cut'}>
           <NoticeText title={title} />
         </div>
         <NoticeActions title={title} close={closeLog} />
@@ -89,12 +105,12 @@ export const EventLogItem = ({
       {title.length > SHORT_TITLE && (
         <AppIconButton
           small
-          title={isWhole ? 'Свернуть' : 'Развернуть'}
-          className={isWhole ? 'turned' : undefined}
+          title={isUnfolded ? 'Свернуть' : 'Развернуть'}
+          className={isUnfolded ? 'turned' : undefined}
           icon={<ChevronDown size={18} strokeWidth={1.75} />}
           clickAction={(event) => {
             event.stopPropagation();
-            setIsWhole(!isWhole);
+            fold();
           }}
         />
       )}
@@ -107,7 +123,7 @@ export const EventLogItem = ({
             icon={<X size={16} strokeWidth={2} />}
             clickAction={(event) => {
               event.stopPropagation();
-              remove();
+              removeFrom(event.currentTarget.closest('li')!);
             }}
           />
         </span>

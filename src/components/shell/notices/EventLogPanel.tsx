@@ -2,15 +2,15 @@ import Link from '@mui/material/Link';
 import Tab from '@mui/material/Tab';
 import Tabs from '@mui/material/Tabs';
 import { ArrowRight, BellOff, Trash2 } from 'lucide-react';
-import { useState } from 'react';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import type { NoticePlace } from '../../../store/user/errors';
+import type { ListedNotice } from '../../../store/user/userState';
 import { selectCurrentTab, selectErrorRoute } from '../../../store/user/selectors';
 import { userActions } from '../../../store/user/userSlice';
 import { AppIconButton } from '../../common/AppIconButton';
 import { EmptyList } from '../../common/EmptyList';
 import { TopBarDrawer } from '../topBar/TopBarDrawer';
-import { EventLogItem } from './EventLogItem';
+import { EventList } from './EventList';
 import { getServiceNameByRoute } from './getServiceNameByRoute';
 import { countNew, selectNotices } from './noticeSelectors';
 
@@ -30,15 +30,11 @@ export const EventLogPanel = ({ isOpen, place, choosePlace, close }: EventLogPan
   const tab = useAppSelector(selectCurrentTab);
   const ofTab = useAppSelector((state) => selectNotices(state, route));
   const ofProgram = useAppSelector((state) => selectNotices(state, 'global'));
-  const [selected, setSelected] = useState<unknown>();
 
   // The start page has no list of its own: everything stands together there.
   const places = tab ? [place] : ['global', route];
-  const rows = places
-    .flatMap((from) =>
-      (from === 'global' ? ofProgram : ofTab).map((notice, index) => ({ notice, index, from })),
-    )
-    .sort((a, b) => (tab ? 0 : (b.notice.timestamp ?? '').localeCompare(a.notice.timestamp ?? '')));
+  const notices = places.flatMap((from) => (from === 'global' ? ofProgram : ofTab));
+  if (!tab) notices.sort((a, b) => (b.timestamp ?? '').localeCompare(a.timestamp ?? ''));
 
   const markSeen = (): void => {
     for (const from of places) dispatch(userActions.viewAllMsgInTab(from));
@@ -46,6 +42,10 @@ export const EventLogPanel = ({ isOpen, place, choosePlace, close }: EventLogPan
   const leave = (): void => {
     markSeen();
     close();
+  };
+  const remove = (notice: ListedNotice): void => {
+    const [routeName, list] = ofTab.includes(notice) ? [route, ofTab] : ['global', ofProgram];
+    dispatch(userActions.deleteOneErrorMsg({ routeName, index: list.indexOf(notice) }));
   };
   const openJournal = (): void => {
     leave();
@@ -60,7 +60,7 @@ export const EventLogPanel = ({ isOpen, place, choosePlace, close }: EventLogPan
       actions={
         <AppIconButton
           title="Очистить список"
-          disabled={rows.length === 0}
+          disabled={notices.length === 0}
           icon={<Trash2 size={20} strokeWidth={1.75} />}
           clickAction={() => places.forEach((from) => dispatch(userActions.deleteAllErrorMsg(from)))}
         />
@@ -91,25 +91,11 @@ export const EventLogPanel = ({ isOpen, place, choosePlace, close }: EventLogPan
           <Tab value="global" label={withCount('Другие', countNew(ofProgram))} />
         </Tabs>
       )}
-      <div style={{ flex: 1, overflowY: 'auto' }}>
-        {rows.length === 0 ? (
-          <EmptyList icon={BellOff} text="Нет уведомлений" />
-        ) : (
-          <ul aria-label="События" style={{ margin: 0, padding: 0, listStyle: 'none' }}>
-            {rows.map(({ notice, index, from }) => (
-              <EventLogItem
-                key={`${from} ${(from === 'global' ? ofProgram : ofTab).length - index}`}
-                notice={notice}
-                isSelected={selected === notice}
-                select={() => setSelected(notice)}
-                remove={() => dispatch(userActions.deleteOneErrorMsg({ routeName: from, index }))}
-                openJournal={openJournal}
-                closeLog={leave}
-              />
-            ))}
-          </ul>
-        )}
-      </div>
+      {notices.length === 0 ? (
+        <EmptyList icon={BellOff} text="Нет уведомлений" />
+      ) : (
+        <EventList {...{ notices, remove, openJournal }} closeLog={leave} />
+      )}
     </TopBarDrawer>
   );
 };

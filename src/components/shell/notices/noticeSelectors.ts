@@ -2,20 +2,20 @@ import { createSelector, lruMemoize } from '@reduxjs/toolkit';
 import type { RootState } from '../../../store/state';
 import type { NoticePlace } from '../../../store/user/errors';
 import { selectErrorRoute } from '../../../store/user/selectors';
-import type { Notice } from '../../../store/user/userState';
+import type { ListedNotice } from '../../../store/user/userState';
 
-const NONE: readonly Notice[] = [];
+const NONE: readonly ListedNotice[] = [];
 
 /** The records of a tab, or those of the whole program. */
-export const selectNotices = ({ user }: RootState, place: NoticePlace): readonly Notice[] =>
+export const selectNotices = ({ user }: RootState, place: NoticePlace): readonly ListedNotice[] =>
   (place === 'global' ? user.globalErrors : user.errors[place]) ?? NONE;
 
-export const countNew = (notices: readonly Notice[]): number =>
+export const countNew = (notices: readonly ListedNotice[]): number =>
   notices.filter(({ viewed }) => !viewed).length;
 
 export interface PopUp {
   readonly place: NoticePlace;
-  readonly notice: Notice;
+  readonly notice: ListedNotice;
 }
 
 /** What the pop-up tells: the newest record that nobody has seen, those of the shown tab first. */

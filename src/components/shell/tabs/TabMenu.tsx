@@ -33,6 +33,8 @@ export const TabMenu = ({ place, close }: { readonly place: TabMenuPlace; readon
     <Menu
       open={isOpen}
       onClose={close}
+      // A second right click puts the menu away, wherever it is made.
+      onContextMenu={close}
       // Its entries depend on what has been chosen: while it faded away they would change.
       transitionDuration={{ exit: 0 }}
       anchorReference="anchorPosition"

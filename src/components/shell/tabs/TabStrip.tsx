@@ -48,10 +48,12 @@ export const TabStrip = () => {
     return () => observer.disconnect();
   }, []);
 
+  const hasArrows = hidden.left || hidden.right;
+  // The arrows take their room from the tabs: once they have come, the current tab may be cut again.
   useEffect(() => {
     strip.current?.children[current]?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
     measure();
-  }, [current, tabs.length]);
+  }, [current, tabs.length, hasArrows]);
 
   const focusCurrent = (): void => {
     strip.current?.querySelector<HTMLElement>('[aria-selected=true]')?.focus();
@@ -79,7 +81,6 @@ export const TabStrip = () => {
   };
 
   const scroll = (left: number): void => strip.current?.scrollBy({ left, behavior: 'smooth' });
-  const hasArrows = hidden.left || hidden.right;
 
   return (
     <>

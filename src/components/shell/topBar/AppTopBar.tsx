@@ -29,7 +29,8 @@ const Bar = styled('div')(({ theme: { look } }) => ({
 
 /** From the edge to where the search begins: menu, title, what belongs to the title, the drawer's button. */
 const Head = styled('div')(({ theme: { look, typography } }) => ({
-  flex: '0 1 auto',
+  // A long title gives way before the panels do.
+  flex: '0 1000 auto',
   display: 'flex',
   alignItems: 'center',
   minWidth: 0,
@@ -44,7 +45,8 @@ const Head = styled('div')(({ theme: { look, typography } }) => ({
 }));
 
 const Panels = styled('div')({
-  flex: '1 0 auto',
+  flex: '1 1 auto',
+  minWidth: 0,
   display: 'flex',
   justifyContent: 'flex-end',
   gap: 8,

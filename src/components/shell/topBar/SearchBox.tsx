@@ -16,7 +16,8 @@ import { SearchChips } from './SearchChips';
 
 const Place = styled('div')(({ theme: { look } }) => ({
   position: 'relative',
-  flex: '0 1 622px',
+  // Gives way long before the panels beside it do.
+  flex: '0 1000 622px',
   minWidth: look.size.drawerWide,
 }));
 
