@@ -11,7 +11,8 @@ import {
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
-import { chromium, type Browser, type Page } from 'playwright-core';
+import type { Browser, Page } from 'playwright-core';
+import { connectToPages } from '../../platform/shell/testing/connectToPages';
 import type { TestDisplay } from '../../platform/shell/testing/startDisplay';
 import type { WorkerMessage } from '../../src/types/messages';
 
@@ -109,21 +110,12 @@ export class Workstation {
 
   /** Gives the page of a window, as soon as it is there. */
   async page(name: string): Promise<Page> {
-    this.browser ??= await this.connect();
+    this.browser ??= await connectToPages(this.data);
     return waitFor(() => this.pages().find((page) => page.url().includes(name)), name);
   }
 
   pages(): Page[] {
     return this.browser?.contexts().flatMap((context) => context.pages()) ?? [];
-  }
-
-  private async connect(): Promise<Browser> {
-    const file = join(this.data, 'browser', 'DevToolsActivePort');
-    const port = await waitFor(
-      () => existsSync(file) && readFileSync(file, 'utf8').split('\n')[0],
-      'the browser',
-    );
-    return chromium.connectOverCDP(`http://127.0.0.1:${port}`);
   }
 
   /** What the program has handed to the system to open. */

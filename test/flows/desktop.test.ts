@@ -1,0 +1,81 @@
+import { spawn, spawnSync, type ChildProcess } from 'node:child_process';
+import { existsSync, mkdirSync, readdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { afterEach, beforeEach, expect, it } from 'vitest';
+import { startDisplay, type TestDisplay } from '../../platform/shell/testing/startDisplay';
+import { waitFor, Workstation } from './workstation';
+
+let display: TestDisplay;
+let panel: ChildProcess;
+let station: Workstation;
+beforeEach(async () => {
+  display = await startDisplay();
+  panel = spawn('trayer', ['--edge', 'bottom', '--align', 'left', '--widthtype', 'request'], {
+    env: { ...process.env, ...display.env },
+  });
+  station = new Workstation(display.env);
+});
+afterEach(async () => {
+  await station.end();
+  panel.kill();
+  await display.stop();
+});
+
+/** Works the mouse, the keys and the window manager as a user does; gives the lines of what it has found. */
+const hands = (...words: (string | number)[]): string[] => {
+  const env = { ...process.env, ...display.env };
+  // It fails when there is nothing to find.
+  const { stdout } = spawnSync('xdotool', words.map(String), { encoding: 'utf8', env });
+  return stdout.split('\n').filter(Boolean);
+};
+const sizeOf = (id: string): string => /\d+x\d+/.exec(hands('getwindowgeometry', id).join())?.[0] ?? '';
+
+/** The sizes of the program's windows on the screen. */
+const seen = (): string[] => hands('search', '--onlyvisible', '--class', 'quorvex').map(sizeOf);
+const areSeen = (...sizes: string[]) =>
+  waitFor(() => seen().join() === sizes.join(), `windows of the sizes ${sizes.join() || 'none'}`);
+
+it('asks on the first start, hides in the tray, comes back as it was, and quits from there', async () => {
+  const earlier = join(station.home, '.Ostrel', 'Quorvex ZODE');
+  mkdirSync(earlier, { recursive: true });
+  const profile = {
+    name: 'Прежний',
+    sign: {},
+    tsp: {},
+    ocsp: {},
+    encrypt: { recipients: [] },
+    operations: {},
+  };
+  writeFileSync(join(earlier, 'settings.json'), JSON.stringify({ settings: [profile] }));
+  const page = await station.start();
+  const preloader = await station.page('preloader.html');
+  await preloader.getByText('Импортировать их в новую версию?').waitFor();
+  await areSeen('480x550');
+  hands('key', 'alt+F4');
+  await areSeen('1280x800');
+  await page.getByRole('button', { name: 'Меню' }).click();
+  const menu = page.getByRole('button', { name: 'Выход' });
+  await menu.waitFor();
+
+  hands('key', 'alt+F4');
+  await areSeen();
+  station.launch();
+  await areSeen('1280x800');
+  expect(await menu.isVisible()).toBe(true);
+
+  const tray = await waitFor(() => hands('search', '--onlyvisible', '--class', 'trayer')[0], 'the tray');
+  const [width, height] = sizeOf(tray).split('x').map(Number);
+  hands('key', 'alt+F4');
+  await areSeen();
+  hands('mousemove', '--window', tray, width! >> 1, height! >> 1, 'click', 1);
+  await areSeen('1280x800');
+
+  const temp = join(station.home, 'tmp', 'Quorvex');
+  expect(existsSync(temp)).toBe(true);
+  hands('click', 3);
+  await wait(500);
+  hands('key', 'Down', 'key', 'Down', 'key', 'Return');
+  await station.hasEnded();
+  expect(readdirSync(join(station.home, 'tmp'))).toEqual([]);
+});
