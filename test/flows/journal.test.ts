@@ -183,7 +183,7 @@ describe('an archive', () => {
 it('the size of the journal is checked, stored and kept', async () => {
   await page.getByRole('tab', { name: 'Журнал событий' }).click();
   await button('Параметры журнала').click();
-  const size = page.getByLabel('Максимальный размер журнала:');
+  const size = (): Locator => page.getByLabel('Максимальный размер журнала:');
   const error = page.getByRole('alert').filter({ visible: true });
   for (const [text, message] of [
     ['', 'Укажите размер журнала'],
@@ -192,18 +192,18 @@ it('the size of the journal is checked, stored and kept', async () => {
     ['5121', 'Максимальное значение — 5120 КБ'],
     ['64.5', 'Недопустимое значение'],
   ] as const) {
-    await size.fill(text);
-    await size.blur();
+    await size().fill(text);
+    await size().blur();
     await soon(() => error.textContent()).toBe(message);
   }
-  await size.fill('5120');
+  await size().fill('5120');
   await button('Сохранить').click();
   await button('Сохранить').waitFor({ state: 'detached' });
-  await page.reload();
+  page = await station.restart();
   await button('События').click();
   await page.getByText('Перейти в журнал').click();
   await button('Параметры журнала').click();
-  await soon(() => size.inputValue()).toBe('5120');
+  await soon(() => size().inputValue()).toBe('5120');
 });
 
 it('a switch of the whole workstation is stored, and the facts of the system are saved', async () => {

@@ -94,7 +94,6 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
     estimateSize: () => rowHeight,
     overscan: ROWS_BEYOND_VIEW,
     paddingStart: HEAD,
-    scrollPaddingStart: HEAD,
   });
   const items = virtualizer.getVirtualItems();
 
@@ -120,6 +119,14 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
     if (firstShown !== undefined && lastShown !== undefined) onView?.(firstShown, lastShown);
   }, [firstShown, lastShown, onView]);
 
+  /** Scrolls no further than needed. The virtualizer's own way goes on for some pictures and fights the user's. */
+  const bringIntoView = (index: number): void => {
+    const { scrollTop, clientHeight } = scroller.current!;
+    const top = index * rowHeight;
+    const lowest = top + rowHeight + HEAD - clientHeight;
+    scroller.current!.scrollTop = Math.min(Math.max(scrollTop, lowest), top);
+  };
+
   const indexOf = (id: string | undefined): number =>
     id === undefined ? -1 : rows.findIndex((row) => row !== undefined && idOf(row) === id);
 
@@ -130,7 +137,7 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
     selectedHere.current = selectedId;
     anchorId.current = selectedId;
     const index = indexOf(selectedId);
-    if (index !== -1) virtualizer.scrollToIndex(index);
+    if (index !== -1) bringIntoView(index);
     // eslint-disable-next-line react-hooks/exhaustive-deps -- only a new selection moves the list
   }, [selectedId]);
 
@@ -204,7 +211,7 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
       if (event.shiftKey && hasTicks) tick(index, true, true);
       if (row !== undefined) select(row);
       if (event.shiftKey) anchorId.current = anchor;
-      virtualizer.scrollToIndex(index);
+      bringIntoView(index);
     } else if (event.key === ' ' && hasTicks) tick(active, event.shiftKey);
     else if (event.code === 'KeyA' && (event.ctrlKey || event.metaKey) && hasTicks) {
       onTick(rows.flatMap((one) => (one === undefined ? [] : idOf(one))));
