@@ -1,6 +1,7 @@
 import { rename } from 'node:fs/promises';
 import type { DesktopShell } from '../platform/shell';
-import { timestampNow, messageOf } from '../src/backend/failure';
+import { messageOf } from '../src/backend/failure';
+import { timestampOf } from '../src/shared/timestampOf';
 import { PATH_TO_DB_FILE } from '../src/constants/paths';
 import { bridgeScript } from './windows/bridge';
 
@@ -27,7 +28,7 @@ export async function offerFreshDatabase(shell: DesktopShell, error: unknown): P
 
 /** Never deletes: the old file keeps its content beside the new one, with what it had not yet taken in. */
 async function setAside(path: string): Promise<void> {
-  const mark = timestampNow().replace(/\D/g, '');
+  const mark = timestampOf().replace(/\D/g, '');
   await rename(path, `${path}.${mark}`);
   for (const part of ['-wal', '-shm']) await rename(path + part, `${path}.${mark}${part}`).catch(() => {});
 }

@@ -1,11 +1,8 @@
-import dayjs from 'dayjs';
+import { timestampOf } from '../shared/timestampOf';
 import type { ErrorMsg } from '../types/errors';
 
-/** Local time as journal and notices show it. */
-export const timestampNow = (): string => dayjs().format('YYYY-MM-DD HH:mm:ss');
-
 /** An error record of this moment. */
-export const failure = (record: ErrorMsg): ErrorMsg => ({ ...record, timestamp: timestampNow() });
+export const failure = (record: ErrorMsg): ErrorMsg => ({ ...record, timestamp: timestampOf() });
 
 /** The message of anything that was thrown. */
 export function messageOf(error: unknown): string {

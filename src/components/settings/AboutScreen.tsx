@@ -6,8 +6,7 @@ import { APP_VERSION, INFORMATION_MAIL, PRODUCT_PAGE } from '../../constants/bui
 import { openExternalLink } from '../../store/requests/openExternalLink';
 import { useAppDispatch, useAppSelector } from '../../store/state';
 import { loadSystemInformation } from '../../store/user/loadSystemInformation';
-import type { Notice } from '../../store/user/userState';
-import { userActions } from '../../store/user/userSlice';
+import { tellFailure } from '../../store/user/tellFailure';
 import { Facts } from '../common/Facts';
 import { FoldingSection } from '../common/FoldingSection';
 import { Logo } from '../shell/Logo';
@@ -30,9 +29,7 @@ export function AboutScreen() {
   const providerVersionText = `${cspVersion}.${cspVersionPKZI} ${cspSecurityLvl}`;
 
   useEffect(() => {
-    dispatch(loadSystemInformation()).catch((errors: Notice[]) =>
-      dispatch(userActions.saveGlobalErrors(errors)),
-    );
+    dispatch(loadSystemInformation()).catch((errors: unknown) => dispatch(tellFailure('global', errors)));
   }, [dispatch]);
 
   return (

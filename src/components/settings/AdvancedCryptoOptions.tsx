@@ -3,8 +3,7 @@ import { useEffect, useState } from 'react';
 import type { GlobalOption } from '../../constants/globalOptions';
 import { invokeBackend } from '../../store/requests/invokeBackend';
 import { useAppDispatch } from '../../store/state';
-import type { Notice } from '../../store/user/userState';
-import { userActions } from '../../store/user/userSlice';
+import { tellFailure } from '../../store/user/tellFailure';
 import { AppCheckbox } from '../common/AppCheckbox';
 import { useTabRoute } from '../shell/tabPlace';
 
@@ -20,7 +19,7 @@ function CryptoOption({ option }: { readonly option: GlobalOption }) {
   const [isOn, setIsOn] = useState<boolean>();
 
   useEffect(() => {
-    const tell = (errorMsgs: Notice[]) => dispatch(userActions.saveErrorMsg({ routeName: route, errorMsgs }));
+    const tell = (errors: unknown) => dispatch(tellFailure(route, errors));
     // An answer that comes after the first click is out of date.
     invokeBackend('getGlobalOption', option).then((stored) => setIsOn((shown) => shown ?? stored), tell);
   }, [dispatch, option, route]);
@@ -30,9 +29,9 @@ function CryptoOption({ option }: { readonly option: GlobalOption }) {
     setIsOn(value);
     try {
       await invokeBackend('setGlobalOption', { option, value });
-    } catch (errorMsgs) {
+    } catch (errors) {
       setIsOn(!value);
-      dispatch(userActions.saveErrorMsg({ routeName: route, errorMsgs: errorMsgs as Notice[] }));
+      dispatch(tellFailure(route, errors));
     }
   }
 

@@ -4,8 +4,7 @@ import { SUPPORT_MAIL } from '../../constants/build';
 import { openExternalLink } from '../../store/requests/openExternalLink';
 import { requestMain } from '../../store/requests/requestMain';
 import { useAppDispatch, useAppSelector } from '../../store/state';
-import type { Notice } from '../../store/user/userState';
-import { userActions } from '../../store/user/userSlice';
+import { tellFailure } from '../../store/user/tellFailure';
 import { Facts } from '../common/Facts';
 import { useTabRoute } from '../shell/tabPlace';
 import { systemFacts, systemInfoText } from './systemInfoText';
@@ -18,8 +17,8 @@ export function SystemInfoCard() {
   const content = systemInfoText(systemInfo);
 
   const save = (): void => {
-    requestMain('saveSystemInformation', { fileName: 'system-info.txt', content }).catch((errors: Notice[]) =>
-      dispatch(userActions.saveErrorMsg({ routeName: route, errorMsgs: errors })),
+    requestMain('saveSystemInformation', { fileName: 'system-info.txt', content }).catch((errors: unknown) =>
+      dispatch(tellFailure(route, errors)),
     );
   };
   const send = (): void => openExternalLink(`mailto:${SUPPORT_MAIL}?body=${encodeURIComponent(content)}`);

@@ -13,8 +13,7 @@ const shell: Area = {
   },
   pushes: {
     appNotification: (notice) => addNotification(notice),
-    globalErrors: ({ errorMsgs }) =>
-      errorMsgs.length > 0 ? userActions.saveGlobalErrors(errorMsgs) : undefined,
+    globalErrors: ({ errorMsgs }) => userActions.saveGlobalErrors(errorMsgs),
     autoMailingErrors: (errorMsgs) => userActions.saveErrorMailing({ errorMsgs }),
     ruleErrors: (errorMsgs) => userActions.saveErrorRule({ errorMsgs }),
     routeErrors: ({ route, errors }) => userActions.saveErrorMsg({ routeName: route, errorMsgs: errors }),

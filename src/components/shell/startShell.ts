@@ -2,7 +2,8 @@ import { APP_VERSION } from '../../constants/build';
 import { loadUserParam } from '../../store/requests/userParams';
 import type { AppThunk } from '../../store/state';
 import { loadSystemInformation } from '../../store/user/loadSystemInformation';
-import type { AppEvaluation, Notice } from '../../store/user/userState';
+import { tellFailure } from '../../store/user/tellFailure';
+import type { AppEvaluation } from '../../store/user/userState';
 import { userActions } from '../../store/user/userSlice';
 import { clearSelectionOnClick } from './clearSelectionOnClick';
 
@@ -21,9 +22,6 @@ const loadEvaluation = (): AppThunk<Promise<void>> => async (dispatch) => {
 export const startShell = (): AppThunk => (dispatch) => {
   clearSelectionOnClick();
   for (const load of [loadSystemInformation, loadEvaluation]) {
-    dispatch(load()).catch((error: unknown) => {
-      if (Array.isArray(error)) dispatch(userActions.saveGlobalErrors(error as Notice[]));
-      else console.error(error);
-    });
+    dispatch(load()).catch((error: unknown) => dispatch(tellFailure('global', error)));
   }
 };

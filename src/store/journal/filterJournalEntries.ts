@@ -1,6 +1,6 @@
 import { createSelector } from '@reduxjs/toolkit';
-import dayjs from 'dayjs';
 import { sortList } from '../../shared/lists';
+import { timestampOf } from '../../shared/timestampOf';
 import type { JournalEntry } from '../../types/journal';
 import type { RootState } from '../state';
 import { fullRoute } from '../user/routes';
@@ -10,14 +10,12 @@ export const journalRoute = (index: string): string => fullRoute('/journal/:inde
 
 const NONE: readonly JournalEntry[] = [];
 const REST_OF_LAST_DAY_MS = 86_399_000;
-/** The journal's own way to write a time: in this form later means greater. */
-const asStamp = (time: number): string => dayjs(time).format('YYYY-MM-DD HH:mm:ss');
 
 const includes = (value: string | undefined, text: string): boolean =>
   value?.toLowerCase().includes(text) ?? false;
 
 function passesFilter({ service, level, fromDate, toDate }: JournalFilter): (entry: JournalEntry) => boolean {
-  const [from, to] = [asStamp(fromDate), asStamp(toDate + REST_OF_LAST_DAY_MS)];
+  const [from, to] = [timestampOf(fromDate), timestampOf(toDate + REST_OF_LAST_DAY_MS)];
   return (entry) =>
     service[entry.service ?? ''] === true &&
     entry.timestamp !== undefined &&

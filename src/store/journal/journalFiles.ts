@@ -1,6 +1,6 @@
-import type { ErrorMsg } from '../../types/errors';
 import { requestMain } from '../requests/requestMain';
 import type { AppThunk, RootState } from '../state';
+import { tellFailure } from '../user/tellFailure';
 import { userActions } from '../user/userSlice';
 import { journalRoute } from './filterJournalEntries';
 import { journalActions } from './journalSlice';
@@ -16,14 +16,18 @@ function chosenEntries({ logJournal }: RootState, index: string): readonly strin
 export const saveChosenJournalEntries =
   (index: string, createTmpFile: boolean): AppThunk<Promise<string | undefined>> =>
   async (dispatch, getState) => {
-    const { data, errorMsgs = [] } = await requestMain('saveJournalEntries', {
-      entries: chosenEntries(getState(), index),
-      originFilepath: getState().logJournal.journal[index]?.journalPath ?? '',
-      createTmpFile,
-    }).catch((errors: ErrorMsg[]) => ({ data: undefined, errorMsgs: errors }));
-    if (errorMsgs.length === 0) return data || undefined;
-    dispatch(userActions.saveErrorMsg({ routeName: journalRoute(index), errorMsgs }));
-    return undefined;
+    try {
+      const { data, errorMsgs } = await requestMain('saveJournalEntries', {
+        entries: chosenEntries(getState(), index),
+        originFilepath: getState().logJournal.journal[index]?.journalPath ?? '',
+        createTmpFile,
+      });
+      if (!errorMsgs?.length) return data || undefined;
+      throw errorMsgs;
+    } catch (errors) {
+      dispatch(tellFailure(journalRoute(index), errors));
+      return undefined;
+    }
   };
 
 /** Opens a journal file that the user chooses in a tab of its own, which then reads it. */
@@ -36,6 +40,6 @@ export const openJournalArchive = (): AppThunk<Promise<void>> => async (dispatch
     dispatch(journalActions.saveJournal({ index, journalName: file.name, journalPath: file.path }));
     dispatch(userActions.createNewTab({ route: journalRoute(index), label: file.name }));
   } catch (errors) {
-    dispatch(userActions.saveErrorMsg({ routeName: journalRoute('0'), errorMsgs: errors as ErrorMsg[] }));
+    dispatch(tellFailure(journalRoute('0'), errors));
   }
 };

@@ -1,8 +1,8 @@
-import type { ErrorMsg } from '../../types/errors';
 import type { JournalSettings } from '../../types/journal';
 import { queryDatabase } from '../requests/database';
 import { requestMain } from '../requests/requestMain';
 import type { AppThunk } from '../state';
+import { tellFailure } from '../user/tellFailure';
 import { userActions } from '../user/userSlice';
 import { journalRoute } from './filterJournalEntries';
 import { journalActions } from './journalSlice';
@@ -24,15 +24,12 @@ const loadSettings = (): AppThunk<Promise<void>> => async (dispatch) => {
   if (settings) dispatch(journalActions.setJournalSettings(settings));
 };
 
-const tell = (routeName: string, errors: unknown) =>
-  userActions.saveErrorMsg({ routeName, errorMsgs: errors as ErrorMsg[] });
-
 export const openJournalSettings = (): AppThunk<Promise<void>> => async (dispatch) => {
   try {
     await dispatch(loadSettings());
     dispatch(userActions.createNewTab({ route: SETTINGS_ROUTE, label: 'Параметры журнала событий' }));
   } catch (errors) {
-    dispatch(tell(journalRoute('0'), errors));
+    dispatch(tellFailure(journalRoute('0'), errors));
   }
 };
 
@@ -40,8 +37,7 @@ export const openJournalSettings = (): AppThunk<Promise<void>> => async (dispatc
 export const saveJournalSettings =
   (settings: JournalSettings): AppThunk<Promise<void>> =>
   async (dispatch) => {
-    await requestChangeLoggerParams(settings).catch((errors: unknown) =>
-      dispatch(tell(SETTINGS_ROUTE, errors)),
-    );
-    await dispatch(loadSettings()).catch((errors: unknown) => dispatch(tell(SETTINGS_ROUTE, errors)));
+    const tell = (errors: unknown) => dispatch(tellFailure(SETTINGS_ROUTE, errors));
+    await requestChangeLoggerParams(settings).catch(tell);
+    await dispatch(loadSettings()).catch(tell);
   };

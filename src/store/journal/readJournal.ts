@@ -1,8 +1,8 @@
 import { journalEntries } from '../../shared/journalEntries';
-import type { ErrorMsg } from '../../types/errors';
 import type { JournalPlace } from '../../types/journal';
 import { requestMain } from '../requests/requestMain';
 import type { AppThunk } from '../state';
+import { tellFailure } from '../user/tellFailure';
 import { userActions } from '../user/userSlice';
 import { journalRoute } from './filterJournalEntries';
 import { journalActions } from './journalSlice';
@@ -17,8 +17,8 @@ export const readJournal =
     const route = journalRoute(index);
     const tab = getState().logJournal.journal[index];
     const isOpen = (): boolean => getState().user.userTabs.some((open) => open.route === route);
-    const tell = (errorMsgs: ErrorMsg[]): void => {
-      if (isOpen()) dispatch(userActions.saveErrorMsg({ routeName: route, errorMsgs }));
+    const tell = (errors: unknown): void => {
+      if (isOpen()) dispatch(tellFailure(route, errors));
     };
 
     dispatch(journalActions.changeJournalLoadState(true));
@@ -46,7 +46,7 @@ export const readJournal =
         isFirst = false;
       }
     } catch (errors) {
-      tell(errors as ErrorMsg[]);
+      tell(errors);
     } finally {
       if (index === '0') dispatch(userActions.resetHasNewError());
       dispatch(journalActions.changeJournalLoadState(false));

@@ -1,7 +1,6 @@
-import type { ErrorMsg } from '../../types/errors';
 import type { AppThunk } from '../state';
 import { selectErrorRoute } from '../user/selectors';
-import { userActions } from '../user/userSlice';
+import { tellFailure } from '../user/tellFailure';
 import { requestMain } from './requestMain';
 
 /** Shows a file in the system's file manager. That it is gone, or that there is no file manager, is told. */
@@ -11,7 +10,6 @@ export const revealInFolder =
     try {
       await requestMain('revealInFolder', path);
     } catch (errors) {
-      const routeName = selectErrorRoute(getState());
-      dispatch(userActions.saveErrorMsg({ routeName, errorMsgs: errors as ErrorMsg[] }));
+      dispatch(tellFailure(selectErrorRoute(getState()), errors));
     }
   };

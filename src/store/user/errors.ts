@@ -11,6 +11,7 @@ export function saveErrorMsg(
   state: UserState,
   { routeName, errorMsgs }: { routeName: string; errorMsgs: readonly Notice[] },
 ): void {
+  if (errorMsgs.length === 0) return;
   state.errors[routeName] = [...numbered(state, errorMsgs), ...(state.errors[routeName] ?? [])];
   state.popUpIsViewed[routeName] = false;
   state.hasNewError = true;
@@ -18,6 +19,7 @@ export function saveErrorMsg(
 }
 
 export function saveGlobalErrors(state: UserState, errorMsgs: readonly Notice[]): void {
+  if (errorMsgs.length === 0) return;
   state.globalErrors = [...numbered(state, errorMsgs), ...state.globalErrors];
   state.popUpIsViewed.global = false;
   state.hasNewError = true;

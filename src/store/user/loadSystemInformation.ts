@@ -9,6 +9,5 @@ export const loadSystemInformation = (): AppThunk<Promise<void>> => async (dispa
   if (data?.providerInfo) dispatch(userActions.saveProviderInfo(data.providerInfo));
   // What is asked again and still missing is no news.
   const known = getState().user.globalErrors.map(({ title }) => title);
-  const news = errorMsgs.filter(({ title }) => !known.includes(title));
-  if (news.length > 0) dispatch(userActions.saveGlobalErrors(news));
+  dispatch(userActions.saveGlobalErrors(errorMsgs.filter(({ title }) => !known.includes(title))));
 };

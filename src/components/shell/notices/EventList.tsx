@@ -20,6 +20,7 @@ export const EventList = ({ notices, remove, openJournal, closeLog }: EventListP
   const [selected, setSelected] = useState<number>();
   const [unfolded, setUnfolded] = useState<readonly number[]>([]);
   const scroller = useRef<HTMLDivElement>(null);
+  // eslint-disable-next-line react-hooks/incompatible-library -- nothing is memoized by a compiler here
   const virtualizer = useVirtualizer({
     count: notices.length,
     getScrollElement: () => scroller.current,
