@@ -4,7 +4,13 @@ import { basename, isAbsolute } from 'node:path';
 import { reverseProcess } from '../../src/backend/crypto/reverseProcess';
 import { getMCHDFileProps } from '../../src/backend/eventHandlers/getMCHDFileProps';
 import { asErrorMsg, failure, messageOf } from '../../src/backend/failure';
-import { cleanFileName, copyFilePromise, getFileInfo, replaceFile } from '../../src/backend/files';
+import {
+  cleanFileName,
+  copyFilePromise,
+  getFileInfo,
+  replaceFile,
+  sharedCounters,
+} from '../../src/backend/files';
 import { logger } from '../../src/backend/journal';
 import { DEFAULT_DOCUMENTS_DIR, PATH_TO_APP_DATA_DIR, PATH_TO_LOG_DIR } from '../../src/constants/paths';
 import type { ErrorMsg } from '../../src/types/errors';
@@ -120,8 +126,10 @@ export function fileHandlers(app: Application): Handlers<FileRequests> {
       const about = { service: SERVICE, operation: 'Сохранение файлов в выбраном каталоге' };
       const folder = await shell.chooseFolder({ title: 'Сохранение файла' });
       if (folder === undefined) return;
-      const errorMsgs = await failuresOf(UploadedFile, async ({ path }) => {
-        const copy = await copyFilePromise(path, folder).catch((error: ErrorMsg) => {
+      const paths = UploadedFile.map(({ path }) => path);
+      const counterOf = await sharedCounters(paths, folder);
+      const errorMsgs = await failuresOf(paths, async (path) => {
+        const copy = await copyFilePromise(path, folder, counterOf(path)).catch((error: ErrorMsg) => {
           throw { ...error, title: `Не удалось сохранить файл ${path}` };
         });
         logger.info(failure({ ...about, title: `Файл успешно скопирован: ${copy}` }));
@@ -129,8 +137,12 @@ export function fileHandlers(app: Application): Handlers<FileRequests> {
       if (errorMsgs.length > 0) throw told(app, { errorMsgs }, about).errorMsgs;
     },
 
-    copyFiles: (paths) =>
-      failuresOf(paths, async (path) => void (await copyFilePromise(path, DEFAULT_DOCUMENTS_DIR))),
+    copyFiles: async (paths) => {
+      const counterOf = await sharedCounters(paths, DEFAULT_DOCUMENTS_DIR);
+      return failuresOf(paths, async (path) => {
+        await copyFilePromise(path, DEFAULT_DOCUMENTS_DIR, counterOf(path));
+      });
+    },
 
     getMCHDFileProps: async ({ pathToMCHD, filterParams = ALL_FILES, openBaseDir, fullRoute }) => {
       const about = { service: SERVICE, operation: 'Получение МЧД' };

@@ -1,9 +1,9 @@
 import type { ErrorMsg } from '../../types/errors';
 import type { FileInfo } from '../../types/fileInfo';
-import { archiveFiles } from '../crypto/archiveFiles';
 import { encryptFile } from '../crypto/encryptFile';
 import { copyFilePromise, getFileInfo } from '../files';
 import type { Batch } from './Batch';
+import { archiveAsSigned } from './originals';
 import { inOperation, journalStep } from './steps';
 
 export interface BatchArchive {
@@ -18,7 +18,11 @@ export interface BatchArchive {
 export const NO_ARCHIVE: BatchArchive = { archives: [], errors: [], isMade: false, toDelete: [] };
 
 /** Gathers the results of all files in one archive, encrypts and copies it. Never fails. */
-export async function archiveBatch(batch: Batch, files: readonly string[]): Promise<BatchArchive> {
+export async function archiveBatch(
+  batch: Batch,
+  files: readonly string[],
+  originals: readonly FileInfo[],
+): Promise<BatchArchive> {
   const archives: FileInfo[] = [];
   const errors: ErrorMsg[] = [];
   const attempt = async (operation: string, title: string, make: () => Promise<string>) => {
@@ -34,7 +38,7 @@ export async function archiveBatch(batch: Batch, files: readonly string[]): Prom
   // A document may belong to several signatures, and each file's own archive has the power of attorney in it.
   const attorney = batch.isEachArchived ? [] : batch.powersOfAttorney.map(({ path }) => path);
   const plain = await attempt('Архивирование', 'Не удалось выполнить архивирование', () =>
-    archiveFiles([...new Set([...attorney, ...files])], folder),
+    archiveAsSigned([...new Set([...attorney, ...files])], batch.sign ? originals : [], folder),
   );
   if (!plain) return { ...NO_ARCHIVE, errors };
   if (!batch.isDeleting) archives.push(plain);

@@ -1,6 +1,7 @@
 import { resolve } from 'node:path';
+import type { FileInfo } from '../../types/fileInfo';
 import type { ResultFileInfo } from '../../types/processing';
-import { copyFilePromise, getFileInfo, isFileExistsAndSame } from '../files';
+import { copyFilePromise, getFileInfo, isFileExistsAndSame, sharedCounters } from '../files';
 import { type Batch, isResultAnArchive } from './Batch';
 
 /** Gives the power of attorney and its signatures as they lie with the results in a folder. */
@@ -10,22 +11,29 @@ export type CarryAttorney = (folder: string) => Promise<readonly ResultFileInfo[
 export function attorneyCarrier(batch: Batch): CarryAttorney {
   const carried = new Map<string, Promise<readonly ResultFileInfo[]>>();
   const carry = async (folder: string): Promise<readonly ResultFileInfo[]> => {
-    const files: ResultFileInfo[] = [];
-    for (const file of batch.powersOfAttorney) {
-      // Archives take the files from where they are.
-      const used = isResultAnArchive(batch)
-        ? file
-        : ((await isFileExistsAndSame(file.path, folder)) ??
-          (await getFileInfo(await copyFilePromise(file.path, folder))));
-      files.push({ ...used, isMCHD: true });
-    }
-    return files;
+    const files = batch.powersOfAttorney;
+    // Archives take the files from where they are.
+    const used = isResultAnArchive(batch) ? files : await layBeside(files, folder);
+    return used.map((file) => ({ ...file, isMCHD: true }));
   };
   return (folder) => {
     const key = resolve(folder);
     if (!carried.has(key)) carried.set(key, carry(folder));
     return carried.get(key)!;
   };
+}
+
+/** Files that lie there already are used as they are. */
+async function layBeside(files: readonly FileInfo[], folder: string): Promise<FileInfo[]> {
+  const present = await Promise.all(files.map(({ path }) => isFileExistsAndSame(path, folder)));
+  const missing = files.filter((_, index) => !present[index]).map(({ path }) => path);
+  const counterOf = await sharedCounters(missing, folder);
+  const laid: FileInfo[] = [];
+  for (const [index, { path }] of files.entries()) {
+    const copy = () => copyFilePromise(path, folder, counterOf(path));
+    laid.push(present[index] ?? (await getFileInfo(await copy())));
+  }
+  return laid;
 }
 
 /** The page lists a power of attorney once, unless each file has an archive of its own with it. */

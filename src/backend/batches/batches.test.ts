@@ -44,7 +44,11 @@ const aFolder = (name: string): string => {
 };
 
 /** Runs a batch as the page asks for it; gives what the page hears, by channel. */
-async function run(paths: readonly string[], settings: Partial<ProcessFileRequest>, stop?: AbortSignal) {
+async function run(
+  paths: readonly string[],
+  settings: Partial<ProcessFileRequest>,
+  { stop, onFile }: { readonly stop?: AbortSignal; readonly onFile?: () => void } = {},
+) {
   const heard: [string, unknown][] = [];
   const requests = paths.map((filePath, index) => ({
     processOperations: { sign: true },
@@ -58,7 +62,11 @@ async function run(paths: readonly string[], settings: Partial<ProcessFileReques
     encryptParams: {},
     ...settings,
   }));
-  await functions.processFile(requests, (channel, data) => heard.push([channel, data]), stop);
+  const tell = (channel: string, data: unknown): void => {
+    heard.push([channel, data]);
+    onFile?.();
+  };
+  await functions.processFile(requests, tell, stop);
   const files = heard.filter(([channel]) => /^processFile::\//.test(channel));
   expect(files.map(([channel]) => channel)).toEqual(
     requests.map(({ callbackChannel }) => `processFile::${callbackChannel}`),
@@ -249,6 +257,41 @@ it('works on the other files when some fail, and deletes only what is safe elsew
   expect([copied.result.resultStatus, existsSync(at('b'))]).toEqual(['Не удалось выполнить операцию', true]);
 });
 
+it('gives up no file that was changed meanwhile, and archives none with an older signature', async () => {
+  const file = aFile('a.txt');
+  const settings = { selectedPath: aFolder('готово'), deleteSourceFiles: true };
+  const onFile = () => writeFileSync(file, 'Новый текст');
+  const { result } = await run([file], { ...settings, processOperations: { encrypt: true } }, { onFile });
+  expect(result).toMatchObject({
+    resultStatus: 'Операция выполнена с ошибками',
+    archive: { errors: [{ title: `Не удалось удалить файл ${file}`, operation: 'Удаление' }] },
+  });
+  expect(readFileSync(file, 'utf8')).toBe('Новый текст');
+
+  const signed = { processOperations: { sign: true, archiving: true }, signParams: DETACHED };
+  const archived = await run([file], { ...settings, ...signed }, { onFile: () => aFile('a.txt', '') });
+  expect(archived.result).toMatchObject({
+    isArchivingSuccessfull: false,
+    archive: { archives: [], errors: [{ operation: 'Архивирование' }] },
+  });
+  expect(readdirSync(at('готово'))).toEqual(['a.txt.enc']);
+});
+
+it('keeps signatures beside their documents where those names are taken', async () => {
+  const [pathCopy, selectedPath] = [aFolder('копии'), aFolder('готово')];
+  aFile('копии/a.txt', 'Другой документ');
+  aFile('готово/м.xml', 'Другая доверенность');
+  const attorney = { pathToMCHD: aFile('м.xml'), pathsToMCHDSigns: [aFile('м.xml.sig')] };
+  await run([aFile('a.txt')], { signParams: DETACHED, pathCopy, selectedPath, ...attorney });
+  expect(readdirSync(pathCopy)).toEqual(['a(1).txt', 'a(1).txt.sig', 'a.txt']);
+  expect(readdirSync(selectedPath)).toEqual(['a.txt', 'a.txt.sig', 'м(1).xml', 'м(1).xml.sig', 'м.xml']);
+});
+
+it('reads nothing that has no end', async () => {
+  const { files } = await run(['/dev/zero'], { processOperations: { encrypt: true }, selectedPath: folder });
+  expect(files).toMatchObject([{ errorMsgs: [{ title: 'Не удалось открыть файл /dev/zero' }] }]);
+});
+
 it('archives the files that it can read', async () => {
   const processOperations = { archiving: true };
   const { files, result } = await run([aFile('a'), at('нет')], { processOperations });
@@ -274,7 +317,7 @@ it('begins nothing when a recipient is unknown, and nothing more when it is stop
       archive: { errors: errorMsgs },
     });
   }
-  const stopped = await run(paths, { processOperations }, AbortSignal.abort());
+  const stopped = await run(paths, { processOperations }, { stop: AbortSignal.abort() });
   expect(stopped.result.resultStatus).toBe('Не удалось выполнить операцию');
   expect(readdirSync(folder)).toEqual(['a', 'b']);
 });

@@ -1,10 +1,10 @@
 import { dirname } from 'node:path';
 import type { ProcessFileRequest } from '../../types/batches';
 import type { StepResult } from '../../types/processing';
-import { archiveFiles } from '../crypto/archiveFiles';
 import { encryptFile } from '../crypto/encryptFile';
 import { getFileInfo } from '../files';
 import type { Batch } from './Batch';
+import { archiveAsSigned } from './originals';
 import { folderFor, inOperation, journalStep, type Made, pathsOf } from './steps';
 
 /** Encrypts what signing made of a file, or the file itself. */
@@ -29,9 +29,11 @@ export async function encryptStep(batch: Batch, request: ProcessFileRequest, sig
 /** A detached signature is of use only together with its document, and one file can be encrypted. */
 async function archivePair(batch: Batch, signed: StepResult): Promise<StepResult> {
   const { files, toDelete } = signed;
-  if (batch.isEachArchived || !files.some(({ isOriginalFile }) => isOriginalFile)) return signed;
+  const documents = files.filter(({ isOriginalFile }) => isOriginalFile);
+  if (batch.isEachArchived || documents.length === 0) return signed;
   return inOperation('Архивирование', 'Не удалось выполнить архивирование', async () => {
-    const archive = await archiveFiles(pathsOf(files), dirname(batch.settings.filePath));
+    const folder = dirname(batch.settings.filePath);
+    const archive = await archiveAsSigned(pathsOf(files), documents, folder);
     return { files: [await getFileInfo(archive), ...files], toDelete: [...toDelete, ...pathsOf(files)] };
   });
 }

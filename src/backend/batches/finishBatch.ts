@@ -2,9 +2,11 @@ import { rm } from 'node:fs/promises';
 import { resolve } from 'node:path';
 import type { ProcessFileResult, ResultStatus } from '../../types/batches';
 import type { ErrorMsg } from '../../types/errors';
+import type { FileInfo } from '../../types/fileInfo';
 import { logger } from '../journal';
 import { archiveBatch, NO_ARCHIVE } from './archiveBatch';
 import type { Batch } from './Batch';
+import { expectUnchanged } from './originals';
 import type { FileOutcome } from './processOneFile';
 import { inOperation } from './steps';
 
@@ -20,14 +22,15 @@ const hasFailed = ({ outcome }: FinishedFile): boolean => outcome.error !== unde
 export async function finishBatch(batch: Batch, files: readonly FinishedFile[]): Promise<ProcessFileResult> {
   const toArchive = files.flatMap(({ outcome }) => outcome.toArchive);
   const isArchived = batch.archiving && toArchive.length > 0 && !files.some(hasFailed);
-  const archive = isArchived ? await archiveBatch(batch, toArchive) : NO_ARCHIVE;
+  const originals = files.flatMap(({ outcome }) => outcome.originals);
+  const archive = isArchived ? await archiveBatch(batch, toArchive, originals) : NO_ARCHIVE;
 
   const isAllWritten = isArchived === batch.archiving && archive.errors.length === 0;
   const unwanted = isAllWritten ? unwantedPaths(batch, files, archive.toDelete) : new Set<string>();
-  const errors = [...archive.errors, ...(await deleteAll(unwanted))];
+  const errors = [...archive.errors, ...(await deleteAll(unwanted, originals))];
   for (const error of errors) logger.error(error);
 
-  const sources = files.flatMap(({ outcome }) => outcome.source ?? []);
+  const sources = batch.archiving && !batch.sign ? originals : [];
   const archives = [...sources.filter(({ path }) => !unwanted.has(resolve(path))), ...archive.archives];
   const isAnythingWrong = errors.length > 0 || files.some(({ outcome }) => outcome.error);
   const isNothingDone = files.every(hasFailed) || (batch.archiving && !batch.sign && archives.length === 0);
@@ -57,10 +60,16 @@ function unwantedPaths(
   return paths;
 }
 
-async function deleteAll(paths: Iterable<string>): Promise<ErrorMsg[]> {
+async function deleteAll(paths: Iterable<string>, originals: readonly FileInfo[]): Promise<ErrorMsg[]> {
+  // A file may stand in the batch twice: its first sight counts.
+  const before = new Map(originals.toReversed().map((file) => [resolve(file.path), file]));
   const errors: ErrorMsg[] = [];
   for (const path of paths) {
-    const remove = () => rm(path, { force: true });
+    const remove = async () => {
+      const original = before.get(path);
+      if (original) await expectUnchanged(original);
+      await rm(path, { force: true });
+    };
     await inOperation('Удаление', `Не удалось удалить файл ${path}`, remove).catch((error: ErrorMsg) =>
       errors.push(error),
     );

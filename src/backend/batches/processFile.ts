@@ -8,6 +8,7 @@ import { type Batch, openBatch } from './Batch';
 import { finishBatch, type FinishedFile } from './finishBatch';
 import { failed, type FileOutcome, processOneFile } from './processOneFile';
 import { inTurn, sideBySide } from './sideBySide';
+import { cancelled } from './steps';
 
 /** Sends the page a message under a name that it listens to. */
 export type Tell = <K extends keyof PageChannels>(channel: K, data: PageChannels[K]) => void;
@@ -52,7 +53,8 @@ async function runBatch(
   // By their counters a signature and its document find each other again in an archive.
   const work = inTurn(
     ({ filePath }: ProcessFileRequest) => basename(filePath),
-    async (request) => (stop?.aborted ? cancelled() : processOneFile(batch, carryAttorney, request)),
+    async (request) =>
+      stop?.aborted ? failed(cancelled('processFile')) : processOneFile(batch, carryAttorney, request),
   );
   await sideBySide(requests, work, (made, request) => {
     const outcome = { ...made, files: made.files && listed(made.files) };
@@ -62,9 +64,6 @@ async function runBatch(
   });
   return finishBatch(batch, finished);
 }
-
-const cancelled = (): FileOutcome =>
-  failed(failure({ service: 'Документы', title: 'Операция отменена', text: 'processFile' }));
 
 /** The page counts the files that it has heard of, so each of them gets the record. */
 function refuseBatch(

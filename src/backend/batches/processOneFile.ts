@@ -3,10 +3,11 @@ import type { ErrorMsg } from '../../types/errors';
 import type { FileInfo } from '../../types/fileInfo';
 import type { ResultFileInfo } from '../../types/processing';
 import { failure } from '../failure';
-import { copyFilePromise, getFileInfo, isFileExistsAndReadable } from '../files';
+import { copyFilePromise, getFileInfo, isFileExistsAndReadable, sharedCounters } from '../files';
 import type { CarryAttorney } from './attorneyCarrier';
 import type { Batch } from './Batch';
 import { encryptStep } from './encryptStep';
+import { lookAt } from './originals';
 import { signStep } from './signStep';
 import { inOperation, type Made, pathsOf } from './steps';
 
@@ -17,14 +18,19 @@ export interface FileOutcome {
   readonly error?: ErrorMsg;
   /** The file is only missing from the batch's archive: the others go into it all the same. */
   readonly isLeftOut?: boolean;
-  /** The file itself, when it goes into the batch's archive as it is. */
-  readonly source?: FileInfo;
+  /** The file itself and the document of a detached signature, as they were before anything was made of them. */
+  readonly originals: readonly FileInfo[];
   readonly toArchive: readonly string[];
   /** Not wanted any more once all that was made of the file is on the disk, the batch's archive included. */
   readonly toDelete: readonly string[];
 }
 
-export const failed = (error: ErrorMsg): FileOutcome => ({ error, toArchive: [], toDelete: [] });
+export const failed = (error: ErrorMsg): FileOutcome => ({
+  error,
+  originals: [],
+  toArchive: [],
+  toDelete: [],
+});
 
 /** Carries one file through the operations of its batch. Never fails, and deletes nothing. */
 export async function processOneFile(
@@ -33,14 +39,21 @@ export async function processOneFile(
   request: ProcessFileRequest,
 ): Promise<FileOutcome> {
   try {
-    if (batch.archiving && !batch.sign) return await takeSource(batch, request.filePath);
+    const { filePath } = request;
+    if (batch.archiving && !batch.sign) return await takeSource(batch, filePath);
+    const operation = batch.sign ? 'Подпись' : 'Шифрование';
+    const source = await inOperation(operation, `Не удалось открыть файл ${filePath}`, () =>
+      lookAt(filePath),
+    );
     const signed = batch.sign ? await signStep(batch, carryAttorney, request) : { files: [], toDelete: [] };
     const made = batch.encrypt && !batch.archiving ? await encryptStep(batch, request, signed) : signed;
     const files = batch.isDeleting
       ? made.files.filter(({ isFinal, isMCHD }) => isFinal || isMCHD)
       : made.files;
+    const documents = made.files.filter(({ isOriginalFile }) => isOriginalFile);
     const outcome = {
       files,
+      originals: source ? [source, ...documents] : documents,
       toArchive: filesForArchive(batch, made.files),
       toDelete: unwanted(batch, made, files),
     };
@@ -52,9 +65,10 @@ export async function processOneFile(
 
 /** Without signing, the archive of the batch takes the files as they are. */
 async function takeSource(batch: Batch, filePath: string): Promise<FileOutcome> {
-  if (await isFileExistsAndReadable(filePath)) {
+  const source = await lookAt(filePath).catch(() => undefined);
+  if (source && (await isFileExistsAndReadable(filePath))) {
     const toDelete = batch.isDeleting ? [filePath] : [];
-    return { files: [], source: await getFileInfo(filePath), toArchive: [filePath], toDelete };
+    return { files: [], originals: [source], toArchive: [filePath], toDelete };
   }
   const about = { service: 'Документы', operation: 'Архивирование', text: 'processFile' };
   const error = failure({ ...about, title: `Нет доступа к файлу ${filePath}` });
@@ -70,15 +84,11 @@ function filesForArchive(batch: Batch, files: readonly ResultFileInfo[]): string
 
 /** What stands in the batch's archive need not lie elsewhere; without one, the listed results stay. */
 function unwanted(batch: Batch, { files, toDelete }: Made, listed: readonly ResultFileInfo[]): string[] {
-  if (!batch.isDeleting || !isSignatureSound(files)) return [];
+  if (!batch.isDeleting) return [];
   if (batch.archiving) return [...toDelete, ...filesForArchive(batch, files)];
   const results = new Set(pathsOf(listed));
   return toDelete.filter((path) => !results.has(path));
 }
-
-/** No document is given up for a signature that does not hold. */
-const isSignatureSound = (files: readonly ResultFileInfo[]): boolean =>
-  files.every(({ signProps }) => signProps === undefined || signProps.at(-1)?.isValidSign === true);
 
 async function copyResults(
   batch: Batch,
@@ -88,11 +98,12 @@ async function copyResults(
   const original = batch.isEachArchived
     ? undefined
     : outcome.files.find(({ isOriginalFile }) => isOriginalFile);
+  const paths = [main, original?.path].filter((path) => path !== undefined);
   const files = [...outcome.files];
   try {
-    for (const path of [main, original?.path]) {
-      if (!path) continue;
-      const copy = () => copyFilePromise(path, batch.pathCopy);
+    const counterOf = await sharedCounters(paths, batch.pathCopy);
+    for (const path of paths) {
+      const copy = () => copyFilePromise(path, batch.pathCopy, counterOf(path));
       files.push(
         await getFileInfo(await inOperation('Копирование', `Не удалось скопировать файл ${path}`, copy)),
       );

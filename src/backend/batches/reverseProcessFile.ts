@@ -4,21 +4,29 @@ import type { ReverseBatch } from '../../types/messages';
 import { reverseProcess } from '../crypto/reverseProcess';
 import { logger } from '../journal';
 import { statusOf } from './finishBatch';
+import { cancelled } from './steps';
 import type { Tell } from './processFile';
 import { inTurn, sideBySide } from './sideBySide';
 
 /**
  * Takes each file one step apart: out of its signature, its encryption or its archive. The page gets one message for
- * each file, in the order of the requests, and one for all.
+ * each file, in the order of the requests, and one for all. After `stop` no further file is begun.
  */
-export async function reverseProcessFile({ files, unzipNeeded }: ReverseBatch, tell: Tell): Promise<void> {
+export async function reverseProcessFile(
+  { files, unzipNeeded }: ReverseBatch,
+  tell: Tell,
+  stop?: AbortSignal,
+): Promise<void> {
   const [first] = files;
   if (!first) return;
   let failures = 0;
   // Files of one name get their counters in the order of the requests.
   const work = inTurn(
     ({ filePath }: ReverseProcessRequest) => basename(filePath),
-    ({ filePath, tmpDirName }) => reverseProcess([filePath], tmpDirName, unzipNeeded, true),
+    async ({ filePath, tmpDirName }) =>
+      stop?.aborted
+        ? { data: [], errorMsgs: [cancelled('reverseProcess')] }
+        : reverseProcess([filePath], tmpDirName, unzipNeeded, true),
   );
   await sideBySide(files, work, (result, { callbackChannel, fullRoute }) => {
     tell(`reverseProcessFile::${callbackChannel}`, result);

@@ -1,12 +1,12 @@
 import { basename, extname } from 'node:path';
 import type { ProcessFileRequest } from '../../types/batches';
 import type { ResultFileInfo, StepResult } from '../../types/processing';
-import { archiveFiles } from '../crypto/archiveFiles';
 import { signFile } from '../crypto/signFile';
 import { stampToFile } from '../crypto/stampToFile';
 import { getFileInfo } from '../files';
 import type { CarryAttorney } from './attorneyCarrier';
 import { type Batch, isResultAnArchive } from './Batch';
+import { archiveAsSigned } from './originals';
 import { inTurn } from './sideBySide';
 import { folderFor, inOperation, journalStep, type Made, pathsOf } from './steps';
 
@@ -32,6 +32,10 @@ export async function signStep(
       tmpDirPath: isOnTheWay ? batch.tmpDir : undefined,
       isResultAnArchive: isResultAnArchive(batch),
     });
+    // Once it is encrypted, nobody would see that it does not hold.
+    if (batch.encrypt && !files[0]!.signProps?.at(-1)?.isValidSign) {
+      throw new Error('Новая подпись не прошла проверку');
+    }
     const all = [...files, ...(await carryAttorney(folderFor(batch, request)))];
     if (isAddStampToPdf && extname(filePath) === '.pdf') {
       const title = `Ошибка при проставлении штампа в документ ${filePath}`;
@@ -57,7 +61,8 @@ async function archiveSigned(
   toDelete: readonly string[],
 ): Promise<StepResult> {
   const folder = (batch.archiving && batch.tmpDir) || folderFor(batch, request);
-  const archive = await getFileInfo(await archiveFiles(pathsOf(files), folder, true));
+  const documents = files.filter(({ isOriginalFile }) => isOriginalFile);
+  const archive = await getFileInfo(await archiveAsSigned(pathsOf(files), documents, folder, true));
   return {
     files: [
       { ...archive, isFinal: batch.archiving || !batch.encrypt },

@@ -5,7 +5,7 @@ import { asErrorMsg } from '../failure';
 /** Gives the path its n-th name; 0 is the path itself. */
 export type Naming = (path: string, count: number) => string;
 
-function withoutExtensions(path: string): string {
+export function withoutExtensions(path: string): string {
   let stem = path;
   while (extname(stem) !== '') stem = stem.slice(0, -extname(stem).length);
   return stem;
@@ -88,16 +88,22 @@ export async function fillNewFile(
   }
 }
 
-async function firstFree(path: string, naming: Naming): Promise<string> {
-  const isTaken = (candidate: string) =>
-    lstat(candidate).then(
-      () => true,
-      () => false,
-    );
-  let count = 0;
-  while (await isTaken(naming(path, count))) count++;
-  return naming(path, count);
+const isTaken = (path: string): Promise<boolean> =>
+  lstat(path).then(
+    () => true,
+    () => false,
+  );
+
+/** The first counter under which all these names are free. */
+export async function freeCounter(paths: readonly string[], naming = beforeAllExtensions): Promise<number> {
+  for (let count = 0; ; count++) {
+    const taken = await Promise.all(paths.map((path) => isTaken(naming(path, count))));
+    if (!taken.includes(true)) return count;
+  }
 }
+
+const firstFree = async (path: string, naming: Naming): Promise<string> =>
+  naming(path, await freeCounter([path], naming));
 
 /** The first free path. Another process may take it before you write: prefer `writeNewFile` or `reserveFile`. */
 export async function addIndexIfFileExists(savePath: string): Promise<string> {

@@ -4,31 +4,32 @@ import { reverseProcessFile } from '../../batches/reverseProcessFile';
 import { sendMessageToRendererChannel } from '../workerMessages';
 
 interface Running {
+  /** The subfolder of the temp folder that it works in. */
+  readonly folder?: string;
   readonly stop: AbortController;
   readonly end: Promise<void>;
 }
 
-/** The batches under way, by the subfolder of the temp folder that they work in. */
-const running = new Map<string, Running>();
+const running = new Set<Running>();
+
+async function run(folder: string | undefined, work: (stop: AbortSignal) => Promise<void>) {
+  const stop = new AbortController();
+  const batch = { folder, stop, end: work(stop.signal) };
+  running.add(batch);
+  await batch.end.finally(() => running.delete(batch));
+  return { result: undefined };
+}
 
 /** Operations on many files; the page hears of each file on a channel of its own. */
 export const batchFunctions: WorkerHandlers<BatchWorkerFunctions> = {
-  processFile: async (requests) => {
-    const name = requests[0]?.tmpDirName ?? '';
-    const stop = new AbortController();
-    const end = processFile(requests, sendMessageToRendererChannel, stop.signal);
-    running.set(name, { stop, end });
-    await end.finally(() => running.delete(name));
-    return { result: undefined };
-  },
+  processFile: (requests) =>
+    run(requests[0]?.tmpDirName, (stop) => processFile(requests, sendMessageToRendererChannel, stop)),
+  reverseProcessFile: (batch) =>
+    run(batch.files[0]?.tmpDirName, (stop) => reverseProcessFile(batch, sendMessageToRendererChannel, stop)),
   stopProcessFile: async (tmpDirName) => {
-    const batch = running.get(tmpDirName);
-    batch?.stop.abort();
-    await batch?.end;
+    const batches = [...running].filter(({ folder }) => folder === tmpDirName);
+    for (const { stop } of batches) stop.abort();
+    await Promise.all(batches.map(({ end }) => end));
     return {};
-  },
-  reverseProcessFile: async (batch) => {
-    await reverseProcessFile(batch, sendMessageToRendererChannel);
-    return { result: undefined };
   },
 };
