@@ -43,8 +43,6 @@ const Line = styled('span')(({ theme: { look, typography } }) => ({
   whiteSpace: 'nowrap',
   '& svg': { color: 'currentColor' },
   '&.working, &.info': { fontWeight: 400, color: look.status.working.text },
-  '& .turning': { animation: 'turn 1.5s linear infinite' },
-  '@keyframes turn': { to: { transform: 'rotate(-360deg)' } },
 }));
 
 /** The verdict on one row of a list. Work under way and plain facts have no box. */

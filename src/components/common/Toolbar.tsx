@@ -69,12 +69,14 @@ export function Toolbar({ ticks, actions, more = [], children }: ToolbarProps) {
   }, [actions.length, hasMenu]);
 
   const hidden = actions.slice(fit.count);
+  const ticksName = ticks && ticks.count > 0 ? 'Снять выделение' : 'Выделить все';
   return (
-    <Bar role="toolbar">
+    <Bar role="toolbar" aria-label="Действия">
       {ticks && (
         <div className="ticks">
-          <AppTooltip title={ticks.count > 0 ? 'Снять выделение' : 'Выделить все'}>
+          <AppTooltip title={ticksName}>
             <AppCheckbox
+              label={ticksName}
               checked={ticks.of > 0 && ticks.count === ticks.of}
               indeterminate={ticks.count > 0 && ticks.count !== ticks.of}
               onChange={() => ticks.onChange(ticks.count === 0)}

@@ -26,13 +26,17 @@ export function JournalEntryPanel() {
   const { operation, title = '', text = '' } = entry;
   return (
     <SidePanel label="Событие">
-      <Box sx={{ display: 'flex', alignItems: 'flex-start', gap: 1, p: '14px 8px 0 24px' }}>
-        <Typography component="h2" variant="h6" sx={{ flex: 1, pt: '3px', overflowWrap: 'anywhere' }}>
+      <Box sx={{ display: 'flex', flexShrink: 0, gap: 1, maxHeight: '50%', p: '14px 8px 0 24px' }}>
+        <Typography
+          component="h2"
+          variant="h6"
+          sx={{ flex: 1, pt: '3px', overflow: 'auto', overflowWrap: 'anywhere' }}
+        >
           {operation}
         </Typography>
         <CopyButton text={`${title}\n${text}`} />
       </Box>
-      <Box sx={{ p: 3, pt: '20px', overflowWrap: 'anywhere', userSelect: 'text' }}>
+      <Box sx={{ p: 3, pt: '20px', overflow: 'auto', overflowWrap: 'anywhere', userSelect: 'text' }}>
         <Typography variant="body1" sx={{ fontWeight: 500, mb: 2 }}>
           {title}
         </Typography>

@@ -1,0 +1,62 @@
+// @vitest-environment jsdom
+import { ThemeProvider } from '@mui/material/styles';
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import type { ReactNode } from 'react';
+import { afterEach, expect, it, vi } from 'vitest';
+import { theme } from '../theme/theme';
+import { AppTooltip } from './AppTooltip';
+import { ConfirmDialog } from './ConfirmDialog';
+import { SideBarListItem } from './SideBarListItem';
+
+const show = (content: ReactNode) => render(<ThemeProvider theme={theme}>{content}</ThemeProvider>);
+const buttonNames = () => screen.getAllByRole('button').map((button) => button.textContent);
+
+afterEach(() => {
+  cleanup();
+  vi.useRealTimers();
+});
+
+it.each([
+  [undefined, 0, 'Входящие'],
+  [0, 0, 'Входящие (0 писем)'],
+  [21, 0, 'Входящие (21 письмо)'],
+  [112, 0, 'Входящие (112 писем)'],
+  [21, 3, 'Входящие (3/21 письма)'],
+  [111, 3, 'Входящие (3/111 писем)'],
+])('a folder with %s letters, %s of them unread, is called "%s"', (count, unread, name) => {
+  show(<SideBarListItem title="Входящие" icon={null} clickAction={() => {}} {...{ count, unread }} />);
+  expect(screen.getByRole('button', { name })).toBeTruthy();
+});
+
+it('a question closes with its answer, unless whoever asked closes it', () => {
+  const [close, confirm, refuse] = [vi.fn(), vi.fn(), vi.fn()];
+  const question = { showDialog: true, closeDialog: close, title: 'Удаление', successText: 'Удалить' };
+  const { unmount } = show(<ConfirmDialog {...question} successAction={confirm} disableAutoClose />);
+  expect(buttonNames()).toEqual(['', 'Удалить']);
+  fireEvent.click(screen.getByText('Удалить'));
+  expect([confirm, close].map(({ mock }) => mock.calls.length)).toEqual([1, 0]);
+  unmount();
+
+  show(<ConfirmDialog {...question} failureText="Отмена" failureAction={refuse} />);
+  expect(buttonNames()).toEqual(['', 'Отмена', 'Удалить']);
+  fireEvent.click(screen.getByText('Отмена'));
+  expect([refuse, close].map(({ mock }) => mock.calls.length)).toEqual([1, 1]);
+});
+
+it('a tooltip waits until the pointer rests, also when asked not to, and goes with a click', () => {
+  vi.useFakeTimers();
+  show(
+    <AppTooltip title="Скопировать" enterDelay={0}>
+      <button />
+    </AppTooltip>,
+  );
+  const pass = (ms: number): void => act(() => void vi.advanceTimersByTime(ms));
+  fireEvent.mouseOver(screen.getByRole('button'));
+  pass(390);
+  expect(screen.queryByRole('tooltip')).toBeNull();
+  pass(10);
+  expect(screen.queryByRole('tooltip')).toBeTruthy();
+  fireEvent.pointerDown(screen.getByRole('button'));
+  pass(1000);
+  expect(screen.queryByRole('tooltip')).toBeNull();
+});
