@@ -1,5 +1,6 @@
 import Box from '@mui/material/Box';
 import Button from '@mui/material/Button';
+import type { UnknownAction } from '@reduxjs/toolkit';
 import {
   Archive,
   FileLock,
@@ -26,39 +27,33 @@ interface QuickAction {
   readonly run: AppThunk;
 }
 
-const newContact: QuickAction = {
-  label: 'Новый контакт',
-  route: '/newContact/0',
+/** Opens one more editor of a kind: each has a tab with a number of its own. */
+const openEditor = (
+  label: string,
+  word: string,
+  counter: 'newContactIndex' | 'addMailAccountIndex',
+  countOn: () => UnknownAction,
+): QuickAction => ({
+  label,
+  route: `${word}0`,
   run: (dispatch, getState) => {
-    const { newContactIndex } = getState().user;
-    const parentRoute = selectCurrentRoute(getState());
-    dispatch(
-      userActions.createNewTab({
-        route: `/newContact/${newContactIndex}`,
-        label: 'Новый контакт',
-        parentRoute,
-      }),
-    );
-    dispatch(userActions.setNewContactIndex());
+    const route = `${word}${getState().user[counter]}`;
+    dispatch(userActions.createNewTab({ route, label, parentRoute: selectCurrentRoute(getState()) }));
+    dispatch(countOn());
   },
-};
-
-const addMail: QuickAction = {
-  label: 'Добавить почту',
-  route: '/addMailAccount/:0',
-  run: (dispatch, getState) => {
-    const { addMailAccountIndex } = getState().user;
-    const parentRoute = selectCurrentRoute(getState());
-    dispatch(
-      userActions.createNewTab({
-        route: `/addMailAccount/:${addMailAccountIndex}`,
-        label: 'Добавить почту',
-        parentRoute,
-      }),
-    );
-    dispatch(userActions.setAddMailAccountIndex());
-  },
-};
+});
+const newContact = openEditor(
+  'Новый контакт',
+  '/newContact/',
+  'newContactIndex',
+  userActions.setNewContactIndex,
+);
+const addMail = openEditor(
+  'Добавить почту',
+  '/addMailAccount/:',
+  'addMailAccountIndex',
+  userActions.setAddMailAccountIndex,
+);
 
 interface Content {
   readonly icon: LucideIcon;

@@ -19,6 +19,8 @@ interface PageTroubleProps {
   readonly children: ReactNode;
   /** Nothing stands in the place of what failed: for dialogs and small things. */
   readonly isSilent?: boolean;
+  /** What is drawn, where it changes, such as a tab's route: a fault in one is none in the next. */
+  readonly subject?: string;
 }
 
 /** A fault in one part of the window takes neither the others with it nor the way out. */
@@ -29,6 +31,10 @@ export class PageTrouble extends Component<PageTroubleProps, { readonly hasFaile
 
   override componentDidCatch(error: unknown): void {
     console.error(error);
+  }
+
+  override componentDidUpdate({ subject }: PageTroubleProps): void {
+    if (this.state.hasFailed && subject !== this.props.subject) this.setState({ hasFailed: false });
   }
 
   override render(): ReactNode {

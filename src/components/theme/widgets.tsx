@@ -11,6 +11,9 @@ export const widgets: ThemeOptions = {
     MuiCssBaseline: {
       styleOverrides: {
         '@media (prefers-contrast: more)': { '.MuiIconButton-root': { color: `${icon.rest} !important` } },
+        // Work under way.
+        '.turning': { animation: 'turn 1.5s linear infinite' },
+        '@keyframes turn': { to: { transform: 'rotate(-360deg)' } },
         '::-webkit-scrollbar': { width: 10, height: 10 },
         '::-webkit-scrollbar-thumb': {
           border: '2px solid transparent',

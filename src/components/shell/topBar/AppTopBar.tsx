@@ -55,9 +55,17 @@ const Panels = styled('div')({
 
 /** What the shown tab is, how to search in it, which panels it has, and the notices. */
 export const AppTopBar = () => {
+  const route = useAppSelector(selectCurrentRoute);
+  return (
+    <PageTrouble isSilent subject={route}>
+      <BarOfTab route={route} />
+    </PageTrouble>
+  );
+};
+
+const BarOfTab = ({ route }: { readonly route: string }) => {
   const dispatch = useAppDispatch();
   const { findScreen, list, panels } = useAreas();
-  const route = useAppSelector(selectCurrentRoute);
   const screen = findScreen(route);
   const key = tabKey(route);
   const title = useAppSelector((state) => {
