@@ -115,6 +115,23 @@ test('large bodies go to the own origin by fetch', async () => {
   expect([body.length, body[0], body.at(-1)]).toEqual([3_000_000, 5, 5]);
 });
 
+test('a page learns where a file that it was given lies', async () => {
+  const { page } = await desk.open('<input type="file">');
+  const file = join(desk.dataFolder, 'счёт №1.pdf');
+  writeFileSync(file, '');
+  // As a user's choice: Playwright itself would hand over a copy.
+  const session = await page.context().newCDPSession(page);
+  const { result } = await session.send('Runtime.evaluate', {
+    expression: `document.querySelector('input')`,
+  });
+  await session.send('DOM.setFileInputFiles', { files: [file], objectId: result.objectId! });
+  const paths = await page.evaluate(() => {
+    const given = document.querySelector('input')!.files![0]!;
+    return Promise.all([given, new File([], 'made here')].map((one) => window.link.filePath(one)));
+  });
+  expect(paths).toEqual([file, '']);
+});
+
 test('a menu gives the chosen entry, and edits where the selection is', async () => {
   const { shellWindow, page } = await desk.open('<input value="договор">');
   await page.click('input', { button: 'right' });
