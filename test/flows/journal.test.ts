@@ -142,6 +142,13 @@ describe('the journal', () => {
     expect(await grid().locator('[aria-current=true]').textContent()).toContain('2026-12-01 00:02:00');
     const active = await grid().getAttribute('aria-activedescendant');
     expect(await page.locator(`[id="${active}"]`).getAttribute('data-index')).toBe('19997');
+    await grid().getByRole('button', { name: 'Уровень' }).focus();
+    await page.keyboard.press('Alt+ArrowRight');
+    const unused = await grid().evaluate((list) => {
+      const last = [...list.querySelectorAll('[role=columnheader]')].at(-1)!;
+      return list.getBoundingClientRect().left + list.clientWidth - last.getBoundingClientRect().right;
+    });
+    expect(Math.round(unused)).toBe(0);
   });
 });
 

@@ -32,7 +32,8 @@ export function columnTemplate(columns: readonly Sized[], widths: ColumnWidths) 
   const tracks = columns.map(({ id, share }, index) =>
     widths[id] !== undefined && index < columns.length - 1
       ? `${widths[id]}px`
-      : `minmax(${least[index]}px, ${share}fr)`,
+      : // In hundredths: shares that came to less than 1fr would leave room unused.
+        `minmax(${least[index]}px, ${share * 100}fr)`,
   );
   return {
     gridTemplateColumns: [`${TEXT_START}px`, ...tracks].join(' '),
