@@ -1,8 +1,11 @@
+import { asErrorMsg } from '../src/backend/failure';
 import { getFileInfo } from '../src/backend/files';
 import { isFileArchived, isFileEncrypted, isSignatureExtension, isBinExtension } from '../src/shared';
 import type { FileInfo } from '../src/types/fileInfo';
 import type { Application } from './Application';
 import { sendToPage } from './Application';
+
+const READING = { title: 'Не удалось открыть файл', service: 'Документы' };
 
 const isToTakeApart = ({ extname }: FileInfo): boolean =>
   [isSignatureExtension, isBinExtension, isFileEncrypted, isFileArchived].some((test) => test(extname));
@@ -12,7 +15,10 @@ export async function openFileInQuorvex(app: Application, filesPath: readonly st
   if (filesPath.length === 0 || !app.mainWindow) return;
   const read = await Promise.allSettled(filesPath.map((path) => getFileInfo(path)));
   const files = read.flatMap((result) => (result.status === 'fulfilled' ? [result.value] : []));
-  for (const result of read) if (result.status === 'rejected') console.error(result.reason);
+  const errorMsgs = read.flatMap((result) =>
+    result.status === 'rejected' ? [asErrorMsg(result.reason, 'openFileInQuorvex', READING)] : [],
+  );
+  if (errorMsgs.length > 0) app.router.pushToPage('globalErrors', { errorMsgs });
   sendToPage(app, 'filesOpened', {
     uploadedProcessFiles: files.filter((file) => !isToTakeApart(file)),
     uploadedReverseProcessFiles: files.filter(isToTakeApart),

@@ -56,6 +56,9 @@ describe('the program', () => {
     station.launch(['счёт.pdf'], folder);
     expect(await opened).toMatchObject({ uploadedProcessFiles: [{ path: join(folder, 'счёт.pdf') }] });
     expect(commands()).toHaveLength(1);
+
+    station.launch(['нет такого.pdf'], folder);
+    await page.getByRole('button', { name: 'События: новых 2' }).waitFor();
   });
 });
 

@@ -1,0 +1,14 @@
+import { expect, it } from 'vitest';
+import { filesOf } from './handOver';
+
+it.each([
+  ['договор.pdf /srv/b.p7s', ['/home/anna/договор.pdf', '/srv/b.p7s']],
+  ['--logcrypto ../a.pdf --later b', ['/home/a.pdf', '/home/anna/b']],
+  ['README a.pdf', []],
+  ['a. b.pdf', []],
+  ['quorvex://sign?file=a.pdf', []],
+  ['--logcrypto', []],
+  ['', []],
+])('finds the files of the command line "%s"', (line, files) => {
+  expect(filesOf({ args: line.split(' ').filter(Boolean), folder: '/home/anna' })).toEqual(files);
+});
