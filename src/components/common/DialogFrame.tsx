@@ -5,6 +5,7 @@ import DialogTitle from '@mui/material/DialogTitle';
 import { X } from 'lucide-react';
 import { type MouseEvent, type ReactNode, useId } from 'react';
 import { AppIconButton } from './AppIconButton';
+import { unlessDoubleClick } from './unlessDoubleClick';
 
 interface DialogFrameProps {
   readonly isOpen: boolean;
@@ -25,7 +26,7 @@ export function DialogFrame({ isOpen, close, title, children, actions, width, on
   return (
     <Dialog
       open={isOpen}
-      onClose={close}
+      onClose={unlessDoubleClick(close)}
       onClick={onClick}
       aria-labelledby={titleId}
       slotProps={{ paper: { sx: { width, maxWidth: 'calc(100vw - 48px)' } } }}

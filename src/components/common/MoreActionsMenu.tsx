@@ -3,6 +3,7 @@ import MenuItem from '@mui/material/MenuItem';
 import { Ellipsis } from 'lucide-react';
 import { type MouseEvent, type ReactNode, useState } from 'react';
 import { AppIconButton } from './AppIconButton';
+import { unlessDoubleClick } from './unlessDoubleClick';
 
 export interface MenuAction {
   readonly icon?: ReactNode;
@@ -28,7 +29,7 @@ export function MoreActionsMenu({ list }: { readonly list: readonly MenuAction[]
       <Menu
         open={anchor !== null}
         anchorEl={anchor}
-        onClose={close}
+        onClose={unlessDoubleClick(close)}
         // Clicks in the menu do not reach what the button stands in.
         onClick={(event) => event.stopPropagation()}
         anchorOrigin={{ vertical: 44, horizontal: 'left' }}

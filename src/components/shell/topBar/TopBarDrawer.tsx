@@ -3,6 +3,7 @@ import { styled } from '@mui/material/styles';
 import { X } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { AppIconButton } from '../../common/AppIconButton';
+import { unlessDoubleClick } from '../../common/unlessDoubleClick';
 
 const PANEL_PX = 360;
 
@@ -42,7 +43,7 @@ export const TopBarDrawer = ({ isOpen, close, title, actions, foot, children }: 
   <Drawer
     anchor="right"
     open={isOpen}
-    onClose={close}
+    onClose={unlessDoubleClick(close)}
     slotProps={{
       backdrop: { invisible: true },
       paper: {
