@@ -56,9 +56,9 @@ export function friendlyNameOf(containerName: string): string {
   return found?.container ?? containerName;
 }
 
-/** The container of a certificate that has left the store: it still holds a copy. */
-export const containerOfRemoved = ({ key, hash }: PkiItem): string =>
-  key && getCertificateFromContainer(key)?.hash === hash ? key : '';
+/** The container of a certificate that has left the store: it still holds a copy, or a later one for the same key. */
+export const containerOfRemoved = ({ key }: PkiItem): string =>
+  key && getCertificateFromContainer(key) ? key : '';
 
 /** Puts the container's certificate into the personal store, bound to its key. */
 export function installCertificateFromContainer(containerName: string): void {

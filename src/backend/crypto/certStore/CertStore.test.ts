@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
@@ -105,6 +105,25 @@ describe.each(['zode2012-256', 'zode2012-512'])('a certificate for a new key of 
       }),
     );
   });
+});
+
+it('keeps a key until the last certificate for it is given up', async () => {
+  const copies = mkdtempSync(join(folder, 'copies'));
+  store.certificateRequest({ ...aRequest(), CRSavePath: copies });
+  const request = readFileSync(join(copies, readdirSync(copies)[0]!));
+  for (const name of ['old.cer', 'renewed.cer', 'old.cer']) {
+    const path = join(folder, name);
+    if (!existsSync(path)) aFile(name, world.issuer.issueOn(request));
+    await store.importCertificate({ path, store: 'MyAll', getBestStore: true });
+  }
+  const [one, other] = store.find({ category: ['MY'] });
+  store.removeCertificate(one!);
+  expect(() => store.removeContainerByCeritificate(one!)).toThrow(
+    expect.objectContaining({ text: expect.stringContaining(`другому сертификату: Ёлкина "Маша" 1/2`) }),
+  );
+  expect(store.privateKeyContainerTest(other!).success).toBe(true);
+  store.removeCertificate(other!);
+  expect(store.removeContainerByCeritificate(other!)).toBe('key of masha');
 });
 
 it('never makes a request over the key of another one', () => {

@@ -214,7 +214,7 @@ export class CertStore {
     }
   }
 
-  /** Gives the name that the user knows. */
+  /** Gives the name that the user knows. A key that a renewed certificate needs as well is kept. */
   removeContainerByCeritificate(item: PkiItem): string {
     const operation = { title: 'Не удалось удалить контейнер ', operation: 'Удаление контейнера' };
     return reported('removeContainerByCertificate', operation, () => {
@@ -222,9 +222,21 @@ export class CertStore {
       const name = this.getContainerNameByCertificate(item) || containerOfRemoved(item);
       if (!name) throw new Error('Не удалось найти контейнер по сертификату');
       const friendlyName = friendlyNameOf(name);
+      const other = this.otherOwner(item, friendlyName);
+      if (other) {
+        const { subjectFriendlyName, serial } = other;
+        throw new Error(
+          `Контейнер «${friendlyName}» нужен и другому сертификату: ${subjectFriendlyName}, ${serial}`,
+        );
+      }
       Csp.deleteContainer(name, PROVIDER_TYPE);
       return friendlyName;
     });
+  }
+
+  private otherOwner({ hash }: PkiItem, container: string): PkiItem | undefined {
+    const others = this.find({ category: ['MY'] }).filter((other) => other.hash !== hash);
+    return others.find(({ key }) => key && friendlyNameOf(key) === container);
   }
 
   /** False without asking the provider for everything but personal certificates with a key. */
