@@ -40,7 +40,7 @@ export function JournalFilterPanel({ close }: { readonly close: () => void }) {
 
   const [openedAt] = useState(Date.now);
   const timeOf = (timestamp?: string): number =>
-    timestamp ? new Date(timestamp.replace(' ', 'T')).getTime() : openedAt;
+    (timestamp && new Date(timestamp.replace(' ', 'T')).getTime()) || openedAt;
   const [first, last] = [timeOf(entries?.[0]?.timestamp), timeOf(entries?.at(-1)?.timestamp)];
 
   const [filter, setFilter] = useState<JournalFilter>(() => {
