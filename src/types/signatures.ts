@@ -15,7 +15,8 @@ export interface TSPProps {
   /** Lower-case hexadecimal digits. */
   readonly SerialNumber: string;
   readonly PolicyID: string;
-  readonly DataHash: Uint8Array;
+  /** Lower-case hexadecimal digits: records reach the page as JSON. */
+  readonly DataHash: string;
   readonly DataHashAlgOID: string;
   /** Seconds. */
   readonly Accuracy: number;

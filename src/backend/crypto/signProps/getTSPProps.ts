@@ -26,7 +26,7 @@ async function describeStamp(stamp: pki.TSP, Type: number): Promise<TSPProps> {
   const TSACertIsValid = certificate !== undefined && stamp.VerifyCertificate(certificate) === 0;
   return {
     Accuracy: stamp.Accuracy,
-    DataHash: stamp.DataHash,
+    DataHash: stamp.DataHash.toString('hex'),
     DataHashAlgOID: stamp.DataHashAlgOID,
     HasNonce: stamp.HasNonce,
     Ordering: stamp.Ordering,
