@@ -15,7 +15,10 @@ const journal: Area = {
       Component: JournalScreen,
       isSection: true,
       TitleExtras: JournalRefreshButton,
-      search: { Filter: JournalFilterPanel },
+      search: {
+        Filter: JournalFilterPanel,
+        isFiltered: ({ logJournal }, key) => key in logJournal.searchParams,
+      },
     },
   ],
 };

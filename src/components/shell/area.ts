@@ -71,6 +71,8 @@ export interface Search {
   readonly chips?: (state: RootState, key: string) => readonly SearchChip[];
   /** Drawn below the box by its filter button. */
   readonly Filter?: ComponentType<{ readonly close: () => void }>;
+  /** The filter narrows the list: its button shows it, also while the box is empty. */
+  readonly isFiltered?: (state: RootState, key: string) => boolean;
 }
 
 export interface SearchChip {

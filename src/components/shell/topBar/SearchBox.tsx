@@ -33,6 +33,7 @@ const Box = styled('div')(({ theme: { look, palette, typography } }) => ({
   color: look.icon.rest,
   '& > svg': { flex: 'none' },
   '& .MuiIconButton-root': { color: 'inherit', '&:hover': { color: look.icon.hover } },
+  '& [aria-pressed=true]': { backgroundColor: look.row.selected },
   '& input': {
     ...typography.body2,
     flex: 1,
@@ -51,8 +52,10 @@ const Below = styled(Paper)(({ theme: { look, zIndex } }) => ({
   position: 'absolute',
   zIndex: zIndex.modal,
   top: look.size.field + 4,
-  left: 0,
   right: 0,
+  width: '100%',
+  // In a magnified window a filter needs more room than the box has.
+  '&[role=dialog]': { minWidth: 560 },
   borderRadius: look.radius.floating,
 }));
 
@@ -95,6 +98,7 @@ export const SearchBox = ({ search }: { readonly search: Search }) => {
   );
   const history = useAppSelector(({ user }) => user.searchHistory[route] ?? NO_HISTORY);
   const chips = useAppSelector((state) => search.chips?.(state, key) ?? NO_CHIPS);
+  const isFiltered = useAppSelector((state) => search.isFiltered?.(state, key));
   const [text, setText] = useState(applied);
   const [lastApplied, setLastApplied] = useState(applied);
   const [isHistoryOpen, setIsHistoryOpen] = useState(false);
@@ -172,6 +176,8 @@ export const SearchBox = ({ search }: { readonly search: Search }) => {
         onKeyDown={(event) => {
           if (event.key === 'Escape' && isFilterOpen) leaveFilter();
         }}
+        // Emptied but not sent off, the box would hide what still narrows the list.
+        onBlur={() => text === '' && setText(applied)}
       >
         <Box {...getRootProps()}>
           <SearchIcon size={18} strokeWidth={1.75} aria-hidden />
@@ -205,6 +211,7 @@ export const SearchBox = ({ search }: { readonly search: Search }) => {
           {Filter && (
             <AppIconButton
               title="Открыть фильтр"
+              isOn={isFiltered}
               buttonRef={filterButton}
               icon={<SlidersHorizontal size={18} strokeWidth={1.75} />}
               clickAction={toggleFilter}
