@@ -13,6 +13,7 @@ let desk: TestShell;
 beforeAll(async () => {
   vi.stubEnv('DISPLAY', '');
   vi.stubEnv('WAYLAND_DISPLAY', '');
+  vi.stubEnv('LC_ALL', 'C');
   desk = await openTestShell({
     findResource: (request) => {
       asked.push(request);
@@ -135,7 +136,7 @@ test('a page learns where a file that it was given lies', async () => {
 test('a menu gives the chosen entry, and edits where the selection is', async () => {
   const { shellWindow, page } = await desk.open('<input value="договор">');
   await page.click('input', { button: 'right' });
-  await page.getByRole('menuitem', { name: /Выделить всё|Select all/ }).click();
+  await page.getByRole('menuitem', { name: 'Выделить всё' }).click();
   await soon(async () => {
     expect(await page.locator('input').evaluate((input: HTMLInputElement) => input.selectionEnd)).toBe(7);
   });

@@ -3,6 +3,7 @@ import { rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Readable, Writable } from 'node:stream';
+import { programEnv } from '../system/programEnv';
 import { passCommandLine } from './passCommandLine';
 import { prepareProfile } from './prepareProfile';
 import { ProtocolPipe } from './ProtocolPipe';
@@ -89,7 +90,11 @@ export class BrowserProcess {
         ...(settings.hasTestPort ? ['--remote-debugging-port=0'] : []),
       ],
       // A group of its own: Ctrl+C in the terminal is for this process, which then closes the browser.
-      { stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'], detached: process.platform !== 'win32' },
+      {
+        stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
+        detached: process.platform !== 'win32',
+        env: programEnv(),
+      },
     );
     this.pid = this.#child.pid ?? 0;
     this.pipe = new ProtocolPipe(this.#child.stdio[4] as Readable, this.#child.stdio[3] as Writable);

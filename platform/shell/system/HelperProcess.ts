@@ -1,5 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { createInterface } from 'node:readline';
+import { programEnv } from './programEnv';
 
 /** What is asked of a helper, and what it gives. The three scripts answer to the same names. */
 export interface HelperCalls {
@@ -83,6 +84,7 @@ export class HelperProcess {
     const child = spawn(program, args, {
       stdio: ['pipe', 'pipe', 'ignore'],
       detached: process.platform !== 'win32',
+      env: programEnv(),
     });
     const startedAt = Date.now();
     const end = (reason: string): void => {

@@ -9,6 +9,7 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { PNG } from '../testing/openTestShell';
 import { soon } from '../testing/soon';
 import { startDisplay, type TestDisplay } from '../testing/startDisplay';
+import { programEnv } from './programEnv';
 import { startServices } from './startServices';
 import type { SystemServices } from './systemServices';
 
@@ -22,6 +23,7 @@ beforeAll(async () => {
   writeFileSync(icon, PNG);
   display = await startDisplay('900x700');
   for (const [name, value] of Object.entries(display.env)) vi.stubEnv(name, value);
+  vi.stubEnv('LC_ALL', 'C');
   const options = { appName: 'Проба', appId: 'shell-test', dataFolder: folder, pageFolder: folder, icon };
   services = startServices(options, false);
 });
@@ -45,7 +47,7 @@ const focusedTitle = (): string => {
 
 test('file dialogs begin where they are told, give the paths, and nothing when cancelled', async () => {
   mkdirSync(join(folder, 'inbox'));
-  writeFileSync(join(folder, 'inbox', 'a.pdf'), '');
+  writeFileSync(join(folder, 'inbox', 'счёт.pdf'), '');
   const answerDialog = async (title: string, ...keys: string[]): Promise<void> => {
     await soon(() => expect(focusedTitle()).toBe(title));
     await wait(300);
@@ -60,15 +62,15 @@ test('file dialogs begin where they are told, give the paths, and nothing when c
     filters,
   });
   await answerDialog('one', 'Down', 'Return');
-  expect(await file).toEqual([join(folder, 'inbox', 'a.pdf')]);
+  expect(await file).toEqual([join(folder, 'inbox', 'счёт.pdf')]);
 
   const saved = services.askForPaths({
     kind: 'save',
     title: 'two',
-    startPath: join(folder, 'inbox', 'b.sig'),
+    startPath: join(folder, 'inbox', 'акт.sig'),
   });
   await answerDialog('two', 'Return');
-  expect(await saved).toEqual([join(folder, 'inbox', 'b.sig')]);
+  expect(await saved).toEqual([join(folder, 'inbox', 'акт.sig')]);
 
   const cancelled = services.askForPaths({ kind: 'folder', title: 'three', startPath: folder });
   await answerDialog('three', 'Escape');
@@ -126,7 +128,7 @@ const notices = serve('org.freedesktop.Notifications', '/org/freedesktop/Notific
 new GLib.MainLoop(null, false).run();`;
 
 test('notices are shown as plain text and tell a click; files are pointed out in the file manager', async () => {
-  const desktop = spawn('gjs', ['-c', FAKE_DESKTOP]);
+  const desktop = spawn('gjs', ['-c', FAKE_DESKTOP], { env: programEnv() });
   children.push(desktop);
   const told: unknown[] = [];
   createInterface({ input: desktop.stdout }).on('line', (line) => told.push(JSON.parse(line)));

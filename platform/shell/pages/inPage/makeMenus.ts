@@ -110,7 +110,8 @@ export function makeMenus({ addLayer }: PageParts, tell: Tell): Menus {
         ? field.selectionStart !== field.selectionEnd
         : Boolean(target.ownerDocument?.getSelection()?.toString());
       if (!field && !isEditable && !isSelected) return;
-      const isRussian = navigator.language.startsWith('ru');
+      // The browser itself may lack the language of the page.
+      const isRussian = (document.documentElement.lang || navigator.language).startsWith('ru');
       const all: { edit: EditAction; label: string; key: string; isOff?: boolean }[] = [
         { edit: 'cut', label: isRussian ? 'Вырезать' : 'Cut', key: 'X', isOff: !isSelected },
         { edit: 'copy', label: isRussian ? 'Копировать' : 'Copy', key: 'C', isOff: !isSelected },
