@@ -1,4 +1,4 @@
-import { pageOfLetters } from '../../src/backend/print/insertHeaderIntoPage';
+import { pagesOfLetters } from '../../src/backend/print/insertHeaderIntoPage';
 import { showPreview } from '../../src/backend/print/showPreview';
 import type { Handlers, PrintRequests } from '../../src/types/messages';
 import type { Application } from '../Application';
@@ -27,7 +27,7 @@ export function printHandlers(app: Application): Handlers<PrintRequests> {
         { functionName: 'printMail', title: 'Ошибка при открытии PDF-файла', ...MAIL },
         async () => {
           const bytes = await shell.printToPdf({
-            html: pageOfLetters(letters),
+            html: pagesOfLetters(letters),
             // Without any header the browser prints the time in its place.
             header: letters[0]?.subject || ' ',
             footer: 'Распечатано в программе Кворвекс ГОСТ 3',

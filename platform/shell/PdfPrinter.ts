@@ -1,5 +1,6 @@
 import { BrowserProcess, type BrowserSettings } from './browser/BrowserProcess';
 import { answerRequests } from './pages/answerRequests';
+import { showEach } from './pages/inPage/showEach';
 import type { Printout, Resource, ResourceRequest } from './types';
 
 const ADDRESS = 'https://printout.internal/';
@@ -44,7 +45,8 @@ export class PdfPrinter {
   async #print({ html, header = '', footer = '' }: Printout): Promise<Uint8Array> {
     clearTimeout(this.#idleTimer);
     this.#browser ??= this.#start();
-    this.#html = html;
+    const pages = [html].flat();
+    this.#html = pages.length === 1 ? pages[0]! : '<!doctype html>';
     try {
       const browser = await this.#browser;
       const { pipe } = browser;
@@ -57,6 +59,10 @@ export class PdfPrinter {
       const loaded = new Promise<void>((resolve) => pipe.on('Page.loadEventFired', () => resolve(), session));
       await pipe.send('Page.navigate', { url: ADDRESS }, session);
       await Promise.race([loaded, browser.ended.then((reason) => Promise.reject(new Error(reason)))]);
+      if (pages.length > 1) {
+        const expression = `(${showEach.toString()})(${JSON.stringify(pages)})`;
+        await pipe.send('Runtime.evaluate', { expression, awaitPromise: true }, session);
+      }
       // Programs that show the file head their window with this; otherwise it would be the page's address.
       const expression = `document.title ||= ${JSON.stringify(header.trim() || '-')}`;
       await pipe.send('Runtime.evaluate', { expression }, session);

@@ -165,6 +165,18 @@ test('prints a page with its pictures and margins, but runs none of its scripts'
   expect(asked.map(({ url }) => url)).toEqual(['cid:stamp@letter']);
 });
 
+test('prints several pages below each other, and none of them changes another', async () => {
+  const hostile =
+    '<style>p { display: none }</style><p>Скрыто</p><i style="position: fixed; top: 0">Сверху</i><!--';
+  const html = ['<p>Первое</p>', hostile, '<p>Третье</p><img src="cid:stamp@letter" loading="lazy">'];
+  asked.length = 0;
+  const file = join(desk.dataFolder, 'b.pdf');
+  writeFileSync(file, await desk.shell.printToPdf({ html }));
+  const text = execFileSync('pdftotext', [file, '-'], { encoding: 'utf8' });
+  expect(text.split(/\s*\n\s*/).filter(Boolean)).toEqual(['Первое', 'Сверху', 'Третье']);
+  expect(asked.map(({ url }) => url)).toEqual(['cid:stamp@letter']);
+});
+
 test.each(['Page.crash', 'Browser.crash'] as const)('after %s the window is there again', async (crash) => {
   const { shellWindow, page } = await desk.open('снова');
   const events: string[] = [];

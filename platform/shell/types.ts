@@ -185,8 +185,11 @@ export interface Notice {
 }
 
 export interface Printout {
-  /** A whole page; its scripts do not run, its pictures come from `findResource`. */
-  readonly html: string;
+  /**
+   * A whole page, or several that are printed one below the other and cannot change how another one looks. Their scripts
+   * do not run, their pictures come from `findResource`.
+   */
+  readonly html: string | readonly string[];
   /** Plain texts in the margins of every sheet. */
   readonly header?: string;
   readonly footer?: string;

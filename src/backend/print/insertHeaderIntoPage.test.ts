@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import type { PrintedMail } from '../../types/fileRequests';
-import { insertHeaderIntoPage, pageOfLetters } from './insertHeaderIntoPage';
+import { insertHeaderIntoPage, pagesOfLetters } from './insertHeaderIntoPage';
 
 const aLetter = (more: Partial<PrintedMail> = {}): PrintedMail => ({
   subject: 'Счёт',
@@ -33,7 +33,7 @@ it.each([
 });
 
 it('prints a conversation under one subject', () => {
-  const page = pageOfLetters([aLetter({ subject: '' }), aLetter(), aLetter()]);
+  const page = pagesOfLetters([aLetter({ subject: '' }), aLetter(), aLetter()]).join('');
   const count = (text: string) => page.split(text).length - 1;
   expect(['Тема: Без темы', 'Тема: ', 'От кого:', '#63666B'].map(count)).toEqual([1, 1, 3, 2]);
 });

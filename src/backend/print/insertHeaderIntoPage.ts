@@ -5,9 +5,11 @@ import type { PrintedMail } from '../../types/fileRequests';
 const SEPARATOR =
   '<div style="width: 100%; height: 20px; box-sizing: border-box; border-bottom: 1px solid #63666B"></div>';
 
-/** One page of all letters; a conversation names its subject once. */
-export const pageOfLetters = (letters: readonly PrintedMail[]): string =>
-  letters.map((letter, index) => insertHeaderIntoPage(letter, index > 0)).join(SEPARATOR);
+/** The letters and what stands between them; a conversation names its subject once. */
+export const pagesOfLetters = (letters: readonly PrintedMail[]): string[] =>
+  letters.flatMap((letter, index) =>
+    index === 0 ? insertHeaderIntoPage(letter) : [SEPARATOR, insertHeaderIntoPage(letter, true)],
+  );
 
 /** Puts subject, date, sender and recipients above the text of a letter. */
 export function insertHeaderIntoPage(message: PrintedMail, inChain = false): string {

@@ -1,0 +1,19 @@
+/**
+ * Shows documents one below the other as if each were alone: neither its styles nor what it leaves open reaches the next
+ * one, and nothing stands outside its own place. Resolves when their pictures are there.
+ */
+export async function showEach(documents: readonly string[]): Promise<void> {
+  const pictures: HTMLImageElement[] = [];
+  for (const text of documents) {
+    const root = document.adoptNode(new DOMParser().parseFromString(text, 'text/html').documentElement);
+    const host = document.createElement('div');
+    host.style.contain = 'paint';
+    host.attachShadow({ mode: 'closed' }).append(root);
+    document.body.append(host);
+    for (const picture of root.querySelectorAll('img')) {
+      picture.loading = 'eager';
+      pictures.push(picture);
+    }
+  }
+  await Promise.allSettled(pictures.map((picture) => picture.decode()));
+}
