@@ -33,7 +33,7 @@ async function writeArchive(files: readonly string[], path: string): Promise<voi
   let content: ReadStream | undefined;
   for (const file of files) {
     const options = await describe(file).catch((error: unknown) => complainAbout(file, error));
-    archive.addReadStreamLazy(basename(file), options, (add) => {
+    archive.addReadStreamLazy(nameInArchive(file), options, (add) => {
       content = createReadStream(file).on('error', (error) => archive.emit('error', error));
       add(undefined, content);
     });
@@ -52,6 +52,9 @@ async function writeArchive(files: readonly string[], path: string): Promise<voi
     throw error;
   }
 }
+
+/** A file may be called "C:\план" here; elsewhere that is a path. */
+const nameInArchive = (file: string): string => basename(file).replace(/\\|(?<=^[a-z]):/gi, '-');
 
 function complainAbout(file: string, error: unknown): never {
   const title = `Ошибка архивирования: не удалось обработать файл ${basename(file)}`;

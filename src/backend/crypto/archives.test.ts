@@ -76,7 +76,7 @@ function forge(entries: readonly ForgedEntry[], announced = entries.length): str
 
 it('gives back every byte of files that have the same name, under names in any letters', async () => {
   const contents = [Buffer.from('Договор\r\n'.repeat(50_000)), randomBytes(300_000), Buffer.alloc(0)];
-  const names = ['а/«Ромашка» 50% №1.tar.gz', 'б/«Ромашка» 50% №1.tar.gz', 'пусто'];
+  const names = ['а/«Ромашка» 50% №1.tar.gz', 'б/«Ромашка» 50% №1.tar.gz', 'C:\\пусто'];
   const files = names.map((name, i) => aFile(name, contents[i]));
   const archive = await archiveFiles(files, folder);
   expect(readFileSync(archive).length).toBeLessThan(310_000);
@@ -84,7 +84,7 @@ it('gives back every byte of files that have the same name, under names in any l
   expect(paths.map((path) => basename(path))).toEqual([
     '«Ромашка» 50% №1.tar.gz',
     '«Ромашка» 50% №1(1).tar.gz',
-    'пусто',
+    'C--пусто',
   ]);
   expect(paths.map((path) => readFileSync(path).equals(contents[paths.indexOf(path)]!))).toEqual([
     true,
