@@ -93,7 +93,7 @@ it('gives back every byte of files that have the same name, under names in any l
   ]);
   expect(basename(await archiveFiles(files, folder))).toBe('archived(1).zip');
   expect(basename(await archiveFiles(files, folder, true))).toBe('«Ромашка» 50% №1.tar.gz.zip');
-  expect(basename(await archiveFiles(files.slice(2), folder))).toBe('пусто.zip');
+  expect(basename(await archiveFiles(files.slice(2), folder))).toBe('C:\\пусто.zip');
 });
 
 it('leaves no archive when a file cannot be read, and names that file', async () => {
