@@ -2,6 +2,8 @@ import Tooltip from '@mui/material/Tooltip';
 import { useEffect, useState } from 'react';
 
 const DELAY_MS = 400;
+/** Of a text without end, the tip would cover the window. */
+const MOST_LETTERS = 600;
 
 const isCut = (element: Element): boolean =>
   element.scrollWidth > element.clientWidth && getComputedStyle(element).textOverflow === 'ellipsis';
@@ -41,10 +43,11 @@ export function CutTextTip() {
   }, []);
 
   const anchor = element?.isConnected ? element : undefined;
+  const text = anchor?.textContent ?? '';
   return (
     <Tooltip
       open={anchor !== undefined}
-      title={anchor?.textContent ?? ''}
+      title={text.length > MOST_LETTERS ? `${text.slice(0, MOST_LETTERS)}…` : text}
       placement="bottom-start"
       disableInteractive
       slotProps={{ popper: { anchorEl: anchor }, tooltip: { sx: { overflowWrap: 'anywhere' } } }}

@@ -1,10 +1,8 @@
-import { Inbox } from 'lucide-react';
 import { filterJournalEntries } from '../../store/journal/filterJournalEntries';
 import { journalActions } from '../../store/journal/journalSlice';
 import { useAppDispatch, useAppSelector } from '../../store/state';
 import { userActions } from '../../store/user/userSlice';
 import type { JournalEntry } from '../../types/journal';
-import { EmptyList } from '../common/EmptyList';
 import { type Status, StatusIcon } from '../common/Status';
 import type { Column } from '../common/table/column';
 import { DataTable } from '../common/table/DataTable';
@@ -62,9 +60,7 @@ export function JournalTable() {
   const selectedId = useAppSelector(({ logJournal }) => logJournal.selectedNoteId[index]);
   const ticked = useAppSelector(({ logJournal }) => logJournal.checkedEntriesIds[index]);
   const isLoading = useAppSelector(({ logJournal }) => logJournal.isJournalLoading);
-  const isNarrowed = useAppSelector(({ logJournal, user }) =>
-    Boolean(logJournal.searchParams[index] || user.searchString[route]),
-  );
+  const isFiltered = useAppSelector(({ logJournal }) => index in logJournal.searchParams);
   const sort = useAppSelector(({ user }) => user.sortParams[route]);
   const isPanelShown = useAppSelector(({ user }) => user.showRightPanel);
   return (
@@ -83,13 +79,7 @@ export function JournalTable() {
       ticked={ticked}
       onTick={(id) => dispatch(journalActions.addToListOfCheckedEntries({ index, id }))}
       isLoading={isLoading}
-      empty={
-        isNarrowed ? (
-          <EmptyList icon={Inbox} text="По вашему запросу ничего не найдено" />
-        ) : (
-          <EmptyTabPlaceholder tab="journal" />
-        )
-      }
+      empty={<EmptyTabPlaceholder tab="journal" isFiltered={isFiltered} />}
     />
   );
 }

@@ -90,6 +90,8 @@ interface EmptyTabPlaceholderProps {
   readonly tab: keyof typeof CONTENTS;
   readonly width?: string | number;
   readonly height?: string | number;
+  /** More than a search narrows the list. */
+  readonly isFiltered?: boolean;
   /** Stands in the panel beside a list: a search in the list is none in here. */
   readonly rightPanel?: boolean;
   /** What the button does where the caller knows more, such as the group of a new contact. */
@@ -101,6 +103,7 @@ export const EmptyTabPlaceholder = ({
   tab,
   width = '100%',
   height = '100%',
+  isFiltered = false,
   rightPanel = tab.endsWith('Info'),
   quickAction,
 }: EmptyTabPlaceholderProps) => {
@@ -118,8 +121,8 @@ export const EmptyTabPlaceholder = ({
         <EmptyList icon={IdCard} text="Папка криптопровайдера недоступна">
           Проверьте права на папку данных и перезапустите приложение.
         </EmptyList>
-      ) : isSearching && !rightPanel ? (
-        <EmptyList icon={icon} text="По вашему запросу ничего не найдено" />
+      ) : (isFiltered || isSearching) && !rightPanel ? (
+        <EmptyList icon={Inbox} text="По вашему запросу ничего не найдено" />
       ) : (
         <EmptyList icon={icon} text={text}>
           {action && findScreen(action.route) && (

@@ -29,14 +29,11 @@ export interface Area {
   readonly start?: () => Reaction;
 }
 
-/** A text, or how it follows from the state; `key` tells the tabs of the screen apart. */
-export type TextOf = string | ((state: RootState, key: string) => string);
-
 export interface Screen {
   /** "/mail", or with ":index" in place of the tab's key: "/journal/:index". No two begin with the same word. */
   readonly path: string;
-  /** Shown in the top bar. */
-  readonly title: TextOf;
+  /** Shown in the top bar: a text, or how it follows from the state; `key` tells the tabs of the screen apart. */
+  readonly title: string | ((state: RootState, key: string) => string);
   /** Drawn once for each open tab and kept, unseen, while another tab is shown: `useTabKey` tells whose it is. */
   readonly Component: ComponentType;
   /** Beside the title, such as a refresh button. */

@@ -1,4 +1,4 @@
-import { createSelector, lruMemoize } from '@reduxjs/toolkit';
+import { createSelector } from '@reduxjs/toolkit';
 import type { RootState } from '../../../store/state';
 import type { NoticePlace } from '../../../store/user/errors';
 import { selectErrorRoute } from '../../../store/user/selectors';
@@ -37,5 +37,4 @@ export const selectPopUp = createSelector(
     }
     return undefined;
   },
-  { memoize: lruMemoize, argsMemoize: lruMemoize },
 );
