@@ -6,8 +6,9 @@ import { failure, messageOf } from '../src/backend/failure';
 /** Programs, scripts, shortcuts and installers of every system: a letter to one may have been written on another. */
 const RUNS = new Set(
   (
-    'exe com bat cmd msi msp mst msix appx appinstaller ps1 psm1 vbs vbe js jse mjs ws wsf wsh hta scr pif cpl msc reg ' +
-    'scf lnk url library-ms settingcontent-ms application gadget inf jar jnlp chm iso img vhd vhdx ' +
+    'exe com bat cmd msi msp mst msu msix appx appinstaller ps1 psm1 vb vbs vbe js jse mjs ws wsc wsf wsh sct hta scr ' +
+    'pif cpl msc reg scf lnk url website appref-ms library-ms search-ms settingcontent-ms application gadget diagcab ' +
+    'rdp inf jar jnlp chm iso img vhd vhdx ' +
     'sh bash zsh csh run appimage desktop deb rpm flatpakref snap py pyw pl rb ' +
     'command scpt scptd applescript terminal dmg webloc inetloc fileloc'
   ).split(' '),

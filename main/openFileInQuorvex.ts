@@ -1,14 +1,13 @@
 import { asErrorMsg } from '../src/backend/failure';
-import { getFileInfo } from '../src/backend/files';
-import { isFileArchived, isFileEncrypted, isSignatureExtension, isBinExtension } from '../src/shared';
+import { getFileInfo, hasSignatureExtension, isFileArchived, isFileEncrypted } from '../src/backend/files';
 import type { FileInfo } from '../src/types/fileInfo';
 import type { Application } from './Application';
 import { sendToPage } from './Application';
 
 const READING = { title: 'Не удалось открыть файл', service: 'Документы' };
 
-const isToTakeApart = ({ extname }: FileInfo): boolean =>
-  [isSignatureExtension, isBinExtension, isFileEncrypted, isFileArchived].some((test) => test(extname));
+const isToTakeApart = ({ name }: FileInfo): boolean =>
+  hasSignatureExtension(name) || isFileEncrypted(name) || isFileArchived(name);
 
 /** Sorts files that the system hands over into those to sign and those to verify, and opens their screens. */
 export async function openFileInQuorvex(app: Application, filesPath: readonly string[]): Promise<void> {
