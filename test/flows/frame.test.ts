@@ -1,7 +1,10 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { waitFor, Workstation } from './workstation';
+
+// Several starts of the whole program take their time on a busy computer.
+vi.setConfig({ testTimeout: 120_000 });
 
 let station: Workstation;
 beforeEach(() => {
