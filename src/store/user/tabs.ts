@@ -5,6 +5,8 @@ function show(state: UserState, index: number): void {
   state.currentTab = index;
   const tab = state.userTabs[index];
   if (tab) markTab(state, tab.route, false);
+  // On the start page the bell tells what happened in the closed home tab.
+  else setTabEventLog(state, { index: -1, value: false });
 }
 
 /** Marks the tab of a route as one with news of a failure; a closed home tab keeps the mark on the logo. */

@@ -72,6 +72,9 @@ describe('an error', () => {
     expect(user().homeTab.hasNewError).toBeFalsy();
     fail('/documents', 'x');
     expect(user().homeTab.hasNewError).toBe(true);
+    store.dispatch(userActions.setCurrentTab(-1));
+    expect(user().homeTab.hasNewError).toBe(false);
+    fail('/documents', 'x');
     openTabs('/documents');
     expect(user().homeTab.hasNewError).toBe(false);
   });
