@@ -72,6 +72,20 @@ it('tells of a failure once in the bell, once on its tab and once in the journal
   await bell().waitFor();
 });
 
+it('lists hundreds of events, of which the keyboard removes one after another', async () => {
+  await openJournal();
+  const errors = Array.from({ length: 500 }, (_, number) => ({ title: `Файл ${number}` }));
+  const push = { route: '/journal/:0', errors };
+  station.speakAsWorker({ type: 'commonPush', functionName: 'routeErrors', data: push });
+  await bell(500).click();
+  await page.getByRole('listitem').first().press('Delete');
+  await page.keyboard.press('Delete');
+  await page.getByRole('tab', { name: 'Журнал событий 498' }).waitFor();
+  expect(await page.locator(':focus').textContent()).toBe('Файл 2');
+  await page.keyboard.press('Escape');
+  await bell().waitFor();
+});
+
 it('begins with the tab that was made the main one', async () => {
   await openJournal();
   await tab('Журнал событий').click({ button: 'right' });
