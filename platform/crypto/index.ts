@@ -13,3 +13,4 @@ export * as utils from './module/utils';
 export * as values from './module/values';
 export { configureProvider, type ProviderSettings } from './provider/provider';
 export type { SignerTrust } from './provider/signerTrust';
+export { stopWriting } from './threads/stopping';

@@ -1,4 +1,4 @@
-import { mkdirSync, truncateSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, truncateSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterEach, beforeEach, expect, it } from 'vitest';
@@ -15,7 +15,7 @@ beforeEach(async () => {
   page = await station.start();
   await callWorker(page, 'certificateRequest', {
     certificateRequests: { '2_5_4_3': 'Мария' },
-    CRKeyParametres: { digitalSignature: true },
+    CRKeyParametres: { digitalSignature: true, keyEncipherment: true },
     selfSigned: true,
   });
   [signCert] = (await callWorker(page, 'getCerts', true)).data as [PkiItem];
@@ -75,6 +75,21 @@ it('tells whoever waits when the worker is killed in the middle of a batch', asy
   expect((await heard()).map(([name]) => name)).not.toContain(CHANNELS[3]);
   expect(await callWorker(page, 'getDocumentsDirectory')).toBe(join(station.data, 'Documents'));
   await quits();
+});
+
+it('leaves nothing half-written when the user quits all the same', async () => {
+  const requests = aBatch(3_000_000_000).map((request) => ({
+    ...request,
+    processOperations: { encrypt: true },
+    encryptCerts: [signCert],
+  }));
+  const contents = () => readdirSync(join(station.home, 'Документы')).sort();
+  // The page is gone before it hears the end.
+  void answersTo(page, [['processFile', requests]]).catch(() => {});
+  await waitFor(() => contents().some((name) => name.endsWith('.part')), 'the first bytes');
+  await askMain(page, 'quit', true).catch(() => {});
+  await station.hasEnded();
+  expect(contents().filter((name) => name !== 'малый.txt.enc')).toEqual(['большой.mp4', 'малый.txt']);
 });
 
 /** Nothing is busy any more: the program ends without a question. */

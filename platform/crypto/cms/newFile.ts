@@ -11,6 +11,7 @@ import {
   writeSync,
 } from 'node:fs';
 import { dirname, join } from 'node:path';
+import { expectRunning } from '../threads/stopping';
 import type { Encoding } from './content';
 import { PemEncoder } from './pemEncoder';
 
@@ -47,6 +48,7 @@ export class NewFile implements Sink {
   }
 
   private writeAll(bytes: Uint8Array): void {
+    expectRunning();
     for (let done = 0; done < bytes.length;) done += writeSync(this.file!, bytes, done);
   }
 

@@ -1,3 +1,4 @@
+import { stopWriting } from '../../../../platform/crypto';
 import type { BatchWorkerFunctions, WorkerHandlers } from '../../../types/messages';
 import { processFile } from '../../batches/processFile';
 import { reverseProcessFile } from '../../batches/reverseProcessFile';
@@ -6,18 +7,29 @@ import { sendMessageToRendererChannel } from '../workerMessages';
 interface Running {
   /** The subfolder of the temp folder that it works in. */
   readonly folder?: string;
-  readonly stop: AbortController;
+  readonly controller: AbortController;
   readonly end: Promise<void>;
 }
 
 const running = new Set<Running>();
 
 async function run(folder: string | undefined, work: (stop: AbortSignal) => Promise<void>) {
-  const stop = new AbortController();
-  const batch = { folder, stop, end: work(stop.signal) };
+  const controller = new AbortController();
+  const batch = { folder, controller, end: work(controller.signal) };
   running.add(batch);
   await batch.end.finally(() => running.delete(batch));
   return { result: undefined };
+}
+
+async function stop(batches: readonly Running[]): Promise<void> {
+  for (const { controller } of batches) controller.abort();
+  await Promise.all(batches.map(({ end }) => end));
+}
+
+/** For the end of the process: files under way are given up, and what is there of their results is removed. */
+export function breakOffBatches(): Promise<void> {
+  stopWriting();
+  return stop([...running]);
 }
 
 /** Operations on many files; the page hears of each file on a channel of its own. */
@@ -27,9 +39,7 @@ export const batchFunctions: WorkerHandlers<BatchWorkerFunctions> = {
   reverseProcessFile: (batch) =>
     run(batch.files[0]?.tmpDirName, (stop) => reverseProcessFile(batch, sendMessageToRendererChannel, stop)),
   stopProcessFile: async (tmpDirName) => {
-    const batches = [...running].filter(({ folder }) => folder === tmpDirName);
-    for (const { stop } of batches) stop.abort();
-    await Promise.all(batches.map(({ end }) => end));
+    await stop([...running].filter(({ folder }) => folder === tmpDirName));
     return {};
   },
 };
