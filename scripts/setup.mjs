@@ -93,7 +93,12 @@ function installNpmPackages() {
   installSystemPackages(['build']);
   console.log('Устанавливаются пакеты npm (модуль базы данных собирается около минуты)');
   // A folder that is there gets only what changed; "npm ci" would empty it first.
-  run('npm', [existsSync(join(root, 'node_modules')) ? 'install' : 'ci', '--no-fund', '--no-audit']);
+  run('npm', [
+    existsSync(join(root, 'node_modules')) ? 'install' : 'ci',
+    '--no-fund',
+    '--no-audit',
+    '--loglevel=error',
+  ]);
   mkdirSync(join(root, 'node_modules'), { recursive: true });
   writeFileSync(stampFile, state);
 }

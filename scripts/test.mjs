@@ -6,4 +6,6 @@ setUp('test');
 const { buildAll, root } = await import('./build.mjs');
 await buildAll();
 const vitest = ['node_modules/vitest/vitest.mjs', 'run', ...process.argv.slice(2)];
-process.exit(spawnSync(process.execPath, vitest, { cwd: root, stdio: 'inherit' }).status ?? 1);
+// Building sets this to "production", and components cannot be tested then.
+const env = { ...process.env, NODE_ENV: 'test' };
+process.exit(spawnSync(process.execPath, vitest, { cwd: root, env, stdio: 'inherit' }).status ?? 1);

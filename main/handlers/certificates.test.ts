@@ -152,7 +152,7 @@ it('keeps every template of the user, also when several change at once or the fi
   ]);
   expect(first).toMatchObject([{ FriendlyName: 'Пользовательский шаблон' }, { FriendlyName: 'Б', own: 1 }]);
   await ask('removeUserCertificateTemplate', first[0]!.UID!);
-  expect(await names()).toEqual(['Б', 'Пользовательский шаблон', 'Б']);
+  expect((await names()).sort()).toEqual(['Б', 'Б', 'Пользовательский шаблон']);
 
   for (const content of ['{}', 'нет', JSON.stringify({ TEMPLATES: [aTemplate('В', { RDN: 1 })] })]) {
     chosen = aFile('b.json', content);

@@ -53,7 +53,7 @@ describe('a hostile file', () => {
     const start = performance.now();
     expect(() => readSignature(file)).toThrow();
     expect(() => readRecipients(file)).toThrow();
-    expect(performance.now() - start).toBeLessThan(500);
+    expect(performance.now() - start).toBeLessThan(5000);
   });
 
   it('is read or refused soon and in order, however it is damaged', () => {

@@ -2,30 +2,36 @@ import { expect, it } from 'vitest';
 import { testFile } from '../test/openssl';
 import { ThreadPool } from './ThreadPool';
 
+const THREADS = 3;
 const script = testFile(
   'thread.cjs',
   `const { parentPort, threadId } = require('node:worker_threads');
-  parentPort.on('message', ({ wait = 0, fail, crash }) => {
+  parentPort.on('message', ({ met, fail, crash }) => {
     if (crash === 'exit') process.exit(1);
     if (crash) setImmediate(() => { throw new Error('crashed'); });
-    else setTimeout(() => parentPort.postMessage(fail ? { error: new Error(fail) } : { result: threadId }), wait);
+    else if (fail) parentPort.postMessage({ error: new Error(fail) });
+    else {
+      if (met) Atomics.add(met, 0, 1);
+      const answer = () => {
+        if (met && Atomics.load(met, 0) < ${THREADS}) setTimeout(answer, 5);
+        else parentPort.postMessage({ result: threadId });
+      };
+      answer();
+    }
   });`,
 );
 
 it('threads work side by side, and one that fails or crashes ends its own call only', async () => {
-  const pool = new ThreadPool(() => script, 3);
-  const start = performance.now();
-  const calls = [
-    ...Array.from({ length: 6 }, () => ({ wait: 100 })),
-    { fail: 'refused' },
-    { crash: 'exit' },
-    { crash: 'throw' },
-    ...Array.from({ length: 6 }, () => ({ wait: 100 })),
-  ];
+  const pool = new ThreadPool(() => script, THREADS);
+  // Each of these answers only once all of them are under way.
+  const meeting = () => {
+    const met = new Int32Array(new SharedArrayBuffer(4));
+    return Array.from({ length: THREADS }, () => ({ met }));
+  };
+  const calls = [...meeting(), { fail: 'refused' }, { crash: 'exit' }, { crash: 'throw' }, ...meeting()];
   const outcomes = await Promise.allSettled(calls.map((call) => pool.run(call)));
-  expect(performance.now() - start).toBeLessThan(calls.length * 100);
   expect(outcomes.map(({ status }) => status)).toEqual(
-    calls.map((call) => ('wait' in call ? 'fulfilled' : 'rejected')),
+    calls.map((call) => ('met' in call ? 'fulfilled' : 'rejected')),
   );
   expect(
     outcomes.flatMap((outcome) => (outcome.status === 'rejected' ? [String(outcome.reason)] : [])),
