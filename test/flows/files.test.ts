@@ -76,7 +76,7 @@ it('chooses files and folders, and copies without replacing anything', async () 
   await expect(askMain(page, 'saveUploadFile', gone)).rejects.toThrow('Не удалось сохранить файл');
   expect(readdirSync(folder)).toHaveLength(3);
 
-  const target = aFile('старый.sig');
+  const target = aFile(`${'я'.repeat(125)}.sig`);
   choose(target);
   expect(await askMain(page, 'saveAs', { filePath: file, extensions: ['sig'] })).toBe(target);
   expect(readFileSync(target, 'utf8')).toBe('договор.pdf.sig');

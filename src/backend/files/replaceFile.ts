@@ -1,4 +1,6 @@
+import { randomUUID } from 'node:crypto';
 import { open, rename, rm, writeFile } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
 
 /** Writes a file anew so that a crash leaves either the old content or the new one. */
 export async function replaceFile(
@@ -6,7 +8,8 @@ export async function replaceFile(
   content: string | Uint8Array | AsyncIterable<string | Uint8Array>,
   mode = 0o600,
 ): Promise<void> {
-  const beside = `${path}.${process.pid}-${Date.now()}.new`;
+  // Its own name may be as long as names can be.
+  const beside = join(dirname(path), `.${randomUUID()}.new`);
   const file = await open(beside, 'wx', mode);
   try {
     await writeFile(file, content);
