@@ -287,6 +287,13 @@ it('keeps signatures beside their documents where those names are taken', async 
   expect(readdirSync(selectedPath)).toEqual(['a.txt', 'a.txt.sig', 'м(1).xml', 'м(1).xml.sig', 'м.xml']);
 });
 
+it('loses no signature when several batches add theirs to one file', async () => {
+  await run([aFile('a.txt')], {});
+  const signature = at('a.txt.sig');
+  await Promise.all([ivan, anna, ivan, anna].map((signCert) => run([signature], { signCert })));
+  expect(await getSignProps(signature)).toHaveLength(5);
+});
+
 it('reads nothing that has no end', async () => {
   const { files } = await run(['/dev/zero'], { processOperations: { encrypt: true }, selectedPath: folder });
   expect(files).toMatchObject([{ errorMsgs: [{ title: 'Не удалось открыть файл /dev/zero' }] }]);

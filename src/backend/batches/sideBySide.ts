@@ -37,6 +37,8 @@ export function inTurn<Item, Result>(
     const begin = () => work(item);
     const done = last.get(key)?.then(begin, begin) ?? begin();
     last.set(key, done);
+    const forget = () => last.get(key) === done && last.delete(key);
+    done.then(forget, forget);
     return done;
   };
 }

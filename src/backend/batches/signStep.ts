@@ -1,7 +1,7 @@
-import { basename, extname } from 'node:path';
+import { basename, extname, resolve } from 'node:path';
 import type { ProcessFileRequest } from '../../types/batches';
 import type { ResultFileInfo, StepResult } from '../../types/processing';
-import { signFile } from '../crypto/signFile';
+import { signFile, type SignOrder } from '../crypto/signFile';
 import { stampToFile } from '../crypto/stampToFile';
 import { getFileInfo } from '../files';
 import type { CarryAttorney } from './attorneyCarrier';
@@ -9,6 +9,9 @@ import { type Batch, isResultAnArchive } from './Batch';
 import { archiveAsSigned } from './originals';
 import { inTurn } from './sideBySide';
 import { folderFor, inOperation, journalStep, type Made, pathsOf } from './steps';
+
+/** A further signature goes into the file itself: of two at once, one would be lost. */
+const signInTurn = inTurn(({ filePath }: SignOrder) => resolve(filePath), signFile);
 
 /** Each stamped document is held in memory whole. */
 const stampInTurn = inTurn(() => 'stamp', stampToFile);
@@ -22,7 +25,7 @@ export async function signStep(
   const { filePath, signParams, isAddStampToPdf, imageArea } = request;
   const made = await inOperation('Подпись', `Не удалось подписать файл ${basename(filePath)}`, async () => {
     const isOnTheWay = batch.archiving || batch.encrypt || batch.isEachArchived;
-    const { files, toDelete } = await signFile({
+    const { files, toDelete } = await signInTurn({
       certPkiObject: batch.signer!,
       filePath,
       selectedPath: batch.selectedPath,
