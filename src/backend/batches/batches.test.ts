@@ -287,6 +287,16 @@ it('keeps signatures beside their documents where those names are taken', async 
   expect(readdirSync(selectedPath)).toEqual(['a.txt', 'a.txt.sig', 'м(1).xml', 'м(1).xml.sig', 'м.xml']);
 });
 
+it('deletes an older signature with its document once both are in the archive', async () => {
+  await run([aFile('a.txt')], { signParams: DETACHED });
+  const settings = { signParams: DETACHED, processOperations: SIGN_AND_ENCRYPT, deleteSourceFiles: true };
+  const { files } = await run([at('a.txt.sig')], settings);
+  expect(names(files[0]!.data)).toEqual(['archived.zip.enc']);
+  expect(readdirSync(folder)).toEqual(['archived.zip.enc']);
+  const signature = (await takeApart(at('archived.zip.enc'))).find((path) => path.endsWith('.sig'));
+  expect(await getSignProps(signature!)).toMatchObject([{ isValidSign: true }, { isValidSign: true }]);
+});
+
 it('loses no signature when several batches add theirs to one file', async () => {
   await run([aFile('a.txt')], {});
   const signature = at('a.txt.sig');

@@ -55,7 +55,7 @@ export async function processOneFile(
       files,
       originals: source ? [source, ...documents] : documents,
       toArchive: filesForArchive(batch, made.files),
-      toDelete: unwanted(batch, made, files),
+      toDelete: unwanted(batch, { ...made, toDelete: [filePath, ...made.toDelete] }, files),
     };
     return batch.pathCopy && !batch.archiving ? await copyResults(batch, made, outcome) : outcome;
   } catch (error) {
