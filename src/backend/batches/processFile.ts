@@ -54,7 +54,7 @@ async function runBatch(
   const work = inTurn(
     ({ filePath }: ProcessFileRequest) => basename(filePath),
     async (request) =>
-      stop?.aborted ? failed(cancelled('processFile')) : processOneFile(batch, carryAttorney, request),
+      stop?.aborted ? failed(cancelled(request.filePath)) : processOneFile(batch, carryAttorney, request),
   );
   await sideBySide(requests, work, (made, request) => {
     const outcome = { ...made, files: made.files && listed(made.files) };

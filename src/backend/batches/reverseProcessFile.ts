@@ -25,7 +25,7 @@ export async function reverseProcessFile(
     ({ filePath }: ReverseProcessRequest) => basename(filePath),
     async ({ filePath, tmpDirName }) =>
       stop?.aborted
-        ? { data: [], errorMsgs: [cancelled('reverseProcess')] }
+        ? { data: [], errorMsgs: [cancelled(filePath)] }
         : reverseProcess([filePath], tmpDirName, unzipNeeded, true),
   );
   await sideBySide(files, work, (result, { callbackChannel, fullRoute }) => {

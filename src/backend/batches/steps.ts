@@ -17,9 +17,9 @@ export async function inOperation<T>(operation: string, title: string, step: () 
   }
 }
 
-/** For files that are not begun any more. */
-export const cancelled = (text: string): ErrorMsg =>
-  failure({ service: SERVICE, title: 'Операция отменена', text });
+/** For a file that is not begun any more. */
+export const cancelled = (filePath: string): ErrorMsg =>
+  failure({ service: SERVICE, title: 'Операция отменена', text: filePath });
 
 /** Tells the journal of a step that was done. */
 export const journalStep = (record: ErrorMsg): void => logger.info(failure({ ...record, service: SERVICE }));
