@@ -1,5 +1,5 @@
-import { concatBytes } from '../bytes';
-import { Tag } from './ber';
+import { concatBytes, joinBytes } from '../bytes';
+import { BerError, MAX_DEPTH, Tag, childrenOf, octetsOf, type BerValue } from './ber';
 
 /** The tag and length that stand before `length` bytes of contents. */
 export function derHeader(tag: number, length: number): Uint8Array {
@@ -19,6 +19,15 @@ export const derSequence = (...parts: readonly Uint8Array[]): Uint8Array => der(
 /** X.690, 11.6: the elements of a SET OF stand in ascending order of their encodings. */
 export function derSetOf(parts: readonly Uint8Array[], tag: number = Tag.set): Uint8Array {
   return der(tag, ...[...parts].sort((a, b) => Buffer.compare(a, b)));
+}
+
+/** The same value in the one form that DER allows: definite lengths, strings in one piece, sets in order. */
+export function derOf(value: BerValue, depth = 0): Uint8Array {
+  if (!(value.tag & 0x20)) return der(value.tag, value.body);
+  if (value.tag === (Tag.octetString | 0x20)) return derOctets(octetsOf(value));
+  if (depth > MAX_DEPTH) throw new BerError('The data is nested too deeply');
+  const parts = childrenOf(value).map((part) => derOf(part, depth + 1));
+  return value.tag === Tag.set ? derSetOf(parts) : der(value.tag, joinBytes(parts));
 }
 
 export const derOctets = (bytes: Uint8Array): Uint8Array => der(Tag.octetString, bytes);

@@ -10,7 +10,7 @@ import {
   type StreamCipher,
 } from '../algorithms/ciphers';
 import { kdfTree } from '../algorithms/derive';
-import { BerError, Tag, childrenOf, expectTag, octetsOf, oidOf, readWhole } from '../asn1/ber';
+import { BerError, Tag, childrenOf, expectTag, octetStringOf, octetsOf, oidOf, readWhole } from '../asn1/ber';
 import { derOctets, derOid, derSequence } from '../asn1/der';
 import type { AlgorithmIdentifier } from '../x509/signed';
 
@@ -124,7 +124,7 @@ export function startDecryption(algorithm: AlgorithmIdentifier, key: Uint8Array)
 
 function counterParameters({ parameters }: AlgorithmIdentifier, cipher: BlockCipher) {
   const [value] = childrenOf(readWhole(parameters ?? new Uint8Array(), Tag.sequence));
-  const bytes = octetsOf(expectTag(value, Tag.octetString));
+  const bytes = octetStringOf(value);
   const { ivLength } = COUNTER[cipher];
   if (bytes.length !== ivLength + SEED_LENGTH) throw new BerError('Cipher parameters of a wrong length');
   return { iv: bytes.slice(0, ivLength), seed: bytes.slice(ivLength) };
@@ -147,5 +147,5 @@ function startCipher(algorithm: AlgorithmIdentifier, key: Uint8Array, direction:
   const [iv, set] = childrenOf(readWhole(parameters, Tag.sequence));
   const sbox = sboxByOid(oidOf(expectTag(set, Tag.oid)));
   if (!sbox) throw new BerError('The cipher has an unknown table of substitutions');
-  return cfb28147({ key, iv: octetsOf(expectTag(iv, Tag.octetString)), sbox, direction });
+  return cfb28147({ key, iv: octetStringOf(iv), sbox, direction });
 }

@@ -61,7 +61,7 @@ describe('a forged signature', () => {
     expect(receive(file)).toEqual({ state: 'valid' });
     const { signers } = readSignedData(file);
     const [signer] = signers;
-    const attributes = readBer(signer!.signedBytes[0]!).body;
+    const attributes = readBer(signer!.signedBytes!).body;
     const parts = [
       { part: text, reasons: ['contentChanged'] },
       { part: signer!.signature, reasons: ['signatureWrong'] },
@@ -150,7 +150,7 @@ describe('a forged signature', () => {
 
   it('is not made of the signed attributes of another signature', () => {
     const { signers } = sign(ivan);
-    const [signed] = signers[0]!.signedBytes;
+    const signed = signers[0]!.signedBytes;
     const fields = childrenOf(readBer(signers[0]!.raw)).filter(({ tag }) => tag !== contextSet(0));
     const signer = readSignerInfo(readBer(derSequence(...fields.map(({ raw }) => raw))));
     const content = { kind: 'bytes', bytes: signed! } as const;

@@ -5,6 +5,7 @@ import {
   context,
   contextSet,
   expectTag,
+  octetStringOf,
   octetsOf,
   type BerValue,
 } from '../asn1/ber';
@@ -116,7 +117,7 @@ function readTransport(info: BerValue): Recipient {
     openWith(holder) {
       const received = {
         algorithm: readAlgorithm(algorithm),
-        encryptedKey: octetsOf(expectTag(encryptedKey, Tag.octetString)),
+        encryptedKey: octetStringOf(encryptedKey),
       };
       const { oid } = received.algorithm;
       if (oid === RSA_KEY) return openRsaTransport(holder, received);
@@ -141,7 +142,7 @@ function readAgreement(info: BerValue): Recipient[] {
       openWith(holder) {
         const received = {
           algorithm: readAlgorithm(algorithm),
-          encryptedKey: octetsOf(expectTag(encryptedKey, Tag.octetString)),
+          encryptedKey: octetStringOf(encryptedKey),
           sender: expectTag(childrenOf(expectTag(originator, contextSet(0)))[0], contextSet(1)),
           ukm: wrappedUkm && octetsOf(wrappedUkm),
         };

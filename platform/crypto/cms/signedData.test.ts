@@ -2,12 +2,13 @@ import { readFileSync, readdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { describe, expect, it } from 'vitest';
 import { hashBytes, hashOid } from '../algorithms/hash';
-import { toHex } from '../bytes';
+import { Tag, childrenOf, readBer, type BerValue } from '../asn1/ber';
+import { concatBytes, toHex } from '../bytes';
 import { parsePkcs8 } from '../keys/privateKey';
 import { openssl, testFile, testFolder, testWorld, type Holder, type TestKey } from '../test/openssl';
 import { parseCertificate } from '../x509/certificate';
 import { sign, signToFile } from './sign';
-import { readSignedData, writeSignedData, type SignedData } from './signedData';
+import { encodeSignedData, readSignedData, writeSignedData, type SignedData } from './signedData';
 import { findSignerCertificate, verifySigner, type SignerCheck } from './verifySigner';
 
 const world = testWorld();
@@ -51,6 +52,21 @@ describe('signed data', () => {
     openssl(['cms', '-sign', '-binary', '-outform', 'DER', ...files, ...signers, ...options]);
     const checks = checkAll(readSignedData(path('theirs.sig')), path('contract.txt'));
     expect(checks).toEqual(holders.map(() => ({ state: 'valid' })));
+  });
+
+  it('accepts signers whose parts are stored in pieces and without lengths', () => {
+    const signed = sign({ ...identity(world.ivan), content: { kind: 'bytes', bytes: text } });
+    const endless = (tag: number, ...body: Uint8Array[]) =>
+      concatBytes(Uint8Array.of(tag, 0x80), ...body, Uint8Array.of(0, 0));
+    const loose = (value: BerValue): Uint8Array => {
+      if (value.tag === Tag.octetString) return endless(0x24, value.raw);
+      return value.tag & 0x20 ? endless(value.tag, ...childrenOf(value).map(loose)) : value.raw;
+    };
+    const raw = loose(readBer(signed.signers[0]!.raw));
+    const read = readSignedData(
+      encodeSignedData({ ...signed, signers: [{ ...signed.signers[0]!, raw }] }, 'DER'),
+    );
+    expect(checkAll(read)).toEqual([{ state: 'valid' }]);
   });
 
   it.each(['DER', 'PEM'] as const)('signs in %s what openssl accepts', (encoding) => {

@@ -4,14 +4,13 @@ import {
   childrenOf,
   contextSet,
   expectTag,
-  octetsOf,
+  octetStringOf,
   oidOf,
   readBer,
   timeOf,
   type BerValue,
 } from '../asn1/ber';
-import { der, derSequence, derSetOf } from '../asn1/der';
-import { equalBytes } from '../bytes';
+import { der, derSequence } from '../asn1/der';
 import { readAlgorithm, type AlgorithmIdentifier } from '../x509/signed';
 import { readCertificateId, type CertificateId } from './certificateId';
 
@@ -51,8 +50,11 @@ export interface SignerInfo extends CertificateId {
   readonly signature: Uint8Array;
   /** Undefined when the signature covers the content directly. */
   readonly signedAttributes: readonly Attribute[] | undefined;
-  /** What the signature covers: the encodings that it may have been made over, the likelier first. */
-  readonly signedBytes: readonly Uint8Array[];
+  /**
+   * The signed attributes as they stand in the file. RFC 5652, 5.4: they are hashed as a SET, not under the [0] tag that
+   * they are stored with.
+   */
+  readonly signedBytes: Uint8Array | undefined;
   readonly unsignedAttributes: readonly Attribute[];
   readonly signingTime: Date | undefined;
 }
@@ -77,22 +79,12 @@ export function readSignerInfo(value: BerValue): SignerInfo {
     ...readCertificateId(id),
     digestAlgorithm: readAlgorithm(digestAlgorithm).oid,
     signatureAlgorithm: readAlgorithm(algorithm),
-    signature: octetsOf(expectTag(signature, Tag.octetString)),
+    signature: octetStringOf(signature),
     signedAttributes,
-    signedBytes: signed ? encodingsOf(signed) : [],
+    signedBytes: signed && der(Tag.set, signed.body),
     unsignedAttributes: unsigned ? childrenOf(expectTag(unsigned, contextSet(1))).map(readAttribute) : [],
     signingTime: time && timeOf(time),
   };
-}
-
-/**
- * RFC 5652, 5.4: the attributes are hashed as a SET, not under the [0] tag that they are stored with. Some programs
- * store them in another order than the one that DER asks for and that they signed.
- */
-function encodingsOf(signed: BerValue): Uint8Array[] {
-  const stored = der(Tag.set, signed.body);
-  const sorted = derSetOf(childrenOf(signed).map(({ raw }) => raw));
-  return equalBytes(stored, sorted) ? [stored] : [stored, sorted];
 }
 
 export const attributesOf = (attributes: readonly Attribute[] | undefined, oid: string): Attribute[] =>

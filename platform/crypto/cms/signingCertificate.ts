@@ -1,5 +1,5 @@
 import { hashBytes, hashNameByOid, hashOid, type HashName } from '../algorithms/hash';
-import { BerError, Tag, childrenOf, expectTag, octetsOf, readWhole, type BerValue } from '../asn1/ber';
+import { BerError, Tag, childrenOf, expectTag, octetStringOf, readWhole, type BerValue } from '../asn1/ber';
 import { der, derNull, derOctets, derOid, derSequence } from '../asn1/der';
 import { equalBytes } from '../bytes';
 import { serialText, type CertificateData } from '../x509/certificate';
@@ -35,7 +35,7 @@ export function isSigningCertificate(signer: SignerInfo, certificate: Certificat
     const hash = hashOfId(fields);
     const [digest, issuerSerial] = fields;
     return (
-      equalBytes(octetsOf(expectTag(digest, Tag.octetString)), hashBytes(hash, certificate.der)) &&
+      equalBytes(octetStringOf(digest), hashBytes(hash, certificate.der)) &&
       (!issuerSerial || isIssuerSerial(issuerSerial, certificate))
     );
   };

@@ -1,5 +1,6 @@
 import { hashNameByOid } from '../algorithms/hash';
-import { Tag, childrenOf, oidOf, readWhole, octetsOf, type BerValue } from '../asn1/ber';
+import { Tag, childrenOf, oidOf, readBer, readWhole, octetsOf, type BerValue } from '../asn1/ber';
+import { derOf } from '../asn1/der';
 import { equalBytes } from '../bytes';
 import {
   createVerifier,
@@ -85,16 +86,17 @@ const isMeant = (signer: SignerInfo, certificate: CertificateData): boolean =>
 /** Whether the certificate's key made the signature: over the signed attributes, else over the content's digest. */
 export function isSignedBy(signer: SignerInfo, { publicKey }: CertificateData, digest?: Uint8Array): boolean {
   const algorithm = signingAlgorithm(signer);
-  if (!signer.signedAttributes) {
-    return !!digest && succeeds(() => verifyDigestWith(publicKey, algorithm, digest, signer.signature));
+  const { signedBytes, signature } = signer;
+  if (!signedBytes) {
+    return !!digest && succeeds(() => verifyDigestWith(publicKey, algorithm, digest, signature));
   }
-  return signer.signedBytes.some((bytes) =>
-    succeeds(() => {
-      const verifier = createVerifier(publicKey, algorithm);
-      verifier.update(bytes);
-      return verifier.verify(signer.signature);
-    }),
-  );
+  const covers = (bytes: Uint8Array): boolean => {
+    const verifier = createVerifier(publicKey, algorithm);
+    verifier.update(bytes);
+    return verifier.verify(signature);
+  };
+  // Some programs store the attributes in another form than the one that DER asks for and that they signed.
+  return succeeds(() => covers(signedBytes)) || succeeds(() => covers(derOf(readBer(signedBytes))));
 }
 
 const signingAlgorithm = ({ signatureAlgorithm, digestAlgorithm }: SignerInfo): SignatureAlgorithm => ({

@@ -11,7 +11,7 @@ import {
   childrenOf,
   contextSet,
   expectTag,
-  octetsOf,
+  octetStringOf,
   oidOf,
   readBer,
   readWhole,
@@ -161,10 +161,8 @@ export function openZodeTransport(holder: KeyHolder, { algorithm, encryptedKey }
   if (!cipher) return unwrapOld(holder, fields);
   const [wrapped, sender, ukm] = fields;
   const side = receivingSide(holder, expectTag(sender, Tag.sequence));
-  const ukmBytes = octetsOf(expectTag(ukm, Tag.octetString));
-  return withWrapKeys(side, cipher, ukmBytes, (keys) =>
-    kimp15({ ...keys, wrapped: octetsOf(expectTag(wrapped, Tag.octetString)) }),
-  );
+  const ukmBytes = octetStringOf(ukm);
+  return withWrapKeys(side, cipher, ukmBytes, (keys) => kimp15({ ...keys, wrapped: octetStringOf(wrapped) }));
 }
 
 function unwrapOld(holder: KeyHolder, [wrapped, parameters]: BerValue[]): Uint8Array {
@@ -174,15 +172,15 @@ function unwrapOld(holder: KeyHolder, [wrapped, parameters]: BerValue[]): Uint8A
   const sbox = sboxByOid(oidOf(expectTag(set, Tag.oid)));
   if (!sbox) throw new BerError('The key was wrapped with an unknown table of substitutions');
   const side = receivingSide(holder, expectTag(sender, contextSet(0)));
-  const ukmBytes = octetsOf(expectTag(ukm, Tag.octetString));
+  const ukmBytes = octetStringOf(ukm);
   const kek = agreeKey({ ...side, ukm: ukmBytes, hash: oldHash(holder.certificate) });
   try {
     return unwrapKey28147({
       kek,
       ukm: ukmBytes,
       sbox,
-      encryptedKey: octetsOf(expectTag(parts[0], Tag.octetString)),
-      mac: octetsOf(expectTag(parts.at(-1), Tag.octetString)),
+      encryptedKey: octetStringOf(parts[0]),
+      mac: octetStringOf(parts.at(-1)),
     });
   } finally {
     kek.fill(0);

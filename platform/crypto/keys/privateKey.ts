@@ -6,7 +6,16 @@ import {
   sign,
   type KeyObject,
 } from 'node:crypto';
-import { BerError, Tag, childrenOf, expectTag, integerOf, octetsOf, oidOf, readWhole } from '../asn1/ber';
+import {
+  BerError,
+  Tag,
+  childrenOf,
+  expectTag,
+  integerOf,
+  octetStringOf,
+  oidOf,
+  readWhole,
+} from '../asn1/ber';
 import { derInteger, derNull, derOctets, derOid, derSequence } from '../asn1/der';
 import { expectBytes } from '../bytes';
 import type { Curve } from '../algorithms/curves';
@@ -73,7 +82,7 @@ export function parsePkcs8(der: Uint8Array): PrivateKey {
   }
   const curve = curveOf(expectTag(parameters, Tag.sequence));
   if (curve?.size !== kind.size) throw new BerError('A private key with unknown parameters');
-  const value = readZodeValue(octetsOf(expectTag(octets, Tag.octetString)), curve);
+  const value = readZodeValue(octetStringOf(octets), curve);
   const number = littleEndian(value);
   if (number === 0n || number >= curve.numbers.q) throw new BerError('The private key is out of range');
   return { kind: 'zode', curve, value, ...(kind.digest === 'zode94' ? { is2001: true } : {}) };

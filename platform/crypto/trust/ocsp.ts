@@ -8,6 +8,7 @@ import {
   context,
   contextSet,
   expectTag,
+  octetStringOf,
   octetsOf,
   oidOf,
   readWhole,
@@ -151,7 +152,7 @@ export function parseOcspResponse(response: Uint8Array): {
   if (code !== 0) return { status: code };
   const [type, bytes] = childrenOf(expectTag(childrenOf(expectTag(wrapped, contextSet(0)))[0], Tag.sequence));
   if (!type || oidOf(type) !== BASIC_RESPONSE) throw new BerError('An OCSP answer of an unknown kind');
-  return { status: 0, answer: readAnswer(octetsOf(expectTag(bytes, Tag.octetString))) };
+  return { status: 0, answer: readAnswer(octetStringOf(bytes)) };
 }
 
 function readAnswer(basic: Uint8Array): OcspAnswer {
@@ -206,8 +207,8 @@ function readEntry(value: BerValue): { entry: OcspEntry; isDemanding: boolean } 
   const extensions = rest.find(({ tag }) => tag === contextSet(1));
   const entry: OcspEntry = {
     hash: hashNameByOid(readAlgorithm(algorithm).oid),
-    issuerNameHash: octetsOf(expectTag(name, Tag.octetString)),
-    issuerKeyHash: octetsOf(expectTag(key, Tag.octetString)),
+    issuerNameHash: octetStringOf(name),
+    issuerKeyHash: octetStringOf(key),
     serialBytes: expectTag(serial, Tag.integer).body,
     status: state,
     thisUpdate: timeOf(thisUpdate),

@@ -7,7 +7,7 @@ import {
   expectTag,
   integerOf,
   namedBitsOf,
-  octetsOf,
+  octetStringOf,
   oidOf,
   readWhole,
   timeOf,
@@ -94,7 +94,7 @@ export function readExtensions(value: BerValue | undefined): Map<string, Extensi
     const oid = oidOf(expectTag(type, Tag.oid));
     const critical = rest[0]?.tag === Tag.boolean && rest[0].body[0] !== 0;
     if (extensions.has(oid)) throw new BerError(`The extension ${oid} stands twice`);
-    extensions.set(oid, { critical, value: octetsOf(expectTag(rest.at(-1), Tag.octetString)) });
+    extensions.set(oid, { critical, value: octetStringOf(rest.at(-1)) });
   }
   return extensions;
 }
