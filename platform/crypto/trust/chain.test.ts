@@ -215,6 +215,7 @@ describe('revocation lists', () => {
     readonly until?: Date;
     /** The reason for which the person is revoked. */
     readonly reason?: number;
+    readonly revoked?: Date;
     readonly extensions?: readonly TypedExtension[];
   }
   const aList = ({
@@ -222,6 +223,7 @@ describe('revocation lists', () => {
     from = daysAway(-1),
     until = daysAway(1),
     reason,
+    revoked = revokedAt,
     extensions,
   }: ListOptions) =>
     parseRevocationList(
@@ -231,9 +233,7 @@ describe('revocation lists', () => {
         nextUpdate: until,
         number: 1,
         revoked:
-          reason === undefined
-            ? []
-            : [{ serial: BigInt(`0x${read(person).serial}`), time: revokedAt, reason }],
+          reason === undefined ? [] : [{ serial: BigInt(`0x${read(person).serial}`), time: revoked, reason }],
         extensions,
         signer: parsePkcs8(signer.key),
       }),
@@ -257,6 +257,9 @@ describe('revocation lists', () => {
   const later = { from: daysAway(-0.5) };
   const changes: ListOptions = {
     extensions: [{ oid: ExtensionOid.deltaCrlIndicator, critical: true, value: derInteger(1) }],
+  };
+  const demanding: ListOptions = {
+    extensions: [{ oid: '1.2.3.4', critical: true, value: derOctets(fromHex('00')) }],
   };
   const flag = (n: number): Uint8Array => der(context(n), Uint8Array.of(0xff));
   const part = (name: Uint8Array): Uint8Array => der(contextSet(0), der(contextSet(0), name));
@@ -303,10 +306,13 @@ describe('revocation lists', () => {
     ['a list of changes that names the certificate', [{}, { ...changes, reason: 1 }], 'revoked'],
     ['a list of changes that ends a hold', [{ reason: 6 }, { ...changes, ...later, reason: 8 }], undefined],
     ['a list of changes that begins a hold', [{}, { ...changes, ...later, reason: 6 }], 'revoked'],
+    ['a list with an unknown demand', [demanding], 'revocationUnknown'],
+    ['one that a list with an unknown demand names', [{}, { ...demanding, reason: 1 }], 'revoked'],
+    ['one that a list of tomorrow names', [{}, { from: daysAway(0.5), reason: 1 }], 'revoked'],
     [
-      'a list with an unknown demand',
-      [{ extensions: [{ oid: '1.2.3.4', critical: true, value: derOctets(fromHex('00')) }] }],
-      'revocationUnknown',
+      'one that is revoked within seconds',
+      [{ reason: 1, revoked: new Date(NOW.getTime() + 9000) }],
+      'revoked',
     ],
     ['a malformed scope', [scope(derBits(fromHex('00')), part(fromHex('ff')))], 'revocationUnknown'],
   ])('decide: %s', (_, lists, fault) => {

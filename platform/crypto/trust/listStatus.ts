@@ -33,24 +33,32 @@ export interface StatusQuestion {
 }
 
 /**
+ * Whether a certificate was revoked only after the time asked about. As of now whatever an authority has published
+ * counts at once: its clock may be ahead of ours.
+ */
+export const isRevokedLater = (
+  { time, now }: Pick<StatusQuestion, 'time' | 'now'>,
+  revokedAt: Date,
+): boolean => time < now && revokedAt > time;
+
+/**
  * What a revocation list says. Only a list signed with the very key that signed the certificate counts: authorities
- * that changed their key keep a list for each.
+ * that changed their key keep a list for each. To clear a certificate a list also has to be understood and of its time.
  */
 export function statusByList(list: RevocationListData, question: StatusQuestion): RevocationStatus {
-  const { certificate, issuer, time, now } = question;
+  const { certificate, issuer, now } = question;
   const mayJudge =
     isSameName(list.issuer, certificate.issuer) &&
-    isUnderstood(list) &&
-    list.thisUpdate.getTime() <= now.getTime() + CLOCK_SKEW_MS &&
     (!issuer.keyUsage || issuer.keyUsage.includes('cRLSign')) &&
     isSignedBy(list, issuer);
   if (!mayJudge) return { state: 'unknown' };
   const { thisUpdate, nextUpdate } = list;
-  const good: RevocationStatus = { state: 'good', thisUpdate };
+  const mayClear = isUnderstood(list) && thisUpdate.getTime() <= now.getTime() + CLOCK_SKEW_MS;
+  const good: RevocationStatus = mayClear ? { state: 'good', thisUpdate } : { state: 'unknown' };
   const isFresh = !!nextUpdate && isConclusive(question, thisUpdate, nextUpdate);
   const entry = list.find(certificate);
   if (!entry) return isFresh && covers(list, certificate) ? good : { state: 'unknown' };
-  if (entry.time > time) return good;
+  if (isRevokedLater(question, entry.time)) return good;
   // Who is revoked stays so, however old the list is; a hold may have ended since.
   if ((entry.reason === ON_HOLD || entry.reason === TAKEN_BACK) && !isFresh) return { state: 'unknown' };
   if (entry.reason === TAKEN_BACK) return good;

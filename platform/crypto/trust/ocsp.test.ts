@@ -135,7 +135,10 @@ describe('OCSP answers', () => {
     expect(check(answerOf({ options: [] }), inDays(2))).toBe('stale');
     expect(check(answer, { nonce })).toBe('good');
     expect(check(answer, { nonce: fromHex('ff') })).toBe('wrongNonce');
-    expect(check(answerOf({ about: revoked }), { certificate: revoked, ...inDays(30) })).toBe('revoked');
+    // Who is revoked is so at once and for good, whatever the clock says.
+    for (const days of [-1, 30]) {
+      expect(check(answerOf({ about: revoked }), { certificate: revoked, ...inDays(days) })).toBe('revoked');
+    }
   });
 
   it('do not count when one signed byte is changed', () => {

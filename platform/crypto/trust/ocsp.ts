@@ -26,6 +26,7 @@ import {
   CLOCK_SKEW_MS,
   ON_HOLD,
   isConclusive,
+  isRevokedLater,
   statusByList,
   type RevocationStatus,
   type StatusQuestion,
@@ -290,16 +291,19 @@ export function checkOcspAnswer(check: OcspCheck): OcspVerdict {
   const responder = named[refusals.indexOf(undefined)];
   if (!responder) return refused(refusals.find((reason) => reason !== 'badSignature') ?? 'badSignature');
 
-  if (answer.hasUnknownDemand) return refused('unknownCriticalExtension');
+  const isLater = entry.revokedAt !== undefined && isRevokedLater({ time, now }, entry.revokedAt);
+  const state = isLater ? 'good' : entry.status;
   if (nonce && answer.nonce && !equalBytes(nonce, answer.nonce)) return refused('wrongNonce');
-  if (entry.thisUpdate.getTime() > now.getTime() + CLOCK_SKEW_MS) return refused('notYetValid');
+  if (state !== 'revoked') {
+    if (answer.hasUnknownDemand) return refused('unknownCriticalExtension');
+    if (entry.thisUpdate.getTime() > now.getTime() + CLOCK_SKEW_MS) return refused('notYetValid');
+  }
 
   const { thisUpdate, nextUpdate = new Date(thisUpdate.getTime() + MAX_AGE_MS) } = entry;
   const isFresh = isConclusive({ certificate, issuer, time, now }, thisUpdate, nextUpdate);
   // Who is revoked stays so, however old the answer is.
   const isFinal = entry.status === 'revoked' && entry.reason !== ON_HOLD;
   if (!isFresh && !isFinal) return refused('stale');
-  const state = entry.status === 'revoked' && entry.revokedAt! > time ? 'good' : entry.status;
   return { state, entry, responder };
 }
 
