@@ -14,13 +14,19 @@ const NAMED_IN = {
 } as const satisfies Partial<Record<TableName, readonly (readonly [TableName, string])[]>>;
 
 /**
+ * Earlier programs left texts and stray numbers in some of these columns. A text counts as more than any number; no
+ * store comes near this many rows.
+ */
+const BEYOND_ALL_IDS = 1e15;
+
+/**
  * An id that no row of the table has ever had. The database itself gives freed ids out again: a new account would
  * show the letters of a removed one, and an open tab would act on a letter that it does not show.
  * To be called in the transaction that inserts the row.
  */
 export function newId(store: Store, table: keyof typeof NAMED_IN): number {
   const highest = [[table, 'id'] as const, ...NAMED_IN[table]].map(
-    ([place, column]) => `SELECT max(${quoted(column)}) AS id FROM ${quoted(place)}`,
+    ([place, column]) => `SELECT max(${quoted(column)}) AS id FROM ${quoted(place)} WHERE ${quoted(column)} < ${BEYOND_ALL_IDS}`,
   );
   const [row] = store.executeQuery<{ id: number | null }>(
     `SELECT max(id) AS id FROM (${highest.join(' UNION ALL ')}

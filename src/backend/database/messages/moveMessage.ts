@@ -43,10 +43,11 @@ function move(store: Store, id: number, { folderId, makeLocal, UID, popUID }: Mo
   );
   if (!letter) throw new Error(`Не найдено сообщение с идентификатором ${id}`);
   if (letter.popUID && letter.accountId !== accountId)
-    store.executeCommand('INSERT INTO PopUidMovedAway (accountId, popUID) VALUES (?, ?)', true, [
-      letter.accountId,
-      letter.popUID,
-    ]);
+    store.executeCommand(
+      'INSERT INTO PopUidMovedAway (accountId, popUID) SELECT id, @popUID FROM MailAccount WHERE id = @accountId',
+      true,
+      letter,
+    );
   store.executeCommand(
     `UPDATE Preview SET folderId = @folderId, accountId = @accountId, UID = @UID, popUID = @popUID,
        localMessage = CASE WHEN @makeLocal THEN 1 ELSE localMessage END

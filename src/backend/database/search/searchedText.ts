@@ -15,7 +15,11 @@ export type SearchedRow = Pick<
   'id' | 'from' | 'to' | 'cc' | 'bcc' | 'subject' | 'plainText' | 'htmlBody'
 >;
 
-export const SEARCHED_COLUMNS = 'id, "from", "to", cc, bcc, subject, plainText, htmlBody';
+/** As texts, whatever an earlier program has put there: one odd letter must not stop the index of all others. */
+export const SEARCHED_COLUMNS = ['from', 'to', 'cc', 'bcc', 'subject', 'plainText', 'htmlBody'].reduce(
+  (columns, column) => `${columns}, CAST("${column}" AS TEXT) AS "${column}"`,
+  'id',
+);
 
 /** Texts that differ only in letter case, in "ё" and "е" or in their white space are equal to a search. */
 export const foldText = (text: string): string =>

@@ -18,7 +18,7 @@ const foldersOf = (letters: readonly Linked[]) => new Set(letters.map(({ folderI
 const addressesOf = (letters: readonly Linked[]) =>
   new Set(
     letters
-      .flatMap((letter) => ADDRESS_FIELDS.flatMap((field) => (letter[field] ?? '').split(', ')))
+      .flatMap((letter) => ADDRESS_FIELDS.flatMap((field) => String(letter[field] ?? '').split(', ')))
       .map((address) => address.trim())
       .filter((address) => address !== ''),
   );
