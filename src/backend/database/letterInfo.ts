@@ -34,7 +34,7 @@ export const getReferences = (store: Store, previewId: number): string[] =>
   store
     .executeQuery<{ refMessageId: string }>(
       'SELECT refMessageId FROM "References" WHERE previewId = ? ORDER BY rowid',
-      false,
+      true,
       previewId,
     )
     .map(({ refMessageId }) => refMessageId);

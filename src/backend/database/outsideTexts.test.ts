@@ -19,7 +19,8 @@ it('no text from outside becomes part of a statement', async () => {
   const letter = foreign('subject', 'from', 'to', 'cc', 'plainText', 'htmlBody', 'messageId', 'inReplyTo');
   const id = await dataBase.messageSave({ ...aLetter(letter), references: [OUTSIDE] }, false);
   dataBase.threadMessage(id);
-  dataBase.getMessages({ accountId, folderId: folders.INBOX, orderField: OUTSIDE, orderAscending: OUTSIDE });
+  dataBase.getMessages({ accountId, folderId: folders.INBOX, orderField: OUTSIDE });
+  expect(() => dataBase.getMessages({ orderAscending: OUTSIDE })).toThrow('No such sort direction');
   dataBase.getThreads({ orderField: OUTSIDE });
   const filter = { folder: 0, localMessage: false, withAttachment: false } as const;
   const texts = foreign('From', 'To', 'Subject', 'containWords', 'readStatus', 'mesageStatus');

@@ -33,7 +33,7 @@ export function registerUndeletedMailingFile(
 }
 
 export const isfileRegisteredAsMailingFileError = (store: Store, path: string): boolean =>
-  store.executeQuery('SELECT 1 FROM MailingFileError WHERE path = ?', false, path).length > 0;
+  store.executeQuery('SELECT 1 FROM MailingFileError WHERE path = ?', true, path).length > 0;
 
 /** Forgets the files that are gone by now. */
 export async function cleanResolvedMailingFileErrors(store: Store): Promise<void> {

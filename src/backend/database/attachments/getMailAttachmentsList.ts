@@ -27,6 +27,7 @@ export async function getMailAttachmentsList(store: Store): Promise<MailAttachme
        JOIN MailAccount AS account ON account.id = folder.accountId
      WHERE file.contentPath <> ''
      GROUP BY file.contentPath`,
+    true,
   );
   return rows.map(({ contentPath, name, size, content, contentId, contentType, date, ...letter }) => ({
     id: contentPath,

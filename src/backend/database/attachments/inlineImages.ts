@@ -74,7 +74,7 @@ export function getMessageInlineAttach(
 export function getAllMessageCids(store: Store, previewId: number): (string | null)[] | undefined {
   const rows = store.executeQuery<{ contentId: string | null }>(
     'SELECT contentId FROM Attachment WHERE previewId = ? ORDER BY id',
-    false,
+    true,
     previewId,
   );
   return rows.length > 0 ? rows.map(({ contentId }) => contentId) : undefined;
@@ -126,7 +126,7 @@ export async function saveDraftInlineAttachments(
 ): Promise<void> {
   const drafts = store.executeQuery<StoredAttachment>(
     'SELECT * FROM DraftAttachment WHERE messageId = ? ORDER BY id',
-    false,
+    true,
     messageId,
   );
   for (const { id, ...draft } of drafts) {

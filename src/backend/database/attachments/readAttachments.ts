@@ -8,7 +8,7 @@ export const getAttachesInfo = (
 ): Pick<StoredAttachment, 'id' | 'filename' | 'size' | 'contentId'>[] =>
   store.executeQuery(
     'SELECT id, filename, size, contentId FROM Attachment WHERE previewId = ? ORDER BY id',
-    false,
+    true,
     previewId,
   );
 
@@ -16,13 +16,13 @@ export const getMessageAttachmentsFilenames = async (
   store: Store,
   previewId: number,
 ): Promise<Pick<StoredAttachment, 'id' | 'filename'>[]> =>
-  store.executeQuery('SELECT id, filename FROM Attachment WHERE previewId = ? ORDER BY id', false, previewId);
+  store.executeQuery('SELECT id, filename FROM Attachment WHERE previewId = ? ORDER BY id', true, previewId);
 
 /** The plain content of an attachment of a letter that this connection has decrypted. */
 export const readDecrypted = (store: Store, attachId: number): string =>
   store.executeQuery<{ content: string | null }>(
     'SELECT content FROM AttachmentEncryptedContent WHERE attachId = ?',
-    false,
+    true,
     attachId,
   )[0]?.content ?? '';
 
@@ -30,7 +30,7 @@ export const readDecrypted = (store: Store, attachId: number): string =>
 export function getMessageAttachments(store: Store, previewId: number): Promise<StoredAttachment[]> {
   const attachments = store.executeQuery<StoredAttachment>(
     'SELECT * FROM Attachment WHERE previewId = ? ORDER BY id',
-    false,
+    true,
     previewId,
   );
   return Promise.all(
@@ -53,12 +53,12 @@ export async function clearDecryptedAttachesCache(store: Store): Promise<void> {
 }
 
 export const getMailAttachmentsCount = (store: Store): number =>
-  store.executeQuery<{ count: number }>('SELECT count(*) AS count FROM Attachment')[0]?.count ?? 0;
+  store.executeQuery<{ count: number }>('SELECT count(*) AS count FROM Attachment', true)[0]?.count ?? 0;
 
 /** The letter whose attachment is stored at the path; 0 when there is none. */
 export function findAttachmentByPath(store: Store, fullPath: string): number {
   const contentPath = attachRelativePathFromFullPath(fullPath);
   if (!contentPath) return 0;
   const query = 'SELECT previewId FROM Attachment WHERE contentPath = ? ORDER BY id LIMIT 1';
-  return store.executeQuery<{ previewId: number | null }>(query, false, contentPath)[0]?.previewId ?? 0;
+  return store.executeQuery<{ previewId: number | null }>(query, true, contentPath)[0]?.previewId ?? 0;
 }

@@ -9,23 +9,23 @@ export const getMessagesFolders = (
 ): Pick<MailFolder, 'id' | 'name' | 'decodedName' | 'flags'>[] =>
   store.executeQuery(
     'SELECT id, name, decodedName, flags FROM Folder WHERE accountId = ? AND local = 0 ORDER BY id',
-    false,
+    true,
     accountId,
   );
 
 export const getFoldersForAccount = (store: Store, accountId: number): MailFolder[] =>
-  store.executeQuery('SELECT * FROM Folder WHERE accountId = ? ORDER BY id', false, accountId);
+  store.executeQuery('SELECT * FROM Folder WHERE accountId = ? ORDER BY id', true, accountId);
 
 export const getFolder = (store: Store, folderId: number, accountId: number): MailFolder | undefined =>
   store.executeQuery<MailFolder>(
     'SELECT * FROM Folder WHERE id = ? AND accountId = ?',
-    false,
+    true,
     folderId,
     accountId,
   )[0];
 
-const findById = (store: Store, folderId: number, isThrowing = false): MailFolder | undefined =>
-  store.executeQuery<MailFolder>('SELECT * FROM Folder WHERE id = ?', isThrowing, folderId)[0];
+const findById = (store: Store, folderId: number): MailFolder | undefined =>
+  store.executeQuery<MailFolder>('SELECT * FROM Folder WHERE id = ?', true, folderId)[0];
 
 export function getFolderById(store: Store, folderId: number): Partial<Pick<MailFolder, 'name' | 'local'>> {
   const folder = findById(store, folderId);
@@ -40,7 +40,7 @@ export const getMessageFolderFlags = (store: Store, previewId: number): number =
   store.executeQuery<Pick<MailFolder, 'flags'>>(
     `SELECT folder.flags FROM Preview AS letter JOIN Folder AS folder ON folder.id = letter.folderId
      WHERE letter.id = ?`,
-    false,
+    true,
     previewId,
   )[0]?.flags ?? 0;
 
@@ -49,7 +49,7 @@ export const getFolderIdsByType = (store: Store, flag: FolderKinds, accountId?: 
   store
     .executeQuery<Pick<MailFolder, 'id'>>(
       'SELECT id FROM Folder WHERE flags & @mask <> 0 AND (@accountId = 0 OR accountId = @accountId) ORDER BY id',
-      false,
+      true,
       { mask: parsedFlagsToFlags(flag), accountId: accountId ?? 0 },
     )
     .map(({ id }) => id);
@@ -59,9 +59,9 @@ export const getFolderIdsByAccIdAndType = (store: Store, accountId: number, flag
 
 /** The account of a folder that its server has; nothing for one that exists only here. */
 export function getAccountIdForFolderId(store: Store, folderId: number): number | undefined {
-  const folder = findById(store, folderId, true);
+  const folder = findById(store, folderId);
   return folder?.local ? undefined : folder?.accountId;
 }
 
 export const getAccountIdForAnyFolderId = (store: Store, folderId: number): number | undefined =>
-  findById(store, folderId, true)?.accountId;
+  findById(store, folderId)?.accountId;

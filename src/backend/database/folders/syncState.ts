@@ -10,7 +10,7 @@ const OF_FOLDER = 'WHERE accountId = @accountId AND folderId = @folderId';
 /** Read as text: a MODSEQ may be larger than a number can hold. */
 function read(store: Store, accountId: number, folderId: number, column: Column): string {
   const query = `SELECT CAST(${column} AS TEXT) AS value FROM SyncMessage ${OF_FOLDER}`;
-  const [row] = store.executeQuery<{ value: string | null }>(query, false, { accountId, folderId });
+  const [row] = store.executeQuery<{ value: string | null }>(query, true, { accountId, folderId });
   return row?.value || '0';
 }
 

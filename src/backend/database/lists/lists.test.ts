@@ -31,8 +31,9 @@ it('lists a folder or all mail, page by page, without repeating or skipping a le
   // Without an account the folder says nothing, and a count alone makes no page.
   expect(dataBase.getMessages({ folderId: folders.Trash, count: 2 })).toHaveLength(6);
   expect(dataBase.getThreads({ ...at, offset: 0, count: 0 })).toHaveLength(5);
-  vi.spyOn(console, 'error').mockImplementation(() => {});
-  expect(dataBase.getMessages({ ...at, orderAscending: 'DESC; DROP TABLE Preview' })).toEqual([]);
+  expect(() => dataBase.getMessages({ ...at, orderAscending: 'DESC; DROP TABLE Preview' })).toThrow(
+    'direction',
+  );
 });
 
 it('shows a conversation by its last letter, and once for each of its folders in all mail', async () => {
@@ -74,10 +75,23 @@ it('counts what the lists show, without reports when they are hidden', async () 
   expect([false, true].map((hidden) => dataBase.getMessagesCount(hidden))).toEqual([4, 2]);
   expect(dataBase.getReports(accountId, 0, 30)).toHaveLength(2);
   expect([dataBase.getReportsCount(accountId), dataBase.getReportsUnread(accountId)]).toEqual([2, 1]);
+});
+
+it('never shows a store that cannot be read as an empty one', () => {
+  const { dataBase, accountId, folders } = store;
   dataBase.close();
   vi.spyOn(console, 'error').mockImplementation(() => {});
-  expect(dataBase.getReports(accountId)).toEqual([]);
-  expect(() => dataBase.getReportsCount(accountId)).toThrow('closed');
+  for (const read of [
+    () => dataBase.getMessages({}),
+    () => dataBase.getThreads({}),
+    () => dataBase.getReportsCount(accountId),
+    () => dataBase.getMailAccounts(),
+    () => dataBase.getMessagesFolders(accountId),
+    () => dataBase.isMessageExistsByUid(accountId, folders.INBOX, 1),
+    () => dataBase.checkMessageByPopUID('1', accountId),
+    () => dataBase.isfileRegisteredAsMailingFileError('/sent.pdf'),
+  ])
+    expect(read).toThrow('closed');
 });
 
 it('keeps the saved letters of a removed account in their own list only', async () => {

@@ -4,7 +4,6 @@ import { letterOrder } from '../letterOrder';
 import type { Store } from '../Store';
 import { asStored } from '../storedPreview';
 import { ALL_MAIL, isOneFolder, LISTED_FOLDERS, pageOf } from './allMail';
-import { listOrNothing } from './listOrNothing';
 
 /**
  * Lists of letters. Which letters stand on a page is told by indexes alone; only these are then read. Letters of one
@@ -27,29 +26,26 @@ export function readLetters(store: Store, query: string, values: object): Stored
   });
 }
 
-export const getMessages = (store: Store, request: PreviewPageRequest): StoredPreview[] =>
-  listOrNothing(() => {
-    const { accountId, folderId, offset, count } = request;
-    const { column, direction } = letterOrder(request);
-    const isFolder = isOneFolder(accountId, folderId);
-    const index = `preview_by_${isFolder ? `folder_and_${column}` : `${column}_and_folder`}`;
-    return readLetters(
-      store,
-      `SELECT id FROM Preview INDEXED BY ${index} WHERE folderId ${isFolder ? '= @folderId' : `IN ${ALL_MAIL}`}
-       ORDER BY "${column}" ${direction}, id ${PAGE}`,
-      { folderId, ...pageOf(offset, count) },
-    );
-  });
+export const getMessages = (store: Store, request: PreviewPageRequest): StoredPreview[] => {
+  const { accountId, folderId, offset, count } = request;
+  const { column, direction } = letterOrder(request);
+  const isFolder = isOneFolder(accountId, folderId);
+  const index = `preview_by_${isFolder ? `folder_and_${column}` : `${column}_and_folder`}`;
+  return readLetters(
+    store,
+    `SELECT id FROM Preview INDEXED BY ${index} WHERE folderId ${isFolder ? '= @folderId' : `IN ${ALL_MAIL}`}
+     ORDER BY "${column}" ${direction}, id ${PAGE}`,
+    { folderId, ...pageOf(offset, count) },
+  );
+};
 
 /** The letters that are kept only here, newest first; those of removed accounts too. */
 export const getLocalMessages = (store: Store, offset?: number, count?: number): StoredPreview[] =>
-  listOrNothing(() =>
-    readLetters(
-      store,
-      `SELECT id FROM Preview INDEXED BY preview_by_date_if_local
-       WHERE localMessage = 1 AND folderId IN ${LISTED_FOLDERS} ORDER BY date DESC, id ${PAGE}`,
-      pageOf(offset, count),
-    ),
+  readLetters(
+    store,
+    `SELECT id FROM Preview INDEXED BY preview_by_date_if_local
+     WHERE localMessage = 1 AND folderId IN ${LISTED_FOLDERS} ORDER BY date DESC, id ${PAGE}`,
+    pageOf(offset, count),
   );
 
 /** Delivery and read reports that the account has received, newest first. */
@@ -59,14 +55,12 @@ export const getReports = (
   offset?: number,
   count?: number,
 ): StoredPreview[] =>
-  listOrNothing(() =>
-    readLetters(
-      store,
-      `SELECT id FROM Preview INDEXED BY preview_by_date_if_report
-       WHERE isReport = 1 AND accountId = @accountId AND folderId IN ${LISTED_FOLDERS}
-       ORDER BY date DESC, id ${PAGE}`,
-      { accountId, ...pageOf(offset, count) },
-    ),
+  readLetters(
+    store,
+    `SELECT id FROM Preview INDEXED BY preview_by_date_if_report
+     WHERE isReport = 1 AND accountId = @accountId AND folderId IN ${LISTED_FOLDERS}
+     ORDER BY date DESC, id ${PAGE}`,
+    { accountId, ...pageOf(offset, count) },
   );
 
 /** The letters that rules for incoming mail are applied to. */
@@ -75,7 +69,7 @@ export const getAccountIncomeMsgIds = (store: Store, accountId: number): number[
     .executeQuery<{ id: number }>(
       `SELECT id FROM Preview WHERE folderId IN (SELECT id FROM Folder WHERE accountId = ?)
          AND folderId IN ${ALL_MAIL} ORDER BY id`,
-      false,
+      true,
       accountId,
     )
     .map(({ id }) => id);

@@ -4,7 +4,6 @@ import { letterOrder, type LetterOrder } from '../letterOrder';
 import type { Store } from '../Store';
 import { asStored } from '../storedPreview';
 import { ALL_MAIL, isOneFolder, pageOf } from './allMail';
-import { listOrNothing } from './listOrNothing';
 
 /** What a row takes over from the last letter of the conversation. */
 const FROM_LETTER = [
@@ -80,16 +79,15 @@ const byLastLetter = (isFolder: boolean, { column, direction }: LetterOrder): st
    ${isFolder ? `WHERE letter.id IN (SELECT endId FROM Thread WHERE id IN ${IN_FOLDER})` : BY_FOLDER}
    ORDER BY letter."${column}" ${direction}, letter.id`;
 
-export const getThreads = (store: Store, request: PreviewPageRequest): ThreadPreview[] =>
-  listOrNothing(() => {
-    const { accountId, folderId, offset, count, orderField = 'dateDataKey' } = request;
-    const find = orderField === 'dateDataKey' ? byDate : byLastLetter;
-    return readThreads(
-      store,
-      `${find(isOneFolder(accountId, folderId), letterOrder(request))} LIMIT @limit OFFSET @offset`,
-      { folderId, ...pageOf(offset, count) },
-    );
-  });
+export const getThreads = (store: Store, request: PreviewPageRequest): ThreadPreview[] => {
+  const { accountId, folderId, offset, count, orderField = 'dateDataKey' } = request;
+  const find = orderField === 'dateDataKey' ? byDate : byLastLetter;
+  return readThreads(
+    store,
+    `${find(isOneFolder(accountId, folderId), letterOrder(request))} LIMIT @limit OFFSET @offset`,
+    { folderId, ...pageOf(offset, count) },
+  );
+};
 
 /** The conversations that hold a letter which is kept only here, newest first. */
 export const getLocalThreads = (
@@ -98,11 +96,9 @@ export const getLocalThreads = (
   offset?: number,
   count?: number,
 ): ThreadPreview[] =>
-  listOrNothing(() =>
-    readThreads(
-      store,
-      `SELECT id FROM Thread INDEXED BY thread_by_date_if_local WHERE localMessagesCount <> 0
+  readThreads(
+    store,
+    `SELECT id FROM Thread INDEXED BY thread_by_date_if_local WHERE localMessagesCount <> 0
        ORDER BY latestUpdate DESC, id LIMIT @limit OFFSET @offset`,
-      pageOf(offset, count),
-    ),
+    pageOf(offset, count),
   );

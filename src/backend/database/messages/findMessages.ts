@@ -14,7 +14,7 @@ export function findByUid(store: Store, accountId: number, folderId: number, uid
   return store.executeQuery<Found>(
     `SELECT id, messageId, allFlags, threadId, localMessage FROM Preview
      WHERE folderId = ? AND UID = ? AND accountId = ? ORDER BY localMessage = 1, id LIMIT 1`,
-    false,
+    true,
     folderId,
     uid,
     accountId,
@@ -50,7 +50,7 @@ export const messageIdByUid = (
 const findByMessageId = (store: Store, messageId: string, accountId: number, folderId: number) =>
   store.executeQuery<PreviewRow>(
     'SELECT * FROM Preview WHERE messageId = ? AND folderId = ? AND accountId = ? ORDER BY id LIMIT 1',
-    false,
+    true,
     messageId,
     folderId,
     accountId,
@@ -66,7 +66,7 @@ export const getUid = (
 const findById = (store: Store, previewId: number) =>
   store.executeQuery<Pick<PreviewRow, 'id' | 'UID' | 'popUID' | 'allFlags' | 'localMessage'>>(
     'SELECT id, UID, popUID, allFlags, localMessage FROM Preview WHERE id = ?',
-    false,
+    true,
     previewId,
   )[0];
 
@@ -91,14 +91,14 @@ type Place = MessagePlace & Pick<PreviewRow, 'UID'>;
 const withoutUid = ({ UID: _, ...place }: Place): MessagePlace => place;
 
 export function getMessagePreviewInfoById(store: Store, previewId: number): MessagePlace | undefined {
-  const [place] = store.executeQuery<Place>(`${PLACE} WHERE letter.id = ?`, false, previewId);
+  const [place] = store.executeQuery<Place>(`${PLACE} WHERE letter.id = ?`, true, previewId);
   return place && withoutUid(place);
 }
 
 export function getMessageInfoByUid(store: Store, folderId: number, UID: number): MessagePlace | undefined {
   if (!UID) return undefined;
   const query = `${PLACE} WHERE letter.folderId = ? AND letter.UID = ? ORDER BY letter.id LIMIT 1`;
-  const [place] = store.executeQuery<Place>(query, false, folderId, UID);
+  const [place] = store.executeQuery<Place>(query, true, folderId, UID);
   return place && withoutUid(place);
 }
 
@@ -110,7 +110,7 @@ export function getPreviewUidFolderAndAccount(
   store: Store,
   previewId: number,
 ): { UID: number | null; folderId: number; accountId: number } | undefined {
-  const [place] = store.executeQuery<Place>(`${PLACE} WHERE letter.id = ?`, false, previewId);
+  const [place] = store.executeQuery<Place>(`${PLACE} WHERE letter.id = ?`, true, previewId);
   if (!place?.accountId) return undefined;
   return { UID: place.UID, folderId: place.folderId, accountId: place.accountId };
 }
@@ -121,7 +121,7 @@ export function getPreviewById(
   id: number,
   aditionalSearchParams?: { messageId: string; folderId: number; accountId: number },
 ): StoredPreview | undefined {
-  let [row] = store.executeQuery<PreviewRow>('SELECT * FROM Preview WHERE id = ?', false, id);
+  let [row] = store.executeQuery<PreviewRow>('SELECT * FROM Preview WHERE id = ?', true, id);
   if (!row && aditionalSearchParams) {
     const { messageId, accountId, folderId } = aditionalSearchParams;
     row = findByMessageId(store, messageId, accountId, folderId);

@@ -98,7 +98,7 @@ function findOwnRow(store: Store, preview: MessagePreview, isDraft: boolean): nu
 
 function findEmail(store: Store, accountId: number): string | null {
   const query = 'SELECT email FROM MailAccount WHERE id = ?';
-  return store.executeQuery<{ email: string | null }>(query, false, accountId)[0]?.email ?? null;
+  return store.executeQuery<{ email: string | null }>(query, true, accountId)[0]?.email ?? null;
 }
 
 /** The columns that the record names, emptied ones too: a person taken out of Bcc must not get the letter. */

@@ -6,7 +6,7 @@ import { asStored } from '../storedPreview';
 const findRow = (store: Store, popUID: string, accountId: number): PreviewRow | undefined =>
   store.executeQuery<PreviewRow>(
     'SELECT * FROM Preview WHERE accountId = ? AND popUID = ? ORDER BY id LIMIT 1',
-    false,
+    true,
     accountId,
     popUID,
   )[0];
@@ -16,7 +16,7 @@ export const checkMessageByPopUID = (store: Store, popUID: string, accountId: nu
   store.executeQuery(
     `SELECT 1 FROM Preview WHERE accountId = @accountId AND popUID = @popUID
      UNION ALL SELECT 1 FROM PopUidMovedAway WHERE accountId = @accountId AND popUID = @popUID LIMIT 1`,
-    false,
+    true,
     { accountId, popUID },
   ).length > 0;
 
@@ -38,6 +38,6 @@ export function getMessageDateByPopUID(store: Store, popUID: string, accountId: 
 export const getPOP3MessageUIDs = (store: Store, accountId: number): Pick<PreviewRow, 'id' | 'popUID'>[] =>
   store.executeQuery(
     `SELECT id, popUID FROM Preview WHERE accountId = ? AND popUID <> '' AND localMessage <> 1 ORDER BY id`,
-    false,
+    true,
     accountId,
   );

@@ -64,7 +64,7 @@ export async function saveSourceMessage(
 const findSource = (store: Store, previewId: number) =>
   store.executeQuery<StoredSource>(
     'SELECT * FROM Message WHERE previewId = ? ORDER BY rowid LIMIT 1',
-    false,
+    true,
     previewId,
   )[0];
 

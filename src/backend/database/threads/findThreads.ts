@@ -49,13 +49,13 @@ export const buildThreadByIdAndAccount = (
   accountId: number,
   withThreadId: boolean,
 ): ThreadMessage[] =>
-  store.executeQuery<ThreadMessage>(CONVERSATION, false, { messageId, accountId, withThreadId });
+  store.executeQuery<ThreadMessage>(CONVERSATION, true, { messageId, accountId, withThreadId });
 
 /** The letters of a thread, earliest first; a letter with copies in several folders once. */
 export function getThreadById(store: Store, threadId: number): StoredPreview[] {
   const letters = store.executeQuery<PreviewRow>(
     'SELECT * FROM Preview WHERE threadId = ? ORDER BY date, id',
-    false,
+    true,
     threadId,
   );
   return onePerLetter(letters).map((letter) => asStored(store, letter));
