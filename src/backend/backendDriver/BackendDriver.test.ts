@@ -1,8 +1,24 @@
 import { mkdtempSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { BackendDriver } from './BackendDriver';
+
+it('tries again when the system has refused to start the worker', async () => {
+  const script = join(mkdtempSync(join(tmpdir(), 'worker-')), 'waits.cjs');
+  writeFileSync(script, `process.on('disconnect', () => process.exit())`);
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const { execPath } = process;
+  process.execPath = '/none';
+  let starts = 0;
+  // While the program is being updated its runtime is missing for a moment.
+  const driver = new BackendDriver(script, {
+    attach: () => void (++starts === 2 && (process.execPath = execPath)),
+  });
+  await vi.waitFor(() => expect(driver.getProcess().pid).toBeDefined(), 5000);
+  await driver.stop();
+  expect(starts).toBe(3);
+});
 
 it('starts a worker that cannot run at growing pauses, tells of it, and stops for good', async () => {
   const script = join(mkdtempSync(join(tmpdir(), 'worker-')), 'ends.cjs');

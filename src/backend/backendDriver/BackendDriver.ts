@@ -36,7 +36,8 @@ export class BackendDriver {
     const startedAt = Date.now();
     this.proc = child;
     child.on('error', (error) => console.error(error));
-    child.on('exit', (code, signal) => {
+    // Comes also for a child that the system has refused to start; "exit" does not.
+    child.on('close', (code, signal) => {
       console.log(`process ${child.pid} exited with code ${code} by signal ${signal}`);
       if (this.finalizingProcess) return;
       const wasHealthy = Date.now() - startedAt > HEALTHY_AFTER_MS;

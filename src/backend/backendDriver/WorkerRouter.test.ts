@@ -53,7 +53,7 @@ it('after restarts of one worker hears the other once, and reaches each once', (
   const [first, second] = [aWorker(), aWorker()];
   router.setupBackendApiRetranslator(first.child, 'backend');
   router.setupBackendApiRetranslator(second.child, 'backend');
-  first.child.emit('exit');
+  first.child.emit('close');
 
   const push: WorkerMessage = { type: 'commonPush', functionName: 'globalErrors', data: { errorMsgs: [] } };
   mailer.says(push);

@@ -49,7 +49,7 @@ export class WorkerRouter {
   /** Attaches a started worker; the one that answers calls is the backend worker. */
   setupBackendApiRetranslator(child: ChildProcess, role: 'backend' | 'mailer'): void {
     child.on('message', (message: WorkerMessage) => this.receive(message, child));
-    child.on('exit', () => this.forget(child));
+    child.on('close', () => this.forget(child));
     if (role === 'mailer') {
       this.others.add(child);
       return;

@@ -60,9 +60,13 @@ export function setupApiProcessingForMailer(mailer: Autosynchronizer): void {
   });
 }
 
+/** As long as the main process waits for a worker that it stops. When it has died, nobody else would end this one. */
+const FINISH_PATIENCE_MS = 5000;
+
 /** Ends this worker when the main process closes the channel or is gone; runs under way may finish first. */
 export function endWithMainProcess(finish: () => Promise<unknown>): void {
   const end = (): void => {
+    setTimeout(() => process.exit(0), FINISH_PATIENCE_MS);
     void finish()
       .catch((error: unknown) => console.error(error))
       .finally(() => process.exit(0));
