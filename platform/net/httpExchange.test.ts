@@ -70,6 +70,23 @@ it('ends when the server is silent or answers with more than is wanted', async (
   await expect(exchange({ url: `${url}/long`, maxBytes: 1000 })).rejects.toThrow(/more than/);
 });
 
+it('follows a redirect without the body and what announced it', async () => {
+  const heard: string[] = [];
+  const port = await portOf(
+    createHttp((request, response) => {
+      heard.push(`${request.method} ${request.headers['content-length']}`);
+      const status = request.url === '/end' ? 200 : 302;
+      request.resume().on('end', () => response.writeHead(status, { location: '/end' }).end());
+    }),
+  );
+  const headers = { 'Content-Length': '2', 'Content-Type': 'application/json' };
+  const request = { url: `http://127.0.0.1:${port}/`, method: 'POST', body: '{}', headers } as const;
+  expect(await exchange({ ...request, followRedirects: true, timeoutMs: 5000 })).toMatchObject({
+    statusCode: 200,
+  });
+  expect(heard).toEqual(['POST 2', 'GET undefined']);
+});
+
 describe('TLS with the national suites alone', () => {
   const root = new TestAuthority({ subject: '/CN=Корень' });
   const host = root.issue({ subject: '/CN=localhost', extensions: ['subjectAltName = DNS:localhost'] });

@@ -53,12 +53,22 @@ export async function exchange(request: HttpExchange): Promise<HttpAnswer> {
     if (url.protocol === 'https:' && next.protocol !== 'https:') {
       throw new Error(`${url.host} leads from a protected address to an open one`);
     }
-    // RFC 9110, 15.4: after these the body is not sent again.
-    if ([301, 302, 303].includes(answer.statusCode)) current = { ...current, method: 'GET', body: undefined };
+    if ([301, 302, 303].includes(answer.statusCode)) current = withoutBody(current);
     url = next;
   }
   throw new Error(`${url.host} redirects without end`);
 }
+
+/**
+ * RFC 9110, 15.4: after these redirects the body is not sent again. A server would wait for it as long as a header
+ * announces it.
+ */
+const withoutBody = ({ headers = {}, ...request }: HttpExchange): HttpExchange => ({
+  ...request,
+  method: 'GET',
+  body: undefined,
+  headers: Object.fromEntries(Object.entries(headers).filter(([name]) => !/^content-/i.test(name))),
+});
 
 function redirectOf({ statusCode, headers }: HttpAnswer): string | undefined {
   if (![301, 302, 303, 307, 308].includes(statusCode)) return undefined;
