@@ -1,4 +1,13 @@
-import { closeSync, fstatSync, mkdirSync, openSync, readdirSync, readSync, writeSync } from 'node:fs';
+import {
+  closeSync,
+  existsSync,
+  fstatSync,
+  mkdirSync,
+  openSync,
+  readdirSync,
+  readSync,
+  writeSync,
+} from 'node:fs';
 import { basename, dirname, extname, join } from 'node:path';
 import type { ErrorMsg } from '../../types/errors';
 import type { JournalLevel, JournalSettings } from '../../types/journal';
@@ -57,29 +66,16 @@ export class JournalWriter {
   }
 
   private append(line: Uint8Array): void {
-    for (;;) {
-      const next = openFile(nameOf(this.file, this.newest + 1), 'r');
-      if (next !== undefined) {
-        closeSync(next);
-        this.newest++;
-        continue;
-      }
-      const current = openFile(nameOf(this.file, this.newest), 'a+');
-      if (current === undefined) {
-        this.makeFolder();
-        continue;
-      }
+    this.makeFolder();
+    for (let refusals = 0; ;) {
+      while (existsSync(nameOf(this.file, this.newest + 1))) this.newest++;
       try {
-        if (hasRoom(current, line.length, this.limit)) {
-          writeSync(current, line);
-          return;
-        }
-      } finally {
-        closeSync(current);
+        if (appendWhole(nameOf(this.file, this.newest), line, this.limit)) return;
+      } catch (error) {
+        // A start with the administrator's rights may have left a file that only he may write.
+        if (!isRefusal(error) || ++refusals > 1) throw error;
       }
-      // Another process may make it at the same moment: then that one serves both.
-      const made = openFile(nameOf(this.file, this.newest + 1), 'ax');
-      if (made !== undefined) closeSync(made);
+      makeFile(nameOf(this.file, this.newest + 1));
     }
   }
 }
@@ -95,14 +91,25 @@ function newestOf(file: string): number {
   return Math.max(0, ...numbers.filter(Number.isSafeInteger));
 }
 
-/** Nothing when the file is not there, or is there although it should be made. */
-function openFile(path: string, flags: string): number | undefined {
+const codeOf = (error: unknown): string => (error as NodeJS.ErrnoException).code ?? '';
+const isRefusal = (error: unknown): boolean => ['EACCES', 'EPERM', 'EBUSY', 'EISDIR'].includes(codeOf(error));
+
+/** Another process may make it at the same moment: then that one serves both. */
+function makeFile(path: string): void {
   try {
-    return openSync(path, flags, 0o600);
+    closeSync(openSync(path, 'ax', 0o600));
   } catch (error) {
-    const { code } = error as NodeJS.ErrnoException;
-    if (code === 'ENOENT' || code === 'EEXIST') return undefined;
-    throw error;
+    if (codeOf(error) !== 'EEXIST') throw error;
+  }
+}
+
+/** False when the file has no room for the line, or the disk had room for a part of it only. */
+function appendWhole(path: string, line: Uint8Array, limit: number): boolean {
+  const file = openSync(path, 'a+', 0o600);
+  try {
+    return hasRoom(file, line.length, limit) && writeSync(file, line) === line.length;
+  } finally {
+    closeSync(file);
   }
 }
 

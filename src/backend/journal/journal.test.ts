@@ -1,6 +1,7 @@
 import { execFile } from 'node:child_process';
 import {
   appendFileSync,
+  mkdirSync,
   mkdtempSync,
   readdirSync,
   readFileSync,
@@ -100,6 +101,15 @@ it('reads a damaged journal up to the damage, and writes on in a new file', asyn
     text: expect.stringMatching(/^readJournalFile: /),
   });
   expect(linesIn(file.replace('.log', '.1.log'))).toHaveLength(1);
+});
+
+it('goes on in a new file when it may not write the present one', () => {
+  const file = newFile();
+  const journal = new JournalWriter(file);
+  // Refused to everybody, the administrator included.
+  mkdirSync(file);
+  for (const title of ['a', 'b']) journal.info({ title });
+  expect(linesIn(file.replace('.log', '.1.log'))).toHaveLength(2);
 });
 
 it('gives the newest entries of a large journal at once, then all, numbered by their lines', async () => {
