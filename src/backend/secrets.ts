@@ -1,8 +1,6 @@
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
 import {
   chmodSync,
-  constants,
-  copyFileSync,
   closeSync,
   fsyncSync,
   linkSync,
@@ -12,6 +10,7 @@ import {
   rmSync,
   writeSync,
 } from 'node:fs';
+import { dirname } from 'node:path';
 import { PATH_TO_SECRET_KEY } from '../constants/paths';
 
 /**
@@ -93,8 +92,17 @@ export function makeSecretKey(keyFile = PATH_TO_SECRET_KEY): void {
     if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error;
   } finally {
     closeSync(file);
-    rmSync(beside);
+    rmSync(beside, { force: true });
   }
+  syncFolder(dirname(keyFile));
+}
+
+/** What is sealed from now on must not outlive the key's name in a power cut. */
+function syncFolder(path: string): void {
+  if (process.platform === 'win32') return; // folders cannot be opened there
+  const folder = openSync(path, 'r');
+  fsyncSync(folder);
+  closeSync(folder);
 }
 
 /** Never replaces a key that another process has made in the meantime. */
@@ -103,7 +111,8 @@ function putInPlace(file: string, keyFile: string): void {
     linkSync(file, keyFile);
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code === 'EEXIST') throw error;
-    // Removable disks know no links.
-    copyFileSync(file, keyFile, constants.COPYFILE_EXCL);
+    // Removable disks know no links: an empty file keeps the place.
+    closeSync(openSync(keyFile, 'wx', 0o600));
+    renameSync(file, keyFile);
   }
 }

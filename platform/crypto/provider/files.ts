@@ -2,8 +2,6 @@ import { randomBytes } from 'node:crypto';
 import {
   chmodSync,
   closeSync,
-  constants,
-  copyFileSync,
   fsyncSync,
   linkSync,
   lstatSync,
@@ -81,8 +79,9 @@ export function createFile(path: string, content: Uint8Array): void {
       linkSync(written, path);
     } catch (error) {
       if ((error as NodeJS.ErrnoException).code === 'EEXIST') throw error;
-      // A file system without links, for example on a memory stick.
-      copyFileSync(written, path, constants.COPYFILE_EXCL);
+      // A file system without links, for example on a memory stick: an empty file keeps the place.
+      closeSync(openSync(path, 'wx', 0o600));
+      renameSync(written, path);
     }
   });
 }

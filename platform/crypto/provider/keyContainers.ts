@@ -1,6 +1,7 @@
-import { createHash } from 'node:crypto';
+import { createHash, createPublicKey } from 'node:crypto';
 import { rmSync } from 'node:fs';
 import { join } from 'node:path';
+import { isPublicKey } from '../algorithms/zodeSignature';
 import { toHex } from '../bytes';
 import { encodePkcs8, parsePkcs8, publicKeyOfPrivate, type PrivateKey } from '../keys/privateKey';
 import { parsePublicKey } from '../keys/publicKey';
@@ -70,14 +71,28 @@ const uniqueName = (name: string): string => createHash('sha256').update(name).d
 
 const base64 = (bytes: Uint8Array): string => Buffer.from(bytes).toString('base64');
 
-function readPart(name: string, content: Uint8Array): Part | undefined {
+function readPart(name: string, content: Uint8Array, { open }: Sealing): Part | undefined {
   if (/^[0-9a-f]{40}\.cer$/.test(name)) return { certificate: parseCertificate(content) };
   if (!/^[0-9a-f]{40}\.key$/.test(name)) return undefined;
   const key = JSON.parse(Buffer.from(content).toString('utf8')) as KeyFile;
   if (uniqueName(key.name) !== name.slice(0, 40) || !key.sealedKey || !key.spki) {
     throw new Error('The key container is damaged');
   }
-  return { key };
+  if (isKey(Buffer.from(key.spki, 'base64'))) return { key };
+  // The private key still tells the public one.
+  const pkcs8 = Uint8Array.from(open(Buffer.from(key.sealedKey, 'base64')));
+  return { key: { ...key, spki: withKey(pkcs8, (opened) => base64(publicKeyOfPrivate(opened).spki)) } };
+}
+
+function isKey(spki: Uint8Array): boolean {
+  try {
+    const { zode } = parsePublicKey(spki);
+    if (zode) return isPublicKey(zode.curve, zode.point);
+    createPublicKey({ key: Buffer.from(spki), format: 'der', type: 'spki' });
+    return true;
+  } catch {
+    return false;
+  }
 }
 
 /** Private keys, each sealed in a file of its own, with the certificate that was issued for it beside it. */
@@ -91,7 +106,7 @@ export class KeyContainers {
     report: (path: string, error: unknown) => void,
   ) {
     makePrivateFolder(folder);
-    this.folder = new WatchedFolder(folder, readPart, report);
+    this.folder = new WatchedFolder(folder, (name, content) => readPart(name, content, sealing), report);
   }
 
   private listing(): Listing {
@@ -158,7 +173,7 @@ export class KeyContainers {
     try {
       return Uint8Array.from(this.sealing.open(Buffer.from(part.key.sealedKey, 'base64')));
     } catch (error) {
-      throw new Error(`Контейнер «${name}» запечатан другим секретом`, { cause: error });
+      throw new Error(`Контейнер «${name}» повреждён или запечатан другим секретом`, { cause: error });
     }
   }
 

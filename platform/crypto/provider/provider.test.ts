@@ -1,4 +1,4 @@
-import { readFileSync, readdirSync, statSync, writeFileSync } from 'node:fs';
+import { readFileSync, readdirSync, statSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeAll, describe, expect, it, vi } from 'vitest';
 import { parsePkcs8 } from '../keys/privateKey';
@@ -59,6 +59,23 @@ describe('key containers', () => {
     expect(() => stranger.containers.openKey(container)).toThrow('другим секретом');
   });
 
+  it('are found by the public key although a byte of its copy is damaged', () => {
+    const settings = aProviderFolder();
+    const { spki } = parseCertificate(world.ivan.certificate);
+    const { unique } = new Provider(settings).containers.create('ключ', parsePkcs8(world.ivan.key), false);
+    const file = join(settings.folder, 'keys', `${unique}.key`);
+    const text = readFileSync(file);
+    const copy = Buffer.from(spki).toString('base64');
+    const start = text.indexOf(copy);
+    for (let at = start; at < start + copy.length; at += 7) {
+      const damaged = Buffer.from(text);
+      damaged[at]! ^= 1;
+      writeFileSync(file, damaged);
+      const { containers } = new Provider(settings);
+      expect(containers.openKey(containers.ofPublicKey(spki)!).length).toBeGreaterThan(32);
+    }
+  });
+
   it('take a certificate only for their own key', () => {
     const { containers } = new Provider(aProviderFolder());
     containers.create('ключ', parsePkcs8(world.ivan.key), false);
@@ -82,6 +99,18 @@ describe('certificate stores', () => {
       mine.remove('MY', ivan);
       theirs.remove('MY', anna);
       expect(mine.items()).toHaveLength(0);
+    }
+  });
+
+  it('show changes also on a disk that counts in whole seconds', () => {
+    const settings = aProviderFolder();
+    const [mine, theirs] = [new Provider(settings).stores, new Provider(settings).stores];
+    const second = Math.floor(Date.now() / 1000);
+    const people = [world.ivan, world.anna512].map((holder) => certificate(holder.certificate));
+    for (const [i, person] of people.entries()) {
+      theirs.add('MY', person);
+      utimesSync(join(settings.folder, 'stores', 'MY'), second, second);
+      expect(mine.certificates('MY')).toHaveLength(i + 1);
     }
   });
 

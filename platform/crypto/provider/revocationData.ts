@@ -26,6 +26,7 @@ export class RevocationData {
   private readonly folder: WatchedFolder<RevocationListData>;
   private readonly answers = new Map<string, OcspAnswer>();
   private readonly underWay = new Map<string, Promise<boolean>>();
+  /** When each pause ends, by a clock that nobody sets: a wrong date must not silence the services for years. */
   private readonly pauses = new Map<string, number>();
 
   constructor(
@@ -65,8 +66,9 @@ export class RevocationData {
   private once(url: string, mark: string, request: () => Promise<void>): Promise<boolean> {
     const running = this.underWay.get(mark);
     if (running) return running;
-    if ([url, mark].some((key) => (this.pauses.get(key) ?? 0) > Date.now())) return Promise.resolve(false);
-    const pause = (key: string) => this.pauses.set(key, Date.now() + PAUSE_MS);
+    if ([url, mark].some((key) => (this.pauses.get(key) ?? 0) > performance.now()))
+      return Promise.resolve(false);
+    const pause = (key: string) => this.pauses.set(key, performance.now() + PAUSE_MS);
     const started = request()
       .then(
         () => true,

@@ -8,8 +8,13 @@ interface Entry<T> {
   readonly value: T | undefined;
 }
 
-/** Time stamps advance in steps of some milliseconds: a second change within one leaves the stamp as it was. */
-const STAMP_STEP_NS = 50_000_000n;
+const SECOND_NS = 1_000_000_000n;
+
+/**
+ * Time stamps advance in steps of some milliseconds, on older disks of up to two seconds: a second change within one
+ * leaves the stamp as it was.
+ */
+const stepOf = (stampNs: bigint): bigint => (stampNs % SECOND_NS === 0n ? 2n * SECOND_NS : SECOND_NS / 20n);
 
 /**
  * The files of one folder, read once and kept until the folder changes, whichever process changes it. A reading of
@@ -42,7 +47,7 @@ export class WatchedFolder<T> {
       this.files = files;
       this.values = new Map([...files].flatMap(([name, { value }]) => (value ? [[name, value]] : [])));
     }
-    this.stamp = startedNs - mtimeNs > STAMP_STEP_NS ? mtimeNs : undefined;
+    this.stamp = startedNs - mtimeNs > stepOf(mtimeNs) ? mtimeNs : undefined;
     return this.values;
   }
 
