@@ -144,6 +144,20 @@ it('never makes a request over the key of another one', () => {
   expect(store.privateKeyContainerTest(store.find({ hash: first.thumbprint })[0]!).success).toBe(true);
 });
 
+it('makes no request for nobody, and keeps one whose copy cannot be saved', () => {
+  const CRSavePath = join(folder, 'no such folder');
+  for (const [certificateRequests, text, made] of [
+    [{ '2_5_4_3': ' ', '2_5_4_6': '' }, 'Не указано имя владельца сертификата', []],
+    [aRequest().certificateRequests, `Запрос создан, но не сохранён в папке ${CRSavePath}`, ['Request']],
+  ] as const) {
+    expect(() => store.certificateRequest({ ...aRequest(), certificateRequests, CRSavePath })).toThrow(
+      expect.objectContaining({ text: expect.stringContaining(text) as string }),
+    );
+    expect(store.items.map(({ category }) => category)).toEqual(made);
+    expect(loadAllContainers()).toHaveLength(made.length);
+  }
+});
+
 it('makes a certificate that signs itself, which nobody trusts by that', () => {
   store.certificateRequest({ ...aRequest(), selfSigned: true });
   expect(contents()).toEqual(['MY: Ёлкина "Маша" 1/2']);

@@ -11,6 +11,7 @@ import type {
   KeyUsageName,
 } from '../../../types/certificates';
 import { randomSerial } from '../../converters';
+import { messageOf } from '../../failure';
 import { beforeLastExtension } from '../../files';
 import { expectProvider, PROVIDER_NAME, PROVIDER_TYPE } from '../provider';
 import type { CertStore } from './CertStore';
@@ -40,10 +41,12 @@ export function certificateRequest(certStore: CertStore, params: CertificateRequ
 function aRequest({ certificateRequests, CRKeyParametres: key }: CertificateRequestParams) {
   const algorithm = key.algorithm || 'zode2012-256';
   if (!ALGORITHMS.includes(algorithm)) throw new Error(`Неизвестный алгоритм ключа «${algorithm}»`);
-  const request = new pki.CertificationRequest();
-  request.subject = Object.entries(certificateRequests)
-    .filter(([, value]) => value)
+  const subject = Object.entries(certificateRequests)
+    .filter(([, value]) => value.trim())
     .map(([name, value]) => ({ type: name.replaceAll('_', '.'), value }));
+  if (subject.length === 0) throw new Error('Не указано имя владельца сертификата');
+  const request = new pki.CertificationRequest();
+  request.subject = subject;
   request.version = 0;
   request.extensions = extensionsOf(key);
   request.pubKeyAlgorithm = algorithm;
@@ -58,11 +61,15 @@ function saveRequest(
   copyFolder?: string,
 ): pki.Certificate {
   const certificate = request.toCertificate(REQUEST_SECONDS, String(randomSerial()));
-  const name = requestFileName(certificate);
-  for (const folder of [DEFAULT_REQUESTS_DIR, copyFolder]) {
-    if (folder) request.save(freePath(join(folder, name)));
-  }
+  const saveIn = (folder: string): void => request.save(freePath(join(folder, requestFileName(certificate))));
+  saveIn(DEFAULT_REQUESTS_DIR);
   certStore.add(certificate, 'Request');
+  try {
+    if (copyFolder) saveIn(copyFolder);
+  } catch (cause) {
+    // The key is made and the request is listed: nobody has to begin anew.
+    throw new Error(`Запрос создан, но не сохранён в папке ${copyFolder}: ${messageOf(cause)}`, { cause });
+  }
   return certificate;
 }
 
