@@ -154,7 +154,9 @@ it('keeps every template of the user, also when several change at once or the fi
   await ask('removeUserCertificateTemplate', first[0]!.UID!);
   expect((await names()).sort()).toEqual(['Б', 'Б', 'Пользовательский шаблон']);
 
-  for (const content of ['{}', 'нет', JSON.stringify({ TEMPLATES: [aTemplate('В', { RDN: 1 })] })]) {
+  const strange = [{ RDN: 1 }, { RDN: [{ Oid: '2.5.4.3', DefaultValue: { a: 1 } }] }, { Description: [] }];
+  const files = strange.map((more) => JSON.stringify({ TEMPLATES: [aTemplate('В', more)] }));
+  for (const content of ['{}', 'нет', ...files]) {
     chosen = aFile('b.json', content);
     await expect(ask('openDialogForTemplateFile')).rejects.toMatchObject({
       title: `Не удалось добавить шаблоны из файла: ${chosen}`,

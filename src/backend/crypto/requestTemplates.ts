@@ -67,21 +67,36 @@ const isRecord = (value: unknown): value is Readonly<Record<string, unknown>> =>
 const isListOf = (value: unknown, isFit: (entry: unknown) => boolean): boolean =>
   Array.isArray(value) && value.every(isFit);
 
+const isText = (value: unknown): boolean => typeof value === 'string';
+
 const isOptional = (value: unknown, isFit: (entry: unknown) => boolean): boolean =>
   value === undefined || value === null || isFit(value);
 
+/** What the screen shows of a field or a setting: texts, numbers and flags, and lists of texts to choose from. */
+const isSetting = (value: unknown): value is Readonly<Record<string, unknown>> =>
+  isRecord(value) &&
+  Object.entries(value).every(([name, entry]) =>
+    name === 'SettingsValues'
+      ? isOptional(entry, (choices) => isListOf(choices, isText))
+      : typeof entry !== 'object' || entry === null,
+  );
+
 const isUsageList = (value: unknown): boolean =>
-  isListOf(value, (entry) => isRecord(entry) && typeof entry.Name === 'string');
+  isListOf(value, (entry) => isSetting(entry) && isText(entry.Name));
+
+const isNameField = (field: unknown): boolean =>
+  isSetting(field) && /^\d+(\.\d+)+$/.test(String(field.Oid)) && isOptional(field.DefaultValue, isText);
 
 /** The screen relies on these; whatever else a template holds is passed on. */
 function isTemplate(template: unknown): template is Template {
   if (!isRecord(template) || !isRecord(template.Extensions)) return false;
-  const { KeyUsage, ExtendedKeyUsage, ...settings } = template.Extensions;
+  const { FriendlyName, Description, RDN, Extensions } = template;
+  const { KeyUsage, ExtendedKeyUsage, ...settings } = Extensions as Readonly<Record<string, unknown>>;
   return (
-    isOptional(template.FriendlyName, (name) => typeof name === 'string') &&
-    isListOf(template.RDN, (field) => isRecord(field) && /^\d+(\.\d+)+$/.test(String(field.Oid))) &&
+    [FriendlyName, Description].every((text) => isOptional(text, isText)) &&
+    isListOf(RDN, isNameField) &&
     isOptional(KeyUsage, isUsageList) &&
     isOptional(ExtendedKeyUsage, isUsageList) &&
-    Object.values(settings).every((setting) => isOptional(setting, isRecord))
+    Object.values(settings).every((setting) => isOptional(setting, isSetting))
   );
 }
