@@ -5,25 +5,39 @@ import { timestampOf } from '../src/shared/timestampOf';
 import { PATH_TO_DB_FILE } from '../src/constants/paths';
 import { bridgeScript } from './windows/bridge';
 
-/** The store cannot be opened: says why, and sets the file aside when the user wants to begin anew. */
+type Choice = 'retry' | 'setAside' | 'quit';
+
+/**
+ * The store cannot be opened: says why, and sets the file aside when the user wants to begin anew. Often nothing is
+ * wrong with it: the disk was full, or another program held the file. True when it is to be opened once more.
+ */
 export async function offerFreshDatabase(shell: DesktopShell, error: unknown): Promise<boolean> {
   console.error(error);
   const window = shell.openWindow({
     page: 'trouble.html',
     width: 560,
-    height: 360,
+    height: 420,
     isResizable: false,
-    messages: { toMain: { names: ['setAside', 'quit'] }, toPage: { names: ['trouble'] } },
+    messages: {
+      toMain: { names: ['retry', 'setAside', 'quit'] satisfies Choice[] },
+      toPage: { names: ['trouble'] },
+    },
     script: bridgeScript,
   });
-  window.send('trouble', { path: PATH_TO_DB_FILE, reason: messageOf(error) });
-  const isWanted = await new Promise<boolean>((resolve) => {
-    window.on('message', ({ name }) => resolve(name === 'setAside'));
-    window.on('closed', () => resolve(false));
+  // The path stands above it already.
+  const { cause = error } = error as Error;
+  window.send('trouble', { path: PATH_TO_DB_FILE, reason: messageOf(cause) });
+  const choice = await new Promise<Choice>((resolve) => {
+    window.on('message', ({ name }) => resolve(name as Choice));
+    window.on('closed', () => resolve('quit'));
   });
-  if (isWanted) await setAside(PATH_TO_DB_FILE);
   await window.close();
-  return isWanted;
+  try {
+    if (choice === 'setAside') await setAside(PATH_TO_DB_FILE);
+  } catch (cause) {
+    return offerFreshDatabase(shell, cause);
+  }
+  return choice !== 'quit';
 }
 
 /** Never deletes: the old file keeps its content beside the new one, with what it had not yet taken in. */

@@ -5,6 +5,6 @@ window.quorvex.getFromMain('trouble', (data) => {
   element('path').textContent = path;
   element('reason').textContent = reason;
 });
-for (const id of ['quit', 'setAside']) {
+for (const id of ['quit', 'setAside', 'retry']) {
   element(id).addEventListener('click', () => window.quorvex.sendToMain(id));
 }

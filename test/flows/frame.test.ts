@@ -94,8 +94,14 @@ describe('a start that meets an obstacle', () => {
     mkdirSync(folder, { recursive: true });
     writeFileSync(join(folder, 'quorvex_zode.db'), 'no database'.repeat(1000));
     station.process = station.launch();
-    const page = await station.page('trouble.html');
-    await page.getByRole('button', { name: 'Отложить и начать заново' }).click();
+    const ask = async (name: string) => {
+      const page = await station.page('trouble.html');
+      await page.getByRole('button', { name }).click();
+      await waitFor(() => page.isClosed(), 'the next try');
+    };
+    await ask('Повторить');
+    expect(readdirSync(folder)).toEqual(['quorvex_zode.db']);
+    await ask('Отложить и начать заново');
     await station.page('index.html');
     const aside = readdirSync(folder).filter((name) => name.startsWith('quorvex_zode.db.'));
     expect(aside.map((name) => readFileSync(join(folder, name), 'utf8').slice(0, 11))).toEqual([
