@@ -14,14 +14,14 @@ export class PendingOperations {
     this.list.push({ operation, worker });
   }
 
-  setMethod(operationId: string, method: string): void {
-    const index = this.list.findIndex(({ operation }) => operation.parsedURL.id === operationId);
+  setMethod(key: string, method: string): void {
+    const index = this.list.findIndex(({ operation }) => operation.parsedURL.key === key);
     const found = this.list[index];
     if (found) this.list[index] = { ...found, operation: { ...found.operation, method } };
   }
 
-  remove(id: string): void {
-    this.list = this.list.filter(({ operation }) => operation.parsedURL.id !== id);
+  remove(key: string): void {
+    this.list = this.list.filter(({ operation }) => operation.parsedURL.key !== key);
   }
 
   /** Tells every waiting service that the user has closed the window; the operations go on. */

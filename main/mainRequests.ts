@@ -21,7 +21,7 @@ const handlers: MainRequestHandlers = {
   addPendingOperation: (app, operation, worker) => app.pendingAPIOperations.add(operation, worker),
   setPendingOperationMethod: (app, { operationId, method }) =>
     app.pendingAPIOperations.setMethod(operationId, method),
-  removePendingOperationById: (app, id) => app.pendingAPIOperations.remove(id),
+  removePendingOperationById: (app, key) => app.pendingAPIOperations.remove(key),
   setAreAllLocalAPICallsAllowed: (app, isAllowed) => {
     app.areAllLocalAPICallsAllowed = isAllowed;
   },

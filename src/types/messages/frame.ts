@@ -84,13 +84,20 @@ export interface MainRequests {
   addBusyProcess(): void;
   removeBusyProcess(): void;
   addPendingOperation(operation: PendingAPIOperation): void;
+  /** `operationId` is the operation's `key`. */
   setPendingOperationMethod(change: { operationId: string; method: string }): void;
-  removePendingOperationById(id: string): void;
+  removePendingOperationById(key: string): void;
   setAreAllLocalAPICallsAllowed(allowed: boolean): void;
 }
 
 /** A request of a web service that still owes the service an answer. */
 export interface PendingAPIOperation {
-  readonly parsedURL: { readonly id: string; readonly responseUrl?: string };
+  readonly parsedURL: {
+    /** The service's own id, which its answer carries. Two services may choose the same one. */
+    readonly id: string;
+    /** Tells the operation from all others that are running. */
+    readonly key: string;
+    readonly responseUrl?: string;
+  };
   readonly method: string;
 }
