@@ -41,8 +41,11 @@ export function preloaderHandlers(app: Application): Handlers<PreloaderRequests>
           operation: 'Импорт профилей подписи',
         });
       }
-      dataBase.addFirstStart();
-      await closePreloader();
+      try {
+        dataBase.addFirstStart();
+      } finally {
+        await closePreloader();
+      }
     },
     answerProfileImport: (isWanted) => answer(isWanted),
     closePreloader,

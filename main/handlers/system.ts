@@ -1,5 +1,4 @@
 import { writeFile } from 'node:fs/promises';
-import { asErrorMsg } from '../../src/backend/failure';
 import { logger } from '../../src/backend/journal';
 import { DATA_PATHS } from '../../src/constants/paths';
 import type { ErrorMsg } from '../../src/types/errors';
@@ -7,6 +6,7 @@ import type { FrameRequests, Handlers, WindowRequests } from '../../src/types/me
 import { ratingServiceOf, sendAppEvaluation } from '../appRating';
 import type { Application } from '../Application';
 import { getSystemInformation } from '../systemInformation';
+import { journalled } from './journalled';
 
 type SystemRequests = Pick<FrameRequests, 'getSystemInformation' | 'saveSystemInformation' | 'sendAppRating'>;
 
@@ -19,19 +19,15 @@ export function systemHandlers(app: Application): Handlers<SystemRequests & Wind
       return answer;
     },
     saveSystemInformation: async ({ fileName, content }) => {
-      try {
-        const path = await app.shell.chooseSavePath({
-          title: 'Сохранение данных о системе',
-          startPath: fileName,
-        });
+      const about = {
+        title: 'Не удалось сохранить данные о системе',
+        service: 'О программе',
+        operation: 'Сохранение данных о системе',
+      };
+      await journalled(app, { functionName: 'saveSystemInformation', ...about }, async () => {
+        const path = await app.shell.chooseSavePath({ title: about.operation, startPath: fileName });
         if (path) await writeFile(path, content);
-      } catch (error) {
-        throw asErrorMsg(error, 'saveSystemInformation', {
-          title: 'Не удалось сохранить данные о системе',
-          service: 'О программе',
-          operation: 'Сохранение данных о системе',
-        });
-      }
+      });
     },
     sendAppRating: async (rating) => {
       try {
