@@ -42,6 +42,6 @@ function mergeParams(stored: MailAccountParams, account: MailAccountRecord): Mai
       ...stored.mailDefaultFolders,
       ...storedFolders(changed),
     },
-    capabilityCreateSpecialUse,
+    ...(capabilityCreateSpecialUse !== undefined && { capabilityCreateSpecialUse }),
   };
 }
