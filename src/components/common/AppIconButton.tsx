@@ -33,7 +33,10 @@ export const AppIconButton = ({
 }: AppIconButtonProps) => (
   <AppTooltip id="customButtonTooltip" title={title} placement={title === 'Настройки' ? 'right' : undefined}>
     {/* A disabled button hears no pointer: the wrapper shows its tooltip. The name belongs to the button alone. */}
-    <span aria-label={undefined} style={{ display: 'inline-flex', marginLeft: type === 'journal' ? 16 : 0 }}>
+    <span
+      aria-label={undefined}
+      style={{ display: 'inline-flex', marginLeft: type === 'journal' ? 16 : undefined }}
+    >
       <IconButton
         ref={buttonRef}
         aria-label={name}

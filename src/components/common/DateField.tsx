@@ -3,24 +3,28 @@ import { AdapterDayjs } from '@mui/x-date-pickers/AdapterDayjs';
 import { DesktopDatePicker } from '@mui/x-date-pickers/DesktopDatePicker';
 import { LocalizationProvider } from '@mui/x-date-pickers/LocalizationProvider';
 import { ruRU } from '@mui/x-date-pickers/locales';
-import dayjs from 'dayjs';
+import dayjs, { type Dayjs } from 'dayjs';
 import 'dayjs/locale/ru';
 import { Calendar, ChevronDown, ChevronLeft, ChevronRight, type LucideIcon } from 'lucide-react';
+import { useMemo, useState } from 'react';
 
 interface DateFieldProps {
   readonly label: string;
-  /** Milliseconds since 1970. */
+  /** Milliseconds since 1970; shown until something is typed or chosen. */
   readonly value: number;
+  /** Days beyond these cannot be chosen, but typed: then the field is red. */
   readonly min?: number;
   readonly max?: number;
-  /** The first millisecond of the chosen day. */
+  /** The first millisecond of the day, or NaN while what is typed is no day. */
   readonly onChange: (time: number) => void;
 }
 
 const texts = ruRU.components.MuiLocalizationProvider.defaultProps.localeText;
-const drawn = (Icon: LucideIcon) => () => <Icon size={18} strokeWidth={1.75} />;
+const drawn =
+  (Icon: LucideIcon, size = 18) =>
+  () => <Icon size={size} strokeWidth={1.75} />;
 const ICONS = {
-  openPickerIcon: drawn(Calendar),
+  openPickerIcon: drawn(Calendar, 16),
   switchViewIcon: drawn(ChevronDown),
   leftArrowIcon: drawn(ChevronLeft),
   rightArrowIcon: drawn(ChevronRight),
@@ -29,7 +33,7 @@ const ICONS = {
 const Picker = styled(DesktopDatePicker)(({ theme: { look, palette } }) => ({
   '& .MuiPickersOutlinedInput-root': {
     height: look.size.field,
-    padding: '0 2px 0 10px',
+    padding: '0 4px 0 11px',
     borderRadius: look.radius.control,
     backgroundColor: look.surface.paper,
     fontSize: 13,
@@ -48,25 +52,33 @@ const chosenDay = {
   '& .Mui-selected, & .Mui-selected:hover': { bgcolor: ({ look }: Theme) => `${look.icon.hover} !important` },
 };
 
+const asDay = (time: number | undefined): Dayjs | undefined => (time === undefined ? undefined : dayjs(time));
+
 /** One day, typed or chosen from a calendar. */
-export const DateField = ({ label, value, min, max, onChange }: DateFieldProps) => (
-  <LocalizationProvider dateAdapter={AdapterDayjs} adapterLocale="ru" localeText={texts}>
-    <Picker
-      value={dayjs(value)}
-      minDate={min === undefined ? undefined : dayjs(min)}
-      maxDate={max === undefined ? undefined : dayjs(max)}
-      format="DD.MM.YYYY"
-      closeOnSelect
-      dayOfWeekFormatter={(day) => day.format('dd')}
-      slots={ICONS}
-      slotProps={{
-        textField: { slotProps: { input: { slotProps: { root: { 'aria-label': label } } } } },
-        openPickerButton: { edge: false, sx: { color: ({ look }: Theme) => look.icon.rest } },
-        desktopPaper: { sx: chosenDay },
-      }}
-      onChange={(day, { validationError }) => {
-        if (day && !validationError) onChange(day.startOf('day').valueOf());
-      }}
-    />
-  </LocalizationProvider>
-);
+export function DateField({ label, value, min, max, onChange }: DateFieldProps) {
+  const given = useMemo(() => dayjs(value), [value]);
+  // Half a date has no value to give back: it stands here.
+  const [typed, setTyped] = useState<Dayjs | null>();
+  return (
+    <LocalizationProvider dateAdapter={AdapterDayjs} adapterLocale="ru" localeText={texts}>
+      <Picker
+        value={typed === undefined ? given : typed}
+        minDate={asDay(min)}
+        maxDate={asDay(max)}
+        format="DD.MM.YYYY"
+        closeOnSelect
+        dayOfWeekFormatter={(day) => day.format('dd')}
+        slots={ICONS}
+        slotProps={{
+          textField: { slotProps: { input: { slotProps: { root: { 'aria-label': label } } } } },
+          openPickerButton: { edge: false, sx: { color: ({ look }: Theme) => look.icon.rest } },
+          desktopPaper: { sx: chosenDay },
+        }}
+        onChange={(day) => {
+          setTyped(day);
+          onChange(day?.startOf('day').valueOf() ?? NaN);
+        }}
+      />
+    </LocalizationProvider>
+  );
+}

@@ -3,6 +3,7 @@ import Typography from '@mui/material/Typography';
 import { filterJournalEntries } from '../../store/journal/filterJournalEntries';
 import { useAppSelector } from '../../store/state';
 import { CopyButton } from '../common/CopyButton';
+import { LongText } from '../common/LongText';
 import { SidePanel } from '../common/SidePanel';
 import { EmptyTabPlaceholder } from '../shell/EmptyTabPlaceholder';
 import { useTabKey } from '../shell/tabPlace';
@@ -26,7 +27,7 @@ export function JournalEntryPanel() {
   const { operation, title = '', text = '' } = entry;
   return (
     <SidePanel label="Событие">
-      <Box sx={{ display: 'flex', flexShrink: 0, gap: 1, maxHeight: '50%', p: '14px 8px 0 24px' }}>
+      <Box sx={{ display: 'flex', flexShrink: 0, gap: 1, maxHeight: '50%', p: '13px 8px 0 24px' }}>
         <Typography
           component="h2"
           variant="h6"
@@ -36,14 +37,23 @@ export function JournalEntryPanel() {
         </Typography>
         <CopyButton text={`${title}\n${text}`} />
       </Box>
-      <Box sx={{ p: 3, pt: '20px', overflow: 'auto', overflowWrap: 'anywhere', userSelect: 'text' }}>
+      {/* Each entry is read from its beginning. */}
+      <Box
+        key={entry.id}
+        sx={{
+          p: 3,
+          pt: '21px',
+          overflow: 'auto',
+          overflowWrap: 'anywhere',
+          userSelect: 'text',
+          '& > div': { mb: 1.5 },
+        }}
+      >
         <Typography variant="body1" sx={{ fontWeight: 500, mb: 2 }}>
           {title}
         </Typography>
         {text.split(PIECES).map((piece, place) => (
-          <Typography key={place} variant="body2" sx={{ mb: 1.5, whiteSpace: 'pre-line' }}>
-            {piece}
-          </Typography>
+          <LongText key={place} text={piece} />
         ))}
       </Box>
     </SidePanel>

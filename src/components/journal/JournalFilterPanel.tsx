@@ -1,15 +1,18 @@
 import Button from '@mui/material/Button';
+import FormHelperText from '@mui/material/FormHelperText';
 import MenuItem from '@mui/material/MenuItem';
 import OutlinedInput from '@mui/material/OutlinedInput';
 import Select from '@mui/material/Select';
 import { styled } from '@mui/material/styles';
+import dayjs from 'dayjs';
 import { type FormEvent, useState } from 'react';
-import { journalFilterSummary } from '../../store/journal/journalFilterSummary';
+import { asDay, journalFilterSummary } from '../../store/journal/journalFilterSummary';
 import { journalActions, type JournalFilter } from '../../store/journal/journalSlice';
 import { useAppDispatch, useAppSelector } from '../../store/state';
 import { userActions } from '../../store/user/userSlice';
 import { AppCheckbox } from '../common/AppCheckbox';
 import { DateField } from '../common/DateField';
+import { FieldError } from '../common/FieldError';
 import { useTabKey, useTabRoute } from '../shell/tabPlace';
 
 const ALL = 'Выбрать все';
@@ -28,6 +31,12 @@ const Form = styled('form')(({ theme: { palette, typography } }) => ({
   '& .MuiInputBase-root': { width: '100%', height: 36 },
 }));
 
+/** What is wrong with the typed days; `first` and `last` are the times of the journal's first and last entry. */
+function daysError({ fromDate, toDate }: JournalFilter, first: number, last: number): string | undefined {
+  if (!(fromDate >= first && toDate <= last)) return `Укажите дни с ${asDay(first)} по ${asDay(last)}`;
+  return fromDate > toDate ? 'Начало позже конца' : undefined;
+}
+
 /** Narrows the journal of a tab by section, level, days and text. */
 export function JournalFilterPanel({ close }: { readonly close: () => void }) {
   const dispatch = useAppDispatch();
@@ -37,24 +46,30 @@ export function JournalFilterPanel({ close }: { readonly close: () => void }) {
   const stored = useAppSelector(({ logJournal }) => logJournal.searchParams[index]);
   const initial = useAppSelector(({ logJournal }) => logJournal.searchParams.default!);
   const searchString = useAppSelector(({ user }) => user.searchString[route]);
+  // Until all is there, the first day is not known.
+  const isLoading = useAppSelector(({ logJournal }) => logJournal.isJournalLoading);
 
   const [openedAt] = useState(Date.now);
   const timeOf = (timestamp?: string): number =>
     (timestamp && new Date(timestamp.replace(' ', 'T')).getTime()) || openedAt;
-  const [first, last] = [timeOf(entries?.[0]?.timestamp), timeOf(entries?.at(-1)?.timestamp)];
+  const first = dayjs(timeOf(entries?.[0]?.timestamp)).startOf('day').valueOf();
+  const last = timeOf(entries?.at(-1)?.timestamp);
+  const within = (time: number): number => Math.min(Math.max(time, first), last);
 
-  const [filter, setFilter] = useState<JournalFilter>(() => {
-    const { service, level, fromDate, toDate, includesText, isActiveFilter } = stored ?? initial;
-    return {
-      service,
-      level,
-      fromDate: fromDate || first,
-      toDate: toDate || last,
-      includesText: isActiveFilter ? includesText : (searchString ?? ''),
-      isActiveFilter: true,
-    };
-  });
-  const change = (part: Partial<JournalFilter>): void => setFilter((before) => ({ ...before, ...part }));
+  const [changes, setChanges] = useState<Partial<JournalFilter>>({});
+  const change = (part: Partial<JournalFilter>): void => setChanges((before) => ({ ...before, ...part }));
+  const applied = stored ?? initial;
+  const filter: JournalFilter = {
+    ...applied,
+    // The journal may have gone on in a new file since.
+    fromDate: within(applied.fromDate),
+    toDate: within(applied.toDate || last),
+    includesText: applied.isActiveFilter ? applied.includesText : (searchString ?? ''),
+    isActiveFilter: true,
+    ...changes,
+  };
+  const [isRefused, setIsRefused] = useState(false);
+  const error = daysError(filter, first, last);
 
   const names = Object.keys(filter.service);
   const chosen = names.filter((name) => filter.service[name]);
@@ -66,6 +81,8 @@ export function JournalFilterPanel({ close }: { readonly close: () => void }) {
 
   function submit(event: FormEvent): void {
     event.preventDefault();
+    setIsRefused(error !== undefined);
+    if (error) return;
     dispatch(journalActions.setSearchSettings({ index, params: filter }));
     dispatch(userActions.setSearchString({ route, value: journalFilterSummary(filter) }));
     close();
@@ -89,6 +106,11 @@ export function JournalFilterPanel({ close }: { readonly close: () => void }) {
         max={last}
         onChange={(toDate) => change({ toDate })}
       />
+      {isRefused && error && (
+        <FormHelperText error role="alert" className="wide" sx={{ mt: -1 }}>
+          <FieldError text={error} />
+        </FormHelperText>
+      )}
       Приложение
       <Select
         multiple
@@ -129,7 +151,12 @@ export function JournalFilterPanel({ close }: { readonly close: () => void }) {
         value={filter.includesText}
         onChange={({ target }) => change({ includesText: target.value })}
       />
-      <Button type="submit" variant="contained" sx={{ gridColumn: '4', justifySelf: 'end', mt: 0.5 }}>
+      <Button
+        type="submit"
+        variant="contained"
+        disabled={isLoading}
+        sx={{ gridColumn: '4', justifySelf: 'end', mt: 0.5 }}
+      >
         Поиск
       </Button>
     </Form>

@@ -39,7 +39,7 @@ const columnsOf = (shares: readonly number[]): readonly Column<JournalEntry>[] =
       title: 'Дата и время',
       minWidth: 160,
       cell: ({ timestamp }: JournalEntry) => (
-        <span style={{ fontVariantNumeric: 'tabular-nums' }}>{timestamp}</span>
+        <span style={{ fontVariantNumeric: 'tabular-nums', letterSpacing: 0 }}>{timestamp}</span>
       ),
     },
     { id: 'service', title: 'Приложение', minWidth: 120, cell: ({ service }: JournalEntry) => service },

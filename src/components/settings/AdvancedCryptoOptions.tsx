@@ -1,5 +1,5 @@
 import FormControlLabel from '@mui/material/FormControlLabel';
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import type { GlobalOption } from '../../constants/globalOptions';
 import { invokeBackend } from '../../store/requests/invokeBackend';
 import { useAppDispatch } from '../../store/state';
@@ -17,11 +17,15 @@ function CryptoOption({ option }: { readonly option: GlobalOption }) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
   const [isOn, setIsOn] = useState<boolean>();
+  const stored = useRef(false);
 
   useEffect(() => {
     const tell = (errors: unknown) => dispatch(tellFailure(route, errors));
     // An answer that comes after the first click is out of date.
-    invokeBackend('getGlobalOption', option).then((stored) => setIsOn((shown) => shown ?? stored), tell);
+    invokeBackend('getGlobalOption', option).then((value) => {
+      setIsOn((shown) => shown ?? value);
+      stored.current = value;
+    }, tell);
   }, [dispatch, option, route]);
 
   /** What could not be stored does not hold, and must not look as if it did. */
@@ -29,8 +33,9 @@ function CryptoOption({ option }: { readonly option: GlobalOption }) {
     setIsOn(value);
     try {
       await invokeBackend('setGlobalOption', { option, value });
+      stored.current = value;
     } catch (errors) {
-      setIsOn(!value);
+      setIsOn(stored.current);
       dispatch(tellFailure(route, errors));
     }
   }

@@ -1,9 +1,11 @@
 import type { ThemeOptions } from '@mui/material/styles';
 import { ChevronDown, X } from 'lucide-react';
 import values from '../../constants/theme.json';
+import { RadioDot } from './RadioDot';
 import { TickBox } from './TickBox';
 
-const { icon, line } = values.look;
+const { focus, icon, line, progress, radius, row, status } = values.look;
+const ring = `${focus.width}px solid ${focus.color}`;
 
 /** What values alone cannot say: the toolkit's own arrows, crosses and ticks give way to those of the look. */
 export const widgets: ThemeOptions = {
@@ -24,19 +26,74 @@ export const widgets: ThemeOptions = {
         },
       },
     },
+    MuiButton: { styleOverrides: { text: { borderRadius: radius.small } } },
+    MuiIconButton: { styleOverrides: { root: { '&.Mui-focusVisible': { color: icon.hover } } } },
+    MuiOutlinedInput: {
+      styleOverrides: {
+        // The border takes no room of its own.
+        input: { padding: '8px 11px' },
+        root: { '&.MuiInputBase-adornedEnd': { paddingRight: 4 } },
+      },
+    },
     MuiSelect: {
-      defaultProps: { IconComponent: (props) => <ChevronDown size={18} strokeWidth={1.75} {...props} /> },
-      styleOverrides: { icon: { top: 'calc(50% - 9px)', right: 9 } },
+      defaultProps: { IconComponent: (props) => <ChevronDown size={16} strokeWidth={2} {...props} /> },
+      styleOverrides: { icon: { top: 'calc(50% - 8px)', right: 11 } },
     },
     MuiAutocomplete: {
-      defaultProps: { popupIcon: <ChevronDown size={18} strokeWidth={1.75} />, clearIcon: <X size={16} /> },
+      defaultProps: { popupIcon: <ChevronDown size={16} strokeWidth={2} />, clearIcon: <X size={16} /> },
     },
-    MuiChip: {
-      defaultProps: { deleteIcon: <X size={18} strokeWidth={1.75} /> },
+    MuiMenuItem: {
       styleOverrides: {
-        icon: { marginLeft: 10, marginRight: -4 },
-        deleteIcon: { margin: '0 8px 0 -2px', '.MuiChip-sizeSmall &': { width: 16, margin: '0 6px 0 -4px' } },
+        root: {
+          '& > svg': { flexShrink: 0, color: icon.rest },
+          '&.Mui-selected.Mui-focusVisible': { backgroundColor: row.selected },
+        },
       },
+    },
+    MuiTab: {
+      styleOverrides: {
+        root: {
+          overflow: 'visible',
+          '&.Mui-focusVisible:not(.Mui-selected)': { color: values.palette.text.primary },
+          // The ring leaves room beside the text, which the line below has not.
+          '&.Mui-focusVisible': { outline: 'none' },
+          '&.Mui-focusVisible::after': { content: '""', position: 'absolute', inset: '0 -6px', border: ring },
+        },
+      },
+    },
+    MuiTabs: { styleOverrides: { fixed: { overflowX: 'visible' } } },
+    MuiChip: {
+      defaultProps: { deleteIcon: <X size={16} strokeWidth={1.75} /> },
+      styleOverrides: {
+        root: {
+          '&.MuiChip-outlined.MuiChip-colorError': { borderColor: status.bad.line },
+          '&.MuiChip-filled.Mui-focusVisible': { backgroundColor: row.selected },
+          '& .MuiChip-deleteIcon': { width: 16, height: 16, margin: '0 6px 0 -4px' },
+          '&.MuiChip-sizeSmall .MuiChip-deleteIcon': {
+            width: 14,
+            height: 14,
+            margin: '0 4px 0 -6px',
+            color: 'inherit',
+          },
+        },
+        icon: { margin: '0 0 0 8px', color: icon.rest },
+        label: {
+          padding: '0 12px',
+          '.MuiChip-icon + &': { paddingLeft: 8 },
+          '.MuiChip-sizeSmall &': { padding: '0 10px' },
+        },
+      },
+    },
+    MuiLinearProgress: {
+      styleOverrides: {
+        root: {
+          '&.MuiLinearProgress-colorError .MuiLinearProgress-bar': { backgroundColor: progress.failed },
+        },
+      },
+    },
+    MuiCircularProgress: {
+      defaultProps: { enableTrackSlot: true },
+      styleOverrides: { track: { color: progress.track, opacity: 1 } },
     },
     MuiFormControlLabel: { styleOverrides: { label: values.typography.body2 } },
     MuiCheckbox: {
@@ -45,6 +102,13 @@ export const widgets: ThemeOptions = {
         checkedIcon: <TickBox state="ticked" />,
         indeterminateIcon: <TickBox state="some" />,
       },
+      styleOverrides: {
+        root: {
+          '&.Mui-focusVisible': { outline: 'none' },
+          '&.Mui-focusVisible svg': { outline: ring, outlineOffset: focus.offset, borderRadius: 3 },
+        },
+      },
     },
+    MuiRadio: { defaultProps: { icon: <RadioDot />, checkedIcon: <RadioDot isChosen /> } },
   },
 };

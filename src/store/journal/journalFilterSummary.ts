@@ -1,7 +1,7 @@
 import dayjs from 'dayjs';
 import type { JournalFilter } from './journalSlice';
 
-const asDay = (time: number): string => dayjs(time).format('DD.MM.YYYY');
+export const asDay = (time: number): string => dayjs(time).format('DD.MM.YYYY');
 
 /** The filter as the search box shows it. */
 export function journalFilterSummary({ service, fromDate, toDate, includesText }: JournalFilter): string {

@@ -81,6 +81,8 @@ export const journalSlice = createSlice({
     /** Replaces what is given, keeps the rest. */
     saveJournal: (state, { payload }: PayloadAction<JournalTabData & { readonly index: string }>) => {
       const { index, journalFile, journalName, journalPath } = payload;
+      // The same numbers mean other entries in another file.
+      if (journalPath && journalPath !== state.journal[index]?.journalPath) beginAnew(state, index);
       state.journal[index] = {
         ...state.journal[index],
         ...(journalFile && { journalFile: whole(journalFile) }),

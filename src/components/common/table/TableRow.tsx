@@ -31,7 +31,7 @@ function Row<Row>({ id, index, row, columns, hasTicks, isTicked, isSelected, isA
       className={classes('row', { ticked: isTicked, selected: isSelected, active: isActive })}
     >
       <div role="gridcell" className="tick">
-        {hasTicks && (
+        {hasTicks && row !== undefined && (
           <span role="checkbox" aria-checked={isTicked} aria-label="Отметить">
             <TickBox state={isTicked ? 'ticked' : 'empty'} />
           </span>
@@ -47,10 +47,12 @@ function Row<Row>({ id, index, row, columns, hasTicks, isTicked, isSelected, isA
 }
 
 const Waiting = ({ isFirst }: { readonly isFirst: boolean }) => (
-  <>
-    {isFirst && <Skeleton variant="rectangular" animation={false} width={24} height={24} />}
+  <span style={{ display: 'flex', alignItems: 'center', gap: 12 }}>
+    {isFirst && (
+      <Skeleton variant="rectangular" animation={false} width={24} height={24} sx={{ flexShrink: 0 }} />
+    )}
     <Skeleton variant="rectangular" animation={false} width="70%" height={12} />
-  </>
+  </span>
 );
 
 export const TableRow = memo(Row) as typeof Row;

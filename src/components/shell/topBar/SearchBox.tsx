@@ -32,6 +32,7 @@ const Box = styled('div')(({ theme: { look, palette, typography } }) => ({
   backgroundColor: look.surface.paper,
   color: look.icon.rest,
   '& > svg': { flex: 'none' },
+  '& > span + span': { marginLeft: -4 },
   '& .MuiIconButton-root': { color: 'inherit', '&:hover': { color: look.icon.hover } },
   '& [aria-pressed=true]': { backgroundColor: look.row.selected },
   '& input': {

@@ -11,13 +11,13 @@ export const SearchFilterChip = ({ chip: { label, remove } }: { readonly chip: S
   return (
     <Chip
       size="small"
-      sx={{ maxWidth: 240, flex: 'none', '& .MuiChip-deleteIcon': { color: 'text.secondary', mr: 0.75 } }}
+      sx={{ maxWidth: 240, flex: 'none' }}
       label={<CutText>{label}</CutText>}
       onClick={(event) => event.stopPropagation()}
       onDelete={() => dispatch(remove)}
       deleteIcon={
         <AppTooltip title="Удалить запрос">
-          <X size={14} strokeWidth={2} />
+          <X size={14} strokeWidth={1.75} />
         </AppTooltip>
       }
     />
