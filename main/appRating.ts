@@ -1,16 +1,6 @@
 import { exchange } from '../platform/net/httpExchange';
 import { failure, messageOf } from '../src/backend/failure';
-
-/** Where ratings go: settings of the installation, none of them built in. */
-export interface RatingService {
-  readonly url?: string;
-  readonly token?: string;
-}
-
-export const ratingServiceOf = (env: NodeJS.ProcessEnv): RatingService => ({
-  url: env.QUORVEX_RATING_URL,
-  token: env.QUORVEX_RATING_TOKEN,
-});
+import { TOKEN_APP_EVALUATION, URL_APP_EVALUATION } from '../src/constants/build';
 
 const fieldText = (value: unknown): string =>
   typeof value === 'object' || value === undefined ? (JSON.stringify(value) ?? '') : String(value);
@@ -18,10 +8,10 @@ const fieldText = (value: unknown): string =>
 /** Sends each field of the rating as a part of its own. */
 export async function sendAppEvaluation(
   rating: Readonly<Record<string, unknown>>,
-  { url, token }: RatingService,
+  { url, token } = { url: URL_APP_EVALUATION, token: TOKEN_APP_EVALUATION },
 ): Promise<{ success: boolean }> {
   try {
-    if (!url) throw new Error('QUORVEX_RATING_URL is not set');
+    if (!url) throw new Error('Адрес для оценок не задан');
     const form = new FormData();
     for (const [name, value] of Object.entries(rating)) form.append(name, fieldText(value));
     const request = new Request(url, { method: 'POST', body: form });
@@ -30,7 +20,7 @@ export async function sendAppEvaluation(
       method: 'POST',
       headers: {
         'content-type': request.headers.get('content-type') ?? '',
-        authorization: `Bearer ${token ?? ''}`,
+        authorization: `Bearer ${token}`,
       },
       body: new Uint8Array(await request.arrayBuffer()),
       timeoutMs: 60_000,

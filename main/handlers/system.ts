@@ -3,7 +3,7 @@ import { logger } from '../../src/backend/journal';
 import { DATA_PATHS } from '../../src/constants/paths';
 import type { ErrorMsg } from '../../src/types/errors';
 import type { FrameRequests, Handlers, WindowRequests } from '../../src/types/messages';
-import { ratingServiceOf, sendAppEvaluation } from '../appRating';
+import { sendAppEvaluation } from '../appRating';
 import type { Application } from '../Application';
 import { getSystemInformation } from '../systemInformation';
 import { journalled } from './journalled';
@@ -31,7 +31,7 @@ export function systemHandlers(app: Application): Handlers<SystemRequests & Wind
     },
     sendAppRating: async (rating) => {
       try {
-        return await sendAppEvaluation(rating, ratingServiceOf(process.env));
+        return await sendAppEvaluation(rating);
       } catch (error) {
         app.router.pushToPage('globalErrors', { errorMsgs: [error as ErrorMsg] });
         logger.error({

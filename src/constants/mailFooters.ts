@@ -1,7 +1,7 @@
 import { PRODUCT_PAGE } from './build';
 
 const footer = (before: string) =>
-  `<p>${before}<a href="${PRODUCT_PAGE}" target="_blank" rel="noopener noreferrer">Кворвекс ГОСТ 3</a>&nbsp;</p>`;
+  `<p>${before}<a href="${PRODUCT_PAGE}" target="_self">Кворвекс ГОСТ 3</a>&nbsp;</p>`;
 
 /** The signature of a new mail account. */
 export const DEFAULT_SIGN_HTML = footer('Отправлено из ');
