@@ -1,6 +1,6 @@
+import { ONE_DAY, ONE_HOUR } from '../constants/time';
+
 const UNITS = ['B', 'KB', 'MB', 'GB', 'TB'] as const;
-const ONE_DAY = 86_400_000;
-const ONE_HOUR = 3_600_000;
 
 export function bytesToSize(bytes: number | undefined, decimals = 2): string {
   if (!bytes) return '0';
