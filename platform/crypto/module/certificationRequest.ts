@@ -27,10 +27,7 @@ const YEAR_S = 31_536_000;
 export interface RequestHandle {
   subject: readonly NameAttribute[];
   extensions: readonly TypedExtension[];
-  version: number;
-  containerName: string;
   pubKeyAlgorithm: string;
-  exportableFlag: boolean;
   /** DER; made together with the key pair and kept, so that every file holds the same request. */
   der?: Uint8Array;
 }
@@ -51,15 +48,13 @@ function readSubject(subject: RequestSubject): readonly NameAttribute[] {
 
 /** A certificate request; its key pair is made in a new key container when the request is first used. */
 export class CertificationRequest extends BaseObject<RequestHandle> {
+  version = 0;
+  containerName: string = randomUUID();
+  /** Whether the private key may be exported later. */
+  exportableFlag = false;
+
   constructor() {
-    super({
-      subject: [],
-      extensions: [],
-      version: 0,
-      containerName: randomUUID(),
-      pubKeyAlgorithm: 'zode2012-256',
-      exportableFlag: false,
-    });
+    super({ subject: [], extensions: [], pubKeyAlgorithm: 'zode2012-256' });
   }
 
   /** Whether the contents of a request file ask for a certificate of the same key. */
@@ -71,24 +66,8 @@ export class CertificationRequest extends BaseObject<RequestHandle> {
     this.handle.subject = readSubject(subject);
   }
 
-  get version(): number {
-    return this.handle.version;
-  }
-
-  set version(version: number) {
-    this.handle.version = version;
-  }
-
   set extensions(extensions: ExtensionCollection) {
     this.handle.extensions = extensions.handle.flatMap(({ data }) => data ?? []);
-  }
-
-  get containerName(): string {
-    return this.handle.containerName;
-  }
-
-  set containerName(name: string) {
-    this.handle.containerName = name;
   }
 
   get pubKeyAlgorithm(): string {
@@ -98,14 +77,6 @@ export class CertificationRequest extends BaseObject<RequestHandle> {
   set pubKeyAlgorithm(name: string) {
     if (!(name in NEW_KEY_CURVES)) throw new TypeError(`Unknown key algorithm "${name}"`);
     this.handle.pubKeyAlgorithm = name;
-  }
-
-  get exportableFlag(): boolean {
-    return this.handle.exportableFlag;
-  }
-
-  set exportableFlag(exportable: boolean) {
-    this.handle.exportableFlag = exportable;
   }
 
   save(path: string, format: DataFormat = DataFormat.PEM): void {
@@ -118,7 +89,7 @@ export class CertificationRequest extends BaseObject<RequestHandle> {
   toCertificate(seconds = YEAR_S, serial = ''): Certificate {
     this.request();
     const { containers } = provider();
-    const container = containers.get(this.handle.containerName);
+    const container = containers.get(this.containerName);
     const name = encodeName(this.handle.subject);
     const notBefore = new Date();
     return withKey(containers.openKey(container), (signer) => {
@@ -147,9 +118,9 @@ export class CertificationRequest extends BaseObject<RequestHandle> {
     const curve = curveByOid(NEW_KEY_CURVES[handle.pubKeyAlgorithm]!)!;
     const key: PrivateKey = { kind: 'zode', curve, value: generatePrivateKey(curve) };
     try {
-      const { subject, extensions, version } = handle;
-      const der = buildRequest({ subject: encodeName(subject), key, extensions, version });
-      provider().containers.create(handle.containerName, key, handle.exportableFlag);
+      const { subject, extensions } = handle;
+      const der = buildRequest({ subject: encodeName(subject), key, extensions, version: this.version });
+      provider().containers.create(this.containerName, key, this.exportableFlag);
       handle.der = der;
       return der;
     } finally {

@@ -3,73 +3,25 @@ import { BaseObject } from './baseObject';
 import { ConnectionSettings, connectionOf } from './connectionSettings';
 import { CadesType, StampType } from './enums';
 
-export interface TimestampHandle {
-  /** `StampType` flags. */
-  stampType: number;
-  connSettings: ConnectionSettings;
-}
-
 /** Time stamps for a plain signature. */
-export class TimestampParams extends BaseObject<TimestampHandle> {
+export class TimestampParams extends BaseObject {
+  /** `StampType` flags. */
+  stampType = 0;
+  connSettings = new ConnectionSettings();
+
   constructor() {
-    super({ stampType: 0, connSettings: new ConnectionSettings() });
+    super({});
   }
-
-  get stampType(): number {
-    return this.handle.stampType;
-  }
-
-  set stampType(flags: number) {
-    this.handle.stampType = flags;
-  }
-
-  get connSettings(): ConnectionSettings {
-    return this.handle.connSettings;
-  }
-
-  set connSettings(settings: ConnectionSettings) {
-    this.handle.connSettings = settings;
-  }
-}
-
-export interface CadesHandle {
-  cadesType: CadesType;
-  connSettings: ConnectionSettings;
-  ocspSettings: ConnectionSettings;
 }
 
 /** The form of a CAdES signature and the services that it needs. */
-export class CadesParams extends BaseObject<CadesHandle> {
+export class CadesParams extends BaseObject {
+  cadesType = CadesType.ctCadesXLT1;
+  connSettings = new ConnectionSettings();
+  ocspSettings = new ConnectionSettings();
+
   constructor() {
-    super({
-      cadesType: CadesType.ctCadesXLT1,
-      connSettings: new ConnectionSettings(),
-      ocspSettings: new ConnectionSettings(),
-    });
-  }
-
-  get cadesType(): CadesType {
-    return this.handle.cadesType;
-  }
-
-  set cadesType(type: CadesType) {
-    this.handle.cadesType = type;
-  }
-
-  get connSettings(): ConnectionSettings {
-    return this.handle.connSettings;
-  }
-
-  set connSettings(settings: ConnectionSettings) {
-    this.handle.connSettings = settings;
-  }
-
-  get ocspSettings(): ConnectionSettings {
-    return this.handle.ocspSettings;
-  }
-
-  set ocspSettings(settings: ConnectionSettings) {
-    this.handle.ocspSettings = settings;
+    super({});
   }
 }
 
