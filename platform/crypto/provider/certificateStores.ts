@@ -24,7 +24,7 @@ const ENDINGS = { CERTIFICATE: '.cer', CRL: '.crl' } as const;
 function readStored(name: string, content: Uint8Array): Stored | undefined {
   const [, thumbprint, ending] = /^([0-9a-f]{40})(\.cer|\.crl)$/.exec(name) ?? [];
   if (!thumbprint) return undefined;
-  if (createHash('sha1').update(content).digest('hex') !== thumbprint) throw new Error('The file is damaged');
+  if (createHash('sha1').update(content).digest('hex') !== thumbprint) throw new Error('Файл повреждён');
   return ending === ENDINGS.CRL
     ? { type: 'CRL', object: parseRevocationList(content) }
     : { type: 'CERTIFICATE', object: parseCertificate(content) };

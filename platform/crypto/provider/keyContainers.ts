@@ -76,7 +76,7 @@ function readPart(name: string, content: Uint8Array, { open }: Sealing): Part | 
   if (!/^[0-9a-f]{40}\.key$/.test(name)) return undefined;
   const key = JSON.parse(Buffer.from(content).toString('utf8')) as KeyFile;
   if (uniqueName(key.name) !== name.slice(0, 40) || !key.sealedKey || !key.spki) {
-    throw new Error('The key container is damaged');
+    throw new Error('Контейнер ключа повреждён');
   }
   if (isKey(Buffer.from(key.spki, 'base64'))) return { key };
   // The private key still tells the public one.
