@@ -50,5 +50,7 @@ export function answerPage(app: Application, window: ShellWindow, name: string, 
         return { errorMsgs: toErrorList(error) };
       },
     )
-    .then((reply) => window.send(replyName(name, id), reply));
+    .then((reply) => window.send(replyName(name, id), reply))
+    // A result that cannot travel: the page waits all the same.
+    .catch((error: unknown) => window.send(replyName(name, id), { errorMsgs: toErrorList(error) }));
 }

@@ -23,9 +23,9 @@ function aRouter() {
 }
 
 const call = (callId: string): BackendCall => ({ functionName: 'getGlobalOption', callId, params: 'x' });
-const result = (callId: string, value?: unknown): WorkerMessage => ({
+const result = (callId: string, value?: unknown, functionName = 'getGlobalOption'): WorkerMessage => ({
   type: 'result',
-  result: { functionName: 'getGlobalOption', callId, result: value },
+  result: { functionName, callId, result: value },
 });
 
 it('gives each call its one answer, also to calls made before the worker is there', async () => {
@@ -37,11 +37,16 @@ it('gives each call its one answer, also to calls made before the worker is ther
   const own = router.callBackendApiFromMain('getGlobalOption', 'x');
   expect(worker.heard).toEqual(['1', '2', expect.stringMatching(/^\d+-\d+$/)]);
 
+  // Two functions may be called under one id.
+  router.callFromPage({ functionName: 'getCerts', callId: '2' });
+
   worker.says(result(worker.heard[2]!, 'own'));
   for (const id of ['2', '1', '1']) worker.says(result(id));
+  worker.says(result('2', [], 'getCerts'));
   expect(told.map(([name]) => name)).toEqual([
     'workerReply::getGlobalOption2',
     'workerReply::getGlobalOption1',
+    'workerReply::getCerts2',
   ]);
   expect(await own).toMatchObject({ result: 'own' });
 });

@@ -42,6 +42,7 @@ interface OpenCall {
 export class WorkerRouter {
   private backend?: ChildProcess;
   private readonly others = new Set<ChildProcess>();
+  /** By function and id: the page draws ids that are free for one function only. */
   private readonly open = new Map<string, OpenCall>();
 
   constructor(private readonly host: RouterHost) {}
@@ -78,7 +79,7 @@ export class WorkerRouter {
     params: Params<WorkerFunctions, K>,
     dontAwaitCompletion = false,
   ): Promise<(BackendCallResult & { result?: Result<WorkerFunctions, K> }) | undefined> {
-    const callId = generateCallId((id) => this.open.has(id));
+    const callId = generateCallId((id) => this.open.has(workerReplyName(functionName, id)));
     return new Promise((resolve) => {
       this.register({ functionName, params, callId, returnToMain: true }, (result) =>
         resolve(result as BackendCallResult & { result?: Result<WorkerFunctions, K> }),
@@ -102,7 +103,7 @@ export class WorkerRouter {
 
   private register(call: BackendCall, answer: OpenCall['answer']): void {
     const entry: OpenCall = { call, answer };
-    this.open.set(call.callId, entry);
+    this.open.set(workerReplyName(call.functionName, call.callId), entry);
     if (this.backend) this.sendOpen(entry, this.backend);
   }
 
@@ -131,9 +132,10 @@ export class WorkerRouter {
   }
 
   private settle(result: BackendCallResult): void {
-    const entry = this.open.get(result.callId);
+    const name = workerReplyName(result.functionName, result.callId);
+    const entry = this.open.get(name);
     if (!entry) return;
-    this.open.delete(result.callId);
+    this.open.delete(name);
     entry.answer(result);
   }
 

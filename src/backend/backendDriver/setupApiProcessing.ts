@@ -42,7 +42,12 @@ async function answerCall(call: BackendCall, handlers: object): Promise<void> {
       if (isBusy) callMainApi('removeBusyProcess');
     }
   }
-  sendMessageToMain(answer);
+  try {
+    sendMessageToMain(answer);
+  } catch (error) {
+    // The result holds something that cannot travel, such as a BigInt; the caller waits all the same.
+    sendMessageToMain({ ...answer, result: {}, errorMsgs: toErrorList(error) });
+  }
 }
 
 /** What escaped a worker function, as the list of records that its caller gets. */
