@@ -104,9 +104,15 @@ describe('the journal', () => {
     await page.keyboard.press('Escape');
     await page.getByRole('combobox', { name: 'Уровень' }).click();
     await page.getByRole('option', { name: 'Ошибка' }).click();
-    await page.getByRole('group', { name: 'Конец' }).getByRole('spinbutton').first().click();
-    await page.keyboard.type('02');
     await page.getByLabel('Содержит текст').fill('НЕ УДАЛОСЬ');
+    const lastDay = page.getByRole('group', { name: 'Конец' }).getByRole('spinbutton').first();
+    await lastDay.click();
+    await page.keyboard.type('20');
+    await button('Поиск').click();
+    await page.getByText('Укажите дни с 01.12.2026 по 14.12.2026').waitFor();
+    await lastDay.click();
+    await page.keyboard.press('Backspace');
+    await page.keyboard.type('02');
     await button('Поиск').click();
     // Errors fall on every tenth minute, all of them entries of "Почта": two days hold 288.
     await soon(rowCount).toBe(288);
@@ -184,6 +190,23 @@ describe('an archive', () => {
     await page.getByRole('menuitem', { name: 'Загрузить архив' }).click();
     await soon(rowCount).toBe(3);
     await page.getByText('Ошибка чтения журнала').first().waitFor();
+  });
+
+  it('with a text of a megabyte is read without waiting', async () => {
+    const archive = join(station.home, 'long.log');
+    const text = 'слово и дело '.repeat(80_000);
+    writeFileSync(
+      archive,
+      `${JSON.stringify({ level: 'ERROR', title: 'Разбор письма', text })}\n${journalOf(1)}`,
+    );
+    choose(archive);
+    await page.getByRole('tab', { name: 'Журнал событий' }).click();
+    await button('Ещё').click();
+    await page.getByRole('menuitem', { name: 'Загрузить архив' }).click();
+    await row(1).click();
+    await page.getByRole('region', { name: 'Событие' }).getByText('слово и дело').first().waitFor();
+    await row(0).click();
+    await page.getByText('signFile:').waitFor();
   });
 });
 

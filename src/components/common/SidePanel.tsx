@@ -2,7 +2,7 @@ import { styled } from '@mui/material/styles';
 import { Resizable } from 're-resizable';
 import { type KeyboardEvent, type ReactNode, useState } from 'react';
 
-interface SidePanelProps {
+export interface SidePanelProps {
   /** For screen readers. */
   readonly label: string;
   readonly children: ReactNode;

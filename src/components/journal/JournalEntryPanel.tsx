@@ -4,7 +4,7 @@ import { filterJournalEntries } from '../../store/journal/filterJournalEntries';
 import { useAppSelector } from '../../store/state';
 import { CopyButton } from '../common/CopyButton';
 import { LongText } from '../common/LongText';
-import { SidePanel } from '../common/SidePanel';
+import { SidePanel, type SidePanelProps } from '../common/SidePanel';
 import { EmptyTabPlaceholder } from '../shell/EmptyTabPlaceholder';
 import { useTabKey } from '../shell/tabPlace';
 
@@ -12,21 +12,21 @@ import { useTabKey } from '../shell/tabPlace';
 const PIECES = '\t ';
 
 /** The whole text of the selected entry. */
-export function JournalEntryPanel() {
+export function JournalEntryPanel(size: Pick<SidePanelProps, 'width' | 'onWidth'>) {
   const index = useTabKey();
   const { notes } = useAppSelector((state) => filterJournalEntries(state, index));
   const selectedId = useAppSelector(({ logJournal }) => logJournal.selectedNoteId[index]);
   const entry = notes.find(({ id }) => id === selectedId);
   if (!entry) {
     return (
-      <SidePanel label="Событие">
+      <SidePanel label="Событие" {...size}>
         <EmptyTabPlaceholder tab="journalInfo" />
       </SidePanel>
     );
   }
   const { operation, title = '', text = '' } = entry;
   return (
-    <SidePanel label="Событие">
+    <SidePanel label="Событие" {...size}>
       <Box sx={{ display: 'flex', flexShrink: 0, gap: 1, maxHeight: '50%', p: '13px 8px 0 24px' }}>
         <Typography
           component="h2"

@@ -1,5 +1,5 @@
 import Box from '@mui/material/Box';
-import { useEffect, useLayoutEffect } from 'react';
+import { useEffect, useLayoutEffect, useState } from 'react';
 import { filterJournalEntries } from '../../store/journal/filterJournalEntries';
 import { journalActions } from '../../store/journal/journalSlice';
 import { readJournalIfNeeded } from '../../store/journal/readJournal';
@@ -17,6 +17,7 @@ export function JournalScreen() {
   const selectedId = useAppSelector(({ logJournal }) => logJournal.selectedNoteId[index]);
   const isLoading = useAppSelector(({ logJournal }) => logJournal.isJournalLoading);
   const isPanelShown = useAppSelector(({ user }) => user.showRightPanel);
+  const [panelWidth, setPanelWidth] = useState<number>();
 
   useEffect(() => {
     dispatch(readJournalIfNeeded(index, true));
@@ -39,7 +40,7 @@ export function JournalScreen() {
       <JournalToolbar />
       <Box sx={{ display: 'flex', flex: 1, minHeight: 0 }}>
         <JournalTable />
-        {isPanelShown && <JournalEntryPanel />}
+        {isPanelShown && <JournalEntryPanel width={panelWidth} onWidth={setPanelWidth} />}
       </Box>
     </>
   );

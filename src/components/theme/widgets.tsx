@@ -42,6 +42,7 @@ export const widgets: ThemeOptions = {
     MuiAutocomplete: {
       defaultProps: { popupIcon: <ChevronDown size={16} strokeWidth={2} />, clearIcon: <X size={16} /> },
     },
+    MuiTooltip: { styleOverrides: { tooltip: { '--_spacing': '12px' } } },
     MuiMenuItem: {
       styleOverrides: {
         root: {

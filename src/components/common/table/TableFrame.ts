@@ -38,7 +38,7 @@ export const TableFrame = styled('div')(({ theme: { look, palette, typography } 
       fontWeight: 500,
       cursor: 'pointer',
       '& span': { overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' },
-      '& svg': { flexShrink: 0 },
+      '& svg': { flexShrink: 0, color: palette.text.secondary },
       '&:hover, &.sorted': { color: palette.text.primary },
       '&:focus-visible': {
         outline: `${look.focus.width}px solid ${look.focus.color}`,
