@@ -34,6 +34,10 @@ const handlersOf = new WeakMap<Application, Handlers<PageRequests>>();
 
 /** Answers one message of a page: each request gets exactly one reply, under its own id. */
 export function answerPage(app: Application, window: ShellWindow, name: string, data: unknown): void {
+  if (typeof data !== 'object' || data === null) {
+    console.error(`${name}: a request expected, got ${String(data)}`);
+    return;
+  }
   if (name === WORKER_CALL) {
     app.router.callFromPage(data as BackendCall);
     return;

@@ -144,10 +144,12 @@ describe('a page', () => {
     await page.evaluate(() => {
       window.quorvex.getFromMain('secrets', () => {});
       window.quorvex.sendToMain('secrets', 1);
+      for (const name of ['workerCall', 'getOsType']) window.quorvex.sendToMain(name);
       location.href = 'https://example.org/';
     });
     await waitFor(() => heard.includes('invalid channel: secrets'), 'the refusal');
     expect(page.url()).toContain('index.html');
+    expect(station.process.exitCode).toBeNull();
   });
 
   it('opens web links in the browser, mail links in the program, and nothing else', async () => {
