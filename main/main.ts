@@ -26,7 +26,10 @@ async function main(): Promise<void> {
   }
 }
 
-await main().catch((error: unknown) => {
-  console.error(`Программа не запущена: ${messageOf(error)}`);
+await main().catch(async (error: unknown) => {
+  const reason = messageOf(error);
+  console.error(`Программа не запущена: ${reason}`);
+  const { tellWhyNotStarted } = await import('./tellWhyNotStarted');
+  await tellWhyNotStarted(reason).catch((cause: unknown) => console.error(messageOf(cause)));
   process.exit(1);
 });

@@ -1,10 +1,22 @@
+interface Trouble {
+  readonly title: string;
+  readonly path?: string;
+  readonly reason: string;
+  readonly ways: readonly string[];
+}
+
 const element = (id: string): HTMLElement => document.getElementById(id)!;
 
 window.quorvex.getFromMain('trouble', (data) => {
-  const { path, reason } = data as { path: string; reason: string };
+  const { title, path = '', reason, ways } = data as Trouble;
+  element('title').textContent = title;
   element('path').textContent = path;
+  element('path').parentElement!.hidden = path === '';
   element('reason').textContent = reason;
+  for (const part of document.querySelectorAll<HTMLElement>('[data-way]')) {
+    part.hidden = !ways.includes(part.dataset.way!);
+  }
 });
-for (const id of ['quit', 'setAside', 'retry']) {
-  element(id).addEventListener('click', () => window.quorvex.sendToMain(id));
+for (const button of document.querySelectorAll('button')) {
+  button.addEventListener('click', () => window.quorvex.sendToMain(button.id));
 }

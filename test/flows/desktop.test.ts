@@ -82,3 +82,13 @@ it('asks on the first start, hides in the tray, comes back as it was, and quits 
   await station.hasEnded();
   expect(readdirSync(join(station.home, 'tmp'))).toEqual([]);
 });
+
+it('says on the screen why it cannot start', async () => {
+  writeFileSync(join(station.home, '.Ostrel'), '');
+  const program = station.launch();
+  const ended = new Promise((resolve) => program.once('exit', resolve));
+  await areSeen('560x420');
+  // The button has the focus.
+  hands('search', '--onlyvisible', '--class', 'quorvex', 'windowfocus', '--sync', 'key', 'Return');
+  expect(await ended).toBe(1);
+});

@@ -1,0 +1,33 @@
+import type { DesktopShell } from '../../platform/shell';
+import { bridgeScript } from './bridge';
+
+export interface Trouble {
+  readonly title: string;
+  readonly reason: string;
+  /** The file or folder that it is about. */
+  readonly path?: string;
+  /** What the user may do besides quitting. */
+  readonly ways: readonly ('retry' | 'setAside')[];
+}
+
+/** Shows what keeps the program from starting; gives the way that the user chooses. */
+export async function tellTrouble(
+  shell: DesktopShell,
+  trouble: Trouble,
+): Promise<Trouble['ways'][number] | 'quit'> {
+  const window = shell.openWindow({
+    page: 'trouble.html',
+    width: 560,
+    height: 420,
+    isResizable: false,
+    messages: { toMain: { names: [...trouble.ways, 'quit'] }, toPage: { names: ['trouble'] } },
+    script: bridgeScript,
+  });
+  window.send('trouble', trouble);
+  const choice = await new Promise<string>((resolve) => {
+    window.on('message', ({ name }) => resolve(name));
+    window.on('closed', () => resolve('quit'));
+  });
+  await window.close();
+  return trouble.ways.find((way) => way === choice) ?? 'quit';
+}
