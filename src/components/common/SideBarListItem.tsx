@@ -38,7 +38,7 @@ const Row = styled('div')(({ theme: { look, palette, typography } }) => ({
   position: 'relative',
   display: 'flex',
   alignItems: 'center',
-  margin: '0 12px',
+  margin: '0 12px 2px',
   height: look.size.drawerRow,
   borderRadius: look.radius.small,
   color: palette.text.primary,
@@ -59,6 +59,7 @@ const Row = styled('div')(({ theme: { look, palette, typography } }) => ({
   '& svg': { flexShrink: 0 },
   '&:not(.selected) .entry > svg': { color: look.icon.rest },
   '& .title': { overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' },
+  '&.selected .title': { fontWeight: 500 },
   '& .unread': {
     ...typography.caption,
     minWidth: 32,

@@ -2,8 +2,8 @@ export type TickState = 'empty' | 'ticked' | 'some';
 
 const MARKS: Readonly<Record<TickState, string>> = {
   empty: '',
-  ticked: 'm3.6 7.2 2.4 2.4 4.6-5',
-  some: 'M3.8 7h6.4',
+  ticked: 'm3 7.2 2.5 2.5 5.4-5.6',
+  some: 'M3.6 7h6.8',
 };
 
 /** The square of every check box, in the current colour. */
@@ -22,7 +22,7 @@ export const TickBox = ({ state = 'empty' }: { readonly state?: TickState }) => 
       d={MARKS[state]}
       fill="none"
       stroke="#fff"
-      strokeWidth="1.6"
+      strokeWidth="1.5"
       strokeLinecap="round"
       strokeLinejoin="round"
     />

@@ -62,7 +62,7 @@ export const widgets: ThemeOptions = {
         },
       },
     },
-    MuiTabs: { styleOverrides: { fixed: { overflowX: 'visible' } } },
+    MuiTabs: { styleOverrides: { root: { overflow: 'visible' }, fixed: { overflowX: 'visible' } } },
     MuiChip: {
       defaultProps: { deleteIcon: <X size={16} strokeWidth={1.75} /> },
       styleOverrides: {

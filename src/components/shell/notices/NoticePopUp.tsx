@@ -29,7 +29,7 @@ const Card = styled(Paper)(({ theme: { look, palette, typography, zIndex } }) =>
   '& .text': { flex: 1, minWidth: 0 },
   '& .lines': { display: '-webkit-box', overflow: 'hidden', WebkitLineClamp: 3, WebkitBoxOrient: 'vertical' },
   '& .more': { marginTop: 4, color: palette.text.secondary },
-  '& .cross': { marginTop: -6 },
+  '& .cross': { marginTop: -5 },
 }));
 
 interface NoticePopUpProps {
@@ -83,7 +83,7 @@ export const NoticePopUp = ({ count, isHidden, openLog }: NoticePopUpProps) => {
         <span className="cross">
           <AppIconButton
             title="Закрыть"
-            icon={<X size={20} strokeWidth={1.75} />}
+            icon={<X size={18} strokeWidth={1.75} />}
             clickAction={(event) => {
               event.stopPropagation();
               close();
