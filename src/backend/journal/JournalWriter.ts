@@ -83,9 +83,6 @@ export class JournalWriter {
 const nameOf = (file: string, number: number): string =>
   number === 0 ? file : join(dirname(file), `${basename(file, extname(file))}.${number}${extname(file)}`);
 
-/** The file that is written to at present, of the journal that began with this one. */
-export const currentFileOf = (file: string): string => nameOf(file, newestOf(file));
-
 function newestOf(file: string): number {
   const [start, end] = [`${basename(file, extname(file))}.`, extname(file)];
   const numbers = readdirSync(dirname(file))

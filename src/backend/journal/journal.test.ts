@@ -130,7 +130,7 @@ it('says why there is nothing to read', async () => {
   expect([entries, errorMsg?.title]).toEqual([[], 'Не удалось прочитать журнал']);
 });
 
-it('finds the present file, else the one changed last, and says when there is none', async () => {
+it('finds the file changed last, and says when there is none', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'log-'));
   await expect(getLastJournalFilename(folder)).rejects.toThrow('Не найден файл журнала');
   for (const [name, time] of [
@@ -142,9 +142,6 @@ it('finds the present file, else the one changed last, and says when there is no
     utimesSync(join(folder, name), time, time);
   }
   expect(await getLastJournalFilename(folder)).toBe(join(folder, 'b.log'));
-  for (const name of ['quorvex_zode.1.log', 'quorvex_zode.log']) writeFileSync(join(folder, name), '');
-  utimesSync(join(folder, 'quorvex_zode.1.log'), 3, 3);
-  expect(await getLastJournalFilename(folder)).toBe(join(folder, 'quorvex_zode.1.log'));
 });
 
 it('exports chosen lines in the order of the file', async () => {
