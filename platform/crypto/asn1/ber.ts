@@ -114,9 +114,19 @@ export function expectTag(value: BerValue | undefined, tag: number): BerValue {
   return value;
 }
 
-export function childrenOf(value: BerValue): BerValue[] {
+/**
+ * Longer than any list in use but those of revoked certificates, which are walked through: each value read takes a
+ * hundred times the room of an empty one, so that a file of millions would use up the memory.
+ */
+const MAX_CHILDREN = 1000;
+/** For certificates, recipients and the like. */
+export const MANY = 5000;
+const MAX_PIECES = 1_000_000;
+
+export function childrenOf(value: BerValue, most = MAX_CHILDREN): BerValue[] {
   const children: BerValue[] = [];
   for (let at = 0; at < value.body.length;) {
+    if (children.length === most) throw new BerError('A list longer than any real one');
     const child = readBer(value.body, at);
     children.push(child);
     at += child.raw.length;
@@ -128,7 +138,7 @@ export function childrenOf(value: BerValue): BerValue[] {
 export function octetsOf(value: BerValue, depth = 0): Uint8Array {
   if (!(value.tag & 0x20)) return value.body;
   if (depth > MAX_DEPTH) throw new BerError('The data is nested too deeply');
-  return joinBytes(childrenOf(value).map((part) => octetsOf(part, depth + 1)));
+  return joinBytes(childrenOf(value, MAX_PIECES).map((part) => octetsOf(part, depth + 1)));
 }
 
 /** As `octetsOf`, for a value that must be an OCTET STRING by its tag, whole or in pieces. */

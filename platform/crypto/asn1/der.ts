@@ -21,11 +21,14 @@ export function derSetOf(parts: readonly Uint8Array[], tag: number = Tag.set): U
   return der(tag, ...[...parts].sort((a, b) => Buffer.compare(a, b)));
 }
 
+/** Each level is copied anew: what is larger than any signed attributes would take minutes. */
+const MAX_REWRITTEN = 1 << 20;
+
 /** The same value in the one form that DER allows: definite lengths, strings in one piece, sets in order. */
 export function derOf(value: BerValue, depth = 0): Uint8Array {
   if (!(value.tag & 0x20)) return der(value.tag, value.body);
   if (value.tag === (Tag.octetString | 0x20)) return derOctets(octetsOf(value));
-  if (depth > MAX_DEPTH) throw new BerError('The data is nested too deeply');
+  if (depth > MAX_DEPTH || value.raw.length > MAX_REWRITTEN) throw new BerError('Too much to write anew');
   const parts = childrenOf(value).map((part) => derOf(part, depth + 1));
   return value.tag === Tag.set ? derSetOf(parts) : der(value.tag, joinBytes(parts));
 }

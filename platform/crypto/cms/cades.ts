@@ -4,7 +4,7 @@ import { parseTimeStampToken, verifyTimeStamp, type TimeStampVerdict } from '../
 import { digestContent } from './content';
 import { carriedCertificates } from './evidence';
 import { readSignedData } from './signedData';
-import { AttributeOid, attributesOf, type SignerInfo } from './signerInfo';
+import { AttributeOid, attributesOf, valuesOf, type SignerInfo } from './signerInfo';
 import {
   archiveDigest,
   archivedContent,
@@ -50,7 +50,7 @@ const STAMP_ATTRIBUTES: Readonly<Record<StampKind, readonly string[]>> = {
 export const stampsOf = (signer: SignerInfo, kind: StampKind): Uint8Array[] =>
   ((kind === 'content' ? signer.signedAttributes : signer.unsignedAttributes) ?? [])
     .filter(({ oid }) => STAMP_ATTRIBUTES[kind].includes(oid))
-    .flatMap(({ values }) => values.map(({ raw }) => raw));
+    .flatMap((attribute) => valuesOf(attribute).map(({ raw }) => raw));
 
 export interface StampQuestion extends ArchivedSigner {
   readonly kind: StampKind;
@@ -72,7 +72,7 @@ export function checkStamp(question: StampQuestion): TimeStampVerdict {
       return verify(evidenceBytes(signer));
     case 'archive': {
       const isOld = attributesOf(signer.unsignedAttributes, AttributeOid.archiveTimeStampV2).some(
-        ({ values }) => values.some(({ raw }) => equalBytes(raw, token)),
+        (attribute) => valuesOf(attribute).some(({ raw }) => equalBytes(raw, token)),
       );
       return isOld ? checkOldArchiveStamp(question, verify) : checkArchiveStamp(question, verify);
     }
@@ -93,7 +93,7 @@ const NO_DIGEST = new Uint8Array();
 function checkArchiveStamp(question: StampQuestion, verify: Verify): TimeStampVerdict {
   const [service] = readSignedData(question.token).signers;
   const indexes = (service?.unsignedAttributes ?? []).filter(({ oid }) => HASH_INDEXES.includes(oid));
-  const index = indexes.length === 1 ? indexes[0]!.values[0] : undefined;
+  const index = indexes.length === 1 ? valuesOf(indexes[0]!)[0] : undefined;
   const isKept = index !== undefined && isIndexKept(index.raw, question);
   return verify((hash) =>
     isKept
@@ -106,8 +106,9 @@ function checkOldArchiveStamp(question: StampQuestion, verify: Verify): TimeStam
   const timeOf = (token: Uint8Array) => parseTimeStampToken(token).time.getTime();
   const time = timeOf(question.token);
   const attributes = question.signer.unsignedAttributes.filter(
-    ({ oid, values }) =>
-      !STAMP_ATTRIBUTES.archive.includes(oid) || values.every(({ raw }) => timeOf(raw) < time),
+    (attribute) =>
+      !STAMP_ATTRIBUTES.archive.includes(attribute.oid) ||
+      valuesOf(attribute).every(({ raw }) => timeOf(raw) < time),
   );
   const verdicts = [true, false].map((inSet) =>
     verify((hash) => oldArchiveDigest(question, attributes, hash, inSet)),

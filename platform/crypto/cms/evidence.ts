@@ -4,7 +4,7 @@ import { der, derOctets, derOid, derSequence, derSetOf } from '../asn1/der';
 import { toHex } from '../bytes';
 import { parseCertificate, type CertificateData } from '../x509/certificate';
 import type { SignedData } from './signedData';
-import { AttributeOid, attributesOf, type SignerInfo } from './signerInfo';
+import { AttributeOid, attributesOf, valuesOf, type SignerInfo } from './signerInfo';
 import { digestAlgorithmOf } from './signingCertificate';
 
 /** The proof of a certificate's validity that a signer carries, as DER. */
@@ -15,20 +15,23 @@ export interface Evidence {
   readonly revocationLists: readonly Uint8Array[];
 }
 
+/** RFC 5126 allows one attribute of each kind; some programs add to them. */
+const MAX_OF_A_KIND = 10;
+
 /** RFC 5126, 6.3.3 and 6.3.4; empty lists for a signer of a lower level. */
 export function evidenceOf({ unsignedAttributes }: Pick<SignerInfo, 'unsignedAttributes'>): Evidence {
-  const valuesOf = (oid: string) =>
-    attributesOf(unsignedAttributes, oid).flatMap(({ values }) =>
-      values.flatMap((value) => childrenOf(expectTag(value, Tag.sequence))),
-    );
-  const revocation = valuesOf(AttributeOid.revocationValues);
+  const entriesOf = (oid: string) =>
+    attributesOf(unsignedAttributes, oid)
+      .slice(0, MAX_OF_A_KIND)
+      .flatMap((one) => childrenOf(expectTag(valuesOf(one)[0], Tag.sequence)));
+  const revocation = entriesOf(AttributeOid.revocationValues);
   const listed = (tag: number): Uint8Array[] =>
     revocation
       .filter((field) => field.tag === tag)
       .flatMap((field) => childrenOf(expectTag(childrenOf(field)[0], Tag.sequence)))
       .map(({ raw }) => raw);
   return {
-    certificates: valuesOf(AttributeOid.certificateValues).map(({ raw }) => raw),
+    certificates: entriesOf(AttributeOid.certificateValues).map(({ raw }) => raw),
     ocspResponses: listed(contextSet(1)),
     revocationLists: listed(contextSet(0)),
   };

@@ -1,12 +1,16 @@
 import { describe, expect, it } from 'vitest';
+import { BerError, Tag, childrenOf, readBer } from '../asn1/ber';
+import { der, derBits, derSequence } from '../asn1/der';
 import { fromHex } from '../bytes';
 import { parsePkcs8 } from '../keys/privateKey';
 import { testWorld } from '../test/openssl';
 import { parseCertificate } from '../x509/certificate';
 import { cadesLevel, evidenceOf, stampsOf } from './cades';
 import { decryptBytes, encryptBytes, readRecipients } from './envelopedData';
+import { attribute } from './evidence';
 import { sign } from './sign';
 import { encodeSignedData, readSignedData } from './signedData';
+import { AttributeOid } from './signerInfo';
 import { findSignerCertificate, verifySigner } from './verifySigner';
 
 const { ivan } = testWorld();
@@ -53,6 +57,26 @@ describe('a hostile file', () => {
     const start = performance.now();
     expect(() => readSignature(file)).toThrow();
     expect(() => readRecipients(file)).toThrow();
+    expect(performance.now() - start).toBeLessThan(5000);
+  });
+
+  it('of millions of empty values uses up neither time nor memory', () => {
+    const empty = new Uint8Array(20_000_000).map((_, i) => (i % 2 === 0 ? Tag.null : 0));
+    const signed = sign({ certificate, privateKey, content: { kind: 'bytes', bytes: text } });
+    const [signer] = signed.signers;
+    const unsigned = der(0xa1, attribute(AttributeOid.certificateValues, der(Tag.sequence, empty)));
+    const raw = derSequence(...childrenOf(readBer(signer!.raw)).map((field) => field.raw), unsigned);
+    const start = performance.now();
+    for (const changed of [
+      { certificateField: der(0xa0, empty) },
+      { certificateField: der(0xa0, derSequence(derSequence(empty), derSequence(), derBits(text))) },
+      { signers: [{ ...signer!, raw: derSequence(empty) }] },
+      { signers: [{ ...signer!, raw }] },
+    ]) {
+      const file = encodeSignedData({ ...signed, ...changed }, 'DER');
+      const readAll = () => [readSignature(file), ...readSignedData(file).certificates.map(parseCertificate)];
+      expect(readAll).toThrow(BerError);
+    }
     expect(performance.now() - start).toBeLessThan(5000);
   });
 

@@ -1,4 +1,4 @@
-import { BerError, Tag, childrenOf, contextSet, integerOf, oidOf, readBer } from '../asn1/ber';
+import { BerError, MANY, Tag, childrenOf, contextSet, integerOf, oidOf, readBer } from '../asn1/ber';
 import { der, derHeader, derInteger, derOid, derSequence, derSetOf } from '../asn1/der';
 import { concatBytes } from '../bytes';
 import {
@@ -69,9 +69,8 @@ export function readSignedData(from: Place): SignedData {
     const hasNext = (tag: number) => !reader.endsAt(body, at) && reader.head(at).tag === tag;
     const certificateField = hasNext(contextSet(0)) ? next(contextSet(0)).raw : none;
     const revocationField = hasNext(contextSet(1)) ? next(contextSet(1)).raw : none;
-    const signers = childrenOf(next(Tag.set));
+    const signers = childrenOf(next(Tag.set), MAX_SIGNERS);
     reader.leave(outer, reader.leave(wrap, reader.leave(body, at)));
-    if (signers.length > MAX_SIGNERS) throw new BerError(`More than ${MAX_SIGNERS} signers`);
     return {
       version,
       digestAlgorithms,
@@ -98,7 +97,7 @@ function endOfContent(reader: StructureReader, info: Head, at: number): number {
 const plainEntries = (field: Uint8Array): Uint8Array[] =>
   field.length === 0
     ? []
-    : childrenOf(readBer(field))
+    : childrenOf(readBer(field), MANY)
         .filter(({ tag }) => tag === Tag.sequence)
         .map(({ raw }) => raw);
 

@@ -39,7 +39,6 @@ export interface Attribute {
   readonly oid: string;
   /** The whole SEQUENCE as it stands in the file. */
   readonly raw: Uint8Array;
-  readonly values: readonly BerValue[];
 }
 
 /** One signer as the file gives it; ranges are views of its bytes. */
@@ -62,8 +61,11 @@ export interface SignerInfo extends CertificateId {
 function readAttribute(value: BerValue): Attribute {
   const [oid, values, ...rest] = childrenOf(expectTag(value, Tag.sequence));
   if (!oid || !values || rest.length > 0) throw new BerError('An attribute without its value');
-  return { oid: oidOf(oid), raw: value.raw, values: childrenOf(expectTag(values, Tag.set)) };
+  expectTag(values, Tag.set);
+  return { oid: oidOf(oid), raw: value.raw };
 }
+
+export const valuesOf = ({ raw }: Attribute): BerValue[] => childrenOf(childrenOf(readBer(raw))[1]!);
 
 export function readSignerInfo(value: BerValue): SignerInfo {
   const fields = childrenOf(expectTag(value, Tag.sequence));
@@ -73,7 +75,8 @@ export function readSignerInfo(value: BerValue): SignerInfo {
   const [algorithm, signature, unsigned, ...rest] = fields;
   if (!id || rest.length > 0) throw new BerError('A signer with wrong fields');
   const signedAttributes = signed && childrenOf(signed).map(readAttribute);
-  const time = signedAttributes?.find(({ oid }) => oid === AttributeOid.signingTime)?.values[0];
+  const time = signedAttributes?.find(({ oid }) => oid === AttributeOid.signingTime);
+  const [timeValue] = time ? valuesOf(time) : [];
   return {
     raw: value.raw,
     ...readCertificateId(id),
@@ -83,7 +86,7 @@ export function readSignerInfo(value: BerValue): SignerInfo {
     signedAttributes,
     signedBytes: signed && der(Tag.set, signed.body),
     unsignedAttributes: unsigned ? childrenOf(expectTag(unsigned, contextSet(1))).map(readAttribute) : [],
-    signingTime: time && timeOf(time),
+    signingTime: timeValue && timeOf(timeValue),
   };
 }
 

@@ -5,7 +5,7 @@ import { equalBytes } from '../bytes';
 import { serialText, type CertificateData } from '../x509/certificate';
 import { sameName } from '../x509/names';
 import { readAlgorithm } from '../x509/signed';
-import { AttributeOid, attributesOf, type SignerInfo } from './signerInfo';
+import { AttributeOid, attributesOf, valuesOf, type SignerInfo } from './signerInfo';
 
 /** The AlgorithmIdentifier of a hash: ZODE ones carry NULL, the others nothing (RFC 5754, 2). */
 export const digestAlgorithmOf = (hash: HashName): Uint8Array =>
@@ -28,8 +28,9 @@ export function isSigningCertificate(signer: SignerInfo, certificate: Certificat
   const names = (oid: string, hashOfId: (fields: BerValue[]) => HashName): boolean | undefined => {
     const [attribute, second] = attributesOf(signer.signedAttributes, oid);
     if (!attribute) return undefined;
-    if (second || attribute.values.length !== 1) return false;
-    const [ids] = childrenOf(expectTag(attribute.values[0], Tag.sequence));
+    const [value, another] = valuesOf(attribute);
+    if (second || another) return false;
+    const [ids] = childrenOf(expectTag(value, Tag.sequence));
     const [first] = childrenOf(expectTag(ids, Tag.sequence));
     const fields = childrenOf(expectTag(first, Tag.sequence));
     const hash = hashOfId(fields);

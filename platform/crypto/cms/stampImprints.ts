@@ -1,11 +1,11 @@
 import { createHasher, hashBytes, hashNameByOid, type HashName } from '../algorithms/hash';
-import { Tag, childrenOf, contextSet, expectTag, octetsOf, readBer, readWhole } from '../asn1/ber';
+import { MANY, Tag, childrenOf, contextSet, expectTag, octetsOf, readBer, readWhole } from '../asn1/ber';
 import { der, derOctets, derOid, derSequence } from '../asn1/der';
 import { concatBytes, toHex } from '../bytes';
 import { readAlgorithm } from '../x509/signed';
 import { ContentError, readContent, withContent, type Content } from './content';
 import type { SignedData } from './signedData';
-import { AttributeOid, attributesOf, type Attribute, type SignerInfo } from './signerInfo';
+import { AttributeOid, attributesOf, valuesOf, type Attribute, type SignerInfo } from './signerInfo';
 import { digestAlgorithmOf } from './signingCertificate';
 import { StructureReader } from './structureReader';
 
@@ -39,11 +39,11 @@ const signedFields = ({ raw }: SignerInfo): Uint8Array =>
   );
 
 const entriesOf = (field: Uint8Array): Uint8Array[] =>
-  field.length === 0 ? [] : childrenOf(readBer(field)).map(({ raw }) => raw);
+  field.length === 0 ? [] : childrenOf(readBer(field), MANY).map(({ raw }) => raw);
 
 /** ETSI EN 319 122-1, 5.5.2: each value is hashed together with its attribute's type. */
-const attributeValues = ({ oid, values }: Attribute): Uint8Array[] =>
-  values.map(({ raw }) => concatBytes(derOid(oid), raw));
+const attributeValues = (attribute: Attribute): Uint8Array[] =>
+  valuesOf(attribute).map(({ raw }) => concatBytes(derOid(attribute.oid), raw));
 
 /** The index that says which certificates, lists and attributes an archive stamp covers. */
 export function makeHashIndex({ signedData, signer }: ArchivedSigner, hash: HashName): Uint8Array {
@@ -72,7 +72,9 @@ export function isIndexKept(index: Uint8Array, { signedData, signer }: ArchivedS
     [...unsignedAttributes.flatMap(attributeValues), ...unsignedAttributes.map(({ raw }) => raw)],
   ].map((values) => new Set(values.map((value) => toHex(hashBytes(hash, value)))));
   return fields.every((field, i) =>
-    childrenOf(expectTag(field, Tag.sequence)).every((entry) => present[i]!.has(toHex(octetsOf(entry)))),
+    childrenOf(expectTag(field, Tag.sequence), MANY).every((entry) =>
+      present[i]!.has(toHex(octetsOf(entry))),
+    ),
   );
 }
 

@@ -13,7 +13,7 @@ import { namesCertificate } from './certificateId';
 import { digestContent, type Content } from './content';
 import { carriedCertificates } from './evidence';
 import { DATA, type SignedData } from './signedData';
-import { AttributeOid, attributesOf, type SignerInfo } from './signerInfo';
+import { AttributeOid, attributesOf, valuesOf, type SignerInfo } from './signerInfo';
 import { isSigningCertificate } from './signingCertificate';
 
 export type BrokenReason =
@@ -116,7 +116,8 @@ function succeeds(check: () => boolean): boolean {
 /** The value of an attribute that has to stand there once, with one value. */
 function onlyValue(signer: SignerInfo, oid: string): BerValue | undefined {
   const [attribute, second] = attributesOf(signer.signedAttributes, oid);
-  return attribute && !second && attribute.values.length === 1 ? attribute.values[0] : undefined;
+  const [value, another] = attribute && !second ? valuesOf(attribute) : [];
+  return another ? undefined : value;
 }
 
 /**

@@ -1,7 +1,7 @@
 import { accessSync, constants } from 'node:fs';
 import { octetsOf } from '../asn1/ber';
 import { pinContent, readContent, type Content, type Encoding } from '../cms/content';
-import { AttributeOid, attributesOf, type SignerInfo } from '../cms/signerInfo';
+import { AttributeOid, attributesOf, valuesOf, type SignerInfo } from '../cms/signerInfo';
 import type { SignedData as SignedDataRecord } from '../cms/signedData';
 import { concatBytes, fromHex } from '../bytes';
 import { log } from '../provider/log';
@@ -51,7 +51,7 @@ const encodingOf = (format: DataFormat): Encoding => (format === DataFormat.PEM 
 /** The digest that stands under the signature. */
 function signedDigest({ signedAttributes, digestAlgorithm }: SignerInfo): Content {
   const [attribute] = attributesOf(signedAttributes, AttributeOid.messageDigest);
-  return { kind: 'digest', algorithm: digestAlgorithm, value: octetsOf(attribute!.values[0]!) };
+  return { kind: 'digest', algorithm: digestAlgorithm, value: octetsOf(valuesOf(attribute!)[0]!) };
 }
 
 function contentOf({ type, data }: SignedContent): Content {
