@@ -86,9 +86,11 @@ it('asks on the first start, hides in the tray, comes back as it was, and quits 
 it('says on the screen why it cannot start', async () => {
   writeFileSync(join(station.home, '.Ostrel'), '');
   const program = station.launch();
-  const ended = new Promise((resolve) => program.once('exit', resolve));
   await areSeen('560x420');
-  // The button has the focus.
-  hands('search', '--onlyvisible', '--class', 'quorvex', 'windowfocus', '--sync', 'key', 'Return');
-  expect(await ended).toBe(1);
+  // The button has the focus, as soon as the page is drawn.
+  await waitFor(() => {
+    hands('search', '--onlyvisible', '--class', 'quorvex', 'windowfocus', 'key', 'Return');
+    return program.exitCode !== null;
+  }, 'the end');
+  expect(program.exitCode).toBe(1);
 });
