@@ -2,11 +2,11 @@
  * What a person waits for in the window: from a click until its result is drawn, with the journal as the example of
  * all lists. Rows should show within a second, whatever the length of the list.
  */
-import { utimesSync, writeFileSync } from 'node:fs';
+import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Locator, Page } from 'playwright-core';
-import { journalOf } from '../test/flows/journalLines';
-import { waitFor, Workstation } from '../test/flows/workstation';
+import { journalOf, replaceJournal } from '../test/flows/journalLines';
+import { Workstation } from '../test/flows/workstation';
 
 const CURRENT = 20_000;
 const ARCHIVE = 100_000;
@@ -104,11 +104,7 @@ async function measure(page: Page): Promise<void> {
 
 try {
   const page = await station.start();
-  const journal = join(station.data, 'logs', 'quorvex_zode.7.log');
-  writeFileSync(journal, journalOf(CURRENT));
-  await waitFor(() => station.worker('Mailer'), 'the workers');
-  // The newest file is the current journal.
-  utimesSync(journal, new Date(), new Date(Date.now() + 60_000));
+  await replaceJournal(station, CURRENT);
   await measure(page);
   const cell = (value: string | number) => String(value).padStart(10);
   console.log(`${'milliseconds'.padEnd(34)}${cell('middle')}${cell('worst')}`);

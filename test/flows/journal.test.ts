@@ -1,9 +1,9 @@
-import { mkdirSync, readFileSync, utimesSync, writeFileSync } from 'node:fs';
-import { basename, join } from 'node:path';
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import type { Locator, Page } from 'playwright-core';
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
 import type { JournalEntry } from '../../src/types/journal';
-import { journalLine, journalOf, MARKUP } from './journalLines';
+import { journalLine, journalOf, MARKUP, replaceJournal } from './journalLines';
 import { Workstation } from './workstation';
 
 const PATIENCE_MS = 10_000;
@@ -30,10 +30,7 @@ async function search(text: string): Promise<void> {
 beforeAll(async () => {
   page = await station.start();
   page.setDefaultTimeout(PATIENCE_MS);
-  const journal = join(station.data, 'logs', 'quorvex_zode.7.log');
-  writeFileSync(journal, journalOf(20_000));
-  // The newest file is the current journal, whatever the program still writes into its own.
-  utimesSync(journal, new Date(), new Date(Date.now() + 600_000));
+  await replaceJournal(station, 20_000);
   await button('События').click();
   await page.getByText('Перейти в журнал').click();
   await row(0).waitFor();
@@ -159,13 +156,18 @@ describe('the journal', () => {
 });
 
 describe('an archive', () => {
-  it('of 100,000 entries shows its newest before the rest is there, in a tab with ticks of its own', async () => {
-    const archive = join(station.home, 'Журнал за декабрь.log');
-    writeFileSync(archive, journalOf(100_000));
+  async function openArchive(name: string, contents: string): Promise<void> {
+    const archive = join(station.home, name);
+    writeFileSync(archive, contents);
     choose(archive);
+    await page.getByRole('tab', { name: 'Журнал событий' }).click();
     await button('Ещё').click();
     await page.getByRole('menuitem', { name: 'Загрузить архив' }).click();
-    await page.getByRole('heading', { name: basename(archive) }).waitFor();
+    await page.getByRole('heading', { name }).waitFor();
+  }
+
+  it('of 100,000 entries shows its newest before the rest is there, in a tab with ticks of its own', async () => {
+    await openArchive('Журнал за декабрь.log', journalOf(100_000));
     const { timestamp } = JSON.parse(journalLine(99_999)) as JournalEntry;
     const countAtFirst = await page.evaluate(async (newest) => {
       for (;;) {
@@ -182,27 +184,15 @@ describe('an archive', () => {
   });
 
   it('that is damaged shows what stands before the damage, and the failure', async () => {
-    const archive = join(station.home, 'damaged.txt');
-    writeFileSync(archive, `${journalOf(3)}{"title":"tor`);
-    choose(archive);
-    await page.getByRole('tab', { name: 'Журнал событий' }).click();
-    await button('Ещё').click();
-    await page.getByRole('menuitem', { name: 'Загрузить архив' }).click();
+    await openArchive('damaged.txt', `${journalOf(3)}{"title":"tor`);
     await soon(rowCount).toBe(3);
     await page.getByText('Ошибка чтения журнала').first().waitFor();
   });
 
   it('with a text of a megabyte is read without waiting', async () => {
-    const archive = join(station.home, 'long.log');
-    const text = 'слово и дело '.repeat(80_000);
-    writeFileSync(
-      archive,
-      `${JSON.stringify({ level: 'ERROR', title: 'Разбор письма', text })}\n${journalOf(1)}`,
-    );
-    choose(archive);
-    await page.getByRole('tab', { name: 'Журнал событий' }).click();
-    await button('Ещё').click();
-    await page.getByRole('menuitem', { name: 'Загрузить архив' }).click();
+    const long = { level: 'ERROR', title: 'Разбор письма', text: 'слово и дело '.repeat(80_000) };
+    await openArchive('long.log', `${JSON.stringify(long)}\n${journalOf(1)}`);
+    await soon(rowCount).toBe(2);
     await row(1).click();
     await page.getByRole('region', { name: 'Событие' }).getByText('слово и дело').first().waitFor();
     await row(0).click();

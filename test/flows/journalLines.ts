@@ -1,3 +1,7 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { waitFor, type Workstation } from './workstation';
+
 const SECTIONS = ['Почта', 'Контакты', 'Сертификаты', 'Документы', 'Настройки'];
 
 /** In the text of every error: a page that took it for its own would change its title. */
@@ -19,3 +23,9 @@ export function journalLine(number: number): string {
 
 export const journalOf = (count: number): string =>
   Array.from({ length: count }, (_, number) => journalLine(number)).join('');
+
+/** Gives the program a journal of this length, after the lines that each process writes at its start. */
+export async function replaceJournal(station: Workstation, count: number): Promise<void> {
+  await waitFor(() => station.journal().length >= 3, 'the lines of the start');
+  writeFileSync(join(station.data, 'logs', 'quorvex_zode.7.log'), journalOf(count));
+}

@@ -16,7 +16,7 @@ export function CopyButton({ text }: { readonly text: string }) {
   return (
     <AppIconButton
       title={isDone ? 'Скопировано' : 'Скопировать'}
-      icon={<Icon size={20} strokeWidth={1.75} />}
+      icon={<Icon />}
       clickAction={() => void navigator.clipboard.writeText(text).then(() => setCopied(text))}
     />
   );

@@ -22,7 +22,7 @@ interface DateFieldProps {
 const texts = ruRU.components.MuiLocalizationProvider.defaultProps.localeText;
 const drawn =
   (Icon: LucideIcon, size = 18) =>
-  () => <Icon size={size} strokeWidth={1.75} />;
+  () => <Icon size={size} />;
 const ICONS = {
   openPickerIcon: drawn(Calendar, 16),
   switchViewIcon: drawn(ChevronDown),

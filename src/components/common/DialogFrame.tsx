@@ -35,7 +35,7 @@ export function DialogFrame({ isOpen, close, title, children, actions, width, on
         <h2 id={titleId} style={{ all: 'unset', flex: 1, paddingTop: 3, overflowWrap: 'anywhere' }}>
           {title}
         </h2>
-        <AppIconButton title="Закрыть" icon={<X size={20} strokeWidth={1.75} />} clickAction={close} />
+        <AppIconButton title="Закрыть" icon={<X />} clickAction={close} />
       </DialogTitle>
       <DialogContent sx={{ overflowWrap: 'anywhere' }}>{children}</DialogContent>
       {actions && <DialogActions>{actions}</DialogActions>}

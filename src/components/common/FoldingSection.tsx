@@ -31,7 +31,7 @@ interface FoldingSectionProps {
 /** Begins folded; without `children` in view until it is opened. */
 export const FoldingSection = ({ title, note, disabled, children }: FoldingSectionProps) => (
   <Section square disableGutters disabled={disabled} slotProps={{ transition: { unmountOnExit: true } }}>
-    <AccordionSummary expandIcon={<ChevronDown size={18} strokeWidth={1.75} />}>
+    <AccordionSummary expandIcon={<ChevronDown size={18} />}>
       <div>
         <Typography variant="body1" sx={{ fontWeight: 500 }}>
           {title}

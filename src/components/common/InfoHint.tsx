@@ -23,7 +23,7 @@ export const InfoHint = ({ text, about }: InfoHintProps) => (
       tabIndex={0}
       sx={{ display: 'inline-flex', borderRadius: '50%', color: ({ look }) => look.icon.quiet }}
     >
-      <CircleQuestionMark size={16} />
+      <CircleQuestionMark size={16} strokeWidth={2} />
     </Box>
   </AppTooltip>
 );

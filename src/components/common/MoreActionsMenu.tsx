@@ -20,7 +20,7 @@ export function MoreActionsMenu({ list }: { readonly list: readonly MenuAction[]
     <>
       <AppIconButton
         title="Ещё"
-        icon={<Ellipsis size={20} strokeWidth={1.75} />}
+        icon={<Ellipsis />}
         clickAction={(event) => {
           event.stopPropagation();
           setAnchor(event.currentTarget);

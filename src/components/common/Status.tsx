@@ -21,7 +21,7 @@ export function StatusIcon({ status, size = 18 }: { readonly status: Status; rea
   return (
     <Icon
       size={size}
-      strokeWidth={size > 16 ? look.iconStroke : 2}
+      strokeWidth={size > 16 ? undefined : 2}
       color={color}
       className={status === 'working' ? 'turning' : undefined}
       style={{ flexShrink: 0 }}

@@ -13,7 +13,7 @@ export function JournalRefreshButton() {
   return (
     <AppIconButton
       title="Обновить"
-      icon={<RefreshCw size={18} strokeWidth={1.75} />}
+      icon={<RefreshCw size={18} />}
       disabled={isLoading}
       clickAction={() => dispatch(readJournal(index))}
     />

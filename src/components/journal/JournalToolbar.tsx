@@ -10,8 +10,6 @@ import { AppIconButton } from '../common/AppIconButton';
 import { Toolbar } from '../common/Toolbar';
 import { useTabKey } from '../shell/tabPlace';
 
-const icon = { size: 18, strokeWidth: 1.75 };
-
 export function JournalToolbar() {
   const dispatch = useAppDispatch();
   const index = useTabKey();
@@ -24,24 +22,24 @@ export function JournalToolbar() {
 
   const save = {
     text: 'Сохранить',
-    icon: <Save {...icon} />,
+    icon: <Save size={18} />,
     disabled: ids.length === 0,
     action: () => dispatch(saveChosenJournalEntries(index, false)),
   };
   const settings = {
     text: 'Параметры журнала',
-    icon: <Settings2 {...icon} />,
+    icon: <Settings2 size={18} />,
     action: () => dispatch(openJournalSettings()),
   };
   const openArchive = {
     text: 'Загрузить архив',
-    icon: <Archive {...icon} />,
+    icon: <Archive size={18} />,
     disabled: isLoading,
     action: () => dispatch(openJournalArchive()),
   };
   const reveal = {
     text: 'Показать в папке',
-    icon: <FolderSearch {...icon} />,
+    icon: <FolderSearch size={18} />,
     disabled: !journalPath,
     action: () => dispatch(revealInFolder(journalPath!)),
   };
@@ -62,7 +60,7 @@ export function JournalToolbar() {
     >
       <AppIconButton
         title="Просмотр"
-        icon={<PanelRight size={20} strokeWidth={1.75} />}
+        icon={<PanelRight />}
         disabled={ids.length === 0}
         isOn={isPanelShown}
         clickAction={() => dispatch(userActions.setShowRightPanel(!isPanelShown))}

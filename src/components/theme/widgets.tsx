@@ -40,7 +40,10 @@ export const widgets: ThemeOptions = {
       styleOverrides: { icon: { top: 'calc(50% - 8px)', right: 11 } },
     },
     MuiAutocomplete: {
-      defaultProps: { popupIcon: <ChevronDown size={16} strokeWidth={2} />, clearIcon: <X size={16} /> },
+      defaultProps: {
+        popupIcon: <ChevronDown size={16} strokeWidth={2} />,
+        clearIcon: <X size={16} strokeWidth={2} />,
+      },
     },
     MuiTooltip: { styleOverrides: { tooltip: { '--_spacing': '12px' } } },
     MuiMenuItem: {
@@ -62,9 +65,9 @@ export const widgets: ThemeOptions = {
         },
       },
     },
-    MuiTabs: { styleOverrides: { root: { overflow: 'visible' }, fixed: { overflowX: 'visible' } } },
+    MuiTabs: { styleOverrides: { root: { overflow: 'visible' }, fixed: { overflow: 'visible !important' } } },
     MuiChip: {
-      defaultProps: { deleteIcon: <X size={16} strokeWidth={1.75} /> },
+      defaultProps: { deleteIcon: <X size={16} /> },
       styleOverrides: {
         root: {
           '&.MuiChip-outlined.MuiChip-colorError': { borderColor: status.bad.line },

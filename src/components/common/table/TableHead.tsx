@@ -67,7 +67,7 @@ export function TableHead<Row>({ columns, widths, setWidths, sort, onSort }: Tab
                 onKeyDown={(event) => resizeByKey(index, event)}
               >
                 <span>{title}</span>
-                {direction && <Arrow size={12} aria-hidden />}
+                {direction && <Arrow size={12} strokeWidth={2} aria-hidden />}
               </button>
             )}
             {index < columns.length - 1 && (

@@ -7,12 +7,7 @@ export const MainMenuButton = () => {
   const [isOpen, setIsOpen] = useState(false);
   return (
     <>
-      <AppIconButton
-        title="Меню"
-        className="strong"
-        icon={<Menu size={20} strokeWidth={1.75} />}
-        clickAction={() => setIsOpen(true)}
-      />
+      <AppIconButton title="Меню" className="strong" icon={<Menu />} clickAction={() => setIsOpen(true)} />
       <MainMenuPanel isOpen={isOpen} handleCloseRoutesPanel={() => setIsOpen(false)} />
     </>
   );

@@ -67,7 +67,7 @@ const MenuRow = ({
   readonly onClick: () => void;
 }) => (
   <Row aria-current={isCurrent ? 'page' : undefined} onClick={onClick}>
-    <Icon size={20} strokeWidth={1.75} aria-hidden />
+    <Icon aria-hidden />
     {label}
   </Row>
 );
@@ -128,13 +128,9 @@ export const MainMenuPanel = ({ isOpen, handleCloseRoutesPanel }: MainMenuPanelP
       }}
     >
       <Head>
-        <Menu size={20} strokeWidth={1.75} aria-hidden />
+        <Menu aria-hidden />
         <h2>Меню</h2>
-        <AppIconButton
-          title="Закрыть"
-          icon={<X size={20} strokeWidth={1.75} />}
-          clickAction={handleCloseRoutesPanel}
-        />
+        <AppIconButton title="Закрыть" icon={<X />} clickAction={handleCloseRoutesPanel} />
       </Head>
       <nav style={{ flex: 1, display: 'flex', flexDirection: 'column' }}>
         <ul style={{ flex: 1, margin: 0, padding: 0, listStyle: 'none' }}>
@@ -144,7 +140,7 @@ export const MainMenuPanel = ({ isOpen, handleCloseRoutesPanel }: MainMenuPanelP
               {section.route === homeRoute && section.route !== startTabRoute && (
                 <AppTooltip title="Главное приложение">
                   <span className="house" role="img">
-                    <House size={18} strokeWidth={1.75} />
+                    <House size={18} />
                   </span>
                 </AppTooltip>
               )}
@@ -152,7 +148,7 @@ export const MainMenuPanel = ({ isOpen, handleCloseRoutesPanel }: MainMenuPanelP
                 <span className="house offer">
                   <AppIconButton
                     title="Сделать главным"
-                    icon={<House size={18} strokeWidth={1.75} />}
+                    icon={<House size={18} />}
                     clickAction={() => makeHome(section)}
                   />
                 </span>

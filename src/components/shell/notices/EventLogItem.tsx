@@ -107,7 +107,7 @@ export const EventLogItem = ({
           small
           title={isUnfolded ? 'Свернуть' : 'Развернуть'}
           className={isUnfolded ? 'turned' : undefined}
-          icon={<ChevronDown size={18} strokeWidth={1.75} />}
+          icon={<ChevronDown size={18} />}
           clickAction={(event) => {
             event.stopPropagation();
             fold();

@@ -61,7 +61,7 @@ export const EventLogPanel = ({ isOpen, place, choosePlace, close }: EventLogPan
         <AppIconButton
           title="Очистить список"
           disabled={notices.length === 0}
-          icon={<Trash2 size={20} strokeWidth={1.75} />}
+          icon={<Trash2 />}
           clickAction={() => places.forEach((from) => dispatch(userActions.deleteAllErrorMsg(from)))}
         />
       }

@@ -72,7 +72,7 @@ export const NoticePopUp = ({ count, isHidden, openLog }: NoticePopUpProps) => {
           openLog();
         }}
       >
-        <CircleAlert size={20} strokeWidth={1.75} aria-hidden />
+        <CircleAlert aria-hidden />
         <div className="text">
           <div className="lines">
             <NoticeText title={notice?.title} />
@@ -83,7 +83,7 @@ export const NoticePopUp = ({ count, isHidden, openLog }: NoticePopUpProps) => {
         <span className="cross">
           <AppIconButton
             title="Закрыть"
-            icon={<X size={18} strokeWidth={1.75} />}
+            icon={<X size={18} />}
             clickAction={(event) => {
               event.stopPropagation();
               close();

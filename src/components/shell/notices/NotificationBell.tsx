@@ -35,7 +35,7 @@ export const NotificationBell = () => {
         clickAction={open}
         icon={
           <Badge badgeContent={count} sx={{ '& .MuiBadge-badge': { top: 2, right: 1 } }}>
-            <Bell size={20} strokeWidth={1.75} />
+            <Bell />
           </Badge>
         }
       />

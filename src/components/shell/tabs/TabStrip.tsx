@@ -91,7 +91,7 @@ export const TabStrip = () => {
           aria-label="Предыдущие вкладки"
           tabIndex={-1}
         >
-          <ChevronLeft size={16} />
+          <ChevronLeft size={16} strokeWidth={2} />
         </Arrow>
       )}
       <Strip
@@ -123,7 +123,7 @@ export const TabStrip = () => {
           aria-label="Следующие вкладки"
           tabIndex={-1}
         >
-          <ChevronRight size={16} />
+          <ChevronRight size={16} strokeWidth={2} />
         </Arrow>
       )}
       <TabMenu place={menu} close={() => setMenu(TAB_CONTEXT_MENU_CLOSED)} />

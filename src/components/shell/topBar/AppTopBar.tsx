@@ -106,7 +106,7 @@ const BarOfTab = ({ route }: { readonly route: string }) => {
               <span style={{ marginLeft: 'auto' }}>
                 <AppIconButton
                   title={isDrawerOpen ? 'Свернуть' : 'Развернуть'}
-                  icon={<PanelLeft size={20} strokeWidth={1.75} />}
+                  icon={<PanelLeft />}
                   clickAction={() => dispatch(userActions.changeDrawerState())}
                 />
               </span>

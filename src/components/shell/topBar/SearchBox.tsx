@@ -181,7 +181,7 @@ export const SearchBox = ({ search }: { readonly search: Search }) => {
         onBlur={() => text === '' && setText(applied)}
       >
         <Box {...getRootProps()}>
-          <SearchIcon size={18} strokeWidth={1.75} aria-hidden />
+          <SearchIcon size={18} aria-hidden />
           {!isFilterOpen && chips.length > 0 && (
             <SearchChips chips={chips} openFilter={() => setIsFilterOpen(true)} />
           )}
@@ -202,7 +202,7 @@ export const SearchBox = ({ search }: { readonly search: Search }) => {
           {(text || chips.length > 0) && (
             <AppIconButton
               title="Удалить запрос"
-              icon={<X size={18} strokeWidth={1.75} />}
+              icon={<X size={18} />}
               clickAction={() => {
                 setText('');
                 dispatch(clearSearch({ route }));
@@ -214,7 +214,7 @@ export const SearchBox = ({ search }: { readonly search: Search }) => {
               title="Открыть фильтр"
               isOn={isFiltered}
               buttonRef={filterButton}
-              icon={<SlidersHorizontal size={18} strokeWidth={1.75} />}
+              icon={<SlidersHorizontal size={18} />}
               clickAction={toggleFilter}
             />
           )}
@@ -226,7 +226,7 @@ export const SearchBox = ({ search }: { readonly search: Search }) => {
                 const { key: optionKey, ...props } = getOptionProps({ option, index }) as { key: string };
                 return (
                   <li key={optionKey} {...props}>
-                    <History size={18} strokeWidth={1.75} aria-hidden />
+                    <History size={18} aria-hidden />
                     <CutText className="text">{option}</CutText>
                     <AppIconButton
                       small

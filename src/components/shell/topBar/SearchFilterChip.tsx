@@ -17,7 +17,7 @@ export const SearchFilterChip = ({ chip: { label, remove } }: { readonly chip: S
       onDelete={() => dispatch(remove)}
       deleteIcon={
         <AppTooltip title="Удалить запрос">
-          <X size={14} strokeWidth={1.75} />
+          <X size={14} />
         </AppTooltip>
       }
     />

@@ -13,8 +13,8 @@ interface TopBarButtonProps {
 export const TopBarButton = ({ icon: Icon, label, onClick }: TopBarButtonProps) => (
   <Button
     variant="text"
-    startIcon={<Icon size={18} strokeWidth={1.75} />}
-    endIcon={<ChevronDown size={18} strokeWidth={1.75} />}
+    startIcon={<Icon size={18} />}
+    endIcon={<ChevronDown size={18} />}
     sx={({ look }) => ({
       minWidth: 0,
       maxWidth: look.size.drawerWide,

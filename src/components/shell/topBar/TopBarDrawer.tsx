@@ -61,7 +61,7 @@ export const TopBarDrawer = ({ isOpen, close, title, actions, foot, children }: 
     <Head>
       <h2>{title}</h2>
       {actions}
-      <AppIconButton title="Закрыть" icon={<X size={20} strokeWidth={1.75} />} clickAction={close} />
+      <AppIconButton title="Закрыть" icon={<X />} clickAction={close} />
     </Head>
     {children}
     {foot && <Foot>{foot}</Foot>}
