@@ -108,7 +108,6 @@ describe('the journal', () => {
     await button('Поиск').click();
     await page.getByText('Укажите дни с 01.12.2026 по 14.12.2026').waitFor();
     await lastDay.click();
-    await page.keyboard.press('Backspace');
     await page.keyboard.type('02');
     await button('Поиск').click();
     // Errors fall on every tenth minute, all of them entries of "Почта": two days hold 288.

@@ -68,7 +68,7 @@ export function JournalFilterPanel({ close }: { readonly close: () => void }) {
     isActiveFilter: true,
     ...changes,
   };
-  const [isRefused, setIsRefused] = useState(false);
+  const [refusals, setRefusals] = useState(0);
   const error = daysError(filter, first, last);
 
   const names = Object.keys(filter.service);
@@ -81,8 +81,10 @@ export function JournalFilterPanel({ close }: { readonly close: () => void }) {
 
   function submit(event: FormEvent): void {
     event.preventDefault();
-    setIsRefused(error !== undefined);
-    if (error) return;
+    if (error) {
+      setRefusals(refusals + 1);
+      return;
+    }
     dispatch(journalActions.setSearchSettings({ index, params: filter }));
     dispatch(userActions.setSearchString({ route, value: journalFilterSummary(filter) }));
     close();
@@ -91,7 +93,9 @@ export function JournalFilterPanel({ close }: { readonly close: () => void }) {
   return (
     <Form onSubmit={submit}>
       Дата
+      {/* Made anew after a refusal: for some seconds a field adds new digits to those typed before. */}
       <DateField
+        key={`from${refusals}`}
         label="Начало"
         value={filter.fromDate}
         min={first}
@@ -100,13 +104,14 @@ export function JournalFilterPanel({ close }: { readonly close: () => void }) {
       />
       <span className="between">–</span>
       <DateField
+        key={`to${refusals}`}
         label="Конец"
         value={filter.toDate}
         min={filter.fromDate}
         max={last}
         onChange={(toDate) => change({ toDate })}
       />
-      {isRefused && error && (
+      {refusals > 0 && error && (
         <FormHelperText error role="alert" className="wide" sx={{ mt: -1 }}>
           <FieldError text={error} />
         </FormHelperText>
