@@ -1,4 +1,4 @@
-import { writeFileSync } from 'node:fs';
+import { utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { waitFor, type Workstation } from './workstation';
 
@@ -27,5 +27,8 @@ export const journalOf = (count: number): string =>
 /** Gives the program a journal of this length, after the lines that each process writes at its start. */
 export async function replaceJournal(station: Workstation, count: number): Promise<void> {
   await waitFor(() => station.journal().length >= 3, 'the lines of the start');
-  writeFileSync(join(station.data, 'logs', 'quorvex_zode.7.log'), journalOf(count));
+  const journal = join(station.data, 'logs', 'quorvex_zode.7.log');
+  writeFileSync(journal, journalOf(count));
+  // It stays the one that was changed last, whatever the program still writes into the next.
+  utimesSync(journal, new Date(), new Date(Date.now() + 600_000));
 }
