@@ -18,7 +18,7 @@ const Chip = styled('div')(({ theme: { look, palette, typography } }) => ({
   color: palette.text.secondary,
   cursor: 'default',
   '& .label': { flex: 1, marginRight: 8 },
-  '& .mark': { flex: 'none', marginRight: 4, color: palette.error.main },
+  '& .mark': { flex: 'none', marginRight: 5, color: palette.error.main },
   '& .cross': {
     display: 'none',
     flex: 'none',
@@ -72,7 +72,7 @@ export const TabChip = ({ tab, isCurrent, onSelect, onClose, onMenu, onKeyDown }
       onContextMenu={onMenu}
       onKeyDown={onKeyDown}
     >
-      {isMarked && <CircleAlert className="mark" size={16} strokeWidth={2} />}
+      {isMarked && <CircleAlert className="mark" size={14} strokeWidth={2} />}
       <CutText className="label">{tab.label}</CutText>
       <span
         className="cross"
