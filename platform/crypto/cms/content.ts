@@ -1,5 +1,5 @@
 import { createHasher, hashNameByOid, type HashName } from '../algorithms/hash';
-import { Tag, contextSet } from '../asn1/ber';
+import { BerError, Tag, contextSet } from '../asn1/ber';
 import { openPlain, openStructure, type Source } from './source';
 import { PIECE, StructureReader, type Head } from './structureReader';
 
@@ -54,7 +54,9 @@ export function enclosedString(reader: StructureReader, at: number): Head {
   const info = reader.expect(at, Tag.sequence);
   const type = reader.expect(info.start, Tag.oid);
   const wrap = reader.expect(reader.endOf(type), contextSet(0));
-  return reader.head(wrap.start);
+  const string = reader.head(wrap.start);
+  if ((string.tag & ~0x20) !== Tag.octetString) throw new BerError('The content is no octet string');
+  return string;
 }
 
 /** Hands the content over in large pieces, which are valid until the next one comes. */

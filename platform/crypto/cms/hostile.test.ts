@@ -50,6 +50,10 @@ describe('a hostile file', () => {
       'a content that reaches beyond its frame',
       `3080${SIGNED}a08030800201013100300f06092a864886f70d010701a0020405${'3100'}${'00'.repeat(20)}`,
     ],
+    [
+      'a content of another kind',
+      `3080${SIGNED}a08030800201013100300f06092a864886f70d010701a0020500310000000000`,
+    ],
     ['text', Buffer.from('-----BEGIN CMS-----\n!!!\n-----END CMS-----').toString('hex')],
     ['Base64 of nothing but space', Buffer.from(`MIIB${'\n'.repeat(3_000_000)}AAAA`).toString('hex')],
   ])('ends in an error within a moment: %s', (_, hex) => {

@@ -3,6 +3,7 @@ import { der, derHeader, derInteger, derOid, derSequence, derSetOf } from '../as
 import { concatBytes } from '../bytes';
 import {
   ContentError,
+  enclosedString,
   readContent,
   readPlain,
   withContent,
@@ -90,7 +91,7 @@ export function readSignedData(from: Place): SignedData {
 /** Passes over the content, which stands in an OCTET STRING under the tag [0]. */
 function endOfContent(reader: StructureReader, info: Head, at: number): number {
   const wrap = reader.expect(at, contextSet(0));
-  return reader.leave(info, reader.leave(wrap, reader.endOf(reader.head(wrap.start))));
+  return reader.leave(info, reader.leave(wrap, reader.endOf(enclosedString(reader, info.at))));
 }
 
 /** Certificates and revocation lists; other kinds of entries are tagged and stay untouched. */
