@@ -57,7 +57,9 @@ test('a page loaded anew hears what was sent meanwhile, also when it listens lat
   const loaded = shellWindow.load(new URL(page.url()).pathname.slice(1));
   shellWindow.send('reply::late', 'в срок');
   await loaded;
-  expect(await page.evaluate('window.late')).toBe('в срок');
+  // The old page may still be there for a moment.
+  const late = await page.waitForFunction('window.late');
+  expect(await late.jsonValue()).toBe('в срок');
 });
 
 test('a page cannot leave, open windows or reach the network; links are only reported', async () => {

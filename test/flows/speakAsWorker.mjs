@@ -1,8 +1,10 @@
 // Loaded into every process of a program under test: at a signal, the backend worker sends what the test has written.
-import { readFileSync } from 'node:fs';
+import { readFileSync, rmSync } from 'node:fs';
 
 if (process.argv[1]?.endsWith('backendWorker.js')) {
+  const words = process.env.WORKER_WORDS;
   process.on('SIGUSR2', () => {
-    for (const message of JSON.parse(readFileSync(process.env.WORKER_WORDS, 'utf8'))) process.send(message);
+    for (const message of JSON.parse(readFileSync(words, 'utf8'))) process.send(message);
+    rmSync(words);
   });
 }

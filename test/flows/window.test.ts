@@ -55,7 +55,7 @@ it('tells of a failure once in the bell, once on its tab and once in the journal
   await openJournal();
   await page.getByRole('button', { name: 'О программе' }).click();
   const push = { route: '/journal/:0', errors: [error] };
-  station.speakAsWorker({ type: 'commonPush', functionName: 'routeErrors', data: push });
+  await station.speakAsWorker({ type: 'commonPush', functionName: 'routeErrors', data: push });
   await tab('Журнал событий: есть новые ошибки').click();
   // The markup is a text like any other.
   await page.getByRole('alert').getByText(title).waitFor();
@@ -76,7 +76,7 @@ it('lists hundreds of events, of which the keyboard removes one after another', 
   await openJournal();
   const errors = Array.from({ length: 500 }, (_, number) => ({ title: `Файл ${number}` }));
   const push = { route: '/journal/:0', errors };
-  station.speakAsWorker({ type: 'commonPush', functionName: 'routeErrors', data: push });
+  await station.speakAsWorker({ type: 'commonPush', functionName: 'routeErrors', data: push });
   await bell(500).click();
   await page.getByRole('listitem').first().press('Delete');
   await page.keyboard.press('Delete');
@@ -99,7 +99,7 @@ it('asks before it quits while work is under way', async () => {
     await page.getByRole('button', { name: 'Меню' }).click();
     await page.getByRole('button', { name: 'Выход' }).click();
   };
-  station.speakAsWorker({ type: 'mainRequest', functionName: 'addBusyProcess' });
+  await station.speakAsWorker({ type: 'mainRequest', functionName: 'addBusyProcess' });
   await quit();
   await page.getByRole('button', { name: 'Подождать' }).click();
   await page.getByRole('dialog').waitFor({ state: 'hidden' });

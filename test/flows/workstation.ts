@@ -103,9 +103,10 @@ export class Workstation {
   }
 
   /** Lets the backend worker send these messages to the main process. */
-  speakAsWorker(...messages: WorkerMessage[]): void {
+  async speakAsWorker(...messages: WorkerMessage[]): Promise<void> {
     writeFileSync(this.words, JSON.stringify(messages));
     process.kill(this.worker('Backend'), 'SIGUSR2');
+    await waitFor(() => !existsSync(this.words), 'the words of the worker');
   }
 
   /** Gives the page of a window, as soon as it is there. */
