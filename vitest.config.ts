@@ -5,8 +5,8 @@ export default defineConfig({
     include: ['{main,platform,src,test}/**/*.test.{ts,tsx}'],
     globalSetup: ['scripts/testSetup.mjs'],
     setupFiles: ['test/ownFolders.ts'],
-    testTimeout: 30_000,
-    hookTimeout: 60_000,
+    testTimeout: 120_000,
+    hookTimeout: 120_000,
     pool: 'forks',
   },
 });

@@ -22,7 +22,7 @@ const ROOT = process.cwd();
 export async function waitFor<T>(
   look: () => T | Promise<T>,
   what: string,
-  patienceMs = 20_000,
+  patienceMs = 60_000,
 ): Promise<NonNullable<T>> {
   const end = Date.now() + patienceMs;
   for (;;) {

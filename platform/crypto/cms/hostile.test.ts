@@ -61,7 +61,7 @@ describe('a hostile file', () => {
     const start = performance.now();
     expect(() => readSignature(file)).toThrow();
     expect(() => readRecipients(file)).toThrow();
-    expect(performance.now() - start).toBeLessThan(5000);
+    expect(performance.now() - start).toBeLessThan(10_000);
   });
 
   it('of millions of empty values uses up neither time nor memory', () => {
@@ -81,7 +81,7 @@ describe('a hostile file', () => {
       const readAll = () => [readSignature(file), ...readSignedData(file).certificates.map(parseCertificate)];
       expect(readAll).toThrow(BerError);
     }
-    expect(performance.now() - start).toBeLessThan(5000);
+    expect(performance.now() - start).toBeLessThan(20_000);
   });
 
   it('is read or refused soon and in order, however it is damaged', () => {

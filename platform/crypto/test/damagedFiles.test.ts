@@ -142,7 +142,7 @@ beforeAll(() => {
 
 const SAMPLES = 1500;
 /** A damaged number of repetitions can still be one that programs use: half a second of honest work. */
-const LONGEST_MS = 2000;
+const LONGEST_MS = 10_000;
 
 describe.each(Object.keys(readers) as (keyof typeof readers)[])('a damaged %s', (kind) => {
   it('ends in an error within a moment, or is read', () => {

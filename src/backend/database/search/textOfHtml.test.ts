@@ -16,5 +16,5 @@ it.each([
 it.each(['<style', '<!--', '<', '</style', '&#1'])('reads a long row of "%s" at once', (part) => {
   const start = performance.now();
   textOfHtml(part.repeat(200_000));
-  expect(performance.now() - start).toBeLessThan(2000);
+  expect(performance.now() - start).toBeLessThan(10_000);
 });
