@@ -59,6 +59,8 @@ const MARKUP = `<style>body { margin: 0 }</style>
   <div data-window-drag style="height: 40px; background: #27548a"><button>Вкладка</button></div><input>`;
 
 async function openMain(): Promise<{ shellWindow: ShellWindow; page: Page }> {
+  // That of the test before may still be going.
+  await soon(() => expect(seenWindows()).toEqual([]));
   const opened = await desk.open(MARKUP, { ...SIZE, isFrameless: true, isHidden: true, hidesOnClose: true });
   expect(seenWindows()).toEqual([]);
   await opened.shellWindow.show();
@@ -74,7 +76,7 @@ test('a hidden window is first seen in its size, without a frame, in the middle,
   );
   await soon(() => expect(hands('getwindowfocus')).toBe(id));
   await shellWindow.close();
-  expect(seenWindows()).toEqual([]);
+  await soon(() => expect(seenWindows()).toEqual([]));
 });
 
 test('closing by the window manager hides the window again and again, with what was typed', async () => {
