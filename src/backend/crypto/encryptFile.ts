@@ -2,8 +2,7 @@ import { basename, extname, join } from 'node:path';
 import { DataFormat, EncryptAlg, pki } from '../../../platform/crypto';
 import type { EncryptParams, ResultFileInfo, StepResult } from '../../types/processing';
 import { asErrorMsg } from '../failure';
-import { fillNewFile, getFileInfo } from '../files';
-import { flushToDisk } from './flushToDisk';
+import { fillNewFile, flushToDisk, getFileInfo } from '../files';
 import { encryptAsyncPromise, keyUsagePolicy } from './OstrelCryptoAPI';
 import { expectProvider } from './provider';
 

@@ -2,6 +2,7 @@ export * from './copyAndMove';
 export * from './dataFolders';
 export * from './exists';
 export * from './extensions';
+export * from './flushToDisk';
 export * from './freeNames';
 export * from './getFileInfo';
 export * from './importXsd';

@@ -1,8 +1,8 @@
-import { mkdir, open } from 'node:fs/promises';
+import { mkdir } from 'node:fs/promises';
 import { join, relative } from 'node:path';
 import dayjs from 'dayjs';
 import { DEFAULT_ATTACHMENTS_DIR, DEFAULT_MESSAGES_DIR } from '../../../constants/paths';
-import { beforeLastExtension, cleanFileName, writeNewFile, type Naming } from '../../files';
+import { beforeLastExtension, cleanFileName, flushToDisk, writeNewFile, type Naming } from '../../files';
 
 /** By what the files of a letter are filed. */
 export interface FiledBy {
@@ -64,7 +64,7 @@ async function write({ accountEmail, date }: FiledBy, file: NewFile): Promise<st
     const path = await inFolder(join(base, cleanFileName(accountEmail), ...month, folder), (place) =>
       writeNewFile(join(place, name), content, naming),
     );
-    if (isOnlyCopy) await flush(path);
+    if (isOnlyCopy) await flushToDisk(path);
     return relative(base, path);
   } catch (error) {
     console.error('Error while saving a file of a letter:', error);
@@ -83,14 +83,5 @@ async function inFolder<T>(folder: string, work: (folder: string) => Promise<T>)
     } catch (error) {
       if ((error as NodeJS.ErrnoException).code !== 'ENOENT' || tries === MOST_TRIES) throw error;
     }
-  }
-}
-
-async function flush(path: string): Promise<void> {
-  const file = await open(path, 'r+');
-  try {
-    await file.sync();
-  } finally {
-    await file.close();
   }
 }

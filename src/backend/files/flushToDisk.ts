@@ -1,6 +1,6 @@
 import { open } from 'node:fs/promises';
 
-/** Waits until a file is safe from a power cut: only then may the file that it was made from go. */
+/** Waits until a file is safe from a power cut: only then may what it was made from go. */
 export async function flushToDisk(path: string): Promise<void> {
   // Some systems flush only what is open for writing.
   const file = await open(path, 'r+');
