@@ -2,6 +2,7 @@ import { access, constants, stat } from 'node:fs/promises';
 import { extname } from 'node:path';
 import { cms } from '../../../platform/crypto';
 import { withoutCounter } from '../files';
+import { membersOf } from './membersOf';
 import { verifyAsyncPromise } from './OstrelCryptoAPI';
 
 /** The document of a detached signature lies beside it: report.pdf for report.pdf.sig. */
@@ -61,9 +62,8 @@ async function findDetachedContent(
 
 async function isSignedBySomebody(signedData: cms.SignedData, contentPath: string): Promise<boolean> {
   if (!(await setDetachedContent(signedData, contentPath))) return false;
-  const signers = signedData.signers();
-  for (let i = 0; i < signers.length; i++) {
-    const check = verifyAsyncPromise(signedData, contentPath, undefined, signers.items(i));
+  for (const signer of membersOf(signedData.signers())) {
+    const check = verifyAsyncPromise(signedData, contentPath, undefined, signer);
     if (
       await check.then(
         ({ isValid }) => isValid,

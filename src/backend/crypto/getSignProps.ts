@@ -3,6 +3,7 @@ import { cms } from '../../../platform/crypto';
 import type { SignerProps } from '../../types/signatures';
 import { asErrorMsg, failure } from '../failure';
 import { provideContent } from './detachedContent';
+import { membersOf } from './membersOf';
 import { loadAsyncPromise } from './OstrelCryptoAPI';
 import { isCspAvailable, PROVIDER_MISSING } from './provider';
 import { getSignerInfo } from './signProps/getSignerInfo';
@@ -51,8 +52,7 @@ export async function getSignProps(
 
 function signersOf(signedData: cms.SignedData, filePath: string): cms.Signer[] {
   try {
-    const signers = signedData.signers();
-    return Array.from({ length: signers.length }, (_, i) => signers.items(i));
+    return membersOf(signedData.signers());
   } catch (error) {
     const title = `Не удалось получить подписчиков для файла: ${basename(filePath)}`;
     throw asErrorMsg(error, 'getSignProps: get cms signers', { title });

@@ -3,6 +3,7 @@ import type { PkiItem } from '../../types/pkiItem';
 import type { TimestampSettings } from '../../types/processing';
 import type { SignProfile } from '../../types/signProfile';
 import { execPromise } from '../commands/execPromise';
+import { membersOf } from '../crypto/membersOf';
 import { convertX509ToCertificates } from '../crypto/pkiItems';
 import { certStore } from '../singletons';
 import { convertProfiles, type RegistryProfile, type RegistryValue } from './registryOutput';
@@ -115,9 +116,7 @@ async function importCertsFromHex(certificates = ''): Promise<PkiItem[]> {
   if (!certificates) return [];
   try {
     const found = certStore.SSTImport(Buffer.from(certificates, 'hex'));
-    const texts = Array.from({ length: found.length }, (_, i) =>
-      found.items(i).export(DataFormat.PEM).toString(),
-    );
+    const texts = membersOf(found).map((certificate) => certificate.export(DataFormat.PEM).toString());
     return (await convertX509ToCertificates(texts)) ?? [];
   } catch {
     return [];

@@ -1,4 +1,3 @@
-import type { pki } from '../../../../platform/crypto';
 import type { CertificateWorkerFunctions, WorkerHandlers } from '../../../types/messages';
 import type { PkiItem } from '../../../types/pkiItem';
 import {
@@ -7,6 +6,7 @@ import {
   loadAllContainers,
   removeContainer,
 } from '../../crypto/keyContainers';
+import { membersOf } from '../../crypto/membersOf';
 import { buildChainAsyncPromise, verifyCertChainPromise } from '../../crypto/OstrelCryptoAPI';
 import { convertCertificateToPkiItem } from '../../crypto/pkiItems';
 import { asErrorMsg, failure } from '../../failure';
@@ -22,8 +22,7 @@ const tell = (operation: string, title: string): void => logger.info(failure({ t
 async function chainOf(item: PkiItem): Promise<PkiItem[]> {
   const isCertificate = item.x509 || item.type;
   if (!isCertificate) return [];
-  const chain = await buildChainAsyncPromise(certStore.getCertificate(item));
-  const certificates = Array.from({ length: chain.length }, (_, i): pki.Certificate => chain.items(i));
+  const certificates = membersOf(await buildChainAsyncPromise(certStore.getCertificate(item)));
   return Promise.all(certificates.map((certificate) => convertCertificateToPkiItem(certificate, true)));
 }
 

@@ -3,6 +3,7 @@ import { pki, type cms } from '../../../../platform/crypto';
 import type { PkiItem } from '../../../types/pkiItem';
 import type { OCSPProps } from '../../../types/signatures';
 import { asErrorMsg } from '../../failure';
+import { membersOf } from '../membersOf';
 import { buildChainAsyncPromise } from '../OstrelCryptoAPI';
 import { convertCertificateToPkiItem, describeCertificate } from '../pkiItems';
 
@@ -38,10 +39,8 @@ export async function getOCSPProps(signer: cms.Signer, filePath: string): Promis
 
 async function describeResponder(response: pki.OCSP, responder: pki.Certificate) {
   const answer = response.VerifyCertificate(responder);
-  const chain = await buildChainAsyncPromise(responder);
   const certificates: PkiItem[] = [];
-  for (let i = 0; i < chain.length; i++) {
-    const certificate = chain.items(i);
+  for (const certificate of membersOf(await buildChainAsyncPromise(responder))) {
     // Valid when the response was made: by now its certificates may have expired.
     certificates.push(
       answer === 0

@@ -3,6 +3,7 @@ import type { pki } from '../../../../platform/crypto';
 import type { PkiItem } from '../../../types/pkiItem';
 import type { SignerProps } from '../../../types/signatures';
 import { asErrorMsg, failure } from '../../failure';
+import { membersOf } from '../membersOf';
 import { buildChainAsyncPromise } from '../OstrelCryptoAPI';
 import { convertCertificateToPkiItem } from '../pkiItems';
 import { verifyXmlSignature } from './verifyXmlSignature';
@@ -49,11 +50,11 @@ const maySign = ({ keyUsageString: usages }: pki.Certificate): boolean =>
 
 /** The signer's certificate first and a root last: only a trusted one passes the test of its chain. */
 async function describeChain(signer: pki.Certificate, filePath: string): Promise<PkiItem[]> {
-  const chain = await buildChainAsyncPromise(signer);
+  const chain = membersOf(await buildChainAsyncPromise(signer));
   try {
     const certs: PkiItem[] = [];
-    for (let i = 0; i < chain.length; i++) {
-      certs.push(await convertCertificateToPkiItem(chain.items(i), i > 0 || maySign(signer)));
+    for (const [index, certificate] of chain.entries()) {
+      certs.push(await convertCertificateToPkiItem(certificate, index > 0 || maySign(signer)));
     }
     return certs;
   } catch (error) {
