@@ -1,4 +1,3 @@
-import type { ChildProcess } from 'node:child_process';
 import type { DesktopShell, Instance, ShellWindow } from '../platform/shell';
 import type { BackendDriver } from '../src/backend/backendDriver/BackendDriver';
 import type { WorkerRouter } from '../src/backend/backendDriver/WorkerRouter';
@@ -24,8 +23,6 @@ export interface Application {
   /** Set when quitting begins: from then on closing the window ends it. */
   isQuitting: boolean;
 }
-
-export type Worker = ChildProcess;
 
 /** Dropped without a word when there is no main window. */
 export function sendToPage<K extends keyof PageChannels>(

@@ -1,11 +1,12 @@
+import type { ChildProcess } from 'node:child_process';
 import type { MainRequests, Params } from '../src/types/messages';
-import type { Application, Worker } from './Application';
+import type { Application } from './Application';
 
 type MainRequestHandlers = {
   readonly [K in keyof MainRequests]: (
     app: Application,
     data: Params<MainRequests, K>,
-    worker: Worker,
+    worker: ChildProcess,
   ) => void;
 };
 
@@ -33,7 +34,7 @@ export function runMainRequest<K extends keyof MainRequests>(
   app: Application,
   name: K,
   data: Params<MainRequests, K>,
-  worker: Worker,
+  worker: ChildProcess,
 ): void {
   handlers[name](app, data, worker);
 }

@@ -37,10 +37,10 @@ export function certificateHandlers(app: Application): Handlers<CertificateReque
           startPath: cleanFileName(`${certificate.subjectFriendlyName}.${extension}`),
           filters: [{ name: 'Cертификаты', extensions: [extension] }],
         });
-        const isCancelled = certStore.exportCertificate({ ...params, outFilePath }) === true;
+        if (outFilePath) certStore.exportCertificate({ ...params, outFilePath });
         const exported = `Экспортирован сертификат ${certificate.issuerFriendlyName}: ${certificate.serial}`;
-        tell(operation, isCancelled ? 'Экспорт сертификата отменен' : exported);
-        return !isCancelled;
+        tell(operation, outFilePath ? exported : 'Экспорт сертификата отменен');
+        return outFilePath !== undefined;
       });
     },
 

@@ -3,7 +3,7 @@ import { COMMON_PUSH, replyName, WORKER_CALL, workerReplyName } from '../../src/
 import type { PageChannels, PageRequests } from '../../src/types/messages';
 
 /** Every request that a page may send. A name that the message map lacks, or has besides, does not compile. */
-export const PAGE_REQUESTS = {
+const PAGE_REQUESTS = {
   pageReady: true,
   closeWindow: true,
   minimizeWindow: true,

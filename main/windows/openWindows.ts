@@ -27,8 +27,7 @@ export function openWindows(app: Application, preloader: ShellWindow): void {
 
 function takePreloader(app: Application, window: ShellWindow): void {
   app.preloader = window;
-  listenForLinks(app, window);
-  window.on('message', ({ name, data }) => answerPage(app, window, name, data));
+  listenToPage(app, window);
   window.on('closed', () => {
     app.preloader = undefined;
     // Whatever became of the preloader, the main window appears.
@@ -38,8 +37,7 @@ function takePreloader(app: Application, window: ShellWindow): void {
 
 function takeMainWindow(app: Application, window: ShellWindow): void {
   app.mainWindow = window;
-  listenForLinks(app, window);
-  window.on('message', ({ name, data }) => answerPage(app, window, name, data));
+  listenToPage(app, window);
   window.on('lost', ({ reason }) => {
     console.error(`The page was lost and is loaded anew: ${reason}`);
     app.starts.close();
@@ -59,12 +57,13 @@ function takeMainWindow(app: Application, window: ShellWindow): void {
   });
 }
 
-/** A page never leads away. Mail links open the composer, web links the system's browser, all others nothing. */
-function listenForLinks(app: Application, window: ShellWindow): void {
+function listenToPage(app: Application, window: ShellWindow): void {
+  window.on('message', ({ name, data }) => answerPage(app, window, name, data));
   window.on('link', ({ url }) => void openLink(app, url));
 }
 
-export async function openLink(app: Application, url: string): Promise<void> {
+/** A page never leads away. Mail links open the composer, web links the system's browser, all others nothing. */
+async function openLink(app: Application, url: string): Promise<void> {
   const scheme = URL.canParse(url) ? new URL(url).protocol : '';
   if (scheme === 'mailto:') await callLocalApi(app, `${URL_SCHEME}://sendMail/${url}`, true);
   else if (scheme === 'http:' || scheme === 'https:') await app.shell.openLink(url);
