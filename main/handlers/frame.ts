@@ -9,26 +9,8 @@ import type { Application } from '../Application';
 import { quitApp } from '../quitApp';
 import { journalled } from './journalled';
 
-type WindowAndServiceRequests = Pick<
-  FrameRequests,
-  | 'pageReady'
-  | 'closeWindow'
-  | 'minimizeWindow'
-  | 'toggleMaximizeWindow'
-  | 'revealInFolder'
-  | 'getOsType'
-  | 'allowAllLocalCalls'
-  | 'openLink'
-  | 'removeTempSubfolder'
-  | 'quit'
-  | 'writeJournalInformation'
-  | 'getTrustedServices'
-  | 'removeTrustedService'
-  | 'saveTrustedService'
->;
-
 /** Window buttons, links, the temp folder and the allowed web services. */
-export function frameHandlers(app: Application): Handlers<WindowAndServiceRequests> {
+export function frameHandlers(app: Application): Handlers<FrameRequests> {
   /** Journalled, and shown as a notice of the whole program. */
   const tellEverywhere = (error: unknown, functionName: string): void => {
     const record = asErrorMsg(error, functionName, { service: 'Кворвекс ГОСТ' });

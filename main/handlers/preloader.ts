@@ -2,13 +2,8 @@ import { asErrorMsg } from '../../src/backend/failure';
 import { logger } from '../../src/backend/journal';
 import { earlierProfiles } from '../../src/backend/profileSources';
 import { dataBase } from '../../src/backend/singletons';
-import type { FrameRequests, Handlers } from '../../src/types/messages';
+import type { Handlers, PreloaderRequests } from '../../src/types/messages';
 import type { Application } from '../Application';
-
-type PreloaderRequests = Pick<
-  FrameRequests,
-  'isFirstStart' | 'importProfiles' | 'answerProfileImport' | 'closePreloader'
->;
 
 /** The first start: earlier sign profiles are offered once, then the main window takes over. */
 export function preloaderHandlers(app: Application): Handlers<PreloaderRequests> {

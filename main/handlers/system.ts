@@ -1,16 +1,14 @@
-import { writeFile } from 'node:fs/promises';
+import { replaceFile } from '../../src/backend/files';
 import { logger } from '../../src/backend/journal';
 import { DATA_PATHS } from '../../src/constants/paths';
 import type { ErrorMsg } from '../../src/types/errors';
-import type { FrameRequests, Handlers, WindowRequests } from '../../src/types/messages';
+import type { Handlers, SystemRequests } from '../../src/types/messages';
 import { sendAppEvaluation } from '../appRating';
 import type { Application } from '../Application';
 import { getSystemInformation } from '../systemInformation';
 import { journalled } from './journalled';
 
-type SystemRequests = Pick<FrameRequests, 'getSystemInformation' | 'saveSystemInformation' | 'sendAppRating'>;
-
-export function systemHandlers(app: Application): Handlers<SystemRequests & WindowRequests> {
+export function systemHandlers(app: Application): Handlers<SystemRequests> {
   return {
     getDataPaths: () => DATA_PATHS,
     getSystemInformation: async () => {
@@ -26,7 +24,7 @@ export function systemHandlers(app: Application): Handlers<SystemRequests & Wind
       };
       await journalled(app, { functionName: 'saveSystemInformation', ...about }, async () => {
         const path = await app.shell.chooseSavePath({ title: about.operation, startPath: fileName });
-        if (path) await writeFile(path, content);
+        if (path) await replaceFile(path, content, 0o666);
       });
     },
     sendAppRating: async (rating) => {

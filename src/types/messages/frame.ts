@@ -1,9 +1,10 @@
+import type { DataPaths } from '../../constants/dataPaths';
 import type { ErrorMsg, ServiceResult } from '../errors';
 import type { FileInfo } from '../fileInfo';
 import type { SystemInformation } from '../systemInformation';
 import type { TrustedServiceRecord } from '../trustedService';
 
-/** Window, system and settings requests that a page sends to the main process. */
+/** What a page asks of its window, and about the allowed web services. */
 export interface FrameRequests {
   /** The main window's page has its listeners in place: waiting links and files may come. */
   pageReady(): void;
@@ -21,11 +22,18 @@ export interface FrameRequests {
   getTrustedServices(): TrustedServiceRecord[] | false;
   removeTrustedService(id: number): void;
   saveTrustedService(record: TrustedServiceRecord): ServiceResult<unknown>;
+}
 
+/** Facts about the program and the computer, and what the user thinks of it. */
+export interface SystemRequests {
+  getDataPaths(): DataPaths;
   getSystemInformation(): ServiceResult<SystemInformation>;
   saveSystemInformation(file: { fileName: string; content: string }): void;
   sendAppRating(rating: Record<string, unknown>): { success: boolean } | undefined;
+}
 
+/** What the preloader asks on the first start. */
+export interface PreloaderRequests {
   isFirstStart(): boolean;
   importProfiles(): void;
   answerProfileImport(isWanted: boolean): void;

@@ -5,14 +5,16 @@ import type {
   FrameChannels,
   FramePushes,
   FrameRequests,
+  PreloaderRequests,
   SettingsWorkerFunctions,
+  SystemRequests,
   WebApiWorkerFunctions,
 } from './frame';
 import type { JournalRequests } from './journal';
 import type { CertificateWorkerFunctions, ContactWorkerFunctions, FileWorkerFunctions } from './services';
 import type { SignatureRequests } from './signatures';
 import type { StoreRequests } from './store';
-import type { WindowPushes, WindowRequests } from './window';
+import type { WindowPushes } from './window';
 
 /**
  * Every message between pages, main process and workers. An area joins its own maps here with "&";
@@ -26,10 +28,11 @@ export type PageRequests = CertificateRequests &
   FileRequests &
   FrameRequests &
   JournalRequests &
+  PreloaderRequests &
   PrintRequests &
   SignatureRequests &
   StoreRequests &
-  WindowRequests;
+  SystemRequests;
 
 /** What a page, or the main process, asks of the backend worker. */
 export type WorkerFunctions = BatchWorkerFunctions &
