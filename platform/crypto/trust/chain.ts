@@ -1,9 +1,9 @@
 import { equalBytes } from '../bytes';
 import type { CertificateData } from '../x509/certificate';
 import { ExtensionOid } from '../x509/extensions';
+import { sameName } from '../x509/names';
 import type { RevocationListData } from '../x509/revocationList';
 import { allowsNames } from './nameConstraints';
-import { isSameName } from './nameKeys';
 import type { OcspAnswer } from './ocsp';
 import { revocationStatus } from './revocation';
 import { isSignedBy } from './signedBy';
@@ -95,7 +95,7 @@ function* findPaths(certificate: CertificateData, { intermediates, roots }: Chai
       return fits === undefined ? 1 : fits ? 0 : 2;
     };
     return [...roots, ...intermediates]
-      .filter((one) => isSameName(one.subject, child.issuer))
+      .filter((one) => sameName(one.subject, child.issuer))
       .map((one) => ({ one, rank: rank(one) }))
       .sort((a, b) => a.rank - b.rank)
       .map(({ one }) => one);
@@ -130,7 +130,7 @@ function* findPaths(certificate: CertificateData, { intermediates, roots }: Chai
 }
 
 const isSameHolder = (a: CertificateData, b: CertificateData): boolean =>
-  equalBytes(a.spki, b.spki) && isSameName(a.subject, b.subject);
+  equalBytes(a.spki, b.spki) && sameName(a.subject, b.subject);
 
 /** The certificate first, then its issuers; ends before a root when an issuer is missing. */
 export function buildChain(certificate: CertificateData, stores: ChainStores): CertificateData[] {
@@ -161,7 +161,7 @@ export function validateChain(question: ChainQuestion): ChainResult {
   return { state: 'invalid', reason, links };
 }
 
-const isSelfIssued = ({ subject, issuer }: CertificateData): boolean => isSameName(subject, issuer);
+const isSelfIssued = ({ subject, issuer }: CertificateData): boolean => sameName(subject, issuer);
 
 function checkPath({ certificates, end }: Path, question: ChainQuestion): ChainLink[] {
   const { time, purpose = 'any' } = question;

@@ -1,8 +1,8 @@
 import { childrenOf, contextSet, readWhole, Tag, type BerValue } from '../asn1/ber';
 import type { CertificateData } from '../x509/certificate';
 import { ExtensionOid } from '../x509/extensions';
+import { sameName } from '../x509/names';
 import type { RevocationListData } from '../x509/revocationList';
-import { isSameName } from './nameKeys';
 import { isSignedBy } from './signedBy';
 
 /** Clocks of authorities and workstations differ by this much without anybody being at fault. */
@@ -48,7 +48,7 @@ export const isRevokedLater = (
 export function statusByList(list: RevocationListData, question: StatusQuestion): RevocationStatus {
   const { certificate, issuer, now } = question;
   const mayJudge =
-    isSameName(list.issuer, certificate.issuer) &&
+    sameName(list.issuer, certificate.issuer) &&
     (!issuer.keyUsage || issuer.keyUsage.includes('cRLSign')) &&
     isSignedBy(list, issuer);
   if (!mayJudge) return { state: 'unknown' };

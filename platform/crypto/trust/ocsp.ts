@@ -19,6 +19,7 @@ import { der, derNull, derOctets, derOid, derSequence } from '../asn1/der';
 import { equalBytes } from '../bytes';
 import { parseCertificate, type CertificateData } from '../x509/certificate';
 import { encodeExtension, readExtensions } from '../x509/extensions';
+import { sameName } from '../x509/names';
 import type { RevocationListData } from '../x509/revocationList';
 import { readAlgorithm, type SignedPart } from '../x509/signed';
 import { sendRequest, type SendRequest, type ServiceConnection } from './http';
@@ -31,7 +32,6 @@ import {
   type RevocationStatus,
   type StatusQuestion,
 } from './listStatus';
-import { isSameName } from './nameKeys';
 import { isSignedBy } from './signedBy';
 import { OCSP_NO_CHECK, hasUnknownDemand, isMeantFor } from './usage';
 
@@ -237,7 +237,7 @@ function namedResponders(answer: OcspAnswer, others: readonly CertificateData[])
   const { responder } = answer;
   return [...answer.certificates, ...others].filter((certificate) =>
     'name' in responder
-      ? isSameName(responder.name, certificate.subject)
+      ? sameName(responder.name, certificate.subject)
       : equalBytes(responder.keyHash, hashBytes('sha1', keyBits(certificate))),
   );
 }
@@ -259,12 +259,12 @@ export const verifyOcspSignature = (answer: OcspAnswer, responder: CertificateDa
 function responderRefusal(responder: CertificateData, check: OcspCheck): OcspRefusal | undefined {
   const { answer, issuer, time, now = time, revocationLists = [] } = check;
   if (!isSignedBy(answer, responder)) return 'badSignature';
-  if (equalBytes(responder.spki, issuer.spki) && isSameName(responder.subject, issuer.subject))
+  if (equalBytes(responder.spki, issuer.spki) && sameName(responder.subject, issuer.subject))
     return undefined;
   const isEntitled =
     isMeantFor(responder, 'ocspSigning') &&
     !hasUnknownDemand(responder) &&
-    isSameName(responder.issuer, issuer.subject) &&
+    sameName(responder.issuer, issuer.subject) &&
     isSignedBy(responder, issuer);
   if (!isEntitled) return 'responderNotEntitled';
   const { producedAt } = answer;

@@ -2,6 +2,7 @@ import { X509Certificate } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import { describe, expect, it } from 'vitest';
 import { BerError } from '../asn1/ber';
+import { derInteger, derSequence, derSetOf } from '../asn1/der';
 import { fromHex } from '../bytes';
 import { parsePkcs8, publicKeyOfPrivate } from '../keys/privateKey';
 import { TestAuthority, openssl, testFile, testWorld, tryOpenssl, type TestKey } from '../test/openssl';
@@ -267,6 +268,27 @@ describe('damaged and hostile structures', () => {
       }),
     ],
   ];
+
+  it('are refused with a name that cannot be read, which would fail wherever it is shown', () => {
+    const signer = makeKey('ec');
+    const good = encodeName(parseNameText('CN=Иван'));
+    const bad = derSequence(derSetOf([derSequence(derInteger(1))]));
+    const fields = {
+      serial: 1n,
+      notBefore: NOW,
+      notAfter: NOW,
+      publicKey: publicKeyOfPrivate(signer),
+      signer,
+    };
+    const list = { thisUpdate: NOW, nextUpdate: NOW, number: 1, revoked: [], signer };
+    for (const [issuer, subject] of [
+      [good, bad],
+      [bad, good],
+    ] as const) {
+      expect(() => parseCertificate(buildCertificate({ ...fields, issuer, subject }))).toThrow(BerError);
+    }
+    expect(() => parseRevocationList(buildRevocationList({ ...list, issuer: bad }))).toThrow(BerError);
+  });
 
   it('are not taken for another kind', () => {
     for (const [kind, der] of samples()) {

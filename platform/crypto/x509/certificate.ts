@@ -32,8 +32,8 @@ import {
   type TypedExtension,
 } from './extensions';
 import { readGeneralNames, type GeneralName } from './generalNames';
-import { keep } from './lazy';
-import { attributeOf, friendlyName, nameText, sameName } from './names';
+import { keep, readOr } from './lazy';
+import { attributeOf, friendlyName, nameText, readableName, sameName } from './names';
 import {
   expectSameAlgorithm,
   readAlgorithm,
@@ -104,15 +104,6 @@ export function serialText(serialBytes: Uint8Array): string {
   return toHex(serialBytes.subarray(start)).toUpperCase();
 }
 
-/** What a malformed extension that only informs counts as. */
-function readOr<T>(read: () => T, otherwise: T): T {
-  try {
-    return read();
-  } catch {
-    return otherwise;
-  }
-}
-
 class Certificate implements CertificateData {
   readonly tbs: Uint8Array;
   readonly signatureAlgorithm: AlgorithmIdentifier;
@@ -143,8 +134,8 @@ class Certificate implements CertificateData {
     const [serial, algorithm, issuer, validity, subject, spki, ...rest] = fields;
     this.serialBytes = expectTag(serial, Tag.integer).body;
     expectSameAlgorithm(signed, algorithm);
-    this.issuer = expectTag(issuer, Tag.sequence).raw;
-    this.subject = expectTag(subject, Tag.sequence).raw;
+    this.issuer = readableName(issuer);
+    this.subject = readableName(subject);
     const [notBefore, notAfter] = childrenOf(expectTag(validity, Tag.sequence));
     if (!notBefore || !notAfter) throw new BerError('A certificate without validity');
     this.notBefore = timeOf(notBefore);

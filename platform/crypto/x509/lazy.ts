@@ -3,3 +3,12 @@ export function keep<T>(owner: object, name: string, value: T): T {
   Object.defineProperty(owner, name, { value, enumerable: true });
   return value;
 }
+
+/** What a malformed extension that only informs counts as. */
+export function readOr<T>(read: () => T, otherwise: T): T {
+  try {
+    return read();
+  } catch {
+    return otherwise;
+  }
+}

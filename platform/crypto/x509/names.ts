@@ -144,11 +144,19 @@ export function friendlyName(name: Uint8Array): string {
   return oneLine((found ?? attributes[0])?.value ?? '');
 }
 
+const keys = new WeakMap<Uint8Array, string>();
+
 /**
  * RFC 5280, 7.1: letter case, the string type and the number of blanks do not tell names apart. Names that are equal
- * have the same key.
+ * have the same key, which is remembered: the search for issuers compares each name with all others again and again.
  */
 export function nameKey(name: Uint8Array): string {
+  let key = keys.get(name);
+  if (key === undefined) keys.set(name, (key = makeKey(name)));
+  return key;
+}
+
+function makeKey(name: Uint8Array): string {
   const plain = (text: string): string => text.normalize('NFKC').toLowerCase().trim().replace(/\s+/g, ' ');
   return readRdns(name)
     .map((rdn) =>
@@ -158,6 +166,13 @@ export function nameKey(name: Uint8Array): string {
         .join('+'),
     )
     .join(',');
+}
+
+/** DER of a Name inside a structure, which is not read when the name is malformed: lists of certificates show it. */
+export function readableName(value: BerValue | undefined): Uint8Array {
+  const name = expectTag(value, Tag.sequence).raw;
+  nameKey(name);
+  return name;
 }
 
 export const sameName = (a: Uint8Array, b: Uint8Array): boolean =>

@@ -24,8 +24,8 @@ import {
   type TypedExtension,
 } from './extensions';
 import { encodeGeneralName, readGeneralNames } from './generalNames';
-import { keep } from './lazy';
-import { friendlyName, nameText, sameName } from './names';
+import { keep, readOr } from './lazy';
+import { friendlyName, nameText, readableName, sameName } from './names';
 import {
   expectSameAlgorithm,
   readSigned,
@@ -135,7 +135,7 @@ class RevocationList implements RevocationListData {
     const version = take(Tag.integer);
     this.version = version ? Number(integerOf(version)) + 1 : 1;
     expectSameAlgorithm(signed, take(Tag.sequence));
-    this.issuer = expectTag(take(Tag.sequence), Tag.sequence).raw;
+    this.issuer = readableName(take(Tag.sequence));
     const thisUpdate = take(Tag.utcTime, Tag.generalizedTime);
     if (!thisUpdate) throw new BerError('A revocation list without its time');
     this.thisUpdate = timeOf(thisUpdate);
@@ -156,11 +156,13 @@ class RevocationList implements RevocationListData {
   }
   get authorityKeyId(): Uint8Array | undefined {
     const extension = this.extensions.get(ExtensionOid.authorityKeyIdentifier);
-    return keep(this, 'authorityKeyId', extension && readAuthorityKeyId(extension.value));
+    const read = (): Uint8Array | undefined => extension && readAuthorityKeyId(extension.value);
+    return keep(this, 'authorityKeyId', readOr(read, undefined));
   }
   get crlNumber(): string {
     const number = this.extensions.get(ExtensionOid.crlNumber);
-    return keep(this, 'crlNumber', number ? String(integerOf(readWhole(number.value, Tag.integer))) : '');
+    const read = (): string => (number ? String(integerOf(readWhole(number.value, Tag.integer))) : '');
+    return keep(this, 'crlNumber', readOr(read, ''));
   }
   get isDelta(): boolean {
     return this.extensions.has(ExtensionOid.deltaCrlIndicator);
