@@ -4,12 +4,11 @@ const ZODE_KEYS = ['1.2.643.7.1.1.1.1', '1.2.643.7.1.1.1.2', '1.2.643.2.2.19'];
 
 export const isNotRSA = (oid?: string): boolean => oid !== undefined && ZODE_KEYS.includes(oid);
 
-/** The lines "KEY=value" of a certificate's name; a value ends at a further "=". */
-const nameLines = (name = ''): [key: string, value: string][] =>
-  name.split(/\r?\n/).map((line) => {
-    const [key = '', value = ''] = line.split('=');
-    return [key, value];
-  });
+/** "KEY=value", a line of a certificate's name; the value ends at a further "=". */
+function keyAndValue(line: string): [key: string, value: string] {
+  const [key = '', value = ''] = line.split('=');
+  return [key, value];
+}
 
 /** The lines whose key has a label, each as label and value. */
 export function getPairWithValues(
@@ -17,7 +16,7 @@ export function getPairWithValues(
   labels: Readonly<Record<string, string>>,
 ): [label: string, value: string][] {
   return lines.flatMap((line) => {
-    const [key = '', value = ''] = line.split('=');
+    const [key, value] = keyAndValue(line);
     const label = Object.hasOwn(labels, key) ? labels[key] : undefined;
     return label ? [[label, value] as [string, string]] : [];
   });
@@ -44,7 +43,7 @@ export function getPdfCertRequisiteValueByDataKey(
   dataKey?: string,
 ): string {
   if (!certificate || !dataKey) return NOT_GIVEN;
-  const subject = nameLines(certificate.subjectName);
+  const subject = (certificate.subjectName ?? '').split(/\r?\n/).map(keyAndValue);
   switch (dataKey) {
     case 'signTime':
       return 'Будет использовано системное время';

@@ -27,16 +27,3 @@ export function pageNumbersArrayToString(pages: readonly number[]): string {
   }
   return runs.map((run) => (run.length > 2 ? `${run[0]}-${run.at(-1)}` : run.join(', '))).join(', ');
 }
-
-export type SizeValidity = 'valid' | 'notNumber' | 'notInRange';
-
-export function checkSizeValidity(size: number, maxSize: number): SizeValidity {
-  if (Number.isNaN(size)) return 'notNumber';
-  return size < 1 || size > maxSize ? 'notInRange' : 'valid';
-}
-
-export function checkPageNumbersValidity(pages: readonly number[], pagesTotal: number): SizeValidity {
-  return (
-    pages.map((page) => checkSizeValidity(page, pagesTotal)).find((result) => result !== 'valid') ?? 'valid'
-  );
-}

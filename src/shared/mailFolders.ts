@@ -31,3 +31,21 @@ const TRANSLATIONS = [
 /** The Russian name of a mail folder: "INBOX/Newsletters" becomes "Входящие/Рассылки". */
 export const translateFolderNameToRu = (name: string): string =>
   TRANSLATIONS.reduce((result, [english, russian]) => result.replace(english, russian), name);
+
+type FoldersByAccount<F> = Readonly<Record<string, readonly F[]>>;
+
+export const getFolderById = <F extends { readonly id: unknown }>(
+  folders: FoldersByAccount<F>,
+  id: F['id'],
+): F | undefined =>
+  Object.values(folders)
+    .flat()
+    .find((folder) => folder.id === id);
+
+export function getAccountIdByFolderId<F extends { readonly id: unknown }>(
+  folders: FoldersByAccount<F>,
+  id: F['id'],
+): number | null {
+  const entry = Object.entries(folders).find(([, list]) => list.some((folder) => folder.id === id));
+  return entry ? Number.parseInt(entry[0], 10) : null;
+}
