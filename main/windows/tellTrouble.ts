@@ -1,14 +1,6 @@
 import type { DesktopShell } from '../../platform/shell';
+import type { Trouble } from '../../src/types/trouble';
 import { bridgeScript } from './bridge';
-
-export interface Trouble {
-  readonly title: string;
-  readonly reason: string;
-  /** The file or folder that it is about. */
-  readonly path?: string;
-  /** What the user may do besides quitting. */
-  readonly ways: readonly ('retry' | 'setAside')[];
-}
 
 /** Shows what keeps the program from starting; gives the way that the user chooses. */
 export async function tellTrouble(

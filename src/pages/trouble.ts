@@ -1,9 +1,4 @@
-interface Trouble {
-  readonly title: string;
-  readonly path?: string;
-  readonly reason: string;
-  readonly ways: readonly string[];
-}
+import type { Trouble } from '../types/trouble';
 
 const element = (id: string): HTMLElement => document.getElementById(id)!;
 
@@ -14,7 +9,7 @@ window.quorvex.getFromMain('trouble', (data) => {
   element('path').parentElement!.hidden = path === '';
   element('reason').textContent = reason;
   for (const part of document.querySelectorAll<HTMLElement>('[data-way]')) {
-    part.hidden = !ways.includes(part.dataset.way!);
+    part.hidden = !ways.some((way) => way === part.dataset.way);
   }
 });
 for (const button of document.querySelectorAll('button')) {

@@ -1,3 +1,5 @@
+import type { Pointer } from './errors';
+
 export type SqlValue = string | number | boolean | null | undefined;
 /** Values for "?" marks in their order, or for "@name" marks by name. */
 export type SqlValues = readonly SqlValue[] | Readonly<Record<string, SqlValue>>;
@@ -7,8 +9,7 @@ export interface DbQueryRequest {
   readonly query: string | readonly string[];
   /** Values of the statement; for a list, one set for each statement in the same order. */
   readonly bindParams?: SqlValue | SqlValues | readonly SqlValues[];
-  /** Section and operation named in the record of a failure. */
-  readonly pointer?: { readonly service?: string; readonly operation?: string };
+  readonly pointer?: Pointer;
 }
 
 /** What a command answers with; a query answers with its rows. */

@@ -13,6 +13,9 @@ export interface ErrorMsg {
   readonly certificate?: string;
 }
 
+/** What a failure's record is filed under. */
+export type Pointer = Pick<ErrorMsg, 'service' | 'operation'>;
+
 /** What service functions and the main process's handlers answer with. */
 export interface ServiceResult<T> {
   data?: T;

@@ -1,4 +1,4 @@
-import type { ErrorMsg } from './errors';
+import type { Pointer } from './errors';
 import type { FileInfo } from './fileInfo';
 import type { MessageAttachment } from './messageAttachment';
 
@@ -25,9 +25,6 @@ export interface SelectFilesRequest {
   readonly filterParams?: FileFilter;
   readonly fullRoute?: string;
 }
-
-/** What the records of a request's failures are filed under. */
-export type Pointer = Pick<ErrorMsg, 'service' | 'operation'>;
 
 export interface SaveAsRequest {
   readonly filePath: string;

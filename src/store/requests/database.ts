@@ -1,8 +1,6 @@
 import type { DbQueryRequest, SqlSummary, SqlValue, SqlValues } from '../../types/dbQuery';
+import type { Pointer } from '../../types/errors';
 import { requestMain } from './requestMain';
-
-/** The section and operation that a failure's record names. */
-export type Pointer = Required<DbQueryRequest>['pointer'];
 
 /** The rows of a query, values bound to its "?" marks. Rejects with the list of error records. */
 export const queryDatabase = <Row>(

@@ -1,4 +1,4 @@
-import type { ErrorMsg, ServiceResult } from '../errors';
+import type { ErrorMsg, Pointer, ServiceResult } from '../errors';
 import type { FileInfo } from '../fileInfo';
 import type {
   AttachedFiles,
@@ -6,7 +6,6 @@ import type {
   InlineImageRequest,
   InlineImagesQuestion,
   OpenPathRequest,
-  Pointer,
   PrintedMail,
   SaveAsRequest,
   SelectFilesRequest,

@@ -1,0 +1,9 @@
+/** What keeps the program from starting, as its page tells it. */
+export interface Trouble {
+  readonly title: string;
+  readonly reason: string;
+  /** The file or folder that it is about. */
+  readonly path?: string;
+  /** What the user may do besides quitting. */
+  readonly ways: readonly ('retry' | 'setAside')[];
+}
