@@ -1,19 +1,20 @@
 import { styled } from '@mui/material/styles';
 import { Resizable } from 're-resizable';
 import { type KeyboardEvent, type ReactNode, useState } from 'react';
+import { theme } from '../theme/theme';
 
 export interface SidePanelProps {
   /** For screen readers. */
   readonly label: string;
   readonly children: ReactNode;
-  /** In pixels; 400 when left out, which is also the least. */
+  /** In pixels; the least that a panel can have when left out. */
   readonly width?: number;
   readonly onWidth?: (width: number) => void;
   /** Part of the window that it may take; 0.6 when left out. */
   readonly most?: number;
 }
 
-const LEAST = 400;
+const LEAST = theme.look.size.panelMin;
 const KEY_STEP = 20;
 
 const Panel = styled(Resizable)(({ theme: { look, palette } }) => ({

@@ -18,7 +18,7 @@ import { useTabKey, useTabRoute } from '../shell/tabPlace';
 const ALL = 'Выбрать все';
 const LEVELS = { all: ALL, INFO: 'Информация', ERROR: 'Ошибка' } as const;
 
-const Form = styled('form')(({ theme: { palette, typography } }) => ({
+const Form = styled('form')(({ theme: { look, palette, typography } }) => ({
   display: 'grid',
   gridTemplateColumns: '120px minmax(0, 1fr) 76px minmax(0, 1fr)',
   alignItems: 'center',
@@ -28,7 +28,7 @@ const Form = styled('form')(({ theme: { palette, typography } }) => ({
   color: palette.text.secondary,
   '& .between': { textAlign: 'center' },
   '& .wide': { gridColumn: '2 / -1' },
-  '& .MuiInputBase-root': { width: '100%', height: 36 },
+  '& .MuiInputBase-root': { width: '100%', height: look.size.field },
 }));
 
 /** What is wrong with the typed days; `first` and `last` are the times of the journal's first and last entry. */

@@ -12,13 +12,14 @@ import {
   useState,
 } from 'react';
 import type { SortParams } from '../../../store/user/userState';
+import { theme } from '../../theme/theme';
 import { type Column, columnTemplate } from './column';
 import { TableFrame } from './TableFrame';
 import { TableHead } from './TableHead';
 import { TableRow } from './TableRow';
 import { useColumnWidths } from './useColumnWidths';
 
-const HEAD = 40;
+const { tableHeader: HEAD, tableRow: ROW } = theme.look.size;
 const ROWS_BEYOND_VIEW = 4;
 
 export interface DataTableProps<Row> {
@@ -30,7 +31,7 @@ export interface DataTableProps<Row> {
   /** In the order of the table. A row that is still being loaded is left empty. */
   readonly rows: readonly (Row | undefined)[];
   readonly idOf: (row: Row) => string;
-  /** 53 when left out; the same for all rows. */
+  /** In pixels, the same for all rows; that of one line of text when left out. */
   readonly rowHeight?: number;
 
   readonly sort?: SortParams;
@@ -67,7 +68,7 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
     columns,
     rows,
     idOf,
-    rowHeight = 53,
+    rowHeight = ROW,
     selectedId,
     onTick,
     ticked = NO_TICKS,

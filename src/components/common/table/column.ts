@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import { theme } from '../../theme/theme';
 
 export interface Column<Row> {
   /** Also names the order of the rows when the list is sorted by this column. */
@@ -21,7 +22,7 @@ export interface Column<Row> {
 export type ColumnWidths = Readonly<Record<string, number>>;
 
 /** The texts of all lists begin here, with and without ticks before them. */
-const TEXT_START = 60;
+const TEXT_START = theme.look.size.textStart;
 const MIN_WIDTH = 80;
 
 type Sized = Pick<Column<unknown>, 'id' | 'share' | 'minWidth'>;
