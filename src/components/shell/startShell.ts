@@ -8,7 +8,7 @@ import { userActions } from '../../store/user/userSlice';
 import { clearSelectionOnClick } from './clearSelectionOnClick';
 
 /** "3.7" of "3.7.11". */
-const edition = (version: unknown): string => String(version).slice(0, 3);
+const edition = (version: unknown): string => String(version).split('.', 2).join('.');
 
 /** A rating counts for one edition of the program; the next one asks anew. */
 const loadEvaluation = (): AppThunk<Promise<void>> => async (dispatch) => {

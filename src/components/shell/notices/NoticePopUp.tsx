@@ -2,7 +2,7 @@ import Grow from '@mui/material/Grow';
 import Paper from '@mui/material/Paper';
 import { styled } from '@mui/material/styles';
 import { CircleAlert, X } from 'lucide-react';
-import { useEffect, useState } from 'react';
+import { useCallback, useEffect, useState } from 'react';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { userActions } from '../../../store/user/userSlice';
 import { AppIconButton } from '../../common/AppIconButton';
@@ -51,16 +51,15 @@ export const NoticePopUp = ({ count, isHidden, openLog }: NoticePopUpProps) => {
   const isQuestion = findLinks(notice?.title ?? '')?.isQuestion;
   const isShown = popUp !== undefined && !isHidden;
 
+  const close = useCallback((): void => {
+    if (place !== undefined) dispatch(userActions.setPopUpIsViewed({ routeName: place, value: true }));
+  }, [dispatch, place]);
+
   useEffect(() => {
-    if (!isShown || isQuestion || place === undefined) return;
-    const close = (): void => void dispatch(userActions.setPopUpIsViewed({ routeName: place, value: true }));
+    if (!isShown || isQuestion) return;
     const timer = setTimeout(close, SHOWN_MS);
     return () => clearTimeout(timer);
-  }, [dispatch, isShown, isQuestion, place, notice]);
-
-  const close = (): void => {
-    if (place !== undefined) dispatch(userActions.setPopUpIsViewed({ routeName: place, value: true }));
-  };
+  }, [isShown, isQuestion, close, notice]);
 
   return (
     <Grow in={isShown} timeout={{ enter: 300, exit: 100 }} mountOnEnter unmountOnExit>
