@@ -52,6 +52,7 @@ export interface MailAttachmentEntry {
     readonly accountName: string | null;
     readonly subject: string | null;
   };
+  /** Never there. They are named since the archive asks every entry of its list for them, attachment or file. */
   readonly mtime?: undefined;
   readonly atime?: undefined;
   readonly ctime?: undefined;

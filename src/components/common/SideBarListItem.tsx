@@ -3,6 +3,7 @@ import { styled } from '@mui/material/styles';
 import type { MouseEvent, ReactNode } from 'react';
 import { getDeclination } from '../../shared/format';
 import { AppTooltip } from './AppTooltip';
+import { CutText } from './CutText';
 
 interface SideBarListItemProps {
   readonly clickAction: (event: MouseEvent<HTMLElement>) => void;
@@ -58,7 +59,6 @@ const Row = styled('div')(({ theme: { look, palette, typography } }) => ({
   },
   '& svg': { flexShrink: 0 },
   '&:not(.selected) .entry > svg': { color: look.icon.rest },
-  '& .title': { overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' },
   '&.selected .title': { fontWeight: 500 },
   '& .unread': {
     ...typography.caption,
@@ -102,7 +102,7 @@ export function SideBarListItem({
           aria-current={selected || undefined}
         >
           {icon}
-          {open && <span className="title">{title}</span>}
+          {open && <CutText className="title">{title}</CutText>}
         </ButtonBase>
       </AppTooltip>
       {clearIcon && <span className="clear">{clearIcon}</span>}

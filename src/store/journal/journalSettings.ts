@@ -7,7 +7,7 @@ import { userActions } from '../user/userSlice';
 import { journalRoute } from './filterJournalEntries';
 import { journalActions } from './journalSlice';
 
-export const SETTINGS_ROUTE = '/paramJournal';
+const SETTINGS_ROUTE = '/paramJournal';
 
 /** The one stored row; rejects with error records. */
 const readJournalSettings = (): Promise<JournalSettings[]> =>
