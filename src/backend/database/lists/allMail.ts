@@ -1,4 +1,10 @@
-import { FOLDERS_LEFT_OUT } from '../letterOrder';
+import { FolderFlag } from '../../../constants';
+
+const FOLDERS_LEFT_OUT =
+  FolderFlag.FolderFlagSentMail |
+  FolderFlag.FolderFlagTrash |
+  FolderFlag.FolderFlagDrafts |
+  FolderFlag.FolderFlagSpam;
 
 /** Folders that take part in lists of more than one folder. */
 export const LISTED_FOLDERS = `(SELECT id FROM Folder WHERE coalesce(flags, 0) & ${FOLDERS_LEFT_OUT} = 0)`;
@@ -9,7 +15,3 @@ export const ALL_MAIL = `(SELECT Folder.id FROM Folder JOIN MailAccount ON MailA
 
 /** One folder when both ids are there, otherwise all mail. */
 export const isOneFolder = (accountId?: number, folderId?: number): boolean => !!accountId && !!folderId;
-
-/** The part of a list that is asked for, as the values of "LIMIT @limit OFFSET @offset". */
-export const pageOf = (offset?: number, count?: number): { limit: number; offset: number } =>
-  offset === undefined || offset === null || !count ? { limit: -1, offset: 0 } : { limit: count, offset };

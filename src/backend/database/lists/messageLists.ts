@@ -3,15 +3,13 @@ import type { PreviewRow, StoredPreview } from '../../../types/messagePreview';
 import { letterOrder } from '../letterOrder';
 import type { Store } from '../Store';
 import { asStored } from '../storedPreview';
-import { ALL_MAIL, isOneFolder, LISTED_FOLDERS, pageOf } from './allMail';
+import { ALL_MAIL, isOneFolder, LISTED_FOLDERS } from './allMail';
+import { PAGE, pageOf } from './page';
 
 /**
- * Lists of letters. Which letters stand on a page is told by indexes alone; only these are then read. Letters of one
- * date stand in the order of their ids, so that no page repeats or skips one.
+ * Reads the letters that a query finds, in its order. The queries tell by indexes alone which letters stand on a page.
+ * Letters of one date stand in the order of their ids, so that no page repeats or skips one.
  */
-const PAGE = 'LIMIT @limit OFFSET @offset';
-
-/** Reads the letters that a query finds, in its order. */
 export function readLetters(store: Store, query: string, values: object): StoredPreview[] {
   const ids = store.executeQuery<{ id: number }>(query, true, values).map(({ id }) => id);
   const rows = store.executeQuery<PreviewRow>(

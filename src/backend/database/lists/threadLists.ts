@@ -3,7 +3,8 @@ import type { PreviewRow } from '../../../types/messagePreview';
 import { letterOrder, type LetterOrder } from '../letterOrder';
 import type { Store } from '../Store';
 import { asStored } from '../storedPreview';
-import { ALL_MAIL, isOneFolder, pageOf } from './allMail';
+import { ALL_MAIL, isOneFolder } from './allMail';
+import { PAGE, pageOf } from './page';
 
 /** What a row takes over from the last letter of the conversation. */
 const FROM_LETTER = [
@@ -84,7 +85,7 @@ export const getThreads = (store: Store, request: PreviewPageRequest): ThreadPre
   const find = orderField === 'dateDataKey' ? byDate : byLastLetter;
   return readThreads(
     store,
-    `${find(isOneFolder(accountId, folderId), letterOrder(request))} LIMIT @limit OFFSET @offset`,
+    `${find(isOneFolder(accountId, folderId), letterOrder(request))} ${PAGE}`,
     { folderId, ...pageOf(offset, count) },
   );
 };
@@ -99,6 +100,6 @@ export const getLocalThreads = (
   readThreads(
     store,
     `SELECT id FROM Thread INDEXED BY thread_by_date_if_local WHERE localMessagesCount <> 0
-       ORDER BY latestUpdate DESC, id LIMIT @limit OFFSET @offset`,
+       ORDER BY latestUpdate DESC, id ${PAGE}`,
     pageOf(offset, count),
   );

@@ -3,6 +3,7 @@ import type { FilteredPreviewRequest, MailFilter } from '../../../types/letterLi
 import type { StoredPreview } from '../../../types/messagePreview';
 import { letterOrder } from '../letterOrder';
 import { readLetters } from '../lists/messageLists';
+import { PAGE } from '../lists/page';
 import { findTexts, type TextCondition } from '../search/findTexts';
 import { foldText } from '../search/searchedText';
 import type { Store } from '../Store';
@@ -21,7 +22,7 @@ export const getFilteredPreviewQuery = (
     return readLetters(
       store,
       `${column === 'date' ? found : `SELECT id FROM Preview INDEXED BY preview_by_${column}_and_folder WHERE id IN (${found})`}
-       ORDER BY "${column}" ${direction}, id LIMIT @limit OFFSET @offset`,
+       ORDER BY "${column}" ${direction}, id ${PAGE}`,
       {
         ...values,
         limit: isPaged ? stopIndex - startIndex + 1 : -1,
