@@ -1,16 +1,14 @@
 import { fillProfileFromAccount, storedFolders } from '../../../shared/mailAccounts';
 import type { MailAccountParams, MailAccountProfile, MailAccountRecord } from '../../../types/mailAccount';
+import { getMailAccounts } from '../accounts/findAccounts';
 import { changeOtherParams } from '../accounts/otherParams';
 import { newId } from '../newId';
 import { insertRow, updateRow } from '../statements';
 import type { Store } from '../Store';
 import { dbQuery, READING, SAVING } from './dbQuery';
 
-/** All accounts but those of which only the saved letters are kept. */
 export const getMailConnProfQuery = (store: Store): Promise<MailAccountProfile[]> =>
-  dbQuery(store, READING, () =>
-    store.executeQuery<MailAccountProfile>('SELECT * FROM MailAccount WHERE inactive <> 1 ORDER BY id', true),
-  );
+  dbQuery(store, READING, () => getMailAccounts(store));
 
 /** Stores an account as the user has edited it. Gives the number of changed rows, or the id of a new account. */
 export const saveMailConnProfQuery = (

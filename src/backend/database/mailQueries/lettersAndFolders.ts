@@ -1,6 +1,7 @@
 import { FolderFlag } from '../../../constants/mailFlags';
 import type { FolderKinds, MailFolder } from '../../../types/mailFolder';
 import type { PreviewRow } from '../../../types/messagePreview';
+import { getFoldersForAccount } from '../folders/findFolders';
 import type { Store } from '../Store';
 import { dbQuery, READING } from './dbQuery';
 
@@ -45,7 +46,8 @@ export const getAllMailFoldersQuery = (
   accountId: number,
 ): Promise<(MailFolder & { readonly parsedFlags: FolderKinds })[]> =>
   dbQuery(store, READING, () =>
-    store
-      .executeQuery<MailFolder>('SELECT * FROM Folder WHERE accountId = ? ORDER BY id', true, accountId)
-      .map((folder) => ({ ...folder, parsedFlags: kindsOf(folder.flags) })),
+    getFoldersForAccount(store, accountId).map((folder) => ({
+      ...folder,
+      parsedFlags: kindsOf(folder.flags),
+    })),
   );
