@@ -90,8 +90,8 @@ function countLocalMessages(store: Store): void {
 
 /**
  * Gives Preview its present declarations. Created, filled and renamed in this order: renaming the old table first
- * would make the other tables refer to it. Columns that the declaration does not name are taken along; indexes come
- * with the missing ones at the end.
+ * would make the other tables refer to it. Columns that the declaration does not name are taken along; `popUID` is left
+ * to the later step that adds it, unless it is there already. Indexes come with the missing ones at the end.
  */
 function rebuildPreview(store: Store): void {
   const old = columnsOf(store, 'Preview');

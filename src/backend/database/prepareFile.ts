@@ -15,13 +15,8 @@ import { getTableVersion, setTableVersion, TABLE_VERSION_CURRENT } from './versi
 export function prepareFile(store: Store, connection: Sqlite.Database, file: string): void {
   const tables = namesOf(store, 'table');
   if (tables.size === 0) {
-    store.transaction(() => {
-      createMissing(store, connection, true);
-      prepareSearch(store);
-      setTableVersion(store, TABLE_VERSION_CURRENT);
-      plantSeeds(store);
-      for (const command of JOURNAL_KEYS) store.executeCommand(command);
-    });
+    // At once, or a start that breaks off would leave a file that looks like an old one.
+    store.transaction(() => addMissing(store, connection));
     return;
   }
   // A read that fails ends the start: taking the version for 0 would run every step on a current file.
@@ -32,6 +27,11 @@ export function prepareFile(store: Store, connection: Sqlite.Database, file: str
     createMissing(store, connection, false);
     for (const step of MIGRATIONS.filter(({ to }) => to > version)) runStep(store, connection, step);
   } else removeOldCopies(file);
+  addMissing(store, connection);
+}
+
+/** Writes only what is missing: a current file is opened without waiting for other writers. */
+function addMissing(store: Store, connection: Sqlite.Database): void {
   createMissing(store, connection, true);
   prepareSearch(store);
   if (getTableVersion(store, true) === 0) setTableVersion(store, TABLE_VERSION_CURRENT);
@@ -50,7 +50,6 @@ const namesOf = (store: Store, type: 'table' | 'index'): Set<string> =>
       .map(({ name }) => name),
   );
 
-/** Writes only when something is missing: a current file is opened without waiting for other writers. */
 function createMissing(store: Store, connection: Sqlite.Database, withIndexes: boolean): void {
   const present = new Set([...namesOf(store, 'table'), ...namesOf(store, 'index')]);
   const commands = Object.entries<Table>(TABLES)
@@ -101,7 +100,7 @@ function brokenReferences(connection: Sqlite.Database, parent: string): number {
   return broken.flat().length;
 }
 
-/** Files of earlier versions hold passwords in the clear. */
+/** Files of earlier versions hold passwords in the clear. What fails here is tried again at the next start. */
 function sealPlainSecrets(store: Store, connection: Sqlite.Database, tables: ReadonlySet<string>): void {
   for (const table of tables)
     for (const [column, way] of Object.entries(SEALED_COLUMNS[table.toLowerCase()] ?? {})) {
