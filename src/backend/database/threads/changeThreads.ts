@@ -10,7 +10,7 @@ const linkMessage = (store: Store, msgId: number, threadId: number | null) =>
 
 function threadOf(store: Store, msgId: number): number | undefined {
   const query = 'SELECT threadId FROM Preview WHERE id = ?';
-  return store.executeQuery<{ threadId: number | null }>(query, false, msgId)[0]?.threadId || undefined;
+  return store.executeQuery<{ threadId: number | null }>(query, true, msgId)[0]?.threadId || undefined;
 }
 
 /** Opens a thread for the letter alone; gives the thread's id. */

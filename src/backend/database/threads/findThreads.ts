@@ -8,7 +8,7 @@ import { onePerLetter } from './threadParams';
 export const FOLDERS_APART =
   FolderFlag.FolderFlagDrafts | FolderFlag.FolderFlagTrash | FolderFlag.FolderFlagSpam;
 
-export type ThreadMessage = Pick<
+type ThreadMessage = Pick<
   PreviewRow,
   'id' | 'date' | 'messageId' | 'inReplyTo' | 'folderId' | 'UID' | 'accountId' | 'threadId' | 'localMessage'
 >;

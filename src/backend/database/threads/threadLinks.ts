@@ -8,7 +8,7 @@ type Linked = Pick<PreviewRow, 'folderId' | (typeof ADDRESS_FIELDS)[number]>;
 const readLetters = (store: Store, column: 'id' | 'threadId', id: number): Linked[] =>
   store.executeQuery(
     `SELECT folderId, "from", "to", cc, bcc, replyTo, sender FROM Preview WHERE ${column} = ?`,
-    false,
+    true,
     id,
   );
 
@@ -37,7 +37,7 @@ const savedLinks = (store: Store, threadId: number, { table, column }: LinkTable
     store
       .executeQuery<{ end: string | number }>(
         `SELECT ${column} AS end FROM ${table} WHERE threadId = ?`,
-        false,
+        true,
         threadId,
       )
       .map(({ end }) => end),
@@ -47,13 +47,13 @@ function addLinks(store: Store, threadId: number, links: LinkTable, ends: Ends):
   const { table, column } = links;
   const saved = savedLinks(store, threadId, links);
   const insert = `INSERT INTO ${table} (threadId, ${column}) SELECT id, ? FROM Thread WHERE id = ?`;
-  for (const end of ends) if (!saved.has(end)) store.executeCommand(insert, false, end, threadId);
+  for (const end of ends) if (!saved.has(end)) store.executeCommand(insert, true, end, threadId);
 }
 
 function renewLinks(store: Store, threadId: number, links: LinkTable, ends: Ends): void {
   const remove = `DELETE FROM ${links.table} WHERE threadId = ? AND ${links.column} = ?`;
   for (const end of savedLinks(store, threadId, links))
-    if (!ends.has(end)) store.executeCommand(remove, false, threadId, end);
+    if (!ends.has(end)) store.executeCommand(remove, true, threadId, end);
   addLinks(store, threadId, links, ends);
 }
 

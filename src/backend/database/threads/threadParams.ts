@@ -2,7 +2,7 @@ import { MessageFlag } from '../../../constants';
 import type { Store } from '../Store';
 
 /** What of a letter counts for its thread. */
-export interface ThreadLetter {
+interface ThreadLetter {
   readonly id: number;
   readonly date: string | null;
   readonly allFlags: number | null;
@@ -20,7 +20,7 @@ const isSeen = ({ allFlags }: Pick<ThreadLetter, 'allFlags'>): boolean =>
 export const threadLetters = (store: Store, threadId: number): StoredThreadLetter[] =>
   store.executeQuery(
     'SELECT id, date, messageId, allFlags, localMessage FROM Preview WHERE threadId = ? ORDER BY date, id',
-    false,
+    true,
     threadId,
   );
 
@@ -50,7 +50,7 @@ export function updateThreadParams(store: Store, threadId: number, letters: read
     `UPDATE Thread SET threadLength = @length, unread = @unread, localMessagesCount = @local
        ${end ? ', endId = @endId, latestUpdate = @latestUpdate' : ''}
      WHERE id = @threadId`,
-    false,
+    true,
     {
       threadId,
       length: letters.length,
@@ -70,7 +70,7 @@ export const updateThreadParamsById = (store: Store, threadId: number): void =>
 export function updateUreadCount(store: Store, threadId: number): void {
   store.transaction(() => {
     const unread = countUnread(onePerLetter(threadLetters(store, threadId)));
-    store.executeCommand('UPDATE Thread SET unread = ? WHERE id = ?', false, unread, threadId);
+    store.executeCommand('UPDATE Thread SET unread = ? WHERE id = ?', true, unread, threadId);
   });
 }
 
@@ -78,7 +78,7 @@ export function updateUreadCount(store: Store, threadId: number): void {
 export function updateLocalCount(store: Store, threadId: number): number {
   return store.transaction(() => {
     const count = threadLetters(store, threadId).filter(({ localMessage }) => localMessage).length;
-    store.executeCommand('UPDATE Thread SET localMessagesCount = ? WHERE id = ?', false, count, threadId);
+    store.executeCommand('UPDATE Thread SET localMessagesCount = ? WHERE id = ?', true, count, threadId);
     return count;
   });
 }
