@@ -6,7 +6,7 @@ import type { Batch } from './Batch';
 import { archiveAsSigned } from './originals';
 import { inOperation, journalStep } from './steps';
 
-export interface BatchArchive {
+interface BatchArchive {
   /** The archive in its forms: plain, encrypted, copied. */
   readonly archives: readonly FileInfo[];
   readonly errors: readonly ErrorMsg[];

@@ -5,7 +5,7 @@ import type { PdfMarkedArea, StampAreaSettings } from '../../types/pdfStamp';
 import { failure, messageOf } from '../failure';
 import { writeNewFile } from '../files';
 
-export interface StampRequest {
+interface StampRequest {
   readonly filePath: string;
   readonly pdfArbitraryArea: StampAreaSettings;
 }

@@ -4,6 +4,4 @@ export { DataBase } from './DataBase';
 export { cleanEmptyAttachmentsFolders, cleanEmptyMessagesFolders } from './messageFiles';
 export { OpenError } from './OpenError';
 export { runDbQuery } from './runDbQuery';
-export type { Row } from './schema';
-export type { Store } from './Store';
 export * from './versions';

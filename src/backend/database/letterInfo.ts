@@ -1,7 +1,7 @@
 import type { Store } from './Store';
 
 /** Where a letter belongs: its source and its attachments are filed by it. */
-export interface MsgInfo {
+interface MsgInfo {
   readonly id: number;
   readonly date: string | null;
   readonly accountId: number;

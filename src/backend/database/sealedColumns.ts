@@ -38,7 +38,7 @@ const ofTexts =
 export const sealingFunctions = ({ seal }: Secrets): [Way, Cell][] =>
   Object.entries(WAYS).map(([name, way]) => [name as Way, ofTexts(way(seal))]);
 
-export interface ResultColumn {
+interface ResultColumn {
   readonly name: string;
   readonly column: string | null;
   readonly table: string | null;

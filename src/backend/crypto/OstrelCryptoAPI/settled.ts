@@ -1,9 +1,9 @@
 import { failure } from '../../failure';
 
 /** The end of a module operation: an error text, or exactly null, then the result. */
-export type Completion<T> = (error: string | null, result?: T) => void;
+type Completion<T> = (error: string | null, result?: T) => void;
 
-export interface CallRecord {
+interface CallRecord {
   /** Names the file or certificate concerned; the callers add service and operation. */
   readonly title: string;
   readonly call: string;

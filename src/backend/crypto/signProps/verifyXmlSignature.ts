@@ -13,7 +13,7 @@ import { transcodingXml, XmlEncodingError } from '../../../../platform/documents
 import { asErrorMsg } from '../../failure';
 import { certStore } from '../../singletons';
 
-export type XmlVerifyInfo =
+type XmlVerifyInfo =
   | { readonly verifyStatus: false; readonly isNotSigned: true }
   | {
       /** The signature was made with the key below, and what it covers is unchanged. */

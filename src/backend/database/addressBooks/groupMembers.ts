@@ -5,7 +5,7 @@ import type { Store } from '../Store';
 import { expectParent } from './groupTree';
 
 /** A contact as it is stored: its lists are JSON texts. */
-export type StoredLocalContact = Row<'local_contacts'> & { readonly type: typeof AddressBookType.local };
+type StoredLocalContact = Row<'local_contacts'> & { readonly type: typeof AddressBookType.local };
 
 /** The contacts directly in an address book or group, those in the basket too. */
 export const getChildContacts = (store: Store, parentId: number): StoredLocalContact[] =>

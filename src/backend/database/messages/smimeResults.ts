@@ -18,7 +18,7 @@ export function updateVerifyResult(store: Store, previewId: number, status: bool
   return verifyTime;
 }
 
-export interface DecryptResult {
+interface DecryptResult {
   readonly decryptStatus: boolean;
   readonly plainText: string;
   readonly htmlBody: string;

@@ -13,7 +13,7 @@ interface StoredSource {
 }
 
 /** The bytes of a source on their way into the store: in a file, or for the row when none could be written. */
-export interface FiledSource {
+interface FiledSource {
   readonly content: Uint8Array;
   readonly contentPath: string;
 }

@@ -4,7 +4,7 @@ import { SETTINGS_TABLES } from './settingsTables';
 import { UNUSED_TABLES } from './unusedTables';
 
 export { JOURNAL_KEYS } from './unusedTables';
-export { createIndexes, createTable, quoted, type Table, type Tables } from './table';
+export { createIndexes, createTable, quoted, type Table } from './table';
 
 /** The whole database file. Names and declarations are a file format; more indexes may be added. */
 export const TABLES = { ...SETTINGS_TABLES, ...MAIL_TABLES, ...UNUSED_TABLES, ...CONTACT_TABLES };

@@ -17,7 +17,7 @@ export interface TextCondition {
 }
 
 /** A condition of a statement, with the values that it binds. */
-export interface Condition {
+interface Condition {
   readonly text: string;
   readonly values: Readonly<Record<string, string>>;
 }
