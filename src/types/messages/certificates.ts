@@ -2,12 +2,14 @@ import type {
   CertificateExportParams,
   CertificateImportParams,
   CertificateImportResult,
+  CertificateRequestParams,
   CertificateRequestTemplate,
   ConversionResult,
   ConversionType,
+  KeyContainer,
   KeyTestResult,
 } from '../certificates';
-import type { ErrorMsg } from '../errors';
+import type { ErrorMsg, ServiceResult } from '../errors';
 import type { PkiItem } from '../pkiItem';
 
 /** The tab that is marked when the request fails. */
@@ -76,4 +78,26 @@ export interface TemplateData {
   readonly path: string;
   /** Present when the root element is not "person". */
   readonly errorMsg?: ErrorMsg;
+}
+
+/** The store of certificates and the key containers, as the backend worker sees them. */
+export interface CertificateWorkerFunctions {
+  /** The certificate as PEM text. */
+  getCertX509(certificate: PkiItem): string;
+  /** A failure comes as a global error: nobody waits for the answer. */
+  certificateRequest(params: CertificateRequestParams): void;
+  addCertToAddressBook(certificate: PkiItem): ServiceResult<true>;
+  /** Everything in the stores, opened anew on request; what cannot be read is listed, with an error beside it. */
+  getCerts(isUpdateNeeded: boolean): ServiceResult<PkiItem[]>;
+  /** The certificate itself first, its root last; the status of each tells whether its own chain is valid. */
+  getCertChain(certificate: PkiItem): ServiceResult<PkiItem[]>;
+  /** Whether the certificate's chain is valid. */
+  getCertStatus(certificate: PkiItem): ServiceResult<boolean>;
+  getContainers(): ServiceResult<KeyContainer[]>;
+  installCertificateFromContainer(containerName: string): ServiceResult<void>;
+  /** The private key is gone for good. */
+  removeContainer(containerName: string): ServiceResult<void>;
+  /** The same for the container with the certificate's key, also when the certificate has just been removed. */
+  removeContainerByCeritificate(certificate: PkiItem): ServiceResult<void>;
+  removeCertificate(certificate: PkiItem): ServiceResult<void>;
 }

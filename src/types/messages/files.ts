@@ -13,6 +13,7 @@ import type {
 } from '../fileRequests';
 import type { InlineImageRecord } from '../messageAttachment';
 import type { MCHDFileProps, MCHDFileRequest } from '../powersOfAttorney';
+import type { SignerProps } from '../signatures';
 
 /** Files on disk. Whatever asks the user for a path gives nothing when the user cancels. */
 export interface FileRequests {
@@ -65,3 +66,27 @@ export interface PrintRequests {
   /** Letters, in the order in which they are to be printed. */
   printMail(letters: readonly PrintedMail[]): void;
 }
+
+/** Documents on disk. */
+export interface FileWorkerFunctions {
+  /** At most one file; the tab that asks is marked when something fails. */
+  getPropertiesByFilePath(question: {
+    readonly file: string;
+    readonly fullRoute?: string;
+  }): ServiceResult<(DescribedFile & { readonly id: string })[]>;
+  /** The files that lie directly in a folder; none when it cannot be read. */
+  getFilesFromFolder(folder: string): ServiceResult<DescribedFile[]>;
+  /** Deletes for good; one outcome for each file, in the same order. */
+  removeFiles(files: readonly RemovableFile[]): FileRemoval[];
+}
+
+/** A file, and what a check found out about its signatures when it is a ".bin" file that holds any. */
+export interface DescribedFile extends FileInfo {
+  readonly signProps?: readonly SignerProps[];
+}
+
+export type RemovableFile = Partial<FileInfo> & Pick<FileInfo, 'path'>;
+
+/** The record as it came, emptied, or the failure. */
+export type FileRemoval =
+  { readonly data: RemovableFile & { readonly id: string } } | { readonly errorMsgs: ErrorMsg[] };

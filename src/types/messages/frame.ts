@@ -1,6 +1,7 @@
 import type { DataPaths } from '../../constants/dataPaths';
 import type { ErrorMsg, ServiceResult } from '../errors';
 import type { FileInfo } from '../fileInfo';
+import type { SyncNotice } from '../syncProgress';
 import type { SystemInformation } from '../systemInformation';
 import type { TrustedServiceRecord } from '../trustedService';
 
@@ -83,6 +84,11 @@ export interface OpenedFiles {
 export interface FramePushes {
   globalErrors: { readonly errorMsgs: ErrorMsg[] };
   routeErrors: { readonly route: string; readonly errors: ErrorMsg[] };
+  /** The progress of a synchronisation, at most every 150 ms. */
+  appNotification: SyncNotice;
+  /** Each names the mailing, or the rule for incoming mail, that failed. */
+  autoMailingErrors: readonly (ErrorMsg & { readonly idMailing?: string | number })[];
+  ruleErrors: readonly (ErrorMsg & { readonly idRule?: string | number })[];
 }
 
 /** What a worker asks the main process to do. */

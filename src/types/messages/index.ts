@@ -1,6 +1,7 @@
 import type { BatchChannels, BatchWorkerFunctions } from './batches';
-import type { CertificateRequests, RequestFileRequests } from './certificates';
-import type { AttachmentRequests, FileRequests, PrintRequests } from './files';
+import type { CertificateRequests, CertificateWorkerFunctions, RequestFileRequests } from './certificates';
+import type { ContactWorkerFunctions } from './contacts';
+import type { AttachmentRequests, FileRequests, FileWorkerFunctions, PrintRequests } from './files';
 import type {
   FrameChannels,
   FramePushes,
@@ -11,10 +12,8 @@ import type {
   WebApiWorkerFunctions,
 } from './frame';
 import type { JournalRequests } from './journal';
-import type { CertificateWorkerFunctions, ContactWorkerFunctions, FileWorkerFunctions } from './services';
 import type { SignatureRequests } from './signatures';
 import type { StoreRequests } from './store';
-import type { WindowPushes } from './window';
 
 /**
  * Every message between pages, main process and workers. An area joins its own maps here with "&";
@@ -46,16 +45,15 @@ export type WorkerFunctions = BatchWorkerFunctions &
 export type PageChannels = BatchChannels & FrameChannels;
 
 /** What the workers tell the page on the one common push. */
-export type CommonPushes = FramePushes & WindowPushes;
+export type CommonPushes = FramePushes;
 
 export type * from './batches';
 export type * from './certificates';
+export type * from './contacts';
 export type * from './files';
 export type * from './frame';
 export type * from './journal';
-export type * from './services';
 export type * from './signatures';
 export type * from './store';
-export type * from './window';
 export * from './envelopes';
 export * from './maps';
