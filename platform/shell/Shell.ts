@@ -62,7 +62,6 @@ export class Shell implements DesktopShell {
     this.#host = {
       origin: `https://${options.appId}.internal`,
       system: windows,
-      isDevelopment: options.isDevelopment ?? false,
       // It comes back, hidden. Should the browser end meanwhile, all windows open again with the next one.
       onLost: (window) => void this.#open(window).catch(() => {}),
       onCrashed: (window) => {

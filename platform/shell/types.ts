@@ -37,10 +37,6 @@ export interface ShellOptions {
    * reaches the network; without an answer the page gets "not found".
    */
   readonly findResource?: (request: ResourceRequest) => Promise<Resource | undefined>;
-  /** The browser's program; looked for when left out. */
-  readonly browser?: string;
-  /** Leaves page reload and the developer tools on. */
-  readonly isDevelopment?: boolean;
   /** Only for tests: opens a port for them on loopback, and answers dialogs in place of the user. */
   readonly testing?: { readonly answerDialog?: (dialog: Dialog) => readonly string[] | undefined };
 }

@@ -93,12 +93,10 @@ export class PageConnection {
   }
 
   #listen(): void {
-    const {
-      target: frame,
-      session,
-      events,
-    } = { target: this.#frame, session: this.#session, events: this.#events };
     const pipe = this.#pipe;
+    const session = this.#session;
+    const frame = this.#frame;
+    const events = this.#events;
     pipe.on(
       'Runtime.executionContextCreated',
       ({ context }) => {

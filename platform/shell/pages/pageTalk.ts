@@ -11,7 +11,6 @@ export interface PageSetup {
   readonly isFrameless: boolean;
   readonly isResizable: boolean;
   readonly hidesOnClose: boolean;
-  readonly isDevelopment: boolean;
 }
 
 /** What of the window the pointer has taken hold of: "move", or the sides that follow it. */

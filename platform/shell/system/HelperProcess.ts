@@ -1,25 +1,23 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { createInterface } from 'node:readline';
+import type { Dialog, FileFilter, Tray } from '../types';
 import { programEnv } from './programEnv';
 
 /** What is asked of a helper, and what it gives. The three scripts answer to the same names. */
 export interface HelperCalls {
   dialog: [
     {
-      kind: 'files' | 'file' | 'folder' | 'save';
+      kind: Dialog['kind'];
       title: string;
       /** An existing folder to begin in. */
       folder: string;
       /** A proposed file name, for saving. */
       name: string;
-      filters: readonly { name: string; extensions: readonly string[] }[];
+      filters: readonly FileFilter[];
     },
     string[],
   ];
-  setTray: [
-    { icon: string; tooltip: string; entries: readonly { id: string; label: string }[] } | null,
-    void,
-  ];
+  setTray: [Pick<Tray, 'icon' | 'tooltip' | 'entries'> | null, void];
   isTrayShown: [null, boolean];
   notify: [{ id: number; title: string; text: string; appName: string; icon: string }, void];
   reveal: [{ path: string }, void];

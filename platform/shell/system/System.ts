@@ -1,3 +1,4 @@
+import type { ShellOptions } from '../types';
 import type { HelperProgram } from './HelperProcess';
 
 /** What is done differently on each system. */
@@ -10,8 +11,4 @@ export interface System {
   registerUrlScheme(scheme: string, command: readonly string[], app: AppNames): Promise<void>;
 }
 
-export interface AppNames {
-  readonly appId: string;
-  readonly appName: string;
-  readonly icon: string;
-}
+export type AppNames = Pick<ShellOptions, 'appId' | 'appName' | 'icon'>;

@@ -15,7 +15,6 @@ const UNSEEN_DRAWING_LIMIT_MS = 300;
 export interface WindowHost {
   readonly origin: string;
   readonly system: WindowSystem;
-  readonly isDevelopment: boolean;
   /** The window has closed although it should only have been hidden. */
   readonly onLost: (window: BrowserWindow) => void;
   readonly onCrashed: (window: BrowserWindow) => void;
@@ -76,7 +75,8 @@ export class BrowserWindow implements ShellWindow {
   /** Shows the window's page in this browser: the first time, and again when the page was lost. */
   async open(browser: BrowserProcess): Promise<void> {
     if (this.#isClosing) return;
-    const { options, host } = { options: this.#options, host: this.#host };
+    const options = this.#options;
+    const host = this.#host;
     this.#isLoading = true;
     this.#isReady = false;
     const shape = {
@@ -129,7 +129,6 @@ export class BrowserWindow implements ShellWindow {
           isFrameless: shape.isFrameless,
           isResizable: shape.isResizable,
           hidesOnClose: options.hidesOnClose ?? false,
-          isDevelopment: host.isDevelopment,
         },
         options.script,
       );

@@ -1,11 +1,7 @@
 import type { Grip } from '../pages/pageTalk';
-import type { WindowState } from '../types';
+import type { WindowOptions, WindowState } from '../types';
 
-export interface WindowShape {
-  readonly width: number;
-  readonly height: number;
-  readonly minWidth?: number;
-  readonly minHeight?: number;
+export interface WindowShape extends Pick<WindowOptions, 'width' | 'height' | 'minWidth' | 'minHeight'> {
   readonly isResizable: boolean;
   readonly isFrameless: boolean;
 }

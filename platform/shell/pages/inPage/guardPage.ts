@@ -2,7 +2,7 @@ import type { PageSetup, Tell } from '../pageTalk';
 import type { Menus } from './makeMenus';
 
 /** Holds what the browser would do by itself with links, keys, right clicks and dropped files. */
-export function guardPage({ isDevelopment, hidesOnClose }: PageSetup, menus: Menus, tell: Tell): void {
+export function guardPage({ hidesOnClose }: PageSetup, menus: Menus, tell: Tell): void {
   window.print = () => {};
   window.open = (url) => {
     if (url) leave(new URL(url, document.baseURI).href);
@@ -31,8 +31,6 @@ export function guardPage({ isDevelopment, hidesOnClose }: PageSetup, menus: Men
     /^(F5|Ctrl\+F5|F12|Ctrl\+(Shift\+)?[RPNTW]|Ctrl\+Shift\+[IJCQ]|Ctrl\+[OHJ]|Shift\+Escape|Shift\+F5)$/;
   const unlessUsed =
     /^(F1|F3|F6|F7|F10|F11|Ctrl\+[UEKDSFGL]|Ctrl\+Shift\+([SBODGMA]|Delete)|Alt\+(Home|Left|Right|[DEF]))$/;
-  const reload = /^(F5|(Ctrl|Shift)\+F5|Ctrl\+(Shift\+)?R)$/;
-  const tools = /^(F12|Ctrl\+Shift\+[IJC])$/;
 
   function keyName(event: KeyboardEvent): string {
     // The physical key, so that a Russian layout makes no difference.
@@ -44,10 +42,9 @@ export function guardPage({ isDevelopment, hidesOnClose }: PageSetup, menus: Men
   function holdKey(event: KeyboardEvent): void {
     if (menus.takeKey(event)) return;
     const name = keyName(event);
-    if (!always.test(name) || (isDevelopment && tools.test(name))) return;
+    if (!always.test(name)) return;
     event.preventDefault();
-    if (isDevelopment && reload.test(name)) location.reload();
-    else tell({ kind: 'key', key: name });
+    tell({ kind: 'key', key: name });
   }
 
   function holdUnusedKey(event: KeyboardEvent): void {
