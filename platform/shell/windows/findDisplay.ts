@@ -2,7 +2,7 @@ import type { BrowserSettings } from '../browser/BrowserProcess';
 import { framedWindows } from './framedWindows';
 import type { WindowSystem } from './nativeWindow';
 import { unseenWindows } from './unseenWindows';
-import { connectX11 } from './x11Windows';
+import { connectX11 } from './x11/connectX11';
 
 /** How the browser is to show its windows here, and who handles them. */
 export async function findDisplay(): Promise<{ display: BrowserSettings['display']; windows: WindowSystem }> {

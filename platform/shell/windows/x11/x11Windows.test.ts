@@ -4,10 +4,10 @@ import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { openTestShell, type TestShell } from '../testing/openTestShell';
-import { soon } from '../testing/soon';
-import { startDisplay, type TestDisplay } from '../testing/startDisplay';
-import type { ShellWindow } from '../types';
+import { openTestShell, type TestShell } from '../../testing/openTestShell';
+import { soon } from '../../testing/soon';
+import { startDisplay, type TestDisplay } from '../../testing/startDisplay';
+import type { ShellWindow } from '../../types';
 
 let display: TestDisplay;
 let desk: TestShell;

@@ -1,27 +1,11 @@
 import { setTimeout as wait } from 'node:timers/promises';
-import x11, { type Area, type XClient, type XDisplay, type XEvent } from 'x11';
-import type { Grip } from '../pages/pageTalk';
-import type { WindowState } from '../types';
-import type { ExpectedWindow, NativeWindow, WindowShape, WindowSystem } from './nativeWindow';
+import x11, { type Area } from 'x11';
+import type { Grip } from '../../pages/pageTalk';
+import type { WindowState } from '../../types';
+import type { NativeWindow, WindowShape } from '../nativeWindow';
+import { ask, type Desktop, nextEvent, readNumbers } from './desktop';
+import { middleOfScreen } from './middleOfScreen';
 
-const ATOMS = [
-  '_MOTIF_WM_HINTS',
-  '_NET_ACTIVE_WINDOW',
-  '_NET_FRAME_EXTENTS',
-  '_NET_WM_PID',
-  '_NET_WM_STATE',
-  '_NET_WM_STATE_HIDDEN',
-  '_NET_WM_STATE_MAXIMIZED_HORZ',
-  '_NET_WM_STATE_MAXIMIZED_VERT',
-  '_NET_WM_USER_TIME',
-  '_NET_WORKAREA',
-  'WM_CHANGE_STATE',
-] as const;
-type Atoms = Record<(typeof ATOMS)[number], number>;
-
-/** Far outside of every screen: the browser shows its new window there, unseen. */
-const OUTSIDE = -16_000;
-const ARRIVAL_LIMIT_MS = 15_000;
 const WINDOW_MANAGER_LIMIT_MS = 3000;
 const POINTER_GAP_MS = 8;
 const DRAG_THRESHOLD = 6;
@@ -37,175 +21,8 @@ const VIEWABLE = 2;
 
 const { eventMask } = x11;
 
-/** Calls a request with an answer as a promise. */
-const ask = <T>(request: (answer: (error: Error | null, result: T) => void) => void): Promise<T> =>
-  new Promise((resolve, reject) =>
-    request((error, result) => {
-      if (error) reject(error);
-      else resolve(result);
-    }),
-  );
-
-interface Desktop {
-  readonly x: XClient;
-  readonly root: number;
-  readonly atoms: Atoms;
-  readonly screen: Area;
-  /** Points of the screen for one of a page's; a guess until the first page has told it. */
-  scale: number;
-}
-
-async function readNumbers({ x }: Desktop, window: number, property: number): Promise<number[]> {
-  const { data } = await ask<{ data: Buffer }>((answer) =>
-    x.GetProperty(0, window, property, 0, 0, 64, answer),
-  );
-  return Array.from({ length: data.length >> 2 }, (_, index) => data.readUInt32LE(index * 4));
-}
-
-/** What the browser will find too: the resolution set for texts, in the server's resources. */
-async function guessScale({ x, root }: Desktop): Promise<number> {
-  const { RESOURCE_MANAGER = 0 } = x.atoms;
-  const { data } = await ask<{ data: Buffer }>((answer) =>
-    x.GetProperty(0, root, RESOURCE_MANAGER, 0, 0, 10_000, answer),
-  );
-  const [, dpi = '96'] = /^Xft\.dpi:\s*(\d+)/m.exec(data.toString('latin1')) ?? [];
-  return (Number(dpi) / 96) * Number(process.env.GDK_SCALE ?? 1) || 1;
-}
-
-/** Settles with the first event that fits, or with nothing after the limit. */
-function nextEvent(x: XClient, fits: (event: XEvent) => boolean, limit: number): Promise<XEvent | undefined> {
-  return new Promise((resolve) => {
-    const end = (event?: XEvent): void => {
-      clearTimeout(timer);
-      x.off('event', listener);
-      resolve(event);
-    };
-    const listener = (event: XEvent): void => {
-      if (fits(event)) end(event);
-    };
-    const timer = setTimeout(end, limit);
-    x.on('event', listener);
-  });
-}
-
-/** The middle of the screen that the pointer is on, without the system's panels. */
-async function middle(desktop: Desktop, width: number, height: number): Promise<{ x: number; y: number }> {
-  const { x, root, atoms, screen } = desktop;
-  const pointer = await ask<{ rootX: number; rootY: number }>((answer) => x.QueryPointer(root, answer));
-  const xinerama = await ask<{ QueryScreens(answer: (e: Error | null, areas: Area[]) => void): void }>(
-    (answer) => x.require('xinerama', answer),
-  ).catch(() => undefined);
-  const screens = xinerama
-    ? await ask<Area[]>((answer) => xinerama.QueryScreens(answer)).catch(() => [])
-    : [];
-  const under = screens.find(
-    (area) =>
-      pointer.rootX >= area.x &&
-      pointer.rootX < area.x + area.width &&
-      pointer.rootY >= area.y &&
-      pointer.rootY < area.y + area.height,
-  );
-  const area = under ?? screen;
-  const [left = 0, top = 0, workWidth = screen.width, workHeight = screen.height] = await readNumbers(
-    desktop,
-    root,
-    atoms._NET_WORKAREA,
-  );
-  const from = { x: Math.max(area.x, left), y: Math.max(area.y, top) };
-  const to = {
-    x: Math.min(area.x + area.width, left + workWidth),
-    y: Math.min(area.y + area.height, top + workHeight),
-  };
-  return {
-    x: Math.max(from.x, Math.round((from.x + to.x - width) / 2)),
-    y: Math.max(from.y, Math.round((from.y + to.y - height) / 2)),
-  };
-}
-
-/** The X11 desktop, Xwayland included. Rejects when the display cannot be reached. */
-export async function connectX11(name: string): Promise<WindowSystem> {
-  const display = await ask<XDisplay>((answer) => x11.createClient({ display: name }, answer));
-  const x = display.client;
-  // A window may be gone before a request about it arrives; whoever needs the answer hears of it there.
-  x.on('error', () => {});
-  const screen = display.screen[0];
-  if (!screen) throw new Error(`display ${name} has no screen`);
-  const ids = await Promise.all(
-    ATOMS.map((atom) => ask<number>((answer) => x.InternAtom(false, atom, answer))),
-  );
-  const desktop: Desktop = {
-    x,
-    root: screen.root,
-    atoms: Object.fromEntries(ATOMS.map((atom, index) => [atom, ids[index]])) as Atoms,
-    screen: { x: 0, y: 0, width: screen.pixel_width, height: screen.pixel_height },
-    scale: 1,
-  };
-  desktop.scale = await guessScale(desktop);
-  x.ChangeWindowAttributes(screen.root, { eventMask: eventMask.SubstructureNotify });
-  return {
-    canDropFrames: true,
-    expect: (shape, owner) => expectWindow(desktop, shape, owner.pid),
-    close: () => x.terminate(),
-  };
-}
-
-/**
- * The browser shows a window as soon as it has made it, with a frame and a size of its own. Between the two
- * there are some 50 ms: time to take the window out of the window manager's hands and off the screen.
- */
-function expectWindow(desktop: Desktop, shape: WindowShape, pid: number): ExpectedWindow {
-  const { x, atoms } = desktop;
-  let settle: (window: number | undefined) => void = () => {};
-  const found = new Promise<number | undefined>((resolve) => (settle = resolve));
-  const mapped = new Set<number>();
-  const timer = setTimeout(() => stop(undefined), ARRIVAL_LIMIT_MS);
-  const stop = (window: number | undefined): void => {
-    clearTimeout(timer);
-    settle(window);
-  };
-
-  const inspect = async (window: number): Promise<void> => {
-    const isOurs = async () => (await readNumbers(desktop, window, atoms._NET_WM_PID))[0] === pid;
-    for (let tries = 0; !(await isOurs()); tries++) {
-      if (tries === 10) return;
-      await wait(2);
-    }
-    x.ChangeWindowAttributes(window, {
-      overrideRedirect: true,
-      eventMask: eventMask.StructureNotify,
-    });
-    // Its last size from the start: a page resized unseen would first show itself as it was.
-    const [width, height] = [shape.width, shape.height].map((size) => Math.round(size * desktop.scale));
-    x.ConfigureWindow(window, { x: OUTSIDE, y: 0, width, height });
-    stop(window);
-  };
-  const listener = (event: XEvent): void => {
-    if (event.name === 'MapNotify') mapped.add(event.wid);
-    // The browser also makes tiny windows for its own purposes.
-    if (event.name !== 'CreateNotify' || event.overrideRedirect || (event.width ?? 0) < 100) return;
-    inspect(event.wid).catch(() => {});
-  };
-  x.on('event', listener);
-
-  return {
-    async arrived(scale) {
-      const window = await found;
-      if (window === undefined) throw new Error('the browser opened no window');
-      if (!mapped.has(window)) {
-        await nextEvent(x, (event) => event.name === 'MapNotify' && event.wid === window, 2000);
-      }
-      x.off('event', listener);
-      desktop.scale = scale;
-      return new X11Window(desktop, window, shape, scale).takeOver();
-    },
-    forget() {
-      x.off('event', listener);
-      stop(undefined);
-    },
-  };
-}
-
-class X11Window implements NativeWindow {
+/** A browser's window that this program places, hides, moves and resizes itself. */
+export class X11Window implements NativeWindow {
   readonly #desktop: Desktop;
   readonly #window: number;
   readonly #shape: WindowShape;
@@ -231,7 +48,7 @@ class X11Window implements NativeWindow {
       // The type must be the property's own name: window managers ignore it otherwise. 2: decorations, 0: none.
       x.ChangeProperty(0, window, atoms._MOTIF_WM_HINTS, atoms._MOTIF_WM_HINTS, 32, [2, 0, 0, 0, 0]);
     }
-    x.ConfigureWindow(window, { ...(await middle(this.#desktop, width, height)), width, height });
+    x.ConfigureWindow(window, { ...(await middleOfScreen(this.#desktop, width, height)), width, height });
     return this;
   }
 

@@ -1,0 +1,78 @@
+import { setTimeout as wait } from 'node:timers/promises';
+import x11, { type XEvent } from 'x11';
+import type { ExpectedWindow, WindowShape, WindowSystem } from '../nativeWindow';
+import { type Desktop, nextEvent, openDesktop, readNumbers } from './desktop';
+import { X11Window } from './X11Window';
+
+/** Far outside of every screen: the browser shows its new window there, unseen. */
+const OUTSIDE = -16_000;
+const ARRIVAL_LIMIT_MS = 15_000;
+
+const { eventMask } = x11;
+
+/** The X11 desktop, Xwayland included. Rejects when the display cannot be reached. */
+export async function connectX11(name: string): Promise<WindowSystem> {
+  const desktop = await openDesktop(name);
+  desktop.x.ChangeWindowAttributes(desktop.root, { eventMask: eventMask.SubstructureNotify });
+  return {
+    canDropFrames: true,
+    expect: (shape, owner) => expectWindow(desktop, shape, owner.pid),
+    close: () => desktop.x.terminate(),
+  };
+}
+
+/**
+ * The browser shows a window as soon as it has made it, with a frame and a size of its own. Between the two
+ * there are some 50 ms: time to take the window out of the window manager's hands and off the screen.
+ */
+function expectWindow(desktop: Desktop, shape: WindowShape, pid: number): ExpectedWindow {
+  const { x, atoms } = desktop;
+  let settle: (window: number | undefined) => void = () => {};
+  const found = new Promise<number | undefined>((resolve) => (settle = resolve));
+  const mapped = new Set<number>();
+  const timer = setTimeout(() => stop(undefined), ARRIVAL_LIMIT_MS);
+  const stop = (window: number | undefined): void => {
+    clearTimeout(timer);
+    settle(window);
+  };
+
+  const inspect = async (window: number): Promise<void> => {
+    const isOurs = async () => (await readNumbers(desktop, window, atoms._NET_WM_PID))[0] === pid;
+    for (let tries = 0; !(await isOurs()); tries++) {
+      if (tries === 10) return;
+      await wait(2);
+    }
+    x.ChangeWindowAttributes(window, {
+      overrideRedirect: true,
+      eventMask: eventMask.StructureNotify,
+    });
+    // Its last size from the start: a page resized unseen would first show itself as it was.
+    const [width, height] = [shape.width, shape.height].map((size) => Math.round(size * desktop.scale));
+    x.ConfigureWindow(window, { x: OUTSIDE, y: 0, width, height });
+    stop(window);
+  };
+  const listener = (event: XEvent): void => {
+    if (event.name === 'MapNotify') mapped.add(event.wid);
+    // The browser also makes tiny windows for its own purposes.
+    if (event.name !== 'CreateNotify' || event.overrideRedirect || (event.width ?? 0) < 100) return;
+    inspect(event.wid).catch(() => {});
+  };
+  x.on('event', listener);
+
+  return {
+    async arrived(scale) {
+      const window = await found;
+      if (window === undefined) throw new Error('the browser opened no window');
+      if (!mapped.has(window)) {
+        await nextEvent(x, (event) => event.name === 'MapNotify' && event.wid === window, 2000);
+      }
+      x.off('event', listener);
+      desktop.scale = scale;
+      return new X11Window(desktop, window, shape, scale).takeOver();
+    },
+    forget() {
+      x.off('event', listener);
+      stop(undefined);
+    },
+  };
+}
