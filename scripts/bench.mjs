@@ -4,7 +4,7 @@ import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { setUp } from './setup.mjs';
 
-setUp('test');
+setUp('window', 'test');
 const { buildAll, buildNodeEntries, dist, root } = await import('./build.mjs');
 await buildAll();
 const all = readdirSync(join(root, 'bench'))
@@ -17,10 +17,7 @@ if (unknown.length > 0) {
   process.exit(1);
 }
 const chosen = wanted.length > 0 ? wanted : all;
-await buildNodeEntries(
-  Object.fromEntries(chosen.map((name) => [`bench-${name}`, `bench/${name}.bench.ts`])),
-  dist,
-);
+await buildNodeEntries(Object.fromEntries(chosen.map((name) => [`bench-${name}`, `bench/${name}.bench.ts`])));
 let failed = false;
 for (const name of chosen) {
   console.log(`\n== ${name}`);

@@ -25,10 +25,7 @@ const isNewer = (file, than) => !existsSync(than) || statSync(file).mtimeMs > st
 
 /** platform/crypto/wasm/NAME.ts becomes dist/wasm/NAME.wasm; helpers of several modules stand in wasm/lib/. */
 export async function buildWasm() {
-  if (!existsSync(wasmSources)) return;
-  const shared = existsSync(join(wasmSources, 'lib'))
-    ? readdirSync(join(wasmSources, 'lib')).map((name) => join(wasmSources, 'lib', name))
-    : [];
+  const shared = readdirSync(join(wasmSources, 'lib')).map((name) => join(wasmSources, 'lib', name));
   const modules = readdirSync(wasmSources).filter((name) => name.endsWith('.ts'));
   mkdirSync(join(dist, 'wasm'), { recursive: true });
   for (const name of modules) {
@@ -51,15 +48,13 @@ export async function buildWasm() {
   }
 }
 
+/** Entries with their files as full paths. */
+const inputOf = (entries) =>
+  Object.fromEntries(Object.entries(entries).map(([name, file]) => [name, join(root, file)]));
+
 /** Bundles Node.js entries (name to source file) as ES modules; npm packages stay outside. */
-export async function buildNodeEntries(entries = NODE_ENTRIES, outDir = dist) {
+export async function buildNodeEntries(entries = NODE_ENTRIES) {
   const { build } = await import('vite');
-  const input = Object.fromEntries(
-    Object.entries(entries)
-      .map(([name, file]) => [name, join(root, file)])
-      .filter(([, file]) => existsSync(file)),
-  );
-  if (Object.keys(input).length === 0) return;
   await build({
     root,
     configFile: false,
@@ -68,12 +63,12 @@ export async function buildNodeEntries(entries = NODE_ENTRIES, outDir = dist) {
     build: {
       ssr: true,
       target: 'node20',
-      outDir,
+      outDir: dist,
       emptyOutDir: false,
       sourcemap: true,
       minify: false,
       rollupOptions: {
-        input,
+        input: inputOf(entries),
         output: { format: 'es', entryFileNames: '[name].js', chunkFileNames: 'chunks/[name]-[hash].js' },
       },
     },
@@ -82,12 +77,6 @@ export async function buildNodeEntries(entries = NODE_ENTRIES, outDir = dist) {
 
 export async function buildPages() {
   const { build } = await import('vite');
-  const input = Object.fromEntries(
-    Object.entries(PAGES)
-      .map(([name, file]) => [name, join(root, file)])
-      .filter(([, file]) => existsSync(file)),
-  );
-  if (Object.keys(input).length === 0) return;
   await build({
     root: join(root, 'src', 'pages'),
     configFile: false,
@@ -100,7 +89,7 @@ export async function buildPages() {
       emptyOutDir: true,
       chunkSizeWarningLimit: 5000,
       rollupOptions: {
-        input,
+        input: inputOf(PAGES),
         // Marks for another kind of program, at the head of most files of the toolkit.
         onwarn: (warning, warn) => warning.code !== 'MODULE_LEVEL_DIRECTIVE' && warn(warning),
       },

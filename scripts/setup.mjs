@@ -24,10 +24,6 @@ const PACKAGES = {
     ['xdg-utils', 'xdg-open'],
   ],
   test: [
-    ['chromium', 'chromium'],
-    ['gjs', 'gjs'],
-    ['gir1.2-gtk-3.0', 'gir:Gtk-3.0'],
-    ['gir1.2-ayatanaappindicator3-0.1', 'gir:AyatanaAppIndicator3-0.1'],
     ['openssl', 'openssl'],
     ['libengine-gost-openssl', 'engine:gost.so'],
     ['libxml2-utils', 'xmllint'],
@@ -103,7 +99,7 @@ function installNpmPackages() {
   writeFileSync(stampFile, state);
 }
 
-/** Groups are "window" for the workstation itself and "test" for its tests; none for checks alone. */
+/** Groups are "window" for the workstation and "test" for what its tests need besides; none for checks alone. */
 export function setUp(...groups) {
   installSystemPackages(groups);
   installNpmPackages();

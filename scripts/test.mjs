@@ -2,7 +2,7 @@
 import { spawnSync } from 'node:child_process';
 import { setUp } from './setup.mjs';
 
-setUp('test');
+setUp('window', 'test');
 const { buildAll, root } = await import('./build.mjs');
 await buildAll();
 const vitest = ['node_modules/vitest/vitest.mjs', 'run', ...process.argv.slice(2)];
