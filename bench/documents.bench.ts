@@ -45,7 +45,7 @@ async function measure(
 }
 
 async function run(): Promise<void> {
-  const { openOperations } = await import('../src/backend/crypto/signing.fixture');
+  const { aSignOrder, openOperations } = await import('../src/backend/crypto/signing.fixture');
   const { signFile, getSignProps } = await openOperations();
   const { ivan, anna512 } = testWorld();
   console.log(`${FILES} files of 10 KB, ${availableParallelism()} cores`);
@@ -55,14 +55,7 @@ async function run(): Promise<void> {
   );
 
   const sign = (certPkiObject: pki.Certificate) => async (filePath: string) => {
-    const signParams = { signType: 'attached', settingsCMS: {} } as const;
-    const rest = {
-      selectedPath: '',
-      deleteSourceFiles: false,
-      willBeEncryptAfterSign: false,
-      isResultAnArchive: false,
-    };
-    const { files } = await signFile({ certPkiObject, filePath, signParams, ...rest });
+    const { files } = await signFile(aSignOrder({ certPkiObject, filePath }));
     if (!files[0]?.signProps?.[0]?.isValid) throw new Error(`${filePath} is not signed`);
   };
   const check = async (filePath: string) => {

@@ -1,6 +1,7 @@
 import Sqlite from 'better-sqlite3';
 import { FolderFlag } from '../src/constants';
 import { DataBase } from '../src/backend/database';
+import { addAccountWith } from '../src/backend/database/mailStore.fixture';
 
 const ACCOUNTS = 5;
 const FOLDERS = {
@@ -31,7 +32,7 @@ function dice(): (sides: number) => number {
 export function makeMailStore(file: string, letters: number): void {
   const roll = dice();
   const text = (words: number) => Array.from({ length: words }, () => WORDS[roll(WORDS.length)]).join(' ');
-  const folders = makeAccounts(file);
+  const accounts = makeAccounts(file);
   const db = new Sqlite(file);
   db.pragma('journal_mode = off');
   db.pragma('synchronous = off');
@@ -57,7 +58,8 @@ export function makeMailStore(file: string, letters: number): void {
 
   db.transaction(() => {
     for (let id = 1, threadId = 1; id <= letters; threadId++) {
-      const { accountId, email, INBOX, Sent, Archive, Trash } = folders[roll(ACCOUNTS)]!;
+      const { accountId, email, folders } = accounts[roll(ACCOUNTS)]!;
+      const { INBOX, Sent, Archive, Trash } = folders;
       const home = [INBOX, INBOX, INBOX, INBOX, INBOX, INBOX, Archive, Archive, Archive, Trash][roll(10)]!;
       const person = `Клиент ${roll(500)} <client${roll(500)}@mail.ru>`;
       const subject = text(1 + roll(6));
@@ -86,16 +88,7 @@ function makeAccounts(file: string) {
   const dataBase = new DataBase({ file });
   const accounts = Array.from({ length: ACCOUNTS }, (_, number) => {
     const email = `account${number}@office.ru`;
-    const accountId = dataBase.executeCommand(
-      'INSERT INTO MailAccount (email, name) VALUES (?, ?)',
-      true,
-      email,
-      `Счёт ${number}`,
-    ).lastInsertRowid;
-    for (const [path, flags] of Object.entries(FOLDERS))
-      dataBase.saveMailFolder({ path, flags }, accountId, path, 0);
-    const ids = dataBase.getFoldersForAccount(accountId).map(({ name, id }) => [name, id]);
-    return { accountId, email, ...(Object.fromEntries(ids) as Record<keyof typeof FOLDERS, number>) };
+    return { email, ...addAccountWith(dataBase, email, FOLDERS) };
   });
   dataBase.close();
   return accounts;

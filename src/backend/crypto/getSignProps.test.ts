@@ -18,7 +18,7 @@ import { installHolder } from '../../../platform/crypto/test/providerFolder';
 import { enclose, signXml, x509 } from '../../../platform/documents/test/signXml';
 import type { SignParams, TimestampSettings } from '../../types/processing';
 import { setCadesOrTSPParams } from './setCadesOrTSPParams';
-import { openOperations, trustOnly } from './signing.fixture';
+import { aSignOrder, openOperations, trustOnly } from './signing.fixture';
 
 let world: TestWorld;
 let operations: Awaited<ReturnType<typeof openOperations>>;
@@ -46,15 +46,8 @@ const aFile = (name: string, content: string | Uint8Array = 'Договор на
 async function sign(holder: Holder, params: Partial<SignParams> = {}, filePath = aFile('договор.pdf')) {
   const certPkiObject = installed.get(holder) ?? installHolder(holder);
   installed.set(holder, certPkiObject);
-  const { files } = await operations.signFile({
-    certPkiObject,
-    filePath,
-    selectedPath: '',
-    signParams: { signType: 'attached', settingsCMS: {}, ...params },
-    deleteSourceFiles: false,
-    willBeEncryptAfterSign: false,
-    isResultAnArchive: false,
-  });
+  const signParams = { signType: 'attached', settingsCMS: {}, ...params } as const;
+  const { files } = await operations.signFile(aSignOrder({ certPkiObject, filePath, signParams }));
   return files[0]!;
 }
 

@@ -5,7 +5,7 @@ import { beforeAll, expect, it } from 'vitest';
 import { testWorld } from '../../../platform/crypto/test/openssl';
 import { installHolder } from '../../../platform/crypto/test/providerFolder';
 import { TEMP_DIR } from '../../constants/paths';
-import { openOperations } from './signing.fixture';
+import { aSignOrder, openOperations } from './signing.fixture';
 
 let reverseProcess: typeof import('./reverseProcess').reverseProcess;
 let folder: string;
@@ -21,12 +21,17 @@ beforeAll(async () => {
     const filePath = join(folder, signType, 'doc.pdf');
     mkdirSync(dirname(filePath));
     writeFileSync(filePath, 'документ');
-    const order = { filePath, selectedPath: '', deleteSourceFiles: false };
     const signParams = { signType, settingsCMS: {} };
-    const more = { certPkiObject: ivan, signParams, willBeEncryptAfterSign: true, isResultAnArchive: true };
-    const signature = (await signFile({ ...order, ...more })).files[0]!.path;
-    const rest = { certPkiObjects: [ivan], encryptParams: {}, signOperation: true };
-    return (await encryptFile({ ...order, ...rest, filePath: signature })).files[0]!.path;
+    const signed = await signFile(aSignOrder({ certPkiObject: ivan, filePath, signParams }));
+    const encrypted = await encryptFile({
+      certPkiObjects: [ivan],
+      filePath: signed.files[0]!.path,
+      selectedPath: '',
+      encryptParams: {},
+      deleteSourceFiles: false,
+      signOperation: true,
+    });
+    return encrypted.files[0]!.path;
   };
   [attached, detached] = [await make('attached'), await make('detached')];
 });

@@ -7,7 +7,7 @@ import { openssl, testWorld, type TestWorld } from '../../../platform/crypto/tes
 import { installHolder } from '../../../platform/crypto/test/providerFolder';
 import type { SignParams } from '../../types/processing';
 import type { SignOrder } from './signFile';
-import { openOperations } from './signing.fixture';
+import { aSignOrder, openOperations } from './signing.fixture';
 
 let world: TestWorld;
 let operations: Awaited<ReturnType<typeof openOperations>>;
@@ -31,16 +31,14 @@ const aFile = (name: string, content: string | Uint8Array = `Текст файл
 };
 
 const sign = (filePath: string, params: Partial<SignParams> = {}, order: Partial<SignOrder> = {}) =>
-  operations.signFile({
-    certPkiObject: ivan,
-    filePath,
-    selectedPath: '',
-    signParams: { signType: 'attached', settingsCMS: {}, ...params },
-    deleteSourceFiles: false,
-    willBeEncryptAfterSign: false,
-    isResultAnArchive: false,
-    ...order,
-  });
+  operations.signFile(
+    aSignOrder({
+      certPkiObject: ivan,
+      filePath,
+      signParams: { signType: 'attached', settingsCMS: {}, ...params },
+      ...order,
+    }),
+  );
 
 const names = (files: readonly { readonly path: string }[]) => files.map(({ path }) => basename(path));
 

@@ -2,6 +2,7 @@ import { configureProvider } from '../../../platform/crypto';
 import { testWorld, type TestWorld } from '../../../platform/crypto/test/openssl';
 import { aProviderFolder, trustWorld } from '../../../platform/crypto/test/providerFolder';
 import { openDataFolder } from '../dataFolder';
+import type { SignOrder } from './signFile';
 
 /** Prepares the data folder of a test, and gives the operations on files: they open the database when they load. */
 export async function openOperations() {
@@ -22,3 +23,15 @@ export function trustOnly(world: TestWorld): void {
   configureProvider(aProviderFolder());
   trustWorld(world);
 }
+
+/** An attached signature beside its source, unless the order says otherwise. */
+export const aSignOrder = (
+  order: Pick<SignOrder, 'certPkiObject' | 'filePath'> & Partial<SignOrder>,
+): SignOrder => ({
+  selectedPath: '',
+  signParams: { signType: 'attached', settingsCMS: {} },
+  deleteSourceFiles: false,
+  willBeEncryptAfterSign: false,
+  isResultAnArchive: false,
+  ...order,
+});

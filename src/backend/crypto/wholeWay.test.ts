@@ -11,7 +11,7 @@ import type { PkiItem } from '../../types/pkiItem';
 import { CertStore } from './certStore/CertStore';
 import { requestFileName } from './certStore/requestFileName';
 import { addUserTemplates, readUserTemplates } from './requestTemplates';
-import { openOperations } from './signing.fixture';
+import { aSignOrder, openOperations } from './signing.fixture';
 
 const folder = mkdtempSync(join(tmpdir(), 'way.'));
 const at = (name: string) => join(folder, name);
@@ -92,15 +92,8 @@ type Person = Awaited<ReturnType<typeof settleIn>>;
 
 const sign = ({ comeHere, store, item }: Person, filePath: string, signatureEncoding: string) => {
   comeHere();
-  return operations.signFile({
-    certPkiObject: store.getCertificate(item),
-    filePath,
-    selectedPath: '',
-    signParams: { signType: 'attached', signatureEncoding, settingsCMS: {} },
-    deleteSourceFiles: false,
-    willBeEncryptAfterSign: false,
-    isResultAnArchive: false,
-  });
+  const signParams = { signType: 'attached', signatureEncoding, settingsCMS: {} } as const;
+  return operations.signFile(aSignOrder({ certPkiObject: store.getCertificate(item), filePath, signParams }));
 };
 
 it('leads two people from a request to a contract that both have signed and only they can read', async () => {

@@ -14,15 +14,21 @@ const FOLDERS = {
 
 export type FolderIds = Record<keyof typeof FOLDERS, number>;
 
-/** Adds a mail account with four folders of its server; gives its id and theirs. */
-export function addAccount(dataBase: DataBase, email: string): { accountId: number; folders: FolderIds } {
+/** Adds a mail account with folders of its server, each with its flags; gives its id and theirs. */
+export function addAccountWith<Name extends string>(
+  dataBase: DataBase,
+  email: string,
+  flagsOf: Readonly<Record<Name, number>>,
+): { accountId: number; folders: Record<Name, number> } {
   const insert = 'INSERT INTO MailAccount (email, name) VALUES (?, ?)';
   const accountId = dataBase.executeCommand(insert, true, email, `Имя ${email}`).lastInsertRowid;
-  for (const [path, flags] of Object.entries(FOLDERS))
+  for (const [path, flags] of Object.entries<number>(flagsOf))
     dataBase.saveMailFolder({ path, flags }, accountId, path, 0);
   const ids = dataBase.getFoldersForAccount(accountId).map(({ name, id }) => [name, id]);
-  return { accountId, folders: Object.fromEntries(ids) as FolderIds };
+  return { accountId, folders: Object.fromEntries(ids) as Record<Name, number> };
 }
+
+export const addAccount = (dataBase: DataBase, email: string) => addAccountWith(dataBase, email, FOLDERS);
 
 /** A database file of its own with one account, and a builder of letters in its INBOX. */
 export function aMailStore(file = join(mkdtempSync(join(tmpdir(), 'mail-')), 'a.db')) {
