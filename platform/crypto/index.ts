@@ -8,7 +8,7 @@ export * as cms from './module/cms';
 export * as common from './module/common';
 export { DataFormat, EncryptAlg, HashAlg } from './module/enums';
 export * as pki from './module/pki';
-export * as pkistore from './module/stores';
+export * as pkistore from './module/pkiStore';
 export * as utils from './module/utils';
 export * as values from './module/values';
 export { configureProvider, type ProviderSettings } from './provider/provider';

@@ -16,8 +16,6 @@ interface Wrap28147Options {
   /** 8 bytes. */
   ukm: Uint8Array;
   sbox: SboxName;
-  /** RFC 4357, 6.3 when true or absent (the key-encryption key is diversified first), 6.1 when false. */
-  diversify?: boolean;
 }
 
 const checkCode = (expected: Uint8Array, given: Uint8Array): void => {
@@ -26,15 +24,15 @@ const checkCode = (expected: Uint8Array, given: Uint8Array): void => {
   }
 };
 
+/** RFC 4357, 6.3: under a key that is diversified first. */
 export function wrapKey28147({
   key,
   kek,
   ukm,
   sbox,
-  diversify = true,
 }: Wrap28147Options & { key: Uint8Array }): WrappedKey28147 {
   expectBytes(key, 32, 'key');
-  const wrapping = diversify ? diversifyKey(kek, ukm, sbox) : Uint8Array.from(kek);
+  const wrapping = diversifyKey(kek, ukm, sbox);
   const wrapped = {
     encryptedKey: ecb28147({ key: wrapping, sbox, direction: 'encrypt', data: key }),
     mac: imit28147({ key: wrapping, sbox, iv: ukm, data: key }),
@@ -50,10 +48,9 @@ export function unwrapKey28147({
   kek,
   ukm,
   sbox,
-  diversify = true,
 }: Wrap28147Options & WrappedKey28147): Uint8Array {
   expectBytes(encryptedKey, 32, 'encryptedKey');
-  const wrapping = diversify ? diversifyKey(kek, ukm, sbox) : Uint8Array.from(kek);
+  const wrapping = diversifyKey(kek, ukm, sbox);
   const key = ecb28147({ key: wrapping, sbox, direction: 'decrypt', data: encryptedKey });
   const expected = imit28147({ key: wrapping, sbox, iv: ukm, data: key });
   wrapping.fill(0);

@@ -9,26 +9,26 @@ export class PemEncoder {
   private rest = new Uint8Array();
   private begun = false;
 
-  constructor(private readonly write_: (text: Uint8Array) => void) {}
+  constructor(private readonly put: (text: Uint8Array) => void) {}
 
   write(bytes: Uint8Array): void {
-    if (!this.begun) this.write_(Buffer.from('-----BEGIN CMS-----\n'));
+    if (!this.begun) this.put(Buffer.from('-----BEGIN CMS-----\n'));
     this.begun = true;
     let at = 0;
     if (this.rest.length > 0) {
       at = Math.min(bytes.length, LINE_BYTES - this.rest.length);
       this.rest = Buffer.concat([this.rest, bytes.subarray(0, at)]);
       if (this.rest.length < LINE_BYTES) return;
-      this.write_(encodeLines(this.rest));
+      this.put(encodeLines(this.rest));
     }
     const whole = at + Math.floor((bytes.length - at) / LINE_BYTES) * LINE_BYTES;
-    if (whole > at) this.write_(encodeLines(bytes.subarray(at, whole)));
+    if (whole > at) this.put(encodeLines(bytes.subarray(at, whole)));
     this.rest = bytes.slice(whole);
   }
 
   end(): void {
     const last = this.rest.length > 0 ? `${Buffer.from(this.rest).toString('base64')}\n` : '';
-    this.write_(Buffer.from(`${last}-----END CMS-----\n`));
+    this.put(Buffer.from(`${last}-----END CMS-----\n`));
   }
 }
 

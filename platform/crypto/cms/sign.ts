@@ -1,4 +1,3 @@
-import { HASH_LENGTH, createHasher } from '../algorithms/hash';
 import { contextSet, readBer } from '../asn1/ber';
 import { der, derInteger, derNull, derOctets, derOid, derSequence, derSetOf, derTime } from '../asn1/der';
 import { equalBytes } from '../bytes';
@@ -12,18 +11,9 @@ import {
 import type { CertificateData } from '../x509/certificate';
 import { readAlgorithm } from '../x509/signed';
 import { encodeCertificateId } from './certificateId';
-import {
-  ContentError,
-  digestContent,
-  pinContent,
-  readPlain,
-  withContent,
-  type Content,
-  type Encoding,
-} from './content';
+import { ContentError, digestContent, pinContent, type Content } from './content';
 import { attribute, certificateValues } from './evidence';
-import { writeNewFile } from './newFile';
-import { DATA, frameContent, writeSignedData, type SignedData } from './signedData';
+import { DATA, type SignedData } from './signedData';
 import { AttributeOid, attributesOf, readSignerInfo, withUnsigned, type SignerInfo } from './signerInfo';
 import { digestAlgorithmOf, signingCertificateValue } from './signingCertificate';
 import { isSignedBy } from './verifySigner';
@@ -41,7 +31,6 @@ export interface SignRequest {
   readonly privateKey: PrivateKey;
   /** Certificates that the file carries besides the signer's own. */
   readonly chain?: readonly CertificateData[];
-  readonly signingTime?: Date;
 }
 
 /** Signs at once, without any network service: CAdES-BES, or the bare form without attributes. */
@@ -49,43 +38,6 @@ export function sign(request: SignRequest): SignedData {
   const content = contentToSign(request);
   const digest = digestContent(content, digestNameOf(request.privateKey));
   return addSigner(request, content, makeSigner(request, digest));
-}
-
-/**
- * Signs and writes in one pass over the content where lengths allow it: a new attached signature then holds exactly
- * the bytes that were hashed, and a file larger than the memory is read only once.
- */
-export function signToFile(request: SignRequest, target: string, encoding: Encoding): SignedData {
-  const { signedData, content, detached, privateKey } = request;
-  if (signedData || detached || content?.kind !== 'file') {
-    const signed = sign(request);
-    writeSignedData(signed, target, encoding);
-    return signed;
-  }
-  const hash = digestNameOf(privateKey);
-  return withContent(content, (source) => {
-    const complete = (digest: Uint8Array) =>
-      addSigner(request, { ...content, state: source.state }, makeSigner(request, digest));
-    let signed = complete(new Uint8Array(HASH_LENGTH[hash]));
-    const [head, draftTail] = frameContent(signed, source.size);
-    writeNewFile(target, encoding, (file) => {
-      const hasher = createHasher(hash);
-      file.write(head);
-      readPlain(source, (piece) => {
-        hasher.update(piece);
-        file.write(piece);
-      });
-      const digest = hasher.digest();
-      // Signatures of some foreign keys differ in length from one to the next.
-      let tail: Uint8Array;
-      do {
-        signed = complete(digest);
-        [, tail] = frameContent(signed, source.size);
-      } while (tail.length !== draftTail.length);
-      file.write(tail);
-    });
-    return signed;
-  });
 }
 
 export function contentToSign({ signedData, content }: SignRequest): Content {
@@ -100,11 +52,11 @@ export function makeSigner(
   digest: Uint8Array,
   more: readonly Uint8Array[] = [],
 ): SignerInfo {
-  const { certificate, privateKey, signedData, signingTime = new Date() } = request;
+  const { certificate, privateKey, signedData } = request;
   const hash = digestNameOf(privateKey);
   const signed = derSetOf([
     attribute(AttributeOid.contentType, derOid(signedData?.contentType ?? DATA)),
-    attribute(AttributeOid.signingTime, derTime(signingTime)),
+    attribute(AttributeOid.signingTime, derTime(new Date())),
     attribute(AttributeOid.messageDigest, derOctets(digest)),
     attribute(AttributeOid.signingCertificateV2, signingCertificateValue(certificate, hash)),
     ...more,

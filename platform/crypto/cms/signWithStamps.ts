@@ -1,7 +1,7 @@
 import { hashBytes, type HashName } from '../algorithms/hash';
 import { digestNameOf } from '../keys/privateKey';
 import { buildChain } from '../trust/chain';
-import { sendRequest, type SendRequest, type ServiceConnection } from '../trust/http';
+import { sendRequest, type ServiceConnection } from '../trust/http';
 import { statusByList } from '../trust/listStatus';
 import { requestOcsp } from '../trust/ocsp';
 import { parseTimeStampToken, requestTimeStamp } from '../trust/timeStamp';
@@ -13,16 +13,13 @@ import { attribute, evidenceAttributes, type Proof } from './evidence';
 import { addSigner, contentToSign, makeSigner, type SignRequest } from './sign';
 import { encodeSignedData, readSignedData, type SignedData } from './signedData';
 import { AttributeOid, withUnsigned, type SignerInfo } from './signerInfo';
-import {
-  archiveDigest,
-  archivedContent,
-  evidenceBytes,
-  makeHashIndex,
-  type ArchivedSigner,
-} from './stampImprints';
+import { archiveDigest, evidenceBytes, makeHashIndex, type ArchivedSigner } from './stampImprints';
 import { findSignerCertificate } from './verifySigner';
 
 const MAX_LIST_BYTES = 1 << 27;
+
+/** The hash by which stamps and references name what they cover. */
+const STAMP_HASH: HashName = 'zode256';
 
 /** The stamps and evidence that a new signature shall get, and who gives them. */
 export interface StampOrder {
@@ -33,12 +30,10 @@ export interface StampOrder {
   readonly timeStampService: ServiceConnection;
   /** Without it the certificate's own addresses are asked. */
   readonly ocspService?: ServiceConnection;
-  readonly stampHash?: HashName;
   /** For the chains of the evidence. */
   readonly intermediates: readonly CertificateData[];
   readonly roots: readonly CertificateData[];
   readonly revocationLists?: readonly RevocationListData[];
-  readonly send?: SendRequest;
 }
 
 export async function signWithStamps(request: SignRequest, order: StampOrder): Promise<SignedData> {
@@ -47,7 +42,6 @@ export async function signWithStamps(request: SignRequest, order: StampOrder): P
   }
   const { level } = order;
   const keyHash = digestNameOf(request.privateKey);
-  const stampHash = order.stampHash ?? 'zode256';
   const content = contentToSign(request);
   const digests = new Map<HashName, Uint8Array>();
   const digestBy = (hash: HashName): Uint8Array => {
@@ -60,41 +54,36 @@ export async function signWithStamps(request: SignRequest, order: StampOrder): P
 
   const signedStamps: Uint8Array[] = [];
   if (order.stampContent) {
-    signedStamps.push(await stamp(AttributeOid.contentTimeStamp, digestBy(stampHash)));
+    signedStamps.push(await stamp(AttributeOid.contentTimeStamp, digestBy(STAMP_HASH)));
   }
   let signer = makeSigner(request, digestBy(keyHash), signedStamps);
   if (level !== 'BES' || order.stampSignature) {
-    const stamped = hashBytes(stampHash, signer.signature);
+    const stamped = hashBytes(STAMP_HASH, signer.signature);
     signer = withUnsigned(signer, await stamp(AttributeOid.signatureTimeStamp, stamped));
   }
   if (level === 'XLT1' || level === 'A') {
     signer = withUnsigned(signer, ...(await gatherEvidence(request, order, signer)));
-    const stamped = hashBytes(stampHash, evidenceBytes(signer));
+    const stamped = hashBytes(STAMP_HASH, evidenceBytes(signer));
     signer = withUnsigned(signer, await stamp(AttributeOid.evidenceTimeStamp, stamped));
   }
   const signedData = addSigner(request, content, signer);
   if (level !== 'A') return signedData;
-  return addArchiveStamp({ signedData, signer: signedData.signers.at(-1)! }, order, digestBy(stampHash));
+  return addArchiveStamp({ signedData, signer: signedData.signers.at(-1)! }, order, digestBy(STAMP_HASH));
 }
 
 async function requestStamp(order: StampOrder, digest: Uint8Array): Promise<Uint8Array> {
-  const { timeStampService: service, stampHash: hash = 'zode256', send } = order;
-  return (await requestTimeStamp({ service, hash, digest, send })).der;
+  return (await requestTimeStamp({ service: order.timeStampService, hash: STAMP_HASH, digest })).der;
 }
 
-/**
- * Adds an archive stamp to a signer, as is due again before the algorithms of the last one grow weak. The digest of the
- * content is made with the hash of the stamp.
- */
-export async function addArchiveStamp(
+/** Adds the stamp over everything; the digest of the content is made with the hash of the stamp. */
+async function addArchiveStamp(
   archived: ArchivedSigner,
   order: StampOrder,
-  contentDigest = digestContent(archivedContent(archived), order.stampHash ?? 'zode256'),
+  contentDigest: Uint8Array,
 ): Promise<SignedData> {
   const { signedData, signer } = archived;
-  const hash = order.stampHash ?? 'zode256';
-  const index = makeHashIndex(archived, hash);
-  const digest = archiveDigest(archived, index, hash, contentDigest);
+  const index = makeHashIndex(archived, STAMP_HASH);
+  const digest = archiveDigest(archived, index, STAMP_HASH, contentDigest);
   const token = readSignedData(await requestStamp(order, digest));
   const signers = token.signers.map((service) =>
     withUnsigned(service, attribute(AttributeOid.hashIndexV3, index)),
@@ -139,7 +128,7 @@ async function gatherEvidence(
     }
   }
   const proofs = found.map(({ proof }) => proof);
-  return evidenceAttributes({ chain, proofs, helpers, more }, order.stampHash ?? 'zode256');
+  return evidenceAttributes({ chain, proofs, helpers, more }, STAMP_HASH);
 }
 
 interface Found {
@@ -154,7 +143,7 @@ async function findProof(
   order: StampOrder,
   isSigner: boolean,
 ): Promise<Found> {
-  const { revocationLists = [], send = sendRequest } = order;
+  const { revocationLists = [] } = order;
   const now = new Date();
   const isProof = (list: RevocationListData) =>
     statusByList(list, { certificate, issuer, time: now, now }).state !== 'unknown';
@@ -165,7 +154,6 @@ async function findProof(
       issuer,
       service,
       now,
-      send,
       revocationLists,
     });
     return { proof: { kind: 'answer', der: answer.der }, responder: verdict.responder };
@@ -179,7 +167,10 @@ async function findProof(
     if (answer) return answer;
   }
   for (const url of certificate.crlUrls) {
-    const list = await send({ url, maxBytes: MAX_LIST_BYTES }).then(parseRevocationList, () => undefined);
+    const list = await sendRequest({ url, maxBytes: MAX_LIST_BYTES }).then(
+      parseRevocationList,
+      () => undefined,
+    );
     if (list && isProof(list)) return { proof: { kind: 'list', der: list.der } };
   }
   throw new Error(`Неизвестно, отозван ли сертификат «${certificate.subjectFriendlyName}»`);

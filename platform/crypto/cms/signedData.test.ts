@@ -7,7 +7,7 @@ import { concatBytes, toHex } from '../bytes';
 import { parsePkcs8 } from '../keys/privateKey';
 import { openssl, testFile, testFolder, testWorld, type Holder, type TestKey } from '../test/openssl';
 import { parseCertificate } from '../x509/certificate';
-import { sign, signToFile } from './sign';
+import { sign } from './sign';
 import { encodeSignedData, readSignedData, writeSignedData, type SignedData } from './signedData';
 import { findSignerCertificate, verifySigner, type SignerCheck } from './verifySigner';
 
@@ -83,15 +83,10 @@ describe('signed data', () => {
           content: { kind: 'file', path: path(name) } as const,
         };
         const given = detached ? ['-content', name] : [];
-        const verify = () => {
-          const files = ['-in', 'ours.sig', '-CAfile', world.chainFile, '-out', 'content.out', ...given];
-          openssl(['cms', '-verify', '-cades', '-binary', '-inform', encoding, ...files]);
-          expect(readFileSync(path('content.out')).equals(readFileSync(path(name)))).toBe(true);
-        };
         writeSignedData(sign(request), path('ours.sig'), encoding);
-        verify();
-        signToFile(request, path('ours.sig'), encoding);
-        verify();
+        const files = ['-in', 'ours.sig', '-CAfile', world.chainFile, '-out', 'content.out', ...given];
+        openssl(['cms', '-verify', '-cades', '-binary', '-inform', encoding, ...files]);
+        expect(readFileSync(path('content.out')).equals(readFileSync(path(name)))).toBe(true);
       }
     }
   });

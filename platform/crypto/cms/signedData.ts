@@ -110,7 +110,7 @@ export const openValue = (tag: number, head: Uint8Array, rest: number): Uint8Arr
  * The structure around `contentLength` bytes of new content: what stands before it and what follows. All lengths are
  * known in advance, so that the file is written in one pass.
  */
-export function frameContent(signedData: SignedData, contentLength: number): [Uint8Array, Uint8Array] {
+function frameContent(signedData: SignedData, contentLength: number): [Uint8Array, Uint8Array] {
   const octets = openValue(contextSet(0), derHeader(Tag.octetString, contentLength), contentLength);
   const info = openValue(Tag.sequence, concatBytes(derOid(signedData.contentType), octets), contentLength);
   return frame(signedData, info, contentLength);

@@ -1,5 +1,14 @@
 import { hashBytes, hashNameByOid, hashOid, type HashName } from '../algorithms/hash';
-import { BerError, Tag, childrenOf, expectTag, octetStringOf, readWhole, type BerValue } from '../asn1/ber';
+import {
+  BerError,
+  Tag,
+  childrenOf,
+  contextSet,
+  expectTag,
+  octetStringOf,
+  readWhole,
+  type BerValue,
+} from '../asn1/ber';
 import { der, derNull, derOctets, derOid, derSequence } from '../asn1/der';
 import { equalBytes } from '../bytes';
 import { serialText, type CertificateData } from '../x509/certificate';
@@ -13,7 +22,7 @@ export const digestAlgorithmOf = (hash: HashName): Uint8Array =>
 
 /** RFC 5035, 4: ties the signature to one certificate, not only to its names. */
 export function signingCertificateValue(certificate: CertificateData, hash: HashName): Uint8Array {
-  const issuer = derSequence(der(0xa4, certificate.issuer));
+  const issuer = derSequence(der(contextSet(4), certificate.issuer));
   const id = derSequence(
     // SHA-256 is the default value, which DER leaves out.
     ...(hash === 'sha256' ? [] : [digestAlgorithmOf(hash)]),
@@ -57,7 +66,7 @@ function isIssuerSerial(value: BerValue, certificate: CertificateData): boolean 
   const [issuer] = childrenOf(expectTag(names, Tag.sequence));
   return (
     serialText(expectTag(serial, Tag.integer).body) === certificate.serial &&
-    issuer?.tag === 0xa4 &&
+    issuer?.tag === contextSet(4) &&
     sameName(readWhole(issuer.body, Tag.sequence).raw, certificate.issuer)
   );
 }

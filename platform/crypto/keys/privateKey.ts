@@ -37,7 +37,6 @@ export type PrivateKey =
       readonly curve: Curve;
       /** Little-endian number. */
       readonly value: Uint8Array;
-      readonly publicPoint?: Uint8Array;
       /** A key of R 34.10-2001: it still opens old letters but signs nothing new. */
       readonly is2001?: boolean;
     }
@@ -164,7 +163,7 @@ export function signDigestWith(key: PrivateKey, digest: Uint8Array): Uint8Array 
 export function publicKeyOfPrivate(key: PrivateKey): PublicKey {
   const spki =
     key.kind === 'zode'
-      ? encodeZodePublicKey(key.curve, key.publicPoint ?? publicKeyOf(key.curve, key.value), key.is2001)
+      ? encodeZodePublicKey(key.curve, publicKeyOf(key.curve, key.value), key.is2001)
       : createPublicKey(nodeKey(key)).export({ format: 'der', type: 'spki' });
   return parsePublicKey(new Uint8Array(spki));
 }

@@ -1,5 +1,15 @@
-import { BerError, Tag, childrenOf, integerOf, oidOf, readWhole, type BerValue } from '../asn1/ber';
+import {
+  BerError,
+  Tag,
+  childrenOf,
+  contextSet,
+  integerOf,
+  oidOf,
+  readWhole,
+  type BerValue,
+} from '../asn1/ber';
 import { hashNameByOid, type HashName } from '../algorithms/hash';
+import type { PssParameters } from './rsa';
 
 /** How a signature was made, as certificates and signers name it. */
 export interface SignatureAlgorithm {
@@ -12,12 +22,7 @@ export interface SignatureAlgorithm {
 
 export type SignatureScheme =
   | { readonly kind: 'zode' | 'rsa' | 'ecdsa'; readonly digest: HashName }
-  | {
-      readonly kind: 'pss';
-      readonly digest: HashName;
-      readonly maskDigest: HashName;
-      readonly saltLength: number;
-    }
+  | ({ readonly kind: 'pss' } & PssParameters)
   | { readonly kind: 'ed25519' };
 
 /** Identifiers that name a hash as well. */
@@ -59,7 +64,7 @@ const hashOf = (algorithm: BerValue | undefined): HashName => {
 function pssScheme(parameters: Uint8Array | undefined): SignatureScheme {
   const fields = parameters ? childrenOf(readWhole(parameters, Tag.sequence)) : [];
   const field = (n: number): BerValue | undefined => {
-    const found = fields.find((value) => value.tag === (0xa0 | n));
+    const found = fields.find((value) => value.tag === contextSet(n));
     return found && childrenOf(found)[0];
   };
   const [hash, mask, salt] = [field(0), field(1), field(2)];

@@ -1,4 +1,4 @@
-import type { StampOrderMessage } from '../threads/functions';
+import type { StampWishes } from '../provider/signing';
 import { BaseObject } from './baseObject';
 import { ConnectionSettings, connectionOf } from './connectionSettings';
 import { CadesType, StampType } from './enums';
@@ -32,9 +32,7 @@ const LEVELS = {
 } as const;
 
 /** What to obtain for a new signature; undefined when it gets neither stamps nor evidence. */
-export function stampWishes(
-  params: CadesParams | TimestampParams | undefined,
-): Omit<StampOrderMessage, 'intermediates' | 'roots' | 'revocationLists'> | undefined {
+export function stampWishes(params: CadesParams | TimestampParams | undefined): StampWishes | undefined {
   const level = params instanceof CadesParams ? LEVELS[params.cadesType] : 'BES';
   if (!params || !level || (params instanceof TimestampParams && !params.stampType)) return undefined;
   const timeStampService = connectionOf(params.connSettings);

@@ -6,7 +6,7 @@ import { parseRevocationList, type RevocationListData } from '../x509/revocation
 import { makePrivateFolder, replaceFile } from './files';
 import { WatchedFolder } from './watchedFolder';
 
-export const CATEGORIES = ['MY', 'ROOT', 'CA', 'AddressBook', 'Request'] as const;
+const CATEGORIES = ['MY', 'ROOT', 'CA', 'AddressBook', 'Request'] as const;
 export type Category = (typeof CATEGORIES)[number];
 
 export type Stored =

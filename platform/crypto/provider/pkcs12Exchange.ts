@@ -1,26 +1,25 @@
 import { buildPkcs12, openPkcs12 } from '../files/pkcs12';
-import { parsePkcs8, publicKeyOfPrivate } from '../keys/privateKey';
+import { publicKeyOfPrivate } from '../keys/privateKey';
 import { parseCertificate, type CertificateData } from '../x509/certificate';
 import { parseRevocationList } from '../x509/revocationList';
 import type { Category, Stored } from './certificateStores';
-import { keyMark, type KeyContainers } from './keyContainers';
+import { keyMark, withKey, type KeyContainers } from './keyContainers';
 import { log } from './log';
 import { provider } from './provider';
 
 /** Makes a PKCS#12 file of a certificate, with its private key if that is wanted and allowed. */
-export function exportPkcs12(certificate: CertificateData, withKey: boolean, password: string): Uint8Array {
+export function exportPkcs12(
+  certificate: CertificateData,
+  withPrivateKey: boolean,
+  password: string,
+): Uint8Array {
   const fields = { certificates: [certificate.der], password, friendlyName: certificate.subjectFriendlyName };
-  if (!withKey) return buildPkcs12(fields);
+  if (!withPrivateKey) return buildPkcs12(fields);
   const { containers } = provider();
   const container = containers.ofPublicKey(certificate.spki);
   if (!container) throw new Error('Нет закрытого ключа этого сертификата');
   if (!container.exportable) throw new Error('Закрытый ключ помечен как неэкспортируемый');
-  const pkcs8 = containers.openKey(container);
-  try {
-    return buildPkcs12({ ...fields, key: parsePkcs8(pkcs8) });
-  } finally {
-    pkcs8.fill(0);
-  }
+  return withKey(containers.openKey(container), (key) => buildPkcs12({ ...fields, key }));
 }
 
 /**

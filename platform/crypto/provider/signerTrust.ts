@@ -62,10 +62,9 @@ export async function checkSignerTrust(question: SignerQuestion): Promise<Signer
   const { signedData, signer, certificate } = question;
   const { certificates, ...revocation } = readEvidence(signedData, signer);
   const provenTime = await findProvenTime(question, certificates, revocation);
-  const companions = certificates;
   const chain = await checkChainOnline({
     certificate,
-    companions,
+    companions: certificates,
     time: provenTime,
     // Keys that are only for encryption are often held by others as well.
     purpose: 'signing',

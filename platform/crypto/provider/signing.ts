@@ -5,6 +5,7 @@ import { buildChain } from '../trust/chain';
 import type { CertificateData } from '../x509/certificate';
 import { provider } from './provider';
 
+/** What the caller decides about stamps; the provider adds the certificates and lists. */
 export type StampWishes = Omit<StampOrderMessage, 'intermediates' | 'roots' | 'revocationLists'>;
 
 export interface SigningOrder {
@@ -17,7 +18,7 @@ export interface SigningOrder {
 }
 
 /** The opened private key of a certificate; the caller clears the bytes after use. */
-export function openKeyOf(certificate: CertificateData): Uint8Array {
+function openKeyOf(certificate: CertificateData): Uint8Array {
   const { containers } = provider();
   const container = containers.ofPublicKey(certificate.spki);
   if (!container) {

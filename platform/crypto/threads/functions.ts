@@ -20,10 +20,7 @@ import { parseCertificate } from '../x509/certificate';
 import { parseRevocationList } from '../x509/revocationList';
 
 /** What a signature with stamps needs besides: certificates and lists as DER, since messages carry plain records. */
-export interface StampOrderMessage extends Omit<
-  StampOrder,
-  'intermediates' | 'roots' | 'revocationLists' | 'send'
-> {
+export interface StampOrderMessage extends Omit<StampOrder, 'intermediates' | 'roots' | 'revocationLists'> {
   readonly intermediates: readonly Uint8Array[];
   readonly roots: readonly Uint8Array[];
   readonly revocationLists: readonly Uint8Array[];

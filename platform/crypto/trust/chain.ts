@@ -61,7 +61,7 @@ export interface ChainQuestion extends ChainStores {
   readonly now?: Date;
   readonly purpose?: ChainPurpose;
   /** Whether a certificate without usable revocation data is a fault; "required" when not given. */
-  readonly revocation?: 'required' | 'whenKnown' | 'ignored';
+  readonly revocation?: 'required' | 'ignored';
 }
 
 /** Longer than any real chain. */
@@ -189,8 +189,7 @@ function checkPath({ certificates, end }: Path, question: ChainQuestion): ChainL
       return { certificate, faults: [...faults, 'revoked'], revokedAt: status.revokedAt };
     }
     // Authorities forget expired certificates, so there is nothing more to be learned about one.
-    const isMissed =
-      status.state === 'unknown' && question.revocation !== 'whenKnown' && !faults.has('expired');
+    const isMissed = status.state === 'unknown' && !faults.has('expired');
     if (isMissed && !(i === 0 && purpose === 'ocspSigning' && certificate.extensions.has(OCSP_NO_CHECK))) {
       faults.add('revocationUnknown');
     }

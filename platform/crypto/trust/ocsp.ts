@@ -106,25 +106,20 @@ const NONCE_BYTES = 16;
 /** RFC 6960, 4.4.8 and 2.7: without the end of its validity an answer speaks of the moment in which it was given. */
 const MAX_AGE_MS = 24 * 60 * 60_000;
 
-export class OcspError extends Error {
-  override name = 'OcspError';
-}
-
 const keyBits = ({ spki }: CertificateData): Uint8Array =>
   bitStringOf(expectTag(childrenOf(readWhole(spki, Tag.sequence))[1], Tag.bitString));
 
 export function buildOcspRequest({
   certificate,
   issuer,
-  hash = 'sha1',
   nonce,
 }: {
   certificate: CertificateData;
   issuer: CertificateData;
-  /** Names the issuer; every responder knows SHA-1. */
-  hash?: HashName;
   nonce?: Uint8Array;
 }): Uint8Array {
+  // It only names the issuer, and every responder knows SHA-1.
+  const hash = 'sha1';
   const id = derSequence(
     derSequence(derOid(hashOid(hash)), derNull()),
     derOctets(hashBytes(hash, certificate.issuer)),
@@ -338,19 +333,19 @@ export async function requestOcsp({
   service,
   now,
   send = sendRequest,
-  ...known
+  revocationLists,
 }: {
   certificate: CertificateData;
   issuer: CertificateData;
   service?: ServiceConnection;
   now: Date;
   send?: SendRequest;
-} & Pick<OcspCheck, 'certificates' | 'revocationLists'>): Promise<{
+} & Pick<OcspCheck, 'revocationLists'>): Promise<{
   readonly answer: OcspAnswer;
   readonly verdict: Exclude<OcspVerdict, { state: 'refused' }>;
 }> {
   const services = service?.url ? [service] : certificate.ocspUrls.map((url) => ({ ...service, url }));
-  let failure: unknown = new OcspError('В сертификате не указана служба OCSP');
+  let failure: unknown = new Error('В сертификате не указана служба OCSP');
   for (const place of services) {
     const nonce = new Uint8Array(randomBytes(NONCE_BYTES));
     try {
@@ -361,10 +356,9 @@ export async function requestOcsp({
         accept: 'application/ocsp-response',
       });
       const { status, answer } = parseOcspResponse(response);
-      if (!answer) throw new OcspError(`Служба OCSP ${REFUSALS[status] ?? `отвечает: ${status}`}`);
-      const verdict = checkOcspAnswer({ ...known, answer, certificate, issuer, nonce, time: now });
-      if (verdict.state === 'refused')
-        throw new OcspError(`Ответ службы OCSP недействителен: ${verdict.reason}`);
+      if (!answer) throw new Error(`Служба OCSP ${REFUSALS[status] ?? `отвечает: ${status}`}`);
+      const verdict = checkOcspAnswer({ revocationLists, answer, certificate, issuer, nonce, time: now });
+      if (verdict.state === 'refused') throw new Error(`Ответ службы OCSP недействителен: ${verdict.reason}`);
       return { answer, verdict };
     } catch (error) {
       failure = error;

@@ -52,23 +52,17 @@ export type TimeStampVerdict =
 export type TimeStampRefusal =
   'otherData' | 'unknownHash' | 'serviceNotFound' | 'serviceNotEntitled' | 'serviceExpired' | 'badSignature';
 
-export class TimeStampError extends Error {
-  override name = 'TimeStampError';
-}
-
 const TOKEN_INFO = '1.2.840.113549.1.9.16.1.4';
 
 export function buildTimeStampRequest({
   hash,
   digest,
   nonce,
-  policy,
   withCertificate = true,
 }: {
   hash: HashName;
   digest: Uint8Array;
   nonce?: bigint;
-  policy?: string;
   /** Whether the token shall carry the service's certificate; true when not given. */
   withCertificate?: boolean;
 }): Uint8Array {
@@ -76,7 +70,6 @@ export function buildTimeStampRequest({
   return derSequence(
     derInteger(1),
     derSequence(derSequence(derOid(hashOid(hash)), derNull()), derOctets(digest)),
-    ...(policy ? [derOid(policy)] : []),
     ...(nonce === undefined ? [] : [derInteger(nonce)]),
     ...(withCertificate ? [derBoolean(true)] : []),
   );
@@ -211,13 +204,13 @@ export async function requestTimeStamp({
   const { status, statusText, failInfo, token } = parseTimeStampResponse(response);
   if (status > 1 || !token) {
     const reason = [statusText, failInfo === undefined ? '' : `(${failInfo})`].join(' ').trim();
-    throw new TimeStampError(`Служба штампов времени отказала: ${reason || `статус ${status}`}`);
+    throw new Error(`Служба штампов времени отказала: ${reason || `статус ${status}`}`);
   }
   if (token.hashOid !== hashOid(hash) || (token.nonce !== undefined && token.nonce !== nonce)) {
-    throw new TimeStampError('Служба штампов времени ответила на другой запрос');
+    throw new Error('Служба штампов времени ответила на другой запрос');
   }
   const verdict = verifyTimeStamp({ token, stamped: () => digest });
   if (verdict.state !== 'valid')
-    throw new TimeStampError(`Полученный штамп времени недействителен: ${verdict.reason}`);
+    throw new Error(`Полученный штамп времени недействителен: ${verdict.reason}`);
   return token;
 }

@@ -7,7 +7,7 @@ import { equalBytes, toHex } from '../bytes';
  * Short names of the attributes of a Name, as they stand before the equals sign in its text form. The first one of
  * an attribute is written, the others are understood as well.
  */
-export const ATTRIBUTE_NAMES: readonly (readonly [oid: string, ...names: string[]])[] = [
+const ATTRIBUTE_NAMES: readonly (readonly [oid: string, ...names: string[]])[] = [
   ['2.5.4.3', 'CN'],
   ['2.5.4.4', 'SN'],
   ['2.5.4.42', 'G', 'GN', 'givenName'],

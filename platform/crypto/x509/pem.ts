@@ -2,7 +2,7 @@ import { closeSync, fstatSync, openSync, readFileSync } from 'node:fs';
 import { BerError, readBer } from '../asn1/ber';
 
 /** Larger than the largest revocation lists in use; no other file read whole comes near it. */
-export const MAX_FILE_BYTES = 256 * 1024 * 1024;
+const MAX_FILE_BYTES = 256 * 1024 * 1024;
 
 export interface PemBlock {
   /** "CERTIFICATE", "X509 CRL" and so on; an empty text for Base64 without marker lines. */
@@ -28,7 +28,7 @@ function decodeBody(body: string): Uint8Array {
 }
 
 /** All blocks of a PEM text; texts before and between them are passed over. */
-export function readPem(text: string): PemBlock[] {
+function readPem(text: string): PemBlock[] {
   const blocks: PemBlock[] = [];
   for (let at = text.indexOf(BEGIN); at >= 0; at = text.indexOf(BEGIN, at)) {
     const labelEnd = text.indexOf(DASHES, at + BEGIN.length);

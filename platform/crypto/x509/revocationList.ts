@@ -15,6 +15,7 @@ import {
 import { der, derInteger, derSequence, derTime } from '../asn1/der';
 import { equalBytes, joinBytes } from '../bytes';
 import { signatureAlgorithmOf, type PrivateKey } from '../keys/privateKey';
+import type { CertificateData } from './certificate';
 import {
   ExtensionOid,
   encodeExtension,
@@ -71,14 +72,7 @@ export interface RevocationListData extends SignedPart {
   /** SHA-1 of the whole list, 40 lower-case hexadecimal digits. */
   readonly thumbprint: string;
   /** The entry of a certificate; undefined when the list does not hold it or is another issuer's. */
-  find(certificate: CertificateId): RevokedEntry | undefined;
-}
-
-export interface CertificateId {
-  /** Contents of the INTEGER. */
-  readonly serialBytes: Uint8Array;
-  /** DER of the Name. */
-  readonly issuer: Uint8Array;
+  find(certificate: Pick<CertificateData, 'serialBytes' | 'issuer'>): RevokedEntry | undefined;
 }
 
 /** Lists of large authorities have a million entries: no object is made for those that are only stepped over. */
@@ -171,7 +165,7 @@ class RevocationList implements RevocationListData {
     return keep(this, 'thumbprint', createHash('sha1').update(this.der).digest('hex'));
   }
 
-  find({ serialBytes, issuer }: CertificateId): RevokedEntry | undefined {
+  find({ serialBytes, issuer }: Pick<CertificateData, 'serialBytes' | 'issuer'>): RevokedEntry | undefined {
     const serial = withoutZeros(serialBytes);
     const indirect = this.scope?.indirect ?? false;
     let fromIssuer = sameName(this.issuer, issuer);

@@ -1,1 +1,0 @@
-export { PkiStore, StoreProvider, type StoreFilter, type StoreItem } from './pkiStore';
