@@ -8,8 +8,15 @@ const ORDERS = ['dateDataKey', 'subjectDataKey', 'contactNameDataKey'].flatMap((
   ['DESC', 'ASC'].map((orderAscending) => ({ orderField, orderAscending })),
 );
 const EMPTY_FILTER = {
-  ...{ From: '', To: '', Subject: '', containWords: '', folder: 0, localMessage: false },
-  ...{ readStatus: ' ', mesageStatus: ' ', withAttachment: false },
+  From: '',
+  To: '',
+  Subject: '',
+  containWords: '',
+  folder: 0,
+  localMessage: false,
+  readStatus: ' ',
+  mesageStatus: ' ',
+  withAttachment: false,
 };
 /** Words of many letters, a rare one, parts of words, and one that no letter has. */
 const SEARCHED = ['договор', 'Клиент', 'счёт оплата', '№17', 'став', 'акт', 'до', 'небывалое'];
@@ -29,10 +36,12 @@ export async function measureLists(dataBase: DataBase, each: Each): Promise<void
   await each('first page of all mail, conversations', allMail, (request) => dataBase.getThreads(request));
   await each('first page of a folder without reports', places, ({ accountId, folderId }) => {
     const filter = { ...EMPTY_FILTER, folder: folderId };
-    const range = { startIndex: 0, stopIndex: 30 };
     return dataBase.getFilteredPreviewQuery({
-      ...{ choosedMailAccountId: accountId, filter, hideReports: true },
-      ...range,
+      choosedMailAccountId: accountId,
+      filter,
+      hideReports: true,
+      startIndex: 0,
+      stopIndex: 30,
     });
   });
   await each('first page of saved letters and of reports', places, ({ accountId }) => [
@@ -63,7 +72,8 @@ export async function measureLists(dataBase: DataBase, each: Each): Promise<void
   const search = (containWords: string) => ({
     choosedMailAccountId: places[0]!.accountId,
     filter: { ...EMPTY_FILTER, containWords },
-    ...{ startIndex: 0, stopIndex: 30 },
+    startIndex: 0,
+    stopIndex: 30,
   });
   await each('search box: first page', SEARCHED, (text) => dataBase.getFilteredPreviewQuery(search(text)));
   await each('search box: number of letters', SEARCHED, (text) =>

@@ -50,7 +50,11 @@ export function updateRow<Row extends { readonly id: number }>(
  * Updates the row that has the record's id, or inserts a new one; gives the id. Every column that the record names is
  * written, null included; the row's other columns, and the rows that refer to it, stay.
  */
-export function saveRow(store: Store, table: TableName, params: { readonly id?: number | null }): number {
+export function saveRow<Row extends { readonly id?: number | null }>(
+  store: Store,
+  table: TableName,
+  params: Row,
+): number {
   return store.transaction(() => {
     const { id } = params;
     return id && updateRow(store, table, { ...params, id }) > 0 ? id : insertRow(store, table, params);

@@ -39,10 +39,15 @@ it('stores pictures from the disk and from the web for a draft', async () => {
   const file = join(mkdtempSync(join(tmpdir(), 'picture-')), 'фото.png');
   writeFileSync(file, 'bytes');
   expect(dataBase.getMessageInlineAttach(await add(file))).toMatchObject({
-    ...{ name: 'фото.png', contentType: '', size: 5, content: Buffer.from('bytes').toString('base64') },
+    name: 'фото.png',
+    contentType: '',
+    size: 5,
+    content: Buffer.from('bytes').toString('base64'),
   });
   expect(dataBase.getMessageInlineAttach(await add(`${origin}/png`))).toMatchObject({
-    ...{ name: 'inline-attach.png', contentType: 'image/png; charset=utf-8', size: LIMIT },
+    name: 'inline-attach.png',
+    contentType: 'image/png; charset=utf-8',
+    size: LIMIT,
   });
 });
 

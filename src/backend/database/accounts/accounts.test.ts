@@ -131,7 +131,12 @@ it('forgets a mailed file only when it is gone from a folder that can be read', 
 it('saves the form of an account: what was emptied goes, what others have written stays', async () => {
   const { dataBase } = store;
   const folder = (name: string, changes = {}) => ({
-    ...{ flag: 32, name, required: true, enabled: true, changed: false, location: 'server' as const },
+    flag: 32,
+    name,
+    required: true,
+    enabled: true,
+    changed: false,
+    location: 'server' as const,
     ...changes,
   });
   const form: MailAccountRecord = {
@@ -149,7 +154,11 @@ it('saves the form of an account: what was emptied goes, what others have writte
   const id = await dataBase.saveMailConnProfQuery({ connectionParams: form, editMode: false });
   const account = () => dataBase.getMailAccount(id);
   expect(account()).toMatchObject({
-    ...{ incomeProtocol: 'imap', imapPort: 993, smtpPort: null, password: 'секрет', addElectronicSign: 1 },
+    incomeProtocol: 'imap',
+    imapPort: 993,
+    smtpPort: null,
+    password: 'секрет',
+    addElectronicSign: 1,
     certificate: '{"hash":"c","subjectName":"OHara"}',
     inactive: 0,
   });
@@ -162,7 +171,8 @@ it('saves the form of an account: what was emptied goes, what others have writte
   const { login: _, ...connection } = form.mailAccountConnectionParams;
   const mailFolders = { Sent: folder('Sent'), Trash: folder('Trash', { changed: true }) };
   const edited: MailAccountRecord = {
-    ...{ ...form, id },
+    ...form,
+    id,
     mailAccountConnectionParams: { ...connection, errorCount: 3, mailFolders },
     mailAccountSafetyParams: {},
   };

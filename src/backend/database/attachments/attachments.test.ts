@@ -8,7 +8,11 @@ const store = eachMailStore();
 
 const base64 = (text: string) => Buffer.from(text).toString('base64');
 const aFile = (previewId: number, filename: string, text = filename) => ({
-  ...{ previewId, filename, content: base64(text), size: Buffer.byteLength(text), contentType: 'text/plain' },
+  previewId,
+  filename,
+  content: base64(text),
+  size: Buffer.byteLength(text),
+  contentType: 'text/plain',
 });
 const contentsOf = async (previewId: number) =>
   (await store.dataBase.getMessageAttachments(previewId)).map(({ content }) =>
@@ -18,14 +22,15 @@ const contentsOf = async (previewId: number) =>
 it('keeps attachments as files, which go with them', async () => {
   const { dataBase, save } = store;
   const id = await save({ subject: 'Счёт', date: '2024-03-05T10:00:00.000Z' });
-  const [first] = [
-    await dataBase.saveAttachment(aFile(id, 'счёт.pdf'), false),
-    await dataBase.saveAttachment(aFile(id, 'акт.pdf'), false),
-  ];
+  const first = await dataBase.saveAttachment(aFile(id, 'счёт.pdf'), false);
+  await dataBase.saveAttachment(aFile(id, 'акт.pdf'), false);
   expect(await contentsOf(id)).toEqual(['счёт.pdf', 'акт.pdf']);
   const listed = await dataBase.getMailAttachmentsList();
   expect(listed.find(({ name }) => name === 'счёт.pdf')).toMatchObject({
-    ...{ id: 'anna@b.ru/2024/03/1/счёт.pdf', dirname: 'anna@b.ru/2024/03/1', extname: '.pdf', size: 12 },
+    id: 'anna@b.ru/2024/03/1/счёт.pdf',
+    dirname: 'anna@b.ru/2024/03/1',
+    extname: '.pdf',
+    size: 12,
     birthtime: '2024-03-05T10:00:00.000Z',
     sourceMessageInfo: { from: 'Пётр <petr@c.ru>', accountName: 'Имя anna@b.ru', subject: 'Счёт' },
   });
@@ -107,7 +112,11 @@ it('gives the pictures of a draft to the stored letter, and removes them within 
 it('finds a picture among letters first, then signatures, then drafts', () => {
   const { dataBase, accountId } = store;
   const aPicture = (contentId: string, text: string) => ({
-    ...{ contentId, name: 'image.png', content: base64(text), size: 1, contentType: 'image/png' },
+    contentId,
+    name: 'image.png',
+    content: base64(text),
+    size: 1,
+    contentType: 'image/png',
   });
   const shown = (cid: string) => dataBase.getInlineAttachmentByCid(cid)?.toString();
   dataBase.saveMessageDraftInlineAttach(aPicture('a', 'draft'), 'x');

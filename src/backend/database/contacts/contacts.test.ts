@@ -15,8 +15,15 @@ const anEntry = (uid: string, attributes: Record<string, (string | Uint8Array)[]
   attributes: Object.entries({ cn: ['Анна Иванова'], ...attributes }).map(([type, vals]) => ({ type, vals })),
 });
 const anAccount = (account: Partial<CardDavAccount> = {}): Omit<CardDavAccount, 'id'> => ({
-  ...{ name: 'Книга', serverUrl: 'https://dav.ru', username: 'a', password: 'dav-secret', lastUpdate: 0 },
-  ...{ syncFailed: 0, syncOrder: SyncOrder.bothWays, syncPeriod: 0, copyHereNewLocalContacts: 0 },
+  name: 'Книга',
+  serverUrl: 'https://dav.ru',
+  username: 'a',
+  password: 'dav-secret',
+  lastUpdate: 0,
+  syncFailed: 0,
+  syncOrder: SyncOrder.bothWays,
+  syncPeriod: 0,
+  copyHereNewLocalContacts: 0,
   lastSyncTimestamp: 0,
   ...account,
 });
@@ -90,15 +97,15 @@ it('knows a card by account and address, and writes it only when the server has 
   dataBase.updateCardDavContacInfo(1, aCard({ cdAccountId: one, birthday: String(birthday), ...lists }));
   const [contact, other] = dataBase.getAllCardDavContactsAsLdapContacts();
   expect(contact).toEqual({
-    ...{
-      id: '1',
-      adressBookId: String(one),
-      type: AddressBookType.cardDav,
-      name: 'Анна',
-      birthday,
-      UID: null,
-    },
-    ...{ emailArr: [], mobileNumber: [], isInTheBasket: 0 },
+    id: '1',
+    adressBookId: String(one),
+    type: AddressBookType.cardDav,
+    name: 'Анна',
+    birthday,
+    UID: null,
+    emailArr: [],
+    mobileNumber: [],
+    isInTheBasket: 0,
   });
   expect(other!.isInTheBasket).toBe(1);
 

@@ -72,7 +72,11 @@ function storeEntry(store: Store, entry: LdapEntry, adressBookId: number): void 
   )[0];
   const contactId = saveRow(store, 'tblLdapUser', {
     ...firstValues(attributes),
-    ...{ dn, adressBookId, parent: path, name: cn, other: JSON.stringify(attributes) },
+    dn,
+    adressBookId,
+    parent: path,
+    name: cn,
+    other: JSON.stringify(attributes),
     ...known,
   });
   for (const { table, types, rowOf } of LISTS) {

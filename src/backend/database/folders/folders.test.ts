@@ -67,7 +67,12 @@ it('keeps how far a folder is synchronised, numbers of 63 bits included', () => 
 it('replaces only the special folders that are given', () => {
   const { dataBase, accountId } = store;
   const aFolder = (name: string, flag: number): SpecialFolderInfo => ({
-    ...{ name, flag, required: true, enabled: true, changed: false, location: 'server' },
+    name,
+    flag,
+    required: true,
+    enabled: true,
+    changed: false,
+    location: 'server',
   });
   const params = { mailProcessingRules: [1], mailDefaultFolders: { Sent: aFolder('Sent', 32) } };
   const command = 'UPDATE MailAccount SET otherParams = ? WHERE id = ?';

@@ -83,11 +83,10 @@ const byLastLetter = (isFolder: boolean, { column, direction }: LetterOrder): st
 export const getThreads = (store: Store, request: PreviewPageRequest): ThreadPreview[] => {
   const { accountId, folderId, offset, count, orderField = 'dateDataKey' } = request;
   const find = orderField === 'dateDataKey' ? byDate : byLastLetter;
-  return readThreads(
-    store,
-    `${find(isOneFolder(accountId, folderId), letterOrder(request))} ${PAGE}`,
-    { folderId, ...pageOf(offset, count) },
-  );
+  return readThreads(store, `${find(isOneFolder(accountId, folderId), letterOrder(request))} ${PAGE}`, {
+    folderId,
+    ...pageOf(offset, count),
+  });
 };
 
 /** The conversations that hold a letter which is kept only here, newest first. */

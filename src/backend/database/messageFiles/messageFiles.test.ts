@@ -1,4 +1,4 @@
-import { existsSync, readFileSync } from 'node:fs';
+import { existsSync, writeFileSync } from 'node:fs';
 import { join, sep } from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { DEFAULT_ATTACHMENTS_DIR, DEFAULT_MESSAGES_DIR } from '../../../constants/paths';
@@ -57,8 +57,8 @@ it.each([
 
 it('writes nothing without an account and reads nothing outside its folders', async () => {
   expect(await writeMessageIntoFile(bytes('a'), { ...LETTER, accountEmail: null })).toBe('');
-  expect(readFileSync('/etc/hostname').length).toBeGreaterThan(0);
-  expect(await readMessageContent('../'.repeat(20) + 'etc/hostname')).toHaveLength(0);
+  writeFileSync(join(DEFAULT_MESSAGES_DIR, '..', 'outside'), 'text');
+  expect(await readMessageContent('../outside')).toHaveLength(0);
   expect(attachRelativePathFromFullPath(`${DEFAULT_ATTACHMENTS_DIR}-other${sep}a`)).toBe('');
 });
 

@@ -162,7 +162,10 @@ describe('moving', () => {
       data: true,
     });
     expect(dataBase.getPreviewById(id)).toMatchObject({
-      ...{ folderId: folders.Archive, UID: 0, localMessage: 1, threadId: null },
+      folderId: folders.Archive,
+      UID: 0,
+      localMessage: 1,
+      threadId: null,
     });
     expect(dataBase.getThreadById(threadId).map((letter) => letter.id)).toEqual([answer]);
     await dataBase.moveMessage(id, { folderId: folders.INBOX, UID: 55 });
@@ -223,7 +226,9 @@ describe('removing', () => {
 
   it('spares what is kept only here when the server drops or renumbers its letters', async () => {
     const { dataBase, accountId, folders, save } = store;
-    const [kept] = [await save({ UID: 5, localMessage: 1 }), await save({ UID: 6 }), await save({ UID: 7 })];
+    const kept = await save({ UID: 5, localMessage: 1 });
+    await save({ UID: 6 });
+    await save({ UID: 7 });
     dataBase.messageSetUidValidity(accountId, folders.INBOX, 3);
     for (const uid of [5, 6]) dataBase.messageRemoveByUid(uid, folders.INBOX, accountId);
     expect(count('Preview')).toBe(2);
@@ -242,7 +247,10 @@ it('writes the result of a check to one letter, not to another with the same Mes
   dataBase.updateDecryptResult(checked, decrypted);
   expect(dataBase.getPreviewById(checked)).toMatchObject({
     ...decrypted,
-    ...{ decryptStatus: 1, verifyStatus: 1, verifyTime, signerCert: '{}' },
+    decryptStatus: 1,
+    verifyStatus: 1,
+    verifyTime,
+    signerCert: '{}',
   });
   expect(dataBase.getPreviewById(forged)).toMatchObject({
     verifyStatus: null,
