@@ -1,15 +1,6 @@
 import { execFileSync } from 'node:child_process';
-import {
-  chmodSync,
-  existsSync,
-  mkdirSync,
-  mkdtempSync,
-  readdirSync,
-  readFileSync,
-  rmSync,
-  writeFileSync,
-} from 'node:fs';
-import { basename, delimiter, dirname, join } from 'node:path';
+import { mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { basename, dirname, join } from 'node:path';
 import iconv from 'iconv-lite';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
@@ -18,35 +9,20 @@ import { waitFor, Workstation } from './workstation';
 
 const station = new Workstation();
 const { home } = station;
-const opened = join(home, 'opened');
 let page: Page;
 let folder: string;
 
-/** Stands in for the desktop's own program for opening things, and writes down what it is given. */
-function replaceXdgOpen(): void {
-  const programs = join(home, 'programs');
-  mkdirSync(programs);
-  writeFileSync(join(programs, 'xdg-open'), `#!/bin/sh\necho "$1" >> '${opened}'\n`);
-  chmodSync(join(programs, 'xdg-open'), 0o755);
-  process.env.PATH = programs + delimiter + process.env.PATH;
-}
-
 beforeAll(async () => {
-  replaceXdgOpen();
   page = await station.start();
 });
 afterAll(() => station.end());
 beforeEach(() => {
   folder = mkdtempSync(join(home, 'files-'));
-  rmSync(opened, { force: true });
+  station.forgetOpened();
 });
 
 const choose = (...paths: string[]) => writeFileSync(join(home, 'dialog.json'), JSON.stringify(paths));
-const lastOpened = () =>
-  waitFor(
-    () => (existsSync(opened) ? readFileSync(opened, 'utf8').trim().split('\n').at(-1) : undefined),
-    'an opened file',
-  );
+const lastOpened = () => waitFor(() => station.opened().at(-1), 'an opened file');
 const aFile = (name: string, content: string | Uint8Array = name) => {
   writeFileSync(join(folder, name), content);
   return join(folder, name);
@@ -120,7 +96,7 @@ it('opens attachments, but shows programs in their folder', async () => {
     ['счёт.pdf.exe', '1'],
     ['счёт.txt', '#!/bin/sh\nrm -rf /'],
   ] as const) {
-    rmSync(opened);
+    station.forgetOpened();
     await askMain(page, 'saveFileInTmp', { attachedFiles: [anAttachment(name, text)], justOpen: true });
     expect(basename(await lastOpened())).toMatch(/^QuorvexMail-/);
   }

@@ -1,6 +1,7 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { callWorker } from './requests';
 import { waitFor, Workstation } from './workstation';
 
 // Several starts of the whole program take their time on a busy computer.
@@ -113,25 +114,16 @@ describe('a start that meets an obstacle', () => {
 describe('a worker', () => {
   it('that is killed during a call answers with an error, and the next one works', async () => {
     const page = await station.start();
-    const askWorker = () =>
-      page.evaluate(
-        (callId) =>
-          new Promise((resolve) => {
-            window.quorvex.getFromMain(`workerReply::getDocumentsDirectory${callId}`, resolve);
-            window.quorvex.sendToMain('workerCall', { functionName: 'getDocumentsDirectory', callId });
-          }),
-        String(Math.random()),
-      );
-    const answer = { result: join(station.data, 'Documents') };
-    expect(await askWorker()).toMatchObject(answer);
+    const askWorker = () => callWorker(page, 'getDocumentsDirectory');
+    const answer = join(station.data, 'Documents');
+    expect(await askWorker()).toBe(answer);
     const pid = station.worker('Backend');
     process.kill(pid, 'SIGSTOP');
-    const interrupted = askWorker();
+    const refused = expect(askWorker()).rejects.toThrow('Операция прервана: фоновый процесс завершился');
     await page.waitForTimeout(300);
     process.kill(pid, 'SIGKILL');
-    const title = 'Операция прервана: фоновый процесс завершился';
-    expect(await interrupted).toMatchObject({ errorMsgs: [{ title }] });
-    expect(await askWorker()).toMatchObject(answer);
+    await refused;
+    expect(await askWorker()).toBe(answer);
     expect(station.worker('Backend')).not.toBe(pid);
   });
 });

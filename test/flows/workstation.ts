@@ -45,6 +45,7 @@ export class Workstation {
   /** Its windows are unseen, unless `display` says where to show them. */
   constructor(private readonly display: TestDisplay['env'] = { DISPLAY: '' }) {
     for (const name of ['tmp', 'run', 'bin']) mkdirSync(join(this.home, name), { mode: 0o700 });
+    // In the place of the desktop's own program for opening things.
     const note = `#!/bin/sh\necho "$1" >> '${join(this.home, 'opened')}'\n`;
     writeFileSync(join(this.home, 'bin', 'xdg-open'), note, { mode: 0o700 });
   }
@@ -123,6 +124,10 @@ export class Workstation {
   opened(): string[] {
     const file = join(this.home, 'opened');
     return existsSync(file) ? readFileSync(file, 'utf8').split('\n').filter(Boolean) : [];
+  }
+
+  forgetOpened(): void {
+    rmSync(join(this.home, 'opened'), { force: true });
   }
 
   journal(): Record<string, string>[] {
