@@ -88,13 +88,15 @@ async function exchangeOnce(url: URL, request: HttpExchange, signal?: AbortSigna
   };
   const tunnel: Duplex | undefined = isTunnel ? await openZodeTunnel(server) : undefined;
   try {
-    const send = isTls && !isTunnel ? httpsRequest : httpRequest;
-    const outgoing = send(url.href.replace(/^https:/, isTunnel ? 'http:' : 'https:'), {
+    const isOrdinaryTls = isTls && !isTunnel;
+    const send = isOrdinaryTls ? httpsRequest : httpRequest;
+    // Inside the tunnel the request itself is a plain one.
+    const outgoing = send(isTunnel ? url.href.replace(/^https:/, 'http:') : url.href, {
       method: request.method ?? 'GET',
       headers: { ...request.headers, host: url.host, connection: 'close' },
       signal,
       timeout: IDLE_MS,
-      ...(isTls && !isTunnel && { ca: [...rootCertificates, ...(request.trustedRoots ?? [])] }),
+      ...(isOrdinaryTls && { ca: [...rootCertificates, ...(request.trustedRoots ?? [])] }),
       // An agent would open a connection of its own.
       ...(tunnel ? { createConnection: () => tunnel } : { agent: false }),
     });
@@ -106,6 +108,7 @@ async function exchangeOnce(url: URL, request: HttpExchange, signal?: AbortSigna
     });
     const ordinaryChain = request.withCertificates && !isTunnel ? chainOf(incoming) : [];
     const body = await readBody(incoming, request.maxBytes ?? MAX_BYTES, url.host);
+    // The chain is read over a second connection, and some servers take one at a time.
     tunnel?.destroy();
     return {
       statusCode: incoming.statusCode ?? 0,

@@ -11,5 +11,6 @@ export async function openDataFolder(): Promise<void> {
   makeSecretKey();
   new DataBase({ role: 'main' }).close();
   await emptyTempDir();
+  // Needed only when the user opens a power of attorney: the start does not wait for it.
   void importXsd();
 }

@@ -4,10 +4,11 @@ import { certStore, dataBase, isCspAvailable } from './singletons';
 
 const DEFAULT_TIMEOUT_S = 600;
 
+const ROOTS = { type: ['CERTIFICATE'], category: ['ROOT'] };
+
 /** The certificates that the user has put among the roots. */
 const trustedRoots = (): string[] =>
   isCspAvailable ? certStore.find(ROOTS).map((item) => certStore.certInfoToPem(item)) : [];
-const ROOTS = { type: ['CERTIFICATE'], category: ['ROOT'] };
 
 /** Every request follows the option of this moment: TLS with the national suites alone, or ordinary TLS. */
 async function send(request: HttpExchange): Promise<HttpAnswer> {

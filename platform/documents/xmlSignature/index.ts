@@ -1,12 +1,11 @@
 import type { XmlElement } from 'libxml2-wasm';
 import { pki, values } from '../../crypto';
 import { loadXml } from '../xmlText';
-import { NAMESPACES, SIGNATURES } from './algorithms';
+import { DIGESTS, NAMESPACES, SIGNATURES } from './algorithms';
 import { canonicalBytes, readCanonicalization } from './canonicalForm';
 import { isPartial } from './isPartial';
 import { parseKeyInfoFromSign, type XmlKeyInfo, type XmlKeyParams } from './keyInfo';
 import { areUnchanged, elementsOf, FIRST_SIGNATURE, readReferences } from './references';
-import { DIGESTS } from './algorithms';
 import { XmlSignatureError } from './XmlSignatureError';
 
 export type { IssuerAndSerial, XmlKeyInfo, XmlKeyParams } from './keyInfo';

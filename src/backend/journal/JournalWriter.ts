@@ -11,10 +11,10 @@ import {
 import { basename, dirname, extname, join } from 'node:path';
 import type { ErrorMsg } from '../../types/errors';
 import type { JournalLevel, JournalSettings } from '../../types/journal';
+import { LINE_END } from './blocksOf';
 
 /** Bytes of one file when no settings are stored. */
 const DEFAULT_LIMIT = 64_000;
-const LINE_END = 10;
 
 /**
  * Appends to a journal that several processes write at once. When a file is full the next one begins:
