@@ -1,7 +1,7 @@
 import Tooltip, { type TooltipProps } from '@mui/material/Tooltip';
 import { useState } from 'react';
 
-const DELAY_MS = 400;
+export const TOOLTIP_DELAY_MS = 400;
 
 /** The tooltip of every control: it waits until the pointer rests, and goes once the control is used. */
 export const AppTooltip = ({ enterDelay, enterNextDelay, ...props }: TooltipProps) => {
@@ -9,8 +9,8 @@ export const AppTooltip = ({ enterDelay, enterNextDelay, ...props }: TooltipProp
   const [isUsed, setIsUsed] = useState(false);
   return (
     <Tooltip
-      enterDelay={enterDelay || DELAY_MS}
-      enterNextDelay={enterNextDelay || DELAY_MS}
+      enterDelay={enterDelay || TOOLTIP_DELAY_MS}
+      enterNextDelay={enterNextDelay || TOOLTIP_DELAY_MS}
       open={isOpen && !isUsed}
       onOpen={() => setIsOpen(true)}
       onClose={() => setIsOpen(false)}

@@ -1,7 +1,7 @@
 import Tooltip from '@mui/material/Tooltip';
 import { useEffect, useState } from 'react';
+import { TOOLTIP_DELAY_MS } from './AppTooltip';
 
-const DELAY_MS = 400;
 /** Of a text without end, the tip would cover the window. */
 const MOST_LETTERS = 600;
 
@@ -26,7 +26,7 @@ export function CutTextTip() {
       clearTimeout(timer);
       setElement(undefined);
       const found = cutTextAt(target as Element);
-      if (found) timer = setTimeout(() => setElement(found), DELAY_MS);
+      if (found) timer = setTimeout(() => setElement(found), TOOLTIP_DELAY_MS);
     };
     const hide = (): void => {
       clearTimeout(timer);

@@ -11,8 +11,8 @@ import { joinAreas } from './joinAreas';
 import { useTabKey } from './tabPlace';
 import { watchClosedTabs } from './watchClosedTabs';
 
-/** A small part of the program, as the next one would register it. */
 const closed = vi.fn();
+/** A small part of the program, as the next one would register it. */
 const people: Area = {
   screens: [
     {

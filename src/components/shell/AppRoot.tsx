@@ -4,7 +4,7 @@ import { Provider } from 'react-redux';
 import type { AppStore } from '../../store/createAppStore';
 import { AppTheme } from '../theme/AppTheme';
 import { type Areas, AreasContext } from './joinAreas';
-import { PageTrouble } from './PageTrouble';
+import { ErrorBoundary } from './ErrorBoundary';
 import { TabBar } from './tabs/TabBar';
 import { TabPages } from './TabPages';
 import { AppTopBar } from './topBar/AppTopBar';
@@ -38,9 +38,9 @@ export const AppRoot = ({ store, areas }: { readonly store: AppStore; readonly a
           {areas.list
             .flatMap(({ dialogs = [] }) => dialogs)
             .map((Dialog, index) => (
-              <PageTrouble key={index} isSilent>
+              <ErrorBoundary key={index} isSilent>
                 <Dialog />
-              </PageTrouble>
+              </ErrorBoundary>
             ))}
         </AppTheme>
       </AreasContext>

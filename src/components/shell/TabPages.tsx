@@ -2,7 +2,7 @@ import { styled } from '@mui/material/styles';
 import { Activity, memo } from 'react';
 import { useAppSelector } from '../../store/state';
 import { selectCurrentRoute } from '../../store/user/selectors';
-import { PageTrouble } from './PageTrouble';
+import { ErrorBoundary } from './ErrorBoundary';
 import { useAreas } from './joinAreas';
 import { TabPlace } from './tabPlace';
 
@@ -18,7 +18,7 @@ const TabPage = memo(({ route }: { readonly route: string }) => {
   return (
     <TabPlace value={route}>
       <Page>
-        <PageTrouble>{Component && <Component />}</PageTrouble>
+        <ErrorBoundary>{Component && <Component />}</ErrorBoundary>
       </Page>
     </TabPlace>
   );

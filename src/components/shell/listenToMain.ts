@@ -2,7 +2,7 @@ import type { AppStore } from '../../store/createAppStore';
 import type { Reaction } from '../../store/state';
 import { COMMON_PUSH, type CommonPushes } from '../../types/messages';
 import type { Area } from './area';
-import { letReact } from './letReact';
+import { dispatchReaction } from './dispatchReaction';
 
 type Listener = (data: unknown) => Reaction;
 type Listeners = Readonly<Record<string, Listener | undefined>>;
@@ -11,14 +11,14 @@ type Listeners = Readonly<Record<string, Listener | undefined>>;
 export function listenToMain(areas: readonly Area[], store: AppStore): void {
   for (const { channels } of areas) {
     for (const [name, listener] of Object.entries((channels ?? {}) as Listeners)) {
-      if (listener) window.quorvex.getFromMain(name, (data) => letReact(store, () => listener(data)));
+      if (listener) window.quorvex.getFromMain(name, (data) => dispatchReaction(store, () => listener(data)));
     }
   }
   window.quorvex.getFromMain(COMMON_PUSH, (message) => {
     const { functionName, data } = message as { functionName: keyof CommonPushes; data: unknown };
     const listeners = areas.flatMap(({ pushes }) => (pushes as Listeners | undefined)?.[functionName] ?? []);
     if (listeners.length === 0) console.log('Unknown renderer API function:', functionName);
-    for (const listener of listeners) letReact(store, () => listener(data));
+    for (const listener of listeners) dispatchReaction(store, () => listener(data));
   });
-  for (const { start } of areas) letReact(store, () => start?.());
+  for (const { start } of areas) dispatchReaction(store, () => start?.());
 }

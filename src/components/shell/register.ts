@@ -2,7 +2,7 @@ import { addNotification, notificationsSlice } from '../../store/notifications/n
 import { userActions } from '../../store/user/userSlice';
 import type { Area } from './area';
 import { QuitDialog } from './QuitDialog';
-import { startShell } from './startShell';
+import { startFrame } from './startFrame';
 
 const shell: Area = {
   slices: [notificationsSlice],
@@ -18,7 +18,7 @@ const shell: Area = {
     ruleErrors: (errorMsgs) => userActions.saveErrorRule({ errorMsgs }),
     routeErrors: ({ route, errors }) => userActions.saveErrorMsg({ routeName: route, errorMsgs: errors }),
   },
-  start: startShell,
+  start: startFrame,
 };
 
 export default shell;

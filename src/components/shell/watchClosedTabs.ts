@@ -3,7 +3,7 @@ import { deleteTabData } from '../../store/deleteTabData';
 import { requestMain } from '../../store/requests/requestMain';
 import { routeFamily, tabKey } from '../../store/user/routes';
 import type { Area } from './area';
-import { letReact } from './letReact';
+import { dispatchReaction } from './dispatchReaction';
 
 /** A screen that is being taken down still finds its state. */
 const STATE_STAYS_MS = 400;
@@ -25,7 +25,7 @@ export function watchClosedTabs(store: AppStore, areas: readonly Area[]): void {
   function cleanUp(fullRoute: string): void {
     const route = routeFamily(fullRoute);
     const index = tabKey(fullRoute);
-    for (const { onTabClosed } of areas) letReact(store, () => onTabClosed?.({ route, index }));
+    for (const { onTabClosed } of areas) dispatchReaction(store, () => onTabClosed?.({ route, index }));
     const folder = route === 'documents' ? route : WITH_FILES.includes(route) && route + index;
     if (folder) requestMain('removeTempSubfolder', folder).catch((error: unknown) => console.error(error));
     setTimeout(() => {

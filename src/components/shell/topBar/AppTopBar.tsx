@@ -9,7 +9,7 @@ import { CutText } from '../../common/CutText';
 import { useAreas } from '../joinAreas';
 import { MainMenuButton } from '../menu/MainMenuButton';
 import { NotificationBell } from '../notices/NotificationBell';
-import { PageTrouble } from '../PageTrouble';
+import { ErrorBoundary } from '../ErrorBoundary';
 import { TabPlace } from '../tabPlace';
 import { SearchBox } from './SearchBox';
 
@@ -57,9 +57,9 @@ const Panels = styled('div')({
 export const AppTopBar = () => {
   const route = useAppSelector(selectCurrentRoute);
   return (
-    <PageTrouble isSilent subject={route}>
+    <ErrorBoundary isSilent subject={route}>
       <BarOfTab route={route} />
-    </PageTrouble>
+    </ErrorBoundary>
   );
 };
 
@@ -118,9 +118,9 @@ const BarOfTab = ({ route }: { readonly route: string }) => {
           {panels
             .filter(({ routes }) => routes === 'all' || routes.includes(routeFamily(route)))
             .map(({ Component }, index) => (
-              <PageTrouble key={index} isSilent>
+              <ErrorBoundary key={index} isSilent>
                 <Component />
-              </PageTrouble>
+              </ErrorBoundary>
             ))}
         </Panels>
         {!isFullScreen && <NotificationBell />}

@@ -15,7 +15,7 @@ const Message = styled('div')(({ theme: { look, palette, typography } }) => ({
   color: palette.text.secondary,
 }));
 
-interface PageTroubleProps {
+interface ErrorBoundaryProps {
   readonly children: ReactNode;
   /** Nothing stands in the place of what failed: for dialogs and small things. */
   readonly isSilent?: boolean;
@@ -24,7 +24,7 @@ interface PageTroubleProps {
 }
 
 /** A fault in one part of the window takes neither the others with it nor the way out. */
-export class PageTrouble extends Component<PageTroubleProps, { readonly hasFailed: boolean }> {
+export class ErrorBoundary extends Component<ErrorBoundaryProps, { readonly hasFailed: boolean }> {
   override state = { hasFailed: false };
 
   static getDerivedStateFromError = () => ({ hasFailed: true });
@@ -33,7 +33,7 @@ export class PageTrouble extends Component<PageTroubleProps, { readonly hasFaile
     console.error(error);
   }
 
-  override componentDidUpdate({ subject }: PageTroubleProps): void {
+  override componentDidUpdate({ subject }: ErrorBoundaryProps): void {
     if (this.state.hasFailed && subject !== this.props.subject) this.setState({ hasFailed: false });
   }
 

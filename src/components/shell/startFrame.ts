@@ -19,7 +19,7 @@ const loadEvaluation = (): AppThunk<Promise<void>> => async (dispatch) => {
   dispatch(userActions.changeAppEvaluation(isOfThisEdition ? evaluation : { rating: null, disabled: false }));
 };
 
-export const startShell = (): AppThunk => (dispatch) => {
+export const startFrame = (): AppThunk => (dispatch) => {
   clearSelectionOnClick();
   for (const load of [loadSystemInformation, loadEvaluation]) {
     dispatch(load()).catch((error: unknown) => dispatch(tellFailure('global', error)));
