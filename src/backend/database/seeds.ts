@@ -1,4 +1,5 @@
 import { ConnectionType } from '../../constants';
+import { hasRow } from './statements';
 import type { Command, Store } from './Store';
 
 const timestampSettings = (timestampOnSign: boolean) => ({
@@ -73,7 +74,7 @@ const SEEDS: readonly Seed[] = [
 
 /** Rows that every file begins with; one that is there stays as it is. */
 export function plantSeeds(store: Store): void {
-  const missing = SEEDS.filter(({ present }) => store.executeQuery(present, true).length === 0);
+  const missing = SEEDS.filter(({ present }) => !hasRow(store, present));
   if (missing.length > 0)
     store.executeCommand(
       missing.flatMap(({ commands }) => commands),

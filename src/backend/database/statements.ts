@@ -1,5 +1,5 @@
 import { quoted, TABLES, type TableName } from './schema';
-import type { Store } from './Store';
+import type { Store, Value, Values } from './Store';
 
 /**
  * Column lists made from a record's keys. Records come from the page and from web services, so only names of the
@@ -28,6 +28,13 @@ export const paramsToQueryString = (table: TableName, params: object): { fields:
 /** The assignments of an update, with the same keys left out. */
 export const paramsToUpdateString = (table: TableName, params: object): string =>
   assignments(filledIn(table, params));
+
+/** A list of any length, bound as one JSON text: the statement stays the same and is prepared once. */
+export const LISTED = 'IN (SELECT value FROM json_each(?))';
+
+/** Whether the query finds a row. A failure is thrown: "none" could be a wrong answer. */
+export const hasRow = (store: Store, query: string, ...values: (Value | Values)[]): boolean =>
+  store.executeQuery(query, true, ...values).length > 0;
 
 /** Inserts the columns that the record names, null included; gives the row's id. */
 export function insertRow(store: Store, table: TableName, params: object): number {

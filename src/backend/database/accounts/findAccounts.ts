@@ -1,4 +1,5 @@
 import type { MailAccountProfile } from '../../../types/mailAccount';
+import { hasRow } from '../statements';
 import type { Store } from '../Store';
 import { FAILURES_UNTIL_LEFT_OUT } from './errorCounts';
 
@@ -19,13 +20,8 @@ export function getMailAccount(store: Store, accountId: number | string): MailAc
 
 /** Whether letters that came encrypted are kept in decrypted form. */
 export const getSaveDecryptContent = (store: Store, accountId: number): boolean =>
-  store.executeQuery('SELECT 1 FROM MailAccount WHERE id = ? AND inDecryptedForm <> 0', true, accountId)
-    .length > 0;
+  hasRow(store, 'SELECT 1 FROM MailAccount WHERE id = ? AND inDecryptedForm <> 0', accountId);
 
-/** Whether letters of the account are kept only here. A failure is raised: "none" would let them be deleted. */
+/** Whether letters of the account are kept only here. */
 export const containsArchivedMessages = (store: Store, accountId: number): boolean =>
-  store.executeQuery(
-    'SELECT 1 FROM Preview WHERE accountId = ? AND localMessage = 1 LIMIT 1',
-    true,
-    accountId,
-  ).length > 0;
+  hasRow(store, 'SELECT 1 FROM Preview WHERE accountId = ? AND localMessage = 1 LIMIT 1', accountId);

@@ -3,6 +3,7 @@ import { dirname } from 'node:path';
 import type { ErrorMsg } from '../../../types/errors';
 import type { MailingSettings } from '../../../types/mailRules';
 import { failure, messageOf } from '../../failure';
+import { hasRow } from '../statements';
 import type { Store } from '../Store';
 
 /** Files that were mailed but could be neither moved nor deleted. While one is listed here it is not mailed again. */
@@ -33,7 +34,7 @@ export function registerUndeletedMailingFile(
 }
 
 export const isfileRegisteredAsMailingFileError = (store: Store, path: string): boolean =>
-  store.executeQuery('SELECT 1 FROM MailingFileError WHERE path = ?', true, path).length > 0;
+  hasRow(store, 'SELECT 1 FROM MailingFileError WHERE path = ?', path);
 
 /** Forgets the files that are gone by now. */
 export async function cleanResolvedMailingFileErrors(store: Store): Promise<void> {

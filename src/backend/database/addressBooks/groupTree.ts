@@ -1,6 +1,6 @@
 import { uuidv4 } from '../../../shared/uuidv4';
 import type { ContactGroup } from '../../../types/contacts';
-import { insertRow } from '../statements';
+import { hasRow, insertRow } from '../statements';
 import type { Store } from '../Store';
 
 /**
@@ -65,7 +65,7 @@ export function groupByGroup(store: Store, groupId: number, parentId: number): v
 /** What is put under a parent that has gone would be in the store, yet nowhere to be seen. */
 export function expectParent(store: Store, parentId: number): void {
   if (parentId === BUILT_IN.id) return;
-  if (store.executeQuery('SELECT 1 FROM "Group" WHERE id = ?', true, parentId).length === 0)
+  if (!hasRow(store, 'SELECT 1 FROM "Group" WHERE id = ?', parentId))
     throw new Error(`Адресная книга или группа с id=${parentId} не найдена`);
 }
 

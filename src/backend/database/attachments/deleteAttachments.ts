@@ -1,8 +1,7 @@
 import type { StoredAttachment } from '../../../types/messageAttachment';
 import { removeAttachmentsFiles } from '../messageFiles';
+import { hasRow, LISTED } from '../statements';
 import type { Store } from '../Store';
-
-const LISTED = 'IN (SELECT value FROM json_each(?))';
 
 /**
  * Removes the rows of attachments; gives the files that no other attachment needs, to be removed after the
@@ -14,8 +13,7 @@ function take(store: Store, attachments: readonly Pick<StoredAttachment, 'id' | 
   store.executeCommand(`DELETE FROM AttachmentEncryptedContent WHERE attachId ${LISTED}`, true, ids);
   store.executeCommand(`DELETE FROM Attachment WHERE id ${LISTED}`, true, ids);
   const isNamed = (contentPath: string) =>
-    store.executeQuery('SELECT 1 FROM Attachment WHERE contentPath = ? LIMIT 1', true, contentPath).length >
-    0;
+    hasRow(store, 'SELECT 1 FROM Attachment WHERE contentPath = ? LIMIT 1', contentPath);
   // Earlier programs could store two attachments in one file.
   return attachments.flatMap(({ contentPath }) => (contentPath && !isNamed(contentPath) ? contentPath : []));
 }

@@ -1,7 +1,7 @@
 import type { InlineImageRecord, StoredAttachment } from '../../../types/messageAttachment';
 import { readAttachContentSync } from '../messageFiles';
 import { newId } from '../newId';
-import { insertRow } from '../statements';
+import { hasRow, insertRow } from '../statements';
 import type { Store } from '../Store';
 import { readDecrypted } from './readAttachments';
 import { saveAttachment } from './saveAttachment';
@@ -130,13 +130,13 @@ export async function saveDraftInlineAttachments(
     messageId,
   );
   for (const { id, ...draft } of drafts) {
-    const isStored = store.executeQuery(
+    const isStored = hasRow(
+      store,
       `SELECT 1 FROM Attachment
        WHERE previewId = ? AND coalesce(contentId, '') = ? AND coalesce(filename, '') = ?`,
-      true,
       [previewId, draft.contentId ?? '', draft.filename ?? ''],
     );
-    if (isStored.length === 0) await saveAttachment(store, { ...draft, previewId }, false);
+    if (!isStored) await saveAttachment(store, { ...draft, previewId }, false);
     store.executeCommand('DELETE FROM DraftAttachment WHERE id = ?', true, id);
   }
 }

@@ -1,5 +1,5 @@
 import type { Row } from '../schema';
-import { insertRow } from '../statements';
+import { hasRow, insertRow } from '../statements';
 import type { Store } from '../Store';
 
 /** The units of the directories. A path leads from the root down: "dc=ru/dc=office/ou=Sales". */
@@ -31,7 +31,7 @@ export const ldapFindRoot = (store: Store): Pick<LdapFolder, 'name' | 'path' | '
 /** Makes the unit and all above it, as far as they are missing. */
 export function ensureFolders(store: Store, path: string, adressBookId: number): void {
   const query = 'SELECT 1 FROM tblLdapFolders WHERE path = ? AND adressBookId = ?';
-  if (store.executeQuery(query, true, path, adressBookId).length > 0) return;
+  if (hasRow(store, query, path, adressBookId)) return;
   const end = path.lastIndexOf('/');
   const parent = end < 0 ? path : path.slice(0, end);
   if (end >= 0) ensureFolders(store, parent, adressBookId);

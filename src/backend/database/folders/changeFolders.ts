@@ -3,7 +3,7 @@ import type { MailFolder } from '../../../types/mailFolder';
 import { asErrorMsg } from '../../failure';
 import { removeSome } from '../messages/removeMessages';
 import { newId } from '../newId';
-import { insertRow } from '../statements';
+import { hasRow, insertRow } from '../statements';
 import type { Store } from '../Store';
 
 /** Runs the change; a failure becomes a record for the caller's list. */
@@ -89,9 +89,8 @@ function removeFolder(store: Store, folderId: number, isLocal: boolean): void {
   const ofServer = 'SELECT id FROM Preview WHERE folderId = @folderId AND localMessage IS NOT 1';
   if (!isLocal) while (removeSome(store, ofServer, { folderId }));
   store.transaction(() => {
-    const isEmpty =
-      store.executeQuery('SELECT 1 FROM Preview WHERE folderId = ? LIMIT 1', true, folderId).length === 0;
-    if (isEmpty) store.executeCommand('DELETE FROM Folder WHERE id = ?', true, folderId);
-    else store.executeCommand('UPDATE Folder SET local = 1 WHERE id = ?', true, folderId);
+    const isKept = hasRow(store, 'SELECT 1 FROM Preview WHERE folderId = ? LIMIT 1', folderId);
+    const change = isKept ? 'UPDATE Folder SET local = 1 WHERE id = ?' : 'DELETE FROM Folder WHERE id = ?';
+    store.executeCommand(change, true, folderId);
   });
 }

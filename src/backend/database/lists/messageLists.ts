@@ -1,6 +1,7 @@
 import type { PreviewPageRequest } from '../../../types/letterLists';
 import type { PreviewRow, StoredPreview } from '../../../types/messagePreview';
 import { letterOrder } from '../letterOrder';
+import { LISTED } from '../statements';
 import type { Store } from '../Store';
 import { asStored } from '../storedPreview';
 import { ALL_MAIL, isOneFolder, LISTED_FOLDERS } from './allMail';
@@ -13,7 +14,7 @@ import { PAGE, pageOf } from './page';
 export function readLetters(store: Store, query: string, values: object): StoredPreview[] {
   const ids = store.executeQuery<{ id: number }>(query, true, values).map(({ id }) => id);
   const rows = store.executeQuery<PreviewRow>(
-    'SELECT * FROM Preview WHERE id IN (SELECT value FROM json_each(?))',
+    `SELECT * FROM Preview WHERE id ${LISTED}`,
     true,
     JSON.stringify(ids),
   );

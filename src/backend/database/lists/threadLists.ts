@@ -1,6 +1,7 @@
 import type { PreviewPageRequest, ThreadPreview } from '../../../types/letterLists';
 import type { PreviewRow } from '../../../types/messagePreview';
 import { letterOrder, type LetterOrder } from '../letterOrder';
+import { LISTED } from '../statements';
 import type { Store } from '../Store';
 import { asStored } from '../storedPreview';
 import { ALL_MAIL, isOneFolder } from './allMail';
@@ -44,7 +45,7 @@ const ROWS = `SELECT thread.id AS listedThread, letter.id, thread.latestUpdate A
     ${FROM_LETTER.map((column) => `letter."${column}"`).join(', ')},
     letter.messageId AS firstMessageId, thread.threadLength AS chainLength
   FROM Thread AS thread LEFT JOIN Preview AS letter ON letter.id = thread.endId
-  WHERE thread.id IN (SELECT value FROM json_each(?))`;
+  WHERE thread.id ${LISTED}`;
 
 type Row = PreviewRow & { readonly listedThread: number };
 

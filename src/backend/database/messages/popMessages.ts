@@ -1,4 +1,5 @@
 import type { PreviewRow, StoredPreview } from '../../../types/messagePreview';
+import { hasRow } from '../statements';
 import type { Store } from '../Store';
 import { asStored } from '../storedPreview';
 
@@ -13,12 +14,12 @@ const findRow = (store: Store, popUID: string, accountId: number): PreviewRow | 
 
 /** Whether the letter came already, also when it was moved to another account since. */
 export const checkMessageByPopUID = (store: Store, popUID: string, accountId: number): boolean =>
-  store.executeQuery(
+  hasRow(
+    store,
     `SELECT 1 FROM Preview WHERE accountId = @accountId AND popUID = @popUID
      UNION ALL SELECT 1 FROM PopUidMovedAway WHERE accountId = @accountId AND popUID = @popUID LIMIT 1`,
-    true,
     { accountId, popUID },
-  ).length > 0;
+  );
 
 export function findMessageByPopUID(
   store: Store,

@@ -1,5 +1,6 @@
 import { takeAttachments } from '../attachments/deleteAttachments';
 import { removeAttachmentsFiles, removeMessagesFiles } from '../messageFiles';
+import { hasRow, LISTED } from '../statements';
 import type { Store } from '../Store';
 import { renewThread } from '../threads/changeThreads';
 import { findByUid } from './findMessages';
@@ -36,14 +37,13 @@ export const removeSome = (store: Store, letters: string, values: object): boole
 function removeAtOnce(store: Store, previewIds: readonly number[]): void {
   const ids = JSON.stringify(previewIds);
   const threads = store.executeQuery<{ threadId: number }>(
-    `SELECT DISTINCT threadId FROM Preview
-     WHERE id IN (SELECT value FROM json_each(?)) AND threadId IS NOT NULL`,
+    `SELECT DISTINCT threadId FROM Preview WHERE id ${LISTED} AND threadId IS NOT NULL`,
     true,
     ids,
   );
   const attachments = takeAttachments(store, previewIds);
   const sources = takeSources(store, previewIds);
-  store.executeCommand('DELETE FROM Preview WHERE id IN (SELECT value FROM json_each(?))', true, ids);
+  store.executeCommand(`DELETE FROM Preview WHERE id ${LISTED}`, true, ids);
   for (const { threadId } of threads) renewThread(store, threadId);
   store.afterCommit(() => {
     void removeAttachmentsFiles(attachments);
@@ -55,12 +55,11 @@ function removeAtOnce(store: Store, previewIds: readonly number[]): void {
 export function takeSources(store: Store, previewIds: readonly number[]): (string | null)[] {
   const ids = JSON.stringify(previewIds);
   const sources = store.executeQuery<{ contentPath: string | null; decryptedContentPath: string | null }>(
-    `SELECT contentPath, decryptedContentPath FROM Message
-     WHERE previewId IN (SELECT value FROM json_each(?))`,
+    `SELECT contentPath, decryptedContentPath FROM Message WHERE previewId ${LISTED}`,
     true,
     ids,
   );
-  store.executeCommand('DELETE FROM Message WHERE previewId IN (SELECT value FROM json_each(?))', true, ids);
+  store.executeCommand(`DELETE FROM Message WHERE previewId ${LISTED}`, true, ids);
   return sources.flatMap(({ contentPath, decryptedContentPath }) => [contentPath, decryptedContentPath]);
 }
 
@@ -68,7 +67,7 @@ export function takeSources(store: Store, previewIds: readonly number[]): (strin
 export function messageRemove(store: Store, previewId: number, folderId: number): void {
   store.transaction(() => {
     const query = 'SELECT 1 FROM Preview WHERE id = ? AND folderId = ?';
-    if (store.executeQuery(query, true, previewId, folderId).length > 0) removeMessages(store, [previewId]);
+    if (hasRow(store, query, previewId, folderId)) removeMessages(store, [previewId]);
   });
 }
 

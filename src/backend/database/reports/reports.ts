@@ -3,7 +3,7 @@ import type { ErrorMsg } from '../../../types/errors';
 import type { PreviewRow } from '../../../types/messagePreview';
 import type { ReportInfo } from '../../../types/reportInfo';
 import { failure } from '../../failure';
-import { insertRow } from '../statements';
+import { hasRow, insertRow } from '../statements';
 import type { Store } from '../Store';
 
 /**
@@ -20,15 +20,8 @@ export function addReportInfo(store: Store, reportInfo: ReportInfo): void {
   const recipient = deliveryRecipient || readRecipient;
   if (!recipient) throw new Error('Add report info error: delivery or read recipient is not specified!');
   store.transaction(() => {
-    const isKnown =
-      store.executeQuery(
-        `SELECT 1 FROM ReportsInfo WHERE previewId = ? AND targetMessageId = ? AND ${column} = ?`,
-        true,
-        previewId,
-        targetMessageId,
-        recipient,
-      ).length > 0;
-    if (isKnown) return;
+    const query = `SELECT 1 FROM ReportsInfo WHERE previewId = ? AND targetMessageId = ? AND ${column} = ?`;
+    if (hasRow(store, query, previewId, targetMessageId, recipient)) return;
     const row = { previewId, targetMessageId, reportDate, deliveryRecipient: '', readRecipient: '' };
     insertRow(store, 'ReportsInfo', { ...row, [column]: recipient });
   });

@@ -1,12 +1,15 @@
 import type { PreviewRow } from '../../../types/messagePreview';
 import { failure } from '../../failure';
 import { newId } from '../newId';
+import { hasRow } from '../statements';
 import type { Store } from '../Store';
 import { renewThreadLinks } from './threadLinks';
 import { onePerLetter, threadLetters, updateThreadParams, updateThreadParamsById } from './threadParams';
 
 const linkMessage = (store: Store, msgId: number, threadId: number | null) =>
   store.executeCommand('UPDATE Preview SET threadId = ? WHERE id = ?', true, threadId, msgId);
+
+const isThread = (store: Store, id: number) => hasRow(store, 'SELECT 1 FROM Thread WHERE id = ?', id);
 
 function threadOf(store: Store, msgId: number): number | undefined {
   const query = 'SELECT threadId FROM Preview WHERE id = ?';
@@ -46,7 +49,7 @@ export function createSingleMessageThread(store: Store, msgId: number): number {
 /** Puts the letter into the thread, which then counts the copies of a letter as one. Links are left to the caller. */
 export function addMessageToThread(store: Store, msgId: number, threadId: number): void {
   store.transaction(() => {
-    if (store.executeQuery('SELECT 1 FROM Thread WHERE id = ?', true, threadId).length === 0)
+    if (!isThread(store, threadId))
       throw failure({
         title: 'Не удалось получить информацию об обновляемой цепочке',
         text: 'DataBase::addMessageToThread: threadInfo is undefined',
@@ -86,9 +89,7 @@ export function renewThread(store: Store, threadId: number): void {
  */
 export function mergeThreads(store: Store, threads: readonly number[]): number | undefined {
   return store.transaction(() => {
-    const [kept, ...others] = [...new Set(threads)].filter(
-      (id) => store.executeQuery('SELECT 1 FROM Thread WHERE id = ?', true, id).length > 0,
-    );
+    const [kept, ...others] = [...new Set(threads)].filter((id) => isThread(store, id));
     if (kept === undefined || others.length === 0) return kept;
     for (const other of others) {
       store.executeCommand('UPDATE Preview SET threadId = ? WHERE threadId = ?', true, kept, other);
