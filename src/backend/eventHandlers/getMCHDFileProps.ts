@@ -29,7 +29,6 @@ interface Schema {
   readonly text: string;
 }
 
-/** A schema that cannot be used counts as a failure only when no other one knows the document. */
 const schemaFailure = (error: unknown, name: string): ErrorMsg => {
   const what = error instanceof FileEncodingError ? name : 'доверенности';
   return asErrorMsg(error, 'getMCHDFileProps', { title: `Не удалось проверить схему ${what}` });
@@ -65,6 +64,7 @@ export async function getMCHDFileProps(path: string): Promise<ServiceResult<MCHD
   ]);
   return loadXml(text, (document) => {
     const props = { fileInfo, xmlObject: JSON.stringify(xmlLists(document)) };
+    // Schemas that cannot be used; told only when no other one knows the document.
     const errorMsgs: ErrorMsg[] = [];
     const faults: string[] = [];
     for (const schema of schemas) {
