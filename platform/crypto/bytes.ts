@@ -3,6 +3,10 @@ export const toHex = (bytes: Uint8Array): string => Buffer.from(bytes).toString(
 
 export const fromHex = (text: string): Uint8Array => new Uint8Array(Buffer.from(text, 'hex'));
 
+/** A number that is not negative, its lowest byte first, filled up with zeros to `length` bytes. */
+export const toLittleEndian = (value: bigint, length: number): Uint8Array =>
+  fromHex(value.toString(16).padStart(length * 2, '0')).reverse();
+
 export const concatBytes = (...parts: readonly Uint8Array[]): Uint8Array => joinBytes(parts);
 
 /** As `concatBytes`, for lists that may be longer than a call can have arguments. */

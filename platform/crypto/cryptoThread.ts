@@ -2,8 +2,8 @@
 import { parentPort, workerData } from 'node:worker_threads';
 import { BerError } from './asn1/ber';
 import type { ThreadAnswer } from './threads/ThreadPool';
-import type { BlockingCall, ThreadCall } from './threads/cryptoThreads';
-import { threadFunctions } from './threads/functions';
+import type { BlockingCall, ThreadCall } from './threads/runInThread';
+import { threadFunctions } from './threads/threadFunctions';
 
 async function answer({ name, message }: ThreadCall): Promise<ThreadAnswer> {
   try {

@@ -1,3 +1,4 @@
+import { toLittleEndian } from '../bytes';
 import type { CurveNumbers } from './curves';
 import { loadWasm } from './loadWasm';
 
@@ -37,9 +38,6 @@ const LIMB_BITS = 29;
 /** Sums of a few numbers have to stay below R where the field needs Montgomery's reduction. */
 const SPARE_BITS = 8;
 const MAX_FOLD = 1n << 21n;
-
-const toLittleEndian = (value: bigint, length: number): Uint8Array =>
-  new Uint8Array(Buffer.from(value.toString(16).padStart(length * 2, '0'), 'hex').reverse());
 
 /** Works on one curve in WebAssembly. All numbers are little-endian bytes, as long as the curve's own. */
 export class CurveEngine {

@@ -72,10 +72,12 @@ export function derOid(oid: string): Uint8Array {
 
 export const derUtf8 = (text: string): Uint8Array => der(Tag.utf8String, new TextEncoder().encode(text));
 
+/** A GeneralizedTime in whole seconds, without its tag. */
+export const timeText = (time: Date): string => `${time.toISOString().replace(/\.\d+Z$|[-:T]/g, '')}Z`;
+
 /** RFC 5280, 4.1.2.5: UTCTime up to the year 2049, GeneralizedTime from 2050. */
 export function derTime(time: Date): Uint8Array {
-  const digits = time.toISOString().replace(/\.\d+Z$|[-:T]/g, '');
   const short = time.getUTCFullYear() >= 1950 && time.getUTCFullYear() < 2050;
-  const text = `${short ? digits.slice(2) : digits}Z`;
+  const text = timeText(time).slice(short ? 2 : 0);
   return der(short ? Tag.utcTime : Tag.generalizedTime, new TextEncoder().encode(text));
 }

@@ -1,5 +1,6 @@
 import { createHasher, hashNameByOid, type HashName } from '../algorithms/hash';
 import { BerError, Tag, contextSet } from '../asn1/ber';
+import { joinBytes } from '../bytes';
 import { openPlain, openStructure, type Source } from './source';
 import { PIECE, StructureReader, type Head } from './structureReader';
 
@@ -68,6 +69,13 @@ export function readContent(content: Content, use: (piece: Uint8Array) => void):
       reader.eachPiece(enclosedString(reader, content.at), use);
     } else readPlain(source, use);
   });
+}
+
+/** The whole content, in memory. */
+export function contentBytes(content: Content): Uint8Array {
+  const pieces: Uint8Array[] = [];
+  readContent(content, (piece) => pieces.push(piece.slice()));
+  return joinBytes(pieces);
 }
 
 export function readPlain(source: Source, use: (piece: Uint8Array) => void): void {

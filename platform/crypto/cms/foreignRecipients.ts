@@ -2,8 +2,6 @@ import {
   constants,
   createCipheriv,
   createDecipheriv,
-  createPrivateKey,
-  createPublicKey,
   diffieHellman,
   generateKeyPairSync,
   privateDecrypt,
@@ -14,27 +12,19 @@ import { hashBytes, type HashName } from '../algorithms/hash';
 import { BerError, Tag, childrenOf, contextSet, expectTag, oidOf, readBer, readWhole } from '../asn1/ber';
 import { der, derNull, derOctets, derOid, derSequence } from '../asn1/der';
 import { concatBytes } from '../bytes';
+import { NodeKeyOid, nodePrivateKey, nodePublicKey } from '../keys/nodeKeys';
 import type { PublicKey } from '../keys/publicKey';
 import type { KeyAgreement, KeyHolder, KeyTransport, ReceivedAgreement, ReceivedKey } from './recipients';
 
-export const RSA_KEY = '1.2.840.113549.1.1.1';
-export const EC_KEY = '1.2.840.10045.2.1';
-
-const publicKeyObject = (spki: Uint8Array): KeyObject =>
-  createPublicKey({ key: Buffer.from(spki), format: 'der', type: 'spki' });
-
 function privateKeyObject({ privateKey }: KeyHolder, type: 'rsa' | 'ec'): KeyObject {
-  const key =
-    privateKey.kind === 'node'
-      ? createPrivateKey({ key: Buffer.from(privateKey.pkcs8), format: 'der', type: 'pkcs8' })
-      : undefined;
+  const key = privateKey.kind === 'node' ? nodePrivateKey(privateKey.pkcs8) : undefined;
   if (key?.asymmetricKeyType !== type) throw new BerError('The entry was made for a key of another kind');
   return key;
 }
 
 export const encryptWithRsa = ({ spki }: PublicKey, key: Uint8Array): KeyTransport => ({
-  algorithm: derSequence(derOid(RSA_KEY), derNull()),
-  encryptedKey: publicEncrypt({ key: publicKeyObject(spki), padding: constants.RSA_PKCS1_PADDING }, key),
+  algorithm: derSequence(derOid(NodeKeyOid.rsa), derNull()),
+  encryptedKey: publicEncrypt({ key: nodePublicKey(spki), padding: constants.RSA_PKCS1_PADDING }, key),
 });
 
 export function openRsaTransport(holder: KeyHolder, { encryptedKey }: ReceivedKey): Uint8Array {
@@ -82,7 +72,7 @@ function deriveKek(secret: Uint8Array, hash: HashName, wrap: Uint8Array, ukm: Ui
 }
 
 export function agreeWithEc({ spki }: PublicKey, key: Uint8Array): KeyAgreement {
-  const recipient = publicKeyObject(spki);
+  const recipient = nodePublicKey(spki);
   const { namedCurve = '' } = recipient.asymmetricKeyDetails ?? {};
   const sender = generateKeyPairSync('ec', { namedCurve });
   const secret = diffieHellman({ privateKey: sender.privateKey, publicKey: recipient });
@@ -93,7 +83,7 @@ export function agreeWithEc({ spki }: PublicKey, key: Uint8Array): KeyAgreement 
   return {
     algorithm: derSequence(derOid(SHA256_SCHEME), wrap),
     encryptedKey: concatBytes(cipher.update(key), cipher.final()),
-    sender: concatBytes(derSequence(derOid(EC_KEY)), bits!.raw),
+    sender: concatBytes(derSequence(derOid(NodeKeyOid.ec)), bits!.raw),
   };
 }
 
@@ -106,7 +96,7 @@ export function openEcAgreement(holder: KeyHolder, received: ReceivedAgreement):
   // The sender's key may leave out its curve, which can only be the recipient's.
   const [own] = childrenOf(readWhole(holder.certificate.spki, Tag.sequence));
   const [, bits] = childrenOf(sender);
-  const publicKey = publicKeyObject(derSequence(own!.raw, expectTag(bits, Tag.bitString).raw));
+  const publicKey = nodePublicKey(derSequence(own!.raw, expectTag(bits, Tag.bitString).raw));
   const secret = diffieHellman({ privateKey, publicKey });
   const { name, kek } = deriveKek(secret, hash, algorithm.parameters, ukm);
   const cipher = createDecipheriv(name, kek, WRAP_IV);

@@ -11,19 +11,13 @@ import {
   type BerValue,
 } from '../asn1/ber';
 import { der, derInteger, derOctets, derSequence } from '../asn1/der';
+import { NodeKeyOid } from '../keys/nodeKeys';
 import type { PrivateKey } from '../keys/privateKey';
 import type { CertificateData } from '../x509/certificate';
 import { readAlgorithm, type AlgorithmIdentifier } from '../x509/signed';
 import { encodeCertificateId, readCertificateId, type CertificateId } from './certificateId';
 import type { ContentCipher } from './contentCiphers';
-import {
-  EC_KEY,
-  RSA_KEY,
-  agreeWithEc,
-  encryptWithRsa,
-  openEcAgreement,
-  openRsaTransport,
-} from './foreignRecipients';
+import { agreeWithEc, encryptWithRsa, openEcAgreement, openRsaTransport } from './foreignRecipients';
 import {
   agreeWithZode,
   isZodeTransport,
@@ -80,8 +74,9 @@ export function encodeRecipient(
   form: RecipientForm,
 ): Uint8Array {
   const { publicKey } = certificate;
-  if (publicKey.algorithm === RSA_KEY) return transportEntry(certificate, encryptWithRsa(publicKey, key));
-  if (publicKey.algorithm === EC_KEY) return agreementEntry(certificate, agreeWithEc(publicKey, key));
+  if (publicKey.algorithm === NodeKeyOid.rsa)
+    return transportEntry(certificate, encryptWithRsa(publicKey, key));
+  if (publicKey.algorithm === NodeKeyOid.ec) return agreementEntry(certificate, agreeWithEc(publicKey, key));
   return form === 'keyAgreement'
     ? agreementEntry(certificate, agreeWithZode(certificate, key, cipher))
     : transportEntry(certificate, transportWithZode(certificate, key, cipher));
@@ -121,7 +116,7 @@ function readTransport(info: BerValue): Recipient {
         encryptedKey: octetStringOf(encryptedKey),
       };
       const { oid } = received.algorithm;
-      if (oid === RSA_KEY) return openRsaTransport(holder, received);
+      if (oid === NodeKeyOid.rsa) return openRsaTransport(holder, received);
       if (isZodeTransport(oid)) return openZodeTransport(holder, received);
       throw new BerError(`The key transport ${oid} is not supported`);
     },

@@ -1,8 +1,8 @@
-import { createPublicKey } from 'node:crypto';
 import { Tag, childrenOf, integerOf, readWhole } from '../asn1/ber';
-import { concatBytes, fromHex } from '../bytes';
+import { concatBytes, toLittleEndian } from '../bytes';
 import { curveEngine } from '../algorithms/curveEngine';
 import type { CurveNumbers } from '../algorithms/curves';
+import { nodePublicKey } from './nodeKeys';
 
 // FIPS 186-4, D.1.2; all three have a = -3
 const P256 = 2n ** 256n - 2n ** 224n + 2n ** 192n + 2n ** 96n - 1n;
@@ -38,13 +38,9 @@ const CURVES: Readonly<Record<string, CurveNumbers>> = {
   },
 };
 
-const littleEndian = (value: bigint, size: number): Uint8Array =>
-  fromHex(value.toString(16).padStart(2 * size, '0')).reverse();
-
 /** Checks an ECDSA signature over a digest, which `node:crypto` cannot: it takes only the data. */
 export function verifyEcdsa(spki: Uint8Array, digest: Uint8Array, signature: Uint8Array): boolean {
-  const key = createPublicKey({ key: Buffer.from(spki), format: 'der', type: 'spki' });
-  const { crv, x, y } = key.export({ format: 'jwk' });
+  const { crv, x, y } = nodePublicKey(spki).export({ format: 'jwk' });
   const curve = CURVES[crv ?? ''];
   if (!curve || !x || !y) throw new Error('An EC key on a curve that is not supported');
   const coordinate = (text: string) => new Uint8Array(Buffer.from(text, 'base64url')).reverse();
@@ -60,6 +56,6 @@ export function verifyEcdsa(spki: Uint8Array, digest: Uint8Array, signature: Uin
   if (!r || !s || rest.length > 0 || r < 0n || s < 0n || r >= curve.q || s >= curve.q) return false;
   // FIPS 186-4, 6.4: of a longer digest only the leftmost bits count
   const e = Uint8Array.from(digest.subarray(0, size)).reverse();
-  const numbersOf = { digest: e, r: littleEndian(r, size), s: littleEndian(s, size) };
+  const numbersOf = { digest: e, r: toLittleEndian(r, size), s: toLittleEndian(s, size) };
   return curveEngine(curve).verify({ point, ...numbersOf, isEcdsa: true });
 }

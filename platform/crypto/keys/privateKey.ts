@@ -1,11 +1,4 @@
-import {
-  constants,
-  createPrivateKey,
-  createPublicKey,
-  privateEncrypt,
-  sign,
-  type KeyObject,
-} from 'node:crypto';
+import { constants, createPublicKey, privateEncrypt, sign } from 'node:crypto';
 import {
   BerError,
   Tag,
@@ -17,10 +10,11 @@ import {
   readWhole,
 } from '../asn1/ber';
 import { derInteger, derNull, derOctets, derOid, derSequence } from '../asn1/der';
-import { expectBytes } from '../bytes';
+import { expectBytes, toLittleEndian } from '../bytes';
 import type { Curve } from '../algorithms/curves';
 import { HASH_LENGTH, hashBytes, type HashName } from '../algorithms/hash';
 import { publicKeyOf, signDigest } from '../algorithms/zodeSignature';
+import { NodeKeyOid, nodePrivateKey } from './nodeKeys';
 import {
   ZODE_KEYS,
   curveOf,
@@ -42,11 +36,8 @@ export type PrivateKey =
     }
   | { readonly kind: 'node'; readonly pkcs8: Uint8Array };
 
-const littleEndian = (bytes: Uint8Array): bigint =>
+const fromLittleEndian = (bytes: Uint8Array): bigint =>
   BigInt(`0x${Buffer.from(bytes).reverse().toString('hex')}`);
-
-const toLittleEndian = (value: bigint, size: number): Uint8Array =>
-  new Uint8Array(Buffer.from(value.toString(16).padStart(size * 2, '0'), 'hex').reverse());
 
 /**
  * The number in the forms that programs write: the bytes themselves, a second octet string around them, an
@@ -58,7 +49,7 @@ function readZodeValue(bytes: Uint8Array, curve: Curve): Uint8Array {
     if (bytes.length === curve.size) return Uint8Array.from(bytes);
     let product = 1n;
     for (let at = 0; at < bytes.length; at += curve.size) {
-      product = (product * littleEndian(bytes.subarray(at, at + curve.size))) % q;
+      product = (product * fromLittleEndian(bytes.subarray(at, at + curve.size))) % q;
     }
     return toLittleEndian(product, curve.size);
   }
@@ -82,7 +73,7 @@ export function parsePkcs8(der: Uint8Array): PrivateKey {
   const curve = curveOf(expectTag(parameters, Tag.sequence));
   if (curve?.size !== kind.size) throw new BerError('A private key with unknown parameters');
   const value = readZodeValue(octetStringOf(octets), curve);
-  const number = littleEndian(value);
+  const number = fromLittleEndian(value);
   if (number === 0n || number >= curve.numbers.q) throw new BerError('The private key is out of range');
   return { kind: 'zode', curve, value, ...(kind.digest === 'zode94' ? { is2001: true } : {}) };
 }
@@ -93,9 +84,6 @@ export function encodePkcs8(key: PrivateKey): Uint8Array {
 }
 
 type NodeKey = Extract<PrivateKey, { kind: 'node' }>;
-
-const nodeKey = (key: NodeKey): KeyObject =>
-  createPrivateKey({ key: Buffer.from(key.pkcs8), format: 'der', type: 'pkcs8' });
 
 interface Signing {
   readonly digest: HashName;
@@ -109,7 +97,7 @@ const EC_SIGNING: Readonly<Record<string, Signing>> = {
 };
 
 function nodeKind(key: NodeKey): Signing {
-  const { asymmetricKeyType, asymmetricKeyDetails } = nodeKey(key);
+  const { asymmetricKeyType, asymmetricKeyDetails } = nodePrivateKey(key.pkcs8);
   switch (asymmetricKeyType) {
     case 'rsa':
       return { digest: 'sha256', oid: '1.2.840.113549.1.1.11', parameters: derNull() };
@@ -119,7 +107,7 @@ function nodeKind(key: NodeKey): Signing {
       );
     case 'ed25519':
       // RFC 8419, 3.1: signers hash the content with SHA-512 beside it
-      return { digest: 'sha512', oid: '1.3.101.112' };
+      return { digest: 'sha512', oid: NodeKeyOid.ed25519 };
     default:
       throw new Error(`Закрытые ключи вида ${asymmetricKeyType} не поддерживаются`);
   }
@@ -146,7 +134,7 @@ export function signatureAlgorithmOf(key: PrivateKey): { oid: string; der: Uint8
 export function signWith(key: PrivateKey, data: Uint8Array): Uint8Array {
   const { digest, oid } = signingOf(key);
   if (key.kind === 'zode') return signDigest(key.curve, key.value, hashBytes(digest, data));
-  return new Uint8Array(sign(oid === '1.3.101.112' ? null : digest, data, nodeKey(key)));
+  return new Uint8Array(sign(oid === NodeKeyOid.ed25519 ? null : digest, data, nodePrivateKey(key.pkcs8)));
 }
 
 /** Signs a digest made with `digestNameOf(key)`: ZODE and RSA keys. Others take only the data. */
@@ -154,7 +142,7 @@ export function signDigestWith(key: PrivateKey, digest: Uint8Array): Uint8Array 
   const name = digestNameOf(key);
   expectBytes(digest, HASH_LENGTH[name], 'digest');
   if (key.kind === 'zode') return signDigest(key.curve, key.value, digest);
-  const secret = nodeKey(key);
+  const secret = nodePrivateKey(key.pkcs8);
   if (secret.asymmetricKeyType !== 'rsa') throw new Error('This key signs only data, not a digest');
   const padding = constants.RSA_PKCS1_PADDING;
   return new Uint8Array(privateEncrypt({ key: secret, padding }, digestInfo(name, digest)));
@@ -164,6 +152,6 @@ export function publicKeyOfPrivate(key: PrivateKey): PublicKey {
   const spki =
     key.kind === 'zode'
       ? encodeZodePublicKey(key.curve, publicKeyOf(key.curve, key.value), key.is2001)
-      : createPublicKey(nodeKey(key)).export({ format: 'der', type: 'spki' });
+      : createPublicKey(nodePrivateKey(key.pkcs8)).export({ format: 'der', type: 'spki' });
   return parsePublicKey(new Uint8Array(spki));
 }

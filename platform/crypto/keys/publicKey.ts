@@ -1,4 +1,4 @@
-import { createPublicKey, createVerify, verify } from 'node:crypto';
+import { createVerify, verify } from 'node:crypto';
 import { Tag, bitStringOf, childrenOf, expectTag, oidOf, readWhole, type BerValue } from '../asn1/ber';
 import { derBits, derOctets, derOid, derSequence } from '../asn1/der';
 import { concatBytes, expectBytes } from '../bytes';
@@ -6,6 +6,7 @@ import { curveByOid, type Curve } from '../algorithms/curves';
 import { HASH_LENGTH, createHasher, hashOid, type HashName } from '../algorithms/hash';
 import { verifyDigest } from '../algorithms/zodeSignature';
 import { verifyEcdsa } from './ecdsa';
+import { NodeKeyOid, nodePublicKey } from './nodeKeys';
 import { rsaKey, verifyPss, verifyRsa } from './rsa';
 import { signatureScheme, type SignatureAlgorithm, type SignatureScheme } from './signatureScheme';
 
@@ -34,11 +35,6 @@ export const ZODE_KEYS: Readonly<Record<string, { size: 32 | 64; digest: HashNam
   '1.2.643.2.2.19': { size: 32, digest: 'zode94' },
   '1.2.643.2.2.98': { size: 32, digest: 'zode94' },
 };
-
-const RSA_KEY = '1.2.840.113549.1.1.1';
-const RSA_PSS_KEY = '1.2.840.113549.1.1.10';
-const EC_KEY = '1.2.840.10045.2.1';
-const ED25519 = '1.3.101.112';
 
 /** The two parts of a SubjectPublicKeyInfo: AlgorithmIdentifier and the key's own bytes. */
 function splitSpki(spki: Uint8Array) {
@@ -89,13 +85,13 @@ function fits(key: PublicKey, scheme: SignatureScheme): boolean {
     case 'zode':
       return key.zode !== undefined && ZODE_KEYS[key.algorithm]?.digest === scheme.digest;
     case 'rsa':
-      return key.algorithm === RSA_KEY;
+      return key.algorithm === NodeKeyOid.rsa;
     case 'pss':
-      return key.algorithm === RSA_KEY || key.algorithm === RSA_PSS_KEY;
+      return key.algorithm === NodeKeyOid.rsa || key.algorithm === NodeKeyOid.rsaPss;
     case 'ecdsa':
-      return key.algorithm === EC_KEY;
+      return key.algorithm === NodeKeyOid.ec;
     case 'ed25519':
-      return key.algorithm === ED25519;
+      return key.algorithm === NodeKeyOid.ed25519;
   }
 }
 
@@ -108,9 +104,6 @@ function schemeFor(key: PublicKey, algorithm: SignatureAlgorithm): SignatureSche
   return scheme;
 }
 
-const nodeKey = (key: PublicKey) =>
-  createPublicKey({ key: Buffer.from(key.spki), format: 'der', type: 'spki' });
-
 /** Takes the signed data piece by piece. Throws when key and algorithm do not belong together. */
 export function createVerifier(key: PublicKey, algorithm: SignatureAlgorithm): Verifier {
   const scheme = schemeFor(key, algorithm);
@@ -118,14 +111,14 @@ export function createVerifier(key: PublicKey, algorithm: SignatureAlgorithm): V
     const parts: Uint8Array[] = [];
     return {
       update: (data) => void parts.push(Uint8Array.from(data)),
-      verify: (signature) => verify(null, concatBytes(...parts), nodeKey(key), signature),
+      verify: (signature) => verify(null, concatBytes(...parts), nodePublicKey(key.spki), signature),
     };
   }
   if (scheme.kind === 'ecdsa') {
     const verifier = createVerify(scheme.digest);
     return {
       update: (data) => void verifier.update(data),
-      verify: (signature) => verifier.verify(nodeKey(key), signature),
+      verify: (signature) => verifier.verify(nodePublicKey(key.spki), signature),
     };
   }
   const hasher = createHasher(scheme.digest);

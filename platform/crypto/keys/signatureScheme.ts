@@ -9,6 +9,7 @@ import {
   type BerValue,
 } from '../asn1/ber';
 import { hashNameByOid, type HashName } from '../algorithms/hash';
+import { NodeKeyOid } from './nodeKeys';
 import type { PssParameters } from './rsa';
 
 /** How a signature was made, as certificates and signers name it. */
@@ -47,10 +48,6 @@ const WITH_DIGEST: Readonly<Record<string, SignatureScheme & { digest: HashName 
   '1.2.840.10045.4.3.4': { kind: 'ecdsa', digest: 'sha512' },
 };
 
-const RSA_KEY = '1.2.840.113549.1.1.1';
-const RSA_PSS = '1.2.840.113549.1.1.10';
-const EC_KEY = '1.2.840.10045.2.1';
-const ED25519 = '1.3.101.112';
 const MGF1 = '1.2.840.113549.1.1.8';
 
 const hashOf = (algorithm: BerValue | undefined): HashName => {
@@ -85,10 +82,10 @@ export function signatureScheme({
   parameters,
   digest,
 }: SignatureAlgorithm): SignatureScheme | undefined {
-  if (oid === RSA_PSS) return pssScheme(parameters);
-  if (oid === ED25519) return { kind: 'ed25519' };
-  if (oid === RSA_KEY) return digest && { kind: 'rsa', digest };
-  if (oid === EC_KEY) return digest && { kind: 'ecdsa', digest };
+  if (oid === NodeKeyOid.rsaPss) return pssScheme(parameters);
+  if (oid === NodeKeyOid.ed25519) return { kind: 'ed25519' };
+  if (oid === NodeKeyOid.rsa) return digest && { kind: 'rsa', digest };
+  if (oid === NodeKeyOid.ec) return digest && { kind: 'ecdsa', digest };
   return WITH_DIGEST[oid];
 }
 

@@ -2,7 +2,7 @@ import type { ContentCipher } from '../cms/envelopedData';
 import { isRecipient } from '../cms/envelopedData';
 import { log } from '../provider/log';
 import { provider } from '../provider/provider';
-import { runInThread } from '../threads/cryptoThreads';
+import { runInThread } from '../threads/runInThread';
 import type { CertificateData } from '../x509/certificate';
 import type { KeyUsage } from '../x509/extensions';
 import { BaseObject } from './baseObject';

@@ -2,7 +2,7 @@ import { hashBytes } from '../algorithms/hash';
 import { equalBytes } from '../bytes';
 import { chainOf, checkChain } from '../provider/chainCheck';
 import { NO_EVIDENCE, type EvidenceObjects } from '../provider/signerTrust';
-import { runBlocking } from '../threads/cryptoThreads';
+import { runBlocking } from '../threads/runInThread';
 import {
   checkOcspAnswer,
   findResponder,

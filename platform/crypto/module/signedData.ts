@@ -1,13 +1,13 @@
 import { accessSync, constants } from 'node:fs';
 import { octetsOf } from '../asn1/ber';
-import { pinContent, readContent, type Content, type Encoding } from '../cms/content';
+import { contentBytes, pinContent, type Content, type Encoding } from '../cms/content';
 import { AttributeOid, attributesOf, valuesOf, type SignerInfo } from '../cms/signerInfo';
 import type { SignedData as SignedDataRecord } from '../cms/signedData';
-import { concatBytes, fromHex } from '../bytes';
+import { fromHex } from '../bytes';
 import { log } from '../provider/log';
 import { prepareSigning } from '../provider/signing';
-import { signNow, type SignMessage } from '../threads/functions';
-import { runInThread, runBlocking } from '../threads/cryptoThreads';
+import { signNow, type SignMessage } from '../threads/threadFunctions';
+import { runInThread, runBlocking } from '../threads/runInThread';
 import { parseCertificate } from '../x509/certificate';
 import { BaseObject } from './baseObject';
 import { report, type Callback } from './callbacks';
@@ -83,9 +83,7 @@ export class SignedData extends BaseObject<SignedDataHandle> {
   get content(): SignedContent | undefined {
     const attached = this.handle.data?.content;
     if (!this.record && attached) {
-      const pieces: Uint8Array[] = [];
-      readContent(attached, (piece) => pieces.push(piece.slice()));
-      this.record = { type: SignedDataContentType.buffer, data: Buffer.from(concatBytes(...pieces)) };
+      this.record = { type: SignedDataContentType.buffer, data: Buffer.from(contentBytes(attached)) };
     }
     return this.record;
   }

@@ -1,7 +1,7 @@
 import { checkStamp, type StampQuestion } from '../cms/cades';
 import { checkChain } from '../provider/chainCheck';
 import { NO_EVIDENCE, type EvidenceObjects } from '../provider/signerTrust';
-import { runInThread } from '../threads/cryptoThreads';
+import { runInThread } from '../threads/runInThread';
 import { parseTimeStampToken, verifyTimeStamp, type TimeStampToken } from '../trust/timeStamp';
 import { BaseObject } from './baseObject';
 import { Certificate } from './certificate';

@@ -1,8 +1,9 @@
-import { createHash, createPublicKey } from 'node:crypto';
+import { createHash } from 'node:crypto';
 import { rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { isPublicKey } from '../algorithms/zodeSignature';
 import { toHex } from '../bytes';
+import { nodePublicKey } from '../keys/nodeKeys';
 import { encodePkcs8, parsePkcs8, publicKeyOfPrivate, type PrivateKey } from '../keys/privateKey';
 import { parsePublicKey } from '../keys/publicKey';
 import { parseCertificate, type CertificateData } from '../x509/certificate';
@@ -88,7 +89,7 @@ function isKey(spki: Uint8Array): boolean {
   try {
     const { zode } = parsePublicKey(spki);
     if (zode) return isPublicKey(zode.curve, zode.point);
-    createPublicKey({ key: Buffer.from(spki), format: 'der', type: 'spki' });
+    nodePublicKey(spki);
     return true;
   } catch {
     return false;

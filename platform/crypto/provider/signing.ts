@@ -1,6 +1,6 @@
 import type { Content } from '../cms/content';
 import type { SignedData } from '../cms/signedData';
-import type { SignMessage, StampOrderMessage } from '../threads/functions';
+import type { SignMessage, StampOrderMessage } from '../threads/threadFunctions';
 import { buildChain } from '../trust/chain';
 import type { CertificateData } from '../x509/certificate';
 import { provider } from './provider';

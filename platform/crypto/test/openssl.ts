@@ -8,6 +8,7 @@ import { createServer, type IncomingMessage } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { timeText } from '../asn1/der';
 
 let folder: string | undefined;
 
@@ -122,7 +123,6 @@ export const AUTHORITY = [
 const KEY_IDS = ['subjectKeyIdentifier = hash', 'authorityKeyIdentifier = keyid'];
 
 const DAY_MS = 86_400_000;
-const asn1Time = (time: Date): string => `${time.toISOString().replace(/\.\d+Z$|[-:T]/g, '')}Z`;
 const pemToDer = (path: string, kind: string): Uint8Array => {
   const text = readFileSync(path, 'latin1');
   const body = text.split(`-----BEGIN ${kind}-----`)[1]?.split('-----END')[0] ?? '';
@@ -212,7 +212,7 @@ commonName = optional
     writeFileSync(join(this.dir, `${name}.ext`), [...KEY_IDS, ...extensions, ''].join('\n'));
     const from = notBefore ?? new Date(Date.now() - DAY_MS);
     const until = notAfter ?? new Date(Date.now() + 365 * DAY_MS);
-    const times = ['-startdate', asn1Time(from), '-enddate', asn1Time(until)];
+    const times = ['-startdate', timeText(from), '-enddate', timeText(until)];
     const files = ['-in', requestFile, '-extfile', `${name}.ext`, '-out', certificateFile];
     this.ca(['-batch', '-notext', '-preserveDN', ...times, ...files, ...more]);
     return {

@@ -4,12 +4,13 @@ import { context, contextSet } from '../asn1/ber';
 import { der, derBits, derBoolean, derInteger, derOctets, derSequence } from '../asn1/der';
 import { fromHex } from '../bytes';
 import { parsePkcs8, publicKeyOfPrivate } from '../keys/privateKey';
+import { buildRevocationList } from '../test/buildRevocationList';
 import { AUTHORITY, PERSON, TestAuthority, testFile, tryOpenssl, type Holder } from '../test/openssl';
 import { buildCertificate, parseCertificate, type CertificateData } from '../x509/certificate';
 import { ExtensionOid, type TypedExtension } from '../x509/extensions';
 import { encodeGeneralName } from '../x509/generalNames';
 import { encodeName } from '../x509/names';
-import { buildRevocationList, parseRevocationList } from '../x509/revocationList';
+import { parseRevocationList } from '../x509/revocationList';
 import { toPem } from '../x509/pem';
 import { buildChain, validateChain, type ChainFault, type ChainQuestion, type ChainResult } from './chain';
 

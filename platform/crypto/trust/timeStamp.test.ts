@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { hashBytes, type HashName } from '../algorithms/hash';
-import { concatBytes, fromHex } from '../bytes';
-import { readContent } from '../cms/content';
+import { fromHex } from '../bytes';
+import { contentBytes } from '../cms/content';
 import { answerTimeStamp, openssl, serveWorld, testFile, testWorld, type Holder } from '../test/openssl';
 import { parseCertificate } from '../x509/certificate';
 import {
@@ -32,11 +32,7 @@ const check = (
 };
 
 /** What the service signed: the time, the digest and the rest. */
-function statementOf({ signedData }: TimeStampToken): Uint8Array {
-  const pieces: Uint8Array[] = [];
-  readContent(signedData.content!, (piece) => pieces.push(piece.slice()));
-  return concatBytes(...pieces);
-}
+const statementOf = ({ signedData }: TimeStampToken): Uint8Array => contentBytes(signedData.content!);
 
 /** The statement of a real token, signed by somebody else. */
 function signedBy({ certificateFile, keyFile }: Holder): TimeStampToken {

@@ -15,8 +15,8 @@ import {
   timeOf,
 } from '../asn1/ber';
 import { derBoolean, derInteger, derNull, derOctets, derOid, derSequence } from '../asn1/der';
-import { concatBytes, equalBytes, expectBytes } from '../bytes';
-import { readContent } from '../cms/content';
+import { equalBytes, expectBytes } from '../bytes';
+import { contentBytes } from '../cms/content';
 import { readSignedData, type SignedData } from '../cms/signedData';
 import { namesCertificate } from '../cms/certificateId';
 import { verifySigner } from '../cms/verifySigner';
@@ -102,9 +102,7 @@ export function parseTimeStampResponse(response: Uint8Array): {
 export function parseTimeStampToken(token: Uint8Array): TimeStampToken {
   const signedData = readSignedData(token);
   if (signedData.contentType !== TOKEN_INFO || !signedData.content) throw new BerError('Not a time stamp');
-  const pieces: Uint8Array[] = [];
-  readContent(signedData.content, (piece) => pieces.push(piece.slice()));
-  const fields = childrenOf(readWhole(concatBytes(...pieces), Tag.sequence));
+  const fields = childrenOf(readWhole(contentBytes(signedData.content), Tag.sequence));
   const [, policy, imprint, serial, time, ...rest] = fields;
   const [algorithm, digest] = childrenOf(expectTag(imprint, Tag.sequence));
   const optional = (tag: number) => rest.find((field) => field.tag === tag);

@@ -5,13 +5,14 @@ import { BerError } from '../asn1/ber';
 import { derInteger, derSequence, derSetOf } from '../asn1/der';
 import { fromHex } from '../bytes';
 import { parsePkcs8, publicKeyOfPrivate } from '../keys/privateKey';
+import { buildRevocationList } from '../test/buildRevocationList';
 import { TestAuthority, openssl, testFile, testWorld, tryOpenssl, type TestKey } from '../test/openssl';
 import { buildCertificate, parseCertificate } from './certificate';
 import { ExtensionOid, extensionFromText, extensionText } from './extensions';
 import { encodeName, parseNameText } from './names';
 import { toPem } from './pem';
 import { buildRequest, parseRequest, verifyRequest } from './request';
-import { buildRevocationList, parseRevocationList } from './revocationList';
+import { parseRevocationList } from './revocationList';
 import { verifySigned } from './signed';
 
 const SUBJECT = [

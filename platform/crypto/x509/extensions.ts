@@ -22,6 +22,7 @@ import {
   derOid,
   derSequence,
   derUtf8,
+  timeText,
 } from '../asn1/der';
 import {
   encodeGeneralName,
@@ -175,9 +176,6 @@ function encodeKeyUsage(names: readonly string[]): Uint8Array {
   return derNamedBits(bits);
 }
 
-const generalizedTime = (time: Date): Uint8Array =>
-  Buffer.from(`${time.toISOString().replace(/\.\d+Z$|[-:T]/g, '')}Z`, 'latin1');
-
 /** The use begins now and ends after the seconds given; an end that has passed already stands alone. */
 function encodeUsagePeriod(text: string, now: Date): Uint8Array {
   const seconds = Number(text);
@@ -185,8 +183,8 @@ function encodeUsagePeriod(text: string, now: Date): Uint8Array {
   if (text.trim() === '' || Number.isNaN(end.getTime()) || end.getUTCFullYear() > 9999) {
     throw new TypeError(`privateKeyUsagePeriod: a number of seconds expected, got "${text}"`);
   }
-  const start = seconds > 0 ? [der(context(0), generalizedTime(now))] : [];
-  return derSequence(...start, der(context(1), generalizedTime(end)));
+  const start = seconds > 0 ? [der(context(0), Buffer.from(timeText(now)))] : [];
+  return derSequence(...start, der(context(1), Buffer.from(timeText(end))));
 }
 
 function encodeIdentificationKind(text: string): Uint8Array {

@@ -12,28 +12,13 @@ import {
   timeOf,
   type BerValue,
 } from '../asn1/ber';
-import { der, derInteger, derSequence, derTime } from '../asn1/der';
-import { equalBytes, joinBytes } from '../bytes';
-import { signatureAlgorithmOf, type PrivateKey } from '../keys/privateKey';
+import { equalBytes } from '../bytes';
 import type { CertificateData } from './certificate';
-import {
-  ExtensionOid,
-  encodeExtension,
-  readAuthorityKeyId,
-  readExtensions,
-  type Extension,
-  type TypedExtension,
-} from './extensions';
-import { encodeGeneralName, readGeneralNames } from './generalNames';
+import { ExtensionOid, readAuthorityKeyId, readExtensions, type Extension } from './extensions';
+import { readGeneralNames } from './generalNames';
 import { keep, readOr } from './lazy';
 import { friendlyName, nameText, readableName, sameName } from './names';
-import {
-  expectSameAlgorithm,
-  readSigned,
-  signStructure,
-  type AlgorithmIdentifier,
-  type SignedPart,
-} from './signed';
+import { expectSameAlgorithm, readSigned, type AlgorithmIdentifier, type SignedPart } from './signed';
 
 export interface RevokedEntry {
   readonly time: Date;
@@ -200,59 +185,3 @@ class RevocationList implements RevocationListData {
 
 /** Reads one revocation list from its DER or BER encoding; throws `BerError` for anything else. */
 export const parseRevocationList = (der: Uint8Array): RevocationListData => new RevocationList(der);
-
-export interface NewEntry {
-  readonly serial: bigint;
-  readonly time: Date;
-  /** CRLReason by its number. */
-  readonly reason?: number;
-  /** DER of the Name; in indirect lists, for certificates of another issuer and for those that follow them. */
-  readonly issuer?: Uint8Array;
-}
-
-export interface RevocationListFields {
-  /** DER of the Name. */
-  readonly issuer: Uint8Array;
-  readonly thisUpdate: Date;
-  readonly nextUpdate: Date;
-  readonly number: number | bigint;
-  readonly revoked: readonly NewEntry[];
-  readonly extensions?: readonly TypedExtension[];
-  /** The issuer's private key. */
-  readonly signer: PrivateKey;
-}
-
-const plain = (oid: string, value: Uint8Array): Uint8Array =>
-  encodeExtension({ oid, critical: false, value });
-
-function encodeEntry({ serial, time, reason, issuer }: NewEntry): Uint8Array {
-  const extensions: Uint8Array[] = [];
-  if (reason) extensions.push(plain(ExtensionOid.crlReason, der(Tag.enumerated, Uint8Array.of(reason))));
-  if (issuer) {
-    const value = derSequence(encodeGeneralName({ kind: 'directory', name: issuer }));
-    extensions.push(encodeExtension({ oid: ExtensionOid.certificateIssuer, critical: true, value }));
-  }
-  const rest = extensions.length > 0 ? [derSequence(...extensions)] : [];
-  return derSequence(derInteger(serial), derTime(time), ...rest);
-}
-
-/** Makes and signs a revocation list of version 2; gives its DER. */
-export function buildRevocationList(fields: RevocationListFields): Uint8Array {
-  const entries = fields.revoked.map(encodeEntry);
-  const tbs = derSequence(
-    derInteger(1),
-    signatureAlgorithmOf(fields.signer).der,
-    fields.issuer,
-    derTime(fields.thisUpdate),
-    derTime(fields.nextUpdate),
-    ...(entries.length > 0 ? [derSequence(joinBytes(entries))] : []),
-    der(
-      contextSet(0),
-      derSequence(
-        plain(ExtensionOid.crlNumber, derInteger(fields.number)),
-        ...(fields.extensions ?? []).map(encodeExtension),
-      ),
-    ),
-  );
-  return signStructure(tbs, fields.signer);
-}

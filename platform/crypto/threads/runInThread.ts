@@ -1,10 +1,8 @@
-import { existsSync } from 'node:fs';
 import { availableParallelism } from 'node:os';
-import { dirname, join } from 'node:path';
-import { fileURLToPath } from 'node:url';
 import { MessageChannel, Worker, receiveMessageOnPort, type MessagePort } from 'node:worker_threads';
+import { builtFile } from '../builtFile';
 import { ThreadPool, type ThreadAnswer } from './ThreadPool';
-import type { ThreadFunctions } from './functions';
+import type { ThreadFunctions } from './threadFunctions';
 
 export interface ThreadCall {
   readonly name: keyof ThreadFunctions;
@@ -20,19 +18,7 @@ export interface BlockingCall extends ThreadCall {
 type Message<Name extends keyof ThreadFunctions> = Parameters<ThreadFunctions[Name]>[0];
 type Result<Name extends keyof ThreadFunctions> = Awaited<ReturnType<ThreadFunctions[Name]>>;
 
-/** Beside the bundled code in dist/, or in the dist/ of the source tree. */
-function threadFile(): string {
-  let folder = dirname(fileURLToPath(import.meta.url));
-  for (;;) {
-    for (const sub of ['.', 'dist']) {
-      const path = join(folder, sub, 'cryptoThread.js');
-      if (existsSync(path)) return path;
-    }
-    const parent = dirname(folder);
-    if (parent === folder) throw new Error('cryptoThread.js is missing: run node scripts/build.mjs');
-    folder = parent;
-  }
-}
+const threadFile = (): string => builtFile('cryptoThread.js');
 
 const pool = new ThreadPool(threadFile, Math.max(2, availableParallelism()));
 
