@@ -1,4 +1,4 @@
-import { type ChildProcess, execFileSync, spawn } from 'node:child_process';
+import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -6,6 +6,7 @@ import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 import { setTimeout as wait } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { hands } from '../testing/hands';
 import { PNG } from '../testing/openTestShell';
 import { soon } from '../testing/soon';
 import { startDisplay, type TestDisplay } from '../testing/startDisplay';
@@ -33,9 +34,6 @@ afterAll(async () => {
   await display.stop();
   rmSync(folder, { recursive: true, force: true });
 });
-
-const hands = (...words: (string | number)[]): string =>
-  execFileSync('xdotool', words.map(String), { encoding: 'utf8', stdio: 'pipe' }).trim();
 
 const focusedTitle = (): string => {
   try {

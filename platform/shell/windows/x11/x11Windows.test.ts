@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { hands } from '../../testing/hands';
 import { openTestShell, type TestShell } from '../../testing/openTestShell';
 import { soon } from '../../testing/soon';
 import { startDisplay, type TestDisplay } from '../../testing/startDisplay';
@@ -21,10 +22,6 @@ afterAll(async () => {
   await desk.close();
   await display.stop();
 });
-
-/** Works the mouse, the keys and the window manager as a user does. */
-const hands = (...words: (string | number)[]): string =>
-  execFileSync('xdotool', words.map(String), { encoding: 'utf8', stdio: 'pipe' }).trim();
 
 function seenWindows(): string[] {
   for (;;) {
