@@ -25,18 +25,24 @@ const answer: RequestListener = (request, response) => {
     .on('end', () => response.writeHead(request.url === '/bad' ? 500 : 200).end(Buffer.concat(parts)));
 };
 
-describe('ordinary TLS', () => {
+/** A server that knows nothing of the national suites. */
+function ordinaryServer() {
   const root = new TestAuthority({ subject: '/CN=Root', key: 'ec' });
   const host = root.issue({
     subject: '/CN=localhost',
     key: 'ec',
     extensions: ['subjectAltName = DNS:localhost'],
   });
+  const files = { cert: readFileSync(host.certificateFile), key: readFileSync(host.keyFile) };
   const trustedRoots = [readFileSync(root.certificateFile, 'latin1')];
+  return { host, trustedRoots, server: createHttps(files, answer) };
+}
+
+describe('ordinary TLS', () => {
+  const { host, trustedRoots, server } = ordinaryServer();
   let port: number;
   beforeAll(async () => {
-    const files = { cert: readFileSync(host.certificateFile), key: readFileSync(host.keyFile) };
-    port = await portOf(createHttps(files, answer));
+    port = await portOf(server);
   });
 
   it('gives any status with its body and the certificates of the server', async () => {
@@ -134,16 +140,8 @@ describe('TLS with the national suites alone', () => {
   });
 
   it('never falls back to other suites', async () => {
-    const root = new TestAuthority({ subject: '/CN=Root', key: 'ec' });
-    const other = root.issue({
-      subject: '/CN=localhost',
-      key: 'ec',
-      extensions: ['subjectAltName = DNS:localhost'],
-    });
-    const files = { cert: readFileSync(other.certificateFile), key: readFileSync(other.keyFile) };
-    const url = `https://localhost:${await portOf(createHttps(files, answer))}/`;
-    await expect(
-      exchange({ url, strictZode: true, trustedRoots: [readFileSync(root.certificateFile, 'latin1')] }),
-    ).rejects.toThrow();
+    const other = ordinaryServer();
+    const url = `https://localhost:${await portOf(other.server)}/`;
+    await expect(exchange({ url, strictZode: true, trustedRoots: other.trustedRoots })).rejects.toThrow();
   });
 });
