@@ -1,6 +1,6 @@
 import { asErrorMsg } from '../../src/backend/failure';
 import { logger } from '../../src/backend/journal';
-import { earlierProfiles } from '../../src/backend/profileSources';
+import { earlierProfiles } from '../../src/backend/earlierProfiles';
 import { dataBase } from '../../src/backend/singletons';
 import type { Handlers, PreloaderRequests } from '../../src/types/messages';
 import type { Application } from '../Application';

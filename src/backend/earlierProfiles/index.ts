@@ -1,6 +1,6 @@
-import type { SignProfile } from '../types/signProfile';
-import { getQuorvex5Profiles } from './earlierProfiles/registry';
-import { getQuorvexZode2Profiles } from './earlierProfiles/settingsFile';
+import type { SignProfile } from '../../types/signProfile';
+import { getQuorvex5Profiles } from './registry';
+import { getQuorvexZode2Profiles } from './settingsFile';
 
 /** Sign profiles of earlier generations of the product, in the order in which they are offered. */
 export const earlierProfiles = async (): Promise<SignProfile[]> => [
