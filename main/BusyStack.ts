@@ -2,8 +2,8 @@
 export class BusyStack {
   private marks: object[] = [];
 
-  get isBusy(): boolean {
-    return this.marks.length > 0;
+  get isEmpty(): boolean {
+    return this.marks.length === 0;
   }
 
   push(worker: object): void {

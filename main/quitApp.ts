@@ -6,7 +6,7 @@ import { sendToPage } from './Application';
 /** Quits, or asks the user first when work is under way. */
 export async function quitApp(app: Application, forceQuit = false): Promise<void> {
   if (app.isQuitting) return;
-  if (app.isBusy.isBusy && !forceQuit) {
+  if (!app.isBusy.isEmpty && !forceQuit) {
     sendToPage(app, 'quitQuestion', true);
     return;
   }

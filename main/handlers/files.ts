@@ -19,7 +19,7 @@ import type { Application } from '../Application';
 import { downloadsFolder } from '../downloadsFolder';
 import { openFile } from '../openFile';
 import { journalled } from './journalled';
-import { told } from './told';
+import { journalFailures } from './journalFailures';
 
 const SERVICE = 'Документы';
 const ALL_FILES = { name: 'All Files', extensions: ['*'] };
@@ -44,7 +44,7 @@ export function fileHandlers(app: Application): Handlers<FileRequests> {
       const { data, errorMsgs } = await reverseProcess([path], tabDirName, false, false);
       const about = { service: SERVICE, operation: 'Обратные операции' };
       const failures = errorMsgs.map((record): ErrorMsg => ({ ...record, ...about }));
-      told(app, { errorMsgs: failures }, about, fullRoute);
+      journalFailures(app, { errorMsgs: failures }, about, fullRoute);
       const last = data.at(-1);
       // A detached signature is opened itself, and what came before it says why.
       if (last) await open(last.path).catch((error: ErrorMsg) => failures.push(error));
@@ -64,7 +64,7 @@ export function fileHandlers(app: Application): Handlers<FileRequests> {
       const errorMsgs = chosen.flatMap((file) =>
         file.status === 'rejected' ? (file.reason as ErrorMsg) : [],
       );
-      return told(
+      return journalFailures(
         app,
         { data, errorMsgs },
         { service: SERVICE, operation: 'Получение свойств документа' },
@@ -134,7 +134,7 @@ export function fileHandlers(app: Application): Handlers<FileRequests> {
         });
         logger.info(failure({ ...about, title: `Файл успешно скопирован: ${copy}` }));
       });
-      if (errorMsgs.length > 0) throw told(app, { errorMsgs }, about).errorMsgs;
+      if (errorMsgs.length > 0) throw journalFailures(app, { errorMsgs }, about).errorMsgs;
     },
 
     copyFiles: async (paths) => {
@@ -150,10 +150,10 @@ export function fileHandlers(app: Application): Handlers<FileRequests> {
         const startPath = openBaseDir ? PATH_TO_APP_DATA_DIR : undefined;
         const path = pathToMCHD || (await shell.chooseFile({ startPath, filters: [filterParams] }));
         if (!path) return { data: [], errorMsgs: [] };
-        return told(app, await getMCHDFileProps(path), about, fullRoute);
+        return journalFailures(app, await getMCHDFileProps(path), about, fullRoute);
       } catch (error) {
         const title = 'Не удалось получить свойства доверенности';
-        return told(app, { errorMsgs: [asErrorMsg(error, 'getMCHDFileProps', { title })] }, about);
+        return journalFailures(app, { errorMsgs: [asErrorMsg(error, 'getMCHDFileProps', { title })] }, about);
       }
     },
   };

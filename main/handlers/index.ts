@@ -30,31 +30,31 @@ const allHandlers = (app: Application): Handlers<PageRequests> => ({
   ...systemHandlers(app),
 });
 
-const handlersOf = new WeakMap<Application, Handlers<PageRequests>>();
-
-/** Answers one message of a page: each request gets exactly one reply, under its own id. */
-export function answerPage(app: Application, window: ShellWindow, name: string, data: unknown): void {
-  if (typeof data !== 'object' || data === null) {
-    console.error(`${name}: a request expected, got ${String(data)}`);
-    return;
-  }
-  if (name === WORKER_CALL) {
-    app.router.callFromPage(data as BackendCall);
-    return;
-  }
-  if (!handlersOf.has(app)) handlersOf.set(app, allHandlers(app));
-  const handler = handlersOf.get(app)![name as keyof PageRequests] as (params: unknown) => unknown;
-  const { id, params } = data as PageRequest;
-  void Promise.resolve()
-    .then(() => handler(params))
-    .then(
-      (result): PageReply => ({ result }),
-      (error: unknown): PageReply => {
-        console.error(`${name} error: `, error);
-        return { errorMsgs: toErrorList(error) };
-      },
-    )
-    .then((reply) => window.send(replyName(name, id), reply))
-    // A result that cannot travel: the page waits all the same.
-    .catch((error: unknown) => window.send(replyName(name, id), { errorMsgs: toErrorList(error) }));
+/** What answers the messages of a page: each request gets exactly one reply, under its own id. */
+export function pageAnswerer(app: Application) {
+  const handlers = allHandlers(app);
+  return (window: ShellWindow, name: string, data: unknown): void => {
+    if (typeof data !== 'object' || data === null) {
+      console.error(`${name}: a request expected, got ${String(data)}`);
+      return;
+    }
+    if (name === WORKER_CALL) {
+      app.router.callFromPage(data as BackendCall);
+      return;
+    }
+    const handler = handlers[name as keyof PageRequests] as (params: unknown) => unknown;
+    const { id, params } = data as PageRequest;
+    void Promise.resolve()
+      .then(() => handler(params))
+      .then(
+        (result): PageReply => ({ result }),
+        (error: unknown): PageReply => {
+          console.error(`${name} error: `, error);
+          return { errorMsgs: toErrorList(error) };
+        },
+      )
+      .then((reply) => window.send(replyName(name, id), reply))
+      // A result that cannot travel: the page waits all the same.
+      .catch((error: unknown) => window.send(replyName(name, id), { errorMsgs: toErrorList(error) }));
+  };
 }

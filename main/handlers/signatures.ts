@@ -6,7 +6,7 @@ import type { ErrorMsg, ServiceResult } from '../../src/types/errors';
 import type { DetachedSignPropsRequest, Handlers, SignatureRequests } from '../../src/types/messages';
 import type { SignatureFileInfo, SignerProps } from '../../src/types/signatures';
 import type { Application } from '../Application';
-import { told } from './told';
+import { journalFailures } from './journalFailures';
 
 const SERVICE = 'Документы';
 const SIGNATURES = { name: 'Файлы подписи', extensions: ['sig', 'sign', 'p7s', 'sgn', 'bin'] };
@@ -29,7 +29,7 @@ export function signatureHandlers(app: Application): Handlers<SignatureRequests>
         (data): ServiceResult<SignerProps[]> => ({ data, ...remarksOn(data, name) }),
         (error: unknown) => ({ errorMsgs: [asErrorMsg(error, 'getSignProps', { title })] }),
       );
-      return told(app, result, { service: SERVICE, operation: 'Проверка подписи' }, fullRoute);
+      return journalFailures(app, result, { service: SERVICE, operation: 'Проверка подписи' }, fullRoute);
     },
 
     getDetachedSignPropsForFile: async (request) => {
@@ -48,7 +48,7 @@ export function signatureHandlers(app: Application): Handlers<SignatureRequests>
         errorMsgs: [asErrorMsg(error, 'getDetachedSignPropsForFile', { title })],
       }));
       const operation = 'Выбор и проверка откреплённых подписей для файла';
-      return told(app, result, { service: SERVICE, operation }, fullRoute);
+      return journalFailures(app, result, { service: SERVICE, operation }, fullRoute);
     },
   };
 }

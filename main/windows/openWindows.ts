@@ -1,7 +1,7 @@
 import type { ShellWindow } from '../../platform/shell';
 import type { Application } from '../Application';
 import { callLocalApi, URL_SCHEME } from '../handOver';
-import { answerPage } from '../handlers';
+import { pageAnswerer } from '../handlers';
 import { quitApp } from '../quitApp';
 import { bridgeScript } from './bridge';
 import { toMain, toPage } from './messageNames';
@@ -23,11 +23,15 @@ export function openWindows(app: Application, preloader: ShellWindow): void {
   });
   takePreloader(app, preloader);
   takeMainWindow(app, main);
+  const answer = pageAnswerer(app);
+  for (const window of [preloader, main]) {
+    window.on('message', ({ name, data }) => answer(window, name, data));
+    window.on('link', ({ url }) => void openLink(app, url));
+  }
 }
 
 function takePreloader(app: Application, window: ShellWindow): void {
   app.preloader = window;
-  listenToPage(app, window);
   window.on('closed', () => {
     app.preloader = undefined;
     // Whatever became of the preloader, the main window appears.
@@ -37,7 +41,6 @@ function takePreloader(app: Application, window: ShellWindow): void {
 
 function takeMainWindow(app: Application, window: ShellWindow): void {
   app.mainWindow = window;
-  listenToPage(app, window);
   window.on('lost', ({ reason }) => {
     console.error(`The page was lost and is loaded anew: ${reason}`);
     app.starts.close();
@@ -55,11 +58,6 @@ function takeMainWindow(app: Application, window: ShellWindow): void {
     app.mainWindow = undefined;
     if (!app.isQuitting) void quitApp(app, true);
   });
-}
-
-function listenToPage(app: Application, window: ShellWindow): void {
-  window.on('message', ({ name, data }) => answerPage(app, window, name, data));
-  window.on('link', ({ url }) => void openLink(app, url));
 }
 
 /** A page never leads away. Mail links open the composer, web links the system's browser, all others nothing. */

@@ -25,7 +25,7 @@ export async function showTray(app: Application): Promise<void> {
     onChoose: (id) => {
       if (id === 'open') return show();
       // The question about work under way is asked in the window.
-      if (app.isBusy.isBusy) show();
+      if (!app.isBusy.isEmpty) show();
       void quitApp(app);
     },
   });
