@@ -1,4 +1,5 @@
 import type { DataBase } from '../src/backend/database';
+import { EMPTY_FILTER } from '../src/backend/database/mailStore.fixture';
 
 /** Measures the work for each of the items under one name. */
 export type Each = <T>(name: string, items: readonly T[], work: (item: T) => unknown) => Promise<void>;
@@ -7,17 +8,6 @@ const PAGE = { offset: 0, count: 30 };
 const ORDERS = ['dateDataKey', 'subjectDataKey', 'contactNameDataKey'].flatMap((orderField) =>
   ['DESC', 'ASC'].map((orderAscending) => ({ orderField, orderAscending })),
 );
-const EMPTY_FILTER = {
-  From: '',
-  To: '',
-  Subject: '',
-  containWords: '',
-  folder: 0,
-  localMessage: false,
-  readStatus: ' ',
-  mesageStatus: ' ',
-  withAttachment: false,
-};
 /** Words of many letters, a rare one, parts of words, and one that no letter has. */
 const SEARCHED = ['договор', 'Клиент', 'счёт оплата', '№17', 'став', 'акт', 'до', 'небывалое'];
 

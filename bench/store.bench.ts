@@ -6,7 +6,7 @@ import { spawnSync } from 'node:child_process';
 import { mkdirSync, mkdtempSync, rmSync, statSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { measureLists, type Each } from './measureLists';
+import type { Each } from './measureLists';
 
 const SIZES = [20_000, 200_000];
 
@@ -55,6 +55,7 @@ function compareSizes(): void {
 async function measure(letters: number): Promise<Measured[]> {
   const { DataBase } = await import('../src/backend/database');
   const { makeMailStore } = await import('./makeMailStore');
+  const { measureLists } = await import('./measureLists');
   const file = join(process.env.HOME!, 'store.db');
   const started = performance.now();
   makeMailStore(file, letters);

@@ -2,6 +2,7 @@ import { mkdtempSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { FolderFlag } from '../../constants';
+import type { MailFilter } from '../../types/letterLists';
 import type { MessagePreview } from '../../types/messagePreview';
 import { DataBase } from '.';
 
@@ -65,3 +66,16 @@ export function aMailStore(file = join(mkdtempSync(join(tmpdir(), 'mail-')), 'a.
   };
   return { file, dataBase, accountId, folders, aLetter, save, saveThreaded };
 }
+
+/** What the window sends while nothing is chosen in its filter. */
+export const EMPTY_FILTER: MailFilter = {
+  From: '',
+  To: '',
+  Subject: '',
+  containWords: '',
+  folder: 0,
+  localMessage: false,
+  readStatus: ' ',
+  mesageStatus: ' ',
+  withAttachment: false,
+};

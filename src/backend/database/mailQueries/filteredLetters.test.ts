@@ -3,21 +3,10 @@ import type { FilteredPreviewRequest, MailFilter } from '../../../types/letterLi
 import type { MessagePreview } from '../../../types/messagePreview';
 import { DataBase } from '..';
 import { eachMailStore } from '../eachMailStore.fixture';
-import { addAccount } from '../mailStore.fixture';
+import { addAccount, EMPTY_FILTER } from '../mailStore.fixture';
 
 const store = eachMailStore();
 
-const EMPTY: MailFilter = {
-  From: '',
-  To: '',
-  Subject: '',
-  containWords: '',
-  folder: 0,
-  localMessage: false,
-  readStatus: ' ',
-  mesageStatus: ' ',
-  withAttachment: false,
-};
 const CONTACTS = [
   { email: 'Ann@x.ru', searchByFullName: 'АннаПетровнаСидорова' },
   { email: '', searchByFullName: 'Анна' },
@@ -80,14 +69,14 @@ it.each<[string, Partial<MailFilter>, number[]]>([
     const id = await store.save(letter);
     if (letter.containAttachments) store.dataBase.updateMsgAttachCount(id, letter.containAttachments);
   }
-  expect(await find({ filter: { ...EMPTY, ...filter } })).toEqual(expected);
+  expect(await find({ filter: { ...EMPTY_FILTER, ...filter } })).toEqual(expected);
   while (store.dataBase.indexLetters());
-  expect(await find({ filter: { ...EMPTY, ...filter } })).toEqual(expected);
+  expect(await find({ filter: { ...EMPTY_FILTER, ...filter } })).toEqual(expected);
 });
 
 it('gives the rows from the first place to the last, reports left out when hidden', async () => {
   for (const letter of [{}, { isReport: 1 }, {}, {}]) await store.save(letter);
-  const request = { choosedMailAccountId: store.accountId, filter: EMPTY, hideReports: true };
+  const request = { choosedMailAccountId: store.accountId, filter: EMPTY_FILTER, hideReports: true };
   const page = async (startIndex: number, stopIndex: number, orderField?: string) =>
     (await store.dataBase.getFilteredPreviewQuery({ ...request, startIndex, stopIndex, orderField })).map(
       ({ UID }) => UID,
@@ -129,7 +118,7 @@ it('finds the letters of a file that comes from an earlier program', async () =>
   await store.save({ subject: 'смета' });
   store.dataBase.close();
   store.dataBase = new DataBase({ file: store.file });
-  const filter = { ...EMPTY, Subject: 'смет' };
+  const filter = { ...EMPTY_FILTER, Subject: 'смет' };
   expect(await find({ filter })).toEqual([1, 2]);
   while (store.dataBase.indexLetters());
   expect(await find({ filter })).toEqual([1, 2]);
