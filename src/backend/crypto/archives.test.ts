@@ -86,11 +86,7 @@ it('gives back every byte of files that have the same name, under names in any l
     '«Ромашка» 50% №1(1).tar.gz',
     'C--пусто',
   ]);
-  expect(paths.map((path) => readFileSync(path).equals(contents[paths.indexOf(path)]!))).toEqual([
-    true,
-    true,
-    true,
-  ]);
+  expect(paths.map((path, index) => readFileSync(path).equals(contents[index]!))).toEqual([true, true, true]);
   expect(basename(await archiveFiles(files, folder))).toBe('archived(1).zip');
   expect(basename(await archiveFiles(files, folder, true))).toBe('«Ромашка» 50% №1.tar.gz.zip');
   expect(basename(await archiveFiles(files.slice(2), folder))).toBe('C:\\пусто.zip');

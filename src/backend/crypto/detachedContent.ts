@@ -63,14 +63,11 @@ async function findDetachedContent(
 async function isSignedBySomebody(signedData: cms.SignedData, contentPath: string): Promise<boolean> {
   if (!(await setDetachedContent(signedData, contentPath))) return false;
   for (const signer of membersOf(signedData.signers())) {
-    const check = verifyAsyncPromise(signedData, contentPath, undefined, signer);
-    if (
-      await check.then(
-        ({ isValid }) => isValid,
-        () => false,
-      )
-    )
-      return true;
+    const isSigned = await verifyAsyncPromise(signedData, contentPath, undefined, signer).then(
+      ({ isValid }) => isValid,
+      () => false,
+    );
+    if (isSigned) return true;
   }
   return false;
 }
