@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, it } from 'vitest';
 import type { MailAccountRecord } from '../../../types/mailAccount';
+import type { SpecialFolderInfo } from '../../../types/mailFolder';
 import type { MailingSettings, MailProcessingRule } from '../../../types/mailRules';
 import { eachMailStore } from '../eachMailStore.fixture';
 import { addAccount } from '../mailStore.fixture';
@@ -12,6 +13,15 @@ const store = eachMailStore();
 const ids = (rows: readonly { readonly id: number }[]) => rows.map(({ id }) => id);
 const aMailing = (id: string, enable = true) => ({ id, enable }) as MailingSettings;
 const aRule = (id: string) => ({ id, enable: true }) as MailProcessingRule;
+const aFolder = (name: string, changes: Partial<SpecialFolderInfo> = {}): SpecialFolderInfo => ({
+  flag: 32,
+  name,
+  required: true,
+  enabled: true,
+  changed: false,
+  location: 'server',
+  ...changes,
+});
 const anAccount = (mail: string): MailAccountRecord => ({
   mailAccountConnectionParams: { mail, incoming: {}, outgoing: {} },
   mailAccountSafetyParams: {},
@@ -104,6 +114,21 @@ it('keeps rules and mailings apart, and runs mailings past an account whose text
   expect(() => dataBase.setMailProcessingRules(99, [])).toThrow('account with id = 99 is not found');
 });
 
+it('replaces only the special folders that are given', () => {
+  const { dataBase, accountId } = store;
+  const params = { mailProcessingRules: [1], mailDefaultFolders: { Sent: aFolder('Sent') } };
+  const command = 'UPDATE MailAccount SET otherParams = ? WHERE id = ?';
+  dataBase.executeCommand(command, true, JSON.stringify(params), accountId);
+  dataBase.setMailDefaultFoldersOtherParams(accountId, { x: aFolder('Trash') });
+  expect(paramsOf(accountId)).toEqual({
+    ...params,
+    mailDefaultFolders: { Sent: aFolder('Sent'), Trash: aFolder('Trash') },
+  });
+  expect(() => dataBase.setMailDefaultFoldersOtherParams(99, {})).toThrow(
+    'account with id = 99 is not found',
+  );
+});
+
 it('forgets a mailed file only when it is gone from a folder that can be read', async () => {
   const { dataBase } = store;
   const folder = mkdtempSync(join(tmpdir(), 'mailing-'));
@@ -130,15 +155,6 @@ it('forgets a mailed file only when it is gone from a folder that can be read', 
 
 it('saves the form of an account: what was emptied goes, what others have written stays', async () => {
   const { dataBase } = store;
-  const folder = (name: string, changes = {}) => ({
-    flag: 32,
-    name,
-    required: true,
-    enabled: true,
-    changed: false,
-    location: 'server' as const,
-    ...changes,
-  });
   const form: MailAccountRecord = {
     mailAccountConnectionParams: {
       mail: 'a@x.ru',
@@ -146,7 +162,7 @@ it('saves the form of an account: what was emptied goes, what others have writte
       login: 'a',
       incoming: { protocol: 'POP', server: 'in', port: '993 ' },
       outgoing: { port: '' },
-      mailFolders: { Sent: folder('Sent'), Trash: folder('Trash', { required: false }) },
+      mailFolders: { Sent: aFolder('Sent'), Trash: aFolder('Trash', { required: false }) },
     },
     mailAccountSafetyParams: { certificate: { hash: 'c', subjectName: "O'Hara" }, addElectronicSign: true },
     mailAccountMailings: [aMailing('old')],
@@ -166,10 +182,10 @@ it('saves the form of an account: what was emptied goes, what others have writte
 
   // Since the form was opened:
   dataBase.saveMailingSettings(id, [aMailing('new')]);
-  dataBase.setMailDefaultFoldersOtherParams(id, { Sent: folder('Sent', { location: 'local' }) });
+  dataBase.setMailDefaultFoldersOtherParams(id, { Sent: aFolder('Sent', { location: 'local' }) });
   for (let time = 0; time < 3; time++) dataBase.incrementMailAccountErrorCount(id);
   const { login: _, ...connection } = form.mailAccountConnectionParams;
-  const mailFolders = { Sent: folder('Sent'), Trash: folder('Trash', { changed: true }) };
+  const mailFolders = { Sent: aFolder('Sent'), Trash: aFolder('Trash', { changed: true }) };
   const edited: MailAccountRecord = {
     ...form,
     id,

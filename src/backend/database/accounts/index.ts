@@ -11,9 +11,15 @@ export {
   getMailAccounts,
   getSaveDecryptContent,
 } from './findAccounts';
+export { getMessageSignatureById } from './getMessageSignatureById';
 export {
   cleanResolvedMailingFileErrors,
   isfileRegisteredAsMailingFileError,
   registerUndeletedMailingFile,
 } from './mailingFileErrors';
-export { getActiveMailingSettings, saveMailingSettings, setMailProcessingRules } from './otherParams';
+export {
+  getActiveMailingSettings,
+  saveMailingSettings,
+  setMailDefaultFoldersOtherParams,
+  setMailProcessingRules,
+} from './otherParams';

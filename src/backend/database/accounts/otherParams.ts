@@ -1,4 +1,5 @@
 import type { MailAccountParams } from '../../../types/mailAccount';
+import type { SpecialFolderInfo } from '../../../types/mailFolder';
 import type { MailingSettings, MailProcessingRule } from '../../../types/mailRules';
 import type { Store } from '../Store';
 import { getActiveMailAccounts } from './findAccounts';
@@ -37,6 +38,20 @@ export function setMailProcessingRules(
 ): void {
   if (!changeOtherParams(store, accountId, (params) => ({ ...params, mailProcessingRules })))
     throw new Error(`account with id = ${accountId} is not found`);
+}
+
+/** Puts the given special folders of the account in place of those of the same names; all else stays. */
+export function setMailDefaultFoldersOtherParams(
+  store: Store,
+  accountId: number,
+  updatedMailFolders: Readonly<Record<string, SpecialFolderInfo>>,
+): void {
+  const updated = Object.values(updatedMailFolders).map((folder) => [folder.name, folder]);
+  const isStored = changeOtherParams(store, accountId, (params) => ({
+    ...params,
+    mailDefaultFolders: { ...params.mailDefaultFolders, ...Object.fromEntries(updated) },
+  }));
+  if (!isStored) throw new Error(`account with id = ${accountId} is not found`);
 }
 
 const WITHOUT_FOLDERS: MailAccountParams = { capabilityCreateSpecialUse: false, mailDefaultFolders: {} };

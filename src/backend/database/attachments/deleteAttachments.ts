@@ -51,3 +51,8 @@ export function removeMessageInlineAttach(store: Store, cid: string, previewId: 
     store.afterCommit(() => void removeAttachmentsFiles(files));
   });
 }
+
+/** Forgets the plain contents of decrypted attachments, as when the certificate that opened them is removed. */
+export async function clearDecryptedAttachesCache(store: Store): Promise<void> {
+  store.executeCommand('DELETE FROM AttachmentEncryptedContent');
+}

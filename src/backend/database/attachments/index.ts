@@ -1,4 +1,5 @@
 export {
+  clearDecryptedAttachesCache,
   deleteAttachment,
   deleteAttachments,
   deleteAttachmentsAsync,
@@ -17,12 +18,10 @@ export {
   saveSignInlineAttach,
 } from './inlineImages';
 export {
-  clearDecryptedAttachesCache,
   findAttachmentByPath,
   getAttachesInfo,
   getMailAttachmentsCount,
   getMessageAttachments,
   getMessageAttachmentsFilenames,
-  updateMsgAttachCount,
 } from './readAttachments';
-export { saveAttachment } from './saveAttachment';
+export { saveAttachment, updateMsgAttachCount } from './saveAttachment';

@@ -43,15 +43,6 @@ export function getMessageAttachments(store: Store, previewId: number): Promise<
   );
 }
 
-export function updateMsgAttachCount(store: Store, previewId: number, count?: number): void {
-  store.executeCommand('UPDATE Preview SET containAttachments = ? WHERE id = ?', true, count ?? 0, previewId);
-}
-
-/** Forgets the plain contents of decrypted attachments, as when the certificate that opened them is removed. */
-export async function clearDecryptedAttachesCache(store: Store): Promise<void> {
-  store.executeCommand('DELETE FROM AttachmentEncryptedContent');
-}
-
 export const getMailAttachmentsCount = (store: Store): number =>
   store.executeQuery<{ count: number }>('SELECT count(*) AS count FROM Attachment', true)[0]?.count ?? 0;
 

@@ -36,3 +36,7 @@ export async function saveAttachment(
     throw error;
   }
 }
+
+export function updateMsgAttachCount(store: Store, previewId: number, count?: number): void {
+  store.executeCommand('UPDATE Preview SET containAttachments = ? WHERE id = ?', true, count ?? 0, previewId);
+}

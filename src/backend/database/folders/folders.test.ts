@@ -1,5 +1,4 @@
 import { expect, it } from 'vitest';
-import type { SpecialFolderInfo } from '../../../types/mailFolder';
 import { eachMailStore } from '../eachMailStore.fixture';
 import { addAccount } from '../mailStore.fixture';
 
@@ -62,28 +61,4 @@ it('keeps how far a folder is synchronised, numbers of 63 bits included', () => 
   expect(state()).toEqual([4_000_000_000, 2n ** 62n + 1n, 17]);
   dataBase.messageSetLastUpdatedMessageId(...folder, 18);
   expect(state().at(-1)).toBe(18);
-});
-
-it('replaces only the special folders that are given', () => {
-  const { dataBase, accountId } = store;
-  const aFolder = (name: string, flag: number): SpecialFolderInfo => ({
-    name,
-    flag,
-    required: true,
-    enabled: true,
-    changed: false,
-    location: 'server',
-  });
-  const params = { mailProcessingRules: [1], mailDefaultFolders: { Sent: aFolder('Sent', 32) } };
-  const command = 'UPDATE MailAccount SET otherParams = ? WHERE id = ?';
-  dataBase.executeCommand(command, true, JSON.stringify(params), accountId);
-  dataBase.setMailDefaultFoldersOtherParams(accountId, { x: aFolder('Trash', 256) });
-  const [account] = dataBase.executeQuery<{ otherParams: string }>('SELECT otherParams FROM MailAccount');
-  expect(JSON.parse(account!.otherParams)).toEqual({
-    ...params,
-    mailDefaultFolders: { Sent: aFolder('Sent', 32), Trash: aFolder('Trash', 256) },
-  });
-  expect(() => dataBase.setMailDefaultFoldersOtherParams(99, {})).toThrow(
-    'account with id = 99 is not found',
-  );
 });

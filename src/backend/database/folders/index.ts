@@ -11,7 +11,6 @@ export {
   getMessageFolderFlags,
   getMessagesFolders,
 } from './findFolders';
-export { setMailDefaultFoldersOtherParams } from './setMailDefaultFoldersOtherParams';
 export {
   messageGetLastUpdatedMessageId,
   messageGetModSeq,

@@ -1,4 +1,3 @@
-export { getMsgInfo, getReferences } from '../letterInfo';
 export {
   getLocalMessagesCount,
   getLocalThreadsCount,

@@ -1,3 +1,4 @@
+export { getMsgInfo, getReferences } from '../letterInfo';
 export { messageUpdateFlagsIfChanged, saveFlagsIntoDatabase, setMessageIsLocal } from './changeFlags';
 export {
   getMessageInfoByUid,
@@ -16,7 +17,6 @@ export {
   messageIdByUid,
   previewIdByUid,
 } from './findMessages';
-export { getMessageSignatureById } from './getMessageSignatureById';
 export { messageSave } from './messageSave';
 export { moveMessage } from './moveMessage';
 export {
