@@ -58,7 +58,7 @@ export class Connection implements Store {
       this.setUp(this.connection);
       if (role === 'main') prepareFile(this, this.connection, file);
       else this.expectCurrentVersion();
-      // The columns of their results were noted before the upgrade.
+      // Those prepared so far know the columns that the tables had before the upgrade.
       this.prepared.clear();
       for (const [name, table] of Object.entries(TABLES))
         if ('temporary' in table) this.connection.exec(createTable(name, table));
