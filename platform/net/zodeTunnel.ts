@@ -46,7 +46,7 @@ export class ZodeTlsError extends Error {
 }
 
 /** Whether this system can speak TLS with the national suites. */
-export const isZodeTlsAvailable = (): boolean =>
+const isZodeTlsAvailable = (): boolean =>
   ENGINE_FOLDERS.some((folder) => existsSync(join(folder, 'gost.so')));
 
 /**

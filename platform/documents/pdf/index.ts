@@ -1,3 +1,2 @@
 export { addWidgetWithPicture } from './addWidgetWithPicture';
-export { addPicture, openPdf, savePdf, type OpenPdf } from './openPdf';
-export { visiblePage } from './visiblePage';
+export { addPicture, openPdf, savePdf } from './openPdf';

@@ -1,6 +1,6 @@
 import type { ProtocolPipe } from '../browser/ProtocolPipe';
 import type { EditAction, MenuEntry } from '../types';
-import { packBytes, unpackBytes } from './inPage/messageText';
+import { packBytes, unpackBytes } from './inPage/packBytes';
 import { pageSource } from './pageSource';
 import type { FromPage, PageEar, PageSetup } from './pageTalk';
 

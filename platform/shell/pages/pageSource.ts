@@ -3,8 +3,9 @@ import { connectPage } from './inPage/connectPage';
 import { drawFrame } from './inPage/drawFrame';
 import { guardPage } from './inPage/guardPage';
 import { installPage } from './inPage/installPage';
+import { isNameAllowed } from './inPage/isNameAllowed';
 import { makeMenus } from './inPage/makeMenus';
-import { isNameAllowed, packBytes, unpackBytes } from './inPage/messageText';
+import { packBytes, unpackBytes } from './inPage/packBytes';
 import type { PageSetup } from './pageTalk';
 
 const parts = {

@@ -2,7 +2,7 @@ import { EventEmitter } from 'node:events';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { BrowserProcess } from '../browser/BrowserProcess';
 import { PageConnection } from '../pages/PageConnection';
-import { isNameAllowed } from '../pages/inPage/messageText';
+import { isNameAllowed } from '../pages/inPage/isNameAllowed';
 import type { MenuEntry, NameRule, ShellWindow, WindowEvents, WindowOptions, WindowState } from '../types';
 import type { BrowserWindowOf, NativeWindow, WindowSystem } from './nativeWindow';
 

@@ -1,13 +1,4 @@
-import type { NameRule } from '../../types';
-
-/*
- * These functions run on both ends: in this process, and as text in the page. They use nothing but their
- * arguments and themselves.
- */
-
-export function isNameAllowed(rule: NameRule, name: string): boolean {
-  return rule.names.includes(name) || (rule.stems ?? []).some((stem) => name.includes(stem));
-}
+// Both functions run in this process, too: what one end packs, the other unpacks.
 
 /** Puts `{ $bytes: TEXT }` in place of bytes, which JSON cannot carry. Copies only what holds some. */
 export function packBytes(value: unknown, toText: (bytes: Uint8Array) => string): unknown {
