@@ -134,6 +134,13 @@ export function childrenOf(value: BerValue, most = MAX_CHILDREN): BerValue[] {
   return children;
 }
 
+/** The only value inside another one, or the first of several; a file may well leave it out. */
+export function firstOf(value: BerValue): BerValue {
+  const [first] = childrenOf(value);
+  if (!first) throw new BerError('A value without its contents');
+  return first;
+}
+
 /** The bytes of an OCTET STRING, also of one cut into pieces; works for implicit tags too. */
 export function octetsOf(value: BerValue, depth = 0): Uint8Array {
   if (!(value.tag & 0x20)) return value.body;

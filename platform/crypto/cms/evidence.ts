@@ -1,5 +1,5 @@
 import { hashBytes, type HashName } from '../algorithms/hash';
-import { Tag, childrenOf, contextSet, expectTag, readWhole } from '../asn1/ber';
+import { Tag, childrenOf, contextSet, expectTag, firstOf, readWhole } from '../asn1/ber';
 import { der, derOctets, derOid, derSequence, derSetOf } from '../asn1/der';
 import { toHex } from '../bytes';
 import { parseCertificate, type CertificateData } from '../x509/certificate';
@@ -123,7 +123,7 @@ export function evidenceAttributes(
 
 /** RFC 6960, 4.2.1: the two fields stand first in the signed part, behind the version where there is one. */
 function responderAndTime(basic: Uint8Array): Uint8Array[] {
-  const fields = childrenOf(childrenOf(readWhole(basic, Tag.sequence))[0]!);
+  const fields = childrenOf(firstOf(readWhole(basic, Tag.sequence)));
   const start = fields[0]?.tag === contextSet(0) ? 1 : 0;
   return fields.slice(start, start + 2).map(({ raw }) => raw);
 }

@@ -6,7 +6,7 @@ import { parsePkcs8 } from '../keys/privateKey';
 import { testWorld } from '../test/openssl';
 import { parseCertificate } from '../x509/certificate';
 import { cadesLevel, evidenceOf, stampsOf } from './cades';
-import { decryptBytes, encryptBytes, readRecipients } from './envelopedData';
+import { readRecipients } from './envelopedData';
 import { attribute } from './evidence';
 import { sign } from './sign';
 import { encodeSignedData, readSignedData } from './signedData';
@@ -27,7 +27,6 @@ function readSignature(file: Uint8Array): string {
   });
   return outcomes.join();
 }
-const decrypt = (file: Uint8Array) => decryptBytes({ from: file, keys: [{ certificate, privateKey }] });
 
 const SIGNED = '06092a864886f70d010702';
 const ENVELOPED = '06092a864886f70d010703';
@@ -81,35 +80,6 @@ describe('a hostile file', () => {
       const readAll = () => [readSignature(file), ...readSignedData(file).certificates.map(parseCertificate)];
       expect(readAll).toThrow(BerError);
     }
-    expect(performance.now() - start).toBeLessThan(20_000);
-  });
-
-  it('is read or refused soon and in order, however it is damaged', () => {
-    const content = { kind: 'bytes', bytes: text } as const;
-    const signature = encodeSignedData(sign({ certificate, privateKey, content }), 'DER');
-    const encrypted = encryptBytes({ from: text, recipients: [certificate], cipher: 'kuznyechik' });
-    let seed = 1;
-    const random = (below: number) => (seed = (seed * 48271) % 0x7fffffff) % below;
-    const start = performance.now();
-    const refusals = new Set<string>();
-    for (let round = 0; round < 3000; round++) {
-      for (const [file, read] of [
-        [signature, readSignature],
-        [encrypted, decrypt],
-      ] as const) {
-        const damaged = file.slice(0, random(4) ? file.length : random(file.length));
-        for (let i = random(4); i >= 0; i--) damaged[random(damaged.length)] = random(256);
-        try {
-          read(damaged);
-        } catch (error) {
-          refusals.add(String(error));
-        }
-      }
-    }
-    // Slips of our own code would complain about missing values instead of the file.
-    expect([...refusals].filter((text) => /undefined|null|not a function|array length/i.test(text))).toEqual(
-      [],
-    );
     expect(performance.now() - start).toBeLessThan(20_000);
   });
 });

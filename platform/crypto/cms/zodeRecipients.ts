@@ -11,6 +11,7 @@ import {
   childrenOf,
   contextSet,
   expectTag,
+  firstOf,
   octetStringOf,
   oidOf,
   readBer,
@@ -128,7 +129,7 @@ function wrapOld(certificate: CertificateData, side: Side, spki: Uint8Array, key
   const sender = der(contextSet(0), readBer(spki).body);
   return {
     // The algorithm is that of the recipient's key.
-    algorithm: childrenOf(readWhole(certificate.spki, Tag.sequence))[0]!.raw,
+    algorithm: firstOf(readWhole(certificate.spki, Tag.sequence)).raw,
     encryptedKey: derSequence(
       derSequence(derOctets(encryptedKey), derOctets(mac)),
       der(contextSet(0), derOid(sboxOid('Z')), sender, derOctets(ukm)),

@@ -1,9 +1,10 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeAll, describe, expect, it } from 'vitest';
+import { cadesLevel, evidenceOf, stampsOf } from '../cms/cades';
 import { decryptBytes, readRecipients } from '../cms/envelopedData';
 import { encodeSignedData, readSignedData } from '../cms/signedData';
-import { verifySigner } from '../cms/verifySigner';
+import { findSignerCertificate, verifySigner } from '../cms/verifySigner';
 import { openEncryptedPkcs8 } from '../files/encryptedPkcs8';
 import { openPkcs12 } from '../files/pkcs12';
 import { readSerializedStore } from '../files/serializedStore';
@@ -92,7 +93,11 @@ const readers = {
     const signedData = readSignedData(bytes);
     encodeSignedData(signedData, 'PEM');
     const certificate = parseCertificate(world.ivan.certificate);
-    for (const signer of signedData.signers) verifySigner({ signedData, signer, certificate });
+    for (const signer of signedData.signers) {
+      void [cadesLevel(signer), evidenceOf(signer), stampsOf(signer, 'archive')];
+      const found = findSignerCertificate(signedData, signer) ?? certificate;
+      verifySigner({ signedData, signer, certificate: found });
+    }
   },
   'encrypted file': (bytes: Uint8Array) => {
     readRecipients(bytes);
@@ -140,7 +145,9 @@ beforeAll(() => {
   };
 });
 
-const SAMPLES = 1500;
+const SAMPLES = 3000;
+/** Complaints about our own code instead of the file: missing values, a stack or an allocation that ran away. */
+const SLIPS = /undefined|null|is not (a function|iterable)|cannot (convert|mix)|call stack|array|allocation/i;
 /** A damaged number of repetitions can still be one that programs use: half a second of honest work. */
 const LONGEST_MS = 10_000;
 
@@ -160,11 +167,7 @@ describe.each(Object.keys(readers) as (keyof typeof readers)[])('a damaged %s', 
       try {
         readers[kind](sample);
       } catch (error) {
-        // These tell of a stack or an allocation that ran away.
-        if (
-          !(error instanceof Error) ||
-          /call stack|array length|array buffer|allocation/i.test(error.message)
-        ) {
+        if (!(error instanceof Error) || SLIPS.test(error.message)) {
           throw new Error(`${name}: ${String(error)}`, { cause: error });
         }
       }

@@ -8,6 +8,7 @@ import {
   context,
   contextSet,
   expectTag,
+  firstOf,
   octetStringOf,
   octetsOf,
   oidOf,
@@ -212,7 +213,7 @@ function readEntry(value: BerValue): { entry: OcspEntry; isDemanding: boolean } 
       revokedAt: timeOf(revokedAt),
       reason: (reason && childrenOf(reason)[0]?.body[0]) ?? 0,
     }),
-    ...(nextUpdate && { nextUpdate: timeOf(childrenOf(nextUpdate)[0]!) }),
+    ...(nextUpdate && { nextUpdate: timeOf(firstOf(nextUpdate)) }),
   };
   const demands = readExtensions(extensions && childrenOf(extensions)[0]).values();
   return { entry, isDemanding: [...demands].some(({ critical }) => critical) };

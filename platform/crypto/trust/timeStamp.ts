@@ -7,6 +7,7 @@ import {
   context,
   contextSet,
   expectTag,
+  firstOf,
   integerOf,
   namedBitsOf,
   octetStringOf,
@@ -123,7 +124,7 @@ export function parseTimeStampToken(token: Uint8Array): TimeStampToken {
     ...(accuracy && { accuracy: readAccuracy(childrenOf(accuracy)) }),
     ordering: (optional(Tag.boolean)?.body[0] ?? 0) !== 0,
     ...(nonce && { nonce: integerOf(nonce) }),
-    ...(service && { tsaName: serviceName(childrenOf(service)[0]!) }),
+    ...(service && { tsaName: serviceName(firstOf(service)) }),
     certificates: signedData.certificates.map(parseCertificate),
     signedData,
   };

@@ -299,33 +299,4 @@ describe('damaged and hostile structures', () => {
       }
     }
   });
-
-  /** Reads everything that is there, the values computed on first use included. */
-  function readAll(name: keyof typeof readers, der: Uint8Array): void {
-    const read = readers[name](der);
-    for (const field of Object.getOwnPropertyNames(Object.getPrototypeOf(read))) {
-      void read[field as keyof typeof read];
-    }
-    if ('find' in read) read.find({ serialBytes: Uint8Array.of(1), issuer: read.issuer });
-  }
-
-  it('end in an error or are read, and never in a crash or a long wait', () => {
-    let random = 1;
-    const next = (limit: number): number => (random = (random * 48271) % 0x7fffffff) % limit;
-    const strange = new Set<string>();
-    const start = performance.now();
-    for (const [name, sample] of samples()) {
-      for (let round = 0; round < 3000; round++) {
-        const der = sample.slice(0, round % 4 === 0 ? next(sample.length) : sample.length);
-        for (let i = next(4); i >= 0; i--) der[next(der.length)] = round % 2 ? next(256) : 0x84;
-        try {
-          readAll(name, der);
-        } catch (error) {
-          if (!(error instanceof BerError)) strange.add(`${name}: ${String(error)}`);
-        }
-      }
-    }
-    expect([...strange]).toEqual([]);
-    expect(performance.now() - start).toBeLessThan(10_000);
-  });
 });

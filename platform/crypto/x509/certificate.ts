@@ -5,6 +5,7 @@ import {
   childrenOf,
   contextSet,
   expectTag,
+  firstOf,
   integerOf,
   octetsOf,
   readWhole,
@@ -130,7 +131,7 @@ class Certificate implements CertificateData {
     this.signature = signed.signature;
     const fields = [...signed.fields];
     const version = fields[0]?.tag === contextSet(0) ? fields.shift() : undefined;
-    this.version = version ? Number(integerOf(childrenOf(version)[0]!)) + 1 : 1;
+    this.version = version ? Number(integerOf(firstOf(version))) + 1 : 1;
     const [serial, algorithm, issuer, validity, subject, spki, ...rest] = fields;
     this.serialBytes = expectTag(serial, Tag.integer).body;
     expectSameAlgorithm(signed, algorithm);

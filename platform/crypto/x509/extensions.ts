@@ -5,6 +5,7 @@ import {
   context,
   contextSet,
   expectTag,
+  firstOf,
   integerOf,
   namedBitsOf,
   octetStringOf,
@@ -118,7 +119,7 @@ export function readNameConstraints(value: Uint8Array): NameConstraints {
   const fields = sequenceOf(value);
   const names = (tag: number): GeneralName[] => {
     const list = fields.find((field) => field.tag === tag);
-    return list ? childrenOf(list).map((subtree) => readGeneralName(childrenOf(subtree)[0]!)) : [];
+    return list ? childrenOf(list).map((subtree) => readGeneralName(firstOf(subtree))) : [];
   };
   return { permitted: names(contextSet(0)), excluded: names(contextSet(1)) };
 }
@@ -223,7 +224,7 @@ const TEXT_FORMS: Readonly<Record<string, TextForm>> = {
       derSequence(...splitList(text).map((oid) => derSequence(expectOid(oid, 'certificatePolicies')))),
     decode: (value) =>
       sequenceOf(value)
-        .map((policy) => oidOf(childrenOf(policy)[0]!))
+        .map((policy) => oidOf(firstOf(policy)))
         .join(','),
   },
   [ExtensionOid.subjectAltName]: {
