@@ -26,7 +26,8 @@ const BEYOND_ALL_IDS = 1e15;
  */
 export function newId(store: Store, table: keyof typeof NAMED_IN): number {
   const highest = [[table, 'id'] as const, ...NAMED_IN[table]].map(
-    ([place, column]) => `SELECT max(${quoted(column)}) AS id FROM ${quoted(place)} WHERE ${quoted(column)} < ${BEYOND_ALL_IDS}`,
+    ([place, column]) =>
+      `SELECT max(${quoted(column)}) AS id FROM ${quoted(place)} WHERE ${quoted(column)} < ${BEYOND_ALL_IDS}`,
   );
   const [row] = store.executeQuery<{ id: number | null }>(
     `SELECT max(id) AS id FROM (${highest.join(' UNION ALL ')}
