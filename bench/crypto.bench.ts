@@ -198,14 +198,10 @@ function measureMemory(): void {
   console.log(`1 GB signed and verified, attached: ${run.stdout.trim()} MB of memory at most (200 wanted)`);
 }
 
-function prepare(): { world: ReturnType<typeof testWorld>; ivan: pki.Certificate } {
-  const world = testWorld();
-  configureProvider(aProviderFolder());
-  trustWorld(world);
-  return { world, ivan: installHolder(world.ivan) };
-}
-
-const { world, ivan } = prepare();
+const world = testWorld();
+configureProvider(aProviderFolder());
+trustWorld(world);
+const ivan = installHolder(world.ivan);
 if (process.argv[2] === 'memory') {
   const file = makeFile('gigabyte', 1024 * MB);
   await sign(file, ivan, `${file}.sig`, false);

@@ -7,8 +7,8 @@ import { openssl, serveWorld, testFile, testWorld, type Holder } from '../test/o
 import { requestTimeStamp } from '../trust/timeStamp';
 import { parseCertificate } from '../x509/certificate';
 import { parseRevocationList } from '../x509/revocationList';
-import { cadesLevel, checkStamp, evidenceOf, stampsOf, type StampKind } from './cades';
-import { attribute } from './evidence';
+import { cadesLevel, checkStamp, stampsOf, type StampKind } from './cades';
+import { attribute, evidenceOf } from './evidence';
 import { sign } from './sign';
 import { signWithStamps, type StampOrder } from './signWithStamps';
 import { DATA, encodeSignedData, readSignedData, type SignedData } from './signedData';

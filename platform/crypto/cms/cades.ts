@@ -14,8 +14,6 @@ import {
   type ArchivedSigner,
 } from './stampImprints';
 
-export { evidenceOf, type Evidence } from './evidence';
-
 /** BES has the signing-certificate attribute and nothing more; 'none' is plain CMS. */
 export type CadesLevel = 'none' | 'BES' | 'T' | 'XLT1' | 'A';
 

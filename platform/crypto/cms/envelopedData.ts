@@ -28,8 +28,6 @@ import { DATA, openValue } from './signedData';
 import { openPlain, openStructure } from './source';
 import { StructureReader, type Head } from './structureReader';
 
-export type { ContentCipher } from './contentCiphers';
-
 const ENVELOPED_DATA = '1.2.840.113549.1.7.3';
 /** The authentication code of a content, among the attributes that stand behind it. */
 const CONTENT_MAC = '1.2.643.7.1.0.6.1.1';
@@ -119,12 +117,8 @@ function readEnvelope(reader: StructureReader): Envelope {
   };
 }
 
-/** How an encrypted file names one recipient. */
-export type RecipientId = CertificateId;
-
-export const isRecipient = namesCertificate;
-
-export function readRecipients(from: Place): RecipientId[] {
+/** How an encrypted file names its recipients. */
+export function readRecipients(from: Place): CertificateId[] {
   const source = openStructure(from);
   try {
     return readEnvelope(new StructureReader(source)).recipients.map(({ id }) => id);

@@ -1,5 +1,5 @@
-import type { ContentCipher } from '../cms/envelopedData';
-import { isRecipient } from '../cms/envelopedData';
+import { namesCertificate } from '../cms/certificateId';
+import type { ContentCipher } from '../cms/contentCiphers';
 import { log } from '../provider/log';
 import { provider } from '../provider/provider';
 import { runInThread } from '../threads/runInThread';
@@ -93,7 +93,7 @@ export class Cipher extends BaseObject<CipherHandle> {
       ...stores.certificates('MY'),
       ...containers.list().flatMap(({ certificate }) => certificate ?? []),
     ];
-    const named = own.filter((certificate) => ids.some((id) => isRecipient(id, certificate)));
+    const named = own.filter((certificate) => ids.some((id) => namesCertificate(id, certificate)));
     const withKeys = named.flatMap((certificate) => {
       const container = containers.ofPublicKey(certificate.spki);
       return container ? [{ certificate, container }] : [];

@@ -78,6 +78,11 @@ export class Signer extends BaseObject<SignerHandle> {
     return this.withCompanions(this.handle.chosen ?? this.handle.carried);
   }
 
+  /** Names the certificate found elsewhere; the signature then has to verify with exactly this one. */
+  set certificate(certificate: Certificate | undefined) {
+    this.handle.chosen = certificate?.data;
+  }
+
   /** The certificate by which the signer is checked: the provider's stores count when the signature carries none. */
   findCertificate(): Certificate | undefined {
     return this.withCompanions(this.handle.certificate);
@@ -85,11 +90,6 @@ export class Signer extends BaseObject<SignerHandle> {
 
   private withCompanions(data: CertificateData | undefined): Certificate | undefined {
     return data && new Certificate({ data, companions: this.handle.evidence.certificates });
-  }
-
-  /** Names the certificate found elsewhere; the signature then has to verify with exactly this one. */
-  set certificate(certificate: Certificate | undefined) {
-    this.handle.chosen = certificate?.data;
   }
 
   get issuerName(): string {

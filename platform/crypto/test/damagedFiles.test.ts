@@ -1,8 +1,9 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeAll, describe, expect, it } from 'vitest';
-import { cadesLevel, evidenceOf, stampsOf } from '../cms/cades';
+import { cadesLevel, stampsOf } from '../cms/cades';
 import { decryptBytes, readRecipients } from '../cms/envelopedData';
+import { evidenceOf } from '../cms/evidence';
 import { encodeSignedData, readSignedData } from '../cms/signedData';
 import { findSignerCertificate, verifySigner } from '../cms/verifySigner';
 import { openEncryptedPkcs8 } from '../files/encryptedPkcs8';

@@ -120,6 +120,7 @@ export const AUTHORITY = [
   'basicConstraints = critical, CA:TRUE',
   'keyUsage = critical, keyCertSign, cRLSign',
 ];
+const STAMP_SERVICE = ['keyUsage = critical, digitalSignature', 'extendedKeyUsage = critical, timeStamping'];
 const KEY_IDS = ['subjectKeyIdentifier = hash', 'authorityKeyIdentifier = keyid'];
 
 const DAY_MS = 86_400_000;
@@ -322,7 +323,7 @@ function makeWorld(): TestWorld {
     }),
     stampService: issuer.issue({
       subject: '/CN=Служба штампов времени',
-      extensions: ['keyUsage = critical, digitalSignature', 'extendedKeyUsage = critical, timeStamping'],
+      extensions: STAMP_SERVICE,
     }),
     revocationLists: [issuer.revocationList(), root.revocationList()],
   };
@@ -332,8 +333,7 @@ function makeWorld(): TestWorld {
 export function homeMadeWorld(): TestWorld {
   const root = new TestAuthority({ subject: '/CN=Корневой УЦ/O=Проверка/C=RU', key: 'zode512' });
   const issuer = new TestAuthority({ subject: '/CN=Выпускающий УЦ/O=Проверка/C=RU' }, root);
-  const issue = (subject: string, extensions?: string[]) => issuer.issue({ subject, extensions });
-  const service = ['keyUsage = critical, digitalSignature', 'extendedKeyUsage = critical, timeStamping'];
+  const issue = (subject: string, extensions?: readonly string[]) => issuer.issue({ subject, extensions });
   return {
     ...testWorld(),
     root,
@@ -341,7 +341,7 @@ export function homeMadeWorld(): TestWorld {
     ivan: issue('/CN=Иванов Иван/SN=Иванов/GN=Иван/O=ООО "Ромашка"/C=RU'),
     revocationLists: [issuer.revocationList(), root.revocationList()],
     ocspResponder: issue('/CN=OCSP', ['extendedKeyUsage = OCSPSigning']),
-    stampService: issue('/CN=Служба штампов времени', service),
+    stampService: issue('/CN=Служба штампов времени', STAMP_SERVICE),
   };
 }
 

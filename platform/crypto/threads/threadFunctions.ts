@@ -1,13 +1,8 @@
 import { readBer } from '../asn1/ber';
 import { checkStamp, type StampQuestion } from '../cms/cades';
+import type { CertificateId } from '../cms/certificateId';
 import type { Content, Encoding, Place } from '../cms/content';
-import {
-  decryptFile,
-  encryptFile,
-  readRecipients,
-  type EncryptRequest,
-  type RecipientId,
-} from '../cms/envelopedData';
+import { decryptFile, encryptFile, readRecipients, type EncryptRequest } from '../cms/envelopedData';
 import { sign, type SignRequest } from '../cms/sign';
 import { signWithStamps, type StampOrder } from '../cms/signWithStamps';
 import { readSignedData, writeContent, writeSignedData, type SignedData } from '../cms/signedData';
@@ -121,7 +116,7 @@ export const threadFunctions = {
     return (await requestOcsp({ ...subject, service, now: new Date() })).answer.der;
   },
 
-  recipients: (from: Place): RecipientId[] => readRecipients(from),
+  recipients: (from: Place): CertificateId[] => readRecipients(from),
 
   decrypt({ from, target, keys }: DecryptMessage): void {
     try {

@@ -3,12 +3,12 @@ import { readFileSync } from 'node:fs';
 import { describe, expect, it } from 'vitest';
 import { BerError } from '../asn1/ber';
 import { derInteger, derSequence, derSetOf } from '../asn1/der';
-import { fromHex } from '../bytes';
+import { fromHex, toHex } from '../bytes';
 import { parsePkcs8, publicKeyOfPrivate } from '../keys/privateKey';
 import { buildRevocationList } from '../test/buildRevocationList';
 import { TestAuthority, openssl, testFile, testWorld, tryOpenssl, type TestKey } from '../test/openssl';
 import { buildCertificate, parseCertificate } from './certificate';
-import { ExtensionOid, extensionFromText, extensionText } from './extensions';
+import { ExtensionOid, extensionFromText } from './extensions';
 import { encodeName, parseNameText } from './names';
 import { toPem } from './pem';
 import { buildRequest, parseRequest, verifyRequest } from './request';
@@ -92,10 +92,9 @@ describe('certificate requests', () => {
     const file = testFile('ours.req', toPem(der, 'CERTIFICATE REQUEST'));
     expect(tryOpenssl(['req', '-verify', '-noout', '-in', file]).errors).toMatch(/OK/);
     const shown = openssl(['req', '-text', '-noout', '-in', file, '-nameopt', 'utf8']).toString();
-    for (const [oid, text, lines] of EXTENSIONS) {
-      expect(shown).toMatch(lines);
-      expect(extensionText({ oid, ...request.extensions.get(oid)! })).toBe(text);
-    }
+    for (const [, , lines] of EXTENSIONS) expect(shown).toMatch(lines);
+    // Its value is the one that openssl does not show.
+    expect(toHex(request.extensions.get(ExtensionOid.identificationKind)!.value)).toBe('020100');
 
     const issued = parseCertificate(testWorld().issuer.issueOn(readFileSync(file)));
     expect(issued.subjectName).toBe(SUBJECT_TEXT);

@@ -11,7 +11,6 @@ import {
   octetStringOf,
   oidOf,
   readWhole,
-  timeOf,
   type BerValue,
 } from '../asn1/ber';
 import {
@@ -27,7 +26,6 @@ import {
 } from '../asn1/der';
 import {
   encodeGeneralName,
-  generalNameText,
   parseGeneralNames,
   readGeneralName,
   readGeneralNames,
@@ -202,54 +200,18 @@ function encodeIssuerTool(text: string): Uint8Array {
   return derSequence(...lines.map(derUtf8));
 }
 
-/** How the value text of an extension in a certificate request becomes its DER, and back. */
-interface TextForm {
-  readonly encode: (text: string, now: Date) => Uint8Array;
-  readonly decode: (value: Uint8Array) => string;
-}
-
-const utf8 = (value: BerValue): string => Buffer.from(expectTag(value, Tag.utf8String).body).toString('utf8');
-
-const TEXT_FORMS: Readonly<Record<string, TextForm>> = {
-  [ExtensionOid.keyUsage]: {
-    encode: (text) => encodeKeyUsage(splitList(text)),
-    decode: (value) => readKeyUsage(value).join(','),
-  },
-  [ExtensionOid.extendedKeyUsage]: {
-    encode: (text) => derSequence(...splitList(text).map((oid) => expectOid(oid, 'extendedKeyUsage'))),
-    decode: (value) => readExtendedKeyUsage(value).join(','),
-  },
-  [ExtensionOid.certificatePolicies]: {
-    encode: (text) =>
-      derSequence(...splitList(text).map((oid) => derSequence(expectOid(oid, 'certificatePolicies')))),
-    decode: (value) =>
-      sequenceOf(value)
-        .map((policy) => oidOf(firstOf(policy)))
-        .join(','),
-  },
-  [ExtensionOid.subjectAltName]: {
-    encode: (text) => derSequence(...parseGeneralNames(text).map(encodeGeneralName)),
-    decode: (value) => readGeneralNames(readWhole(value, Tag.sequence)).map(generalNameText).join(','),
-  },
-  [ExtensionOid.identificationKind]: {
-    encode: encodeIdentificationKind,
-    decode: (value) => String(integerOf(readWhole(value, Tag.integer))),
-  },
-  [ExtensionOid.subjectSignTool]: {
-    encode: derUtf8,
-    decode: (value) => utf8(readWhole(value, Tag.utf8String)),
-  },
-  [ExtensionOid.issuerSignTool]: {
-    encode: encodeIssuerTool,
-    decode: (value) => sequenceOf(value).map(utf8).join(LINE_JOINT),
-  },
-  [ExtensionOid.privateKeyUsagePeriod]: {
-    encode: encodeUsagePeriod,
-    decode: (value) =>
-      sequenceOf(value)
-        .map((time) => timeOf({ ...time, tag: Tag.generalizedTime }).toISOString())
-        .join(' - '),
-  },
+/** How the value text of an extension in a certificate request becomes its DER. */
+const ENCODERS: Readonly<Record<string, (text: string, now: Date) => Uint8Array>> = {
+  [ExtensionOid.keyUsage]: (text) => encodeKeyUsage(splitList(text)),
+  [ExtensionOid.extendedKeyUsage]: (text) =>
+    derSequence(...splitList(text).map((oid) => expectOid(oid, 'extendedKeyUsage'))),
+  [ExtensionOid.certificatePolicies]: (text) =>
+    derSequence(...splitList(text).map((oid) => derSequence(expectOid(oid, 'certificatePolicies')))),
+  [ExtensionOid.subjectAltName]: (text) => derSequence(...parseGeneralNames(text).map(encodeGeneralName)),
+  [ExtensionOid.identificationKind]: encodeIdentificationKind,
+  [ExtensionOid.subjectSignTool]: derUtf8,
+  [ExtensionOid.issuerSignTool]: encodeIssuerTool,
+  [ExtensionOid.privateKeyUsagePeriod]: encodeUsagePeriod,
 };
 
 /**
@@ -257,18 +219,12 @@ const TEXT_FORMS: Readonly<Record<string, TextForm>> = {
  * for a type that has no text form and for a text that does not fit.
  */
 export function extensionFromText(oid: string, text: string, now: Date = new Date()): TypedExtension {
-  const form = TEXT_FORMS[oid];
-  if (!form) throw new TypeError(`The extension ${oid} cannot be made from a text`);
+  const encode = ENCODERS[oid];
+  if (!encode) throw new TypeError(`The extension ${oid} cannot be made from a text`);
   const critical = /^\s*critical\s*,\s*/.exec(text)?.[0];
   return {
     oid,
     critical: critical !== undefined,
-    value: form.encode(text.slice(critical?.length ?? 0), now),
+    value: encode(text.slice(critical?.length ?? 0), now),
   };
-}
-
-/** The value text of an extension; undefined for a type that has none. The period reads as two points in time. */
-export function extensionText({ oid, critical, value }: TypedExtension): string | undefined {
-  const text = TEXT_FORMS[oid]?.decode(value);
-  return text !== undefined && critical ? `critical,${text}` : text;
 }
