@@ -1,22 +1,8 @@
-import { extname, resolve } from 'node:path';
 import type { Start } from '../platform/shell';
 import type { ApiCalls } from '../src/types/messages/frame';
 import type { Application } from './Application';
+import { filesOf, isCommandUrl } from './commandLine';
 import { openFileInQuorvex } from './openFileInQuorvex';
-
-export const URL_SCHEME = 'quorvex';
-
-const isCommandUrl = (word: string): boolean => word.toLowerCase().includes(`${URL_SCHEME}://`);
-
-/** The files of a command line: what stands behind leading switches, when the first of it has an extension. */
-export function filesOf({ args, folder }: Start): string[] {
-  const words = args
-    .slice(args.findIndex((word) => !word.startsWith('-')))
-    .filter((word) => !word.startsWith('-'));
-  const [first] = words;
-  if (!first || isCommandUrl(first) || extname(first).length < 2) return [];
-  return words.map((word) => resolve(folder, word));
-}
 
 /**
  * Runs a command URL of the local web API, then opens files. A start beside the running program also brings

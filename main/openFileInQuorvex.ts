@@ -3,6 +3,7 @@ import { getFileInfo, hasSignatureExtension, isFileArchived, isFileEncrypted } f
 import type { FileInfo } from '../src/types/fileInfo';
 import type { Application } from './Application';
 import { sendToPage } from './Application';
+import { tellEverywhere } from './tellEverywhere';
 
 const READING = { title: 'Не удалось открыть файл', service: 'Документы' };
 
@@ -17,7 +18,7 @@ export async function openFileInQuorvex(app: Application, filesPath: readonly st
   const errorMsgs = read.flatMap((result) =>
     result.status === 'rejected' ? [asErrorMsg(result.reason, 'openFileInQuorvex', READING)] : [],
   );
-  if (errorMsgs.length > 0) app.router.pushToPage('globalErrors', { errorMsgs });
+  tellEverywhere(app.router, ...errorMsgs);
   sendToPage(app, 'filesOpened', {
     uploadedProcessFiles: files.filter((file) => !isToTakeApart(file)),
     uploadedReverseProcessFiles: files.filter(isToTakeApart),

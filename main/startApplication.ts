@@ -10,11 +10,13 @@ import { outliveStrayFailures } from '../src/backend/strayFailures';
 import { APP_DIR, OSTREL_CRYPTO_LOG_MAIN } from '../src/constants/paths';
 import type { Application } from './Application';
 import { BusyStack } from './BusyStack';
-import { handOver, URL_SCHEME } from './handOver';
+import { URL_SCHEME } from './commandLine';
+import { handOver } from './handOver';
 import { isMainRequest, runMainRequest } from './mainRequests';
 import { PendingOperations } from './PendingOperations';
 import { quitApp } from './quitApp';
 import { StartQueue } from './StartQueue';
+import { tellEverywhere } from './tellEverywhere';
 import { openWindows } from './windows/openWindows';
 import { showTray } from './windows/showTray';
 
@@ -46,9 +48,8 @@ export async function startApplication({ shell, instance, start, preloader }: Be
     router.setupBackendApiRetranslator(child, role);
   const onTrouble = (name: string): void => {
     const title = 'Фоновый процесс не запускается. Попытки продолжаются';
-    const record = failure({ title, text: name, service: 'Кворвекс ГОСТ', operation: 'Системная операция' });
-    logger.error(record);
-    router.pushToPage('globalErrors', { errorMsgs: [record] });
+    const about = { service: 'Кворвекс ГОСТ', operation: 'Системная операция' };
+    tellEverywhere(router, failure({ title, text: name, ...about }));
   };
   const app: Application = {
     shell,

@@ -6,17 +6,15 @@ import { dataBase } from '../../src/backend/singletons';
 import type { ErrorMsg } from '../../src/types/errors';
 import type { FrameRequests, Handlers } from '../../src/types/messages';
 import type { Application } from '../Application';
+import { openLink } from '../openLink';
 import { quitApp } from '../quitApp';
+import { tellEverywhere } from '../tellEverywhere';
 import { journalled } from './journalled';
 
 /** Window buttons, links, the temp folder and the allowed web services. */
 export function frameHandlers(app: Application): Handlers<FrameRequests> {
-  /** Journalled, and shown as a notice of the whole program. */
-  const tellEverywhere = (error: unknown, functionName: string): void => {
-    const record = asErrorMsg(error, functionName, { service: 'Кворвекс ГОСТ' });
-    logger.error(record);
-    app.router.pushToPage('globalErrors', { errorMsgs: [record] });
-  };
+  const tell = (error: unknown, functionName: string): void =>
+    tellEverywhere(app.router, asErrorMsg(error, functionName, { service: 'Кворвекс ГОСТ' }));
 
   return {
     pageReady: () => app.starts.open(),
@@ -40,7 +38,7 @@ export function frameHandlers(app: Application): Handlers<FrameRequests> {
     allowAllLocalCalls: (isAllowed) => {
       app.areAllLocalAPICallsAllowed = isAllowed;
     },
-    openLink: (url) => app.shell.openLink(url),
+    openLink: (url) => openLink(app, url),
     removeTempSubfolder: async (name) => {
       // A batch may still be at work there.
       await app.router.callBackendApiFromMain('stopProcessFile', name);
@@ -53,7 +51,7 @@ export function frameHandlers(app: Application): Handlers<FrameRequests> {
       try {
         return await dataBase.getTrustedService();
       } catch (error) {
-        tellEverywhere(error, 'getTrustedService');
+        tell(error, 'getTrustedService');
         return false;
       }
     },
@@ -61,7 +59,7 @@ export function frameHandlers(app: Application): Handlers<FrameRequests> {
       try {
         dataBase.removeTrustedService(id);
       } catch (error) {
-        tellEverywhere(error, 'removeTrustedService');
+        tell(error, 'removeTrustedService');
       }
     },
     saveTrustedService: (record) => {

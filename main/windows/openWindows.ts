@@ -1,7 +1,7 @@
 import type { ShellWindow } from '../../platform/shell';
 import type { Application } from '../Application';
-import { callLocalApi, URL_SCHEME } from '../handOver';
 import { pageAnswerer } from '../handlers';
+import { followLink } from '../openLink';
 import { quitApp } from '../quitApp';
 import { bridgeScript } from './bridge';
 import { toMain, toPage } from './messageNames';
@@ -26,7 +26,7 @@ export function openWindows(app: Application, preloader: ShellWindow): void {
   const answer = pageAnswerer(app);
   for (const window of [preloader, main]) {
     window.on('message', ({ name, data }) => answer(window, name, data));
-    window.on('link', ({ url }) => void openLink(app, url));
+    window.on('link', ({ url }) => void followLink(app, url));
   }
 }
 
@@ -58,12 +58,4 @@ function takeMainWindow(app: Application, window: ShellWindow): void {
     app.mainWindow = undefined;
     if (!app.isQuitting) void quitApp(app, true);
   });
-}
-
-/** A page never leads away. Mail links open the composer, web links the system's browser, all others nothing. */
-async function openLink(app: Application, url: string): Promise<void> {
-  const scheme = URL.canParse(url) ? new URL(url).protocol : '';
-  if (scheme === 'mailto:') await callLocalApi(app, `${URL_SCHEME}://sendMail/${url}`, true);
-  else if (scheme === 'http:' || scheme === 'https:') await app.shell.openLink(url);
-  else console.error(`A link of this kind is not opened: ${scheme || 'none'}`);
 }

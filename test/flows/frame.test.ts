@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { callWorker } from './requests';
+import { askMain, callWorker } from './requests';
 import { waitFor, Workstation } from './workstation';
 
 // Several starts of the whole program take their time on a busy computer.
@@ -159,5 +159,10 @@ describe('a page', () => {
     await waitFor(() => commands().length > 0, 'the composer');
     expect(station.opened()).toEqual(['https://example.org/a?b=c']);
     expect(commands()).toHaveLength(1);
+
+    station.refuseToOpen();
+    const title = 'Не удалось открыть ссылку';
+    await expect(askMain(page, 'openLink', 'https://example.org/')).rejects.toThrow(title);
+    expect(station.journal().map((line) => line.title)).toContain(title);
   });
 });

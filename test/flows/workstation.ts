@@ -126,6 +126,11 @@ export class Workstation {
     return existsSync(file) ? readFileSync(file, 'utf8').split('\n').filter(Boolean) : [];
   }
 
+  /** From now on the system has no program for anything. */
+  refuseToOpen(): void {
+    writeFileSync(join(this.home, 'bin', 'xdg-open'), '#!/bin/sh\nexit 3\n');
+  }
+
   forgetOpened(): void {
     rmSync(join(this.home, 'opened'), { force: true });
   }

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { filesOf } from './handOver';
+import { filesOf } from './commandLine';
 
 it.each([
   ['договор.pdf /srv/b.p7s', ['/home/anna/договор.pdf', '/srv/b.p7s']],
