@@ -16,7 +16,7 @@ import { attribute, certificateValues } from './evidence';
 import { DATA, type SignedData } from './signedData';
 import { AttributeOid, attributesOf, readSignerInfo, withUnsigned, type SignerInfo } from './signerInfo';
 import { digestAlgorithmOf, signingCertificateValue } from './signingCertificate';
-import { isSignedBy } from './verifySigner';
+import { isMadeWithKeyOf } from './verifySigner';
 
 export interface SignRequest {
   /** A signature that gets one more signer; the others stay as they are, byte for byte. */
@@ -75,7 +75,7 @@ export function makeSigner(
       ),
     ),
   );
-  if (!isSignedBy(signer, certificate, digest)) {
+  if (!isMadeWithKeyOf(signer, certificate, digest)) {
     throw new Error('Закрытый ключ не от этого сертификата');
   }
   return signer;

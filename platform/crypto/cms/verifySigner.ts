@@ -64,7 +64,7 @@ export function verifySigner({ signedData, signer, certificate, ...given }: Veri
       (piece, at) => (small = at === 0 ? piece.slice() : undefined),
     );
     if (small && isAttributeSet(small)) return broken('attributesWrong');
-    return isSignedBy(signer, certificate, digest) ? { state: 'valid' } : broken('signatureWrong');
+    return isMadeWithKeyOf(signer, certificate, digest) ? { state: 'valid' } : broken('signatureWrong');
   }
 
   const type = onlyValue(signer, AttributeOid.contentType);
@@ -73,7 +73,7 @@ export function verifySigner({ signedData, signer, certificate, ...given }: Veri
   if (type?.tag !== Tag.oid || oidOf(type) !== signedData.contentType || !digest || times.length > 1) {
     return broken('attributesWrong');
   }
-  if (!isSignedBy(signer, certificate)) return broken('signatureWrong');
+  if (!isMadeWithKeyOf(signer, certificate)) return broken('signatureWrong');
   if (!content) return { state: 'noContent' };
   const isSame = equalBytes(octetsOf(digest), digestContent(content, hash));
   return isSame ? { state: 'valid' } : broken('contentChanged');
@@ -84,7 +84,11 @@ const isMeant = (signer: SignerInfo, certificate: CertificateData): boolean =>
   succeeds(() => isSigningCertificate(signer, certificate) !== false);
 
 /** Whether the certificate's key made the signature: over the signed attributes, else over the content's digest. */
-export function isSignedBy(signer: SignerInfo, { publicKey }: CertificateData, digest?: Uint8Array): boolean {
+export function isMadeWithKeyOf(
+  signer: SignerInfo,
+  { publicKey }: CertificateData,
+  digest?: Uint8Array,
+): boolean {
   const algorithm = signingAlgorithm(signer);
   const { signedBytes, signature } = signer;
   if (!signedBytes) {
@@ -146,5 +150,5 @@ export function findSignerCertificate(
   if (named.length < 2) return named[0];
   // Anybody can make a certificate with the names and the number of another one and enclose it.
   const meant = named.filter((certificate) => isMeant(signer, certificate));
-  return meant.find((certificate) => isSignedBy(signer, certificate)) ?? meant[0] ?? named[0];
+  return meant.find((certificate) => isMadeWithKeyOf(signer, certificate)) ?? meant[0] ?? named[0];
 }

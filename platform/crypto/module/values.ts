@@ -1,11 +1,10 @@
+// Digests and signatures that stand alone, in documents with a format of their own.
 import { curveByOid } from '../algorithms/curves';
 import { hashBytes, hashNameByOid } from '../algorithms/hash';
 import { derInteger, derSequence } from '../asn1/der';
 import { toHex } from '../bytes';
 import { createVerifier, encodeZodePublicKey, parsePublicKey, signatureDigest } from '../keys/publicKey';
 import { Certificate } from './certificate';
-
-/** Digests and signatures that stand alone, in documents with a format of their own. */
 
 const ECDSA = '1.2.840.10045.4.';
 

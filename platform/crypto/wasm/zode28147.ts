@@ -1,3 +1,4 @@
+// 28147-89 in its modes, and Magma, which has the same rounds with one of the substitutions.
 import { DATA } from './lib/data';
 import { decrypt, encrypt, KEY, select, sixteenRounds, STATE } from './lib/rounds28147';
 import { BLOCKS, encryptSixteen, forgetSixteen, readySixteen } from './lib/sixteenBlocks';
