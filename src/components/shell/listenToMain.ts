@@ -7,18 +7,26 @@ import { dispatchReaction } from './dispatchReaction';
 type Listener = (data: unknown) => Reaction;
 type Listeners = Readonly<Record<string, Listener | undefined>>;
 
-/** Brings everything that the main process and the workers tell the page to the areas that listen for it. */
-export function listenToMain(areas: readonly Area[], store: AppStore): void {
+/**
+ * Brings everything that the main process and the workers tell the page to the areas that listen for it, as soon as the
+ * store is there.
+ */
+export function listenToMain(areas: readonly Area[], opening: Promise<AppStore>): void {
+  const react = (answer: () => Reaction) =>
+    void opening.then(
+      (store) => dispatchReaction(store, answer),
+      // Whoever opens the window tells of it.
+      () => {},
+    );
   for (const { channels } of areas) {
     for (const [name, listener] of Object.entries((channels ?? {}) as Listeners)) {
-      if (listener) window.quorvex.getFromMain(name, (data) => dispatchReaction(store, () => listener(data)));
+      if (listener) window.quorvex.getFromMain(name, (data) => react(() => listener(data)));
     }
   }
   window.quorvex.getFromMain(COMMON_PUSH, (message) => {
     const { functionName, data } = message as { functionName: keyof CommonPushes; data: unknown };
     const listeners = areas.flatMap(({ pushes }) => (pushes as Listeners | undefined)?.[functionName] ?? []);
     if (listeners.length === 0) console.log('Unknown renderer API function:', functionName);
-    for (const listener of listeners) dispatchReaction(store, () => listener(data));
+    for (const listener of listeners) react(() => listener(data));
   });
-  for (const { start } of areas) dispatchReaction(store, () => start?.());
 }

@@ -6,6 +6,7 @@ import { loadUserParam } from '../../store/requests/userParams';
 import { DEFAULT_HOME_TAB, initialUserState, type UserTab } from '../../store/user/userState';
 import { AppRoot } from './AppRoot';
 import type { Area } from './area';
+import { dispatchReaction } from './dispatchReaction';
 import { type Areas, joinAreas } from './joinAreas';
 import { listenToMain } from './listenToMain';
 import { watchClosedTabs } from './watchClosedTabs';
@@ -44,9 +45,12 @@ async function makeStore({ list, menu, canBeHome }: Areas): Promise<AppStore> {
 /** Draws the interface into the page and tells the main process that it is ready. */
 export async function openWindow(list: readonly Area[], element: HTMLElement): Promise<void> {
   const areas = joinAreas(list);
-  const [store] = await Promise.all([makeStore(areas), learnDataPaths()]);
+  const opening = Promise.all([makeStore(areas), learnDataPaths()]).then(([store]) => store);
+  // Before anything is waited for: what nobody hears until the page has loaded is given up.
+  listenToMain(list, opening);
+  const store = await opening;
   watchClosedTabs(store, list);
   createRoot(element).render(<AppRoot {...{ store, areas }} />);
-  listenToMain(list, store);
+  for (const { start } of list) dispatchReaction(store, () => start?.());
   await requestMain('pageReady');
 }
