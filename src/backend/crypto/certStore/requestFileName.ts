@@ -1,4 +1,4 @@
-import dayjs from 'dayjs';
+import { timestampOf } from '../../../shared/timestampOf';
 import type { PkiItem } from '../../../types/pkiItem';
 
 const ALGORITHM_NAMES: Readonly<Record<string, string>> = {
@@ -16,7 +16,7 @@ export function requestFileName(
 ): string {
   const commonName = /^CN=(.*)$/m.exec(certificate.subjectName ?? '')?.[1]?.trim() ?? '';
   const algorithm = ALGORITHM_NAMES[certificate.publicKeyAlgorithm ?? ''];
-  const time = dayjs(certificate.notBefore).format('YYYY-MM-DD HH:mm:ss');
+  const time = timestampOf(certificate.notBefore);
   const owner = Array.from(commonName).slice(0, MAX_LETTERS).join('');
   return `${owner}_${algorithm}_${time}.req`.replace(FORBIDDEN, '-');
 }
