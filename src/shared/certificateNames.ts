@@ -1,3 +1,4 @@
+import type { StampRequisite } from '../types/pdfStamp';
 import type { PkiItem } from '../types/pkiItem';
 
 const ZODE_KEYS = ['1.2.643.7.1.1.1.1', '1.2.643.7.1.1.1.2', '1.2.643.2.2.19'];
@@ -20,15 +21,6 @@ export function getPairWithValues(
     const label = Object.hasOwn(labels, key) ? labels[key] : undefined;
     return label ? [[label, value] as [string, string]] : [];
   });
-}
-
-/** One line of a PDF stamp: what it is called, and where its value comes from. */
-export interface StampRequisite {
-  readonly title: string;
-  readonly dataKey?: string;
-  readonly isEnabled?: boolean;
-  readonly isUsedEditedValue?: boolean;
-  readonly editedValue?: string;
 }
 
 const NOT_GIVEN = 'Не указано';

@@ -1,0 +1,33 @@
+import type { FileInfo, Moment } from '../../types/fileInfo';
+import type { JournalEntry } from '../../types/journal';
+import type { PkiItem } from '../../types/pkiItem';
+import type { MCHDFileProps } from '../../types/powersOfAttorney';
+import type { SignerProps } from '../../types/signatures';
+
+export type ReportedFile = Pick<FileInfo, 'name' | 'extname' | 'birthtime' | 'size'> & {
+  readonly signProps?: readonly SignerProps[];
+};
+
+/** A letter with what the check of its signature found out. */
+export interface ReportedLetter {
+  readonly Subject?: string;
+  readonly From?: string;
+  readonly Date?: Moment;
+  readonly signingTime?: Moment;
+  /** The signature fits the letter. */
+  readonly verifyStatus?: boolean;
+  /** The signer's. */
+  readonly certificate?: PkiItem;
+}
+
+export type ReportedCertificate = PkiItem & { readonly chain?: readonly PkiItem[] };
+
+/** What a report tells of: each field that is given adds its section. */
+export interface ReportDocumentProps {
+  readonly selectedFile?: ReportedFile;
+  readonly selectedMessage?: ReportedLetter;
+  readonly selectedCert?: ReportedCertificate;
+  /** In the order of printing. */
+  readonly sortedEntries?: readonly JournalEntry[];
+  readonly MCHDParams?: { readonly MCHD: Pick<MCHDFileProps, 'xmlObject' | 'xsdObject'> };
+}
