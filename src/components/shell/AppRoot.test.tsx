@@ -106,6 +106,18 @@ it('drops what a closed tab held, unless it is open again by then', () => {
   expect(search()).toBeUndefined();
 });
 
+it('cleans up after tabs that gave their place away when the last of them closes', () => {
+  for (const [route, takesOver] of [['1'], ['2', '1'], ['3', '2']]) {
+    const tab = { route: `/person/:${route}`, label: '', takesOver: takesOver && `/person/:${takesOver}` };
+    act(() => void store.dispatch(userActions.createNewTab(tab)));
+  }
+  closed.mockClear();
+  wait(1000);
+  expect(closed).not.toHaveBeenCalled();
+  act(() => void store.dispatch(userActions.closeTab('/person/:3')));
+  expect(closed.mock.calls.flat().map(({ index }: { index: string }) => index)).toEqual(['3', '1', '2']);
+});
+
 it('puts a notice away after five seconds, but not a question', () => {
   const notice = () => screen.queryByRole('alert')?.textContent;
   const tell = (text: string) =>

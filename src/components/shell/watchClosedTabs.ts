@@ -11,9 +11,10 @@ const STATE_STAYS_MS = 400;
 /** Screens that keep files in a folder of their own below the temp folder, named after the tab. */
 const WITH_FILES = ['processFileTab', 'processResult', 'reverseProcessTab', 'reverseProcessResult'];
 
-/** Cleans up after every closed tab, whoever closed it. */
+/** Cleans up after every closed tab, whoever closed it. A tab that gave its place to another is open as long as that. */
 export function watchClosedTabs(store: AppStore, areas: readonly Area[]): void {
-  const openRoutes = (): string[] => store.getState().user.userTabs.map(({ route }) => route);
+  const openRoutes = (): string[] =>
+    store.getState().user.userTabs.flatMap(({ route, takenOver = [] }) => [route, ...takenOver]);
   let before = openRoutes();
   store.subscribe(() => {
     const now = openRoutes();

@@ -1,4 +1,4 @@
-import { markTab } from './tabs';
+import { findTab, markTab } from './tabs';
 import type { ListedNotice, Notice, UserState } from './userState';
 
 /** Where records are kept: under a tab's full route, or for the whole program. */
@@ -12,10 +12,12 @@ export function saveErrorMsg(
   { routeName, errorMsgs }: { routeName: string; errorMsgs: readonly Notice[] },
 ): void {
   if (errorMsgs.length === 0) return;
-  state.errors[routeName] = [...numbered(state, errorMsgs), ...(state.errors[routeName] ?? [])];
-  state.popUpIsViewed[routeName] = false;
+  // What fails late in a tab that gave its place away is told where the user now looks.
+  const route = state.userTabs[findTab(state, routeName)]?.route ?? routeName;
+  state.errors[route] = [...numbered(state, errorMsgs), ...(state.errors[route] ?? [])];
+  state.popUpIsViewed[route] = false;
   state.hasNewError = true;
-  markTab(state, routeName);
+  markTab(state, route);
 }
 
 export function saveGlobalErrors(state: UserState, errorMsgs: readonly Notice[]): void {

@@ -27,11 +27,55 @@ export function setTabEventLog(state: UserState, { index, value }: { index: numb
   else state.userTabs[index] = { ...tab, hasNewError: value };
 }
 
+export interface NewTab extends UserTab {
+  /** The route of an open tab that gives its place to this one, such as a form to its results. */
+  readonly takesOver?: string;
+}
+
 /** Shows the open tab of the same route, or opens a new one. */
-export function createNewTab(state: UserState, tab: UserTab): void {
+export function createNewTab(state: UserState, { takesOver, ...tab }: NewTab): void {
+  const before = state.userTabs.find(({ route }) => route === takesOver && route !== tab.route);
+  if (before) {
+    takeOver(state, before, tab);
+    return;
+  }
   const open = state.userTabs.findIndex(({ route }) => route === tab.route);
   if (open === -1) state.userTabs.push(tab);
   show(state, open === -1 ? state.userTabs.length - 1 : open);
+}
+
+/** The successor stands where `before` stood, and is shown if that was: nobody is led away from another tab. */
+function takeOver(state: UserState, before: UserTab, tab: UserTab): void {
+  const shown = state.userTabs[state.currentTab]?.route;
+  const open = state.userTabs.find(({ route }) => route === tab.route);
+  const successor = {
+    parentRoute: before.parentRoute,
+    ...(open ?? tab),
+    takenOver: [...(open?.takenOver ?? []), ...(before.takenOver ?? []), before.route],
+  };
+  state.userTabs = state.userTabs
+    .filter(({ route }) => route !== tab.route)
+    .map((one) => (one.route === before.route ? successor : one));
+  const next = shown === before.route ? tab.route : shown;
+  state.currentTab = state.userTabs.findIndex(({ route }) => route === next);
+}
+
+/** The tab of a route, or the one that has taken its place. */
+export const findTab = (state: UserState, wanted: string | undefined): number => {
+  const open = state.userTabs.findIndex(({ route }) => route === wanted);
+  return open === -1 ? state.userTabs.findIndex(({ takenOver }) => takenOver?.includes(wanted!)) : open;
+};
+
+/** Closes the tab of a route. If it was shown, the one that it was opened from is shown again. */
+export function closeTab(state: UserState, route: string): void {
+  const index = findTab(state, route);
+  const parentRoute = state.userTabs[index]?.parentRoute;
+  const parent = findTab(state, parentRoute);
+  if (index === state.currentTab && index !== parent) {
+    if (parent !== -1) show(state, parent);
+    else if (parentRoute === state.homeTab.route) show(state, -1);
+  }
+  deleteTab(state, index);
 }
 
 export function changeCurrentTab(state: UserState, tab: UserTab): void {

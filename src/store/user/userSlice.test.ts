@@ -46,6 +46,48 @@ describe('tabs', () => {
   });
 });
 
+describe('a tab that takes over', () => {
+  const { createNewTab, closeTab, setCurrentTab } = userActions;
+  const run = () =>
+    store.dispatch(createNewTab({ ...tab('/result/:1'), parentRoute: '/a', takesOver: '/sign/:1' }));
+  const shown = () => selectCurrentRoute(store.getState());
+
+  it('stands in the place of the other, and is shown only if that was', () => {
+    openTabs('/sign/:1', '/b');
+    run();
+    expect([...routes(), shown()]).toEqual(['/documents', '/result/:1', '/b', '/b']);
+    openTabs('/sign/:1');
+    run();
+    expect([...routes(), shown()]).toEqual(['/documents', '/b', '/result/:1', '/result/:1']);
+  });
+
+  it('is told what fails late in the other, and is the parent of what that has opened', () => {
+    openTabs('/sign/:1');
+    store.dispatch(createNewTab({ ...tab('/letter'), parentRoute: '/sign/:1' }));
+    openTabs('/b');
+    run();
+    store.dispatch(userActions.saveErrorMsg({ routeName: '/sign/:1', errorMsgs: [{ title: 'поздно' }] }));
+    expect(user().errors['/result/:1']).toHaveLength(1);
+    store.dispatch(setCurrentTab(2));
+    store.dispatch(closeTab('/letter'));
+    expect(shown()).toBe('/result/:1');
+  });
+});
+
+it.each([
+  ['shows the parent', '/a', '/child', '/a'],
+  ['shows the left neighbour without a parent', undefined, '/child', '/b'],
+  ['shows the left neighbour when the parent is closed', '/gone', '/child', '/b'],
+  ['leaves the user where he is', '/a', '/b', '/b'],
+])('closing a tab by its route %s', (_, parentRoute, shown, next) => {
+  openTabs('/a', '/b');
+  store.dispatch(userActions.createNewTab({ ...tab('/child'), parentRoute }));
+  openTabs(shown);
+  store.dispatch(userActions.closeTab('/child'));
+  expect(selectCurrentRoute(store.getState())).toBe(next);
+  expect(routes()).toEqual(['/documents', '/a', '/b']);
+});
+
 describe('an error', () => {
   const fail = (routeName: string, ...titles: string[]) =>
     store.dispatch(userActions.saveErrorMsg({ routeName, errorMsgs: titles.map((title) => ({ title })) }));

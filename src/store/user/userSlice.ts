@@ -41,6 +41,7 @@ export const userSlice = createSlice({
     createNewTab: by(tabs.createNewTab),
     changeCurrentTab: by(tabs.changeCurrentTab),
     setCurrentTab: by(tabs.setCurrentTab),
+    closeTab: by(tabs.closeTab),
     deleteTab: by(tabs.deleteTab),
     deleteAllExceptThisTab: by(tabs.deleteAllExceptThisTab),
     deleteTabsStartingFromIndex: by(tabs.deleteTabsStartingFromIndex),

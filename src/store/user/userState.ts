@@ -12,6 +12,8 @@ export interface UserTab {
   readonly index?: number;
   /** Something failed here that the user has not seen yet. */
   readonly hasNewError?: boolean;
+  /** Routes whose place this tab has taken: what they hold is cleaned up when it closes. */
+  readonly takenOver?: readonly string[];
 }
 
 export interface SortParams {
