@@ -97,6 +97,20 @@ export class Connection implements Store {
     return this.connection !== undefined;
   }
 
+  rows<R = Record<string, unknown>>(query: string, ...values: (Value | Values)[]): R[] {
+    return this.executeQuery<R>(query, true, ...values);
+  }
+
+  row<R = Record<string, unknown>>(query: string, ...values: (Value | Values)[]): R | undefined {
+    return this.rows<R>(query, ...values)[0];
+  }
+
+  run(command: string, ...values: (Value | Values)[]): Required<RunResult>;
+  run(commands: readonly (string | Command)[]): RunResult;
+  run(command: string | readonly (string | Command)[], ...values: (Value | Values)[]): RunResult {
+    return this.executeCommand(command, true, ...values)!;
+  }
+
   executeCommand(command: string, isThrowing: true, ...values: (Value | Values)[]): Required<RunResult>;
   executeCommand(
     command: string | readonly (string | Command)[],

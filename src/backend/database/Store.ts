@@ -19,22 +19,28 @@ export interface RunResult {
   readonly lastInsertRowid?: number;
 }
 
-/**
- * What the query methods are built on: one synchronous connection to the database file.
- *
- * Without the `isThrowing` switch a failure goes to the error output and yields nothing. Inside a transaction it
- * is always thrown, so that half of the work is never kept.
- */
+/** What the query methods are built on: one synchronous connection to the database file. */
 export interface Store {
+  /** The rows of a query, each a record keyed by column name. Here and in the next two every failure is thrown. */
+  rows<R = Record<string, unknown>>(query: string, ...values: (Value | Values)[]): R[];
+
+  /** The first row of a query. */
+  row<R = Record<string, unknown>>(query: string, ...values: (Value | Values)[]): R | undefined;
+
   /** Runs a statement that changes data, or a list of them in one transaction. */
+  run(command: string, ...values: (Value | Values)[]): Required<RunResult>;
+  run(commands: readonly (string | Command)[]): RunResult;
+
+  /**
+   * For callers who would rather go on without an answer: unless `isThrowing` is set, a failure goes to the error
+   * output and yields nothing. Inside a transaction it is always thrown, so that half of the work is never kept.
+   */
   executeCommand(command: string, isThrowing: true, ...values: (Value | Values)[]): Required<RunResult>;
   executeCommand(
     command: string | readonly (string | Command)[],
     isThrowing?: boolean,
     ...values: (Value | Values)[]
   ): RunResult | undefined;
-
-  /** Runs a statement that returns rows, each a record keyed by column name. */
   executeQuery<R = Record<string, unknown>>(
     query: string,
     isThrowing?: boolean,

@@ -15,7 +15,7 @@ interface MsgInfo {
 
 /** An empty record when the letter, its folder or its account is gone. */
 export function getMsgInfo(store: Store, previewId: number): MsgInfo | Partial<MsgInfo> {
-  const [info] = store.executeQuery<MsgInfo>(
+  const info = store.row<MsgInfo>(
     `SELECT letter.id, letter.date, account.id AS accountId, account.email AS accountEmail,
        account.name AS accountName, folder.id AS folderId, folder.decodedName AS folderName,
        letter.UID, letter.messageId
@@ -23,7 +23,6 @@ export function getMsgInfo(store: Store, previewId: number): MsgInfo | Partial<M
        JOIN Folder AS folder ON folder.id = letter.folderId
        JOIN MailAccount AS account ON account.id = folder.accountId
      WHERE letter.id = ?`,
-    true,
     previewId,
   );
   return info ?? {};
@@ -32,9 +31,8 @@ export function getMsgInfo(store: Store, previewId: number): MsgInfo | Partial<M
 /** The Message-IDs that the letter refers to, in the order of its header. */
 export const getReferences = (store: Store, previewId: number): string[] =>
   store
-    .executeQuery<{ refMessageId: string }>(
+    .rows<{ refMessageId: string }>(
       'SELECT refMessageId FROM "References" WHERE previewId = ? ORDER BY rowid',
-      true,
       previewId,
     )
     .map(({ refMessageId }) => refMessageId);

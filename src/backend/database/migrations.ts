@@ -45,7 +45,7 @@ export const MIGRATIONS: readonly Migration[] = [
   {
     to: version.TABLE_VERSION_3_7_8,
     adds: { MailAccount: { hideReports: 'INTEGER DEFAULT 0' } },
-    run: (store) => store.executeCommand('REINDEX', true),
+    run: (store) => store.run('REINDEX'),
   },
 ];
 
@@ -56,7 +56,7 @@ interface ColumnInfo {
 }
 
 const columnsOf = (store: Store, table: string): ColumnInfo[] =>
-  store.executeQuery<ColumnInfo>('SELECT name, type, dflt_value FROM pragma_table_info(?)', true, table);
+  store.rows<ColumnInfo>('SELECT name, type, dflt_value FROM pragma_table_info(?)', table);
 
 const missingColumns = (store: Store, { adds = {} }: Migration) =>
   Object.entries(adds).flatMap(([table, columns]) => {
@@ -69,7 +69,7 @@ const missingColumns = (store: Store, { adds = {} }: Migration) =>
 /** Brings the file one step further. To be run in a transaction. */
 export function migrate(store: Store, step: Migration): void {
   for (const { table, name, declaration } of missingColumns(store, step))
-    store.executeCommand(`ALTER TABLE ${quoted(table)} ADD COLUMN ${quoted(name)} ${declaration}`, true);
+    store.run(`ALTER TABLE ${quoted(table)} ADD COLUMN ${quoted(name)} ${declaration}`);
   step.run?.(store);
   version.setTableVersion(store, step.to);
 }
@@ -81,10 +81,9 @@ export function versionByColumns(store: Store): number {
 }
 
 function countLocalMessages(store: Store): void {
-  store.executeCommand(
+  store.run(
     `UPDATE Thread SET localMessagesCount =
        (SELECT count(*) FROM Preview WHERE Preview.threadId = Thread.id AND Preview.localMessage = 1)`,
-    true,
   );
 }
 
@@ -111,26 +110,20 @@ function rebuildPreview(store: Store): void {
     'DROP TABLE Preview',
     'ALTER TABLE Preview_new RENAME TO Preview',
   ])
-    store.executeCommand(command, true);
+    store.run(command);
 }
 
 /** Older programs misspelt the key under which an account's special folders are kept. */
 function renameDefaultFoldersKey(store: Store): void {
-  const accounts = store.executeQuery<{ id: number; otherParams: string | null }>(
+  const accounts = store.rows<{ id: number; otherParams: string | null }>(
     'SELECT id, otherParams FROM MailAccount',
-    true,
   );
   for (const { id, otherParams } of accounts) {
     const params = parseObject(otherParams);
     if (!params || !('mailDefauitFolders' in params)) continue;
     const { mailDefauitFolders: mailDefaultFolders, ...rest } = params;
     const renamed = { ...rest, mailDefaultFolders, changed: rest.changed || false };
-    store.executeCommand(
-      'UPDATE MailAccount SET otherParams = ? WHERE id = ?',
-      true,
-      JSON.stringify(renamed),
-      id,
-    );
+    store.run('UPDATE MailAccount SET otherParams = ? WHERE id = ?', JSON.stringify(renamed), id);
   }
 }
 

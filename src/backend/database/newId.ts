@@ -29,16 +29,14 @@ export function newId(store: Store, table: keyof typeof NAMED_IN): number {
     ([place, column]) =>
       `SELECT max(${quoted(column)}) AS id FROM ${quoted(place)} WHERE ${quoted(column)} < ${BEYOND_ALL_IDS}`,
   );
-  const [row] = store.executeQuery<{ id: number | null }>(
+  const row = store.row<{ id: number | null }>(
     `SELECT max(id) AS id FROM (${highest.join(' UNION ALL ')}
        UNION ALL SELECT seq FROM sqlite_sequence WHERE name = ?)`,
-    true,
     table,
   );
   const id = (row?.id ?? 0) + 1;
   // The database keeps the highest id of some tables here, and lets others be noted beside them.
-  const noted = store.executeCommand('UPDATE sqlite_sequence SET seq = ? WHERE name = ?', true, id, table);
-  if (noted.changes === 0)
-    store.executeCommand('INSERT INTO sqlite_sequence (name, seq) VALUES (?, ?)', true, table, id);
+  const noted = store.run('UPDATE sqlite_sequence SET seq = ? WHERE name = ?', id, table);
+  if (noted.changes === 0) store.run('INSERT INTO sqlite_sequence (name, seq) VALUES (?, ?)', table, id);
   return id;
 }

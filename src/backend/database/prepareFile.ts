@@ -42,9 +42,8 @@ function addMissing(store: Store, connection: Sqlite.Database): void {
 const namesOf = (store: Store, type: 'table' | 'index'): Set<string> =>
   new Set(
     store
-      .executeQuery<{ name: string }>(
+      .rows<{ name: string }>(
         `SELECT name FROM sqlite_master WHERE type = ? AND name NOT LIKE 'sqlite_%'`,
-        true,
         type,
       )
       .map(({ name }) => name),

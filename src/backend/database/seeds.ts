@@ -75,9 +75,5 @@ const SEEDS: readonly Seed[] = [
 /** Rows that every file begins with; one that is there stays as it is. */
 export function plantSeeds(store: Store): void {
   const missing = SEEDS.filter(({ present }) => !hasRow(store, present));
-  if (missing.length > 0)
-    store.executeCommand(
-      missing.flatMap(({ commands }) => commands),
-      true,
-    );
+  if (missing.length > 0) store.run(missing.flatMap(({ commands }) => commands));
 }

@@ -34,13 +34,13 @@ export const LISTED = 'IN (SELECT value FROM json_each(?))';
 
 /** Whether the query finds a row. A failure is thrown: "none" could be a wrong answer. */
 export const hasRow = (store: Store, query: string, ...values: (Value | Values)[]): boolean =>
-  store.executeQuery(query, true, ...values).length > 0;
+  store.rows(query, ...values).length > 0;
 
 /** Inserts the columns that the record names, null included; gives the row's id. */
 export function insertRow(store: Store, table: TableName, params: object): number {
   const { fields, values } = valueLists(columnsIn(table, params));
   const insert = `INSERT INTO ${quoted(table)} (${fields}) VALUES (${values})`;
-  return store.executeCommand(insert, true, params).lastInsertRowid;
+  return store.run(insert, params).lastInsertRowid;
 }
 
 /** Writes the columns that the record names, null included, into the row that has its id; gives the rows changed. */
@@ -50,7 +50,7 @@ export function updateRow<Row extends { readonly id: number }>(
   params: Row,
 ): number {
   const update = `UPDATE ${quoted(table)} SET ${assignments(columnsIn(table, params))} WHERE id = @id`;
-  return store.executeCommand(update, true, params).changes;
+  return store.run(update, params).changes;
 }
 
 /**

@@ -31,9 +31,8 @@ export function getTableVersion(store: Store, isThrowing = false): number {
 }
 
 export function setTableVersion(store: Store, version: number): void {
-  store.executeCommand(
+  store.run(
     `INSERT INTO user_params (name, value) VALUES ('tableVersion', ?) ON CONFLICT (name) DO UPDATE SET value = excluded.value`,
-    true,
     String(version),
   );
 }

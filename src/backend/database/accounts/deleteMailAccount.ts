@@ -20,18 +20,17 @@ export async function deleteMailAccount(
 ): Promise<void> {
   // No periodic job may begin to fetch the letters again meanwhile.
   const leaveOut = 'UPDATE MailAccount SET errorCount = ? WHERE id = ?';
-  store.executeCommand(leaveOut, true, FAILURES_UNTIL_LEFT_OUT, accountId);
+  store.run(leaveOut, FAILURES_UNTIL_LEFT_OUT, accountId);
 
   while (removeSome(store, keepArchived ? OF_SERVER : ALL, { accountId })) await nextTurn();
   // The rest goes together with the account, so that no letter can come in between and outlive it.
   store.transaction(() => {
     const isKept = keepArchived && containsArchivedMessages(store, accountId);
     while (removeSome(store, isKept ? OF_SERVER : ALL, { accountId }));
-    store.executeCommand(
+    store.run(
       isKept
         ? `UPDATE MailAccount SET inactive = 1, password = '' WHERE id = ?`
         : 'DELETE FROM MailAccount WHERE id = ?',
-      true,
       accountId,
     );
   });

@@ -5,7 +5,7 @@ import { FAILURES_UNTIL_LEFT_OUT } from './errorCounts';
 
 /** All accounts but those of which only the saved letters are kept. */
 export const getMailAccounts = (store: Store): MailAccountProfile[] =>
-  store.executeQuery('SELECT * FROM MailAccount WHERE inactive <> 1 ORDER BY id', true);
+  store.rows('SELECT * FROM MailAccount WHERE inactive <> 1 ORDER BY id');
 
 /** The accounts that the periodic jobs work on. */
 export const getActiveMailAccounts = (store: Store): MailAccountProfile[] =>
@@ -13,7 +13,7 @@ export const getActiveMailAccounts = (store: Store): MailAccountProfile[] =>
 
 export function getMailAccount(store: Store, accountId: number | string): MailAccountProfile {
   const query = 'SELECT * FROM MailAccount WHERE id = ?';
-  const [account] = store.executeQuery<MailAccountProfile>(query, true, accountId);
+  const account = store.row<MailAccountProfile>(query, accountId);
   if (!account) throw new Error(`Error: account with id=${accountId} is not found`);
   return account;
 }

@@ -7,7 +7,7 @@ export function getMessageSignatureById(
   signId: string,
 ): MailSignature | undefined {
   const query = 'SELECT signParams FROM MailAccount WHERE id = ?';
-  const [account] = store.executeQuery<{ signParams: string | null }>(query, true, accountId);
+  const account = store.row<{ signParams: string | null }>(query, accountId);
   const signatures = JSON.parse(account?.signParams || '[]') as MailSignature[];
   return signatures.find(({ id }) => id === signId);
 }

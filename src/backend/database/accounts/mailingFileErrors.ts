@@ -14,12 +14,11 @@ export function registerUndeletedMailingFile(
   mailing: MailingSettings,
 ): ErrorMsg | undefined {
   try {
-    store.executeCommand(
+    store.run(
       `INSERT INTO MailingFileError (path, errorDescription, date, parentMailing)
        VALUES (@path, @errorDescription, @date, @parentMailing)
        ON CONFLICT (path) DO UPDATE SET errorDescription = excluded.errorDescription, date = excluded.date,
          parentMailing = excluded.parentMailing`,
-      true,
       { path, errorDescription, date: String(new Date()), parentMailing: JSON.stringify(mailing) },
     );
     return undefined;

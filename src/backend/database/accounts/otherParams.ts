@@ -14,19 +14,13 @@ export function changeOtherParams(
   change: (params: MailAccountParams) => MailAccountParams,
 ): boolean {
   return store.transaction(() => {
-    const [account] = store.executeQuery<{ otherParams: string | null }>(
+    const account = store.row<{ otherParams: string | null }>(
       'SELECT otherParams FROM MailAccount WHERE id = ?',
-      true,
       accountId,
     );
     if (!account) return false;
     const params = change(readOtherParams(accountId, account.otherParams));
-    store.executeCommand(
-      'UPDATE MailAccount SET otherParams = ? WHERE id = ?',
-      true,
-      JSON.stringify(params),
-      accountId,
-    );
+    store.run('UPDATE MailAccount SET otherParams = ? WHERE id = ?', JSON.stringify(params), accountId);
     return true;
   });
 }

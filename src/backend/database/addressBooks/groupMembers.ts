@@ -10,10 +10,9 @@ type StoredLocalContact = Row<'local_contacts'> & { readonly type: typeof Addres
 /** The contacts directly in an address book or group, those in the basket too. */
 export const getChildContacts = (store: Store, parentId: number): StoredLocalContact[] =>
   store
-    .executeQuery<Row<'local_contacts'>>(
+    .rows<Row<'local_contacts'>>(
       `SELECT * FROM local_contacts
        WHERE id IN (SELECT contactId FROM GroupByContact WHERE parentGroupId = ?) ORDER BY id`,
-      true,
       parentId,
     )
     .map((contact) => ({ ...contact, type: AddressBookType.local }));
@@ -22,16 +21,11 @@ export const getChildContacts = (store: Store, parentId: number): StoredLocalCon
 export function putContactIntoGroup(store: Store, contactId: number, parentId: number): void {
   store.transaction(() => {
     expectParent(store, parentId);
-    store.executeCommand('DELETE FROM GroupByContact WHERE contactId = ?', true, contactId);
+    store.run('DELETE FROM GroupByContact WHERE contactId = ?', contactId);
     insertRow(store, 'GroupByContact', { parentGroupId: parentId, contactId });
   });
 }
 
 export function removeContactFromGroup(store: Store, contactId: number, parentId: number): void {
-  store.executeCommand(
-    'DELETE FROM GroupByContact WHERE contactId = ? AND parentGroupId = ?',
-    true,
-    contactId,
-    parentId,
-  );
+  store.run('DELETE FROM GroupByContact WHERE contactId = ? AND parentGroupId = ?', contactId, parentId);
 }

@@ -23,17 +23,16 @@ export function getLocalAddressBooks(store: Store): Pick<ContactGroup, 'id' | 'n
 export function getLocalAddressBookById(store: Store, id: number): ContactGroup {
   if (id === BUILT_IN.id) return BUILT_IN;
   const query = 'SELECT id, name, UID FROM "Group" WHERE id = ? AND isAddressBook = 1';
-  const [book] = store.executeQuery<ContactGroup>(query, true, id);
+  const book = store.row<ContactGroup>(query, id);
   if (!book) throw new Error(`Адресная книга с id=${id} не найдена`);
   return book;
 }
 
 /** The groups directly under an address book or another group. */
 export const getChildGroups = (store: Store, parentId: number): ContactGroup[] =>
-  store.executeQuery(
+  store.rows(
     `SELECT id, name, UID FROM "Group"
      WHERE id IN (SELECT subGroupId FROM GroupByGroup WHERE parentGroupId = ?) ORDER BY id`,
-    true,
     parentId,
   );
 
@@ -57,7 +56,7 @@ export function groupByGroup(store: Store, groupId: number, parentId: number): v
     // Such a group would hang on itself and could not be reached any more, nor could its contacts.
     if (groupsBelow(store, groupId).includes(parentId))
       throw new Error('Группу контактов нельзя поместить в неё саму или в её подгруппу');
-    store.executeCommand('DELETE FROM GroupByGroup WHERE subGroupId = ?', true, groupId);
+    store.run('DELETE FROM GroupByGroup WHERE subGroupId = ?', groupId);
     insertRow(store, 'GroupByGroup', { parentGroupId: parentId, subGroupId: groupId });
   });
 }
@@ -72,20 +71,19 @@ export function expectParent(store: Store, parentId: number): void {
 /** The group itself and all under it, at any depth. */
 const groupsBelow = (store: Store, groupId: number): number[] =>
   store
-    .executeQuery<{ id: number }>(
+    .rows<{ id: number }>(
       `WITH RECURSIVE tree (id) AS (
          VALUES (@groupId)
          UNION SELECT subGroupId FROM GroupByGroup JOIN tree ON parentGroupId = tree.id
        )
        SELECT id FROM tree`,
-      true,
       { groupId },
     )
     .map(({ id }) => id);
 
 function rename(store: Store, name: string, id: number): boolean {
   try {
-    store.executeCommand('UPDATE "Group" SET name = ? WHERE id = ?', true, name, id);
+    store.run('UPDATE "Group" SET name = ? WHERE id = ?', name, id);
     return true;
   } catch {
     return false;
@@ -116,9 +114,6 @@ export function removeGroup(store: Store, groupId: number): void {
       `DELETE FROM GroupByGroup WHERE subGroupId IN ${groups}`,
       `DELETE FROM "Group" WHERE id IN ${groups}`,
     ];
-    store.executeCommand(
-      commands.map((text) => ({ text, values })),
-      true,
-    );
+    store.run(commands.map((text) => ({ text, values })));
   });
 }

@@ -10,8 +10,8 @@ import type { Store } from '../Store';
 function take(store: Store, attachments: readonly Pick<StoredAttachment, 'id' | 'contentPath'>[]): string[] {
   if (attachments.length === 0) return [];
   const ids = JSON.stringify(attachments.map(({ id }) => id));
-  store.executeCommand(`DELETE FROM AttachmentEncryptedContent WHERE attachId ${LISTED}`, true, ids);
-  store.executeCommand(`DELETE FROM Attachment WHERE id ${LISTED}`, true, ids);
+  store.run(`DELETE FROM AttachmentEncryptedContent WHERE attachId ${LISTED}`, ids);
+  store.run(`DELETE FROM Attachment WHERE id ${LISTED}`, ids);
   const isNamed = (contentPath: string) =>
     hasRow(store, 'SELECT 1 FROM Attachment WHERE contentPath = ? LIMIT 1', contentPath);
   // Earlier programs could store two attachments in one file.
@@ -22,7 +22,7 @@ const CHOSEN = 'SELECT id, contentPath FROM Attachment WHERE';
 
 export const takeAttachments = (store: Store, previewIds: readonly number[]): string[] =>
   store.transaction(() =>
-    take(store, store.executeQuery(`${CHOSEN} previewId ${LISTED}`, true, JSON.stringify(previewIds))),
+    take(store, store.rows(`${CHOSEN} previewId ${LISTED}`, JSON.stringify(previewIds))),
   );
 
 /** Removes the letter's attachments; their files follow in the background. */
@@ -39,15 +39,13 @@ export const deleteAttachmentsAsync = async (store: Store, previewId: number): P
 
 /** Removes one attachment with its file. */
 export const deleteAttachment = async (store: Store, attachId: number): Promise<void> =>
-  removeAttachmentsFiles(
-    store.transaction(() => take(store, store.executeQuery(`${CHOSEN} id = ?`, true, attachId))),
-  );
+  removeAttachmentsFiles(store.transaction(() => take(store, store.rows(`${CHOSEN} id = ?`, attachId))));
 
 /** Removes a picture from the letter's text; other letters may have one of the same content id. */
 export function removeMessageInlineAttach(store: Store, cid: string, previewId: number): void {
   store.transaction(() => {
     const query = `${CHOSEN} previewId = ? AND contentId = ?`;
-    const files = take(store, store.executeQuery(query, true, previewId, cid));
+    const files = take(store, store.rows(query, previewId, cid));
     store.afterCommit(() => void removeAttachmentsFiles(files));
   });
 }

@@ -18,7 +18,7 @@ interface ListedRow {
 
 /** The stored files of all letters' attachments, each once, for the documents archive. */
 export async function getMailAttachmentsList(store: Store): Promise<MailAttachmentEntry[]> {
-  const rows = store.executeQuery<ListedRow>(
+  const rows = store.rows<ListedRow>(
     `SELECT min(file.id), file.contentPath, file.filename AS name, file.size, file.content, file.contentId,
        file.contentType, letter.date, letter."from", letter.subject, account.name AS accountName
      FROM Attachment AS file
@@ -27,7 +27,6 @@ export async function getMailAttachmentsList(store: Store): Promise<MailAttachme
        JOIN MailAccount AS account ON account.id = folder.accountId
      WHERE file.contentPath <> ''
      GROUP BY file.contentPath`,
-    true,
   );
   return rows.map(({ contentPath, name, size, content, contentId, contentType, date, ...letter }) => ({
     id: contentPath,

@@ -72,9 +72,8 @@ export function getMessageInlineAttach(
 
 /** The content id of each attachment of the letter, null for one that has none; nothing without attachments. */
 export function getAllMessageCids(store: Store, previewId: number): (string | null)[] | undefined {
-  const rows = store.executeQuery<{ contentId: string | null }>(
+  const rows = store.rows<{ contentId: string | null }>(
     'SELECT contentId FROM Attachment WHERE previewId = ? ORDER BY id',
-    true,
     previewId,
   );
   return rows.length > 0 ? rows.map(({ contentId }) => contentId) : undefined;
@@ -124,9 +123,8 @@ export async function saveDraftInlineAttachments(
   previewId: number,
   messageId: string,
 ): Promise<void> {
-  const drafts = store.executeQuery<StoredAttachment>(
+  const drafts = store.rows<StoredAttachment>(
     'SELECT * FROM DraftAttachment WHERE messageId = ? ORDER BY id',
-    true,
     messageId,
   );
   for (const { id, ...draft } of drafts) {
@@ -137,6 +135,6 @@ export async function saveDraftInlineAttachments(
       [previewId, draft.contentId ?? '', draft.filename ?? ''],
     );
     if (!isStored) await saveAttachment(store, { ...draft, previewId }, false);
-    store.executeCommand('DELETE FROM DraftAttachment WHERE id = ?', true, id);
+    store.run('DELETE FROM DraftAttachment WHERE id = ?', id);
   }
 }

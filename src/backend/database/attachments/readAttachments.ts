@@ -6,9 +6,8 @@ export const getAttachesInfo = (
   store: Store,
   previewId: number,
 ): Pick<StoredAttachment, 'id' | 'filename' | 'size' | 'contentId'>[] =>
-  store.executeQuery(
+  store.rows(
     'SELECT id, filename, size, contentId FROM Attachment WHERE previewId = ? ORDER BY id',
-    true,
     previewId,
   );
 
@@ -16,21 +15,19 @@ export const getMessageAttachmentsFilenames = async (
   store: Store,
   previewId: number,
 ): Promise<Pick<StoredAttachment, 'id' | 'filename'>[]> =>
-  store.executeQuery('SELECT id, filename FROM Attachment WHERE previewId = ? ORDER BY id', true, previewId);
+  store.rows('SELECT id, filename FROM Attachment WHERE previewId = ? ORDER BY id', previewId);
 
 /** The plain content of an attachment of a letter that this connection has decrypted. */
 export const readDecrypted = (store: Store, attachId: number): string =>
-  store.executeQuery<{ content: string | null }>(
+  store.row<{ content: string | null }>(
     'SELECT content FROM AttachmentEncryptedContent WHERE attachId = ?',
-    true,
     attachId,
-  )[0]?.content ?? '';
+  )?.content ?? '';
 
 /** The letter's attachments with their contents; one whose content is not at hand has an empty one. */
 export function getMessageAttachments(store: Store, previewId: number): Promise<StoredAttachment[]> {
-  const attachments = store.executeQuery<StoredAttachment>(
+  const attachments = store.rows<StoredAttachment>(
     'SELECT * FROM Attachment WHERE previewId = ? ORDER BY id',
-    true,
     previewId,
   );
   return Promise.all(
@@ -44,12 +41,12 @@ export function getMessageAttachments(store: Store, previewId: number): Promise<
 }
 
 export const getMailAttachmentsCount = (store: Store): number =>
-  store.executeQuery<{ count: number }>('SELECT count(*) AS count FROM Attachment', true)[0]?.count ?? 0;
+  store.row<{ count: number }>('SELECT count(*) AS count FROM Attachment')?.count ?? 0;
 
 /** The letter whose attachment is stored at the path; 0 when there is none. */
 export function findAttachmentByPath(store: Store, fullPath: string): number {
   const contentPath = attachRelativePathFromFullPath(fullPath);
   if (!contentPath) return 0;
   const query = 'SELECT previewId FROM Attachment WHERE contentPath = ? ORDER BY id LIMIT 1';
-  return store.executeQuery<{ previewId: number | null }>(query, true, contentPath)[0]?.previewId ?? 0;
+  return store.row<{ previewId: number | null }>(query, contentPath)?.previewId ?? 0;
 }

@@ -24,9 +24,8 @@ export async function saveAttachment(
       const row = { contentType, filename, size, previewId, contentId, contentPath };
       insertRow(store, 'Attachment', { ...row, content: isInRow ? content : '', id });
       if (encrypted && content)
-        store.executeCommand(
+        store.run(
           `INSERT INTO AttachmentEncryptedContent (attachId, content, size, contentId) VALUES (?, ?, ?, ?)`,
-          true,
           [id, content, size, contentId ?? ''],
         );
       return id;
@@ -38,5 +37,5 @@ export async function saveAttachment(
 }
 
 export function updateMsgAttachCount(store: Store, previewId: number, count?: number): void {
-  store.executeCommand('UPDATE Preview SET containAttachments = ? WHERE id = ?', true, count ?? 0, previewId);
+  store.run('UPDATE Preview SET containAttachments = ? WHERE id = ?', count ?? 0, previewId);
 }

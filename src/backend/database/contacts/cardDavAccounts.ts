@@ -16,18 +16,18 @@ export function modifyCardDavAccount(store: Store, account: CardDavAccount): tru
 }
 
 export const getCardDavAccounts = (store: Store): CardDavAccount[] =>
-  store.executeQuery('SELECT * FROM CardDavAccount ORDER BY id', true);
+  store.rows('SELECT * FROM CardDavAccount ORDER BY id');
 
 export function getCardDavAccount(store: Store, id: number): CardDavAccount {
   const query = 'SELECT * FROM CardDavAccount WHERE id = ?';
-  const [account] = store.executeQuery<CardDavAccount>(query, true, id);
+  const account = store.row<CardDavAccount>(query, id);
   if (!account) throw notFound(id);
   return account;
 }
 
 /** Its address books and contacts go with it. */
 export function deleteCardDavAccount(store: Store, id: number): true {
-  store.executeCommand('DELETE FROM CardDavAccount WHERE id = ?', true, id);
+  store.run('DELETE FROM CardDavAccount WHERE id = ?', id);
   return true;
 }
 
@@ -35,9 +35,8 @@ export function deleteCardDavAccount(store: Store, id: number): true {
 export function saveCardDavAddressBook(store: Store, book: Omit<CardDavAddressBook, 'id'>): number {
   const { cdAccountId, url } = book;
   return store.transaction(() => {
-    const [known] = store.executeQuery<Pick<CardDavAddressBook, 'id'>>(
+    const known = store.row<Pick<CardDavAddressBook, 'id'>>(
       'SELECT id FROM CardDavAddressBook WHERE cdAccountId = ? AND url = ?',
-      true,
       cdAccountId,
       url,
     );
@@ -46,21 +45,15 @@ export function saveCardDavAddressBook(store: Store, book: Omit<CardDavAddressBo
 }
 
 export const getCardDavAddressBook = (store: Store, accountId: number): CardDavAddressBook[] =>
-  store.executeQuery('SELECT * FROM CardDavAddressBook WHERE cdAccountId = ? ORDER BY id', true, accountId);
+  store.rows('SELECT * FROM CardDavAddressBook WHERE cdAccountId = ? ORDER BY id', accountId);
 
 /** End of the last download in milliseconds since the epoch. */
 export const getLastUpdateTime = (store: Store, accountId: number): number =>
-  store.executeQuery<Pick<CardDavAccount, 'lastSyncTimestamp'>>(
+  store.row<Pick<CardDavAccount, 'lastSyncTimestamp'>>(
     'SELECT lastSyncTimestamp FROM CardDavAccount WHERE id = ?',
-    true,
     accountId,
-  )[0]?.lastSyncTimestamp ?? 0;
+  )?.lastSyncTimestamp ?? 0;
 
 export function setLastUpdateTime(store: Store, accountId: number, milliseconds: number): void {
-  store.executeCommand(
-    'UPDATE CardDavAccount SET lastSyncTimestamp = ? WHERE id = ?',
-    true,
-    milliseconds,
-    accountId,
-  );
+  store.run('UPDATE CardDavAccount SET lastSyncTimestamp = ? WHERE id = ?', milliseconds, accountId);
 }

@@ -50,9 +50,8 @@ const toRow = (contact: CardDavContact): object => ({
 export function saveCardDavContacInfo(store: Store, contact: CardDavContact): number {
   const { cdAccountId, url, eTag, vCard } = contact;
   return store.transaction(() => {
-    const [known] = url
-      ? store.executeQuery<StoredCard>(`${CARDS} WHERE cdAccountId = ? AND url = ?`, true, cdAccountId, url)
-      : [];
+    const byUrl = `${CARDS} WHERE cdAccountId = ? AND url = ?`;
+    const known = url ? store.row<StoredCard>(byUrl, cdAccountId, url) : undefined;
     if (!known) return insertRow(store, 'CardDavContact', toRow(contact));
     // Some servers send no tags: then only the text tells a change.
     const isSame = eTag ? known.eTag === eTag : !known.eTag && known.vCard === vCard;
@@ -68,9 +67,8 @@ export function getCardDavContact(
   store: Store,
   id: number,
 ): Pick<StoredCard, 'id' | 'cdAccountId' | 'addressBookId' | 'url' | 'eTag' | 'vCard'> {
-  const [card] = store.executeQuery<StoredCard>(
+  const card = store.row<StoredCard>(
     'SELECT id, cdAccountId, addressBookId, url, etag AS eTag, vCard FROM CardDavContact WHERE id = ?',
-    true,
     id,
   );
   if (!card) throw new Error(`Контакт с идентификатором ${id} не найден`);
@@ -98,9 +96,7 @@ const withLists = (card: StoredCard): ListedCard => ({
 });
 
 export const getCardDavContacts = (store: Store, accountId: number): ListedCard[] =>
-  store
-    .executeQuery<StoredCard>(`${CARDS} WHERE cdAccountId = ? ORDER BY id`, true, accountId)
-    .map(withLists);
+  store.rows<StoredCard>(`${CARDS} WHERE cdAccountId = ? ORDER BY id`, accountId).map(withLists);
 
 const TEXTS = [
   'name',
@@ -124,7 +120,7 @@ const TEXTS = [
 /** All cards in the form in which the interface shows contacts of every kind; empty texts are left out. */
 export const getAllCardDavContactsAsLdapContacts = (store: Store): LocalContact[] =>
   store
-    .executeQuery<StoredCard>(`${CARDS} ORDER BY id`, true)
+    .rows<StoredCard>(`${CARDS} ORDER BY id`)
     .map(withLists)
     .map((card) => {
       const birthday = new Date(card.birthday || Number.NaN);
@@ -150,10 +146,10 @@ export function cardDavContactsChangeBasketState(
     .map(({ id, isInTheBasket }) => [!!isInTheBasket, Number.parseInt(String(id), 10)] as const)
     .filter(([, id]) => id > 0)
     .map((values) => ({ text: 'UPDATE CardDavContact SET isInTheBasket = ? WHERE id = ?', values }));
-  store.executeCommand(commands, true);
+  store.run(commands);
   return contacts.length;
 }
 
 export function deletCardDavContactsById(store: Store, id: number): void {
-  store.executeCommand('DELETE FROM CardDavContact WHERE id = ?', true, id);
+  store.run('DELETE FROM CardDavContact WHERE id = ?', id);
 }

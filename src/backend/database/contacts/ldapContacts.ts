@@ -64,12 +64,11 @@ function storeEntry(store: Store, entry: LdapEntry, adressBookId: number): void 
   const { dn, cn, path } = entry;
   ensureFolders(store, path, adressBookId);
   const attributes = entry.attributes.map(({ type, vals }) => ({ type, vals: vals.map(textOf) }));
-  const known = store.executeQuery<{ id: number }>(
+  const known = store.row<{ id: number }>(
     'SELECT id FROM tblLdapUser WHERE adressBookId = ? AND dn = ?',
-    true,
     adressBookId,
     dn,
-  )[0];
+  );
   const contactId = saveRow(store, 'tblLdapUser', {
     ...firstValues(attributes),
     dn,
@@ -80,7 +79,7 @@ function storeEntry(store: Store, entry: LdapEntry, adressBookId: number): void 
     ...known,
   });
   for (const { table, types, rowOf } of LISTS) {
-    store.executeCommand(`DELETE FROM ${table} WHERE contactId = ?`, true, contactId);
+    store.run(`DELETE FROM ${table} WHERE contactId = ?`, contactId);
     for (const { type, vals } of attributes)
       if ((types as readonly string[]).includes(type.toLowerCase()))
         for (const value of vals) insertRow(store, table, { ...rowOf(type, value), contactId, adressBookId });

@@ -16,9 +16,8 @@ export const ldapGetModifyDate = (store: Store, path: string, profileId: number)
 
 /** Two directories may have units of one path: each keeps its own stamp. */
 export function ldapSetModifyDate(store: Store, path: string, stamp: string, profileId: number): void {
-  store.executeCommand(
+  store.run(
     'UPDATE tblLdapFolders SET lastUpdate = ? WHERE path = ? AND adressBookId = ?',
-    true,
     stamp,
     path,
     profileId,

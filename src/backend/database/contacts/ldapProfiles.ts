@@ -38,5 +38,5 @@ export const updateLdapProfileUpdateDate = (store: Store, id: number): void =>
   });
 
 export function setLdapSyncFailFlag(store: Store, id: number, hasFailed: boolean): void {
-  store.executeCommand('UPDATE ldap_connection_params SET syncFailed = ? WHERE id = ?', true, hasFailed, id);
+  store.run('UPDATE ldap_connection_params SET syncFailed = ? WHERE id = ?', hasFailed, id);
 }

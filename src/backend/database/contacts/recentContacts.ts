@@ -13,11 +13,11 @@ const CORRESPONDENTS = `SELECT contactEmail FROM Thread INDEXED BY thread_by_dat
 /** The people with whom the account has written lately, each once, as a letter names them. */
 export function getContactsByRecentMessages(store: Store, accountId: number): { contactEmail: string }[] {
   const query = 'SELECT email FROM MailAccount WHERE id = ?';
-  const [account] = store.executeQuery<{ email: string | null }>(query, true, accountId);
+  const account = store.row<{ email: string | null }>(query, accountId);
   const own = account?.email?.toLowerCase() ?? '';
   // Nearly always the last few conversations name enough people.
   for (let limit = 100; ; limit *= 100) {
-    const rows = store.executeQuery<{ contactEmail: string | null }>(CORRESPONDENTS, true, accountId, limit);
+    const rows = store.rows<{ contactEmail: string | null }>(CORRESPONDENTS, accountId, limit);
     const people = new Map<string, string>();
     for (const { contactEmail } of rows) {
       const address = getEmail(contactEmail ?? '').toLowerCase();

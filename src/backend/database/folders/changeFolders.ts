@@ -45,13 +45,7 @@ export const editMailFolderLocation = (
   isLocal: number,
 ): ErrorMsg | undefined =>
   attempt(`Не удалось синхронизировать папку на сервере ${decodedPath}`, 'syncFolders', () =>
-    store.executeCommand(
-      'UPDATE Folder SET local = ? WHERE accountId = ? AND name = ?',
-      true,
-      isLocal,
-      accountId,
-      folderName,
-    ),
+    store.run('UPDATE Folder SET local = ? WHERE accountId = ? AND name = ?', isLocal, accountId, folderName),
   );
 
 export const setMailFolders = (
@@ -74,9 +68,8 @@ export const removeMailFolder = (
   local?: boolean,
 ): ErrorMsg | undefined =>
   attempt(`Не удалось удалить папку ${decodedPath}`, 'removeSpecialUseFolders', () => {
-    const folders = store.executeQuery<Pick<MailFolder, 'id'>>(
+    const folders = store.rows<Pick<MailFolder, 'id'>>(
       'SELECT id FROM Folder WHERE accountId = ? AND name = ? AND local = ?',
-      true,
       accountId,
       folder.name,
       local ?? false,
@@ -91,6 +84,6 @@ function removeFolder(store: Store, folderId: number, isLocal: boolean): void {
   store.transaction(() => {
     const isKept = hasRow(store, 'SELECT 1 FROM Preview WHERE folderId = ? LIMIT 1', folderId);
     const change = isKept ? 'UPDATE Folder SET local = 1 WHERE id = ?' : 'DELETE FROM Folder WHERE id = ?';
-    store.executeCommand(change, true, folderId);
+    store.run(change, folderId);
   });
 }

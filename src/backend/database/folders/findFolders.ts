@@ -7,25 +7,19 @@ export const getMessagesFolders = (
   store: Store,
   accountId: number,
 ): Pick<MailFolder, 'id' | 'name' | 'decodedName' | 'flags'>[] =>
-  store.executeQuery(
+  store.rows(
     'SELECT id, name, decodedName, flags FROM Folder WHERE accountId = ? AND local = 0 ORDER BY id',
-    true,
     accountId,
   );
 
 export const getFoldersForAccount = (store: Store, accountId: number): MailFolder[] =>
-  store.executeQuery('SELECT * FROM Folder WHERE accountId = ? ORDER BY id', true, accountId);
+  store.rows('SELECT * FROM Folder WHERE accountId = ? ORDER BY id', accountId);
 
 export const getFolder = (store: Store, folderId: number, accountId: number): MailFolder | undefined =>
-  store.executeQuery<MailFolder>(
-    'SELECT * FROM Folder WHERE id = ? AND accountId = ?',
-    true,
-    folderId,
-    accountId,
-  )[0];
+  store.row<MailFolder>('SELECT * FROM Folder WHERE id = ? AND accountId = ?', folderId, accountId);
 
 const findById = (store: Store, folderId: number): MailFolder | undefined =>
-  store.executeQuery<MailFolder>('SELECT * FROM Folder WHERE id = ?', true, folderId)[0];
+  store.row<MailFolder>('SELECT * FROM Folder WHERE id = ?', folderId);
 
 export function getFolderById(store: Store, folderId: number): Partial<Pick<MailFolder, 'name' | 'local'>> {
   const folder = findById(store, folderId);
@@ -37,19 +31,17 @@ export const getFolderFlags = (store: Store, folderId: number): number =>
 
 /** The flags of the folder that holds the letter. */
 export const getMessageFolderFlags = (store: Store, previewId: number): number =>
-  store.executeQuery<Pick<MailFolder, 'flags'>>(
+  store.row<Pick<MailFolder, 'flags'>>(
     `SELECT folder.flags FROM Preview AS letter JOIN Folder AS folder ON folder.id = letter.folderId
      WHERE letter.id = ?`,
-    true,
     previewId,
-  )[0]?.flags ?? 0;
+  )?.flags ?? 0;
 
 /** The folders of any of the kinds, of one account or of all. */
 export const getFolderIdsByType = (store: Store, flag: FolderKinds, accountId?: number): number[] =>
   store
-    .executeQuery<Pick<MailFolder, 'id'>>(
+    .rows<Pick<MailFolder, 'id'>>(
       'SELECT id FROM Folder WHERE flags & @mask <> 0 AND (@accountId = 0 OR accountId = @accountId) ORDER BY id',
-      true,
       { mask: parsedFlagsToFlags(flag), accountId: accountId ?? 0 },
     )
     .map(({ id }) => id);

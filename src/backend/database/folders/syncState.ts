@@ -10,7 +10,7 @@ const OF_FOLDER = 'WHERE accountId = @accountId AND folderId = @folderId';
 /** Read as text: a MODSEQ may be larger than a number can hold. */
 function read(store: Store, accountId: number, folderId: number, column: Column): string {
   const query = `SELECT CAST(${column} AS TEXT) AS value FROM SyncMessage ${OF_FOLDER}`;
-  const [row] = store.executeQuery<{ value: string | null }>(query, true, { accountId, folderId });
+  const row = store.row<{ value: string | null }>(query, { accountId, folderId });
   return row?.value || '0';
 }
 
@@ -30,10 +30,9 @@ function write(
   const values = { accountId, folderId, value };
   store.transaction(() => {
     const update = `UPDATE SyncMessage SET ${column} = ${expression ?? '@value'} ${OF_FOLDER}`;
-    if (store.executeCommand(update, true, values).changes > 0) return;
-    store.executeCommand(
+    if (store.run(update, values).changes > 0) return;
+    store.run(
       `INSERT INTO SyncMessage (accountId, folderId, ${column}) VALUES (@accountId, @folderId, @value)`,
-      true,
       values,
     );
   });

@@ -7,7 +7,7 @@ import { ALL_MAIL, isOneFolder, LISTED_FOLDERS } from './allMail';
 const UNREAD = `allFlags & ${MessageFlag.MessageFlagSeen} = 0`;
 
 const count = (store: Store, query: string, values: object = {}): number =>
-  store.executeQuery<{ total: number | null }>(query, true, values)[0]?.total ?? 0;
+  store.row<{ total: number | null }>(query, values)?.total ?? 0;
 
 /** Reports are never left out here. */
 export const getThreadsCount = (

@@ -12,12 +12,8 @@ import { PAGE, pageOf } from './page';
  * Letters of one date stand in the order of their ids, so that no page repeats or skips one.
  */
 export function readLetters(store: Store, query: string, values: object): StoredPreview[] {
-  const ids = store.executeQuery<{ id: number }>(query, true, values).map(({ id }) => id);
-  const rows = store.executeQuery<PreviewRow>(
-    `SELECT * FROM Preview WHERE id ${LISTED}`,
-    true,
-    JSON.stringify(ids),
-  );
+  const ids = store.rows<{ id: number }>(query, values).map(({ id }) => id);
+  const rows = store.rows<PreviewRow>(`SELECT * FROM Preview WHERE id ${LISTED}`, JSON.stringify(ids));
   const letters = new Map(rows.map((row) => [row.id, row]));
   return ids.flatMap((id) => {
     const letter = letters.get(id);
@@ -65,10 +61,9 @@ export const getReports = (
 /** The letters that rules for incoming mail are applied to. */
 export const getAccountIncomeMsgIds = (store: Store, accountId: number): number[] =>
   store
-    .executeQuery<{ id: number }>(
+    .rows<{ id: number }>(
       `SELECT id FROM Preview WHERE folderId IN (SELECT id FROM Folder WHERE accountId = ?)
          AND folderId IN ${ALL_MAIL} ORDER BY id`,
-      true,
       accountId,
     )
     .map(({ id }) => id);

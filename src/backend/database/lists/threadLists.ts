@@ -51,8 +51,8 @@ type Row = PreviewRow & { readonly listedThread: number };
 
 /** Reads the conversations that a query finds, in its order; one may stand there twice. */
 function readThreads(store: Store, query: string, values: object): ThreadPreview[] {
-  const ids = store.executeQuery<{ id: number }>(query, true, values).map(({ id }) => id);
-  const rows = store.executeQuery<Row>(ROWS, true, JSON.stringify(ids));
+  const ids = store.rows<{ id: number }>(query, values).map(({ id }) => id);
+  const rows = store.rows<Row>(ROWS, JSON.stringify(ids));
   const threads = new Map(rows.map(({ listedThread, ...row }) => [listedThread, row]));
   return ids.flatMap((id) => {
     const thread = threads.get(id);

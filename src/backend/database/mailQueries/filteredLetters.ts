@@ -37,11 +37,7 @@ export const getFilteredPreviewCountQuery = (
 ): Promise<number> =>
   dbQuery(store, READING, async () => {
     const { found, values } = await collectConditions(store, request);
-    const [row] = store.executeQuery<{ total: number }>(
-      `SELECT count(*) AS total FROM (${found})`,
-      true,
-      values,
-    );
+    const row = store.row<{ total: number }>(`SELECT count(*) AS total FROM (${found})`, values);
     return row!.total;
   });
 

@@ -8,9 +8,8 @@ import { dbQuery, READING } from './dbQuery';
 /** The letter's text, as HTML if it has one; empty when there is no such letter. */
 export const getMessageContentByIdQuery = (store: Store, previewId: number): Promise<string> =>
   dbQuery(store, 'Получение содержимого письма из базы данных', () => {
-    const [letter] = store.executeQuery<Pick<PreviewRow, 'htmlBody' | 'plainText'>>(
+    const letter = store.row<Pick<PreviewRow, 'htmlBody' | 'plainText'>>(
       'SELECT htmlBody, plainText FROM Preview WHERE id = ?',
-      true,
       previewId,
     );
     return letter?.htmlBody || letter?.plainText || '';

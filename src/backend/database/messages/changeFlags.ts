@@ -9,7 +9,7 @@ import { findByUid, getMessagePreviewInfoById } from './findMessages';
 type Flagged = Pick<PreviewRow, 'id' | 'allFlags' | 'threadId'>;
 
 function writeFlags(store: Store, letter: Flagged, flags: number): void {
-  store.executeCommand('UPDATE Preview SET allFlags = ? WHERE id = ?', true, flags, letter.id);
+  store.run('UPDATE Preview SET allFlags = ? WHERE id = ?', flags, letter.id);
   const isSeenChanged = (((letter.allFlags ?? 0) ^ flags) & MessageFlag.MessageFlagSeen) !== 0;
   if (isSeenChanged && letter.threadId) updateUreadCount(store, letter.threadId);
 }
@@ -38,10 +38,9 @@ export function messageUpdateFlagsIfChanged(
 /** Changes the flags that the record names. Gives the letter's new flags, or -1 when nothing changed. */
 export function saveFlagsIntoDatabase(store: Store, flagValues: FlagChange): number {
   return store.transaction(() => {
-    const [letter] = store.executeQuery<Flagged>(
+    const letter = store.row<Flagged>(
       `SELECT id, allFlags, threadId FROM Preview
        WHERE id = @previewId AND folderId = @folderId AND accountId = @accountId`,
-      true,
       flagValues,
     );
     if (!letter) return -1;
@@ -59,7 +58,7 @@ export function saveFlagsIntoDatabase(store: Store, flagValues: FlagChange): num
 /** Marks the letter as kept only here, or no longer so. */
 export function setMessageIsLocal(store: Store, previewId: number, isLocal: boolean): void {
   store.transaction(() => {
-    store.executeCommand('UPDATE Preview SET localMessage = ? WHERE id = ?', true, isLocal, previewId);
+    store.run('UPDATE Preview SET localMessage = ? WHERE id = ?', isLocal, previewId);
     const threadId = getMessagePreviewInfoById(store, previewId)?.threadId;
     if (threadId) updateLocalCount(store, threadId);
   });

@@ -11,14 +11,13 @@ type Found = Pick<PreviewRow, 'id' | 'messageId' | 'allFlags' | 'threadId' | 'lo
  */
 export function findByUid(store: Store, accountId: number, folderId: number, uid: number): Found | undefined {
   if (!uid) return undefined;
-  return store.executeQuery<Found>(
+  return store.row<Found>(
     `SELECT id, messageId, allFlags, threadId, localMessage FROM Preview
      WHERE folderId = ? AND UID = ? AND accountId = ? ORDER BY localMessage = 1, id LIMIT 1`,
-    true,
     folderId,
     uid,
     accountId,
-  )[0];
+  );
 }
 
 export const isMessageExistsByUid = (
@@ -48,13 +47,12 @@ export const messageIdByUid = (
 ): string | undefined => findByUid(store, profileId, folderId, uid)?.messageId ?? undefined;
 
 const findByMessageId = (store: Store, messageId: string, accountId: number, folderId: number) =>
-  store.executeQuery<PreviewRow>(
+  store.row<PreviewRow>(
     'SELECT * FROM Preview WHERE messageId = ? AND folderId = ? AND accountId = ? ORDER BY id LIMIT 1',
-    true,
     messageId,
     folderId,
     accountId,
-  )[0];
+  );
 
 export const getUid = (
   store: Store,
@@ -64,11 +62,10 @@ export const getUid = (
 ): number | undefined => findByMessageId(store, messageId, accountId, folderId)?.UID ?? undefined;
 
 const findById = (store: Store, previewId: number) =>
-  store.executeQuery<Pick<PreviewRow, 'id' | 'UID' | 'popUID' | 'allFlags' | 'localMessage'>>(
+  store.row<Pick<PreviewRow, 'id' | 'UID' | 'popUID' | 'allFlags' | 'localMessage'>>(
     'SELECT id, UID, popUID, allFlags, localMessage FROM Preview WHERE id = ?',
-    true,
     previewId,
-  )[0];
+  );
 
 export const getUidById = (store: Store, previewId: number): number => findById(store, previewId)?.UID ?? 0;
 
@@ -91,14 +88,14 @@ type Place = MessagePlace & Pick<PreviewRow, 'UID'>;
 const withoutUid = ({ UID: _, ...place }: Place): MessagePlace => place;
 
 export function getMessagePreviewInfoById(store: Store, previewId: number): MessagePlace | undefined {
-  const [place] = store.executeQuery<Place>(`${PLACE} WHERE letter.id = ?`, true, previewId);
+  const place = store.row<Place>(`${PLACE} WHERE letter.id = ?`, previewId);
   return place && withoutUid(place);
 }
 
 export function getMessageInfoByUid(store: Store, folderId: number, UID: number): MessagePlace | undefined {
   if (!UID) return undefined;
   const query = `${PLACE} WHERE letter.folderId = ? AND letter.UID = ? ORDER BY letter.id LIMIT 1`;
-  const [place] = store.executeQuery<Place>(query, true, folderId, UID);
+  const place = store.row<Place>(query, folderId, UID);
   return place && withoutUid(place);
 }
 
@@ -110,7 +107,7 @@ export function getPreviewUidFolderAndAccount(
   store: Store,
   previewId: number,
 ): { UID: number | null; folderId: number; accountId: number } | undefined {
-  const [place] = store.executeQuery<Place>(`${PLACE} WHERE letter.id = ?`, true, previewId);
+  const place = store.row<Place>(`${PLACE} WHERE letter.id = ?`, previewId);
   if (!place?.accountId) return undefined;
   return { UID: place.UID, folderId: place.folderId, accountId: place.accountId };
 }
@@ -121,7 +118,7 @@ export function getPreviewById(
   id: number,
   aditionalSearchParams?: { messageId: string; folderId: number; accountId: number },
 ): StoredPreview | undefined {
-  let [row] = store.executeQuery<PreviewRow>('SELECT * FROM Preview WHERE id = ?', true, id);
+  let row = store.row<PreviewRow>('SELECT * FROM Preview WHERE id = ?', id);
   if (!row && aditionalSearchParams) {
     const { messageId, accountId, folderId } = aditionalSearchParams;
     row = findByMessageId(store, messageId, accountId, folderId);

@@ -77,11 +77,10 @@ function findOwnRow(store: Store, preview: MessagePreview, isDraft: boolean): nu
   const { UID, popUID, messageId, folderId, accountId } = preview;
   if (!getFolder(store, folderId, accountId)) throw new Error(`folder with id = ${folderId} is not found`);
   const find = (condition: string) =>
-    store.executeQuery<Pick<PreviewRow, 'id'>>(
+    store.row<Pick<PreviewRow, 'id'>>(
       `SELECT id FROM Preview WHERE ${condition} ORDER BY id LIMIT 1`,
-      true,
       preview,
-    )[0]?.id;
+    )?.id;
   if (isDraft) {
     if (UID) return find('folderId = @folderId AND UID = @UID');
     return find(`folderId = @folderId AND ${popUID ? 'popUID = @popUID' : 'messageId = @messageId'}`);
@@ -98,7 +97,7 @@ function findOwnRow(store: Store, preview: MessagePreview, isDraft: boolean): nu
 
 function findEmail(store: Store, accountId: number): string | null {
   const query = 'SELECT email FROM MailAccount WHERE id = ?';
-  return store.executeQuery<{ email: string | null }>(query, true, accountId)[0]?.email ?? null;
+  return store.row<{ email: string | null }>(query, accountId)?.email ?? null;
 }
 
 /** The columns that the record names, emptied ones too: a person taken out of Bcc must not get the letter. */
@@ -119,15 +118,10 @@ function insert(store: Store, preview: MessagePreview): number {
 }
 
 function putReferences(store: Store, previewId: number, references: readonly string[]): void {
-  store.executeCommand('DELETE FROM "References" WHERE previewId = ?', true, previewId);
+  store.run('DELETE FROM "References" WHERE previewId = ?', previewId);
   for (const reference of references.map((text) => text.trim()))
     if (reference !== '')
-      store.executeCommand(
-        'INSERT INTO "References" (previewId, refMessageId) VALUES (?, ?)',
-        true,
-        previewId,
-        reference,
-      );
+      store.run('INSERT INTO "References" (previewId, refMessageId) VALUES (?, ?)', previewId, reference);
 }
 
 /** The certificate's own text is left out. */

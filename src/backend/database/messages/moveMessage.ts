@@ -36,23 +36,20 @@ export async function moveMessage(
 function move(store: Store, id: number, { folderId, makeLocal, UID, popUID }: MoveTarget): void {
   const accountId = getAccountIdForAnyFolderId(store, folderId);
   if (!accountId) throw new Error('Не удалось найти идентификатор аккаунта для папки назначения.');
-  const [letter] = store.executeQuery<Pick<PreviewRow, 'folderId' | 'accountId' | 'UID' | 'popUID'>>(
+  const letter = store.row<Pick<PreviewRow, 'folderId' | 'accountId' | 'UID' | 'popUID'>>(
     'SELECT folderId, accountId, UID, popUID FROM Preview WHERE id = ?',
-    true,
     id,
   );
   if (!letter) throw new Error(`Не найдено сообщение с идентификатором ${id}`);
   if (letter.popUID && letter.accountId !== accountId)
-    store.executeCommand(
+    store.run(
       'INSERT INTO PopUidMovedAway (accountId, popUID) SELECT id, @popUID FROM MailAccount WHERE id = @accountId',
-      true,
       letter,
     );
-  store.executeCommand(
+  store.run(
     `UPDATE Preview SET folderId = @folderId, accountId = @accountId, UID = @UID, popUID = @popUID,
        localMessage = CASE WHEN @makeLocal THEN 1 ELSE localMessage END
      WHERE id = @id`,
-    true,
     {
       id,
       folderId,

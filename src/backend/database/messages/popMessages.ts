@@ -5,12 +5,11 @@ import { asStored } from '../storedPreview';
 
 /** The ids of POP3 letters are unique within one mailbox only, so each question names the account. */
 const findRow = (store: Store, popUID: string, accountId: number): PreviewRow | undefined =>
-  store.executeQuery<PreviewRow>(
+  store.row<PreviewRow>(
     'SELECT * FROM Preview WHERE accountId = ? AND popUID = ? ORDER BY id LIMIT 1',
-    true,
     accountId,
     popUID,
-  )[0];
+  );
 
 /** Whether the letter came already, also when it was moved to another account since. */
 export const checkMessageByPopUID = (store: Store, popUID: string, accountId: number): boolean =>
@@ -37,8 +36,7 @@ export function getMessageDateByPopUID(store: Store, popUID: string, accountId: 
 
 /** The account's letters that its server may remove by no longer listing them: those that it has listed. */
 export const getPOP3MessageUIDs = (store: Store, accountId: number): Pick<PreviewRow, 'id' | 'popUID'>[] =>
-  store.executeQuery(
+  store.rows(
     `SELECT id, popUID FROM Preview WHERE accountId = ? AND popUID <> '' AND localMessage <> 1 ORDER BY id`,
-    true,
     accountId,
   );

@@ -26,7 +26,7 @@ export function removeMessages(store: Store, previewIds: readonly number[]): voi
  */
 export const removeSome = (store: Store, letters: string, values: object): boolean =>
   store.transaction(() => {
-    const some = store.executeQuery<{ id: number }>(`${letters} LIMIT ${LETTERS_AT_ONCE}`, true, values);
+    const some = store.rows<{ id: number }>(`${letters} LIMIT ${LETTERS_AT_ONCE}`, values);
     removeAtOnce(
       store,
       some.map(({ id }) => id),
@@ -36,14 +36,13 @@ export const removeSome = (store: Store, letters: string, values: object): boole
 
 function removeAtOnce(store: Store, previewIds: readonly number[]): void {
   const ids = JSON.stringify(previewIds);
-  const threads = store.executeQuery<{ threadId: number }>(
+  const threads = store.rows<{ threadId: number }>(
     `SELECT DISTINCT threadId FROM Preview WHERE id ${LISTED} AND threadId IS NOT NULL`,
-    true,
     ids,
   );
   const attachments = takeAttachments(store, previewIds);
   const sources = takeSources(store, previewIds);
-  store.executeCommand(`DELETE FROM Preview WHERE id ${LISTED}`, true, ids);
+  store.run(`DELETE FROM Preview WHERE id ${LISTED}`, ids);
   for (const { threadId } of threads) renewThread(store, threadId);
   store.afterCommit(() => {
     void removeAttachmentsFiles(attachments);
@@ -54,12 +53,11 @@ function removeAtOnce(store: Store, previewIds: readonly number[]): void {
 /** Removes the rows of the sources; gives the files that they named, to be removed after the transaction. */
 export function takeSources(store: Store, previewIds: readonly number[]): (string | null)[] {
   const ids = JSON.stringify(previewIds);
-  const sources = store.executeQuery<{ contentPath: string | null; decryptedContentPath: string | null }>(
+  const sources = store.rows<{ contentPath: string | null; decryptedContentPath: string | null }>(
     `SELECT contentPath, decryptedContentPath FROM Message WHERE previewId ${LISTED}`,
-    true,
     ids,
   );
-  store.executeCommand(`DELETE FROM Message WHERE previewId ${LISTED}`, true, ids);
+  store.run(`DELETE FROM Message WHERE previewId ${LISTED}`, ids);
   return sources.flatMap(({ contentPath, decryptedContentPath }) => [contentPath, decryptedContentPath]);
 }
 
@@ -94,12 +92,7 @@ export function messageClearFolderData(store: Store, accountId: number, folderId
     'SELECT id FROM Preview WHERE folderId = @folderId AND accountId = @accountId AND localMessage IS NOT 1';
   while (removeSome(store, ofServer, { folderId, accountId }));
   store.transaction(() => {
-    store.executeCommand('UPDATE Preview SET UID = 0 WHERE folderId = ? AND UID <> 0', true, folderId);
-    store.executeCommand(
-      'DELETE FROM SyncMessage WHERE folderId = ? AND accountId = ?',
-      true,
-      folderId,
-      accountId,
-    );
+    store.run('UPDATE Preview SET UID = 0 WHERE folderId = ? AND UID <> 0', folderId);
+    store.run('DELETE FROM SyncMessage WHERE folderId = ? AND accountId = ?', folderId, accountId);
   });
 }

@@ -8,9 +8,8 @@ import type { Store } from '../Store';
 /** Gives the time of the check. */
 export function updateVerifyResult(store: Store, previewId: number, status: boolean): string {
   const verifyTime = new Date().toISOString();
-  store.executeCommand(
+  store.run(
     'UPDATE Preview SET verifyStatus = ?, verifyTime = ? WHERE id = ?',
-    true,
     status,
     verifyTime,
     previewId,
@@ -27,16 +26,15 @@ interface DecryptResult {
 }
 
 export function updateDecryptResult(store: Store, previewId: number, result: DecryptResult): void {
-  store.executeCommand(
+  store.run(
     `UPDATE Preview SET decryptStatus = @decryptStatus, plainText = @plainText, htmlBody = @htmlBody,
        containAttachments = @containAttachments
      WHERE id = @previewId`,
-    true,
     { ...result, previewId },
   );
 }
 
 /** The certificate is the JSON text of a `PkiItem`. */
 export function messageSigningCertificateSave(store: Store, previewId: number, certValue: string): void {
-  store.executeCommand('UPDATE Preview SET signerCert = ? WHERE id = ?', true, certValue, previewId);
+  store.run('UPDATE Preview SET signerCert = ? WHERE id = ?', certValue, previewId);
 }

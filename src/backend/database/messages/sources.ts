@@ -41,11 +41,12 @@ export function putSource(
   decryptedContent?: string | null,
 ): void {
   const old = takeSources(store, [previewId]);
-  store.executeCommand(
-    'INSERT INTO Message (previewId, content, contentPath, decryptedContent) VALUES (?, ?, ?, ?)',
-    true,
-    [previewId, content, contentPath, decryptedContent],
-  );
+  store.run('INSERT INTO Message (previewId, content, contentPath, decryptedContent) VALUES (?, ?, ?, ?)', [
+    previewId,
+    content,
+    contentPath,
+    decryptedContent,
+  ]);
   store.afterCommit(() => void removeMessagesFiles(old));
 }
 
@@ -62,11 +63,7 @@ export async function saveSourceMessage(
 }
 
 const findSource = (store: Store, previewId: number) =>
-  store.executeQuery<StoredSource>(
-    'SELECT * FROM Message WHERE previewId = ? ORDER BY rowid LIMIT 1',
-    true,
-    previewId,
-  )[0];
+  store.row<StoredSource>('SELECT * FROM Message WHERE previewId = ? ORDER BY rowid LIMIT 1', previewId);
 
 /** The letter's source with its bytes, empty when they are not to be had. */
 export async function getMessageByPreviewId(

@@ -28,9 +28,8 @@ export function addReportInfo(store: Store, reportInfo: ReportInfo): void {
 }
 
 export const getRportsInfos = (store: Store, messageId: string): ReportInfo[] =>
-  store.executeQuery(
+  store.rows(
     'SELECT * FROM ReportsInfo INDEXED BY report_info_by_msg_id WHERE targetMessageId = ? ORDER BY rowid',
-    true,
     messageId,
   );
 
@@ -55,10 +54,9 @@ export function applyNewReportForMessage(store: Store, accountId: number, report
   let id: number | undefined;
   try {
     store.transaction(() => {
-      const [target] = store.executeQuery<Lists & Pick<PreviewRow, 'id'>>(
+      const target = store.row<Lists & Pick<PreviewRow, 'id'>>(
         `SELECT id, recipientsOfDeliveryReport, recipientsOfReadReport FROM Preview
          WHERE messageId = ? AND accountId = ? ORDER BY id LIMIT 1`,
-        true,
         targetMessageId,
         accountId,
       );
@@ -67,13 +65,12 @@ export function applyNewReportForMessage(store: Store, accountId: number, report
       const delivery = withRecipient(target.recipientsOfDeliveryReport, report.deliveryRecipient, reportDate);
       const read = withRecipient(target.recipientsOfReadReport, report.readRecipient, reportDate);
       if (delivery === undefined && read === undefined) return;
-      store.executeCommand(
+      store.run(
         `UPDATE Preview SET
            recipientsOfDeliveryReport = coalesce(@delivery, recipientsOfDeliveryReport),
            enableDeliveryReport = CASE WHEN @delivery IS NULL THEN enableDeliveryReport ELSE 1 END,
            recipientsOfReadReport = coalesce(@read, recipientsOfReadReport)
          WHERE id = @id`,
-        true,
         { id, delivery, read },
       );
     });
@@ -99,12 +96,11 @@ export function applyReportInfosForNewMessage(store: Store, messageId: string, f
         .map((info) => entryFor(info[field], info.reportDate))
         .join('; ');
     // Nearly always both lists are empty and stay so: then nothing is written.
-    store.executeCommand(
+    store.run(
       `UPDATE Preview SET recipientsOfDeliveryReport = @delivery, recipientsOfReadReport = @read
        WHERE messageId = @messageId AND folderId = @folderId
          AND (coalesce(recipientsOfDeliveryReport, '') <> @delivery
            OR coalesce(recipientsOfReadReport, '') <> @read)`,
-      true,
       { messageId, folderId, delivery: listOf('deliveryRecipient'), read: listOf('readRecipient') },
     );
   });

@@ -58,7 +58,7 @@ function matchExpression(store: Store, text: string): string {
   const next = 'SELECT term FROM PreviewTextTerms WHERE term > ? LIMIT 1';
   const terms: string[] = [];
   for (let last = text; ;) {
-    const [found] = store.executeQuery<{ term: string }>(next, true, last);
+    const found = store.row<{ term: string }>(next, last);
     if (!found?.term.startsWith(text)) break;
     terms.push((last = found.term));
   }
@@ -68,9 +68,8 @@ function matchExpression(store: Store, text: string): string {
 /** The texts of the column, each there in many letters, that name one of the addresses. */
 function findAuthors(store: Store, { column, addresses }: NonNullable<TextCondition['people']>): string[] {
   return store
-    .executeQuery<{ text: string | null }>(
+    .rows<{ text: string | null }>(
       `SELECT DISTINCT "${column}" AS text FROM Preview INDEXED BY preview_by_${column}_asc`,
-      true,
     )
     .flatMap(({ text }) =>
       text?.split(', ').some((entry) => addresses.has(getEmail(entry).toLowerCase())) ? text : [],
@@ -84,10 +83,9 @@ async function searchUnindexed(store: Store, conditions: readonly TextCondition[
   const wanted = conditions.map(({ text }) => foldText(text));
   const found = conditions.map((): number[] => []);
   for (let last = 0; ; await nextTurn()) {
-    const letters = store.executeQuery<SearchedRow>(
+    const letters = store.rows<SearchedRow>(
       `SELECT ${SEARCHED_COLUMNS} FROM PreviewTextChanges CROSS JOIN Preview ON id = previewId
        WHERE previewId > ? ORDER BY previewId LIMIT ${LETTERS_AT_ONCE}`,
-      true,
       last,
     );
     for (const letter of letters) {

@@ -12,7 +12,7 @@ const CHANGES = `SELECT previewId FROM (
  * other processes cannot write meanwhile. True when there is more to do.
  */
 export function indexLetters(store: Store, milliseconds = 50): boolean {
-  const findChanges = () => store.executeQuery<{ previewId: number }>(CHANGES, true);
+  const findChanges = () => store.rows<{ previewId: number }>(CHANGES);
   if (findChanges().length === 0) return false;
   return store.transaction(() => {
     const end = performance.now() + milliseconds;
@@ -26,18 +26,17 @@ export function indexLetters(store: Store, milliseconds = 50): boolean {
 }
 
 function renewEntry(store: Store, id: number): void {
-  store.executeCommand('DELETE FROM PreviewText WHERE rowid = ?', true, id);
+  store.run('DELETE FROM PreviewText WHERE rowid = ?', id);
   const query = `SELECT ${SEARCHED_COLUMNS} FROM Preview WHERE id = ?`;
-  const [letter] = store.executeQuery<SearchedRow>(query, true, id);
+  const letter = store.row<SearchedRow>(query, id);
   if (letter) {
     // A search for one or two signs looks for entries of three that begin with them, also at the very end.
     const ended = Object.entries(searchedText(letter)).map(([column, text]) => [column, `${text}  `]);
-    store.executeCommand(
+    store.run(
       `INSERT INTO PreviewText (rowid, sender, recipients, subject, text)
        VALUES (@id, @sender, @recipients, @subject, @text)`,
-      true,
       { id, ...Object.fromEntries(ended) },
     );
   }
-  store.executeCommand('DELETE FROM PreviewTextChanges WHERE previewId = ?', true, id);
+  store.run('DELETE FROM PreviewTextChanges WHERE previewId = ?', id);
 }

@@ -32,9 +32,8 @@ const TRIGGERS = {
 export function prepareSearch(store: Store): void {
   const present = new Set(
     store
-      .executeQuery<{ name: string }>(
+      .rows<{ name: string }>(
         `SELECT name FROM sqlite_master WHERE name LIKE 'PreviewText%' OR type = 'trigger'`,
-        true,
       )
       .map(({ name }) => name),
   );
@@ -42,17 +41,13 @@ export function prepareSearch(store: Store): void {
   if (present.has('PreviewText') && triggers.length === 0) return;
   store.transaction(() => {
     if (!present.has('PreviewText')) {
-      store.executeCommand(INDEX, true);
-      store.executeCommand(TERMS, true);
-      store.executeCommand(
-        `INSERT INTO PreviewText (PreviewText, rank) VALUES ('hashsize', ${GATHERED_BYTES})`,
-        true,
-      );
+      store.run(INDEX);
+      store.run(TERMS);
+      store.run(`INSERT INTO PreviewText (PreviewText, rank) VALUES ('hashsize', ${GATHERED_BYTES})`);
     }
-    for (const [name, trigger] of triggers) store.executeCommand(`CREATE TRIGGER ${name} ${trigger}`, true);
-    store.executeCommand(
+    for (const [name, trigger] of triggers) store.run(`CREATE TRIGGER ${name} ${trigger}`);
+    store.run(
       'INSERT INTO PreviewTextChanges (previewId) SELECT id FROM Preview WHERE true ON CONFLICT DO NOTHING',
-      true,
     );
   });
 }

@@ -7,9 +7,8 @@ export const getJournalSettings = (store: Store): JournalSettings[] =>
 
 export function changeJournalSettings(store: Store, { maxsize, level }: Partial<JournalSettings>): void {
   try {
-    store.executeCommand(
+    store.run(
       'INSERT OR REPLACE INTO journal_params (rowid, maxsize, level) VALUES (1, ?, ?)',
-      true,
       maxsize || null,
       level || null,
     );

@@ -9,6 +9,6 @@ export function saveImportedProfiles(store: Store, profiles: readonly object[]):
     text: WRITE,
     values: [index + 1, JSON.stringify(profile)],
   }));
-  if (store.isOpen) store.executeCommand(commands, true);
+  if (store.isOpen) store.run(commands);
   return true;
 }

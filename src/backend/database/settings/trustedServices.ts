@@ -18,13 +18,11 @@ export function saveTrustedService(store: Store, service: TrustedServiceRecord):
   const { id = null, name } = service;
   try {
     return store.transaction(() => {
-      const [known] = store.executeQuery<{ id: number }>(
+      const known = store.row<{ id: number }>(
         'SELECT id FROM TrustedService WHERE id = @id OR name = @name ORDER BY id = @id DESC',
-        true,
         { id, name },
       );
-      if (known)
-        store.executeCommand('DELETE FROM TrustedService WHERE name = ? AND id <> ?', true, name, known.id);
+      if (known) store.run('DELETE FROM TrustedService WHERE name = ? AND id <> ?', name, known.id);
       const row = { ...(!known && ALL_OFF), ...toRow(service), ...known };
       return { changes: 1, lastInsertRowid: saveRow(store, 'TrustedService', row) };
     });
@@ -55,7 +53,7 @@ function toRow({ certificate, certificateX509, signCertificate, ...service }: Tr
 
 export async function getTrustedService(store: Store): Promise<TrustedServiceRecord[]> {
   try {
-    const rows = store.executeQuery<Row<'TrustedService'>>('SELECT * FROM TrustedService ORDER BY id', true);
+    const rows = store.rows<Row<'TrustedService'>>('SELECT * FROM TrustedService ORDER BY id');
     return await Promise.all(rows.map((row) => toRecord(store, row)));
   } catch (error) {
     throw asErrorMsg(error, 'getTrustedService', {
@@ -101,7 +99,7 @@ async function describe(store: Store, x509: string): Promise<PkiItem | undefined
 
 export function removeTrustedService(store: Store, id: number): Required<RunResult> {
   try {
-    return store.executeCommand('DELETE FROM TrustedService WHERE id = ?', true, id);
+    return store.run('DELETE FROM TrustedService WHERE id = ?', id);
   } catch (error) {
     throw asErrorMsg(error, 'removeTrustedService', { title: NOT_SAVED, ...SAVING });
   }

@@ -7,9 +7,8 @@ export function readParam(store: Store, name: string, isThrowing: boolean): stri
 }
 
 export function writeParam(store: Store, name: string, value: string): void {
-  store.executeCommand(
+  store.run(
     'INSERT INTO user_params (name, value) VALUES (?, ?) ON CONFLICT (name) DO UPDATE SET value = excluded.value',
-    true,
     name,
     value,
   );

@@ -7,23 +7,19 @@ import { renewThreadLinks } from './threadLinks';
 import { onePerLetter, threadLetters, updateThreadParams, updateThreadParamsById } from './threadParams';
 
 const linkMessage = (store: Store, msgId: number, threadId: number | null) =>
-  store.executeCommand('UPDATE Preview SET threadId = ? WHERE id = ?', true, threadId, msgId);
+  store.run('UPDATE Preview SET threadId = ? WHERE id = ?', threadId, msgId);
 
 const isThread = (store: Store, id: number) => hasRow(store, 'SELECT 1 FROM Thread WHERE id = ?', id);
 
 function threadOf(store: Store, msgId: number): number | undefined {
   const query = 'SELECT threadId FROM Preview WHERE id = ?';
-  return store.executeQuery<{ threadId: number | null }>(query, true, msgId)[0]?.threadId || undefined;
+  return store.row<{ threadId: number | null }>(query, msgId)?.threadId || undefined;
 }
 
 /** Opens a thread for the letter alone; gives the thread's id. */
 export function createSingleMessageThread(store: Store, msgId: number): number {
   return store.transaction(() => {
-    const [letter] = store.executeQuery<Pick<PreviewRow, 'subject'>>(
-      'SELECT subject FROM Preview WHERE id = ?',
-      true,
-      msgId,
-    );
+    const letter = store.row<Pick<PreviewRow, 'subject'>>('SELECT subject FROM Preview WHERE id = ?', msgId);
     if (!letter)
       throw failure({
         title: 'Не удалось создать цепочку',
@@ -33,9 +29,8 @@ export function createSingleMessageThread(store: Store, msgId: number): number {
       });
     removeMessageFromThread(store, msgId);
     const threadId = newId(store, 'Thread');
-    store.executeCommand(
+    store.run(
       'INSERT INTO Thread (id, endId, starred, subject) VALUES (?, ?, 0, ?)',
-      true,
       threadId,
       msgId,
       letter.subject,
@@ -76,7 +71,7 @@ export function renewThread(store: Store, threadId: number): void {
   const letters = threadLetters(store, threadId);
   if (letters.length === 0) {
     // Its links go with it.
-    store.executeCommand('DELETE FROM Thread WHERE id = ?', true, threadId);
+    store.run('DELETE FROM Thread WHERE id = ?', threadId);
     return;
   }
   updateThreadParams(store, threadId, letters);
@@ -92,8 +87,8 @@ export function mergeThreads(store: Store, threads: readonly number[]): number |
     const [kept, ...others] = [...new Set(threads)].filter((id) => isThread(store, id));
     if (kept === undefined || others.length === 0) return kept;
     for (const other of others) {
-      store.executeCommand('UPDATE Preview SET threadId = ? WHERE threadId = ?', true, kept, other);
-      store.executeCommand('DELETE FROM Thread WHERE id = ?', true, other);
+      store.run('UPDATE Preview SET threadId = ? WHERE threadId = ?', kept, other);
+      store.run('DELETE FROM Thread WHERE id = ?', other);
     }
     renewThreadLinks(store, kept);
     return kept;

@@ -48,14 +48,12 @@ export const buildThreadByIdAndAccount = (
   messageId: string,
   accountId: number,
   withThreadId: boolean,
-): ThreadMessage[] =>
-  store.executeQuery<ThreadMessage>(CONVERSATION, true, { messageId, accountId, withThreadId });
+): ThreadMessage[] => store.rows<ThreadMessage>(CONVERSATION, { messageId, accountId, withThreadId });
 
 /** The letters of a thread, earliest first; a letter with copies in several folders once. */
 export function getThreadById(store: Store, threadId: number): StoredPreview[] {
-  const letters = store.executeQuery<PreviewRow>(
+  const letters = store.rows<PreviewRow>(
     'SELECT * FROM Preview WHERE threadId = ? ORDER BY date, id',
-    true,
     threadId,
   );
   return onePerLetter(letters).map((letter) => asStored(store, letter));

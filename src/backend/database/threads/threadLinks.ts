@@ -6,11 +6,7 @@ const ADDRESS_FIELDS = ['from', 'to', 'cc', 'bcc', 'replyTo', 'sender'] as const
 type Linked = Pick<PreviewRow, 'folderId' | (typeof ADDRESS_FIELDS)[number]>;
 
 const readLetters = (store: Store, column: 'id' | 'threadId', id: number): Linked[] =>
-  store.executeQuery(
-    `SELECT folderId, "from", "to", cc, bcc, replyTo, sender FROM Preview WHERE ${column} = ?`,
-    true,
-    id,
-  );
+  store.rows(`SELECT folderId, "from", "to", cc, bcc, replyTo, sender FROM Preview WHERE ${column} = ?`, id);
 
 const foldersOf = (letters: readonly Linked[]) => new Set(letters.map(({ folderId }) => folderId));
 
@@ -35,11 +31,7 @@ type Ends = ReadonlySet<string | number>;
 const savedLinks = (store: Store, threadId: number, { table, column }: LinkTable): Ends =>
   new Set(
     store
-      .executeQuery<{ end: string | number }>(
-        `SELECT ${column} AS end FROM ${table} WHERE threadId = ?`,
-        true,
-        threadId,
-      )
+      .rows<{ end: string | number }>(`SELECT ${column} AS end FROM ${table} WHERE threadId = ?`, threadId)
       .map(({ end }) => end),
   );
 
@@ -47,13 +39,12 @@ function addLinks(store: Store, threadId: number, links: LinkTable, ends: Ends):
   const { table, column } = links;
   const saved = savedLinks(store, threadId, links);
   const insert = `INSERT INTO ${table} (threadId, ${column}) SELECT id, ? FROM Thread WHERE id = ?`;
-  for (const end of ends) if (!saved.has(end)) store.executeCommand(insert, true, end, threadId);
+  for (const end of ends) if (!saved.has(end)) store.run(insert, end, threadId);
 }
 
 function renewLinks(store: Store, threadId: number, links: LinkTable, ends: Ends): void {
   const remove = `DELETE FROM ${links.table} WHERE threadId = ? AND ${links.column} = ?`;
-  for (const end of savedLinks(store, threadId, links))
-    if (!ends.has(end)) store.executeCommand(remove, true, threadId, end);
+  for (const end of savedLinks(store, threadId, links)) if (!ends.has(end)) store.run(remove, threadId, end);
   addLinks(store, threadId, links, ends);
 }
 

@@ -51,11 +51,10 @@ const RELATED = `
 type Letter = Pick<PreviewRow, 'messageId' | 'accountId'> & { readonly isApart: number };
 
 function findRelatedThreads(store: Store, msgId: number): number[] {
-  const [letter] = store.executeQuery<Letter>(
+  const letter = store.row<Letter>(
     `SELECT messageId, accountId, ${isApart('Preview')} AS isApart FROM Preview WHERE id = ?`,
-    true,
     msgId,
   );
   if (!letter?.messageId || letter.isApart) return [];
-  return store.executeQuery<{ threadId: number }>(RELATED, true, letter).map(({ threadId }) => threadId);
+  return store.rows<{ threadId: number }>(RELATED, letter).map(({ threadId }) => threadId);
 }

@@ -18,9 +18,8 @@ const isSeen = ({ allFlags }: Pick<ThreadLetter, 'allFlags'>): boolean =>
 
 /** All letters of the thread, copies in several folders included, the latest last. */
 export const threadLetters = (store: Store, threadId: number): StoredThreadLetter[] =>
-  store.executeQuery(
+  store.rows(
     'SELECT id, date, messageId, allFlags, localMessage FROM Preview WHERE threadId = ? ORDER BY date, id',
-    true,
     threadId,
   );
 
@@ -46,11 +45,10 @@ const countUnread = (letters: readonly ThreadLetter[]): number =>
 /** Brings the thread's row in line with its letters, given the latest last. */
 export function updateThreadParams(store: Store, threadId: number, letters: readonly ThreadLetter[]): void {
   const end = letters.at(-1);
-  store.executeCommand(
+  store.run(
     `UPDATE Thread SET threadLength = @length, unread = @unread, localMessagesCount = @local
        ${end ? ', endId = @endId, latestUpdate = @latestUpdate' : ''}
      WHERE id = @threadId`,
-    true,
     {
       threadId,
       length: letters.length,
@@ -70,7 +68,7 @@ export const updateThreadParamsById = (store: Store, threadId: number): void =>
 export function updateUreadCount(store: Store, threadId: number): void {
   store.transaction(() => {
     const unread = countUnread(onePerLetter(threadLetters(store, threadId)));
-    store.executeCommand('UPDATE Thread SET unread = ? WHERE id = ?', true, unread, threadId);
+    store.run('UPDATE Thread SET unread = ? WHERE id = ?', unread, threadId);
   });
 }
 
@@ -78,7 +76,7 @@ export function updateUreadCount(store: Store, threadId: number): void {
 export function updateLocalCount(store: Store, threadId: number): number {
   return store.transaction(() => {
     const count = threadLetters(store, threadId).filter(({ localMessage }) => localMessage).length;
-    store.executeCommand('UPDATE Thread SET localMessagesCount = ? WHERE id = ?', true, count, threadId);
+    store.run('UPDATE Thread SET localMessagesCount = ? WHERE id = ?', count, threadId);
     return count;
   });
 }
