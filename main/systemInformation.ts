@@ -44,6 +44,9 @@ export async function getSystemInformation(): Promise<ServiceResult<SystemInform
       cspVersionSKZI: Csp.getCPCSPVersionSKZI(),
       cspSecurityLvl: Csp.getCPCSPSecurityLvl(),
       cadesEnabled,
+      // The provider brings both clients along.
+      tspStatus: isCspAvailable,
+      ocspStatus: isCspAvailable,
     };
   } catch (error) {
     providerInfo = { isCspAvailable };

@@ -1,13 +1,18 @@
 import { createWriteStream } from 'node:fs';
 import { mkdtemp } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { ZipFile } from 'yazl';
 import { addInlineAttachmentForMessage } from '../../src/backend/messages/addInlineAttachmentForMessage';
 import { takeInlineImages } from '../../src/backend/messages/takeInlineImages';
 import { asErrorMsg, failure, isErrorMsg, messageOf } from '../../src/backend/failure';
-import { cleanFileName, fillNewFile, getFileInfo, writeNewFile } from '../../src/backend/files';
+import {
+  cleanFileName,
+  fillNewFile,
+  getFileInfo,
+  MAIL_TEMP_DIRS,
+  writeNewFile,
+} from '../../src/backend/files';
 import { logger } from '../../src/backend/journal';
 import { dataBase } from '../../src/backend/singletons';
 import type { AttachedFiles, WrittenAttachment } from '../../src/types/fileRequests';
@@ -61,7 +66,7 @@ export function attachmentHandlers(app: Application): Handlers<AttachmentRequest
 
     saveFileInTmp: ({ attachedFiles, justOpen }) =>
       journalled(app, { functionName: 'saveFileInTmp', ...SAVING }, async () => {
-        let target = join(tmpdir(), 'QuorvexMail-');
+        let target = MAIL_TEMP_DIRS;
         try {
           const folder = await mkdtemp(target);
           const written: WrittenAttachment[] = [];

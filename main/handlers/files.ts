@@ -1,5 +1,5 @@
 import { constants, createReadStream } from 'node:fs';
-import { access, opendir } from 'node:fs/promises';
+import { access, opendir, readFile, stat } from 'node:fs/promises';
 import { basename, isAbsolute } from 'node:path';
 import { reverseProcess } from '../../src/backend/crypto/reverseProcess';
 import { getMCHDFileProps } from '../../src/backend/eventHandlers/getMCHDFileProps';
@@ -29,6 +29,17 @@ async function failuresOf<T>(items: readonly T[], work: (item: T) => Promise<voi
   const failures: ErrorMsg[] = [];
   for (const item of items) await work(item).catch((error: ErrorMsg) => failures.push(error));
   return failures;
+}
+
+const MAX_PICTURE_BYTES = 10 * 1024 * 1024;
+
+async function readPicture(path: string): Promise<Uint8Array> {
+  const { size } = await stat(path);
+  if (size > MAX_PICTURE_BYTES) throw new Error('Файл больше 10 МБ');
+  const bytes = await readFile(path);
+  const isPicture = ['89504e47', 'ffd8ff'].some((start) => bytes.toString('hex', 0, 4).startsWith(start));
+  if (!isPicture) throw new Error('Это не картинка JPEG или PNG');
+  return bytes;
 }
 
 /** Choosing, opening and copying files. */
@@ -142,6 +153,12 @@ export function fileHandlers(app: Application): Handlers<FileRequests> {
       return failuresOf(paths, async (path) => {
         await copyFilePromise(path, DEFAULT_DOCUMENTS_DIR, counterOf(path));
       });
+    },
+
+    readPicture: (path) => {
+      const about = { service: SERVICE, operation: 'Загрузка файла' };
+      const title = `Не удалось открыть картинку ${basename(path)}`;
+      return journalled(app, { functionName: 'readPicture', title, ...about }, () => readPicture(path));
     },
 
     getMCHDFileProps: async ({ pathToMCHD, filterParams = ALL_FILES, openBaseDir, fullRoute }) => {

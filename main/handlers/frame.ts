@@ -1,5 +1,4 @@
 import { type as osType } from 'node:os';
-import { removeTempSubfolder } from '../../src/backend/files';
 import { asErrorMsg } from '../../src/backend/failure';
 import { logger } from '../../src/backend/journal';
 import { dataBase } from '../../src/backend/singletons';
@@ -8,6 +7,7 @@ import type { FrameRequests, Handlers } from '../../src/types/messages';
 import type { Application } from '../Application';
 import { openLink } from '../openLink';
 import { quitApp } from '../quitApp';
+import { TempFolders } from '../TempFolders';
 import { tellEverywhere } from '../tellEverywhere';
 import { journalled } from './journalled';
 
@@ -16,8 +16,15 @@ export function frameHandlers(app: Application): Handlers<FrameRequests> {
   const tell = (error: unknown, functionName: string): void =>
     tellEverywhere(app.router, asErrorMsg(error, functionName, { service: 'Кворвекс ГОСТ' }));
 
+  const tempFolders = new TempFolders();
+
   return {
-    pageReady: () => app.starts.open(),
+    pageReady: async () => {
+      // Nobody hears of the batches of a page that was lost, and the new one lists no files yet.
+      void app.router.callBackendApiFromMain('stopProcessFile', undefined, true);
+      app.starts.open();
+      await tempFolders.keep([]);
+    },
     closeWindow: async () => {
       void app.pendingAPIOperations.answerClosed();
       await app.mainWindow?.hide();
@@ -42,8 +49,9 @@ export function frameHandlers(app: Application): Handlers<FrameRequests> {
     removeTempSubfolder: async (name) => {
       // A batch may still be at work there.
       await app.router.callBackendApiFromMain('stopProcessFile', name);
-      await removeTempSubfolder(name);
+      await tempFolders.remove(name);
     },
+    keepTempFolders: (folders) => tempFolders.keep(folders),
     quit: (forceQuit) => quitApp(app, forceQuit),
     writeJournalInformation: (record) => logger.info(record),
 

@@ -1,4 +1,5 @@
 import { basename, dirname } from 'node:path';
+import { atMost } from '../../src/backend/batches/sideBySide';
 import { getSignProps } from '../../src/backend/crypto/getSignProps';
 import { asErrorMsg, failure } from '../../src/backend/failure';
 import { getFileInfo } from '../../src/backend/files';
@@ -10,6 +11,9 @@ import { journalFailures } from './journalFailures';
 
 const SERVICE = 'Документы';
 const SIGNATURES = { name: 'Файлы подписи', extensions: ['sig', 'sign', 'p7s', 'sgn', 'bin'] };
+
+/** A tab may ask for thousands of files at once; whatever else the page asks for would wait for all of them. */
+const check = atMost(8, getSignProps);
 
 /** Checks signature files for the page that shows them. */
 export function signatureHandlers(app: Application): Handlers<SignatureRequests> {
@@ -25,7 +29,7 @@ export function signatureHandlers(app: Application): Handlers<SignatureRequests>
         : undefined;
       if (showDialog && document === undefined) return {};
       const title = `Не удалось выбрать исходный файл для подписи ${name}`;
-      const result = await getSignProps(filepath, '', document).then(
+      const result = await check(filepath, '', document).then(
         (data): ServiceResult<SignerProps[]> => ({ data, ...remarksOn(data, name) }),
         (error: unknown) => ({ errorMsgs: [asErrorMsg(error, 'getSignProps', { title })] }),
       );
@@ -75,7 +79,7 @@ async function checkDetached({
   const checked = await Promise.all(
     signPaths.map(async (path): Promise<SignatureFileInfo> => {
       const file = await getFileInfo(path);
-      return { ...file, signProps: await getSignProps(path, '', filepath) };
+      return { ...file, signProps: await check(path, '', filepath) };
     }),
   );
   const isDetached = ({ signProps }: SignatureFileInfo) => signProps[0]?.isDetached === true;

@@ -42,6 +42,7 @@ export interface ProcessFileRequest extends BatchSettings {
   readonly encryptParams: EncryptParams;
   /** A PDF file also gets a copy with the stamp of `imageArea`. */
   readonly isAddStampToPdf?: boolean;
+  /** That of the first request when left out: with the stamp's picture it is large, so a batch carries it once. */
   readonly imageArea?: StampAreaSettings;
 }
 

@@ -13,4 +13,6 @@ export interface FileInfo {
   readonly atime: Moment;
   readonly ctime: Moment;
   readonly birthtime: Moment;
+  /** The file lies in a folder that goes with a tab or a letter: results beside it would go as well. */
+  readonly fromTmpDir?: boolean;
 }

@@ -13,5 +13,8 @@ export interface SystemInformation {
     readonly cspVersionSKZI?: string;
     readonly cspSecurityLvl?: string;
     readonly cadesEnabled?: boolean;
+    /** Whether time stamps and OCSP responses can be asked for. */
+    readonly tspStatus?: boolean;
+    readonly ocspStatus?: boolean;
   };
 }

@@ -92,6 +92,20 @@ it('answers each call once in the form of its function, whether it goes well or 
       ['getPropertiesByFilePath', { file: missing }],
       { result: { data: [], ...failed(`Не удалось получить свойства файла: ${missing}`) } },
     ],
+    [
+      ['getDroppedFiles', { paths: [missing, document] }],
+      {
+        result: {
+          data: [expect.objectContaining({ id: document }) as object],
+          ...failed(`Не удалось получить свойства файла: ${missing}`),
+        },
+      },
+    ],
+    [['getFolderStatus', document], { result: true }],
+    [['getFolderStatus', missing], { result: false }],
+    [['getMailAttachmentsCount'], { result: 0 }],
+    [['getMailAttachmentsList'], { result: [] }],
+    [['checkAttachmentFileAvailability', missing], { result: false }],
     [['getFilesFromFolder', missing], { result: { data: [], errorMsgs: [] } }],
     [
       ['removeFiles', [{ path: missing }, { path: signed }]],

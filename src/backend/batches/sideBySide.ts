@@ -26,6 +26,26 @@ export async function sideBySide<Item, Result>(
   await Promise.all(Array.from({ length: Math.min(availableParallelism(), items.length) }, workOnNext));
 }
 
+/** Has at most so many run at once; the others wait in the order in which they come. */
+export function atMost<Given extends unknown[], Result>(
+  count: number,
+  work: (...given: Given) => Promise<Result>,
+): (...given: Given) => Promise<Result> {
+  const waiting: (() => void)[] = [];
+  let running = 0;
+  return async (...given) => {
+    if (running === count) await new Promise<void>((resolve) => waiting.push(resolve));
+    else running++;
+    try {
+      return await work(...given);
+    } finally {
+      const next = waiting.shift();
+      if (next) next();
+      else running--;
+    }
+  };
+}
+
 /** Has items with the same key wait for one another, in the order in which they come. */
 export function inTurn<Item, Result>(
   keyOf: (item: Item) => string,

@@ -22,7 +22,7 @@ export async function signStep(
   carryAttorney: CarryAttorney,
   request: ProcessFileRequest,
 ): Promise<Made> {
-  const { filePath, signParams, isAddStampToPdf, imageArea } = request;
+  const { filePath, signParams, isAddStampToPdf, imageArea = batch.settings.imageArea } = request;
   const made = await inOperation('Подпись', `Не удалось подписать файл ${basename(filePath)}`, async () => {
     const isOnTheWay = batch.archiving || batch.encrypt || batch.isEachArchived;
     const { files, toDelete } = await signInTurn({

@@ -2,6 +2,7 @@ import { stat } from 'node:fs/promises';
 import { basename, dirname, extname } from 'node:path';
 import { asErrorMsg } from '../failure';
 import type { FileInfo } from '../../types/fileInfo';
+import { isPassing } from './tempFolders';
 
 export async function getFileInfo(path: string): Promise<FileInfo> {
   try {
@@ -16,6 +17,7 @@ export async function getFileInfo(path: string): Promise<FileInfo> {
       atime,
       ctime,
       birthtime,
+      ...(isPassing(path) && { fromTmpDir: true }),
     };
   } catch (cause) {
     throw asErrorMsg(cause, 'getFileInfo', { title: `Не удалось получить свойства файла: ${path}` });

@@ -1,8 +1,18 @@
 import { mkdir, readdir, rm } from 'node:fs/promises';
-import { join } from 'node:path';
+import { tmpdir } from 'node:os';
+import { join, resolve, sep } from 'node:path';
 import { isFreeOrOwn } from '../../constants/ownTempDir';
-import { TEMP_DIR } from '../../constants/paths';
+import { DEFAULT_ATTACHMENTS_DIR, TEMP_DIR } from '../../constants/paths';
 import { cleanFileName } from './plainNames';
+
+/** The beginning of the folders for attachments that are opened, or go into a tab. */
+export const MAIL_TEMP_DIRS = join(tmpdir(), 'QuorvexMail-');
+
+const PASSING_FOLDERS = [TEMP_DIR + sep, DEFAULT_ATTACHMENTS_DIR + sep, MAIL_TEMP_DIRS];
+
+/** Whether a file lies where it will vanish, and all beside it, without the user's doing. */
+export const isPassing = (path: string): boolean =>
+  PASSING_FOLDERS.some((folder) => resolve(path).startsWith(folder));
 
 /** The path of one operation's own folder; the name may come from a web service and must be a plain one. */
 export function tempSubfolder(name: string): string {

@@ -132,6 +132,8 @@ export const initialUserState: UserState = {
     providerInfo: {
       cadesEnabled: false,
       isCspAvailable: false,
+      tspStatus: false,
+      ocspStatus: false,
       cspVersion: '',
       cspVersionSKZI: '',
       cspVersionPKZI: '',

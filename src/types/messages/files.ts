@@ -11,7 +11,7 @@ import type {
   SelectFilesRequest,
   WrittenAttachment,
 } from '../fileRequests';
-import type { InlineImageRecord } from '../messageAttachment';
+import type { InlineImageRecord, MailAttachmentEntry } from '../messageAttachment';
 import type { MCHDFileProps, MCHDFileRequest } from '../powersOfAttorney';
 import type { SignerProps } from '../signatures';
 
@@ -35,6 +35,8 @@ export interface FileRequests {
   saveUploadFile(request: { readonly UploadedFile: readonly Pick<FileInfo, 'path'>[] }): void;
   /** Copies files into the documents folder; gives a record for each one that failed. */
   copyFiles(paths: readonly string[]): ErrorMsg[];
+  /** The bytes of a JPEG or PNG file of at most 10 MB, such as the logo of a stamp. */
+  readPicture(path: string): Uint8Array;
   /** Reads a machine-readable power of attorney; no data when the user cancels. */
   getMCHDFileProps(request: MCHDFileRequest): ServiceResult<MCHDFileProps[]>;
 }
@@ -73,17 +75,38 @@ export interface FileWorkerFunctions {
   getPropertiesByFilePath(question: {
     readonly file: string;
     readonly fullRoute?: string;
-  }): ServiceResult<(DescribedFile & { readonly id: string })[]>;
+  }): ServiceResult<ListedFile[]>;
+  /**
+   * What was dropped on the window: files in the order in which they come, and in the place of a folder all that is in
+   * it, sorted by name. Links inside folders are left out. The tab that asks is marked when something fails.
+   */
+  getDroppedFiles(drop: {
+    readonly paths: readonly string[];
+    readonly fullRoute?: string;
+  }): ServiceResult<ListedFile[]>;
   /** The files that lie directly in a folder; none when it cannot be read. */
   getFilesFromFolder(folder: string): ServiceResult<DescribedFile[]>;
   /** Deletes for good; one outcome for each file, in the same order. */
   removeFiles(files: readonly RemovableFile[]): FileRemoval[];
+  /** Whether anything exists at the path; fails when that cannot be found out. */
+  getFolderStatus(path: string): boolean;
+}
+
+/** Attachments of stored letters, for the documents archive. */
+export interface AttachmentWorkerFunctions {
+  getMailAttachmentsCount(): number;
+  getMailAttachmentsList(): MailAttachmentEntry[];
+  /** Whether the file of an attachment is there. */
+  checkAttachmentFileAvailability(path: string): boolean;
 }
 
 /** A file, and what a check found out about its signatures when it is a ".bin" file that holds any. */
 export interface DescribedFile extends FileInfo {
   readonly signProps?: readonly SignerProps[];
 }
+
+/** Lists know a file by its path. */
+export type ListedFile = DescribedFile & { readonly id: string };
 
 export type RemovableFile = Partial<FileInfo> & Pick<FileInfo, 'path'>;
 

@@ -16,7 +16,13 @@ export interface FrameRequests {
   getOsType(): string;
   allowAllLocalCalls(allowed: boolean): void;
   openLink(url: string): void;
+  /** Once no batch works there any more, and no file in it is listed. */
   removeTempSubfolder(name: string): void;
+  /**
+   * The folders of all files below the temp folder that tabs and letters being written list now. Each of them stays
+   * until a later call leaves it out.
+   */
+  keepTempFolders(folders: readonly string[]): void;
   quit(forceQuit?: boolean): void;
   writeJournalInformation(record: ErrorMsg): void;
 

@@ -1,7 +1,13 @@
 import type { BatchChannels, BatchWorkerFunctions } from './batches';
 import type { CertificateRequests, CertificateWorkerFunctions, RequestFileRequests } from './certificates';
 import type { ContactWorkerFunctions } from './contacts';
-import type { AttachmentRequests, FileRequests, FileWorkerFunctions, PrintRequests } from './files';
+import type {
+  AttachmentRequests,
+  AttachmentWorkerFunctions,
+  FileRequests,
+  FileWorkerFunctions,
+  PrintRequests,
+} from './files';
 import type {
   FrameChannels,
   FramePushes,
@@ -34,7 +40,8 @@ export type PageRequests = CertificateRequests &
   SystemRequests;
 
 /** What a page, or the main process, asks of the backend worker. */
-export type WorkerFunctions = BatchWorkerFunctions &
+export type WorkerFunctions = AttachmentWorkerFunctions &
+  BatchWorkerFunctions &
   CertificateWorkerFunctions &
   ContactWorkerFunctions &
   FileWorkerFunctions &

@@ -39,7 +39,7 @@ export const batchFunctions: WorkerHandlers<BatchWorkerFunctions> = {
   reverseProcessFile: (batch) =>
     run(batch.files[0]?.tmpDirName, (stop) => reverseProcessFile(batch, sendMessageToRendererChannel, stop)),
   stopProcessFile: async (tmpDirName) => {
-    await stop([...running].filter(({ folder }) => folder === tmpDirName));
+    await stop([...running].filter(({ folder }) => tmpDirName === undefined || folder === tmpDirName));
     return {};
   },
 };

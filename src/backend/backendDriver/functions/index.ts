@@ -1,4 +1,5 @@
 import type { WorkerFunctions, WorkerHandlers } from '../../../types/messages';
+import { attachmentFunctions } from './attachments';
 import { batchFunctions } from './batches';
 import { certificateFunctions } from './certificates';
 import { contactFunctions } from './contacts';
@@ -8,6 +9,7 @@ import { webApiFunctions } from './webApi';
 
 /** Every function of the backend worker, by area. */
 export const workerFunctions: WorkerHandlers<WorkerFunctions> = {
+  ...attachmentFunctions,
   ...batchFunctions,
   ...certificateFunctions,
   ...contactFunctions,

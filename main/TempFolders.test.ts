@@ -1,0 +1,22 @@
+import { readdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, it } from 'vitest';
+import { TEMP_DIR } from '../src/constants/paths';
+import { getFileInfo, makeTempSubfolder } from '../src/backend/files';
+import { TempFolders } from './TempFolders';
+
+it("keeps a closed tab's folder as long as a file of it is listed elsewhere", async () => {
+  const folder = await makeTempSubfolder('reverseProcessTab1');
+  await makeTempSubfolder('reverseProcessTab2');
+  const file = join(folder, 'договор.pdf');
+  writeFileSync(file, '');
+  const { dirname, fromTmpDir } = await getFileInfo(file);
+  expect(fromTmpDir).toBe(true);
+
+  const folders = new TempFolders();
+  await folders.keep([dirname]);
+  await Promise.all([folders.remove('reverseProcessTab1'), folders.remove('reverseProcessTab2')]);
+  expect(readdirSync(TEMP_DIR)).toEqual(['reverseProcessTab1']);
+  await folders.keep([]);
+  expect(readdirSync(TEMP_DIR)).toEqual([]);
+});
