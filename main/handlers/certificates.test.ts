@@ -99,7 +99,8 @@ it('imports and exports what the user chooses, and writes it into the journal', 
 it('reads a certificate for a contact without importing it', async () => {
   chosen = world.anna512.certificateFile;
   const [item, count] = [await ask('requestCertificateFromFile', {}), certStore.items.length];
-  expect(item).toMatchObject({ subjectFriendlyName: 'Анна Петрова', status: false });
+  expect(item).toMatchObject({ subjectFriendlyName: 'Анна Петрова' });
+  expect(item).not.toHaveProperty('status');
   expect(certStore.items).toHaveLength(count);
 
   const rows = [item!, { x509: 'нет' }, { x509: Buffer.from(world.revoked.certificate).toString('base64') }];

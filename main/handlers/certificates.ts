@@ -6,13 +6,13 @@ import { failure, messageOf } from '../../src/backend/failure';
 import { cleanFileName } from '../../src/backend/files';
 import { logger } from '../../src/backend/journal';
 import { certStore } from '../../src/backend/singletons';
-import type { CertificateImportResult } from '../../src/types/certificates';
+import type { ImportedFile, ImportedObject } from '../../src/types/certificates';
 import type { CertificateRequests, Handlers } from '../../src/types/messages';
 import type { Application } from '../Application';
 import { journalled } from './journalled';
 
 const SERVICE = 'Сертификаты';
-const CERTIFICATES_TAB = '/certificates';
+const CERTIFICATES_TAB = '/settings';
 const IMPORTED = ['cer', 'crl', 'pfx', 'p12', 'crt'];
 
 const tell = (operation: string, title: string): void =>
@@ -56,7 +56,10 @@ export function certificateHandlers(app: Application): Handlers<CertificateReque
         const path = params.path || (await chooseFile(addFromContacts));
         if (!path) return undefined;
         const result = await certStore.importCertificate({ ...params, path });
-        if (result.success) tell(operation, whatWasImported(result, path));
+        if (!result.success) return result;
+        for (const imported of [result, ...(result.others ?? [])]) {
+          tell(operation, whatWasImported(imported, path));
+        }
         return result;
       });
     },
@@ -120,10 +123,7 @@ export function certificateHandlers(app: Application): Handlers<CertificateReque
   };
 }
 
-function whatWasImported(
-  { itemType, certificate }: Extract<CertificateImportResult, { success: true }>,
-  path: string,
-): string {
+function whatWasImported({ itemType, certificate }: ImportedFile | ImportedObject, path: string): string {
   switch (itemType) {
     case 'cer':
       return `Импортирован сертификат. Субъект: ${certificate}`;

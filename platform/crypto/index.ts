@@ -13,4 +13,6 @@ export * as utils from './module/utils';
 export * as values from './module/values';
 export { configureProvider, type ProviderSettings } from './provider/provider';
 export type { SignerTrust } from './provider/signerTrust';
+export { gravestFault, type ChainLink, type ChainPurpose, type ChainResult } from './trust/chain';
+export { WrongPasswordError } from './files/errors';
 export { stopWriting } from './threads/stopping';

@@ -5,10 +5,10 @@ const ZODE_KEYS = ['1.2.643.7.1.1.1.1', '1.2.643.7.1.1.1.2', '1.2.643.2.2.19'];
 
 export const isNotRSA = (oid?: string): boolean => oid !== undefined && ZODE_KEYS.includes(oid);
 
-/** "KEY=value", a line of a certificate's name; the value ends at a further "=". */
+/** "KEY=value", a line of a certificate's name; the value may hold further "=". */
 function keyAndValue(line: string): [key: string, value: string] {
-  const [key = '', value = ''] = line.split('=');
-  return [key, value];
+  const [key = ''] = line.split('=', 1);
+  return [key, line.slice(key.length + 1)];
 }
 
 /** The lines whose key has a label, each as label and value. */

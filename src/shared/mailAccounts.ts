@@ -1,5 +1,6 @@
 import type { MailAccountParams, MailAccountProfile, MailAccountRecord } from '../types/mailAccount';
 import type { SpecialFolderInfo } from '../types/mailFolder';
+import { storedJson } from './storedJson';
 
 type Folders = Readonly<Record<string, SpecialFolderInfo>>;
 
@@ -52,7 +53,7 @@ export function fillProfileFromAccount(
     smtpPort: toPort(outgoing.port),
     smtpConnectionType: outgoing.encryption ?? null,
     // Stored certificates hold no apostrophes.
-    certificate: safety.certificate ? JSON.stringify(safety.certificate).replaceAll("'", '') : null,
+    certificate: safety.certificate ? storedJson(safety.certificate).replaceAll("'", '') : null,
     addSignInfoToLetters: toBit(safety.addSignInfoToLetters),
     addElectronicSign: toBit(safety.addElectronicSign),
     emailMatchingForIncoming: toBit(safety.emailMatchingForIncoming),

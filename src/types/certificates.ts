@@ -34,16 +34,36 @@ export interface CertificateImportParams {
 
 export type BestStore = 'MY' | 'AddressBook' | 'ROOT' | 'CA';
 
-/** `success` tells them apart; `bestStore` is a proposal, its absence asks for the password of a PKCS#12 file. */
-export type CertificateImportResult =
-  | {
-      readonly success: true;
-      readonly itemType: 'cer' | 'crl' | 'pfx';
-      /** Subject of the certificate, or issuer of the revocation list. */
-      readonly certificate?: string;
-      readonly hash?: string;
-    }
-  | { readonly success: false; readonly path: string; readonly bestStore?: BestStore };
+/** What came of an import; the page's request gives nothing when the user has cancelled the choice of a file. */
+export type CertificateImportResult = ImportedFile | StoreProposal | PasswordQuestion;
+
+export interface ImportedFile {
+  readonly success: true;
+  readonly itemType: 'cer' | 'crl' | 'pfx';
+  /** Subject of the certificate, or issuer of the revocation list. */
+  readonly certificate?: string;
+  readonly hash?: string;
+  /** What else the file held: imported with it, each into the store that fits it. */
+  readonly others?: readonly ImportedObject[];
+}
+
+export type ImportedObject = Required<Pick<ImportedFile, 'itemType' | 'certificate'>>;
+
+/** Nothing was imported: the certificate belongs into another store than the one asked for. */
+export interface StoreProposal {
+  readonly success: false;
+  readonly path: string;
+  readonly bestStore: BestStore;
+}
+
+/** Nothing was imported: the PKCS#12 file wants its password. */
+export interface PasswordQuestion {
+  readonly success: false;
+  readonly path: string;
+  readonly bestStore?: undefined;
+  /** A password was given, and the file does not open with it. */
+  readonly isPasswordWrong: boolean;
+}
 
 export type KeyUsageName =
   | 'cRLSign'
@@ -91,6 +111,20 @@ export interface CertificateRequestParams {
   /** Number of the tab that asks. */
   readonly callbackChannel?: string;
 }
+
+/** What came of a certificate request. */
+export type CertificateRequestResult =
+  | {
+      /** The certificate that signs itself, or the short-lived one under which the store lists the request. */
+      readonly cert: PkiItem;
+      readonly errorMsgs?: undefined;
+    }
+  | {
+      readonly cert?: undefined;
+      readonly errorMsgs: ErrorMsg[];
+      /** There is a container of the name that the new key was to get. */
+      readonly isContainerTaken: boolean;
+    };
 
 /** A key container of the provider, with the certificate that lies in it. */
 export interface KeyContainer {

@@ -30,8 +30,10 @@ export interface PkiItem {
   readonly signatureAlgorithm?: string;
   readonly signatureDigestAlgorithm?: string;
   readonly publicKeyAlgorithm?: string;
-  /** True when the certificate's chain was found valid. */
+  /** Whether the certificate's chain was found valid; absent as long as nobody has checked it. */
   readonly status?: boolean;
+  /** Why `status` is false, in one sentence for the user: shown only, never stored or sent to a service. */
+  readonly reason?: string;
   readonly isSelfSigned?: boolean;
   readonly eku?: readonly string[];
   readonly verified?: boolean;

@@ -39,7 +39,7 @@ const titles = () => station.journal().map(({ title }) => title);
 
 it('answers each call once in the form of its function, whether it goes well or fails', async () => {
   const own = await aCertificate('Мария');
-  const unknown: PkiItem = { ...own, hash: '0'.repeat(40), issuerFriendlyName: 'Никто' };
+  const unknown: PkiItem = { ...own, x509: '', hash: '0'.repeat(40), issuerFriendlyName: 'Никто' };
   const [document, signed] = [aFile('договор.txt'), aFile('данные.BIN')];
   const failed = (title: string) => ({ errorMsgs: [expect.objectContaining({ title }) as object] });
   const missing = join(folder, 'нет');
@@ -60,14 +60,21 @@ it('answers each call once in the form of its function, whether it goes well or 
     [['getCerts', false], { result: { data: [own], errorMsgs: [] } }],
     [['getCertX509', own], { result: expect.stringMatching(/^-----BEGIN CERTIFICATE-----/) as string }],
     [['getCertX509', unknown], { result: '', ...failed('Ошибка при получении Х509 сертификата Никто') }],
-    [['getCertStatus', own], { result: { data: false } }],
+    [
+      ['getCertStatus', own],
+      { result: { data: false, reason: 'Корневого сертификата «Мария» нет среди доверенных' } },
+    ],
     [['getCertStatus', unknown], { result: failed('Не удалось проверить сертификат') }],
     [['getCertChain', own], { result: { data: [expect.objectContaining({ hash: own.hash }) as PkiItem] } }],
     [['getCertChain', unknown], { result: failed('Не удалось построить цепочку') }],
     [['getCertChain', {}], { result: { data: [] } }],
     [['addCertToAddressBook', own], { result: { data: true } }],
     [['addCertToAddressBook', { x509: 'x' }], { result: failed('Не удалось сохранить сертификат') }],
-    [['certificateRequest', aRequest('Мария')], { result: {} }],
+    [
+      ['certificateRequest', aRequest('Мария')],
+      { result: { ...failed('Не удалось создать сертификат '), isContainerTaken: true } },
+    ],
+    [['clearDecryptedAttachesCache'], { result: {} }],
     [
       ['getContainers'],
       { result: { data: [expect.objectContaining({ friendlyName: 'ключ Мария' }) as object] } },

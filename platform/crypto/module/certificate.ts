@@ -118,8 +118,8 @@ export class Certificate extends EncodedObject<CertificateData, CertificateHandl
     return new Certificate({ ...this.handle });
   }
 
-  /** Opens the system's own dialog. */
-  view(): void {
-    showCertificate(this.data.der);
+  /** Opens the system's own dialog; false where the system has none. */
+  view(): boolean {
+    return showCertificate(this.data.der);
   }
 }

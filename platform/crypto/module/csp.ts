@@ -2,6 +2,7 @@ import { chainOf, checkChain, checkChainOnline, checkRevocationList } from '../p
 import { log } from '../provider/log';
 import { exportPkcs12, importPkcs12 } from '../provider/pkcs12Exchange';
 import { isProviderReady, provider } from '../provider/provider';
+import type { ChainPurpose, ChainResult } from '../trust/chain';
 import type { CertificateData } from '../x509/certificate';
 import { BaseObject } from './baseObject';
 import { report, type Callback } from './callbacks';
@@ -116,12 +117,15 @@ export class Csp extends BaseObject {
   }
 
   static verifyCertificateChainAsync(certificate: Certificate, callback: Callback<boolean>): void {
-    report(async () => {
-      const result = await checkChainOnline(questionOf(certificate));
-      const outcome = result.state === 'valid' ? result.state : result.reason;
-      log('info', `Checked the chain of ${certificate.subjectFriendlyName}: ${outcome}`);
-      return result.state === 'valid';
-    }, callback);
+    report(async () => (await Csp.examineChain(certificate)).state === 'valid', callback);
+  }
+
+  /** The same check with all that it finds: every member of the chain and what is wrong with it. */
+  static async examineChain(certificate: Certificate, purpose?: ChainPurpose): Promise<ChainResult> {
+    const result = await checkChainOnline({ ...questionOf(certificate), purpose });
+    const outcome = result.state === 'valid' ? result.state : result.reason;
+    log('info', `Checked the chain of ${certificate.subjectFriendlyName}: ${outcome}`);
+    return result;
   }
 
   /** True for a list that its issuer signed, whose issuer is trusted, and that is in force. */

@@ -1,8 +1,9 @@
 import { hashBytes } from '../algorithms/hash';
 import { equalBytes } from '../bytes';
-import { chainOf, checkChain } from '../provider/chainCheck';
+import { chainOf, checkChain, checkChainOnline, type ChainCheck } from '../provider/chainCheck';
 import { NO_EVIDENCE, type EvidenceObjects } from '../provider/signerTrust';
 import { runBlocking } from '../threads/runInThread';
+import type { ChainResult } from '../trust/chain';
 import {
   checkOcspAnswer,
   findResponder,
@@ -144,17 +145,23 @@ export class OCSP extends BaseObject<OcspHandle> {
 
   /** 0 when the responder's certificate was valid when the response was made, else a code. */
   VerifyCertificate(certificate: Certificate): number {
+    return validityCode(checkChain(this.chainQuestion(certificate)));
+  }
+
+  /** The same check with all that it finds; revocation data that are not at hand are fetched. */
+  examineCertificate(certificate: Certificate): Promise<ChainResult> {
+    return checkChainOnline(this.chainQuestion(certificate));
+  }
+
+  private chainQuestion({ data, handle }: Certificate): ChainCheck {
     const { certificates, ...revocation } = this.evidence;
-    const { data, handle } = certificate;
-    return validityCode(
-      checkChain({
-        ...revocation,
-        certificate: data,
-        companions: [...(handle.companions ?? []), ...certificates, ...this.answer.certificates],
-        time: this.answer.producedAt,
-        purpose: 'ocspSigning',
-      }),
-    );
+    return {
+      ...revocation,
+      certificate: data,
+      companions: [...(handle.companions ?? []), ...certificates, ...this.answer.certificates],
+      time: this.answer.producedAt,
+      purpose: 'ocspSigning',
+    };
   }
 
   /**

@@ -8,3 +8,4 @@ export { Extension, Oid } from './extension';
 export { OCSP } from './ocsp';
 export { PKCS12 } from './pkcs12';
 export { TSP } from './tsp';
+export { loadObjects } from './loadObjects';

@@ -1,7 +1,8 @@
 import { checkStamp, type StampQuestion } from '../cms/cades';
-import { checkChain } from '../provider/chainCheck';
+import { checkChain, checkChainOnline, type ChainCheck } from '../provider/chainCheck';
 import { NO_EVIDENCE, type EvidenceObjects } from '../provider/signerTrust';
 import { runInThread } from '../threads/runInThread';
+import type { ChainResult } from '../trust/chain';
 import { parseTimeStampToken, verifyTimeStamp, type TimeStampToken } from '../trust/timeStamp';
 import { BaseObject } from './baseObject';
 import { Certificate } from './certificate';
@@ -94,17 +95,23 @@ export class TSP extends BaseObject<TspHandle> {
 
   /** 0 when the service's certificate was valid for time stamps at the token's time. */
   VerifyCertificate(certificate: Certificate): number {
+    return validityCode(checkChain(this.chainQuestion(certificate)));
+  }
+
+  /** The same check with all that it finds; revocation data that are not at hand are fetched. */
+  examineCertificate(certificate: Certificate): Promise<ChainResult> {
+    return checkChainOnline(this.chainQuestion(certificate));
+  }
+
+  private chainQuestion({ data, handle }: Certificate): ChainCheck {
     const { token } = this.handle;
     const { certificates, ...revocation } = this.evidence;
-    const { data, handle } = certificate;
-    return validityCode(
-      checkChain({
-        ...revocation,
-        certificate: data,
-        companions: [...token.certificates, ...certificates, ...(handle.companions ?? [])],
-        time: token.time,
-        purpose: 'timeStamping',
-      }),
-    );
+    return {
+      ...revocation,
+      certificate: data,
+      companions: [...token.certificates, ...certificates, ...(handle.companions ?? [])],
+      time: token.time,
+      purpose: 'timeStamping',
+    };
   }
 }

@@ -178,11 +178,14 @@ export class KeyContainers {
     }
   }
 
+  /** The latest certificate for a key stays with it: an old file must not undo a renewal. */
   setCertificate(name: string, certificate: CertificateData): void {
     const container = this.get(name);
     if (keyMark(container.spki) !== keyMark(certificate.spki)) {
       throw new Error(`Сертификат выпущен не для ключа из контейнера «${container.name}»`);
     }
+    const present = container.certificate;
+    if (present && present.notBefore > certificate.notBefore) return;
     replaceFile(this.path(container.unique, '.cer'), certificate.der);
   }
 

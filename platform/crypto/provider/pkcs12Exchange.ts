@@ -34,6 +34,8 @@ export function importPkcs12(der: Uint8Array, password: string): void {
   const undo: (() => void)[] = [];
   const store = (category: Category, stored: Stored): void => {
     const isKnown = stores.find(stored.type, stored.object.thumbprint) !== undefined;
+    // A root that is trusted already is not listed a second time.
+    if (isKnown && category !== 'MY') return;
     stores.add(category, stored);
     if (!isKnown) undo.push(() => stores.remove(category, stored));
   };

@@ -157,9 +157,32 @@ export function validateChain(question: ChainQuestion): ChainResult {
     if (!best || faults < best.faults) best = { links, faults };
   }
   const links = best?.links ?? checkPath(incomplete!, question);
-  const reason = FAULTS.find((fault) => links.some(({ faults }) => faults.includes(fault)))!;
-  return { state: 'invalid', reason, links };
+  return { state: 'invalid', reason: gravestFault(links)!.fault, links };
 }
+
+/**
+ * What keeps a member of a chain from being valid, in itself or on the way to its root; undefined when nothing does.
+ * What is wrong with it as the issuer of those before it is no fault of its own.
+ */
+export function gravestFault(
+  links: readonly ChainLink[],
+  member = 0,
+): { readonly fault: ChainFault; readonly at: number } | undefined {
+  const certificates = links.map(({ certificate }) => certificate);
+  const counts = (fault: ChainFault, at: number): boolean =>
+    (fault !== 'notAuthority' || at > member) &&
+    (fault !== 'pathTooLong' || isPathTooLong(certificates, at, member));
+  for (const fault of FAULTS) {
+    const at = links.findIndex(({ faults }, i) => i >= member && faults.includes(fault) && counts(fault, i));
+    if (at >= 0) return { fault, at };
+  }
+  return undefined;
+}
+
+/** RFC 5280, 4.2.1.9: counts the authorities between the one at `i` and the member; renewed keys do not count. */
+const isPathTooLong = (certificates: readonly CertificateData[], i: number, member = 0): boolean =>
+  certificates.slice(member + 1, i).filter((one) => !isSelfIssued(one)).length >
+  (certificates[i]!.basicConstraints?.pathLength ?? Infinity);
 
 const isSelfIssued = ({ subject, issuer }: CertificateData): boolean => sameName(subject, issuer);
 
@@ -174,9 +197,7 @@ function checkPath({ certificates, end }: Path, question: ChainQuestion): ChainL
     if (i === 0 && !isFitFor(certificate, purpose)) faults.add('badUsage');
     if (i > 0) {
       if (!isAuthority(certificate)) faults.add('notAuthority');
-      // RFC 5280, 4.2.1.9: authorities between this one and the last certificate; renewed keys do not count.
-      const between = certificates.slice(1, i).filter((one) => !isSelfIssued(one)).length;
-      if (between > (certificate.basicConstraints?.pathLength ?? Infinity)) faults.add('pathTooLong');
+      if (isPathTooLong(certificates, i)) faults.add('pathTooLong');
     }
     if (!isWithinNames(certificates, i)) faults.add('nameNotAllowed');
     const issuer = certificates[i + 1];

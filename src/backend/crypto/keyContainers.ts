@@ -1,51 +1,50 @@
-import { utils, type pki } from '../../../platform/crypto';
+import { utils } from '../../../platform/crypto';
 import type { KeyContainer } from '../../types/certificates';
 import type { PkiItem } from '../../types/pkiItem';
 import { asErrorMsg } from '../failure';
 import { reported } from './certStore/reported';
-import { convertCertificateToPkiItem, describeCertificate } from './pkiItems';
+import { convertCertificateToPkiItem, describeCertificate, verdictOn } from './pkiItems';
 import { expectProvider, isCspAvailable, PROVIDER_NAME, PROVIDER_TYPE } from './provider';
 
 const { Csp } = utils;
 
 /** Every container of the provider; one whose certificate is missing or cannot be read is listed without it. */
-export function loadAllContainers(): KeyContainer[] {
-  const operation = { title: 'Не удалось загрузить контейнеры', operation: 'Загрузка контейнеров' };
-  return reported('enumContainers', operation, () => {
+export async function loadAllContainers(): Promise<KeyContainer[]> {
+  try {
     expectProvider();
-    return Csp.enumContainers(PROVIDER_TYPE).map(({ container, unique, fqcnA }) => ({
-      friendlyName: container,
-      id: container,
-      name: unique,
-      // After "\\.\", up to the name of the container.
-      reader: fqcnA.slice(4, fqcnA.lastIndexOf('\\')),
-      certificate: getCertificateFromContainer(unique),
-    }));
-  });
+    const containers = Csp.enumContainers(PROVIDER_TYPE);
+    return await Promise.all(
+      containers.map(async ({ container, unique, fqcnA }) => ({
+        friendlyName: container,
+        id: container,
+        name: unique,
+        // Behind "\\.\" and before the container's name, which may hold backslashes of its own.
+        reader: fqcnA.slice(4, -container.length - 1),
+        certificate: await getCertificateFromContainer(unique),
+      })),
+    );
+  } catch (error) {
+    throw asErrorMsg(error, 'enumContainers', {
+      title: 'Не удалось загрузить контейнеры',
+      service: 'Сертификаты',
+      operation: 'Загрузка контейнеров',
+    });
+  }
 }
 
-export function getCertificateFromContainer(containerName: string): PkiItem | undefined {
+export async function getCertificateFromContainer(containerName: string): Promise<PkiItem | undefined> {
   try {
     expectProvider();
     const certificate = Csp.getCertificateFromContainer(containerName, PROVIDER_TYPE);
     return {
-      ...describeCertificate(certificate, isChainValid(certificate)),
+      ...describeCertificate(certificate, await verdictOn(certificate).catch(() => undefined)),
       key: '1',
       category: 'MY',
       id: `MY_${certificate.thumbprint}`,
       verified: true,
-      isSelfSigned: certificate.isSelfSigned,
     };
   } catch {
     return undefined;
-  }
-}
-
-function isChainValid(certificate: pki.Certificate): boolean {
-  try {
-    return Csp.verifyCertificateChain(certificate);
-  } catch {
-    return false;
   }
 }
 
@@ -57,8 +56,13 @@ export function friendlyNameOf(containerName: string): string {
 }
 
 /** The container of a certificate that has left the store: it still holds a copy, or a later one for the same key. */
-export const containerOfRemoved = ({ key }: PkiItem): string =>
-  key && getCertificateFromContainer(key) ? key : '';
+export function containerOfRemoved({ key }: PkiItem): string {
+  try {
+    return key && Csp.getCertificateFromContainer(key, PROVIDER_TYPE) ? key : '';
+  } catch {
+    return '';
+  }
+}
 
 /** Puts the container's certificate into the personal store, bound to its key. */
 export function installCertificateFromContainer(containerName: string): void {

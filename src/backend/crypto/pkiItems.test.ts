@@ -53,7 +53,7 @@ describe('certificates from outside the store', () => {
     const texts = [world.root, world.issuer, world.ivan].map(({ certificate }) => base64(certificate));
     const items = (await convertX509ToCertificates(texts))!;
     expect(items.map(({ category, x509, status }) => ({ category, x509, status }))).toEqual(
-      ['ROOT', 'CA', 'AddressBook'].map((category, i) => ({ category, x509: texts[i], status: false })),
+      ['ROOT', 'CA', 'AddressBook'].map((category, i) => ({ category, x509: texts[i], status: undefined })),
     );
     const { thumbprint } = pki.Certificate.import(world.root.certificate);
     expect(items[0]).toMatchObject({ id: `CRYPTOPRO_ROOT_${thumbprint}`, key: '', hash: thumbprint });

@@ -1,7 +1,8 @@
-import { DataFormat, pki } from '../../../platform/crypto';
+import { DataFormat, pki, type ChainResult } from '../../../platform/crypto';
 import type { PkiItem, StoreCategory } from '../../types/pkiItem';
 import { asErrorMsg } from '../failure';
-import { verifyCertChainPromise } from './OstrelCryptoAPI/chains';
+import { chainVerdict, type Verdict } from './chainVerdict';
+import { examineChain } from './OstrelCryptoAPI/chains';
 import { expectProvider } from './provider';
 
 /** Key containers are not asked: such a record never belongs to MY. */
@@ -11,7 +12,8 @@ export const categoryOf = ({
 }: pki.Certificate): Exclude<StoreCategory, 'MY' | 'Request'> =>
   !isCA ? 'AddressBook' : isSelfSigned ? 'ROOT' : 'CA';
 
-export function describeCertificate(certificate: pki.Certificate, status: boolean): PkiItem {
+/** A record that stands for the certificate wherever it goes: it carries the certificate's own text. */
+export function describeCertificate(certificate: pki.Certificate, verdict?: Verdict): PkiItem {
   const category = categoryOf(certificate);
   return {
     hash: certificate.thumbprint,
@@ -32,17 +34,36 @@ export function describeCertificate(certificate: pki.Certificate, status: boolea
     id: `CRYPTOPRO_${category}_${certificate.thumbprint}`,
     issuerName: certificate.issuerName,
     type: 'CERTIFICATE',
-    status,
+    isSelfSigned: certificate.isSelfSigned,
+    eku: certificate.enhancedKeyUsage,
+    x509: textOf(certificate),
+    ...verdict,
   };
 }
 
-/** With `isChainTested` the status tells whether the certificate's chain is valid, else it is false. */
+/** Base64 without marker lines. */
+export const textOf = (certificate: pki.Certificate): string => certificate.export().toString('base64');
+
+/** The members of a chain that was checked, each with what the check says about it. */
+export function describeChain(chain: ChainResult): PkiItem[] {
+  const verdicts = chainVerdict(chain);
+  const companions = chain.links.map(({ certificate }) => certificate);
+  return companions.map((data, i) =>
+    describeCertificate(new pki.Certificate({ data, companions }), verdicts[i]),
+  );
+}
+
+/** With `isChainTested` the record tells whether the certificate's chain is valid, else it says nothing about it. */
 export async function convertCertificateToPkiItem(
   certificate: pki.Certificate,
   isChainTested: boolean,
 ): Promise<PkiItem> {
-  return describeCertificate(certificate, isChainTested && (await verifyCertChainPromise(certificate)));
+  return describeCertificate(certificate, isChainTested ? await verdictOn(certificate) : undefined);
 }
+
+/** Whether the certificate's chain is valid by now. */
+export const verdictOn = async (certificate: pki.Certificate): Promise<Verdict> =>
+  chainVerdict(await examineChain(certificate))[0]!;
 
 /** Takes Base64 with or without marker lines. */
 export function x509toObject(text: string): pki.Certificate {

@@ -1,4 +1,5 @@
 import { AddressBookType } from '../../constants/addressBooks';
+import { storedJson } from '../../shared/storedJson';
 import type { SqlSummary } from '../../types/dbQuery';
 import type { LdapProfile, LocalContact } from '../../types/contacts';
 import type { PkiItem } from '../../types/pkiItem';
@@ -61,7 +62,7 @@ async function saveContacts(
 }
 
 /** A list as its JSON text; what is absent stays absent. */
-const listText = (value: unknown): string | undefined => (value ? JSON.stringify(value) : undefined);
+const listText = (value: unknown): string | undefined => (value ? storedJson(value) : undefined);
 
 /** For one contact the answer tells the row that it got. */
 export const saveLocalContactsToDb = (contacts: readonly LocalContact[]): Promise<SqlSummary> =>

@@ -3,6 +3,7 @@ import type {
   CertificateImportParams,
   CertificateImportResult,
   CertificateRequestParams,
+  CertificateRequestResult,
   CertificateRequestTemplate,
   ConversionResult,
   ConversionType,
@@ -32,8 +33,8 @@ export interface CertificateRequests {
   importCertificate(
     params: CertificateImportParams & FromTab & FromContacts,
   ): CertificateImportResult | undefined;
-  /** Opens the system's own dialog. */
-  viewCertificate(certificate: PkiItem): void;
+  /** Opens the system's own dialog; false, and nothing more, where the system has none. */
+  viewCertificate(certificate: PkiItem): boolean;
   /** The certificate of a file that the user chooses; nothing is imported. */
   requestCertificateFromFile(params: FromTab & FromContacts): PkiItem | undefined;
   privateKeyContainerTest(certificate: PkiItem): KeyTestResult;
@@ -84,15 +85,14 @@ export interface TemplateData {
 export interface CertificateWorkerFunctions {
   /** The certificate as PEM text. */
   getCertX509(certificate: PkiItem): string;
-  /** A failure comes as a global error: nobody waits for the answer. */
-  certificateRequest(params: CertificateRequestParams): void;
+  certificateRequest(params: CertificateRequestParams): CertificateRequestResult;
   addCertToAddressBook(certificate: PkiItem): ServiceResult<true>;
   /** Everything in the stores, opened anew on request; what cannot be read is listed, with an error beside it. */
   getCerts(isUpdateNeeded: boolean): ServiceResult<PkiItem[]>;
-  /** The certificate itself first, its root last; the status of each tells whether its own chain is valid. */
+  /** The certificate itself first, then its issuers; each tells whether its own chain is valid, and why not. */
   getCertChain(certificate: PkiItem): ServiceResult<PkiItem[]>;
-  /** Whether the certificate's chain is valid. */
-  getCertStatus(certificate: PkiItem): ServiceResult<boolean>;
+  /** Whether the certificate's chain is valid; `reason` says why not, as in `PkiItem`. */
+  getCertStatus(certificate: PkiItem): ServiceResult<boolean> & Pick<PkiItem, 'reason'>;
   getContainers(): ServiceResult<KeyContainer[]>;
   installCertificateFromContainer(containerName: string): ServiceResult<void>;
   /** The private key is gone for good. */
@@ -100,4 +100,6 @@ export interface CertificateWorkerFunctions {
   /** The same for the container with the certificate's key, also when the certificate has just been removed. */
   removeContainerByCeritificate(certificate: PkiItem): ServiceResult<void>;
   removeCertificate(certificate: PkiItem): ServiceResult<void>;
+  /** Forgets what was decrypted, such as after the certificate that opened it has been removed. */
+  clearDecryptedAttachesCache(): void;
 }

@@ -6,13 +6,11 @@ import {
   loadAllContainers,
   removeContainer,
 } from '../../crypto/keyContainers';
-import { membersOf } from '../../crypto/membersOf';
-import { buildChainAsyncPromise, verifyCertChainPromise } from '../../crypto/OstrelCryptoAPI';
-import { convertCertificateToPkiItem } from '../../crypto/pkiItems';
+import { examineChain } from '../../crypto/OstrelCryptoAPI';
+import { describeCertificate, describeChain, verdictOn } from '../../crypto/pkiItems';
 import { asErrorMsg, failure } from '../../failure';
 import { logger } from '../../journal';
-import { certStore } from '../../singletons';
-import { sendMessageToRenderer } from '../workerMessages';
+import { certStore, dataBase } from '../../singletons';
 import { attempt, journalErrors } from './attempt';
 
 const service = 'Сертификаты';
@@ -21,9 +19,7 @@ const tell = (operation: string, title: string): void => logger.info(failure({ t
 
 async function chainOf(item: PkiItem): Promise<PkiItem[]> {
   const isCertificate = item.x509 || item.type;
-  if (!isCertificate) return [];
-  const certificates = membersOf(await buildChainAsyncPromise(certStore.getCertificate(item)));
-  return Promise.all(certificates.map((certificate) => convertCertificateToPkiItem(certificate, true)));
+  return isCertificate ? describeChain(await examineChain(certStore.getCertificate(item))) : [];
 }
 
 /**
@@ -46,12 +42,15 @@ export const certificateFunctions: WorkerHandlers<CertificateWorkerFunctions> = 
 
   certificateRequest: async (params) => {
     const operation = 'Создание сертификата';
-    const { errorMsgs } = await attempt({ service, operation }, () => {
-      const { issuerFriendlyName } = certStore.certificateRequest(params);
-      tell(operation, `Cоздан сертификат ${issuerFriendlyName}`);
+    const { containerName = '' } = params.CRKeyParametres;
+    let isContainerTaken = false;
+    const { data: cert, errorMsgs = [] } = await attempt({ service, operation }, () => {
+      isContainerTaken = certStore.isContainerTaken(containerName);
+      const made = certStore.certificateRequest(params);
+      tell(operation, `Cоздан сертификат ${made.issuerFriendlyName}`);
+      return describeCertificate(made);
     });
-    if (errorMsgs) sendMessageToRenderer('globalErrors', { errorMsgs });
-    return {};
+    return { result: cert ? { cert } : { errorMsgs, isContainerTaken } };
   },
 
   addCertToAddressBook: async (item) => {
@@ -82,7 +81,8 @@ export const certificateFunctions: WorkerHandlers<CertificateWorkerFunctions> = 
   // Asked for every certificate of a list: the journal would fill with the same failure.
   getCertStatus: async (item) => {
     try {
-      return { result: { data: await verifyCertChainPromise(certStore.getCertificate(item)) } };
+      const { status, reason } = await verdictOn(certStore.getCertificate(item));
+      return { result: { data: status, ...(reason && { reason }) } };
     } catch (error) {
       const record = asErrorMsg(error, 'getCertStatus', { title: 'Не удалось проверить сертификат' });
       return { result: { errorMsgs: [{ ...record, service, operation: 'Проверка сертификата' }] } };
@@ -127,5 +127,10 @@ export const certificateFunctions: WorkerHandlers<CertificateWorkerFunctions> = 
       tell(operation, `Удалён сертификат ${item.issuerFriendlyName}: ${item.serial}`);
     });
     return { result };
+  },
+
+  clearDecryptedAttachesCache: async () => {
+    await dataBase.clearDecryptedAttachesCache();
+    return {};
   },
 };

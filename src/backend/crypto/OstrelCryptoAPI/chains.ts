@@ -1,15 +1,20 @@
-import { utils, type pki } from '../../../../platform/crypto';
+import { utils, type ChainPurpose, type ChainResult, type pki } from '../../../../platform/crypto';
 import { expectProvider, isCspAvailable } from '../provider';
-import { failure } from '../../failure';
+import { asErrorMsg, failure } from '../../failure';
 import { settled } from './settled';
 
-/** Whether the certificate's chain is valid, with the revocation data that its addresses give. */
-export async function verifyCertChainPromise(certificate: pki.Certificate): Promise<boolean> {
+/** Checks the certificate's chain, with the revocation data that its addresses give; says what is wrong with whom. */
+export async function examineChain(
+  certificate: pki.Certificate,
+  purpose?: ChainPurpose,
+): Promise<ChainResult> {
   expectProvider();
-  const title = `Не удалось проверить цепочку сертификатов для ${certificate.subjectFriendlyName}`;
-  return settled({ title, call: 'verifyCertificateChainAsync' }, (callback) =>
-    utils.Csp.verifyCertificateChainAsync(certificate, callback),
-  );
+  try {
+    return await utils.Csp.examineChain(certificate, purpose);
+  } catch (error) {
+    const title = `Не удалось проверить цепочку сертификатов для ${certificate.subjectFriendlyName}`;
+    throw asErrorMsg(error, 'verifyCertificateChainAsync', { title });
+  }
 }
 
 /** The certificate itself first and its root last. */

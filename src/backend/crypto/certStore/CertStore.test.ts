@@ -90,7 +90,7 @@ describe.each(['zode2012-256', 'zode2012-512'])('a certificate for a new key of 
     expect(own).toMatchObject({ hash: thumbprint, key: expect.stringMatching(/./) as string });
     expect(store.getContainerNameByCertificate(own!)).toMatch(/^\\\\\.\\[^\\]+\\key of masha$/);
     expect(store.privateKeyContainerTest(own!)).toEqual({ certificate: own, success: true, cancel: false });
-    const [container] = loadAllContainers();
+    const [container] = await loadAllContainers();
     expect(container).toMatchObject({
       friendlyName: 'key of masha',
       reader: 'Хранилище ключей',
@@ -113,9 +113,12 @@ it('keeps a key until the last certificate for it is given up', async () => {
   const request = readFileSync(join(copies, readdirSync(copies)[0]!));
   for (const name of ['old.cer', 'renewed.cer', 'old.cer']) {
     const path = join(folder, name);
-    if (!existsSync(path)) aFile(name, world.issuer.issueOn(request));
+    const notBefore = new Date(Date.now() - (name === 'old.cer' ? 2 : 1) * 86_400_000);
+    if (!existsSync(path)) aFile(name, world.issuer.issueOn(request, { notBefore }));
     await store.importCertificate({ path, store: 'MyAll', getBestStore: true });
   }
+  const [container] = await loadAllContainers();
+  expect(container?.certificate?.hash).toBe(pki.Certificate.load(join(folder, 'renewed.cer')).thumbprint);
   const [one, other] = store.find({ category: ['MY'] });
   store.removeCertificate(one!);
   expect(() => store.removeContainerByCeritificate(one!)).toThrow(
@@ -123,10 +126,37 @@ it('keeps a key until the last certificate for it is given up', async () => {
   );
   expect(store.privateKeyContainerTest(other!).success).toBe(true);
   store.removeCertificate(other!);
+  // The container still holds its certificate, which needs no store to be of use.
+  expect(store.privateKeyContainerTest(container!.certificate!).success).toBe(true);
   expect(store.removeContainerByCeritificate(other!)).toBe('key of masha');
 });
 
-it('never makes a request over the key of another one', () => {
+it('imports all that a file holds, the certificate that the user means as the one asked for', async () => {
+  const { root, issuer, ivan, revocationLists } = world;
+  const certificates = [root, issuer, ivan].map(({ certificateFile }) =>
+    readFileSync(certificateFile, 'latin1'),
+  );
+  const list = openssl(['crl', '-inform', 'DER'], { input: revocationLists[0]! }).toString();
+  const path = aFile('все.pem', [...certificates, list].join('\n'));
+  expect(await store.importCertificate({ path, store: 'MyAll', getBestStore: true })).toEqual({
+    success: false,
+    bestStore: 'AddressBook',
+    path,
+  });
+  expect(contents()).toEqual([]);
+  expect(await store.importCertificate({ path, store: 'AddressBook', getBestStore: true })).toMatchObject({
+    certificate: expect.stringContaining('CN=Иванов Иван') as string,
+    others: [{ itemType: 'cer' }, { itemType: 'cer' }, { itemType: 'crl' }],
+  });
+  expect(contents().sort()).toEqual([
+    'AddressBook: Иванов Иван',
+    'CA: Выпускающий УЦ',
+    'CA: Корневой УЦ',
+    'CA: список Выпускающий УЦ',
+  ]);
+});
+
+it('never makes a request over the key of another one', async () => {
   const first = store.certificateRequest(aRequest());
   const files = readdirSync(DEFAULT_REQUESTS_DIR);
   const failure = { title: 'Не удалось создать сертификат ', service: 'Сертификаты' };
@@ -140,11 +170,11 @@ it('never makes a request over the key of another one', () => {
     expect(() => store.certificateRequest(params)).toThrow(expect.objectContaining({ ...failure, text }));
   }
   expect(readdirSync(DEFAULT_REQUESTS_DIR)).toEqual(files);
-  expect(loadAllContainers()).toHaveLength(1);
+  expect(await loadAllContainers()).toHaveLength(1);
   expect(store.privateKeyContainerTest(store.find({ hash: first.thumbprint })[0]!).success).toBe(true);
 });
 
-it('makes no request for nobody, and keeps one whose copy cannot be saved', () => {
+it('makes no request for nobody, and keeps one whose copy cannot be saved', async () => {
   const CRSavePath = join(folder, 'no such folder');
   for (const [certificateRequests, text, made] of [
     [{ '2_5_4_3': ' ', '2_5_4_6': '' }, 'Не указано имя владельца сертификата', []],
@@ -154,14 +184,14 @@ it('makes no request for nobody, and keeps one whose copy cannot be saved', () =
       expect.objectContaining({ text: expect.stringContaining(text) as string }),
     );
     expect(store.items.map(({ category }) => category)).toEqual(made);
-    expect(loadAllContainers()).toHaveLength(made.length);
+    expect(await loadAllContainers()).toHaveLength(made.length);
   }
 });
 
-it('makes a certificate that signs itself, which nobody trusts by that', () => {
+it('makes a certificate that signs itself, which nobody trusts by that', async () => {
   store.certificateRequest({ ...aRequest(), selfSigned: true });
   expect(contents()).toEqual(['MY: Ёлкина "Маша" 1/2']);
-  const [container] = loadAllContainers();
+  const [container] = await loadAllContainers();
   expect(container?.certificate).toMatchObject({ isSelfSigned: true, status: false });
 });
 
@@ -202,7 +232,7 @@ describe('a certificate file', () => {
       });
       return store.importCertificate({ path }).catch(({ text }: { text: string }) => text.slice(19));
     };
-    expect(await failing('a.cer', 'текст')).toBe('Неизвестный формат файла ');
+    expect(await failing('a.cer', 'текст')).toMatch(/^Неизвестный формат файла\. .*\.cer/);
     expect(await failing('a.cer', world.ivan.certificate.subarray(0, 300))).toBe('Файл повреждён');
     expect(contents()).toEqual([]);
   });
@@ -219,7 +249,7 @@ describe('a PKCS#12 file', () => {
   };
   const messageOf = (path: string, password?: string) =>
     store.importCertificate({ path, password }).then(
-      (result) => (result.success ? 'imported' : 'password?'),
+      (result) => (result.success ? 'imported' : 'isPasswordWrong' in result && result.isPasswordWrong),
       ({ text }: { text: string }) => text.slice('importCertificate: '.length),
     );
 
@@ -227,9 +257,9 @@ describe('a PKCS#12 file', () => {
     const path = pkcs12('ivan.pfx', world.ivan);
     const bytes = readFileSync(path);
     const damaged = Buffer.from(bytes).fill(0x55, 700, 710);
-    expect(await messageOf(path)).toBe('password?');
-    expect(await messageOf(path, 'пароль')).toBe('Неверный пароль');
-    expect(await messageOf(path, '')).toBe('Файл защищён паролем, введите его');
+    expect(await messageOf(path)).toBe(false);
+    expect(await messageOf(path, 'пароль')).toBe(true);
+    expect(await messageOf(path, '')).toBe(true);
     expect(await messageOf(aFile('a.pfx', damaged), PASSWORD)).toBe('Файл повреждён');
     expect(await messageOf(aFile('a.pfx', bytes.subarray(0, 900)), PASSWORD)).toBe('Файл повреждён');
     openssl(['dsaparam', '-genkey', '-noout', '-out', join(folder, 'dsa.key'), '1024']);
@@ -244,7 +274,7 @@ describe('a PKCS#12 file', () => {
     const obstacle = join(provider.folder, 'stores', 'CA', `${thumbprint}.cer`, 'x');
     mkdirSync(obstacle, { recursive: true });
     expect(await messageOf(path, PASSWORD)).toMatch(/^E[A-Z]+: /);
-    expect([contents(), loadAllContainers()]).toEqual([[], []]);
+    expect([contents(), await loadAllContainers()]).toEqual([[], []]);
 
     configureProvider(aProviderFolder());
     expect(await messageOf(path, PASSWORD)).toBe('imported');

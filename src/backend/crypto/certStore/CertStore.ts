@@ -11,7 +11,7 @@ import type { ErrorMsg, ServiceResult } from '../../../types/errors';
 import type { PkiItem, StoreCategory } from '../../../types/pkiItem';
 import { asErrorMsg, messageOf } from '../../failure';
 import { containerOfRemoved, friendlyNameOf } from '../keyContainers';
-import { convertCertificateToPkiItem, x509toObject } from '../pkiItems';
+import { convertCertificateToPkiItem, textOf, x509toObject } from '../pkiItems';
 import { expectProvider, PROVIDER_TYPE } from '../provider';
 import { certificateRequest } from './certificateRequest';
 import { importCertificate } from './importCertificate';
@@ -62,7 +62,19 @@ export class CertStore {
   /** A record with a text of its own stands for the certificate in it, whatever the store holds. */
   getPkiObject(item: PkiItem): pki.Certificate | pki.CRL {
     expectProvider();
-    return item.x509 ? pki.Certificate.import(Buffer.from(item.x509), DataFormat.PEM) : this.stored(item);
+    if (!item.x509) return this.stored(item);
+    const certificate = pki.Certificate.import(Buffer.from(item.x509), DataFormat.PEM);
+    return this.twinOf(certificate) ?? certificate;
+  }
+
+  /** The same certificate as the store keeps it: what was worked out about that one need not be done again. */
+  private twinOf(certificate: pki.Certificate): pki.Certificate | undefined {
+    try {
+      const twin = this.stored({ type: 'CERTIFICATE', hash: certificate.thumbprint });
+      return twin instanceof pki.Certificate && twin.equals(certificate) ? twin : undefined;
+    } catch {
+      return undefined;
+    }
   }
 
   getCertificate(item: PkiItem): pki.Certificate {
@@ -91,7 +103,7 @@ export class CertStore {
         const found = this.stored(item);
         return found instanceof pki.CRL
           ? { ...item, statusCRL: Csp.verifyCRL(found) }
-          : { ...item, isSelfSigned: found.isSelfSigned, eku: found.enhancedKeyUsage };
+          : { ...item, isSelfSigned: found.isSelfSigned, eku: found.enhancedKeyUsage, x509: textOf(found) };
       } catch (error) {
         const title = 'Не удалось получить статус сертификата ';
         const pointer = { service: 'Сертификаты', operation: 'Получение сертификатов' };
@@ -137,13 +149,18 @@ export class CertStore {
     return pkistore.PkiStore.importSST(source);
   }
 
+  /** Whether a new key cannot be put under this name. */
+  isContainerTaken(name: string): boolean {
+    return Csp.enumContainers(PROVIDER_TYPE).some(({ container }) => container === name.trim());
+  }
+
   certificateRequest(params: CertificateRequestParams): pki.Certificate {
     return certificateRequest(this, params);
   }
 
-  /** Opens the system's own dialog. */
-  viewCertificate(item?: PkiItem): void {
-    if (item) this.getCertificate(item).view();
+  /** Opens the system's own dialog; false where the system has none. */
+  viewCertificate(item?: PkiItem): boolean {
+    return item !== undefined && this.getCertificate(item).view();
   }
 
   /** Gives true, and writes nothing, when there is no path: the user has cancelled the dialog. */

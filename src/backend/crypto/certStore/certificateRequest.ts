@@ -50,7 +50,7 @@ function aRequest({ certificateRequests, CRKeyParametres: key }: CertificateRequ
   request.version = 0;
   request.extensions = extensionsOf(key);
   request.pubKeyAlgorithm = algorithm;
-  request.containerName = key.containerName || uuidv4();
+  request.containerName = key.containerName?.trim() || uuidv4();
   request.exportableFlag = key.export ?? false;
   return request;
 }

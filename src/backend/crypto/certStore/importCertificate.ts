@@ -1,21 +1,22 @@
-import { open } from 'node:fs/promises';
+import { open, stat } from 'node:fs/promises';
 import { extname } from 'node:path';
-import { DataFormat, pki, utils } from '../../../../platform/crypto';
+import { DataFormat, pki, utils, WrongPasswordError } from '../../../../platform/crypto';
 import type {
   BestStore,
   CertificateImportParams,
   CertificateImportResult,
+  ImportedObject,
 } from '../../../types/certificates';
 import type { StoreCategory } from '../../../types/pkiItem';
 import { failure, messageOf } from '../../failure';
 import { getFileEncoding } from '../getFileEncoding';
 import { categoryOf } from '../pkiItems';
-import { expectProvider, PROVIDER_NAME, PROVIDER_TYPE } from '../provider';
+import { expectProvider, PROVIDER_TYPE } from '../provider';
 import type { CertStore } from './CertStore';
 
 const { Csp } = utils;
 
-/** Brings a certificate, a revocation list or a PKCS#12 file into the provider's stores. */
+/** Brings certificates, revocation lists or a PKCS#12 file into the provider's stores. */
 export async function importCertificate(
   certStore: CertStore,
   { path = '', password, ...choice }: CertificateImportParams,
@@ -23,18 +24,14 @@ export async function importCertificate(
   let subject = 'сертификат';
   try {
     const file = await getFileType(path);
-    if (file instanceof pki.Certificate) return importCertificateFile(certStore, file, { path, ...choice });
+    if (file instanceof pki.Certificate) return importCertificates(certStore, { path, ...choice });
     if (file instanceof pki.CRL) {
       subject = 'список отзыва';
-      certStore.add(file, 'CA');
-      return { success: true, itemType: 'crl', certificate: file.issuerName };
+      const [first, ...others] = pki.loadObjects(path).map((object) => place(certStore, object));
+      return { success: true, ...first!, ...(others.length > 0 && { others }) };
     }
-    if (!file) {
-      throw new Error((await isDamaged(path)) ? 'Файл повреждён' : 'Неизвестный формат файла ');
-    }
-    if (password === undefined) return { success: false, path };
-    Csp.importPkcs12(file, password);
-    return { success: true, itemType: 'pfx' };
+    if (!file) throw new Error((await isDamaged(path)) ? 'Файл повреждён' : UNKNOWN_FORMAT);
+    return importPkcs12(file, path, password);
   } catch (error) {
     throw failure({
       title: `Не удалось импортировать ${subject} ${path}`,
@@ -45,9 +42,14 @@ export async function importCertificate(
   }
 }
 
-/** What the file holds, told by its contents; nothing when it is none of the three. */
+const UNKNOWN_FORMAT =
+  'Неизвестный формат файла. Импортировать можно сертификаты (.cer, .crt, .pem), списки отзыва (.crl) и контейнеры PKCS#12 (.pfx, .p12)';
+
+/** What the file holds first, told by its contents; nothing when it is none of the three. */
 export async function getFileType(path: string): Promise<pki.Certificate | pki.CRL | pki.PKCS12 | undefined> {
   expectProvider();
+  // A folder can be opened like a file, but not read.
+  if ((await stat(path)).isDirectory()) return undefined;
   const format = DataFormat[await getFileEncoding(path)];
   for (const kind of [pki.Certificate, pki.CRL, pki.PKCS12]) {
     try {
@@ -73,24 +75,56 @@ async function isDamaged(path: string): Promise<boolean> {
   }
 }
 
-function importCertificateFile(
+function importPkcs12(file: pki.PKCS12, path: string, password?: string): CertificateImportResult {
+  if (password === undefined) return { success: false, path, isPasswordWrong: false };
+  try {
+    Csp.importPkcs12(file, password);
+    return { success: true, itemType: 'pfx' };
+  } catch (error) {
+    if (error instanceof WrongPasswordError) return { success: false, path, isPasswordWrong: true };
+    throw error;
+  }
+}
+
+/** Authorities often send a certificate together with their own, in any order: it is the one that the user means. */
+function importCertificates(
   certStore: CertStore,
-  certificate: pki.Certificate,
   { path, store, getBestStore }: CertificateImportParams & { readonly path: string },
 ): CertificateImportResult {
-  const container = Csp.getContainerNameByCertificate(certificate);
+  const objects = pki.loadObjects(path);
+  const certificates = objects.filter((object) => object instanceof pki.Certificate);
+  const certificate =
+    certificates.find(containerOf) ?? certificates.find(({ isCA }) => !isCA) ?? certificates[0]!;
+  const container = containerOf(certificate);
   const bestStore = container ? 'MY' : categoryOf(certificate);
   const category = chooseStore(store, bestStore, !getBestStore && store !== undefined);
   if (!category) return { success: false, bestStore, path };
   // Whoever signs itself may be trusted when the user says so; a certificate of somebody else never becomes a root.
   const isNoRoot = category === 'ROOT' && !certificate.isSelfSigned;
   handleCertificateImport(certStore, certificate, isNoRoot ? 'CA' : category, container);
+  const others = objects.filter((object) => object !== certificate).map((object) => place(certStore, object));
   return {
     success: true,
     itemType: 'cer',
     certificate: certificate.subjectName,
     ...(store !== 'CaAndRoot' && { hash: certificate.thumbprint }),
+    ...(others.length > 0 && { others }),
   };
+}
+
+const containerOf = (certificate: pki.Certificate): string => Csp.getContainerNameByCertificate(certificate);
+
+/** Puts what came along where it belongs. A root is not trusted by that: the user has not been asked about it. */
+function place(certStore: CertStore, object: pki.Certificate | pki.CRL): ImportedObject {
+  if (object instanceof pki.CRL) {
+    certStore.add(object, 'CA');
+    return { itemType: 'crl', certificate: object.issuerName };
+  }
+  const container = containerOf(object);
+  const category = container ? 'MY' : object.isCA ? 'CA' : 'AddressBook';
+  const isKnown = certStore.find({ type: ['CERTIFICATE'], hash: object.thumbprint }).length > 0;
+  if (container || !isKnown) handleCertificateImport(certStore, object, category, container);
+  return { itemType: 'cer', certificate: object.subjectName };
 }
 
 const STORES: readonly string[] = ['MY', 'AddressBook', 'ROOT', 'CA'] satisfies BestStore[];
@@ -104,7 +138,7 @@ function chooseStore(section: string | undefined, best: BestStore, isForced: boo
   return STORES.includes(asked ?? '') ? (asked as BestStore) : best;
 }
 
-/** A personal certificate goes through the container of its key, any other straight into the store. */
+/** A personal certificate also goes into the container of its key, unless that holds a later one. */
 export function handleCertificateImport(
   certStore: CertStore,
   certificate: pki.Certificate,
@@ -114,8 +148,6 @@ export function handleCertificateImport(
   expectProvider();
   if (containerName && category === 'MY') {
     Csp.installCertificateToContainer(certificate, containerName, PROVIDER_TYPE);
-    Csp.installCertificateFromContainer(containerName, PROVIDER_TYPE, PROVIDER_NAME);
-  } else {
-    certStore.add(certificate, category);
   }
+  certStore.add(certificate, category);
 }

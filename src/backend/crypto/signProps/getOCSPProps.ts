@@ -1,14 +1,8 @@
 import { basename } from 'node:path';
 import { pki, type cms } from '../../../../platform/crypto';
-import type { PkiItem } from '../../../types/pkiItem';
 import type { OCSPProps } from '../../../types/signatures';
 import { asErrorMsg } from '../../failure';
-import { membersOf } from '../membersOf';
-import { buildChainAsyncPromise } from '../OstrelCryptoAPI';
-import { convertCertificateToPkiItem, describeCertificate } from '../pkiItems';
-
-/** The check had no revocation data about the responder, as is usual for those that nobody revokes. */
-const REVOCATION_UNKNOWN = 0x80092012 | 0;
+import { describeChain } from '../pkiItems';
 
 /** The response that proves a signer's certificate. */
 export async function getOCSPProps(signer: cms.Signer, filePath: string): Promise<OCSPProps> {
@@ -37,21 +31,15 @@ export async function getOCSPProps(signer: cms.Signer, filePath: string): Promis
   }
 }
 
+/** As of the moment when the response was made: by now the responder's certificates may have expired. */
 async function describeResponder(response: pki.OCSP, responder: pki.Certificate) {
-  const answer = response.VerifyCertificate(responder);
-  const certificates: PkiItem[] = [];
-  for (const certificate of membersOf(await buildChainAsyncPromise(responder))) {
-    // Valid when the response was made: by now its certificates may have expired.
-    certificates.push(
-      answer === 0
-        ? describeCertificate(certificate, true)
-        : await convertCertificateToPkiItem(certificate, true),
-    );
-  }
+  const chain = await response.examineCertificate(responder);
+  const certificates = describeChain(chain);
   return {
-    cert: describeCertificate(responder, false),
+    cert: certificates[0],
     certificates,
-    certStatus: answer === 0 || answer === REVOCATION_UNKNOWN,
+    // Nobody revokes most responders, and nothing tells that they are not revoked.
+    certStatus: chain.state === 'valid' || chain.reason === 'revocationUnknown',
     OCSPUrls: responder.OCSPUrls,
   } satisfies Partial<OCSPProps>;
 }

@@ -4,7 +4,7 @@ import type { PkiItem } from '../../../types/pkiItem';
 import type { SignerProps } from '../../../types/signatures';
 import { asErrorMsg, failure } from '../../failure';
 import { buildChainAsyncPromise } from '../OstrelCryptoAPI';
-import { describeCertificate } from '../pkiItems';
+import { describeChain } from '../pkiItems';
 import { cadesEnabled } from '../provider';
 import { getOCSPProps } from './getOCSPProps';
 import { getTSPProps } from './getTSPProps';
@@ -57,11 +57,7 @@ async function checkChain(
 ): Promise<{ certs: PkiItem[]; isTrusted: boolean }> {
   try {
     const { chain } = await signer.checkTrust();
-    const certs = chain.links.map(({ certificate: data }, i) => {
-      const isValid = chain.links.slice(i).every(({ faults }) => faults.length === 0);
-      return describeCertificate(new pki.Certificate({ data }), isValid);
-    });
-    return { certs, isTrusted: chain.state === 'valid' };
+    return { certs: describeChain(chain), isTrusted: chain.state === 'valid' };
   } catch (error) {
     const title = `Не удалось получить свойства сертификата для файла ${basename(filePath)}`;
     throw asErrorMsg(error, 'getSignProps: get certProps', { title });

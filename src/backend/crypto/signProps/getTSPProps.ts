@@ -3,7 +3,7 @@ import { cms, type pki } from '../../../../platform/crypto';
 import type { TSPProps } from '../../../types/signatures';
 import { failure, messageOf } from '../../failure';
 import { logger } from '../../journal';
-import { convertCertificateToPkiItem, describeCertificate } from '../pkiItems';
+import { describeChain } from '../pkiItems';
 
 const { stContent, stSignature, stEscStamp, stArchive } = cms.StampType;
 
@@ -23,7 +23,8 @@ export async function getTSPProps(signer: cms.Signer, filePath: string): Promise
 
 async function describeStamp(stamp: pki.TSP, Type: number): Promise<TSPProps> {
   const certificate = stamp.TSACertificate;
-  const TSACertIsValid = certificate !== undefined && stamp.VerifyCertificate(certificate) === 0;
+  // As of the moment when the stamp was made: by now the certificate may have expired.
+  const chain = certificate && (await stamp.examineCertificate(certificate));
   return {
     Accuracy: stamp.Accuracy,
     DataHash: stamp.DataHash.toString('hex'),
@@ -33,13 +34,8 @@ async function describeStamp(stamp: pki.TSP, Type: number): Promise<TSPProps> {
     PolicyID: stamp.PolicyID,
     SerialNumber: stamp.SerialNumber.toString('hex'),
     StampIsValid: await stamp.isGenuine(),
-    // Valid when the stamp was made: by now the certificate may have expired.
-    ...(certificate && {
-      TSACertificate: TSACertIsValid
-        ? describeCertificate(certificate, true)
-        : await convertCertificateToPkiItem(certificate, true),
-    }),
-    TSACertIsValid,
+    ...(chain && { TSACertificate: describeChain(chain)[0] }),
+    TSACertIsValid: chain?.state === 'valid',
     Time: stamp.Time,
     TsaName: stamp.TsaName,
     Type,

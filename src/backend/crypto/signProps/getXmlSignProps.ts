@@ -3,9 +3,8 @@ import type { pki } from '../../../../platform/crypto';
 import type { PkiItem } from '../../../types/pkiItem';
 import type { SignerProps } from '../../../types/signatures';
 import { asErrorMsg, failure } from '../../failure';
-import { membersOf } from '../membersOf';
-import { buildChainAsyncPromise } from '../OstrelCryptoAPI';
-import { convertCertificateToPkiItem } from '../pkiItems';
+import { buildChainAsyncPromise, examineChain } from '../OstrelCryptoAPI';
+import { describeChain } from '../pkiItems';
 import { verifyXmlSignature } from './verifyXmlSignature';
 
 const signFormat = 'XMLDsig';
@@ -16,7 +15,7 @@ export async function getXmlSignProps(xmlPath: string, filePath: string): Promis
   if (info.isNotSigned) return { isNotSigned: true };
   const { verifyStatus, verificationCert: signer, verificationKey, isPartial, keyInfo } = info;
   if (signer) {
-    const certs = await describeChain(signer, filePath);
+    const certs = await chainOf(signer, filePath);
     return {
       signFormat,
       issuerName: signer.issuerName,
@@ -44,19 +43,13 @@ export async function getXmlSignProps(xmlPath: string, filePath: string): Promis
   return { signFormat, serialNumber: '0', isValid: false, ...(isOtherParams && { isOtherParams }) };
 }
 
-/** Keys that are only for encryption are often held by others as well. */
-const maySign = ({ keyUsageString: usages }: pki.Certificate): boolean =>
-  usages.length === 0 || usages.includes('digitalSignature') || usages.includes('nonRepudiation');
-
-/** The signer's certificate first and a root last: only a trusted one passes the test of its chain. */
-async function describeChain(signer: pki.Certificate, filePath: string): Promise<PkiItem[]> {
-  const chain = membersOf(await buildChainAsyncPromise(signer));
+/** The signer's certificate first and a root last, all of them judged by one check. */
+async function chainOf(signer: pki.Certificate, filePath: string): Promise<PkiItem[]> {
+  // Tells which issuer is missing; whether the chain holds is the next question.
+  await buildChainAsyncPromise(signer);
   try {
-    const certs: PkiItem[] = [];
-    for (const [index, certificate] of chain.entries()) {
-      certs.push(await convertCertificateToPkiItem(certificate, index > 0 || maySign(signer)));
-    }
-    return certs;
+    // Keys that are only for encryption are often held by others as well.
+    return describeChain(await examineChain(signer, 'signing'));
   } catch (error) {
     const title = `Не удалось получить свойства сертификата для файла ${basename(filePath)}`;
     throw asErrorMsg(error, 'getSignProps: get certProps', { title });

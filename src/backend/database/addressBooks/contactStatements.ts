@@ -1,3 +1,4 @@
+import { storedJson } from '../../../shared/storedJson';
 import type { LocalContact } from '../../../types/contacts';
 import { quoted, TABLES, type TableName } from '../schema';
 import type { Command } from '../Store';
@@ -32,7 +33,7 @@ const AS_STORED: Readonly<Record<string, (value: unknown) => unknown>> = {
   id: (value) => Number.parseInt(String(value), 10),
   emailArr: (value) => JSON.stringify(value),
   mobileNumber: (value) => JSON.stringify(value),
-  certificates: (value) => JSON.stringify(value),
+  certificates: (value) => storedJson(value),
   isInTheBasket: (value) => (value ? 1 : 0),
 };
 

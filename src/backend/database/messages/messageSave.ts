@@ -1,3 +1,4 @@
+import { storedJson } from '../../../shared/storedJson';
 import type { MessagePreview, PreviewRow } from '../../../types/messagePreview';
 import type { PkiItem } from '../../../types/pkiItem';
 import { messageOf } from '../../failure';
@@ -128,7 +129,7 @@ function putReferences(store: Store, previewId: number, references: readonly str
 function saveSigner(store: Store, previewId: number, signerCert: string): void {
   try {
     const { x509: _, ...rest } = JSON.parse(signerCert) as PkiItem;
-    messageSigningCertificateSave(store, previewId, JSON.stringify(rest));
+    messageSigningCertificateSave(store, previewId, storedJson(rest));
   } catch (error) {
     throw new Error(`messageSigningCertificateSave:${messageOf(error)}`, { cause: error });
   }

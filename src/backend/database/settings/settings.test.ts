@@ -58,7 +58,7 @@ it('shows every service, whatever its certificate is worth', async () => {
     dataBase.saveTrustedService({ name: certificateX509, certificate: { x509: certificateX509 } });
   expect((await dataBase.getTrustedService()).map(({ certificate }) => certificate)).toEqual([
     { ...CERTIFICATES.server, x509: 'server' },
-    { ...CERTIFICATES.person, x509: 'person', status: false },
+    { ...CERTIFICATES.person, x509: 'person', status: false, reason: expect.any(String) as string },
     undefined,
   ]);
   expect(dataBase.certificateByTrustedService('person')).toBe('person');

@@ -1,3 +1,4 @@
+import { storedJson } from '../../../shared/storedJson';
 import type { Command, Store } from '../Store';
 
 const WRITE = `INSERT INTO sign_profiles (id, profile) VALUES (?, ?)
@@ -7,7 +8,7 @@ const WRITE = `INSERT INTO sign_profiles (id, profile) VALUES (?, ?)
 export function saveImportedProfiles(store: Store, profiles: readonly object[]): true {
   const commands = profiles.map((profile, index): Command => ({
     text: WRITE,
-    values: [index + 1, JSON.stringify(profile)],
+    values: [index + 1, storedJson(profile)],
   }));
   if (store.isOpen) store.run(commands);
   return true;

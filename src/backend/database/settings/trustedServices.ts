@@ -1,3 +1,4 @@
+import { storedJson } from '../../../shared/storedJson';
 import type { PkiItem } from '../../../types/pkiItem';
 import type { TrustedServiceRecord } from '../../../types/trustedService';
 import { asErrorMsg } from '../../failure';
@@ -6,6 +7,7 @@ import { saveRow } from '../statements';
 import type { RunResult, Store } from '../Store';
 
 const SERVER_AUTHENTICATION = '1.3.6.1.5.5.7.3.1';
+const NOT_FOR_SERVERS = { status: false, reason: 'Сертификат не предназначен для серверов' };
 const SWITCHES = ['archivedCopy', 'diagnosticBackgroundMode', 'verifySignBackgroundMode'] as const;
 type Switch = (typeof SWITCHES)[number];
 
@@ -43,7 +45,7 @@ function toRow({ certificate, certificateX509, signCertificate, ...service }: Tr
       id: service.id,
       name: service.name,
       certificateX509: pem,
-      signCertificate: signCertificate && JSON.stringify(signCertificate),
+      signCertificate: signCertificate && storedJson(signCertificate),
       archivedCopy: service.archivedCopy,
       diagnosticBackgroundMode: service.diagnosticBackgroundMode,
       verifySignBackgroundMode: service.verifySignBackgroundMode,
@@ -90,7 +92,7 @@ async function describe(store: Store, x509: string): Promise<PkiItem | undefined
   try {
     const item = await store.describeCertificate(x509);
     if (!item) return undefined;
-    return { ...item, x509, ...(!item.eku?.includes(SERVER_AUTHENTICATION) && { status: false }) };
+    return { ...item, x509, ...(!item.eku?.includes(SERVER_AUTHENTICATION) && NOT_FOR_SERVERS) };
   } catch (error) {
     console.error('getTrustedService: ', error);
     return undefined;

@@ -1,0 +1,52 @@
+import { expect, it } from 'vitest';
+import { configureProvider, pki } from '../../../platform/crypto';
+import { PERSON, TestAuthority, testWorld } from '../../../platform/crypto/test/openssl';
+import { aProviderFolder, trustWorld } from '../../../platform/crypto/test/providerFolder';
+import { examineChain } from './OstrelCryptoAPI';
+import { describeChain } from './pkiItems';
+
+const { root, issuer, ...people } = testWorld();
+const day = '\\d{1,2} [а-я]+ \\d{4} г\\.';
+
+it('says in one sentence why a member of a chain is not valid, and nothing about the valid ones', async () => {
+  const withdrawn = new TestAuthority({ subject: '/CN=Закрытый УЦ' }, root);
+  const client = withdrawn.issue({ subject: '/CN=Клиент', extensions: PERSON });
+  root.revoke(withdrawn);
+  const lists = [issuer.revocationList(), withdrawn.revocationList(), root.revocationList()];
+  trustWorld({ ...testWorld(), revocationLists: lists });
+  const reasons = async (certificate: Uint8Array, ...companions: TestAuthority[]) => {
+    const asked = pki.Certificate.import(certificate);
+    asked.handle = {
+      ...asked.handle,
+      companions: companions.map((one) => pki.Certificate.import(one.certificate).data),
+    };
+    return describeChain(await examineChain(asked)).map(({ status, reason }) => reason ?? status);
+  };
+  expect(await reasons(people.ivan.certificate)).toEqual([true, true, true]);
+  expect(await reasons(people.revoked.certificate)).toEqual([
+    expect.stringMatching(`^Сертификат отозван ${day}$`),
+    true,
+    true,
+  ]);
+  expect(await reasons(people.expired.certificate)).toEqual([
+    expect.stringMatching(`^Срок действия истёк ${day}$`),
+    true,
+    true,
+  ]);
+  expect(await reasons(client.certificate, withdrawn)).toEqual([
+    expect.stringMatching(`^Сертификат издателя «Закрытый УЦ» отозван ${day}$`),
+    expect.stringMatching(`^Сертификат отозван ${day}$`),
+    true,
+  ]);
+  expect(await reasons(client.certificate)).toEqual(['Нет сертификата издателя «Закрытый УЦ»']);
+
+  configureProvider(aProviderFolder());
+  const untrusted = 'Корневого сертификата «Корневой УЦ» нет среди доверенных';
+  expect(await reasons(people.ivan.certificate, issuer, root)).toEqual([untrusted, untrusted, untrusted]);
+  trustWorld({ ...testWorld(), revocationLists: [] });
+  expect(await reasons(people.ivan.certificate)).toEqual([
+    'Не удалось узнать, не отозван ли сертификат',
+    'Не удалось узнать, не отозван ли сертификат',
+    true,
+  ]);
+});

@@ -1,0 +1,50 @@
+import { gravestFault, type ChainLink, type ChainResult } from '../../../platform/crypto';
+import type { PkiItem } from '../../types/pkiItem';
+
+/** Whether a certificate is valid, and in one sentence why not. */
+export type Verdict = Required<Pick<PkiItem, 'status'>> & Pick<PkiItem, 'reason'>;
+
+/** What one check of a chain tells about each of its members, in the order of the chain. */
+export const chainVerdict = ({ links }: ChainResult): Verdict[] =>
+  links.map((_, member) => {
+    const found = gravestFault(links, member);
+    if (!found) return { status: true };
+    return { status: false, reason: reasonOf(links[found.at]!, found.fault, found.at > member) };
+  });
+
+type Fault = ChainLink['faults'][number];
+
+function reasonOf({ certificate, revokedAt }: ChainLink, fault: Fault, isIssuer: boolean): string {
+  const name = `«${certificate.subjectFriendlyName}»`;
+  const ofIssuer = isIssuer ? ` издателя ${name}` : '';
+  const ofIssuersCertificate = isIssuer ? ` сертификата${ofIssuer}` : '';
+  switch (fault) {
+    case 'badSignature':
+      return `Подпись под сертификатом${ofIssuer} неверна`;
+    case 'untrustedRoot':
+      return `Корневого сертификата ${name} нет среди доверенных`;
+    case 'issuerNotFound':
+      return `Нет сертификата издателя «${certificate.issuerFriendlyName}»`;
+    case 'revoked':
+      return `Сертификат${ofIssuer} отозван${revokedAt ? ` ${dateOf(revokedAt)}` : ''}`;
+    case 'notAuthority':
+    case 'pathTooLong':
+      return `Издатель ${name} не вправе выпускать такие сертификаты`;
+    case 'nameNotAllowed':
+      return `Издатель не вправе выпускать сертификаты для ${name}`;
+    case 'unknownCriticalExtension':
+      return `В сертификате${ofIssuer} есть обязательное требование, неизвестное программе`;
+    case 'badUsage':
+      return 'Сертификат не предназначен для такого использования';
+    case 'notYetValid':
+      return `Срок действия${ofIssuersCertificate} начнётся ${dateOf(certificate.notBefore)}`;
+    case 'expired':
+      return `Срок действия${ofIssuersCertificate} истёк ${dateOf(certificate.notAfter)}`;
+    case 'revocationUnknown':
+      return `Не удалось узнать, не отозван ли сертификат${ofIssuer}`;
+  }
+}
+
+/** "3 мая 2026 г." */
+const dateOf = (time: Date): string =>
+  time.toLocaleDateString('ru-RU', { day: 'numeric', month: 'long', year: 'numeric' });

@@ -1,0 +1,3 @@
+/** JSON text for the store. Why a certificate is not valid is found out anew each time, so it is left out. */
+export const storedJson = (value: unknown): string =>
+  JSON.stringify(value, (key, part: unknown) => (key === 'reason' ? undefined : part));
