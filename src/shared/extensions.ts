@@ -7,6 +7,7 @@ const oneOf =
 export const isSignatureExtension = oneOf('.sig', '.sign', '.p7s', '.sgn');
 export const isBinExtension = oneOf('.bin');
 export const isXmlExtension = oneOf('.xml');
+export const isPdfExtension = oneOf('.pdf');
 export const isFileEncrypted = oneOf('.enc');
 export const isFileArchived = oneOf('.zip');
 

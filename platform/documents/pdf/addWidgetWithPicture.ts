@@ -23,7 +23,7 @@ const UPRIGHT: Readonly<Record<number, readonly number[]>> = {
 
 /**
  * Shows a picture on a page, as a push button: the page's own content stays as it is. Size and position are those that
- * the reader sees, from the lower left corner of the page.
+ * the reader sees, from the lower left corner of the page; a picture that would stand out of the page is moved onto it.
  */
 export function addWidgetWithPicture(
   pdf: OpenPdf,
@@ -34,9 +34,7 @@ export function addWidgetWithPicture(
   name = 'stampImage',
 ): void {
   const seen = visiblePage(page);
-  const { x, y } = position;
-  if (x < 0 || y < 0 || x + size.width > seen.width || y + size.height > seen.height)
-    throw new Error('Image outside page');
+  if (size.width > seen.width || size.height > seen.height) throw new Error('Штамп больше страницы');
   const { context } = pdf.document;
   const [width, height] = [PDFNumber.of(size.width), PDFNumber.of(size.height)];
   const appearance = context.stream(
@@ -58,12 +56,20 @@ export function addWidgetWithPicture(
     T: PDFString.of(freeName(pdf, name)),
     Ff: PUSH_BUTTON,
     FT: 'Btn',
-    Rect: seen.place(size, position),
+    Rect: seen.place(size, nearestInside(seen, size, position)),
     AP: { N: context.register(appearance) },
   });
   const ref = context.register(widget);
   append(pdf, page.node, page.ref, 'Annots', ref);
   append(pdf, ...formOf(pdf), 'Fields', ref);
+}
+
+/** Pages of one document may differ in size. */
+function nearestInside(page: Size, { width, height }: Size, { x, y }: Position): Position {
+  return {
+    x: Math.min(Math.max(x, 0), page.width - width),
+    y: Math.min(Math.max(y, 0), page.height - height),
+  };
 }
 
 function freeName({ fieldNames }: OpenPdf, name: string): string {

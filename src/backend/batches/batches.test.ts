@@ -1,5 +1,13 @@
 import { randomBytes } from 'node:crypto';
-import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import { PDFDocument } from '@cantoo/pdf-lib';
@@ -230,6 +238,28 @@ it('keeps a stamped copy beside the encrypted document', async () => {
   expect(names(files[0]!.data)).toEqual(['договор_штамп.pdf', 'archived.zip.enc']);
   expect(files[0]!.data!.filter(({ path }) => !existsSync(path))).toEqual([]);
   expect(existsSync(paths[0]!)).toBe(false);
+});
+
+it('lists a signed document although its stamp failed, and goes on with it', async () => {
+  const { paths } = await aMixedLot();
+  renameSync(paths[0]!, at('ДОГОВОР.PDF'));
+  const damaged = aFile('битый.pdf');
+  const files = [at('ДОГОВОР.PDF'), damaged];
+  const signed = await run(files, STAMP);
+  expect(signed.files.map(({ data }) => names(data))).toEqual([
+    ['ДОГОВОР.PDF.sig', 'ДОГОВОР.PDF', 'ДОГОВОР_штамп.PDF'],
+    ['битый.pdf.sig', 'битый.pdf'],
+  ]);
+  expect(signed.files[1]!.errorMsgs).toHaveLength(1);
+  expect(signed.result.resultStatus).toBe('Операция выполнена с ошибками');
+
+  const settings = {
+    processOperations: { sign: true, archiving: true, encrypt: true },
+    deleteSourceFiles: true,
+  };
+  const archived = await run(files, { ...STAMP, ...settings });
+  expect(names(archived.result.archive.archives)).toEqual(['archived.zip.enc']);
+  expect(files.map((path) => existsSync(path))).toEqual([false, true]);
 });
 
 it('works on the other files when some fail, and deletes only what is safe elsewhere', async () => {

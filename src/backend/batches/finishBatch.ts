@@ -16,7 +16,7 @@ export interface FinishedFile {
   readonly outcome: FileOutcome;
 }
 
-const hasFailed = ({ outcome }: FinishedFile): boolean => outcome.error !== undefined && !outcome.isLeftOut;
+const hasFailed = ({ outcome }: FinishedFile): boolean => outcome.error !== undefined && !outcome.isMinor;
 
 /** Makes the archive of the batch, and deletes what is not wanted any more once all is written. Never fails. */
 export async function finishBatch(batch: Batch, files: readonly FinishedFile[]): Promise<ProcessFileResult> {

@@ -16,8 +16,8 @@ export interface FileOutcome {
   /** What the page is to list; nothing for a file that has failed. */
   readonly files?: readonly ResultFileInfo[];
   readonly error?: ErrorMsg;
-  /** The file is only missing from the batch's archive: the others go into it all the same. */
-  readonly isLeftOut?: boolean;
+  /** Only a stamp is missing, or the file in the batch's archive: the batch goes on as if nothing had happened. */
+  readonly isMinor?: boolean;
   /** The file itself and the document of a detached signature, as they were before anything was made of them. */
   readonly originals: readonly FileInfo[];
   readonly toArchive: readonly string[];
@@ -45,7 +45,9 @@ export async function processOneFile(
     const source = await inOperation(operation, `Не удалось открыть файл ${filePath}`, () =>
       lookAt(filePath),
     );
-    const signed = batch.sign ? await signStep(batch, carryAttorney, request) : { files: [], toDelete: [] };
+    const signed: Made = batch.sign
+      ? await signStep(batch, carryAttorney, request)
+      : { files: [], toDelete: [] };
     const made = batch.encrypt && !batch.archiving ? await encryptStep(batch, request, signed) : signed;
     const files = batch.isDeleting
       ? made.files.filter(({ isFinal, isMCHD }) => isFinal || isMCHD)
@@ -53,6 +55,7 @@ export async function processOneFile(
     const documents = made.files.filter(({ isOriginalFile }) => isOriginalFile);
     const outcome = {
       files,
+      ...(signed.remark && { error: signed.remark, isMinor: true }),
       originals: source ? [source, ...documents] : documents,
       toArchive: filesForArchive(batch, made.files),
       toDelete: unwanted(batch, { ...made, toDelete: [filePath, ...made.toDelete] }, files),
@@ -72,7 +75,7 @@ async function takeSource(batch: Batch, filePath: string): Promise<FileOutcome> 
   }
   const about = { service: 'Документы', operation: 'Архивирование', text: 'processFile' };
   const error = failure({ ...about, title: `Нет доступа к файлу ${filePath}` });
-  return { ...failed(error), files: [], isLeftOut: true };
+  return { ...failed(error), files: [], isMinor: true };
 }
 
 function filesForArchive(batch: Batch, files: readonly ResultFileInfo[]): string[] {
@@ -110,6 +113,6 @@ async function copyResults(
     }
     return { ...outcome, files };
   } catch (error) {
-    return { ...outcome, files, error: error as ErrorMsg, toDelete: [] };
+    return { ...outcome, files, error: error as ErrorMsg, isMinor: false, toDelete: [] };
   }
 }

@@ -1,5 +1,7 @@
 import { basename, extname, resolve } from 'node:path';
 import type { ProcessFileRequest } from '../../types/batches';
+import { isPdfExtension } from '../../shared/extensions';
+import type { ErrorMsg } from '../../types/errors';
 import type { ResultFileInfo, StepResult } from '../../types/processing';
 import { signFile, type SignOrder } from '../crypto/signFile';
 import { stampToFile } from '../crypto/stampToFile';
@@ -23,6 +25,7 @@ export async function signStep(
   request: ProcessFileRequest,
 ): Promise<Made> {
   const { filePath, signParams, isAddStampToPdf, imageArea = batch.settings.imageArea } = request;
+  let remark: ErrorMsg | undefined;
   const made = await inOperation('Подпись', `Не удалось подписать файл ${basename(filePath)}`, async () => {
     const isOnTheWay = batch.archiving || batch.encrypt || batch.isEachArchived;
     const { files, toDelete } = await signInTurn({
@@ -40,10 +43,14 @@ export async function signStep(
       throw new Error('Новая подпись не прошла проверку');
     }
     const all = [...files, ...(await carryAttorney(folderFor(batch, request)))];
-    if (isAddStampToPdf && extname(filePath) === '.pdf') {
+    if (isAddStampToPdf && isPdfExtension(extname(filePath))) {
       const title = `Ошибка при проставлении штампа в документ ${filePath}`;
-      const stamp = () => stampInTurn({ filePath, pdfArbitraryArea: imageArea });
-      all.push({ ...(await getFileInfo(await inOperation('Подпись', title, stamp))), isFinal: true });
+      const stamp = async () => getFileInfo(await stampInTurn({ filePath, pdfArbitraryArea: imageArea }));
+      await inOperation('Подпись', title, stamp).then(
+        (copy) => all.push({ ...copy, isFinal: true }),
+        // The document is signed: signed once more, it would have two signatures.
+        (error: ErrorMsg) => (remark = error),
+      );
     }
     return batch.isEachArchived ? archiveSigned(batch, request, all, toDelete) : { files: all, toDelete };
   });
@@ -54,7 +61,7 @@ export async function signStep(
     text: `${filePath} → ${main.path}`,
     certificate: batch.settings.signCert?.subjectName,
   });
-  return { ...made, main: main.path };
+  return { ...made, main: main.path, remark };
 }
 
 async function archiveSigned(

@@ -27,6 +27,8 @@ export const journalStep = (record: ErrorMsg): void => logger.info(failure({ ...
 export interface Made extends StepResult {
   /** The file that all was done for: the signature, its archive or the encrypted file. */
   readonly main?: string;
+  /** What went wrong beside it, and does not lessen it. */
+  readonly remark?: ErrorMsg;
 }
 
 export const pathsOf = (files: readonly ResultFileInfo[]): string[] => files.map(({ path }) => path);

@@ -117,8 +117,7 @@ it('stamps the chosen pages only, and writes nothing when one of them cannot tak
 
   for (const [area, page] of [
     [anArea({}, { pagesSelection: 'some', pageNumbers: [1, 4] }), 4],
-    [anArea({ dimensionsDocument: { horizontalPadding: 220.01 } }), 1],
-    [anArea({ dimensionsDocument: { verticalPadding: -1 } }), 1],
+    [anArea({ scaleImage: 4 }), 1],
   ] as const) {
     await expect(stampToFile({ filePath: source, pdfArbitraryArea: area })).rejects.toMatchObject({
       title: `Не удалось добавить изображение штампа на страницу ${page} в файл ${source}`,
@@ -129,6 +128,13 @@ it('stamps the chosen pages only, and writes nothing when one of them cannot tak
     title: 'Отсутствует информация об области подписи',
   });
   expect(readdirSync(folder)).toEqual(present);
+});
+
+it('moves a stamp onto a page that ends before its place', async () => {
+  writeFileSync(source, await aDocument([0]));
+  const dimensionsDocument = { horizontalPadding: 500, verticalPadding: -20 };
+  const copy = await stampToFile({ filePath: source, pdfArbitraryArea: anArea({ dimensionsDocument }) });
+  expect([drawn(copy, 1)(224, 36), drawn(copy, 1)(296, 4)]).toEqual(['red', 'blue']);
 });
 
 it('counts size and place of the stamp from its area', () => {

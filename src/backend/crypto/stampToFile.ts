@@ -1,5 +1,5 @@
 import { readFile } from 'node:fs/promises';
-import { basename, dirname, join } from 'node:path';
+import { join, parse } from 'node:path';
 import type { PDFPage } from '@cantoo/pdf-lib';
 import type { PdfMarkedArea, StampAreaSettings } from '../../types/pdfStamp';
 import { failure, messageOf } from '../failure';
@@ -40,7 +40,8 @@ export async function stampToFile({ filePath, pdfArbitraryArea }: Partial<StampR
       });
     }
   }
-  const copy = join(dirname(filePath), `${basename(filePath, '.pdf')}_штамп.pdf`);
+  const { dir, name, ext } = parse(filePath);
+  const copy = join(dir, `${name}_штамп${ext}`);
   return writeNewFile(copy, await savePdf(pdf));
 }
 
