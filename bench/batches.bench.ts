@@ -61,7 +61,6 @@ async function run(): Promise<void> {
       tmpDirName: 'bench',
       filePath,
       callbackChannel: filePath,
-      fullRoute: '',
       signParams: { signType: 'attached' as const, settingsCMS: {} },
       encryptParams: {},
     }));
@@ -83,7 +82,7 @@ async function run(): Promise<void> {
     const made = await signAndMore(lot, { sign: true, encrypt: true });
     const files = made
       .filter((path) => path.endsWith('.enc'))
-      .map((filePath) => ({ filePath, callbackChannel: filePath, tmpDirName: 'back', fullRoute: '' }));
+      .map((filePath) => ({ filePath, callbackChannel: filePath, tmpDirName: 'back' }));
     await measure('back again', lot, () => reverseProcessFile({ files, unzipNeeded: false }, () => {}));
   }
 }

@@ -1,11 +1,10 @@
-import { asErrorMsg } from '../src/backend/failure';
 import { getFileInfo, hasSignatureExtension, isFileArchived, isFileEncrypted } from '../src/backend/files';
+import { reportEverywhere } from '../src/backend/report';
 import type { FileInfo } from '../src/types/fileInfo';
 import type { Application } from './Application';
 import { sendToPage } from './Application';
-import { tellEverywhere } from './tellEverywhere';
 
-const READING = { title: 'Не удалось открыть файл', service: 'Документы' };
+const READING = { functionName: 'openFileInQuorvex', title: 'Не удалось открыть файл', service: 'Документы' };
 
 const isToTakeApart = ({ name }: FileInfo): boolean =>
   hasSignatureExtension(name) || isFileEncrypted(name) || isFileArchived(name);
@@ -15,10 +14,9 @@ export async function openFileInQuorvex(app: Application, filesPath: readonly st
   if (filesPath.length === 0 || !app.mainWindow) return;
   const read = await Promise.allSettled(filesPath.map((path) => getFileInfo(path)));
   const files = read.flatMap((result) => (result.status === 'fulfilled' ? [result.value] : []));
-  const errorMsgs = read.flatMap((result) =>
-    result.status === 'rejected' ? [asErrorMsg(result.reason, 'openFileInQuorvex', READING)] : [],
-  );
-  tellEverywhere(app.router, ...errorMsgs);
+  for (const result of read) {
+    if (result.status === 'rejected') reportEverywhere(app.router.pushToPage, result.reason, READING);
+  }
   sendToPage(app, 'filesOpened', {
     uploadedProcessFiles: files.filter((file) => !isToTakeApart(file)),
     uploadedReverseProcessFiles: files.filter(isToTakeApart),

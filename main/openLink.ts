@@ -1,8 +1,7 @@
-import { asErrorMsg } from '../src/backend/failure';
+import { reportEverywhere } from '../src/backend/report';
 import type { Application } from './Application';
 import { URL_SCHEME } from './commandLine';
 import { callLocalApi } from './handOver';
-import { tellEverywhere } from './tellEverywhere';
 
 /** With the system's program for it. When there is none, the user is told, and the caller too. */
 export async function openLink({ shell, router }: Application, url: string): Promise<void> {
@@ -10,9 +9,7 @@ export async function openLink({ shell, router }: Application, url: string): Pro
     await shell.openLink(url);
   } catch (error) {
     const about = { title: 'Не удалось открыть ссылку', service: 'Кворвекс ГОСТ' };
-    const record = asErrorMsg(error, 'openLink', about);
-    tellEverywhere(router, record);
-    throw record;
+    throw reportEverywhere(router.pushToPage, error, { functionName: 'openLink', ...about });
   }
 }
 

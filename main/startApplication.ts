@@ -3,9 +3,10 @@ import { join } from 'node:path';
 import type { DesktopShell, Instance, ShellWindow, Start } from '../platform/shell';
 import { BackendDriver, SecondaryDriver } from '../src/backend/backendDriver/BackendDriver';
 import { WorkerRouter } from '../src/backend/backendDriver/WorkerRouter';
-import { failure, messageOf } from '../src/backend/failure';
+import { failure } from '../src/backend/failure';
 import { getHeaderFields, sendPOSTRequest } from '../src/backend/httpTransport';
 import { logger } from '../src/backend/journal';
+import { report, reportEverywhere } from '../src/backend/report';
 import { outliveStrayFailures } from '../src/backend/strayFailures';
 import { APP_DIR, OSTREL_CRYPTO_LOG_MAIN } from '../src/constants/paths';
 import type { Application } from './Application';
@@ -16,7 +17,6 @@ import { isMainRequest, runMainRequest } from './mainRequests';
 import { PendingOperations } from './PendingOperations';
 import { quitApp } from './quitApp';
 import { StartQueue } from './StartQueue';
-import { tellEverywhere } from './tellEverywhere';
 import { openWindows } from './windows/openWindows';
 import { showTray } from './windows/showTray';
 
@@ -49,7 +49,7 @@ export async function startApplication({ shell, instance, start, preloader }: Be
   const onTrouble = (name: string): void => {
     const title = 'Фоновый процесс не запускается. Попытки продолжаются';
     const about = { service: 'Кворвекс ГОСТ', operation: 'Системная операция' };
-    tellEverywhere(router, failure({ title, text: name, ...about }));
+    reportEverywhere(router.pushToPage, name, { title, ...about });
   };
   const app: Application = {
     shell,
@@ -91,13 +91,10 @@ function startCryptoLogs(app: Application): void {
   import('../src/backend/cryptoLog')
     .then(({ startCryptoLog }) => startCryptoLog(OSTREL_CRYPTO_LOG_MAIN))
     .catch((error: unknown) =>
-      logger.error(
-        failure({
-          title: 'Не удалось получить путь',
-          text: messageOf(error),
-          service: 'Документы',
-          operation: 'Системная операция',
-        }),
-      ),
+      report(error, {
+        title: 'Не удалось получить путь',
+        service: 'Документы',
+        operation: 'Системная операция',
+      }),
     );
 }

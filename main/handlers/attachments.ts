@@ -5,7 +5,7 @@ import { pipeline } from 'node:stream/promises';
 import { ZipFile } from 'yazl';
 import { addInlineAttachmentForMessage } from '../../src/backend/messages/addInlineAttachmentForMessage';
 import { takeInlineImages } from '../../src/backend/messages/takeInlineImages';
-import { asErrorMsg, failure, isErrorMsg, messageOf } from '../../src/backend/failure';
+import { failure, isErrorMsg, messageOf } from '../../src/backend/failure';
 import {
   cleanFileName,
   fillNewFile,
@@ -13,13 +13,12 @@ import {
   MAIL_TEMP_DIRS,
   writeNewFile,
 } from '../../src/backend/files';
-import { logger } from '../../src/backend/journal';
 import { dataBase } from '../../src/backend/singletons';
+import { report, reporting } from '../../src/backend/report';
 import type { AttachedFiles, WrittenAttachment } from '../../src/types/fileRequests';
 import type { AttachmentRequests, Handlers, InlineImage } from '../../src/types/messages';
 import type { Application } from '../Application';
 import { openFile } from '../openFile';
-import { journalled } from './journalled';
 
 const SAVING = { service: 'Сообщения', operation: 'Сохранение файлов' };
 
@@ -52,20 +51,16 @@ export function attachmentHandlers(app: Application): Handlers<AttachmentRequest
 
   return {
     saveFile: ({ attachedFiles }) =>
-      journalled(
-        app,
-        { functionName: 'saveFile', title: 'Не удалось сохранить вложения', ...SAVING },
-        async () => {
-          const folder = await shell.chooseFolder({ title: 'Сохранение файла' });
-          const [first, ...more] = attachedFiles;
-          if (folder === undefined || !first) return;
-          if (more.length > 0) await saveArchive(attachedFiles, join(folder, 'files.zip'));
-          else await writeNewFile(join(folder, nameOf(first)), bytesOf(first));
-        },
-      ),
+      reporting({ functionName: 'saveFile', title: 'Не удалось сохранить вложения', ...SAVING }, async () => {
+        const folder = await shell.chooseFolder({ title: 'Сохранение файла' });
+        const [first, ...more] = attachedFiles;
+        if (folder === undefined || !first) return;
+        if (more.length > 0) await saveArchive(attachedFiles, join(folder, 'files.zip'));
+        else await writeNewFile(join(folder, nameOf(first)), bytesOf(first));
+      }),
 
     saveFileInTmp: ({ attachedFiles, justOpen }) =>
-      journalled(app, { functionName: 'saveFileInTmp', ...SAVING }, async () => {
+      reporting({ functionName: 'saveFileInTmp', ...SAVING }, async () => {
         let target = MAIL_TEMP_DIRS;
         try {
           const folder = await mkdtemp(target);
@@ -112,14 +107,13 @@ export function attachmentHandlers(app: Application): Handlers<AttachmentRequest
       } catch (error) {
         const about = { service: 'Почта', operation: 'Получение изображений подписи' };
         const title = 'Не удалось получить файлы с базы данных';
-        const record = { ...asErrorMsg(error, 'getInlineAttachesFromDB', { title }), ...about };
-        logger.error(record);
+        const record = report(error, { functionName: 'getInlineAttachesFromDB', title, ...about });
         return { data, errorMsgs: [record] };
       }
     },
 
     getInlneAttachPath: () =>
-      journalled(app, { functionName: 'getInlneAttachPath', title: 'Не удалось выбрать файл' }, () =>
+      reporting({ functionName: 'getInlneAttachPath', title: 'Не удалось выбрать файл' }, () =>
         shell.chooseFile({ filters: [{ name: 'All Files', extensions: ['jpeg', 'jpg', 'png'] }] }),
       ),
 

@@ -30,14 +30,12 @@ let certStore: (typeof import('../../src/backend/singletons'))['certStore'];
 let chosen: string | undefined;
 const dialog = vi.fn((_: FileDialog) => Promise.resolve(chosen));
 const revealPath = vi.fn(() => Promise.resolve());
-const send = vi.fn();
 
 beforeAll(async () => {
   world = testWorld();
   await openDataFolder();
   const app = {
     shell: { chooseFile: dialog, chooseSavePath: dialog, revealPath },
-    mainWindow: { send },
   } as unknown as Application;
   const { certificateHandlers } = await import('./certificates');
   const { requestFileHandlers } = await import('./requestFiles');
@@ -90,9 +88,8 @@ it('imports and exports what the user chooses, and writes it into the journal', 
   ]);
 
   chosen = aFile('чужой.cer', 'текст');
-  const failed = ask('importCertificate', { fullRoute: '/certificates/3' });
+  const failed = ask('importCertificate', {});
   await expect(failed).rejects.toMatchObject({ title: `Не удалось импортировать сертификат ${chosen}` });
-  expect(send).toHaveBeenCalledWith('routeError', '/certificates/3');
   expect(journal().at(-1)).toBe(`Не удалось импортировать сертификат ${chosen}`);
 });
 

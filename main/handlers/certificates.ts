@@ -6,13 +6,12 @@ import { failure, messageOf } from '../../src/backend/failure';
 import { cleanFileName } from '../../src/backend/files';
 import { logger } from '../../src/backend/journal';
 import { certStore } from '../../src/backend/singletons';
+import { reporting } from '../../src/backend/report';
 import type { ImportedFile, ImportedObject } from '../../src/types/certificates';
 import type { CertificateRequests, Handlers } from '../../src/types/messages';
 import type { Application } from '../Application';
-import { journalled } from './journalled';
 
 const SERVICE = 'Сертификаты';
-const CERTIFICATES_TAB = '/settings';
 const IMPORTED = ['cer', 'crl', 'pfx', 'p12', 'crt'];
 
 const tell = (operation: string, title: string): void =>
@@ -28,8 +27,7 @@ export function certificateHandlers(app: Application): Handlers<CertificateReque
   return {
     exportCertificate: (params) => {
       const operation = 'Экспорт сертификата';
-      const about = { functionName: 'exportCertificate', fullRoute: CERTIFICATES_TAB, service: SERVICE };
-      return journalled(app, { ...about, operation }, async () => {
+      return reporting({ functionName: 'exportCertificate', service: SERVICE, operation }, async () => {
         const { certificate, exportPrivateKey } = params;
         const extension = exportPrivateKey ? 'pfx' : 'cer';
         const outFilePath = await app.shell.chooseSavePath({
@@ -45,14 +43,14 @@ export function certificateHandlers(app: Application): Handlers<CertificateReque
     },
 
     getStatusExportablePrivateKey: (certificate) =>
-      journalled(app, { functionName: 'getStatusExportablePrivateKey' }, () =>
+      reporting({ functionName: 'getStatusExportablePrivateKey' }, () =>
         certStore.getStatusExportablePrivateKey(certificate),
       ),
 
-    importCertificate: ({ fullRoute, addFromContacts, ...params }) => {
+    importCertificate: ({ addFromContacts, ...params }) => {
       const operation = 'Импорт сертификата';
-      const about = { functionName: 'importCertificate', fullRoute, service: SERVICE, operation };
-      return journalled(app, about, async () => {
+      const about = { functionName: 'importCertificate', service: SERVICE, operation };
+      return reporting(about, async () => {
         const path = params.path || (await chooseFile(addFromContacts));
         if (!path) return undefined;
         const result = await certStore.importCertificate({ ...params, path });
@@ -67,15 +65,15 @@ export function certificateHandlers(app: Application): Handlers<CertificateReque
     viewCertificate: (certificate) => {
       const title = `Не удалось открыть сертификат ${certificate.issuerFriendlyName}`;
       const about = { title, service: SERVICE, operation: 'Просмотр сертификата' };
-      return journalled(app, { functionName: 'viewCertificate', ...about }, () =>
+      return reporting({ functionName: 'viewCertificate', ...about }, () =>
         certStore.viewCertificate(certificate),
       );
     },
 
-    requestCertificateFromFile: ({ fullRoute, addFromContacts }) => {
+    requestCertificateFromFile: ({ addFromContacts }) => {
       const title = 'Не удалось прочитать сертификат из файла';
       const about = { title, service: SERVICE, operation: 'Импорт сертификата' };
-      return journalled(app, { functionName: 'loadCertificate', fullRoute, ...about }, async () => {
+      return reporting({ functionName: 'loadCertificate', ...about }, async () => {
         const path = await chooseFile(addFromContacts);
         if (!path) return undefined;
         const certificate = pki.Certificate.load(path, DataFormat[await getFileEncoding(path)]);
@@ -84,7 +82,7 @@ export function certificateHandlers(app: Application): Handlers<CertificateReque
     },
 
     privateKeyContainerTest: (certificate) =>
-      journalled(app, { functionName: 'privateKeyContainerTest' }, () => {
+      reporting({ functionName: 'privateKeyContainerTest' }, () => {
         try {
           return certStore.privateKeyContainerTest(certificate);
         } catch (error) {
@@ -96,8 +94,7 @@ export function certificateHandlers(app: Application): Handlers<CertificateReque
 
     exportCRL: ({ CRL }) => {
       const operation = 'Экспорт CRL';
-      const about = { functionName: 'exportCRL', fullRoute: CERTIFICATES_TAB, service: SERVICE };
-      return journalled(app, { ...about, operation }, async () => {
+      return reporting({ functionName: 'exportCRL', service: SERVICE, operation }, async () => {
         const path = await app.shell.chooseSavePath({
           title: operation,
           startPath: 'crl.crl',
@@ -110,7 +107,7 @@ export function certificateHandlers(app: Application): Handlers<CertificateReque
     },
 
     removeCRL: (list) =>
-      journalled(app, { functionName: 'removeCRL' }, () => {
+      reporting({ functionName: 'removeCRL' }, () => {
         certStore.removeCRL(list);
         tell('Удаление CRL', `Удалён список отзыва ${list.issuerFriendlyName}`);
       }),

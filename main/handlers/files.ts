@@ -3,7 +3,7 @@ import { access, opendir, readFile, stat } from 'node:fs/promises';
 import { basename, isAbsolute } from 'node:path';
 import { reverseProcess } from '../../src/backend/crypto/reverseProcess';
 import { getMCHDFileProps } from '../../src/backend/eventHandlers/getMCHDFileProps';
-import { asErrorMsg, failure, messageOf } from '../../src/backend/failure';
+import { failure, messageOf } from '../../src/backend/failure';
 import {
   cleanFileName,
   copyFilePromise,
@@ -12,14 +12,13 @@ import {
   sharedCounters,
 } from '../../src/backend/files';
 import { logger } from '../../src/backend/journal';
+import { report, reportAll, reporting } from '../../src/backend/report';
 import { DEFAULT_DOCUMENTS_DIR, PATH_TO_APP_DATA_DIR, PATH_TO_LOG_DIR } from '../../src/constants/paths';
 import type { ErrorMsg } from '../../src/types/errors';
 import type { FileRequests, Handlers } from '../../src/types/messages';
 import type { Application } from '../Application';
 import { downloadsFolder } from '../downloadsFolder';
 import { openFile } from '../openFile';
-import { journalled } from './journalled';
-import { journalFailures } from './journalFailures';
 
 const SERVICE = 'Документы';
 const ALL_FILES = { name: 'All Files', extensions: ['*'] };
@@ -47,22 +46,21 @@ export function fileHandlers(app: Application): Handlers<FileRequests> {
   const { shell } = app;
 
   const open = (path: string): Promise<void> =>
-    journalled(app, { functionName: 'openPath' }, () => openFile(shell, path));
+    reporting({ functionName: 'openPath' }, () => openFile(shell, path));
 
   return {
-    openPath: async ({ path, onlyOpen, tabDirName = '', fullRoute }) => {
+    openPath: async ({ path, onlyOpen, tabDirName = '' }) => {
       if (onlyOpen) return open(path);
       const { data, errorMsgs } = await reverseProcess([path], tabDirName, false, false);
       const about = { service: SERVICE, operation: 'Обратные операции' };
-      const failures = errorMsgs.map((record): ErrorMsg => ({ ...record, ...about }));
-      journalFailures(app, { errorMsgs: failures }, about, fullRoute);
+      const failures = reportAll(errorMsgs, about);
       const last = data.at(-1);
       // A detached signature is opened itself, and what came before it says why.
       if (last) await open(last.path).catch((error: ErrorMsg) => failures.push(error));
       if (failures.length > 0) throw failures;
     },
 
-    selectFilesInDialog: async ({ props, openBaseDir, filterParams = ALL_FILES, fullRoute }) => {
+    selectFilesInDialog: async ({ props, openBaseDir, filterParams = ALL_FILES }) => {
       const dialog = {
         startPath: openBaseDir ? PATH_TO_LOG_DIR : downloadsFolder(),
         filters: [filterParams],
@@ -72,21 +70,17 @@ export function fileHandlers(app: Application): Handlers<FileRequests> {
       const chosen = await Promise.allSettled(paths.filter((path) => path !== undefined).map(getFileInfo));
       if (chosen.length === 0) return undefined;
       const data = chosen.flatMap((file) => (file.status === 'fulfilled' ? file.value : []));
+      const about = { service: SERVICE, operation: 'Получение свойств документа' };
       const errorMsgs = chosen.flatMap((file) =>
-        file.status === 'rejected' ? (file.reason as ErrorMsg) : [],
+        file.status === 'rejected' ? report(file.reason, about) : [],
       );
-      return journalFailures(
-        app,
-        { data, errorMsgs },
-        { service: SERVICE, operation: 'Получение свойств документа' },
-        fullRoute,
-      );
+      return { data, errorMsgs };
     },
 
-    showOpenDialogSelectPath: (fullRoute) => {
+    showOpenDialogSelectPath: () => {
       const about = { service: SERVICE, operation: 'Системная операция' };
       const title = 'Не удалось получить путь';
-      return journalled(app, { functionName: 'chooseFolder', fullRoute, title, ...about }, async () => {
+      return reporting({ functionName: 'chooseFolder', title, ...about }, async () => {
         const folder = await shell.chooseFolder({ startPath: downloadsFolder() });
         if (folder === undefined) return undefined;
         try {
@@ -101,10 +95,8 @@ export function fileHandlers(app: Application): Handlers<FileRequests> {
     },
 
     getFilePath: ({ filterParams = ALL_FILES, pointer }) =>
-      journalled(
-        app,
-        { functionName: 'getFilePath', title: 'Не удалось получить путь к файлу', ...pointer },
-        () => shell.chooseFile({ filters: [filterParams] }),
+      reporting({ functionName: 'getFilePath', title: 'Не удалось получить путь к файлу', ...pointer }, () =>
+        shell.chooseFile({ filters: [filterParams] }),
       ),
 
     showSaveDialog: ({ defaultPath, title }) =>
@@ -115,23 +107,19 @@ export function fileHandlers(app: Application): Handlers<FileRequests> {
       }),
 
     saveAs: ({ filePath, extensions, pointer }) =>
-      journalled(
-        app,
-        { functionName: 'saveAs', title: 'Ошибка при сохранении файла', ...pointer },
-        async () => {
-          const path = await shell.chooseSavePath({
-            title: 'Сохранить файл',
-            startPath: basename(filePath),
-            filters: [{ name: 'Файлы', extensions }],
-          });
-          if (path === undefined) return undefined;
-          // Until the copy is whole, the file that the user replaces stays.
-          await replaceFile(path, createReadStream(filePath), 0o666);
-          const text = `Сохранён файл ${filePath} как ${path}`;
-          logger.info(failure({ title: 'Сохранён файл', text, ...pointer }));
-          return path;
-        },
-      ),
+      reporting({ functionName: 'saveAs', title: 'Ошибка при сохранении файла', ...pointer }, async () => {
+        const path = await shell.chooseSavePath({
+          title: 'Сохранить файл',
+          startPath: basename(filePath),
+          filters: [{ name: 'Файлы', extensions }],
+        });
+        if (path === undefined) return undefined;
+        // Until the copy is whole, the file that the user replaces stays.
+        await replaceFile(path, createReadStream(filePath), 0o666);
+        const text = `Сохранён файл ${filePath} как ${path}`;
+        logger.info(failure({ title: 'Сохранён файл', text, ...pointer }));
+        return path;
+      }),
 
     saveUploadFile: async ({ UploadedFile }) => {
       const about = { service: SERVICE, operation: 'Сохранение файлов в выбраном каталоге' };
@@ -145,7 +133,7 @@ export function fileHandlers(app: Application): Handlers<FileRequests> {
         });
         logger.info(failure({ ...about, title: `Файл успешно скопирован: ${copy}` }));
       });
-      if (errorMsgs.length > 0) throw journalFailures(app, { errorMsgs }, about).errorMsgs;
+      if (errorMsgs.length > 0) throw reportAll(errorMsgs, about);
     },
 
     copyFiles: async (paths) => {
@@ -158,19 +146,21 @@ export function fileHandlers(app: Application): Handlers<FileRequests> {
     readPicture: (path) => {
       const about = { service: SERVICE, operation: 'Загрузка файла' };
       const title = `Не удалось открыть картинку ${basename(path)}`;
-      return journalled(app, { functionName: 'readPicture', title, ...about }, () => readPicture(path));
+      return reporting({ functionName: 'readPicture', title, ...about }, () => readPicture(path));
     },
 
-    getMCHDFileProps: async ({ pathToMCHD, filterParams = ALL_FILES, openBaseDir, fullRoute }) => {
-      const about = { service: SERVICE, operation: 'Получение МЧД' };
+    getMCHDFileProps: async ({ pathToMCHD, filterParams = ALL_FILES, openBaseDir }) => {
+      const about = { functionName: 'getMCHDFileProps', service: SERVICE, operation: 'Получение МЧД' };
       try {
         const startPath = openBaseDir ? PATH_TO_APP_DATA_DIR : undefined;
         const path = pathToMCHD || (await shell.chooseFile({ startPath, filters: [filterParams] }));
         if (!path) return { data: [], errorMsgs: [] };
-        return journalFailures(app, await getMCHDFileProps(path), about, fullRoute);
+        const { data, errorMsgs = [] } = await getMCHDFileProps(path);
+        return { data, errorMsgs: reportAll(errorMsgs, about) };
       } catch (error) {
-        const title = 'Не удалось получить свойства доверенности';
-        return journalFailures(app, { errorMsgs: [asErrorMsg(error, 'getMCHDFileProps', { title })] }, about);
+        return {
+          errorMsgs: [report(error, { title: 'Не удалось получить свойства доверенности', ...about })],
+        };
       }
     },
   };

@@ -1,20 +1,18 @@
 import { type as osType } from 'node:os';
-import { asErrorMsg } from '../../src/backend/failure';
 import { logger } from '../../src/backend/journal';
 import { dataBase } from '../../src/backend/singletons';
+import { reportEverywhere, reporting } from '../../src/backend/report';
 import type { ErrorMsg } from '../../src/types/errors';
 import type { FrameRequests, Handlers } from '../../src/types/messages';
 import type { Application } from '../Application';
 import { openLink } from '../openLink';
 import { quitApp } from '../quitApp';
 import { TempFolders } from '../TempFolders';
-import { tellEverywhere } from '../tellEverywhere';
-import { journalled } from './journalled';
 
 /** Window buttons, links, the temp folder and the allowed web services. */
 export function frameHandlers(app: Application): Handlers<FrameRequests> {
-  const tell = (error: unknown, functionName: string): void =>
-    tellEverywhere(app.router, asErrorMsg(error, functionName, { service: 'Кворвекс ГОСТ' }));
+  const tell = (error: unknown, functionName: string) =>
+    reportEverywhere(app.router.pushToPage, error, { functionName, service: 'Кворвекс ГОСТ' });
 
   const tempFolders = new TempFolders();
 
@@ -32,8 +30,7 @@ export function frameHandlers(app: Application): Handlers<FrameRequests> {
     minimizeWindow: () => app.mainWindow?.minimize(),
     toggleMaximizeWindow: () => app.mainWindow?.toggleMaximize(),
     revealInFolder: (path) =>
-      journalled(
-        app,
+      reporting(
         {
           functionName: 'revealInFolder',
           service: 'Кворвекс ГОСТ',

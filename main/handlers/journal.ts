@@ -11,11 +11,12 @@ import {
   readJournalPart,
   saveEntriesToFile,
 } from '../../src/backend/journal';
+import { report } from '../../src/backend/report';
 import { dataBase } from '../../src/backend/singletons';
 import { uuidv4 } from '../../src/shared/uuidv4';
 import type { JournalExport } from '../../src/types/journal';
 import type { Handlers, JournalRequests } from '../../src/types/messages';
-import { type Application, sendToPage } from '../Application';
+import type { Application } from '../Application';
 
 const READING = {
   service: 'Кворвекс ГОСТ',
@@ -52,17 +53,12 @@ export function journalHandlers(app: Application): Handlers<JournalRequests> {
         changeJournalLimits(settings);
         return {};
       } catch (error) {
-        const errorMsg = asErrorMsg(error, 'changeJournalSettings', SETTINGS);
-        logger.error(errorMsg);
-        return { errorMsg };
+        return { errorMsg: report(error, { functionName: 'changeJournalSettings', ...SETTINGS }) };
       }
     },
-    readJournal: async ({ filepath, fullRoute }) => {
+    readJournal: async ({ filepath }) => {
       const contents = await readJournalFile(filepath);
-      if (contents.errorMsg) {
-        logger.error(contents.errorMsg);
-        sendToPage(app, 'routeError', fullRoute);
-      }
+      if (contents.errorMsg) report(contents.errorMsg, {});
       return contents;
     },
     readJournalPart,
@@ -86,8 +82,7 @@ export function journalHandlers(app: Application): Handlers<JournalRequests> {
         return { data: path };
       } catch (error) {
         const title = 'Ошибка при сохранении файла';
-        const record = { ...asErrorMsg(error, 'saveEntriesToFile', { title }), ...EXPORT };
-        logger.error(record);
+        const record = report(error, { functionName: 'saveEntriesToFile', title, ...EXPORT });
         return { data: path, errorMsgs: [record] };
       }
     },

@@ -1,6 +1,5 @@
-import { asErrorMsg } from '../../src/backend/failure';
-import { logger } from '../../src/backend/journal';
 import { earlierProfiles } from '../../src/backend/earlierProfiles';
+import { report } from '../../src/backend/report';
 import { dataBase } from '../../src/backend/singletons';
 import type { Handlers, PreloaderRequests } from '../../src/types/messages';
 import type { Application } from '../Application';
@@ -30,8 +29,9 @@ export function preloaderHandlers(app: Application): Handlers<PreloaderRequests>
         const profiles = await earlierProfiles();
         if (profiles.length > 0 && (await askWhetherToImport())) dataBase.saveImportedProfiles(profiles);
       } catch (error) {
-        logger.error({
-          ...asErrorMsg(error, 'importProfiles', { title: 'Не удалось импортировать профили подписи' }),
+        report(error, {
+          functionName: 'importProfiles',
+          title: 'Не удалось импортировать профили подписи',
           service: 'Документы',
           operation: 'Импорт профилей подписи',
         });

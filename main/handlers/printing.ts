@@ -1,8 +1,8 @@
 import { pagesOfLetters } from '../../src/backend/print/insertHeaderIntoPage';
 import { showPreview } from '../../src/backend/print/showPreview';
+import { reporting } from '../../src/backend/report';
 import type { Handlers, PrintRequests } from '../../src/types/messages';
 import type { Application } from '../Application';
-import { journalled } from './journalled';
 
 const DOCUMENTS = { service: 'Документы', operation: 'Печать' };
 const MAIL = { service: 'Почта', operation: 'Печать' };
@@ -14,26 +14,22 @@ export function printHandlers(app: Application): Handlers<PrintRequests> {
 
   return {
     printDocument: ({ arrayBuffer = new Uint8Array() }) =>
-      journalled(app, { functionName: 'printDocument', title, ...DOCUMENTS }, () =>
+      reporting({ functionName: 'printDocument', title, ...DOCUMENTS }, () =>
         showPreview(shell, arrayBuffer),
       ),
 
     printMailSign: (bytes) =>
-      journalled(app, { functionName: 'printMailSign', title, ...MAIL }, () => showPreview(shell, bytes)),
+      reporting({ functionName: 'printMailSign', title, ...MAIL }, () => showPreview(shell, bytes)),
 
     printMail: (letters) =>
-      journalled(
-        app,
-        { functionName: 'printMail', title: 'Ошибка при открытии PDF-файла', ...MAIL },
-        async () => {
-          const bytes = await shell.printToPdf({
-            html: pagesOfLetters(letters),
-            // Without any header the browser prints the time in its place.
-            header: letters[0]?.subject || ' ',
-            footer: 'Распечатано в программе Кворвекс ГОСТ 3',
-          });
-          await showPreview(shell, bytes);
-        },
-      ),
+      reporting({ functionName: 'printMail', title: 'Ошибка при открытии PDF-файла', ...MAIL }, async () => {
+        const bytes = await shell.printToPdf({
+          html: pagesOfLetters(letters),
+          // Without any header the browser prints the time in its place.
+          header: letters[0]?.subject || ' ',
+          footer: 'Распечатано в программе Кворвекс ГОСТ 3',
+        });
+        await showPreview(shell, bytes);
+      }),
   };
 }

@@ -10,10 +10,10 @@ import { failure } from '../../src/backend/failure';
 import { joinInside, replaceFile } from '../../src/backend/files';
 import { logger } from '../../src/backend/journal';
 import { certStore } from '../../src/backend/singletons';
+import { reporting } from '../../src/backend/report';
 import { DEFAULT_REQUESTS_DIR } from '../../src/constants/paths';
 import type { Handlers, RequestFileRequests } from '../../src/types/messages';
 import type { Application } from '../Application';
-import { journalled } from './journalled';
 
 const SERVICE = 'Сертификаты';
 const ADDING = { service: SERVICE, operation: 'Добавление шаблона' };
@@ -24,7 +24,7 @@ export function requestFileHandlers(app: Application): Handlers<RequestFileReque
     getRequestPath: ({ fileName, certificate, showInFolder }) => {
       const title = 'Не удалось найти необходимый файл в папке';
       const about = { title, service: SERVICE, operation: 'Проверка наличия файла' };
-      return journalled(app, { functionName: 'getRequestPath', ...about }, async () => {
+      return reporting({ functionName: 'getRequestPath', ...about }, async () => {
         const path = certificate
           ? await findRequestFile(certStore.getCertificate(certificate))
           : joinInside(DEFAULT_REQUESTS_DIR, fileName ?? '');
@@ -37,7 +37,7 @@ export function requestFileHandlers(app: Application): Handlers<RequestFileReque
     exportRequest: (path) => {
       const title = `Не удалось сохранить запрос ${basename(path)}`;
       const about = { title, service: SERVICE, operation: 'Экспорт запроса' };
-      return journalled(app, { functionName: 'exportRequest', ...about }, async () => {
+      return reporting({ functionName: 'exportRequest', ...about }, async () => {
         const target = await shell.chooseSavePath({
           title: 'Экспорт запроса',
           startPath: basename(path),
@@ -50,7 +50,7 @@ export function requestFileHandlers(app: Application): Handlers<RequestFileReque
     getUserCertificateTemplate: () => {
       const title = 'Не удалось прочитать шаблоны запросов';
       const about = { title, service: SERVICE, operation: 'Чтение шаблонов' };
-      return journalled(app, { functionName: 'readUserTemplates', ...about }, readUserTemplates);
+      return reporting({ functionName: 'readUserTemplates', ...about }, readUserTemplates);
     },
 
     openDialogForTemplateFile: async () => {
@@ -58,21 +58,19 @@ export function requestFileHandlers(app: Application): Handlers<RequestFileReque
       const path = await shell.chooseFile({ filters });
       if (!path) return undefined;
       const title = `Не удалось добавить шаблоны из файла: ${path}`;
-      return journalled(app, { functionName: 'addUserTemplates', title, ...ADDING }, () =>
-        addUserTemplates(path),
-      );
+      return reporting({ functionName: 'addUserTemplates', title, ...ADDING }, () => addUserTemplates(path));
     },
 
     removeUserCertificateTemplate: (uid) => {
       const about = { title: 'Не удалось удалить шаблон', service: SERVICE, operation: 'Удаление шаблона' };
-      return journalled(app, { functionName: 'removeUserTemplate', ...about }, () => removeUserTemplate(uid));
+      return reporting({ functionName: 'removeUserTemplate', ...about }, () => removeUserTemplate(uid));
     },
 
     openDialogForXmlFile: async () => {
       const path = await shell.chooseFile({ filters: [{ name: 'XML c данными', extensions: ['xml'] }] });
       if (!path) return undefined;
       const title = `Не удалось загрузить данные из файла ${basename(path)}`;
-      return journalled(app, { functionName: 'readXmlTree', title, ...ADDING }, async () => {
+      return reporting({ functionName: 'readXmlTree', title, ...ADDING }, async () => {
         // The parser takes a while to load and is seldom needed.
         const { readXmlTree } = await import('../../platform/documents/xmlTree');
         const { transcodingXml } = await import('../../platform/documents/xmlText');

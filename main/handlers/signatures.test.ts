@@ -1,7 +1,7 @@
 import { mkdtempSync, renameSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import { beforeAll, expect, it, vi } from 'vitest';
 import { testWorld } from '../../platform/crypto/test/openssl';
 import { installHolder } from '../../platform/crypto/test/providerFolder';
 import { signXml } from '../../platform/documents/test/signXml';
@@ -10,10 +10,8 @@ import type { Handlers, SignatureRequests } from '../../src/types/messages';
 import type { Application } from '../Application';
 
 const folder = mkdtempSync(join(tmpdir(), 'signatures.'));
-const fullRoute = '/documents/:1';
 const chooseFile = vi.fn((): Promise<string | undefined> => Promise.resolve(undefined));
 const chooseFiles = vi.fn((): Promise<string[]> => Promise.resolve([]));
-const send = vi.fn();
 let handlers: Handlers<SignatureRequests>;
 let sign: (name: string, signType: 'attached' | 'detached') => Promise<string>;
 
@@ -31,21 +29,18 @@ beforeAll(async () => {
   const { signatureHandlers } = await import('./signatures');
   handlers = signatureHandlers({
     shell: { chooseFile, chooseFiles },
-    mainWindow: { send },
   } as unknown as Application);
 });
-beforeEach(() => void send.mockClear());
 
 it('checks a signature, and asks for its document when told to', async () => {
   const filepath = await sign('договор.pdf', 'detached');
-  expect(await handlers.getSignProps({ filepath, fullRoute })).toEqual({
+  expect(await handlers.getSignProps({ filepath })).toEqual({
     data: [expect.objectContaining({ isValid: true })],
   });
-  expect(send).not.toHaveBeenCalled();
 
   const moved = join(folder, 'другое имя');
   renameSync(join(folder, 'договор.pdf'), moved);
-  expect(await handlers.getSignProps({ filepath, fullRoute })).toMatchObject({
+  expect(await handlers.getSignProps({ filepath })).toMatchObject({
     data: [{ isDetached: true, isValidSign: false }],
     errorMsgs: [
       {
@@ -56,7 +51,6 @@ it('checks a signature, and asks for its document when told to', async () => {
       },
     ],
   });
-  expect(send).toHaveBeenCalledExactlyOnceWith('routeError', fullRoute);
 
   expect(await handlers.getSignProps({ filepath, showDialog: true })).toEqual({});
   chooseFile.mockResolvedValueOnce(moved);

@@ -1,13 +1,13 @@
 import { basename, dirname } from 'node:path';
 import { atMost } from '../../src/backend/batches/sideBySide';
 import { getSignProps } from '../../src/backend/crypto/getSignProps';
-import { asErrorMsg, failure } from '../../src/backend/failure';
+import { failure } from '../../src/backend/failure';
 import { getFileInfo } from '../../src/backend/files';
-import type { ErrorMsg, ServiceResult } from '../../src/types/errors';
+import { report, reportAll, resultOf } from '../../src/backend/report';
+import type { ErrorMsg } from '../../src/types/errors';
 import type { DetachedSignPropsRequest, Handlers, SignatureRequests } from '../../src/types/messages';
 import type { SignatureFileInfo, SignerProps } from '../../src/types/signatures';
 import type { Application } from '../Application';
-import { journalFailures } from './journalFailures';
 
 const SERVICE = 'Документы';
 const SIGNATURES = { name: 'Файлы подписи', extensions: ['sig', 'sign', 'p7s', 'sgn', 'bin'] };
@@ -18,7 +18,7 @@ const check = atMost(8, getSignProps);
 /** Checks signature files for the page that shows them. */
 export function signatureHandlers(app: Application): Handlers<SignatureRequests> {
   return {
-    getSignProps: async ({ filepath, showDialog, fullRoute }) => {
+    getSignProps: async ({ filepath, showDialog }) => {
       const name = basename(filepath);
       const document = showDialog
         ? await app.shell.chooseFile({
@@ -29,15 +29,14 @@ export function signatureHandlers(app: Application): Handlers<SignatureRequests>
         : undefined;
       if (showDialog && document === undefined) return {};
       const title = `Не удалось выбрать исходный файл для подписи ${name}`;
-      const result = await check(filepath, '', document).then(
-        (data): ServiceResult<SignerProps[]> => ({ data, ...remarksOn(data, name) }),
-        (error: unknown) => ({ errorMsgs: [asErrorMsg(error, 'getSignProps', { title })] }),
-      );
-      return journalFailures(app, result, { service: SERVICE, operation: 'Проверка подписи' }, fullRoute);
+      const task = { functionName: 'getSignProps', title, service: SERVICE, operation: 'Проверка подписи' };
+      const result = await resultOf(task, () => check(filepath, '', document));
+      const remarks = reportAll(remarksOn(result.data ?? [], name), task);
+      return remarks.length > 0 ? { ...result, errorMsgs: remarks } : result;
     },
 
     getDetachedSignPropsForFile: async (request) => {
-      const { filepath, fullRoute } = request;
+      const { filepath } = request;
       const name = basename(filepath);
       const signPaths =
         request.signPaths ??
@@ -47,19 +46,20 @@ export function signatureHandlers(app: Application): Handlers<SignatureRequests>
           filters: [SIGNATURES],
         }));
       const title = `Не удалось получить свойства откреплённых подписей для файла ${name}`;
-      const result = await checkDetached({ filepath, signPaths }).catch((error: unknown) => ({
-        data: [],
-        errorMsgs: [asErrorMsg(error, 'getDetachedSignPropsForFile', { title })],
-      }));
       const operation = 'Выбор и проверка откреплённых подписей для файла';
-      return journalFailures(app, result, { service: SERVICE, operation }, fullRoute);
+      const task = { functionName: 'getDetachedSignPropsForFile', title, service: SERVICE, operation };
+      const { data, errorMsgs } = await checkDetached({ filepath, signPaths }).catch((error: unknown) => ({
+        data: [],
+        errorMsgs: [report(error, task)],
+      }));
+      return { data, errorMsgs: reportAll(errorMsgs, task) };
     },
   };
 }
 
 /** What the user has to know although the check itself went well. */
-function remarksOn([first]: readonly SignerProps[], name: string): { errorMsgs?: ErrorMsg[] } {
-  const remark = (title: string, text: string) => ({ errorMsgs: [failure({ title, text })] });
+function remarksOn([first]: readonly SignerProps[], name: string): ErrorMsg[] {
+  const remark = (title: string, text: string) => [failure({ title, text })];
   if (first?.isDetached && first.originalFile === undefined) {
     return remark(`Не удалось найти исходный файл для подписи ${name}`, 'getSignProps: No sign content');
   }
@@ -68,7 +68,7 @@ function remarksOn([first]: readonly SignerProps[], name: string): { errorMsgs?:
         `Подпись охватывает не весь документ ${name}`,
         'getSignProps: В документе есть неподписанные части',
       )
-    : {};
+    : [];
 }
 
 /** Only signatures that do not hold a document themselves can belong to this one. */

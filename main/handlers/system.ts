@@ -1,19 +1,17 @@
 import { replaceFile } from '../../src/backend/files';
-import { logger } from '../../src/backend/journal';
+import { reportEverywhere, reporting, reportAll } from '../../src/backend/report';
 import { DATA_PATHS } from '../../src/constants/paths';
-import type { ErrorMsg } from '../../src/types/errors';
 import type { Handlers, SystemRequests } from '../../src/types/messages';
 import { sendAppEvaluation } from '../appRating';
 import type { Application } from '../Application';
 import { getSystemInformation } from '../systemInformation';
-import { journalled } from './journalled';
 
 export function systemHandlers(app: Application): Handlers<SystemRequests> {
   return {
     getDataPaths: () => DATA_PATHS,
     getSystemInformation: async () => {
       const answer = await getSystemInformation();
-      answer.errorMsgs?.forEach((error) => logger.error(error));
+      reportAll(answer.errorMsgs ?? [], {});
       return answer;
     },
     saveSystemInformation: async ({ fileName, content }) => {
@@ -22,7 +20,7 @@ export function systemHandlers(app: Application): Handlers<SystemRequests> {
         service: 'О программе',
         operation: 'Сохранение данных о системе',
       };
-      await journalled(app, { functionName: 'saveSystemInformation', ...about }, async () => {
+      await reporting({ functionName: 'saveSystemInformation', ...about }, async () => {
         const path = await app.shell.chooseSavePath({ title: about.operation, startPath: fileName });
         if (path) await replaceFile(path, content, 0o666);
       });
@@ -31,12 +29,8 @@ export function systemHandlers(app: Application): Handlers<SystemRequests> {
       try {
         return await sendAppEvaluation(rating);
       } catch (error) {
-        app.router.pushToPage('globalErrors', { errorMsgs: [error as ErrorMsg] });
-        logger.error({
-          ...(error as ErrorMsg),
-          service: 'Почта',
-          operation: 'Отправка оценки приложени',
-        });
+        const about = { service: 'Почта', operation: 'Отправка оценки приложени' };
+        reportEverywhere(app.router.pushToPage, error, about);
         return undefined;
       }
     },

@@ -81,7 +81,6 @@ const PAGE_CHANNELS = {
   quitQuestion: true,
   showImportDialog: true,
   filesOpened: true,
-  routeError: true,
 } satisfies Record<FixedName<keyof PageChannels>, true>;
 
 const PAGE_CHANNEL_STEMS = {

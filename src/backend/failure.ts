@@ -25,5 +25,6 @@ export function isErrorMsg(value: unknown): value is ErrorMsg {
  */
 export function asErrorMsg(error: unknown, functionName: string, record: ErrorMsg): ErrorMsg {
   if (isErrorMsg(error)) return error;
-  return failure({ ...record, text: `${functionName}: ${messageOf(error)}` });
+  const message = messageOf(error);
+  return failure({ ...record, text: functionName ? `${functionName}: ${message}` : message });
 }

@@ -36,8 +36,6 @@ export interface ProcessFileRequest extends BatchSettings {
   readonly filePath: string;
   /** Ends the names of the channels on which the page hears of this file and, for the first one, of the batch. */
   readonly callbackChannel: string;
-  /** The tab that is marked when something fails. */
-  readonly fullRoute: string;
   readonly signParams: SignParams;
   readonly encryptParams: EncryptParams;
   /** A PDF file also gets a copy with the stamp of `imageArea`. */
@@ -66,6 +64,4 @@ export interface ReverseProcessRequest {
   readonly callbackChannel: string;
   /** The subfolder of the temp folder that takes what comes out of the file. */
   readonly tmpDirName: string;
-  /** The tab that is marked when something fails. */
-  readonly fullRoute: string;
 }

@@ -14,8 +14,6 @@ export interface OpenPathRequest {
   readonly onlyOpen?: boolean;
   /** The subfolder of the temp folder that takes what is inside. */
   readonly tabDirName?: string;
-  /** The tab that is marked when something fails. */
-  readonly fullRoute?: string;
 }
 
 export interface SelectFilesRequest {
@@ -23,7 +21,6 @@ export interface SelectFilesRequest {
   /** Begins in the folder of the journal. */
   readonly openBaseDir?: boolean;
   readonly filterParams?: FileFilter;
-  readonly fullRoute?: string;
 }
 
 export interface SaveAsRequest {

@@ -17,8 +17,6 @@ export interface JournalEntry extends ErrorMsg {
 export interface ReadJournalRequest {
   /** Absent stands for the current journal. */
   readonly filepath?: string;
-  /** The tab that reads, to be marked when reading fails. */
-  readonly fullRoute: string;
 }
 
 /** A journal is handed over in parts, the newest first, so that its first rows show at once. */

@@ -7,8 +7,6 @@ export interface MCHDFileRequest {
   readonly filterParams?: FileFilter;
   /** The dialog begins in the data folder. */
   readonly openBaseDir?: boolean;
-  /** The tab that is marked when something is wrong. */
-  readonly fullRoute?: string;
 }
 
 /** A machine-readable power of attorney. */

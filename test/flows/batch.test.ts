@@ -34,7 +34,6 @@ function aBatch(largeSize = 100_000_000): ProcessFileRequest[] {
   return ['малый.txt', 'нет.txt', 'большой.mp4'].map((name, i) => ({
     filePath: join(folder, name),
     callbackChannel: String(i + 1),
-    fullRoute: '/documents/:1',
     tmpDirName: 'batch1',
     processOperations: { sign: true },
     signCert,

@@ -36,7 +36,7 @@ const anAttachment = (filename: string, text: string) => ({
 it('chooses files and folders, and copies without replacing anything', async () => {
   const file = aFile('договор.pdf.sig');
   choose(file, join(folder, 'gone'));
-  const about = { props: ['multiSelections'], fullRoute: '/x' } as const;
+  const about = { props: ['multiSelections'] } as const;
   expect(await askMain(page, 'selectFilesInDialog', about)).toMatchObject({
     data: [{ path: file, name: 'договор.pdf.sig', size: 22 }],
     errorMsgs: [
@@ -45,7 +45,7 @@ it('chooses files and folders, and copies without replacing anything', async () 
   });
 
   choose(folder);
-  expect(await askMain(page, 'showOpenDialogSelectPath', '/x')).toBe(folder);
+  expect(await askMain(page, 'showOpenDialogSelectPath')).toBe(folder);
   await askMain(page, 'saveUploadFile', { UploadedFile: [{ path: file }] });
   expect(readFileSync(join(folder, 'договор(1).pdf.sig'), 'utf8')).toBe('договор.pdf.sig');
   const gone = { UploadedFile: [{ path: join(folder, 'gone') }, { path: file }] };

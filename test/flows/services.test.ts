@@ -92,7 +92,7 @@ it('answers each call once in the form of its function, whether it goes well or 
     [['stopProcessFile', 'x'], { result: {} }],
     [['reverseProcessFile', { files: [], unzipNeeded: false }], {}],
     [
-      ['getPropertiesByFilePath', { file: document, fullRoute: '/documents' }],
+      ['getPropertiesByFilePath', { file: document }],
       { result: { data: [expect.objectContaining({ id: document, size: 1 }) as object], errorMsgs: [] } },
     ],
     [

@@ -43,7 +43,7 @@ it('leads from a fresh start to a signature that others can rely on', async () =
 
     const bytes = 'Договор № 1\r\n'.repeat(1000);
     const filePath = aFile('договор.txt', bytes);
-    const tab = { tmpDirName: 'tab1', fullRoute: '/documents/:1', callbackChannel: '1' };
+    const tab = { tmpDirName: 'tab1', callbackChannel: '1' };
     const heard = await listen(page, 'processFile::result1', 'reverseProcessFile::1');
     await callWorker(page, 'processFile', [
       {

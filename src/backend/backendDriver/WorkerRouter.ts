@@ -89,9 +89,8 @@ export class WorkerRouter {
   }
 
   /** A push of the main process itself, heard by the page like those of the workers. */
-  pushToPage<K extends keyof CommonPushes>(functionName: K, data: CommonPushes[K]): void {
+  readonly pushToPage = <K extends keyof CommonPushes>(functionName: K, data: CommonPushes[K]): void =>
     this.host.sendToPage(COMMON_PUSH, { type: 'commonPush', functionName, data } satisfies WorkerMessage);
-  }
 
   processMainApiCall(message: Extract<WorkerMessage, { type: 'mainRequest' }>, worker: ChildProcess): void {
     if (!this.host.isMainRequest(message.functionName)) {

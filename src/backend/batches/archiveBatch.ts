@@ -2,9 +2,10 @@ import type { ErrorMsg } from '../../types/errors';
 import type { FileInfo } from '../../types/fileInfo';
 import { encryptFile } from '../crypto/encryptFile';
 import { copyFilePromise, getFileInfo } from '../files';
+import { reporting } from '../report';
 import type { Batch } from './Batch';
 import { archiveAsSigned } from './originals';
-import { inOperation, journalStep } from './steps';
+import { journalStep, stepOf } from './steps';
 
 interface BatchArchive {
   /** The archive in its forms: plain, encrypted, copied. */
@@ -27,7 +28,7 @@ export async function archiveBatch(
   const errors: ErrorMsg[] = [];
   const attempt = async (operation: string, title: string, make: () => Promise<string>) => {
     try {
-      return await inOperation(operation, title, async () => getFileInfo(await make()));
+      return await reporting(stepOf(operation, title), async () => getFileInfo(await make()));
     } catch (error) {
       errors.push(error as ErrorMsg);
       return undefined;

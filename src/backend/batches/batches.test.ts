@@ -65,7 +65,6 @@ async function run(
     tmpDirName: basename(folder),
     filePath,
     callbackChannel: `/${index}`,
-    fullRoute: '/processResult/:1',
     signParams: { signType: 'attached' as const, settingsCMS: {} },
     encryptParams: {},
     ...settings,
@@ -79,14 +78,11 @@ async function run(
   expect(files.map(([channel]) => channel)).toEqual(
     requests.map(({ callbackChannel }) => `processFile::${callbackChannel}`),
   );
-  const [[lastChannel, result]] = heard.filter(([channel]) => channel !== 'routeError').slice(-1) as [
-    [string, ProcessFileResult],
-  ];
+  const [lastChannel, result] = heard.at(-1) as [string, ProcessFileResult];
   expect(lastChannel).toBe('processFile::result/0');
   return {
     files: files.map(([, message]) => message as ServiceResult<ResultFileInfo[]>),
     result,
-    marks: heard.filter(([channel]) => channel === 'routeError').length,
   };
 }
 
@@ -99,7 +95,6 @@ async function takeApart(path: string): Promise<string[]> {
     filePath: path,
     callbackChannel: '/',
     tmpDirName: `reverse${basename(folder)}`,
-    fullRoute: '',
   };
   const batch = { files: [request], unzipNeeded: path.endsWith('.zip') };
   await functions.reverseProcessFile(batch, (channel, data) => (heard[channel] = data));
@@ -149,14 +144,14 @@ describe('a batch that signs, stamps, archives, encrypts, copies and deletes', (
   it.each(['attached', 'detached'] as const)('gives back every byte (%s)', async (signType) => {
     const { paths, contents } = await aMixedLot();
     const signParams = { signType, settingsCMS: {} };
-    const { files, result, marks } = await run(paths, { ...whole(), signParams });
+    const { files, result } = await run(paths, { ...whole(), signParams });
     expect(files.map(({ errorMsgs }) => errorMsgs)).toEqual(paths.map(() => undefined));
     expect(result).toMatchObject({
       resultStatus: 'Операция выполнена успешно',
       isArchivingSuccessfull: true,
       archive: { errors: [] },
     });
-    expect([names(result.archive.archives), marks]).toEqual([['archived.zip.enc', 'archived.zip.enc'], 0]);
+    expect(names(result.archive.archives)).toEqual(['archived.zip.enc', 'archived.zip.enc']);
     expect(readdirSync(folder).sort()).toEqual([
       'готово',
       'доверенность.xml',
@@ -178,11 +173,11 @@ describe('a batch that signs, stamps, archives, encrypts, copies and deletes', (
 
   it('gives up nothing when one file fails', async () => {
     const { paths } = await aMixedLot();
-    const { files, result, marks } = await run([...paths, at('нет.txt')], whole());
+    const { files, result } = await run([...paths, at('нет.txt')], whole());
     expect(files.at(-1)).toMatchObject({
       errorMsgs: [{ title: 'Не удалось открыть файл нет.txt', service: 'Документы', operation: 'Подпись' }],
     });
-    expect([result.resultStatus, marks]).toEqual(['Операция выполнена с ошибками', 1]);
+    expect(result.resultStatus).toBe('Операция выполнена с ошибками');
     expect([readdirSync(at('готово')), readdirSync(at('копии'))]).toEqual([[], []]);
     expect(paths.filter((path) => !existsSync(path))).toEqual([]);
   });

@@ -3,12 +3,12 @@ import { resolve } from 'node:path';
 import type { ProcessFileResult, ResultStatus } from '../../types/batches';
 import type { ErrorMsg } from '../../types/errors';
 import type { FileInfo } from '../../types/fileInfo';
-import { logger } from '../journal';
+import { reporting } from '../report';
 import { archiveBatch, NO_ARCHIVE } from './archiveBatch';
 import type { Batch } from './Batch';
 import { expectUnchanged } from './originals';
 import type { FileOutcome } from './processOneFile';
-import { inOperation } from './steps';
+import { stepOf } from './steps';
 
 /** One file of the batch and what became of it. */
 export interface FinishedFile {
@@ -28,7 +28,6 @@ export async function finishBatch(batch: Batch, files: readonly FinishedFile[]):
   const isAllWritten = isArchived === batch.archiving && archive.errors.length === 0;
   const unwanted = isAllWritten ? unwantedPaths(batch, files, archive.toDelete) : new Set<string>();
   const errors = [...archive.errors, ...(await deleteAll(unwanted, originals))];
-  for (const error of errors) logger.error(error);
 
   const sources = batch.archiving && !batch.sign ? originals : [];
   const archives = [...sources.filter(({ path }) => !unwanted.has(resolve(path))), ...archive.archives];
@@ -70,7 +69,7 @@ async function deleteAll(paths: Iterable<string>, originals: readonly FileInfo[]
       if (original) await expectUnchanged(original);
       await rm(path, { force: true });
     };
-    await inOperation('Удаление', `Не удалось удалить файл ${path}`, remove).catch((error: ErrorMsg) =>
+    await reporting(stepOf('Удаление', `Не удалось удалить файл ${path}`), remove).catch((error: ErrorMsg) =>
       errors.push(error),
     );
   }

@@ -1,8 +1,7 @@
 import { basename } from 'node:path';
 import type { ProcessFileRequest, ProcessFileResult } from '../../types/batches';
 import type { PageChannels } from '../../types/messages';
-import { failure, messageOf } from '../failure';
-import { logger } from '../journal';
+import { report } from '../report';
 import { attorneyCarrier, attorneyLister } from './attorneyCarrier';
 import { type Batch, openBatch } from './Batch';
 import { finishBatch, type FinishedFile } from './finishBatch';
@@ -26,19 +25,16 @@ export async function processFile(
 ): Promise<void> {
   const [first] = requests;
   if (!first) return;
-  const tellOutcome: TellOutcome = ({ files, error }, { callbackChannel, fullRoute }) => {
+  const tellOutcome: TellOutcome = ({ files, error }, { callbackChannel }) =>
     tell(`processFile::${callbackChannel}`, {
       ...(files && { data: [...files] }),
       ...(error && { errorMsgs: [error] }),
     });
-    if (error) tell('routeError', fullRoute);
-  };
   const result = await openBatch(first).then(
     (batch) => runBatch(batch, requests, tellOutcome, stop),
     (cause: unknown) => refuseBatch(cause, requests, tellOutcome),
   );
   tell(`processFile::result${first.callbackChannel}`, result);
-  if (result.archive.errors.length > 0) tell('routeError', first.fullRoute);
 }
 
 async function runBatch(
@@ -58,7 +54,7 @@ async function runBatch(
   );
   await sideBySide(requests, work, (made, request) => {
     const outcome = { ...made, files: made.files && listed(made.files) };
-    if (outcome.error) logger.error(outcome.error);
+    if (outcome.error) report(outcome.error, {});
     finished.push({ filePath: request.filePath, outcome });
     tellOutcome(outcome, request);
   });
@@ -71,9 +67,8 @@ function refuseBatch(
   requests: readonly ProcessFileRequest[],
   tellOutcome: TellOutcome,
 ): ProcessFileResult {
-  const text = `processFile error: ${messageOf(cause)}`;
-  const error = failure({ service: 'Документы', title: 'Ошибка обработки файла', text });
-  logger.error(error);
+  const about = { service: 'Документы', title: 'Ошибка обработки файла' };
+  const error = report(cause, { functionName: 'processFile error', ...about });
   for (const request of requests) tellOutcome(failed(error), request);
   return {
     resultStatus: 'Операция выполнена с ошибками',

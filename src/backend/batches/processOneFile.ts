@@ -4,12 +4,13 @@ import type { FileInfo } from '../../types/fileInfo';
 import type { ResultFileInfo } from '../../types/processing';
 import { failure } from '../failure';
 import { copyFilePromise, getFileInfo, isFileExistsAndReadable, sharedCounters } from '../files';
+import { reporting } from '../report';
 import type { CarryAttorney } from './attorneyCarrier';
 import type { Batch } from './Batch';
 import { encryptStep } from './encryptStep';
 import { lookAt } from './originals';
 import { signStep } from './signStep';
-import { inOperation, type Made, pathsOf } from './steps';
+import { type Made, pathsOf, stepOf } from './steps';
 
 /** What became of one file of a batch. */
 export interface FileOutcome {
@@ -42,7 +43,7 @@ export async function processOneFile(
     const { filePath } = request;
     if (batch.archiving && !batch.sign) return await takeSource(batch, filePath);
     const operation = batch.sign ? 'Подпись' : 'Шифрование';
-    const source = await inOperation(operation, `Не удалось открыть файл ${filePath}`, () =>
+    const source = await reporting(stepOf(operation, `Не удалось открыть файл ${filePath}`), () =>
       lookAt(filePath),
     );
     const signed: Made = batch.sign
@@ -108,7 +109,9 @@ async function copyResults(
     for (const path of paths) {
       const copy = () => copyFilePromise(path, batch.pathCopy, counterOf(path));
       files.push(
-        await getFileInfo(await inOperation('Копирование', `Не удалось скопировать файл ${path}`, copy)),
+        await getFileInfo(
+          await reporting(stepOf('Копирование', `Не удалось скопировать файл ${path}`), copy),
+        ),
       );
     }
     return { ...outcome, files };

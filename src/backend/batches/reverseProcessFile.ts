@@ -2,7 +2,7 @@ import { basename } from 'node:path';
 import type { ReverseProcessRequest } from '../../types/batches';
 import type { ReverseBatch } from '../../types/messages';
 import { reverseProcess } from '../crypto/reverseProcess';
-import { logger } from '../journal';
+import { reportAll } from '../report';
 import { statusOf } from './finishBatch';
 import { cancelled } from './steps';
 import type { Tell } from './processFile';
@@ -28,14 +28,11 @@ export async function reverseProcessFile(
         ? { data: [], errorMsgs: [cancelled(filePath)] }
         : reverseProcess([filePath], tmpDirName, unzipNeeded, true),
   );
-  await sideBySide(files, work, (result, { callbackChannel, fullRoute }) => {
+  await sideBySide(files, work, (result, { callbackChannel }) => {
     tell(`reverseProcessFile::${callbackChannel}`, result);
     if (result.errorMsgs.length === 0) return;
     failures++;
-    for (const error of result.errorMsgs) {
-      logger.error({ ...error, service: 'Документы', operation: 'Обратные операции' });
-    }
-    tell('routeError', fullRoute);
+    reportAll(result.errorMsgs, { service: 'Документы', operation: 'Обратные операции' });
   });
   const resultStatus = statusOf(failures > 0, failures === files.length);
   tell(`reverseProcessFile::result${first.callbackChannel}`, { resultStatus });

@@ -6,11 +6,12 @@ import type { ResultFileInfo, StepResult } from '../../types/processing';
 import { signFile, type SignOrder } from '../crypto/signFile';
 import { stampToFile } from '../crypto/stampToFile';
 import { getFileInfo } from '../files';
+import { reporting } from '../report';
 import type { CarryAttorney } from './attorneyCarrier';
 import { type Batch, isResultAnArchive } from './Batch';
 import { archiveAsSigned } from './originals';
 import { inTurn } from './sideBySide';
-import { folderFor, inOperation, journalStep, type Made, pathsOf } from './steps';
+import { folderFor, journalStep, type Made, pathsOf, stepOf } from './steps';
 
 /** A further signature goes into the file itself: of two at once, one would be lost. */
 const signInTurn = inTurn(({ filePath }: SignOrder) => resolve(filePath), signFile);
@@ -26,7 +27,8 @@ export async function signStep(
 ): Promise<Made> {
   const { filePath, signParams, isAddStampToPdf, imageArea = batch.settings.imageArea } = request;
   let remark: ErrorMsg | undefined;
-  const made = await inOperation('Подпись', `Не удалось подписать файл ${basename(filePath)}`, async () => {
+  const signing = stepOf('Подпись', `Не удалось подписать файл ${basename(filePath)}`);
+  const made = await reporting(signing, async () => {
     const isOnTheWay = batch.archiving || batch.encrypt || batch.isEachArchived;
     const { files, toDelete } = await signInTurn({
       certPkiObject: batch.signer!,
@@ -46,7 +48,7 @@ export async function signStep(
     if (isAddStampToPdf && isPdfExtension(extname(filePath))) {
       const title = `Ошибка при проставлении штампа в документ ${filePath}`;
       const stamp = async () => getFileInfo(await stampInTurn({ filePath, pdfArbitraryArea: imageArea }));
-      await inOperation('Подпись', title, stamp).then(
+      await reporting(stepOf('Подпись', title), stamp).then(
         (copy) => all.push({ ...copy, isFinal: true }),
         // The document is signed: signed once more, it would have two signatures.
         (error: ErrorMsg) => (remark = error),

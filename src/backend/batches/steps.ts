@@ -2,20 +2,20 @@ import { dirname } from 'node:path';
 import type { ProcessFileRequest } from '../../types/batches';
 import type { ErrorMsg } from '../../types/errors';
 import type { ResultFileInfo, StepResult } from '../../types/processing';
-import { asErrorMsg, failure } from '../failure';
+import { failure } from '../failure';
 import { logger } from '../journal';
+import type { Task } from '../report';
 import type { Batch } from './Batch';
 
 const SERVICE = 'Документы';
 
-/** Runs one step of a batch; what goes wrong in it is filed under its operation. */
-export async function inOperation<T>(operation: string, title: string, step: () => Promise<T>): Promise<T> {
-  try {
-    return await step();
-  } catch (error) {
-    throw { ...asErrorMsg(error, 'processFile', { title }), service: SERVICE, operation };
-  }
-}
+/** One step of a batch; what goes wrong in it is filed under its operation. */
+export const stepOf = (operation: string, title: string): Task => ({
+  functionName: 'processFile',
+  title,
+  service: SERVICE,
+  operation,
+});
 
 /** For a file that is not begun any more. */
 export const cancelled = (filePath: string): ErrorMsg =>

@@ -1,10 +1,15 @@
-import type { ErrorMsg } from '../../types/errors';
 import type { ConversionResult, ConversionType } from '../../types/certificates';
 import type { PkiItem } from '../../types/pkiItem';
-import { asErrorMsg } from '../failure';
-import { logger } from '../journal';
+import { report } from '../report';
 import { certStore } from '../singletons';
 import { convertCertificateToPkiItem } from './pkiItems';
+
+const CONVERSION = {
+  functionName: 'convertCertificate',
+  title: 'Не удалось конвертировать сертификат ',
+  service: 'Сертификаты',
+  operation: 'Получение',
+};
 
 async function convertOne(item: PkiItem, type: ConversionType): Promise<PkiItem | Uint8Array> {
   if (type === 'objectTox509') return certStore.objectTox509(item);
@@ -21,13 +26,9 @@ export async function convertCertificate(
   type: ConversionType,
 ): Promise<ConversionResult> {
   const outcomes = await Promise.allSettled(data.map((item) => convertOne(item, type)));
-  const errorMsgs = outcomes.flatMap((outcome): ErrorMsg[] => {
-    if (outcome.status === 'fulfilled') return [];
-    const title = 'Не удалось конвертировать сертификат ';
-    const record = asErrorMsg(outcome.reason, 'convertCertificate', { title });
-    return [{ ...record, service: 'Сертификаты', operation: 'Получение' }];
-  });
-  for (const record of errorMsgs) logger.error(record);
+  const errorMsgs = outcomes.flatMap((outcome) =>
+    outcome.status === 'rejected' ? report(outcome.reason, CONVERSION) : [],
+  );
   return {
     data: outcomes.flatMap((outcome) => (outcome.status === 'fulfilled' ? [outcome.value] : [])),
     errorMsgs,

@@ -9,7 +9,6 @@ const shell: Area = {
   dialogs: [QuitDialog],
   channels: {
     quitQuestion: (isAsked) => userActions.changeShowQuitDialog(isAsked),
-    routeError: (route) => userActions.markTab(route),
   },
   pushes: {
     appNotification: (notice) => addNotification(notice),

@@ -27,7 +27,7 @@ export const readJournal =
     );
     try {
       const filepath = index === '0' ? undefined : tab?.journalPath;
-      const { data, errorMsg } = await requestMain('readJournal', { filepath, fullRoute: route });
+      const { data, errorMsg } = await requestMain('readJournal', { filepath });
       if (errorMsg) tell([errorMsg]);
       if (!data) {
         if (isOpen()) dispatch(journalActions.saveJournal({ index, journalFile: [] }));

@@ -13,11 +13,6 @@ import type {
 import type { ErrorMsg, ServiceResult } from '../errors';
 import type { PkiItem } from '../pkiItem';
 
-/** The tab that is marked when the request fails. */
-interface FromTab {
-  readonly fullRoute?: string;
-}
-
 interface FromContacts {
   /** The dialog offers certificate files only. */
   readonly addFromContacts?: boolean;
@@ -30,13 +25,11 @@ export interface CertificateRequests {
   /** True only for a personal certificate whose private key may leave its container. */
   getStatusExportablePrivateKey(certificate: PkiItem): boolean;
   /** Asks for the file when there is no path. */
-  importCertificate(
-    params: CertificateImportParams & FromTab & FromContacts,
-  ): CertificateImportResult | undefined;
+  importCertificate(params: CertificateImportParams & FromContacts): CertificateImportResult | undefined;
   /** Opens the system's own dialog; false, and nothing more, where the system has none. */
   viewCertificate(certificate: PkiItem): boolean;
   /** The certificate of a file that the user chooses; nothing is imported. */
-  requestCertificateFromFile(params: FromTab & FromContacts): PkiItem | undefined;
+  requestCertificateFromFile(params: FromContacts): PkiItem | undefined;
   privateKeyContainerTest(certificate: PkiItem): KeyTestResult;
   /** True when the file was written. */
   exportCRL(params: { readonly CRL: PkiItem }): boolean;

@@ -21,8 +21,8 @@ export interface FileRequests {
   openPath(request: OpenPathRequest): void;
   /** The chosen files, and a record for each one that cannot be read. */
   selectFilesInDialog(request: SelectFilesRequest): ServiceResult<FileInfo[]> | undefined;
-  /** A folder that the user may enter; takes the route of the tab that asks. */
-  showOpenDialogSelectPath(fullRoute?: string): string | undefined;
+  /** A folder that the user may enter. */
+  showOpenDialogSelectPath(): string | undefined;
   getFilePath(request: {
     readonly filterParams?: FileFilter;
     readonly pointer?: Pointer;
@@ -71,19 +71,13 @@ export interface PrintRequests {
 
 /** Documents on disk. */
 export interface FileWorkerFunctions {
-  /** At most one file; the tab that asks is marked when something fails. */
-  getPropertiesByFilePath(question: {
-    readonly file: string;
-    readonly fullRoute?: string;
-  }): ServiceResult<ListedFile[]>;
+  /** At most one file. */
+  getPropertiesByFilePath(question: { readonly file: string }): ServiceResult<ListedFile[]>;
   /**
    * What was dropped on the window: files in the order in which they come, and in the place of a folder all that is in
-   * it, sorted by name. Links inside folders are left out. The tab that asks is marked when something fails.
+   * it, sorted by name. Links inside folders are left out.
    */
-  getDroppedFiles(drop: {
-    readonly paths: readonly string[];
-    readonly fullRoute?: string;
-  }): ServiceResult<ListedFile[]>;
+  getDroppedFiles(drop: { readonly paths: readonly string[] }): ServiceResult<ListedFile[]>;
   /** The files that lie directly in a folder; none when it cannot be read. */
   getFilesFromFolder(folder: string): ServiceResult<DescribedFile[]>;
   /** Deletes for good; one outcome for each file, in the same order. */

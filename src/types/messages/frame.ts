@@ -77,8 +77,6 @@ export interface FrameChannels {
   showImportDialog: true;
   /** Files handed over by the system: to sign, and to verify or take apart. */
   filesOpened: OpenedFiles;
-  /** The route of a tab in which something failed. */
-  routeError: string;
 }
 
 export interface OpenedFiles {

@@ -14,8 +14,6 @@ export interface SignPropsRequest {
   readonly filepath: string;
   /** Lets the user show the document of a detached signature first. */
   readonly showDialog?: boolean;
-  /** Route of the tab that is marked when something fails. */
-  readonly fullRoute?: string;
 }
 
 export interface DetachedSignPropsRequest {
@@ -23,5 +21,4 @@ export interface DetachedSignPropsRequest {
   readonly filepath: string;
   /** Its signatures; the user chooses them when there is no list. */
   readonly signPaths?: readonly string[];
-  readonly fullRoute?: string;
 }

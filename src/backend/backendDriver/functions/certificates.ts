@@ -10,8 +10,8 @@ import { examineChain } from '../../crypto/OstrelCryptoAPI';
 import { describeCertificate, describeChain, verdictOn } from '../../crypto/pkiItems';
 import { asErrorMsg, failure } from '../../failure';
 import { logger } from '../../journal';
+import { reportAll, resultOf } from '../../report';
 import { certStore, dataBase } from '../../singletons';
-import { attempt, journalErrors } from './attempt';
 
 const service = 'Сертификаты';
 
@@ -31,10 +31,10 @@ export const certificateFunctions: WorkerHandlers<CertificateWorkerFunctions> = 
     const { issuerFriendlyName = '' } = item;
     const about = {
       title: `Ошибка при получении Х509 сертификата ${issuerFriendlyName}`,
-      text: 'getCertX509:',
+      functionName: 'getCertX509',
       operation: `Получение Х509 сертификата ${issuerFriendlyName}`,
     };
-    const { data = '', errorMsgs } = await attempt({ ...about, service }, () =>
+    const { data = '', errorMsgs } = await resultOf({ ...about, service }, () =>
       certStore.certInfoToPem(item),
     );
     return { result: data, errorMsgs };
@@ -44,7 +44,7 @@ export const certificateFunctions: WorkerHandlers<CertificateWorkerFunctions> = 
     const operation = 'Создание сертификата';
     const { containerName = '' } = params.CRKeyParametres;
     let isContainerTaken = false;
-    const { data: cert, errorMsgs = [] } = await attempt({ service, operation }, () => {
+    const { data: cert, errorMsgs = [] } = await resultOf({ service, operation }, () => {
       isContainerTaken = certStore.isContainerTaken(containerName);
       const made = certStore.certificateRequest(params);
       tell(operation, `Cоздан сертификат ${made.issuerFriendlyName}`);
@@ -54,8 +54,8 @@ export const certificateFunctions: WorkerHandlers<CertificateWorkerFunctions> = 
   },
 
   addCertToAddressBook: async (item) => {
-    const about = { title: 'Не удалось сохранить сертификат', text: 'addCertToAddressBook: ' };
-    const result = await attempt({ ...about, service, operation: 'Сохранение сертификата' }, () =>
+    const about = { title: 'Не удалось сохранить сертификат', functionName: 'addCertToAddressBook' };
+    const result = await resultOf({ ...about, service, operation: 'Сохранение сертификата' }, () =>
       certStore.addCertToStore(certStore.getCertificate(item), 'AddressBook'),
     );
     return { result };
@@ -63,19 +63,19 @@ export const certificateFunctions: WorkerHandlers<CertificateWorkerFunctions> = 
 
   getCerts: async (isUpdateNeeded) => {
     const opening = { service, operation: 'Загрузка сертификатов' };
-    const { data: listed, errorMsgs } = await attempt(opening, () => {
+    const { data: listed, errorMsgs } = await resultOf(opening, () => {
       if (isUpdateNeeded) certStore.loadStore();
       return certStore.getItems();
     });
     if (!listed) return { result: { errorMsgs } };
     const reading = { service, operation: 'Получение сертификатов' };
-    return { result: { data: listed.data, errorMsgs: journalErrors(listed.errorMsgs, reading) } };
+    return { result: { data: listed.data, errorMsgs: reportAll(listed.errorMsgs, reading) } };
   },
 
   getCertChain: async (item) => {
-    const about = { title: 'Не удалось построить цепочку', text: 'getCertChain: ' };
+    const about = { title: 'Не удалось построить цепочку', functionName: 'getCertChain' };
     const operation = 'Получение свойств сертификата';
-    return { result: await attempt({ ...about, service, operation }, () => chainOf(item)) };
+    return { result: await resultOf({ ...about, service, operation }, () => chainOf(item)) };
   },
 
   // Asked for every certificate of a list: the journal would fill with the same failure.
@@ -90,12 +90,12 @@ export const certificateFunctions: WorkerHandlers<CertificateWorkerFunctions> = 
   },
 
   getContainers: async () => ({
-    result: await attempt({ service, operation: 'Загрузка контейнеров' }, loadAllContainers),
+    result: await resultOf({ service, operation: 'Загрузка контейнеров' }, loadAllContainers),
   }),
 
   installCertificateFromContainer: async (name) => {
     const operation = 'Установка сертификата';
-    const result = await attempt({ service, operation }, () => {
+    const result = await resultOf({ service, operation }, () => {
       installCertificateFromContainer(name);
       tell(operation, `Установлен сертификат из контейнера ${friendlyNameOf(name)}`);
     });
@@ -104,7 +104,7 @@ export const certificateFunctions: WorkerHandlers<CertificateWorkerFunctions> = 
 
   removeContainer: async (name) => {
     const operation = 'Удаление контейнера';
-    const result = await attempt({ service, operation }, () => {
+    const result = await resultOf({ service, operation }, () => {
       const friendlyName = friendlyNameOf(name);
       removeContainer(name);
       tell(operation, `Удалён контейнер ${friendlyName}`);
@@ -114,7 +114,7 @@ export const certificateFunctions: WorkerHandlers<CertificateWorkerFunctions> = 
 
   removeContainerByCeritificate: async (item) => {
     const operation = 'Удаление контейнера';
-    const result = await attempt({ service, operation }, () =>
+    const result = await resultOf({ service, operation }, () =>
       tell(operation, `Удалён контейнер ${certStore.removeContainerByCeritificate(item)}`),
     );
     return { result };
@@ -122,7 +122,7 @@ export const certificateFunctions: WorkerHandlers<CertificateWorkerFunctions> = 
 
   removeCertificate: async (item) => {
     const operation = 'Удаление сертификата';
-    const result = await attempt({ service, operation }, () => {
+    const result = await resultOf({ service, operation }, () => {
       certStore.removeCertificate(item);
       tell(operation, `Удалён сертификат ${item.issuerFriendlyName}: ${item.serial}`);
     });

@@ -12,11 +12,10 @@ import type { SignerProps } from '../../../types/signatures';
 import { sideBySide } from '../../batches/sideBySide';
 import { getSignProps } from '../../crypto/getSignProps';
 import { droppedFiles } from '../../droppedFiles';
-import { asErrorMsg, failure, messageOf } from '../../failure';
+import { failure } from '../../failure';
 import { getFileInfo, isBinExtension, isDirectory } from '../../files';
 import { logger } from '../../journal';
-import { sendMessageToRendererChannel } from '../workerMessages';
-import { journalErrors } from './attempt';
+import { report, reportAll } from '../../report';
 
 const service = 'Документы';
 const PROPERTIES = { service, operation: 'Получение свойств документа' };
@@ -25,45 +24,43 @@ const PROPERTIES = { service, operation: 'Получение свойств до
 const signPropsOf = (path: string): Promise<SignerProps[] | undefined> =>
   getSignProps(path).catch(() => undefined);
 
-/** Files as the lists of a tab hold them. Those that cannot be read are told about, and the tab is marked. */
+/** Files as the lists of a tab hold them. Those that cannot be read are told about. */
 async function describeAll(
   paths: readonly string[],
   earlierFailures: readonly ErrorMsg[],
-  fullRoute?: string,
 ): Promise<ServiceResult<ListedFile[]>> {
   const data: ListedFile[] = [];
-  const failures = [...earlierFailures];
+  const errorMsgs = reportAll(earlierFailures, PROPERTIES);
   const describe = async (path: string): Promise<ListedFile | ErrorMsg> => {
     try {
       const info = await getFileInfo(path);
       const signProps = isBinExtension(info.extname) ? await signPropsOf(path) : undefined;
       return { ...info, signProps, id: path };
     } catch (error) {
-      return asErrorMsg(error, 'getPropertiesByFilePath', {});
+      return report(error, { functionName: 'getPropertiesByFilePath', ...PROPERTIES });
     }
   };
   await sideBySide(paths, describe, (found) => {
     if ('id' in found) data.push(found);
-    else failures.push(found);
+    else errorMsgs.push(found);
   });
-  if (failures.length > 0 && fullRoute) sendMessageToRendererChannel('routeError', fullRoute);
-  return { data, errorMsgs: journalErrors(failures, PROPERTIES) };
+  return { data, errorMsgs };
 }
 
 /** Files on disk, which the user has chosen or dropped. */
 export const fileFunctions: WorkerHandlers<FileWorkerFunctions> = {
-  getPropertiesByFilePath: async ({ file, fullRoute }) => ({
-    result: await describeAll([file], [], fullRoute),
+  getPropertiesByFilePath: async ({ file }) => ({
+    result: await describeAll([file], []),
   }),
 
-  getDroppedFiles: async ({ paths, fullRoute }) => {
+  getDroppedFiles: async ({ paths }) => {
     const { files, errorMsgs } = await droppedFiles(paths);
-    return { result: await describeAll([...files], errorMsgs, fullRoute) };
+    return { result: await describeAll([...files], errorMsgs) };
   },
 
   getFilesFromFolder: async (folder) => {
     const data: DescribedFile[] = [];
-    const failures: ErrorMsg[] = [];
+    const errorMsgs: ErrorMsg[] = [];
     for (const name of await readdir(folder).catch(() => [])) {
       const path = join(folder, name);
       try {
@@ -71,10 +68,10 @@ export const fileFunctions: WorkerHandlers<FileWorkerFunctions> = {
         const info = await getFileInfo(path);
         data.push({ ...info, signProps: extname(name) === '.bin' ? await signPropsOf(path) : undefined });
       } catch (error) {
-        failures.push(asErrorMsg(error, 'getFilesFromFolder', {}));
+        errorMsgs.push(report(error, { functionName: 'getFilesFromFolder', ...PROPERTIES }));
       }
     }
-    return { result: { data, errorMsgs: journalErrors(failures, PROPERTIES) } };
+    return { result: { data, errorMsgs } };
   },
 
   removeFiles: async (files) => {
@@ -86,8 +83,9 @@ export const fileFunctions: WorkerHandlers<FileWorkerFunctions> = {
         logger.info(failure({ title: `Удалён документ ${path}`, service, operation: 'Удаление документа' }));
         result.push({ data: { ...file, id: path, size: 0, name: '' } });
       } catch (error) {
-        const about = { title: `Не удалось удалить файл ${path}`, text: `removeFile${messageOf(error)}` };
-        result.push({ errorMsgs: journalErrors([failure(about)], { service, operation: 'Удаление' }) });
+        const title = `Не удалось удалить файл ${path}`;
+        const task = { functionName: 'removeFile', title, service, operation: 'Удаление' };
+        result.push({ errorMsgs: [report(error, task)] });
       }
     }
     return { result };
@@ -99,9 +97,8 @@ export const fileFunctions: WorkerHandlers<FileWorkerFunctions> = {
       return { result: true };
     } catch (error) {
       if (['ENOENT', 'ENOTDIR'].includes((error as NodeJS.ErrnoException).code!)) return { result: false };
-      const record = asErrorMsg(error, 'getFolderStatus', { title: 'Не удалось проверить путь' });
-      const place = { service: 'Почта', operation: 'Сортировка писем' };
-      return { result: false, errorMsgs: journalErrors([record], place) };
+      const about = { title: 'Не удалось проверить путь', service: 'Почта', operation: 'Сортировка писем' };
+      return { result: false, errorMsgs: [report(error, { functionName: 'getFolderStatus', ...about })] };
     }
   },
 };

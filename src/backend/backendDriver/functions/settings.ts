@@ -1,38 +1,31 @@
-import { isGlobalOption } from '../../../constants/globalOptions';
+import { type GlobalOption, isGlobalOption } from '../../../constants/globalOptions';
 import { DEFAULT_DOCUMENTS_DIR, OSTREL_CRYPTO_LOG_BACK } from '../../../constants/paths';
-import type { ErrorMsg } from '../../../types/errors';
 import type { SettingsWorkerFunctions, WorkerHandlers } from '../../../types/messages';
 import { startCryptoLog } from '../../cryptoLog';
-import { asErrorMsg, failure } from '../../failure';
-import { logger } from '../../journal';
+import { reporting } from '../../report';
 import { dataBase } from '../../singletons';
 
-const journalled = (record: ErrorMsg): ErrorMsg[] => {
-  const error = failure({ ...record, service: 'О программе' });
-  logger.error(error);
-  return [error];
-};
+const service = 'О программе';
+const SAVING = { title: 'Ошибка сохранения настроек', service, operation: 'Сохранение настроёки' };
+const READING = { title: 'Ошибка получения значения настроек', service, operation: 'Извлчечение значения' };
 
-const SAVING = { title: 'Ошибка сохранения настроек', operation: 'Сохранение настроёки' };
-const READING = { title: 'Ошибка получения значения настроек', operation: 'Извлчечение значения' };
+function expectGlobalOption(option: string): asserts option is GlobalOption {
+  if (!isGlobalOption(option)) throw new Error(`Такая опция не реализована: ${option}`);
+}
 
 /** The options that hold for the whole program, the crypto log and the place of the documents. */
 export const settingsFunctions: WorkerHandlers<SettingsWorkerFunctions> = {
-  setGlobalOption: async ({ option, value }) => {
-    if (!isGlobalOption(option)) {
-      return { errorMsgs: journalled({ ...SAVING, text: `Такая опция не реализована: ${option}` }) };
-    }
-    try {
+  setGlobalOption: ({ option, value }) =>
+    reporting(SAVING, async () => {
+      expectGlobalOption(option);
       await dataBase.setGlobalOption(option, value);
       return {};
-    } catch (error) {
-      return { errorMsgs: journalled(asErrorMsg(error, 'setGlobalOption', SAVING)) };
-    }
-  },
-  getGlobalOption: async (option) =>
-    isGlobalOption(option)
-      ? { result: await dataBase.getGlobalOption(option) }
-      : { errorMsgs: journalled({ ...READING, text: `Такая опция не реализована: ${option}` }) },
+    }),
+  getGlobalOption: (option) =>
+    reporting(READING, async () => {
+      expectGlobalOption(option);
+      return { result: await dataBase.getGlobalOption(option) };
+    }),
   setupLogger: () => {
     startCryptoLog(OSTREL_CRYPTO_LOG_BACK);
     return {};

@@ -1,6 +1,6 @@
 import type { WebApiWorkerFunctions, WorkerHandlers } from '../../../types/messages';
 import { failure } from '../../failure';
-import { logger } from '../../journal';
+import { reportEverywhere } from '../../report';
 import { sendMessageToRenderer } from '../workerMessages';
 
 /** Command URLs of web services. The commands themselves are not there yet: each is refused by name. */
@@ -15,8 +15,6 @@ export const webApiFunctions: WorkerHandlers<WebApiWorkerFunctions> = {
       service: 'Кворвекс ГОСТ',
       operation: 'Команда веб-сервиса',
     });
-    logger.error(error);
-    sendMessageToRenderer('globalErrors', { errorMsgs: [error] });
-    return { errorMsgs: [error] };
+    return { errorMsgs: [reportEverywhere(sendMessageToRenderer, error, {})] };
   },
 };

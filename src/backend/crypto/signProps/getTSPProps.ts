@@ -1,8 +1,7 @@
 import { basename } from 'node:path';
 import { cms, type pki } from '../../../../platform/crypto';
 import type { TSPProps } from '../../../types/signatures';
-import { failure, messageOf } from '../../failure';
-import { logger } from '../../journal';
+import { report } from '../../report';
 import { describeChain } from '../pkiItems';
 
 const { stContent, stSignature, stEscStamp, stArchive } = cms.StampType;
@@ -15,7 +14,7 @@ export async function getTSPProps(signer: cms.Signer, filePath: string): Promise
       for (const stamp of signer.timestamps(kind)) stamps.push(await describeStamp(stamp, kind));
     } catch (error) {
       const title = `Не удалось извлечь штамп времени ${kind} из подписи ${basename(filePath)}`;
-      logger.error(failure({ title, text: `Не удалось извлечь штамп времени:${messageOf(error)}` }));
+      report(error, { functionName: 'getTSPProps', title });
     }
   }
   return stamps;
