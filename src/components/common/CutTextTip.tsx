@@ -8,15 +8,20 @@ const MOST_LETTERS = 600;
 const isCut = (element: Element): boolean =>
   element.scrollWidth > element.clientWidth && getComputedStyle(element).textOverflow === 'ellipsis';
 
-/** Finds the element with a cut text that the pointer is on: at most a few steps up. */
-function cutTextAt(target: Element | null): HTMLElement | undefined {
+/** Finds what has a tip under the pointer: a sign with a `data-tip`, or a cut text at most a few steps up. */
+function findTip(target: Element | null): HTMLElement | undefined {
+  const sign = target?.closest<HTMLElement>('[data-tip]');
+  if (sign) return sign;
   for (let element = target, steps = 0; element && steps < 4; element = element.parentElement, steps++) {
     if (element instanceof HTMLElement && isCut(element)) return element;
   }
   return undefined;
 }
 
-/** Shows the whole of any text that ends in "…" while the pointer rests on it. Stands in the window once. */
+/**
+ * Shows the whole of any text that ends in "…" while the pointer rests on it, and the `data-tip` of signs that stand in
+ * lists: hundreds of tooltips of their own would make these slow. Stands in the window once.
+ */
 export function CutTextTip() {
   const [element, setElement] = useState<HTMLElement>();
 
@@ -25,7 +30,7 @@ export function CutTextTip() {
     const look = ({ target }: PointerEvent): void => {
       clearTimeout(timer);
       setElement(undefined);
-      const found = cutTextAt(target as Element);
+      const found = findTip(target as Element);
       if (found) timer = setTimeout(() => setElement(found), TOOLTIP_DELAY_MS);
     };
     const hide = (): void => {
@@ -43,7 +48,7 @@ export function CutTextTip() {
   }, []);
 
   const anchor = element?.isConnected ? element : undefined;
-  const text = anchor?.textContent ?? '';
+  const text = anchor?.dataset.tip ?? anchor?.textContent ?? '';
   return (
     <Tooltip
       open={anchor !== undefined}

@@ -1,18 +1,12 @@
 import Button from '@mui/material/Button';
 import { styled } from '@mui/material/styles';
 import { type ReactNode, useLayoutEffect, useRef, useState } from 'react';
-import { AppCheckbox } from './AppCheckbox';
-import { AppTooltip } from './AppTooltip';
 import { type MenuAction, MoreActionsMenu } from './MoreActionsMenu';
+import { TickAll, type TickAllProps } from './TickAll';
 
 interface ToolbarProps {
   /** The box that ticks the whole list. */
-  readonly ticks?: {
-    readonly count: number;
-    /** Rows that are shown. */
-    readonly of: number;
-    readonly onChange: (isTicked: boolean) => void;
-  };
+  readonly ticks?: TickAllProps;
   /** In order of their weight: what does not fit goes into the menu from the end. */
   readonly actions: readonly MenuAction[];
   /** Stands in the menu always. */
@@ -69,19 +63,11 @@ export function Toolbar({ ticks, actions, more = [], children }: ToolbarProps) {
   }, [actions.length, hasMenu]);
 
   const hidden = actions.slice(fit.count);
-  const ticksName = ticks && ticks.count > 0 ? 'Снять выделение' : 'Выделить все';
   return (
     <Bar role="toolbar" aria-label="Действия">
       {ticks && (
         <div className="ticks">
-          <AppTooltip title={ticksName}>
-            <AppCheckbox
-              label={ticksName}
-              checked={ticks.of > 0 && ticks.count === ticks.of}
-              indeterminate={ticks.count > 0 && ticks.count !== ticks.of}
-              onChange={() => ticks.onChange(ticks.count === 0)}
-            />
-          </AppTooltip>
+          <TickAll {...ticks} />
         </div>
       )}
       <div className="actions" ref={row}>

@@ -26,29 +26,42 @@ function Level({ level }: { readonly level: string }) {
 }
 
 /** Beside the panel only three have room; the panel tells the rest. */
-const columnsOf = (shares: readonly number[]): readonly Column<JournalEntry>[] =>
-  [
-    {
-      id: 'level',
-      title: 'Уровень',
-      minWidth: 150,
-      cell: ({ level }: JournalEntry) => <Level level={level} />,
-    },
-    {
-      id: 'timestamp',
-      title: 'Дата и время',
-      minWidth: 160,
-      cell: ({ timestamp }: JournalEntry) => (
-        <span style={{ fontVariantNumeric: 'tabular-nums', letterSpacing: 0 }}>{timestamp}</span>
-      ),
-    },
-    { id: 'service', title: 'Приложение', minWidth: 120, cell: ({ service }: JournalEntry) => service },
-    { id: 'operation', title: 'Операция', cell: ({ operation }: JournalEntry) => operation },
-    { id: 'title', title: 'Событие', cell: ({ title }: JournalEntry) => title },
-  ].flatMap((column, index) => (shares[index] ? { ...column, share: shares[index] } : []));
-
-const COLUMNS = columnsOf([0.2, 0.2, 0.14, 0.23, 0.23]);
-const COLUMNS_BESIDE_PANEL = columnsOf([0.34, 0.33, 0.33]);
+const COLUMNS: readonly Column<JournalEntry>[] = [
+  {
+    id: 'level',
+    title: 'Уровень',
+    share: 0.2,
+    minWidth: 150,
+    besidePanel: { share: 0.34 },
+    cell: ({ level }) => <Level level={level} />,
+  },
+  {
+    id: 'timestamp',
+    title: 'Дата и время',
+    share: 0.2,
+    minWidth: 160,
+    besidePanel: { share: 0.33 },
+    cell: ({ timestamp }) => (
+      <span style={{ fontVariantNumeric: 'tabular-nums', letterSpacing: 0 }}>{timestamp}</span>
+    ),
+  },
+  {
+    id: 'service',
+    title: 'Приложение',
+    share: 0.14,
+    minWidth: 120,
+    besidePanel: { share: 0.33 },
+    cell: ({ service }) => service,
+  },
+  {
+    id: 'operation',
+    title: 'Операция',
+    share: 0.23,
+    besidePanel: false,
+    cell: ({ operation }) => operation,
+  },
+  { id: 'title', title: 'Событие', share: 0.23, besidePanel: false, cell: ({ title }) => title },
+];
 
 const idOf = ({ id }: JournalEntry): string => id;
 
@@ -67,7 +80,8 @@ export function JournalTable() {
     <DataTable
       name="journal"
       label="События"
-      columns={isPanelShown ? COLUMNS_BESIDE_PANEL : COLUMNS}
+      columns={COLUMNS}
+      isBesidePanel={isPanelShown}
       rows={notes}
       idOf={idOf}
       sort={sort}

@@ -1,4 +1,3 @@
-import { useVirtualizer } from '@tanstack/react-virtual';
 import {
   type CSSProperties,
   type KeyboardEvent,
@@ -6,21 +5,24 @@ import {
   type ReactNode,
   useEffect,
   useId,
-  useLayoutEffect,
   useMemo,
   useRef,
   useState,
 } from 'react';
 import type { SortParams } from '../../../store/user/userState';
 import { theme } from '../../theme/theme';
-import { type Column, columnTemplate } from './column';
+import { TickAll } from '../TickAll';
+import { type Column, columnsBesidePanel, columnTemplate } from './column';
+import { HeadingRow } from './HeadingRow';
+import { moveByKey } from './moveByKey';
+import { Heading, layOutRows, readRows, type RowSource, type Tree } from './rows';
 import { TableFrame } from './TableFrame';
 import { TableHead } from './TableHead';
 import { TableRow } from './TableRow';
 import { useColumnWidths } from './useColumnWidths';
+import { useRowsInView } from './useRowsInView';
 
 const { tableHeader: HEAD, tableRow: ROW } = theme.look.size;
-const ROWS_BEYOND_VIEW = 4;
 
 export interface DataTableProps<Row> {
   /** Column widths are remembered under it. */
@@ -28,11 +30,14 @@ export interface DataTableProps<Row> {
   /** What the list holds, for screen readers. */
   readonly label: string;
   readonly columns: readonly Column<Row>[];
+  /** A panel takes room beside the list: the columns change as they say. */
+  readonly isBesidePanel?: boolean;
   /** In the order of the table. A row that is still being loaded is left empty. */
-  readonly rows: readonly (Row | undefined)[];
+  readonly rows: RowSource<Row | Heading>;
   readonly idOf: (row: Row) => string;
   /** In pixels, the same for all rows; that of one line of text when left out. */
   readonly rowHeight?: number;
+  readonly tree?: Tree<Row>;
 
   readonly sort?: SortParams;
   readonly onSort?: (sort: SortParams) => void;
@@ -49,6 +54,8 @@ export interface DataTableProps<Row> {
   /** Ids of the ticked rows; a list without `onTick` has no ticks. */
   readonly ticked?: readonly string[];
   readonly onTick?: (ids: readonly string[]) => void;
+  /** A box in the heading ticks the whole list: for a list without a toolbar, which has one. */
+  readonly hasTickAll?: boolean;
 
   readonly isLoading?: boolean;
   /** Takes the place of a list without rows that is not being loaded. */
@@ -57,79 +64,54 @@ export interface DataTableProps<Row> {
   readonly onView?: (first: number, last: number) => void;
 }
 
-const NO_TICKS: readonly string[] = [];
+/** Where the keys stand until another row is selected. */
+interface Cursor {
+  readonly index: number;
+  /** Nothing while the row is being loaded. */
+  readonly id?: string;
+  readonly besideId?: string;
+}
 
-/**
- * Every list of the program. Only the rows in view exist. They stand in a frame that stays in place while the list
- * is scrolled and are moved by this code, so that no empty stretch can show, however fast the scrolling.
- */
+const NO_TICKS: readonly string[] = [];
+const WAITING: readonly undefined[] = Array.from({ length: 10 });
+
+/** Every list of the program. Only the rows in view exist. */
 export function DataTable<Row>(props: DataTableProps<Row>) {
-  const {
-    columns,
-    rows,
-    idOf,
-    rowHeight = ROW,
-    selectedId,
-    onTick,
-    ticked = NO_TICKS,
-    isLoading,
-    onView,
-  } = props;
+  const { idOf, rowHeight = ROW, tree, selectedId, onTick, ticked = NO_TICKS, isLoading } = props;
+  const { isBesidePanel = false } = props;
   const tableId = useId();
   const scroller = useRef<HTMLDivElement>(null);
   const layer = useRef<HTMLDivElement>(null);
-  const [widths, setWidths] = useColumnWidths(props.name);
-  /** The row that was ticked last, until another one is selected: the keys go on from there. */
-  const [tickedLast, setTickedLast] = useState<{ readonly id: string; readonly besideId?: string }>();
-  const activeId = tickedLast && tickedLast.besideId === selectedId ? tickedLast.id : selectedId;
+  const columns = useMemo(
+    () => (isBesidePanel ? columnsBesidePanel(props.columns) : props.columns),
+    [props.columns, isBesidePanel],
+  );
+  const [widths, setWidths] = useColumnWidths(isBesidePanel ? `${props.name}:panel` : props.name);
+  const [cursor, setCursor] = useState<Cursor>();
+  const isCursorValid = cursor !== undefined && cursor.besideId === selectedId;
+  const activeId = isCursorValid ? cursor.id : selectedId;
   /** Where a range of ticks begins. */
   const anchorId = useRef<string>(undefined);
   const tickedIds = useMemo(() => new Set(ticked), [ticked]);
   const hasTicks = onTick !== undefined;
 
-  const shown = rows.length === 0 && isLoading ? WAITING : rows;
-  // eslint-disable-next-line react-hooks/incompatible-library -- nothing is memoized by a compiler here
-  const virtualizer = useVirtualizer({
-    count: shown.length,
-    getScrollElement: () => scroller.current,
-    estimateSize: () => rowHeight,
-    overscan: ROWS_BEYOND_VIEW,
-    paddingStart: HEAD,
+  const rows: RowSource<Row | Heading> = props.rows.length === 0 && isLoading ? WAITING : props.rows;
+  const layout = useMemo(() => layOutRows(rows, rowHeight), [rows, rowHeight]);
+
+  const read = readRows(rows, idOf, tree);
+  const { rowAt, idAt, indexOf } = read;
+  const allIds = (): string[] => read.idsBetween(0, rows.length);
+  /** A row that has gone leaves the keys where it was. */
+  const activeIndex = (): number => {
+    if (isCursorValid && idAt(cursor.index) === cursor.id) return cursor.index;
+    const index = indexOf(activeId);
+    return index === -1 && isCursorValid ? cursor.index : index;
+  };
+
+  const { first, last, onScroll, bringIntoView } = useRowsInView({
+    ...{ scroller, layer, layout, rows: read },
+    onView: props.onView,
   });
-  const items = virtualizer.getVirtualItems();
-
-  const place = (): void => {
-    const first = layer.current?.firstElementChild as HTMLElement | null | undefined;
-    if (!first || !scroller.current) return;
-    const top = Number(first.dataset.index) * rowHeight - scroller.current.scrollTop;
-    layer.current!.style.transform = `translateY(${top}px)`;
-  };
-  useLayoutEffect(place);
-
-  // Rows that become higher or lower stay in view.
-  const heightBefore = useRef(rowHeight);
-  useLayoutEffect(() => {
-    if (heightBefore.current === rowHeight) return;
-    if (scroller.current) scroller.current.scrollTop *= rowHeight / heightBefore.current;
-    heightBefore.current = rowHeight;
-    virtualizer.measure();
-  }, [virtualizer, rowHeight]);
-
-  const [firstShown, lastShown] = [items[0]?.index, items.at(-1)?.index];
-  useEffect(() => {
-    if (firstShown !== undefined && lastShown !== undefined) onView?.(firstShown, lastShown);
-  }, [firstShown, lastShown, onView]);
-
-  /** Scrolls no further than needed. The virtualizer's own way goes on for some pictures and fights the user's. */
-  const bringIntoView = (index: number): void => {
-    const { scrollTop, clientHeight } = scroller.current!;
-    const top = index * rowHeight;
-    const lowest = top + rowHeight + HEAD - clientHeight;
-    scroller.current!.scrollTop = Math.min(Math.max(scrollTop, lowest), top);
-  };
-
-  const indexOf = (id: string | undefined): number =>
-    id === undefined ? -1 : rows.findIndex((row) => row !== undefined && idOf(row) === id);
 
   // A row that was selected elsewhere, such as the first one of a new order, comes into view.
   const selectedHere = useRef(selectedId);
@@ -142,126 +124,162 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
     // eslint-disable-next-line react-hooks/exhaustive-deps -- only a new selection moves the list
   }, [selectedId]);
 
-  function select(row: Row): void {
-    setTickedLast(undefined);
+  function tellSelected(row: Row): void {
+    if (!props.onSelect) return;
     anchorId.current = idOf(row);
     selectedHere.current = idOf(row);
-    props.onSelect?.(row);
+    props.onSelect(row);
   }
+
+  function select(index: number): void {
+    const row = rowAt(index);
+    const id = idAt(index);
+    setCursor({ index, id, besideId: props.onSelect && row !== undefined ? id : selectedId });
+    if (row !== undefined) tellSelected(row);
+  }
+
+  // The keys have led to a row that had to be loaded first.
+  const awaited = isCursorValid && cursor.id === undefined ? rowAt(cursor.index) : undefined;
+  const hasCome = awaited !== undefined;
+  useEffect(() => {
+    if (hasCome) tellSelected(awaited!);
+    // eslint-disable-next-line react-hooks/exhaustive-deps -- once, when it is there
+  }, [hasCome]);
 
   /** Ticks the row, or with `isRange` all rows from the one ticked before up to it, or unticks them. */
   function tick(index: number, isRange: boolean, isTicked?: boolean): void {
-    const row = rows[index];
-    if (!onTick || row === undefined) return;
-    const id = idOf(row);
+    const id = idAt(index);
+    if (!onTick || id === undefined) return;
     const from = isRange ? indexOf(anchorId.current) : -1;
-    const range = from === -1 ? [row] : rows.slice(Math.min(from, index), Math.max(from, index) + 1);
-    const ids = range.flatMap((one) => (one === undefined ? [] : idOf(one)));
+    const [start, end] = from === -1 ? [index, index] : [Math.min(from, index), Math.max(from, index)];
     anchorId.current = id;
-    setTickedLast({ id, besideId: selectedId });
+    setCursor({ index, id, besideId: selectedId });
     const next = new Set(ticked);
-    for (const one of ids) {
+    for (const one of read.idsBetween(start, read.endOf(end))) {
       if (isTicked ?? !tickedIds.has(id)) next.add(one);
       else next.delete(one);
     }
     onTick([...next]);
   }
 
-  const rowAt = (target: EventTarget): [number, Row | undefined] => {
-    const index = Number((target as Element).closest<HTMLElement>('[data-index]')?.dataset.index ?? -1);
-    return [index, rows[index]];
-  };
+  function toggle(index: number): void {
+    const isOpen = read.isOpen(index);
+    if (isOpen !== undefined) tree!.onToggle(rowAt(index)!, !isOpen);
+  }
 
-  function click(event: MouseEvent): void {
-    const [index, row] = rowAt(event.target);
+  const isOn = (target: EventTarget, selector: string): boolean =>
+    (target as Element).closest(selector) !== null;
+  const indexAt = (target: EventTarget): number =>
+    Number((target as Element).closest<HTMLElement>('[data-index]')?.dataset.index ?? -1);
+
+  function click({ target, shiftKey, ctrlKey, metaKey }: MouseEvent): void {
+    const index = indexAt(target);
+    const row = rowAt(index);
     if (row === undefined) return;
-    if ((event.target as Element).closest('.tick') && hasTicks) tick(index, event.shiftKey);
-    else if (hasTicks && (event.ctrlKey || event.metaKey)) tick(index, false);
-    else if (hasTicks && event.shiftKey) tick(index, true, true);
+    if (isOn(target, '.expander')) toggle(index);
+    else if (isOn(target, '.tick') && hasTicks) tick(index, shiftKey);
+    else if (hasTicks && (ctrlKey || metaKey)) tick(index, false);
+    else if (hasTicks && shiftKey) tick(index, true, true);
     else {
-      select(row);
+      select(index);
       props.onClick?.(row);
     }
   }
 
-  function doubleClick(event: MouseEvent): void {
-    const [, row] = rowAt(event.target);
-    if (row !== undefined && !(event.target as Element).closest('.tick')) props.onOpen?.(row);
+  function doubleClick({ target }: MouseEvent): void {
+    const row = rowAt(indexAt(target));
+    if (row !== undefined && !isOn(target, '.tick')) props.onOpen?.(row);
+  }
+
+  function go(index: number, isRange = false): void {
+    const anchor = (anchorId.current ??= activeId);
+    if (isRange) tick(index, true, true);
+    select(index);
+    if (isRange) anchorId.current = anchor;
+    bringIntoView(index);
   }
 
   function pressKey(event: KeyboardEvent): void {
     // Buttons of the headings have keys of their own.
-    if (event.target !== scroller.current || rows.length === 0) return;
-    const active = indexOf(activeId);
+    if (event.target !== scroller.current || props.rows.length === 0) return;
+    const active = activeIndex();
+    const row = rowAt(active);
     const page = Math.max(1, Math.floor((scroller.current!.clientHeight - HEAD) / rowHeight) - 1);
-    const last = rows.length - 1;
-    const moves: Record<string, number> = {
-      ArrowDown: active + 1,
-      ArrowUp: active - 1,
-      PageDown: active + page,
-      PageUp: active - page,
-      Home: 0,
-      End: last,
-    };
-    const next = moves[event.key];
-    const row = rows[next === undefined ? active : Math.min(Math.max(next, 0), last)];
-    if (next !== undefined) {
-      const index = Math.min(Math.max(next, 0), last);
-      anchorId.current ??= activeId;
-      const anchor = anchorId.current;
-      if (event.shiftKey && hasTicks) tick(index, true, true);
-      if (row !== undefined) select(row);
-      if (event.shiftKey) anchorId.current = anchor;
-      bringIntoView(index);
+    const move = moveByKey(event.key, active, page, read);
+    if (move) {
+      if ('to' in move) go(move.to, event.shiftKey && hasTicks);
+      else toggle(active);
     } else if (event.key === ' ' && hasTicks) tick(active, event.shiftKey);
-    else if (event.code === 'KeyA' && (event.ctrlKey || event.metaKey) && hasTicks) {
-      onTick(rows.flatMap((one) => (one === undefined ? [] : idOf(one))));
-    } else if (event.key === 'Enter' && row !== undefined) props.onOpen?.(row);
+    else if (event.code === 'KeyA' && (event.ctrlKey || event.metaKey) && hasTicks) onTick(allIds());
+    else if (event.key === 'Enter' && row !== undefined) props.onOpen?.(row);
     else return;
     event.preventDefault();
   }
 
-  if (shown.length === 0) return <TableFrame className="empty">{props.empty}</TableFrame>;
+  if (rows.length === 0) return <TableFrame className="empty">{props.empty}</TableFrame>;
   const template = columnTemplate(columns, widths);
-  const activeItem = items.find(({ index }) => {
-    const row = shown[index];
-    return row !== undefined && idOf(row) === activeId;
-  });
+  const shown = Array.from({ length: last - first + 1 }, (_, place) => first + place);
+  const isActive = (index: number): boolean =>
+    activeId === undefined ? isCursorValid && cursor.index === index : idAt(index) === activeId;
+  const active = shown.find(isActive);
   return (
     <TableFrame
       ref={scroller}
-      role="grid"
+      role={tree ? 'treegrid' : 'grid'}
       tabIndex={0}
       aria-label={props.label}
-      aria-rowcount={shown.length + 1}
+      aria-rowcount={rows.length + 1}
       aria-multiselectable={hasTicks}
       aria-busy={isLoading}
-      aria-activedescendant={activeItem && `${tableId}${activeItem.index}`}
-      onScroll={place}
+      aria-activedescendant={active === undefined ? undefined : `${tableId}${active}`}
+      onScroll={onScroll}
       onKeyDown={pressKey}
     >
-      <div
-        className="length"
-        style={{ height: HEAD + shown.length * rowHeight, minWidth: template.minWidth }}
-      >
+      <div className="length" style={{ height: HEAD + layout.height, minWidth: template.minWidth }}>
         <div
           className="view"
           style={{ '--columns': template.gridTemplateColumns, '--row': `${rowHeight}px` } as CSSProperties}
         >
-          <TableHead {...{ columns, widths, setWidths }} sort={props.sort} onSort={props.onSort} />
+          <TableHead
+            {...{ columns, widths, setWidths }}
+            sort={props.sort}
+            onSort={
+              props.onSort &&
+              ((sort) => {
+                // Another order is read from its beginning.
+                scroller.current!.scrollTop = 0;
+                props.onSort!(sort);
+              })
+            }
+            tickAll={
+              props.hasTickAll &&
+              hasTicks && (
+                <TickAll
+                  count={ticked.length}
+                  of={allIds().length}
+                  onChange={(isTicked) => onTick(isTicked ? allIds() : [])}
+                />
+              )
+            }
+          />
           <div role="rowgroup" className="rows" onClick={click} onDoubleClick={doubleClick}>
             <div ref={layer}>
-              {items.map(({ index }) => {
-                const row = shown[index];
-                const id = row && idOf(row);
+              {shown.map((index) => {
+                const entry = rows.at(index);
+                if (entry instanceof Heading)
+                  return <HeadingRow key={`heading ${index}`} {...entry.content} index={index} />;
+                const id = idAt(index);
                 return (
                   <TableRow
                     key={id ?? index}
                     id={`${tableId}${index}`}
-                    {...{ index, row, columns, hasTicks }}
+                    {...{ index, columns, hasTicks }}
+                    row={entry}
+                    level={tree && read.levelAt(index)}
+                    isOpen={read.isOpen(index)}
                     isTicked={id !== undefined && tickedIds.has(id)}
                     isSelected={id !== undefined && id === selectedId}
-                    isActive={index === activeItem?.index}
+                    isActive={index === active}
                   />
                 );
               })}
@@ -272,5 +290,3 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
     </TableFrame>
   );
 }
-
-const WAITING: readonly undefined[] = Array.from({ length: 3 });

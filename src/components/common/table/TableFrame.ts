@@ -1,5 +1,8 @@
 import { styled } from '@mui/material/styles';
 
+/** From the box of a row to that of one inside it. */
+const LEVEL_PX = 28;
+
 /** One style sheet for the whole table: rows come and go too fast for styles of their own. */
 export const TableFrame = styled('div')(({ theme: { look, palette, typography } }) => ({
   flex: 1,
@@ -27,7 +30,8 @@ export const TableFrame = styled('div')(({ theme: { look, palette, typography } 
     height: look.size.tableHeader,
     borderBottom: `1px solid ${look.line.soft}`,
     color: palette.text.secondary,
-    '& > div': { position: 'relative', display: 'flex', minWidth: 0, paddingRight: 16 },
+    '& > div': { position: 'relative', display: 'flex', alignItems: 'center', minWidth: 0, paddingRight: 16 },
+    '& .title': { fontWeight: 500, overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' },
     '& button': {
       all: 'unset',
       boxSizing: 'border-box',
@@ -35,6 +39,7 @@ export const TableFrame = styled('div')(({ theme: { look, palette, typography } 
       alignItems: 'center',
       gap: 4,
       minWidth: 0,
+      height: '100%',
       fontWeight: 500,
       cursor: 'pointer',
       '& span': { overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' },
@@ -77,11 +82,42 @@ export const TableFrame = styled('div')(({ theme: { look, palette, typography } 
     outline: `${look.focus.width}px solid ${look.focus.color}`,
     outlineOffset: look.focus.offsetInside,
   },
-  '& .tick': {
+  // Each level stands further in, as a whole.
+  '& .row .tick': { position: 'relative', left: `calc(var(--level, 0) * ${LEVEL_PX}px)` },
+  '& .row .tick + .cell': { paddingLeft: `calc(var(--level, 0) * ${LEVEL_PX}px)` },
+  '& .expander': {
+    position: 'absolute',
+    inset: '0 auto 0 0',
+    display: 'grid',
+    placeItems: 'center',
+    width: 24,
+    color: look.icon.rest,
+    '&:hover': { color: look.icon.hover },
+  },
+  '& .headingRow': {
+    ...typography.subtitle2,
+    height: look.size.tableHeader,
+    borderBottom: `1px solid ${look.row.line}`,
+    '& button': { all: 'unset', width: '100%', cursor: 'pointer' },
+    '& > div, & button': { position: 'relative', display: 'flex', alignItems: 'center', height: '100%' },
+    '& button:focus-visible': {
+      outline: `${look.focus.width}px solid ${look.focus.color}`,
+      outlineOffset: look.focus.offsetInside,
+    },
+    '& .chevron': { position: 'absolute', left: 3, color: look.icon.rest },
+    '& .icon': {
+      boxSizing: 'border-box',
+      display: 'grid',
+      placeItems: 'center',
+      width: look.size.textStart,
+      paddingLeft: 12,
+    },
+  },
+  '& .tick, & .head > .tick': {
     display: 'grid',
     placeItems: 'center',
     // The box stands on the line of the menu button, not in the middle of its column.
-    paddingLeft: 12,
+    padding: '0 0 0 12px',
     color: look.line.control,
     '& svg': { display: 'block' },
   },
@@ -94,6 +130,14 @@ export const TableFrame = styled('div')(({ theme: { look, palette, typography } 
     textOverflow: 'ellipsis',
     whiteSpace: 'nowrap',
   },
+  '& .atEnd': { justifyContent: 'flex-end', textAlign: 'right' },
+  '& .name': {
+    display: 'flex',
+    alignItems: 'center',
+    gap: 16,
+    '& > *': { flexShrink: 0 },
+    '& > :last-child': { flexShrink: 1, overflow: 'hidden', textOverflow: 'ellipsis' },
+  },
   '& .quiet': { color: palette.text.secondary },
   // Figures end below each other, and so does their heading.
   '& .cell.number': {
@@ -104,5 +148,5 @@ export const TableFrame = styled('div')(({ theme: { look, palette, typography } 
     overflow: 'visible',
     fontVariantNumeric: 'tabular-nums',
   },
-  '& .head .number button': { width: 76, justifyContent: 'flex-end' },
+  '& .head .number': { '& button, & .title': { width: 76, justifyContent: 'flex-end', textAlign: 'right' } },
 }));

@@ -1,5 +1,5 @@
 import { ArrowDown, ArrowUp } from 'lucide-react';
-import { type KeyboardEvent, type PointerEvent, useRef } from 'react';
+import { type KeyboardEvent, type PointerEvent, type ReactNode, useRef } from 'react';
 import type { SortParams } from '../../../store/user/userState';
 import { type Column, type ColumnWidths, resizeColumn } from './column';
 
@@ -10,13 +10,16 @@ interface TableHeadProps<Row> {
   readonly widths: ColumnWidths;
   readonly setWidths: (widths: ColumnWidths) => void;
   readonly sort?: SortParams;
+  /** Without it the headings are texts. */
   readonly onSort?: (sort: SortParams) => void;
+  /** The box that ticks the whole list. */
+  readonly tickAll?: ReactNode;
 }
 
 const NAMES = { ASC: 'ascending', DESC: 'descending' } as const;
 
 /** Column headings: a click sorts, the right edge widens, a double click on it undoes that. */
-export function TableHead<Row>({ columns, widths, setWidths, sort, onSort }: TableHeadProps<Row>) {
+export function TableHead<Row>({ columns, widths, setWidths, sort, onSort, tickAll }: TableHeadProps<Row>) {
   const row = useRef<HTMLDivElement>(null);
   const seenWidths = (): number[] =>
     [...row.current!.children].slice(1).map((cell) => cell.getBoundingClientRect().width);
@@ -36,7 +39,7 @@ export function TableHead<Row>({ columns, widths, setWidths, sort, onSort }: Tab
 
   function sortBy(id: string): void {
     const isTurned = sort?.sortBy === id && sort.sortDirection === 'ASC';
-    onSort?.({ sortBy: id, sortDirection: isTurned ? 'DESC' : 'ASC' });
+    onSort!({ sortBy: id, sortDirection: isTurned ? 'DESC' : 'ASC' });
   }
 
   function resizeByKey(index: number, event: KeyboardEvent): void {
@@ -48,8 +51,10 @@ export function TableHead<Row>({ columns, widths, setWidths, sort, onSort }: Tab
 
   return (
     <div role="row" aria-rowindex={1} className="head" ref={row}>
-      <div role="presentation" />
-      {columns.map(({ id, title, isNumber }, index) => {
+      <div role={tickAll ? 'columnheader' : 'presentation'} className="tick">
+        {tickAll}
+      </div>
+      {columns.map(({ id, title, isNumber, isAtEnd }, index) => {
         const direction = sort?.sortBy === id ? sort.sortDirection : undefined;
         const Arrow = direction === 'ASC' ? ArrowUp : ArrowDown;
         return (
@@ -57,9 +62,10 @@ export function TableHead<Row>({ columns, widths, setWidths, sort, onSort }: Tab
             key={id}
             role="columnheader"
             aria-sort={direction && NAMES[direction]}
-            className={isNumber ? 'number' : undefined}
+            className={isNumber ? 'number' : isAtEnd ? 'atEnd' : undefined}
           >
-            {title && (
+            {title && !onSort && <span className="title">{title}</span>}
+            {title && onSort && (
               <button
                 type="button"
                 className={direction && 'sorted'}

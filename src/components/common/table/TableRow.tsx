@@ -1,5 +1,6 @@
 import Skeleton from '@mui/material/Skeleton';
-import { memo } from 'react';
+import { ChevronDown, ChevronRight } from 'lucide-react';
+import { type CSSProperties, memo } from 'react';
 import { TickBox } from '../../theme/TickBox';
 import type { Column } from './column';
 
@@ -10,6 +11,10 @@ interface TableRowProps<Row> {
   readonly row?: Row;
   readonly columns: readonly Column<Row>[];
   readonly hasTicks: boolean;
+  /** In a tree: how many rows it stands in. */
+  readonly level?: number;
+  /** Nothing for a row that cannot be opened. */
+  readonly isOpen?: boolean;
   readonly isTicked: boolean;
   readonly isSelected: boolean;
   /** The keys act on it. */
@@ -19,7 +24,8 @@ interface TableRowProps<Row> {
 const classes = (name: string, others: Readonly<Record<string, boolean | undefined>>): string =>
   [name, ...Object.keys(others).filter((other) => others[other])].join(' ');
 
-function Row<Row>({ id, index, row, columns, hasTicks, isTicked, isSelected, isActive }: TableRowProps<Row>) {
+function Row<Row>(props: TableRowProps<Row>) {
+  const { id, index, row, columns, hasTicks, level, isOpen, isTicked, isSelected, isActive } = props;
   return (
     <div
       role="row"
@@ -28,23 +34,40 @@ function Row<Row>({ id, index, row, columns, hasTicks, isTicked, isSelected, isA
       aria-rowindex={index + 2}
       aria-selected={hasTicks ? isTicked : isSelected}
       aria-current={isSelected || undefined}
+      aria-level={level === undefined ? undefined : level + 1}
+      aria-expanded={isOpen}
       className={classes('row', { ticked: isTicked, selected: isSelected, active: isActive })}
+      style={level ? ({ '--level': level } as CSSProperties) : undefined}
     >
       <div role="gridcell" className="tick">
+        {isOpen !== undefined && <Expander isOpen={isOpen} />}
         {hasTicks && row !== undefined && (
           <span role="checkbox" aria-checked={isTicked} aria-label="Отметить">
             <TickBox state={isTicked ? 'ticked' : 'empty'} />
           </span>
         )}
       </div>
-      {columns.map(({ id: column, cell, isNumber, isQuiet }, place) => (
-        <div key={column} role="gridcell" className={classes('cell', { number: isNumber, quiet: isQuiet })}>
+      {columns.map(({ id: column, cell, isNumber, isAtEnd, isQuiet }, place) => (
+        <div
+          key={column}
+          role="gridcell"
+          className={classes('cell', { number: isNumber, atEnd: isAtEnd, quiet: isQuiet })}
+        >
           {row === undefined ? <Waiting isFirst={place === 0} /> : cell(row)}
         </div>
       ))}
     </div>
   );
 }
+
+const Expander = ({ isOpen }: { readonly isOpen: boolean }) => {
+  const Chevron = isOpen ? ChevronDown : ChevronRight;
+  return (
+    <span className="expander" data-tip={isOpen ? 'Скрыть все' : 'Раскрыть все'}>
+      <Chevron size={18} aria-hidden />
+    </span>
+  );
+};
 
 const Waiting = ({ isFirst }: { readonly isFirst: boolean }) => (
   <span style={{ display: 'flex', alignItems: 'center', gap: 12 }}>

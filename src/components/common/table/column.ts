@@ -12,11 +12,18 @@ export interface Column<Row> {
   readonly minWidth?: number;
   /** Figures end below each other. */
   readonly isNumber?: boolean;
+  /** Heading and cells end at the column's right edge. */
+  readonly isAtEnd?: boolean;
   /** Grey beside the column that names the row. */
   readonly isQuiet?: boolean;
   /** Kept between renders, as the whole list of columns: only then rows that stay are not drawn anew. */
   readonly cell: (row: Row) => ReactNode;
+  /** What is different while a panel stands beside the list; false leaves the column out there. */
+  readonly besidePanel?: false | Partial<Pick<Column<Row>, 'title' | 'share' | 'minWidth' | 'cell'>>;
 }
+
+export const columnsBesidePanel = <Row>(columns: readonly Column<Row>[]): readonly Column<Row>[] =>
+  columns.flatMap((column) => (column.besidePanel === false ? [] : { ...column, ...column.besidePanel }));
 
 /** Widths in pixels that the user has given to columns. */
 export type ColumnWidths = Readonly<Record<string, number>>;

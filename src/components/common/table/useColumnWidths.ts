@@ -1,15 +1,16 @@
-import { useState } from 'react';
+import { useMemo, useState } from 'react';
 import type { ColumnWidths } from './column';
 
 /** What the user made of the columns of one list, also after a restart. */
 export function useColumnWidths(list: string): [ColumnWidths, (widths: ColumnWidths) => void] {
   const key = `columns:${list}`;
-  const [widths, setWidths] = useState(() => read(key));
+  const [changed, setChanged] = useState<Readonly<Record<string, ColumnWidths>>>({});
+  const stored = useMemo(() => read(key), [key]);
   return [
-    widths,
-    (changed) => {
-      setWidths(changed);
-      localStorage.setItem(key, JSON.stringify(changed));
+    changed[key] ?? stored,
+    (widths) => {
+      setChanged({ ...changed, [key]: widths });
+      localStorage.setItem(key, JSON.stringify(widths));
     },
   ];
 }

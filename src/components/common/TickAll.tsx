@@ -1,0 +1,25 @@
+import { AppCheckbox } from './AppCheckbox';
+import { AppTooltip } from './AppTooltip';
+
+export interface TickAllProps {
+  /** Ticked rows. */
+  readonly count: number;
+  /** Rows that are shown. */
+  readonly of: number;
+  readonly onChange: (isTicked: boolean) => void;
+}
+
+/** The box that ticks the whole list, or lets go of all ticks. */
+export function TickAll({ count, of, onChange }: TickAllProps) {
+  const name = count > 0 ? 'Снять выделение' : 'Выделить все';
+  return (
+    <AppTooltip title={name}>
+      <AppCheckbox
+        label={name}
+        checked={of > 0 && count === of}
+        indeterminate={count > 0 && count !== of}
+        onChange={() => onChange(count === 0)}
+      />
+    </AppTooltip>
+  );
+}

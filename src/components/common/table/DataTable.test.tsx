@@ -1,0 +1,120 @@
+// @vitest-environment jsdom
+import { ThemeProvider } from '@mui/material/styles';
+import { cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { useState } from 'react';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { theme } from '../../theme/theme';
+import { DataTable, type DataTableProps } from './DataTable';
+import { Heading } from './rows';
+
+interface File {
+  readonly id: string;
+  readonly inner?: readonly File[];
+}
+
+const ROW = 53;
+const columns = [{ id: 'name', title: 'Название', share: 1, cell: ({ id }: File) => id }];
+const files = (count: number, first = 0): File[] =>
+  Array.from({ length: count }, (_, index) => ({ id: `${first + index}` }));
+
+/** Keeps what the table tells, as a screen does. */
+function List({ rows, ...props }: Partial<DataTableProps<File>> & Pick<DataTableProps<File>, 'rows'>) {
+  const [selectedId, select] = useState<string>();
+  const [ticked, tick] = useState<readonly string[]>([]);
+  return (
+    <ThemeProvider theme={theme}>
+      <DataTable
+        name="files"
+        label="Файлы"
+        empty="Пусто"
+        idOf={({ id }) => id}
+        {...{ columns, rows, selectedId, ticked }}
+        onSelect={({ id }) => select(id)}
+        onTick={tick}
+        {...props}
+      />
+      <output>{[selectedId, ...ticked].join(' ')}</output>
+    </ThemeProvider>
+  );
+}
+
+const table = () => screen.getByLabelText('Файлы');
+const press = (...keys: string[]) => {
+  for (const key of keys) fireEvent.keyDown(table(), { key });
+};
+/** The selected row and the ticked ones. */
+const chosen = () => screen.getByRole('status').textContent;
+
+beforeEach(() => {
+  vi.stubGlobal('ResizeObserver', class { observe() {} disconnect() {} }); // prettier-ignore
+  vi.spyOn(Element.prototype, 'clientHeight', 'get').mockReturnValue(40 + 10 * ROW);
+});
+afterEach(() => {
+  cleanup();
+  vi.restoreAllMocks();
+});
+
+it('walks through a tree by keys, and ticks a row together with what shows inside it', () => {
+  const nodes = [{ id: 'zip', inner: [{ id: 'sig', inner: [{ id: 'pdf' }] }, { id: 'xml' }] }, { id: 'txt' }];
+  const level: Record<string, number> = { sig: 1, xml: 1, pdf: 2 };
+  const shown = (list: readonly File[], open: readonly string[]): File[] =>
+    list.flatMap((one) => [one, ...(open.includes(one.id) ? shown(one.inner ?? [], open) : [])]);
+  function Tree() {
+    const [open, setOpen] = useState<readonly string[]>([]);
+    const tree = {
+      levelOf: ({ id }: File) => level[id] ?? 0,
+      isOpen: ({ id, inner }: File) => inner && open.includes(id),
+      onToggle: ({ id }: File, isOpen: boolean) =>
+        setOpen(isOpen ? [...open, id] : open.filter((one) => one !== id)),
+    };
+    return <List rows={shown(nodes, open)} tree={tree} />;
+  }
+  render(<Tree />);
+  press('ArrowDown', 'ArrowRight', 'ArrowRight', 'ArrowRight', 'ArrowRight');
+  expect(chosen()).toBe('pdf');
+  expect(screen.getAllByRole('row').map((row) => row.ariaLevel)).toEqual([null, '1', '2', '3', '2', '1']);
+  press('ArrowLeft', 'ArrowLeft', 'ArrowLeft', ' ');
+  expect(chosen()).toBe('zip zip sig xml');
+  press('ArrowLeft', ' ');
+  expect(chosen()).toBe('zip sig xml');
+});
+
+it('passes over headings, which can hide their rows', () => {
+  const toggle = vi.fn();
+  const heading = (text: string) => new Heading({ text, isOpen: true, onToggle: toggle });
+  render(<List rows={[heading('Готово'), ...files(2), heading('Ошибки'), ...files(1, 2)]} />);
+  press('Home', 'ArrowUp');
+  expect(chosen()).toBe('0');
+  press('End', 'ArrowUp');
+  expect(chosen()).toBe('1');
+  fireEvent.click(screen.getByRole('button', { name: 'Ошибки' }));
+  expect([chosen(), toggle.mock.calls.length]).toEqual(['1', 1]);
+});
+
+it('selects a row that the keys have led to as soon as it is loaded', () => {
+  const loaded = (from: number) => ({
+    length: 90,
+    at: (index: number) => (index < from ? undefined : files(1, index)[0]),
+  });
+  const { rerender } = render(<List rows={loaded(90)} />);
+  press('End', 'ArrowUp');
+  expect(chosen()).toBe('');
+  rerender(<List rows={loaded(60)} />);
+  expect(chosen()).toBe('88');
+  press('ArrowUp');
+  expect(chosen()).toBe('87');
+});
+
+it('keeps what is in view when rows come in above it or all become lower, but shows them at the top', () => {
+  const { rerender } = render(<List rows={files(90)} />);
+  const scrolled = (top: number) => fireEvent.scroll(table(), { target: { scrollTop: top } });
+  scrolled(20 * ROW);
+  rerender(<List rows={files(95, -5)} />);
+  expect(table().scrollTop).toBe(25 * ROW);
+  rerender(<List rows={files(95, -5)} rowHeight={50} />);
+  expect(table().scrollTop).toBe(25 * 50);
+  scrolled(0);
+  rerender(<List rows={files(100, -10)} rowHeight={50} />);
+  expect(table().scrollTop).toBe(0);
+  expect(screen.getAllByRole('row')[1]!.textContent).toBe('-10');
+});

@@ -1,0 +1,80 @@
+import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
+import { theme } from '../../theme/theme';
+import type { RowLayout, Rows } from './rows';
+
+const HEAD = theme.look.size.tableHeader;
+const ROWS_BEYOND_VIEW = 4;
+
+interface InView {
+  readonly scroller: RefObject<HTMLDivElement | null>;
+  /** Holds the rows that are drawn. */
+  readonly layer: RefObject<HTMLDivElement | null>;
+  readonly layout: RowLayout;
+  readonly rows: Rows;
+  readonly onView?: (first: number, last: number) => void;
+}
+
+/**
+ * Which rows have to be drawn. They stand in a frame that stays in place while the list is scrolled and are moved by
+ * this code, so that no empty stretch can show, however fast the scrolling.
+ */
+export function useRowsInView({ scroller, layer, layout, rows, onView }: InView) {
+  const { count, idAt, indexOf } = rows;
+  const [drawn, setDrawn] = useState({ first: 0, last: ROWS_BEYOND_VIEW });
+  /** The first row in view. */
+  const anchor = useRef<{ readonly id: string; readonly top: number }>(undefined);
+  const first = Math.min(drawn.first, Math.max(count - 1, 0));
+  const last = Math.min(drawn.last, count - 1);
+
+  function place(): void {
+    if (!scroller.current || !layer.current) return;
+    const { scrollTop, clientHeight } = scroller.current;
+    layer.current.style.transform = `translateY(${layout.topOf(first) - scrollTop}px)`;
+    const top = layout.indexAt(scrollTop);
+    const id = idAt(top);
+    anchor.current = id === undefined ? undefined : { id, top: layout.topOf(top) };
+    const next = {
+      first: Math.max(top - ROWS_BEYOND_VIEW, 0),
+      last: layout.indexAt(scrollTop + clientHeight - HEAD) + ROWS_BEYOND_VIEW,
+    };
+    if (next.first !== drawn.first || next.last !== drawn.last) setDrawn(next);
+  }
+
+  // What is in view stays there when rows come or go above it, or when all become higher.
+  useLayoutEffect(() => {
+    const table = scroller.current;
+    if (!table || !anchor.current || table.scrollTop === 0) return;
+    const { id, top } = anchor.current;
+    const index = idAt(layout.indexAt(top)) === id ? layout.indexAt(top) : indexOf(id);
+    if (index !== -1) table.scrollTop += layout.topOf(index) - top;
+  }, [layout]);
+
+  useLayoutEffect(place);
+
+  const hasRows = count > 0;
+  useLayoutEffect(() => {
+    if (!scroller.current) return;
+    const observer = new ResizeObserver(() => setDrawn((before) => ({ ...before })));
+    observer.observe(scroller.current);
+    return () => observer.disconnect();
+  }, [scroller, hasRows]);
+
+  useEffect(() => {
+    if (last >= first) onView?.(first, last);
+  }, [first, last, onView]);
+
+  return {
+    first,
+    last,
+    // Drawn at once: the next picture shows the list where it has been scrolled to.
+    onScroll: () => flushSync(place),
+    /** Scrolls no further than needed. */
+    bringIntoView(index: number): void {
+      const { scrollTop, clientHeight } = scroller.current!;
+      const top = layout.topOf(index);
+      const lowest = layout.topOf(index + 1) + HEAD - clientHeight;
+      scroller.current!.scrollTop = Math.min(Math.max(scrollTop, lowest), top);
+    },
+  };
+}
