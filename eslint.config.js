@@ -4,8 +4,9 @@ import tseslint from 'typescript-eslint';
 /** Folders of the interface: they run in the page and reach the outside only through the bridge. */
 const PAGE = ['src/components/**', 'src/store/**'];
 
-const layer = (files, group, message) => ({
+const layer = (files, group, message, ignores = []) => ({
   files,
+  ignores,
   rules: { 'no-restricted-imports': ['error', { patterns: [{ group, message }] }] },
 });
 
@@ -31,7 +32,14 @@ export default tseslint.config(
   layer(
     ['platform/crypto/**'],
     ['**/src/**', '**/main/**', '**/platform/net/**', '**/platform/mail/**', '../net/**', '../mail/**'],
-    'platform/crypto uses no other layer.',
+    'platform/crypto uses no other layer but platform/http.',
+  ),
+  layer(
+    ['platform/http/**'],
+    ['**/src/**', '**/main/**', '**/crypto/**', '**/net/**', '**/mail/**', '**/documents/**', '**/shell/**'],
+    'platform/http stands below all other layers.',
+    // The certificates of the tests come from the authority of platform/crypto.
+    ['**/*.test.ts', 'platform/http/test/**'],
   ),
   layer(
     PAGE,

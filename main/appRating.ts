@@ -1,4 +1,4 @@
-import { exchange } from '../platform/net/httpExchange';
+import { exchange } from '../platform/http/exchange';
 import { failure, messageOf } from '../src/backend/failure';
 import { TOKEN_APP_EVALUATION, URL_APP_EVALUATION } from '../src/constants/build';
 

@@ -4,13 +4,12 @@ import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { isIP } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { Duplex } from 'node:stream';
+import { Duplex, Readable } from 'node:stream';
+import type { TlsServer } from '../http/connection';
 
-export interface ZodeServer {
-  readonly host: string;
-  readonly port: number;
-  /** PEM texts; a server that none of them vouches for is refused. */
-  readonly trustedRoots: readonly string[];
+/** Without `pinned` a server that none of the roots vouches for is refused. */
+export interface ZodeServer extends TlsServer {
+  readonly withoutCheck?: boolean;
   /** The protocol in which the connection is first asked to become a protected one. */
   readonly startTls?: 'smtp' | 'imap' | 'pop3';
 }
@@ -56,28 +55,39 @@ const isZodeTlsAvailable = (): boolean =>
 export async function openZodeTunnel(server: ZodeServer): Promise<Duplex> {
   const { child, dispose } = await startClient(server, ['-quiet']);
   let report = '';
-  const stream = Duplex.from({ readable: child.stdout, writable: child.stdin });
-  // A refusal reaches the caller below; later ones whoever uses the stream.
-  stream.on('error', () => {});
-  // The request is written at once and kept by the pipe until the handshake is over; a refusal ends the program.
-  const ended = new Promise<never>((_, reject) => {
-    child.stderr.setEncoding('utf8').on('data', (text: string) => (report = (report + text).slice(-4000)));
+  child.stderr.setEncoding('utf8').on('data', (text: string) => (report = (report + text).slice(-4000)));
+  const ended = new Promise<void>((resolve, reject) => {
     child.once('error', reject);
     child.once('close', (code) => {
       void dispose();
-      if (code) stream.destroy(new ZodeTlsError(reasonOf(report, server)));
-      reject(new ZodeTlsError(reasonOf(report, server)));
+      if (code) reject(new ZodeTlsError(reasonOf(report, server.host)));
+      else resolve();
     });
   });
   ended.catch(() => {});
-  stream.once('close', () => child.kill());
-  await Promise.race([accepted(child, () => report), ended]);
+  const refuse = (): never => {
+    throw new ZodeTlsError(reasonOf(report, server.host));
+  };
+  const stream = Duplex.from({ readable: Readable.from(heard(child.stdout, ended)), writable: child.stdin });
+  // A refusal reaches the caller below; later ones whoever uses the stream.
+  stream.on('error', () => {}).once('close', () => child.kill());
+  await Promise.race([accepted(child, server, () => report), ended.then(refuse)]);
   return stream;
 }
 
-/** The server's own certificate comes first. */
-export async function readZodeChain(server: ZodeServer): Promise<string[]> {
-  const { child, dispose } = await startClient(server, ['-showcerts']);
+/** What the server has said is complete only when openssl has seen it end the connection, and not somebody on the way. */
+async function* heard(output: Readable, ended: Promise<void>): AsyncGenerator<Buffer> {
+  yield* output as AsyncIterable<Buffer>;
+  await ended;
+}
+
+/** The certificates that the server shows, whoever issued them; its own comes first. */
+export async function readZodeChain(
+  server: Pick<ZodeServer, 'host' | 'port' | 'startTls'>,
+): Promise<string[]> {
+  const { child, dispose } = await startClient({ ...server, trustedRoots: [], withoutCheck: true }, [
+    '-showcerts',
+  ]);
   child.stdin.end();
   let output = '';
   let report = '';
@@ -90,55 +100,82 @@ export async function readZodeChain(server: ZodeServer): Promise<string[]> {
     clearTimeout(timer);
     void dispose();
   });
-  const chain = output.match(/-----BEGIN CERTIFICATE-----[^-]+-----END CERTIFICATE-----/g) ?? [];
-  if (code !== 0 || chain.length === 0) throw new ZodeTlsError(reasonOf(report, server));
+  const chain = output.match(/-----BEGIN CERTIFICATE-----[^-]+-----END CERTIFICATE-----\n/g) ?? [];
+  if (code !== 0 || chain.length === 0) throw new ZodeTlsError(reasonOf(report, server.host));
   return chain;
 }
 
+/** What openssl asks of the server's certificate; the file holds whom it trusts. */
+function checkOf({ host, trustedRoots, pinned, withoutCheck }: ZodeServer, file: string): string[] {
+  if (withoutCheck) return ['-no-CAfile'];
+  const check = ['-CAfile', file, '-verify_return_error', '-verify', '10'];
+  // The one certificate vouches for itself, for whatever name, time and purpose.
+  if (pinned) return [...check, '-partial_chain', '-no_check_time', '-purpose', 'any'];
+  if (trustedRoots.length === 0) throw new ZodeTlsError(`${host}: no trusted root certificate`);
+  return [...check, isIP(host) ? '-verify_ip' : '-verify_hostname', host];
+}
+
 async function startClient(
-  { host, port, trustedRoots, startTls }: ZodeServer,
+  server: ZodeServer,
   mode: readonly string[],
 ): Promise<{ child: ChildProcessWithoutNullStreams; dispose: () => Promise<void> }> {
   if (!isZodeTlsAvailable()) {
     throw new ZodeTlsError('TLS с алгоритмами ГОСТ недоступен: установите openssl и libengine-gost-openssl');
   }
-  if (trustedRoots.length === 0) throw new ZodeTlsError(`${host}: no trusted root certificate`);
+  const { host, port, trustedRoots, pinned, startTls, signal } = server;
   const folder = await mkdtemp(join(tmpdir(), 'zode-tls-'));
-  const [settings, roots] = [join(folder, 'engine.cnf'), join(folder, 'roots.pem')];
-  await Promise.all([writeFile(settings, ENGINE_SETTINGS), writeFile(roots, trustedRoots.join('\n'))]);
-  const isAddress = isIP(host) !== 0;
-  const args = [
-    's_client',
-    ...mode,
-    ...['-connect', isIP(host) === 6 ? `[${host}]:${port}` : `${host}:${port}`],
-    ...(isAddress ? ['-noservername', '-verify_ip', host] : ['-servername', host, '-verify_hostname', host]),
-    ...['-tls1_2', '-cipher', SUITES],
-    ...['-no-CApath', '-no-CAstore', '-CAfile', roots, '-verify_return_error', '-verify', '10'],
-    ...(startTls ? ['-starttls', startTls] : []),
-  ];
-  const child = spawn('openssl', args, { env: { ...process.env, OPENSSL_CONF: settings } });
-  child.stdin.on('error', () => {});
-  return { child, dispose: () => rm(folder, { recursive: true, force: true }) };
+  const dispose = () => rm(folder, { recursive: true, force: true });
+  try {
+    const [settings, trusted] = [join(folder, 'engine.cnf'), join(folder, 'trusted.pem')];
+    await writeFile(settings, ENGINE_SETTINGS);
+    await writeFile(trusted, pinned ?? trustedRoots.join('\n'));
+    const args = [
+      's_client',
+      ...mode,
+      ...['-connect', isIP(host) === 6 ? `[${host}]:${port}` : `${host}:${port}`],
+      ...(isIP(host) ? ['-noservername'] : ['-servername', host]),
+      ...['-tls1_2', '-cipher', SUITES],
+      ...['-no-CApath', '-no-CAstore', ...checkOf(server, trusted)],
+      ...(startTls ? ['-starttls', startTls] : []),
+    ];
+    const child = spawn('openssl', args, { env: { ...process.env, OPENSSL_CONF: settings }, signal });
+    child.stdin.on('error', () => {});
+    return { child, dispose };
+  } catch (error) {
+    await dispose();
+    throw error;
+  }
 }
 
-/** openssl tells on its error output that each certificate was accepted, the server's own (depth 0) last. */
-function accepted(child: ChildProcessWithoutNullStreams, report: () => string): Promise<void> {
+/**
+ * openssl tells on its error output that each certificate was accepted, the server's own (depth 0) last. A server whose
+ * own certificate is pinned needs no other; one that this certificate has issued is not it.
+ */
+function accepted(
+  child: ChildProcessWithoutNullStreams,
+  { pinned, signal }: ZodeServer,
+  report: () => string,
+): Promise<void> {
   return new Promise((resolve, reject) => {
-    const timer = setTimeout(() => {
+    const refuse = (message: string): void => {
       child.kill();
-      reject(new ZodeTlsError('The server does not finish the TLS handshake'));
-    }, HANDSHAKE_MS);
+      reject(new ZodeTlsError(message));
+    };
+    const timer = signal
+      ? undefined
+      : setTimeout(() => refuse('The server does not finish the TLS handshake'), HANDSHAKE_MS);
     const look = (): void => {
-      if (!/^depth=0 [^\n]*\nverify return:1/m.test(report())) return;
+      if (!/^depth=0 [^\n]*\n(?:verify error:[^\n]*\n)?verify return:1/m.test(report())) return;
       clearTimeout(timer);
-      resolve();
+      if (pinned && /^depth=[1-9]/m.test(report())) refuse('The server has another certificate');
+      else resolve();
     };
     child.stderr.on('data', look);
     child.once('close', () => clearTimeout(timer));
   });
 }
 
-function reasonOf(report: string, { host }: ZodeServer): string {
+function reasonOf(report: string, host: string): string {
   const line = /verify error:[^\n]*|(?:alert|error)[^\n]*/i.exec(report)?.[0] ?? 'the connection was closed';
   return `${host}: ${line.replace(/^.*:(?=[^:]+$)/, '').trim()}`;
 }

@@ -1,10 +1,9 @@
 import { readFileSync } from 'node:fs';
-import { createServer } from 'node:https';
-import type { AddressInfo } from 'node:net';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { configureProvider, pki, pkistore } from '../../platform/crypto';
 import { TestAuthority } from '../../platform/crypto/test/openssl';
 import { aProviderFolder } from '../../platform/crypto/test/providerFolder';
+import { closeServers, serveSecure } from '../../platform/http/test/servers';
 import { openDataFolder } from './dataFolder';
 
 const root = new TestAuthority({ subject: '/CN=Удостоверяющий центр сервиса', key: 'ec' });
@@ -13,21 +12,20 @@ const host = root.issue({
   key: 'ec',
   extensions: ['subjectAltName = DNS:localhost'],
 });
-const files = { cert: readFileSync(host.certificateFile), key: readFileSync(host.keyFile) };
-const server = createServer(files, (request, response) => {
-  request.resume().on('end', () => response.writeHead(request.url === '/bad' ? 500 : 200).end('{"id":"1"}'));
-});
 
 let url: string;
 let transport: typeof import('./httpTransport');
 beforeAll(async () => {
-  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
-  url = `https://localhost:${(server.address() as AddressInfo).port}`;
+  url = await serveSecure(host, (request, response) => {
+    request
+      .resume()
+      .on('end', () => response.writeHead(request.url === '/bad' ? 500 : 200).end('{"id":"1"}'));
+  });
   await openDataFolder();
   transport = await import('./httpTransport');
   configureProvider(aProviderFolder());
 });
-afterAll(() => server.close());
+afterAll(closeServers);
 
 it('trusts a service whose authority the user has put among the roots, and then gives any status', async () => {
   const post = (path: string) =>
@@ -42,10 +40,23 @@ it('trusts a service whose authority the user has put among the roots, and then 
   );
   expect(await post('/')).toMatchObject({ success: true, statusCode: 200, data: { id: '1' } });
   expect(await post('/bad')).toMatchObject({ success: false, statusCode: 500, data: { id: '1' } });
-  expect(await transport.getAllServerCerts(url)).toEqual([
-    expect.stringContaining('Cert:-----BEGIN CERTIFICATE-----'),
-    expect.stringContaining('Cert:'),
-  ]);
+});
+
+it('shows the certificate of a service that nobody vouches for, which can then be pinned', async () => {
+  const stranger = new TestAuthority({ subject: '/CN=Сервис', key: 'ec' });
+  const strange = await serveSecure(stranger, (request, response) => request.pipe(response));
+  const [shown, ...more] = await transport.getAllServerCerts(strange);
+  expect([shown, more]).toEqual([`Cert:${readFileSync(stranger.certificateFile, 'latin1')}`, []]);
+  const pinned = shown!.slice('Cert:'.length);
+  const post = (options: object) => transport.sendPOSTRequest(strange, [], '[1]', options);
+  await expect(post({})).rejects.toMatchObject({ title: 'Ошибка в POST запросе ' });
+  expect(await post({ pinned })).toMatchObject({ success: true, data: [1] });
+  await expect(transport.sendGETRequest(url, [], { maxBytes: 5 })).rejects.toMatchObject({
+    text: expect.stringContaining('больше 5 байт'),
+  });
+  await expect(transport.getAllServerCerts('http://127.0.0.1:1')).rejects.toMatchObject({
+    title: 'Ошибка обработки сертификата для сервера http://127.0.0.1:1',
+  });
 });
 
 it('speaks no ordinary TLS while only the national suites are allowed', async () => {

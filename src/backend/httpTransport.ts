@@ -1,4 +1,8 @@
-import { exchange, type HttpAnswer, type HttpExchange } from '../../platform/net/httpExchange';
+import { endpointOf, webAddress } from '../../platform/http/address';
+import { bodyLength, type HttpBody } from '../../platform/http/body';
+import { readServerChain } from '../../platform/http/connection';
+import { exchange, type HttpAnswer, type HttpRequest } from '../../platform/http/exchange';
+import { openZodeTunnel, readZodeChain } from '../../platform/net/zodeTunnel';
 import { failure, messageOf } from './failure';
 import { certStore, dataBase, isCspAvailable } from './singletons';
 
@@ -10,17 +14,28 @@ const ROOTS = { type: ['CERTIFICATE'], category: ['ROOT'] };
 const trustedRoots = (): string[] =>
   isCspAvailable ? certStore.find(ROOTS).map((item) => certStore.certInfoToPem(item)) : [];
 
-/** Every request follows the option of this moment: TLS with the national suites alone, or ordinary TLS. */
-async function send(request: HttpExchange): Promise<HttpAnswer> {
-  const strictZode = await dataBase.getGlobalOption('strictZodeForApi');
-  return exchange({ ...request, strictZode, trustedRoots: trustedRoots() });
-}
+/** TLS with the national suites alone, or ordinary TLS: the option of this moment counts. */
+const isStrict = (): Promise<boolean> => dataBase.getGlobalOption('strictZodeForApi');
+
+/** What a caller may ask of a request besides: limits, the server's one accepted certificate, a proxy. */
+export type RequestOptions = Pick<
+  HttpRequest,
+  'timeoutMs' | 'connectMs' | 'silenceMs' | 'maxBytes' | 'pinned' | 'proxy' | 'signal'
+>;
+
+const send = async (request: HttpRequest): Promise<HttpAnswer> =>
+  exchange({
+    ...request,
+    followRedirects: true,
+    trustedRoots: trustedRoots(),
+    openTls: (await isStrict()) ? openZodeTunnel : undefined,
+  });
 
 /** Header lines of a JSON request; an empty one stands for a missing body. */
-export const getHeaderFields = (postFields?: string): string[] => [
+export const getHeaderFields = (postFields?: HttpBody): string[] => [
   'Content-Type: application/json',
   'Accept: application/json',
-  postFields ? `Content-Length: ${Buffer.byteLength(postFields)}` : '',
+  postFields ? `Content-Length: ${bodyLength(postFields)}` : '',
 ];
 
 const toHeaders = (lines: readonly string[]): Record<string, string> =>
@@ -42,27 +57,28 @@ export interface PostAnswer {
 export async function sendPOSTRequest(
   url: string,
   headerFields: readonly string[],
-  postFields: string,
-  settings: { readonly timeout?: number } = {},
+  postFields: HttpBody,
+  { timeout = DEFAULT_TIMEOUT_S, ...options }: RequestOptions & { readonly timeout?: number } = {},
 ): Promise<PostAnswer> {
   const title = 'Ошибка в POST запросе ';
   if (!url) throw failure({ title, text: 'sendPOSTRequest: Empty URL' });
   let answer: HttpAnswer;
   try {
+    const headers = toHeaders(headerFields);
     answer = await send({
+      timeoutMs: timeout * 1000,
+      ...options,
       url,
       method: 'POST',
-      headers: toHeaders(headerFields),
+      headers,
       body: postFields,
-      followRedirects: true,
-      timeoutMs: (settings.timeout ?? DEFAULT_TIMEOUT_S) * 1000,
     });
   } catch (error) {
     throw failure({ title, text: `sendPOSTRequest: ${messageOf(error)}` });
   }
   const { statusCode, headers } = answer;
-  const text = Buffer.from(answer.body).toString('utf8');
   try {
+    const text = Buffer.from(answer.body).toString('utf8');
     return { data: text && JSON.parse(text), success: statusCode === 200, statusCode, headers };
   } catch {
     return { data: {}, success: false, statusCode };
@@ -72,34 +88,36 @@ export async function sendPOSTRequest(
 export async function sendGETRequest(
   url: string,
   headerFields: readonly string[],
+  options: RequestOptions = {},
 ): Promise<{ data: Uint8Array; success: boolean; statusCode: number }> {
   try {
-    const { body, statusCode } = await send({ url, headers: toHeaders(headerFields), followRedirects: true });
+    const { body, statusCode } = await send({ ...options, url, headers: toHeaders(headerFields) });
     return { data: body, success: statusCode === 200, statusCode };
   } catch (error) {
     throw failure({ title: 'Ошибка в GET запросе ', text: `sendGETRequest: ${messageOf(error)}` });
   }
 }
 
-/** The server's certificates, each as "Cert:" and its PEM text. */
+/**
+ * The server's certificates as it shows them, each as "Cert:" and its PEM text; whether they can be trusted is for the
+ * caller to say. No request is sent.
+ */
 export async function getAllServerCerts(url: string): Promise<string[]> {
   if (!url) {
     const title = `Ошибка для запроса сертификата сервера ${url}`;
     throw failure({ title, text: 'getTrustedServiceCertificates: Error with CURL:empty URL' });
   }
   const title = `Ошибка обработки сертификата для сервера ${url}`;
-  let answer: HttpAnswer;
+  let chain: string[];
   try {
-    answer = await send({ url, withCertificates: true });
+    chain = (await isStrict())
+      ? await readZodeChain(endpointOf(webAddress(url)))
+      : await readServerChain(url);
   } catch (error) {
     throw failure({ title, text: `getTrustedServiceCertificates: CURL error:${messageOf(error)}` });
   }
-  const { statusCode, certificates } = answer;
-  if (statusCode < 200 || statusCode > 399) {
-    throw failure({ title, text: `getAllServerCerts: Invalid status code: ${statusCode}` });
-  }
-  if (certificates.length === 0) {
+  if (chain.length === 0) {
     throw failure({ title, text: 'getAllServerCerts: Error while receiving certificate info' });
   }
-  return certificates.map((pem) => `Cert:${pem}`);
+  return chain.map((pem) => `Cert:${pem}`);
 }

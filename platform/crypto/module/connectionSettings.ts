@@ -29,7 +29,7 @@ export function connectionOf(settings: ConnectionSettings | undefined): ServiceC
   const proxyLogin = ProxyAuthType === LOGIN ? { user: ProxyUserName, password: ProxyPassword } : {};
   return {
     url: settings.Address.trim(),
-    ...(ProxyAddress && { proxy: { address: ProxyAddress, ...proxyLogin } }),
+    ...(ProxyAddress.trim() && { proxy: { address: ProxyAddress, ...proxyLogin } }),
     ...(AuthType === LOGIN && { login: { user: UserName, password: Password } }),
   };
 }

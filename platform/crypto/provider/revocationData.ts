@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto';
 import { join } from 'node:path';
-import { HttpError, sendRequest, type SendRequest } from '../trust/http';
+import { HttpError } from '../../http/HttpError';
+import { sendRequest, type SendRequest } from '../trust/http';
 import { requestOcsp, type OcspAnswer } from '../trust/ocsp';
 import type { CertificateData } from '../x509/certificate';
 import { toDer } from '../x509/pem';

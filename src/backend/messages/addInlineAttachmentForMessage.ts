@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { basename } from 'node:path';
-import { exchange, type HttpAnswer } from '../../../platform/net/httpExchange';
+import { exchange, headerValue, type HttpAnswer } from '../../../platform/http/exchange';
+import { HttpError } from '../../../platform/http/HttpError';
 import { uuidv4 } from '../../shared/uuidv4';
 import type { InlineImageRequest } from '../../types/fileRequests';
 import type { InlineImageRecord } from '../../types/messageAttachment';
@@ -43,11 +44,10 @@ export async function downloadImageFromURL(url: string): Promise<Picture> {
   try {
     answer = await exchange({ url, maxBytes: MAX_BYTES, timeoutMs: TIMEOUT_MS });
   } catch (error) {
-    if (error instanceof RangeError) throw new Error('Файл больше чем 2мб');
+    if (error instanceof HttpError && error.failure === 'tooLarge') throw new Error('Файл больше чем 2мб');
     throw new Error(`Ошибка запроса: ${messageOf(error)}`);
   }
-  const header = answer.headers.find((line) => /^content-type:/i.test(line)) ?? '';
-  const contentType = header.slice(header.indexOf(':') + 1).trim();
+  const contentType = headerValue(answer, 'content-type') ?? '';
   const kind = /^[^/]*\/.*?(jpeg|jpg|png|gif)/.exec(contentType)?.[1];
   if (!kind) throw new Error('Неверный формат файла');
   return { name: `inline-attach.${kind}`, bytes: answer.body, contentType };

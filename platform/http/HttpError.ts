@@ -1,0 +1,57 @@
+/** What went wrong, for callers that answer one case in a way of their own. */
+export type HttpFailure =
+  'address' | 'connection' | 'certificate' | 'silence' | 'tooLarge' | 'redirect' | 'status';
+
+/** Its message reaches the user and names the host alone: addresses may carry logins and keys. */
+export class HttpError extends Error {
+  override name = 'HttpError';
+
+  constructor(
+    readonly failure: HttpFailure,
+    message: string,
+    options?: ErrorOptions,
+  ) {
+    super(message, options);
+  }
+}
+
+const REASONS: Readonly<Record<string, string>> = {
+  ENOTFOUND: 'адрес не найден',
+  EAI_AGAIN: 'адрес не найден',
+  ECONNREFUSED: 'сервер не принимает соединения',
+  ECONNRESET: 'соединение прервано',
+  EPIPE: 'соединение прервано',
+  EHOSTUNREACH: 'сервер недоступен',
+  ENETUNREACH: 'сеть недоступна',
+  ETIMEDOUT: 'сервер не отвечает',
+  HPE_HEADER_OVERFLOW: 'слишком длинные заголовки ответа',
+};
+
+const CERTIFICATE_REASONS: Readonly<Record<string, string>> = {
+  DEPTH_ZERO_SELF_SIGNED_CERT: 'сертификат сервера самоподписанный',
+  SELF_SIGNED_CERT_IN_CHAIN: 'нет доверия к корневому сертификату сервера',
+  UNABLE_TO_GET_ISSUER_CERT_LOCALLY: 'издатель сертификата сервера неизвестен',
+  UNABLE_TO_VERIFY_LEAF_SIGNATURE: 'издатель сертификата сервера неизвестен',
+  CERT_HAS_EXPIRED: 'срок действия сертификата сервера истёк',
+  CERT_NOT_YET_VALID: 'срок действия сертификата сервера не наступил',
+  ERR_TLS_CERT_ALTNAME_INVALID: 'сертификат сервера выдан для другого адреса',
+};
+
+const NO_CONNECTION = 'Нет связи с';
+
+type Failure = Partial<NodeJS.ErrnoException>;
+
+/** The failure of a connection to this host, told in words that help its user. */
+export function connectionFailure(error: unknown, host: string): HttpError {
+  if (error instanceof HttpError) return error;
+  const { code = '', message = String(error) } = error as Failure;
+  const text = `${NO_CONNECTION} ${host}: ${REASONS[code] ?? message}`;
+  return new HttpError('connection', text, { cause: error });
+}
+
+/** The same, when the server's certificate has failed its check. */
+export function certificateFailure(error: Failure, host: string): HttpError {
+  const { code = '', message } = error;
+  const reason = CERTIFICATE_REASONS[code] ?? `сертификат сервера не прошёл проверку (${message})`;
+  return new HttpError('certificate', `${NO_CONNECTION} ${host}: ${reason}`, { cause: error });
+}

@@ -1,0 +1,94 @@
+import { readFileSync } from 'node:fs';
+import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import { TestAuthority, type Holder } from '../crypto/test/openssl';
+import { readServerChain } from './connection';
+import { exchange, type HttpRequest } from './exchange';
+import { closeServers, serve, serveProxy, serveSecure } from './test/servers';
+
+const NAMED = ['subjectAltName = DNS:localhost'];
+const pem = (holder: Holder): string => readFileSync(holder.certificateFile, 'latin1');
+const issuedBy = (authority: TestAuthority, extensions: readonly string[] = NAMED, notAfter?: Date): Holder =>
+  authority.issue({ subject: '/CN=Сервис', key: 'ec', extensions, notAfter });
+
+const root = new TestAuthority({ subject: '/CN=Корень', key: 'ec' });
+const middle = new TestAuthority({ subject: '/CN=Выпускающий', key: 'ec' }, root);
+const known = issuedBy(root);
+const other = issuedBy(root);
+const trustedRoots = [pem(root)];
+const servers: [string, Holder][] = [
+  ['signs itself', new TestAuthority({ subject: '/CN=сам', key: 'ec', extensions: NAMED })],
+  ['an unknown authority vouches for', issuedBy(middle)],
+  ['has another name', issuedBy(root, ['subjectAltName = DNS:elsewhere'])],
+  ['has expired', issuedBy(root, NAMED, new Date(Date.now() - 1000))],
+];
+
+const heard: string[] = [];
+const urls = new Map<Holder, string>();
+beforeAll(async () => {
+  for (const holder of [known, ...servers.map(([, one]) => one)]) {
+    const url = await serveSecure(holder, (request, response) => {
+      heard.push(`${request.method} ${request.url}`);
+      request.resume().on('end', () => response.end('да'));
+    });
+    urls.set(holder, url);
+  }
+});
+afterAll(closeServers);
+
+const ask = async (holder: Holder, request: Partial<HttpRequest>): Promise<string> => {
+  const { body } = await exchange({ url: urls.get(holder)!, ...request });
+  return Buffer.from(body).toString();
+};
+
+describe.each(servers)('a server whose certificate %s', (_, holder) => {
+  it('is refused, unless this very certificate is pinned', async () => {
+    await expect(ask(holder, { trustedRoots: [pem(other)] })).rejects.toMatchObject({
+      failure: 'certificate',
+    });
+    expect(await ask(holder, { pinned: pem(holder) })).toBe('да');
+  });
+
+  it('shows its certificates without being asked for anything', async () => {
+    heard.length = 0;
+    expect(await readServerChain(urls.get(holder)!)).toEqual([pem(holder)]);
+    expect(heard).toEqual([]);
+  });
+});
+
+it('a user trusts the authorities that are named', async () => {
+  expect(await ask(known, { trustedRoots })).toBe('да');
+  await expect(ask(known, {})).rejects.toThrow(/издатель сертификата сервера неизвестен/);
+});
+
+it('a server with another certificate than the pinned one hears nothing, though its authority is trusted', async () => {
+  heard.length = 0;
+  const request = { method: 'POST', body: 'тайна', trustedRoots, pinned: pem(other) };
+  await expect(ask(known, request)).rejects.toMatchObject({ failure: 'certificate' });
+  await expect(ask(known, { ...request, pinned: pem(root) })).rejects.toMatchObject({
+    failure: 'certificate',
+  });
+  expect(heard).toEqual([]);
+});
+
+it('a proxy opens the way to a protected server and sees no request', async () => {
+  const { address, passed } = await serveProxy('ivan:secret');
+  const proxy = { address, user: 'ivan', password: 'secret' };
+  expect(await ask(known, { proxy, trustedRoots })).toBe('да');
+  expect(await ask(known, { proxy, pinned: pem(known) })).toBe('да');
+  expect(await readServerChain(urls.get(known)!, { proxy })).toEqual([pem(known)]);
+  expect(passed).toEqual(Array(3).fill(`CONNECT ${new URL(urls.get(known)!).host}`));
+  await expect(ask(known, { proxy: { address }, trustedRoots })).rejects.toThrow(
+    'Прокси-сервер отвечает: 407',
+  );
+});
+
+it('a redirect never leads out of the protection, and a pin holds for its own server alone', async () => {
+  const open = await serve((_, response) => response.end('never seen'));
+  const away = (location: string) =>
+    serveSecure(known, (_, response) => response.writeHead(302, { location }).end());
+  const request = { pinned: pem(known), followRedirects: true };
+  await expect(exchange({ ...request, url: await away(open) })).rejects.toThrow(/на открытый/);
+  const [, strange] = servers[0]!;
+  const url = await away(urls.get(strange)!);
+  await expect(exchange({ ...request, url })).rejects.toThrow(/самоподписанный/);
+});

@@ -1,0 +1,166 @@
+import { X509Certificate } from 'node:crypto';
+import { request as httpRequest } from 'node:http';
+import { connect as connectSocket, isIP, type Socket } from 'node:net';
+import { addAbortSignal, type Duplex } from 'node:stream';
+import {
+  connect as connectTls,
+  createSecureContext,
+  rootCertificates,
+  type ConnectionOptions,
+  type SecureContext,
+  type TLSSocket,
+} from 'node:tls';
+import { endpointOf, webAddress } from './address';
+import { certificateFailure, HttpError } from './HttpError';
+import { Patience } from './Patience';
+
+export interface Login {
+  readonly user: string;
+  readonly password: string;
+}
+
+export interface Proxy extends Partial<Login> {
+  /** "host:port", with or without "http://" before it. */
+  readonly address: string;
+}
+
+/** Whom a protected connection goes to, and by what the server is known. */
+export interface TlsServer {
+  readonly host: string;
+  readonly port: number;
+  /** PEM texts. */
+  readonly trustedRoots: readonly string[];
+  /** PEM text of the one certificate that is accepted, whoever issued it and for whatever name or time. */
+  readonly pinned?: string;
+  readonly signal?: AbortSignal;
+}
+
+/** How a server is reached. */
+export interface HttpRoute {
+  readonly proxy?: Proxy;
+  /** PEM texts trusted besides the well-known authorities. */
+  readonly trustedRoots?: readonly string[];
+  /** Of the server that the request names; where a redirect leads elsewhere, the usual check holds. */
+  readonly pinned?: string;
+  /** Opens protected connections in place of ordinary TLS, which is then never used. */
+  readonly openTls?: (server: TlsServer) => Promise<Duplex>;
+}
+
+export const basic = ({ user = '', password = '' }: Partial<Login>): string =>
+  `Basic ${Buffer.from(`${user}:${password}`).toString('base64')}`;
+
+/** A connection on which the request can be written: protected, when its address asks for that. */
+export async function openConnection(url: URL, route: HttpRoute, signal: AbortSignal): Promise<Duplex> {
+  const { trustedRoots = [], pinned } = route;
+  if (url.protocol !== 'https:')
+    return route.proxy ? openProxy(route.proxy, signal) : openSocket(url, signal);
+  if (route.openTls) {
+    if (route.proxy) {
+      throw new HttpError('connection', `${url.host}: такое защищённое соединение через прокси невозможно`);
+    }
+    return addAbortSignal(signal, await route.openTls({ ...endpointOf(url), trustedRoots, pinned, signal }));
+  }
+  const socket = await openWayTo(url, route.proxy, signal);
+  if (!pinned) return protect(socket, url, { secureContext: contextWith(trustedRoots) });
+  const tls = await protect(socket, url, { rejectUnauthorized: false });
+  if (tls.getPeerX509Certificate()?.raw.equals(new X509Certificate(pinned).raw)) return tls;
+  tls.destroy();
+  throw new HttpError('certificate', `У ${url.host} другой сертификат, чем раньше`);
+}
+
+/**
+ * The certificates that a server shows, as PEM, its own first: whoever issued them, so that the user can be asked. No
+ * request is sent.
+ */
+export async function readServerChain(
+  address: string,
+  { proxy, connectMs = CONNECT_MS }: { readonly proxy?: Proxy; readonly connectMs?: number } = {},
+): Promise<string[]> {
+  const url = webAddress(address);
+  if (url.protocol !== 'https:') throw new HttpError('certificate', `${url.host} не использует TLS`);
+  const patience = new Patience(undefined, undefined);
+  patience.waitFor(url.host, connectMs);
+  try {
+    const socket = await openWayTo(url, proxy, patience.signal);
+    // Without roots of our own in it, the chain is what the server has sent.
+    const tls = await protect(socket, url, { rejectUnauthorized: false, ca: [] });
+    const chain = chainOf(tls);
+    tls.destroy();
+    return chain;
+  } catch (error) {
+    throw patience.reasonFor(error);
+  } finally {
+    patience.end();
+  }
+}
+
+export const CONNECT_MS = 30_000;
+
+function chainOf(tls: TLSSocket): string[] {
+  const chain: string[] = [];
+  let certificate = tls.getPeerCertificate(true);
+  while (certificate?.raw) {
+    const pem = new X509Certificate(certificate.raw).toString();
+    // A root names itself as its issuer.
+    if (chain.includes(pem)) break;
+    chain.push(pem);
+    certificate = certificate.issuerCertificate;
+  }
+  return chain;
+}
+
+let known: { readonly roots: string; readonly context: SecureContext } | undefined;
+
+/** Kept for the next connection: reading all well-known authorities takes 40 ms. */
+function contextWith(trustedRoots: readonly string[]): SecureContext | undefined {
+  if (trustedRoots.length === 0) return undefined;
+  const roots = trustedRoots.join('\n');
+  if (known?.roots !== roots) {
+    known = { roots, context: createSecureContext({ ca: [...rootCertificates, ...trustedRoots] }) };
+  }
+  return known.context;
+}
+
+function openSocket(url: URL, signal: AbortSignal): Promise<Socket> {
+  return new Promise((resolve, reject) => {
+    const socket = addAbortSignal(signal, connectSocket(endpointOf(url)));
+    socket.once('connect', () => resolve(socket)).on('error', reject);
+  });
+}
+
+function protect(socket: Socket, url: URL, options: ConnectionOptions): Promise<TLSSocket> {
+  const { host } = endpointOf(url);
+  const servername = isIP(host) ? undefined : host;
+  return new Promise((resolve, reject) => {
+    const tls = connectTls({ socket, host, servername, ALPNProtocols: ['http/1.1'], ...options });
+    tls.once('secureConnect', () => resolve(tls));
+    tls.on('error', (error) => reject(tls.authorizationError ? certificateFailure(error, url.host) : error));
+  });
+}
+
+async function openProxy({ address }: Proxy, signal: AbortSignal): Promise<Socket> {
+  const url = webAddress(/^https?:\/\//i.test(address.trim()) ? address : `http://${address.trim()}`);
+  const socket = await openSocket(url, signal);
+  return url.protocol === 'https:' ? protect(socket, url, {}) : socket;
+}
+
+/** Straight to the server, or to it through the proxy, which then sees nothing but its address. */
+async function openWayTo(url: URL, proxy: Proxy | undefined, signal: AbortSignal): Promise<Socket> {
+  if (!proxy) return openSocket(url, signal);
+  const gate = await openProxy(proxy, signal);
+  const target = `${url.hostname}:${endpointOf(url).port}`;
+  const headers = { host: target, ...proxyLogin(proxy) };
+  return new Promise((resolve, reject) => {
+    httpRequest({ method: 'CONNECT', path: target, headers, createConnection: () => gate })
+      .once('error', reject)
+      .once('connect', ({ statusCode, statusMessage }) => {
+        if (statusCode === 200) return resolve(gate);
+        gate.destroy();
+        reject(new HttpError('status', `Прокси-сервер отвечает: ${statusCode} ${statusMessage}`));
+      })
+      .end();
+  });
+}
+
+export const proxyLogin = (proxy: Proxy): Record<string, string> =>
+  proxy.user ? { 'proxy-authorization': basic(proxy) } : {};

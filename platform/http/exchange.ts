@@ -1,0 +1,132 @@
+import { request as httpRequest, type IncomingMessage } from 'node:http';
+import { unescape } from 'node:querystring';
+import type { Duplex } from 'node:stream';
+import { webAddress } from './address';
+import { bodyLength, readBody, sendBody, type HttpBody } from './body';
+import { basic, CONNECT_MS, openConnection, proxyLogin, type HttpRoute, type Login } from './connection';
+import { HttpError } from './HttpError';
+import { Patience } from './Patience';
+import { isRedirect, redirected, type Step } from './redirect';
+
+export interface HttpLimits {
+  /** For the whole exchange, redirects included; without it the exchange may last as long as something moves. */
+  readonly timeoutMs?: number;
+  /** Until the server, and the proxy before it, can be spoken to. */
+  readonly connectMs?: number;
+  /** The server neither takes nor sends anything for this long; a minute, unless `timeoutMs` ends the wait. */
+  readonly silenceMs?: number;
+  readonly maxBytes?: number;
+}
+
+export interface HttpRequest extends HttpLimits, HttpRoute {
+  readonly url: string;
+  /** GET when it is missing. */
+  readonly method?: string;
+  readonly headers?: Readonly<Record<string, string>>;
+  /** Basic, in UTF-8. */
+  readonly login?: Login;
+  readonly body?: HttpBody;
+  readonly followRedirects?: boolean;
+  /** A moved service gets the POST again, where by custom it would be asked with GET. */
+  readonly repeatPost?: boolean;
+  /** The answer ends with its headers, and the server is not heard any further. */
+  readonly headersOnly?: boolean;
+  readonly signal?: AbortSignal;
+}
+
+export interface HttpAnswer {
+  /** Where the answer came from, after all redirects. */
+  readonly url: string;
+  readonly statusCode: number;
+  readonly statusText: string;
+  /** As "Name: value". */
+  readonly headers: readonly string[];
+  readonly body: Uint8Array;
+}
+
+const SILENCE_MS = 60_000;
+const MAX_BYTES = 512 * 1024 * 1024;
+const MAX_REDIRECTS = 10;
+
+/** One request and its answer, whatever the status; rejects with a `HttpError` when there is no answer. */
+export async function exchange(request: HttpRequest): Promise<HttpAnswer> {
+  const patience = new Patience(request.timeoutMs, request.signal);
+  try {
+    const url = webAddress(request.url);
+    let step: Step = { url, request: { ...request, login: request.login ?? loginIn(url) } };
+    for (let redirects = 0; redirects <= MAX_REDIRECTS; redirects++) {
+      const answer = await exchangeOnce(step, patience);
+      const location = headerValue(answer, 'location');
+      if (!request.followRedirects || !isRedirect(answer.statusCode) || !location) return answer;
+      step = redirected(step, answer.statusCode, location);
+    }
+    throw new HttpError('redirect', `${step.url.host} перенаправляет без конца`);
+  } catch (error) {
+    throw patience.reasonFor(error);
+  } finally {
+    patience.end();
+  }
+}
+
+/** The first header of this name (in small letters). */
+export const headerValue = ({ headers }: Pick<HttpAnswer, 'headers'>, name: string): string | undefined =>
+  headers
+    .find((line) => line.toLowerCase().startsWith(`${name}:`))
+    ?.slice(name.length + 1)
+    .trim();
+
+const loginIn = ({ username, password }: URL): Login | undefined =>
+  username ? { user: unescape(username), password: unescape(password) } : undefined;
+
+async function exchangeOnce({ url, request }: Step, patience: Patience): Promise<HttpAnswer> {
+  const { timeoutMs, connectMs = CONNECT_MS, silenceMs = timeoutMs ?? SILENCE_MS } = request;
+  patience.waitFor(url.host, connectMs);
+  const connection = await openConnection(url, request, patience.signal);
+  try {
+    patience.waitFor(url.host, silenceMs);
+    const incoming = await answerTo({ url, request }, connection, patience.progress);
+    const { statusCode = 0, statusMessage = '', rawHeaders } = incoming;
+    const isHeard = !request.headersOnly && !(request.followRedirects && isRedirect(statusCode));
+    return {
+      url: url.href,
+      statusCode,
+      statusText: statusMessage,
+      headers: rawHeaders.flatMap((name, i) => (i % 2 === 0 ? [`${name}: ${rawHeaders[i + 1]}`] : [])),
+      body: isHeard
+        ? await readBody(incoming, request.maxBytes ?? MAX_BYTES, patience.progress)
+        : new Uint8Array(),
+    };
+  } finally {
+    connection.destroy();
+  }
+}
+
+function answerTo(
+  { url, request }: Step,
+  connection: Duplex,
+  onProgress: () => void,
+): Promise<IncomingMessage> {
+  const { method = 'GET', body, login, proxy } = request;
+  // A proxy passes open requests on itself; to a protected server it has only opened the way.
+  const isPassedOn = proxy && url.protocol === 'http:';
+  const path = `${url.pathname}${url.search}`;
+  const headers = new Headers({ ...request.headers });
+  headers.set('host', url.host);
+  headers.set('connection', 'close');
+  if (body !== undefined) headers.set('content-length', String(bodyLength(body)));
+  if (login) headers.set('authorization', basic(login));
+  if (isPassedOn) Object.entries(proxyLogin(proxy)).forEach(([name, value]) => headers.set(name, value));
+
+  return new Promise((resolve, reject) => {
+    const outgoing = httpRequest({
+      method,
+      path: isPassedOn ? `http://${url.host}${path}` : path,
+      headers: Object.fromEntries(headers),
+      createConnection: () => connection,
+    });
+    outgoing.once('response', resolve).on('error', reject);
+    connection.once('close', () => reject(new Error('соединение прервано'))).on('error', reject);
+    // A server may answer before it has taken everything, and then takes no more.
+    sendBody(outgoing, body, onProgress).catch(reject);
+  });
+}

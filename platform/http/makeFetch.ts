@@ -1,0 +1,48 @@
+import { isSameService } from './address';
+import type { Login } from './connection';
+import { exchange, type HttpRequest } from './exchange';
+import { HttpError } from './HttpError';
+import { isRedirect, withoutLogin } from './redirect';
+
+type Account = Omit<HttpRequest, 'method' | 'headers' | 'body' | 'followRedirects' | 'headersOnly'> & {
+  readonly login?: Login;
+};
+
+/** RFC 9110: answers that never have a body. */
+const isWithoutBody = (statusCode: number): boolean => [204, 205, 304].includes(statusCode);
+
+const pairOf = (line: string): [string, string] => {
+  const colon = line.indexOf(':');
+  return [line.slice(0, colon), line.slice(colon + 1)];
+};
+
+/**
+ * `exchange` in the form of the web's `fetch`, for libraries that want one. The login goes to the service at the
+ * account's address only, wherever a server leads the library; what else is set for the account holds for all requests.
+ */
+export const makeFetch =
+  ({ url: home, login, pinned, ...limits }: Account): typeof fetch =>
+  async (input, init) => {
+    const asked = new Request(input, init);
+    const request: HttpRequest = {
+      ...limits,
+      url: asked.url,
+      method: asked.method,
+      headers: Object.fromEntries(asked.headers),
+      body: asked.body ? new Uint8Array(await asked.arrayBuffer()) : undefined,
+      followRedirects: asked.redirect === 'follow',
+      signal: asked.signal,
+    };
+    const isHome = isSameService(new URL(home), new URL(asked.url));
+    const answer = await exchange(isHome ? { ...request, login, pinned } : withoutLogin(request));
+    const { url, statusCode: status, statusText, headers, body } = answer;
+    if (asked.redirect === 'error' && isRedirect(status)) {
+      throw new HttpError('redirect', `${new URL(url).host} перенаправляет на другой адрес`);
+    }
+    const response = new Response(isWithoutBody(status) ? null : (body as Uint8Array<ArrayBuffer>), {
+      status,
+      statusText,
+      headers: headers.map(pairOf),
+    });
+    return Object.defineProperty(response, 'url', { value: url });
+  };
