@@ -8,6 +8,8 @@ export interface ProcessOperations {
   readonly sign?: boolean;
   readonly archiving?: boolean;
   readonly encrypt?: boolean;
+  /** Only on tabs that verify and decrypt. */
+  readonly reverse?: boolean;
 }
 
 /** What holds for a whole batch: it is read from the first request only. */

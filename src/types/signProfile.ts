@@ -1,8 +1,13 @@
+import type { DocumentFileEntry } from './documents';
+import type { FileInfo } from './fileInfo';
+import type { StampAreaSettings } from './pdfStamp';
 import type { PkiItem } from './pkiItem';
 import type { TimestampSettings } from './processing';
 
 /** A named set of signing, encryption and output settings. What is absent counts as off or empty. */
 export interface SignProfile {
+  /** The number of its stored row; absent while it has none. */
+  readonly id?: number;
   readonly profileName?: string;
   /** "CMS" and "CAdES" stand in profiles of earlier generations for "CAdES-BES" and "CAdES-XLT1". */
   readonly signatureStandard?: string;
@@ -36,4 +41,10 @@ export interface SignProfile {
   /** An empty record when none is chosen. */
   readonly selectedCertificateOfSign?: PkiItem;
   readonly selectedCertificatesOfEncryption?: readonly PkiItem[];
+  /** The stamp and its pages; without its pictures, which are drawn for each signature. */
+  readonly imageArea?: StampAreaSettings;
+  /** A power of attorney that goes along with the signatures; its id is its path. */
+  readonly MCHD?: FileInfo & { readonly id?: string };
+  /** Detached signatures of the principal under that power of attorney. */
+  readonly MCHDSigns?: readonly DocumentFileEntry[];
 }

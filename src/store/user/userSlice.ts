@@ -1,17 +1,12 @@
 import { createSlice, type PayloadAction } from '@reduxjs/toolkit';
 import { type ClosedTab, deleteTabData } from '../deleteTabData';
+import { reducerOf as by } from '../reducerOf';
 import { applySearch, clearSearch } from '../searchActions';
 import * as errors from './errors';
 import * as search from './search';
 import { selectCurrentRoute } from './selectors';
 import * as tabs from './tabs';
 import { type AppEvaluation, initialUserState, type UserState } from './userState';
-
-/** The reducer of an action that applies a plain function to the state. */
-const by =
-  <Payload>(change: (state: UserState, payload: Payload) => void) =>
-  (state: UserState, { payload }: PayloadAction<Payload>): void =>
-    change(state, payload);
 
 /** The reducer of an action that stores what it carries. */
 const set = <Key extends keyof UserState>(key: Key) =>

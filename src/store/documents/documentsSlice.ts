@@ -1,0 +1,107 @@
+import { createSlice } from '@reduxjs/toolkit';
+import { type ClosedTab, deleteTabData } from '../deleteTabData';
+import { reducerOf } from '../reducerOf';
+import { type DocumentList, type DocumentsState, initialDocumentsState } from './documentsState';
+import * as progress from './run/progress';
+import { signRoute, verifyRoute } from './run/run';
+import * as archive from './tab/archive';
+import * as files from './tab/files';
+import * as report from './tab/report';
+import * as settings from './tab/settings';
+import * as tree from './verify/tree';
+
+type Reducers<Changes> = {
+  [Name in keyof Changes]: Changes[Name] extends (state: DocumentsState, payload: infer Payload) => void
+    ? ReturnType<typeof reducerOf<DocumentsState, Payload>>
+    : never;
+};
+
+/** Every function of a file becomes the action of its name. */
+const reducersOf = <Changes extends object>(changes: Changes): Reducers<Changes> =>
+  Object.fromEntries(
+    Object.entries(changes as Record<string, (state: DocumentsState, payload: never) => void>).map(
+      ([name, change]) => [name, reducerOf(change)],
+    ),
+  ) as Reducers<Changes>;
+
+const set = <Key extends keyof DocumentsState>(key: Key) =>
+  reducerOf((state: DocumentsState, value: DocumentsState[Key]) => {
+    state[key] = value;
+  });
+
+/** What was ticked on the documents screen, in the order of the list. */
+const ticked = (state: DocumentsState, list: DocumentList): DocumentList | undefined => {
+  const ids = new Set(state.idsOfSelectedLocalDocuments);
+  return ids.size > 0 ? list.filter(({ id }) => id && ids.has(id)) : undefined;
+};
+
+/** Gives the next tab its files, or else what is ticked, and counts on. */
+const openWith = (
+  number: 'processFileTabIndex' | 'reverseProcessTabIndex',
+  route: (key: number) => string,
+  listOf: (state: DocumentsState) => DocumentList,
+) =>
+  reducerOf((state: DocumentsState, payload: { readonly data?: DocumentList } | undefined) => {
+    const seeds = payload?.data ?? ticked(state, listOf(state));
+    if (seeds) state.uploadedForProcessFiles[route(state[number])] = seeds;
+    state[number]++;
+  });
+
+/** What a closed tab leaves behind. */
+function forgetTab(state: DocumentsState, { route, index }: ClosedTab): void {
+  const fullRoute = `/${route}/:${index}`;
+  if (route === 'documents') {
+    state.idsOfSelectedLocalDocuments = [];
+    delete state.selectedDocumentId['/documents'];
+    return;
+  }
+  const shared = [state.uploadedForProcessFiles, state.idsOfCheckedDocuments, state.selectedDocumentId];
+  const kept =
+    route === 'processFileTab' || route === 'reverseProcessTab'
+      ? [...shared, state.processProps, state.processOperations, state.reverseNodes]
+      : route === 'processResult' || route === 'reverseProcessResult'
+        ? [...shared, state.processResultStatus, state.processedFiles, state.processingLine, state.runs]
+        : [];
+  for (const byRoute of kept) delete byRoute[fullRoute];
+}
+
+export const documentsSlice = createSlice({
+  name: 'documentsSlice',
+  reducerPath: 'documents',
+  initialState: initialDocumentsState,
+  reducers: {
+    ...reducersOf(archive),
+    ...reducersOf(files),
+    ...reducersOf(report),
+    ...reducersOf(settings),
+    ...reducersOf(progress),
+    ...reducersOf(tree),
+    saveLocalDocuments: set('localDocuments'),
+    saveAttachedDocuments: set('attachedDocuments'),
+    setDepartmentToDisplay: set('departmentToDisplay'),
+    setDocumentsLoading: set('isDocumentsLoading'),
+    setSearchStrOnPanel: set('searchStrOnPanel'),
+    setShowMCHDPanel: (state) => {
+      state.showMCHDPanel = !state.showMCHDPanel;
+    },
+    setSignAndEncryptIndex: openWith('processFileTabIndex', signRoute, (state) =>
+      state.departmentToDisplay === 'documents' ? state.localDocuments : state.attachedDocuments,
+    ),
+    setReverseProcessTabIndex: openWith(
+      'reverseProcessTabIndex',
+      verifyRoute,
+      ({ localDocuments }) => localDocuments,
+    ),
+    /** Adds files to a tab that is still being filled; the last call counts on. */
+    addSignAndEncryptIndex: reducerOf(
+      (state: DocumentsState, payload: { index: string; data: DocumentList; isLast: boolean }) => {
+        const { index, data, isLast } = payload;
+        state.uploadedForProcessFiles[index] = [...(state.uploadedForProcessFiles[index] ?? []), ...data];
+        if (isLast) state.processFileTabIndex++;
+      },
+    ),
+  },
+  extraReducers: (builder) => builder.addCase(deleteTabData, reducerOf(forgetTab)),
+});
+
+export const documentsActions = documentsSlice.actions;

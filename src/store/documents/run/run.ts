@@ -1,0 +1,45 @@
+import type { ProcessFileResult, ProcessOperations } from '../../../types/batches';
+import type { DocumentFileEntry, ProcessSettings } from '../../../types/documents';
+import type { ErrorMsg } from '../../../types/errors';
+import type { StampAreaSettings } from '../../../types/pdfStamp';
+
+/**
+ * All that a run works from, copied from the tab when the user starts it. From then on the run reads nothing else:
+ * whatever happens to the tab, the run neither changes nor fails.
+ */
+export interface RunOrder {
+  /** What the sign tab and the result tab have in common: "3" of "/processFileTab/:3" and "/processResult/:3". */
+  readonly key: string;
+  readonly files: readonly DocumentFileEntry[];
+  readonly operations: ProcessOperations;
+  readonly settings: ProcessSettings;
+  /** Absent when no stamp is wanted. Its picture is drawn from the order when the run begins. */
+  readonly imageArea?: StampAreaSettings;
+  /** The documents folder. */
+  readonly pathToFileStorage: string;
+}
+
+/** What became of one file. */
+export interface FileOutcome {
+  /** The file's id in the order. */
+  readonly id: string;
+  readonly files: readonly DocumentFileEntry[];
+  readonly errorMsgs: readonly ErrorMsg[];
+}
+
+export type Run = { readonly order: RunOrder } & (
+  | { readonly state: 'preparing' }
+  | { readonly state: 'running' | 'stopping'; readonly outcomes: readonly FileOutcome[] }
+  | {
+      readonly state: 'finished';
+      readonly outcomes: readonly FileOutcome[];
+      readonly result: ProcessFileResult;
+    }
+);
+
+export const signRoute = (key: string | number): string => `/processFileTab/:${key}`;
+export const verifyRoute = (key: string | number): string => `/reverseProcessTab/:${key}`;
+export const resultRoute = (key: string | number): string => `/processResult/:${key}`;
+
+/** The subfolder of the temp folder for what a run makes on the way. */
+export const runFolder = (key: string): string => `processResult${key}`;

@@ -1,0 +1,115 @@
+import type { DocumentFileEntry, PowerOfAttorney, RowSignProps } from '../../../types/documents';
+import type { DocumentList, DocumentsState } from '../documentsState';
+import { changeNode } from '../verify/reverseNode';
+
+/** Changes to the file list of a tab: its rows, its ticks, its current row, and what checks found out. */
+
+interface OfRoute {
+  readonly fullRoute: string;
+}
+
+/** A path that is in the list already is passed over. */
+export function saveUploadedForProcessFiles(
+  state: DocumentsState,
+  { fullRoute, data }: OfRoute & { readonly data: DocumentList },
+): void {
+  const files = state.uploadedForProcessFiles[fullRoute] ?? [];
+  const known = new Set(files.map(({ path }) => path));
+  state.uploadedForProcessFiles[fullRoute] = [...files, ...data.filter(({ path }) => !known.has(path))];
+}
+
+export function deleteAllUploadedFiles(state: DocumentsState, fullRoute: string): void {
+  state.uploadedForProcessFiles[fullRoute] = [];
+}
+
+/** Removes the file of the path, else what is ticked, else the current row. */
+export function deleteUploadedForProcessFiles(
+  state: DocumentsState,
+  { fullRoute, path }: OfRoute & { readonly path?: string },
+): void {
+  const files = state.uploadedForProcessFiles[fullRoute];
+  if (!files) return;
+  if (path) {
+    const place = files.findIndex((file) => file.path === path);
+    state.uploadedForProcessFiles[fullRoute] = files.filter((_, index) => index !== place);
+    return;
+  }
+  const ticked = state.idsOfCheckedDocuments[fullRoute] ?? [];
+  const selected = state.selectedDocumentId[fullRoute] ?? '';
+  const gone = new Set(ticked.length > 0 ? ticked : selected ? [selected] : []);
+  if (gone.size === 0) return;
+  state.uploadedForProcessFiles[fullRoute] = files.filter(({ id }) => !gone.has(id));
+  if (gone.has(selected)) state.selectedDocumentId[fullRoute] = '';
+  if (ticked.length > 0) state.idsOfCheckedDocuments[fullRoute] = [];
+}
+
+/** A list takes the place of the ticks, one id joins them. */
+export function addToListOfCheckedDocuments(
+  state: DocumentsState,
+  { fullRoute, fileId }: OfRoute & { readonly fileId: string | readonly string[] },
+): void {
+  const ticked = state.idsOfCheckedDocuments[fullRoute] ?? [];
+  if (typeof fileId !== 'string') state.idsOfCheckedDocuments[fullRoute] = fileId;
+  else if (!ticked.includes(fileId)) state.idsOfCheckedDocuments[fullRoute] = [...ticked, fileId];
+}
+
+export function removeFromListOfCheckedDocuments(
+  state: DocumentsState,
+  { fullRoute, fileId }: OfRoute & { readonly fileId: string },
+): void {
+  const ticked = state.idsOfCheckedDocuments[fullRoute] ?? [];
+  state.idsOfCheckedDocuments[fullRoute] = fileId === 'all' ? [] : ticked.filter((id) => id !== fileId);
+}
+
+export function changeSelectedDocumentId(
+  state: DocumentsState,
+  { fullRoute, documentId }: OfRoute & { readonly documentId: string },
+): void {
+  state.selectedDocumentId[fullRoute] = documentId;
+}
+
+export interface FileFinding<T> extends OfRoute {
+  /** The first word of the route. */
+  readonly routeName: string;
+  readonly fileId: string;
+  readonly data: T;
+}
+
+const withFinding = (
+  files: DocumentList | undefined,
+  id: string,
+  finding: Partial<DocumentFileEntry>,
+): DocumentList => (files ?? []).map((file) => (file.id === id ? { ...file, ...finding } : file));
+
+/** Puts what a check found out onto the file's row in the list that its screen shows. */
+function saveFinding(
+  state: DocumentsState,
+  { routeName, fullRoute, fileId }: Omit<FileFinding<unknown>, 'data'>,
+  archive: 'localDocuments' | 'attachedDocuments',
+  finding: Partial<DocumentFileEntry>,
+): void {
+  if (routeName === 'documents') {
+    state[archive] = withFinding(state[archive], fileId, finding);
+    return;
+  }
+  const isTab = routeName === 'processFileTab' || routeName === 'reverseProcessTab';
+  const lists = isTab
+    ? state.uploadedForProcessFiles
+    : routeName === 'processResult'
+      ? state.processedFiles
+      : undefined;
+  if (lists?.[fullRoute]) lists[fullRoute] = withFinding(lists[fullRoute], fileId, finding);
+}
+
+export function updateFileInfo(state: DocumentsState, found: FileFinding<readonly RowSignProps[]>): void {
+  const { data: signProps, fullRoute, fileId } = found;
+  const isArchive = state.departmentToDisplay === 'documents';
+  saveFinding(state, found, isArchive ? 'localDocuments' : 'attachedDocuments', { signProps });
+  const nodes = state.reverseNodes[fullRoute];
+  if (nodes) state.reverseNodes[fullRoute] = changeNode(nodes, fileId, (node) => ({ ...node, signProps }));
+}
+
+/** `null` while the power of attorney is being read. */
+export function updateMCHDInfo(state: DocumentsState, found: FileFinding<PowerOfAttorney | null>): void {
+  saveFinding(state, found, 'localDocuments', { xmlProps: found.data });
+}

@@ -1,0 +1,55 @@
+import type { RowSignProps } from '../../../types/documents';
+import type { PkiItem } from '../../../types/pkiItem';
+import type { OCSPProps } from '../../../types/signatures';
+import type { DocumentsState } from '../documentsState';
+
+/** How deep the report on a file's signatures is open: each level has an entry while it is shown. */
+
+interface Opened<T> {
+  readonly fullRoute: string;
+  readonly info: T;
+}
+
+export const addCertInfo = (state: DocumentsState, { fullRoute, info }: Opened<RowSignProps>): void => {
+  state.certInformation[fullRoute] = info;
+};
+export const deleteCertInfo = (state: DocumentsState, fullRoute: string): void => {
+  delete state.certInformation[fullRoute];
+};
+
+export const addCurrentCert = (state: DocumentsState, { currentCert }: { currentCert: PkiItem }): void => {
+  state.currentCert = currentCert;
+};
+
+export const addOpenCertificate = (state: DocumentsState, { fullRoute, info }: Opened<boolean>): void => {
+  state.openCertificate[fullRoute] = info;
+};
+export const deleteOpenCertificate = (state: DocumentsState, fullRoute: string): void => {
+  delete state.openCertificate[fullRoute];
+};
+
+/** The certificate of the chain that is shown, by its id. */
+export const addData = (state: DocumentsState, { fullRoute, info }: Opened<string>): void => {
+  state.tabs[fullRoute] = info;
+};
+export const deleteData = (state: DocumentsState, fullRoute: string): void => {
+  delete state.tabs[fullRoute];
+};
+
+export const addOcsp = (state: DocumentsState, { fullRoute, info }: Opened<Partial<OCSPProps>>): void => {
+  state.ocsp[fullRoute] = info;
+};
+export const deleteOcsp = (state: DocumentsState, fullRoute: string): void => {
+  delete state.ocsp[fullRoute];
+};
+
+/** The kind of the time stamp that is shown, a `StampType` number. */
+export const addTimeStamp = (
+  state: DocumentsState,
+  { fullRoute, stampId }: { fullRoute: string; stampId: number },
+): void => {
+  state.timeStamp[fullRoute] = stampId;
+};
+export const deleteTimeStamp = (state: DocumentsState, fullRoute: string): void => {
+  delete state.timeStamp[fullRoute];
+};

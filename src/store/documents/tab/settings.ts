@@ -1,0 +1,143 @@
+import { addCertificates, withoutCertificates } from '../../../shared/certificateLists';
+import { objectIsEmpty } from '../../../shared/objects';
+import type { ProcessOperations } from '../../../types/batches';
+import type { LocalContact } from '../../../types/contacts';
+import type { PowerOfAttorney, ProcessSettings } from '../../../types/documents';
+import type { PkiItem } from '../../../types/pkiItem';
+import type { ChosenByHand, DocumentList, DocumentsState } from '../documentsState';
+
+/** Changes to the settings of a tab that signs, encrypts or archives. `index` is the tab's full route. */
+
+function change(state: DocumentsState, index: string, changes: Partial<ProcessSettings>): void {
+  state.processProps[index] = { ...state.processProps[index], ...changes };
+}
+
+/** What is empty or off in these leaves the old value. */
+const KEPT_WHEN_EMPTY = [
+  'settingsCMS',
+  'settingsCAdES',
+  'signatureStandard',
+  'signatureEncoding',
+  'signType',
+  'signatureExtension',
+  'fileEncoding',
+  'encryptionAlgorithm',
+  'separateArchivesForSignResults',
+  'MCHD',
+  'MCHDSigns',
+] as const;
+
+/** These take every value that is given. */
+const TAKEN_AS_GIVEN = [
+  'resultFilesCreateCopy',
+  'pathToSaveFile',
+  'deleteSourceFiles',
+  'signProfile',
+  'isAddStampToPdf',
+] as const;
+
+export type SettingsChange = { readonly index: string } & Omit<
+  ProcessSettings,
+  'signCertificate' | 'encryptCertificates' | 'contacts'
+>;
+
+export function changeProcessSettings(state: DocumentsState, { index, pin, ...given }: SettingsChange): void {
+  const taken = [
+    ...KEPT_WHEN_EMPTY.filter((name) => given[name]),
+    ...TAKEN_AS_GIVEN.filter((name) => given[name] !== undefined),
+  ];
+  change(state, index, {
+    ...Object.fromEntries(taken.map((name) => [name, given[name]])),
+    // An empty record forgets all refused PINs, any other joins them.
+    ...(pin && { pin: objectIsEmpty(pin) ? {} : { ...state.processProps[index]?.pin, ...pin } }),
+  });
+}
+
+export function changeSignCertificate(
+  state: DocumentsState,
+  { index, cert, remove }: { index: string; cert?: PkiItem; remove?: boolean },
+): void {
+  if (cert) change(state, index, { signCertificate: cert });
+  if (remove) change(state, index, { signCertificate: undefined });
+}
+
+export interface RecipientsChange {
+  readonly index: string;
+  readonly removeAll?: boolean;
+  readonly certs?: readonly PkiItem[];
+  readonly contact?: LocalContact;
+  readonly removeCert?: PkiItem;
+  readonly removeContact?: LocalContact;
+}
+
+export function changeEncryptCertificates(
+  state: DocumentsState,
+  { index, removeAll, certs, contact, removeCert, removeContact }: RecipientsChange,
+): void {
+  const settings = state.processProps[index];
+  let chosen = removeAll ? [] : (settings?.encryptCertificates ?? []);
+  let contacts = settings?.contacts ?? [];
+  chosen = addCertificates(chosen, certs);
+  if (contact) {
+    chosen = addCertificates(chosen, contact.certificates);
+    if (!contacts.some(({ id }) => id === contact.id)) contacts = [...contacts, contact];
+  }
+  if (removeCert) chosen = withoutCertificates(chosen, [removeCert]);
+  if (removeContact?.certificates) {
+    chosen = withoutCertificates(chosen, removeContact.certificates);
+    contacts = contacts.filter(({ id }) => id !== removeContact.id);
+  }
+  change(state, index, { encryptCertificates: chosen, contacts });
+}
+
+const toggle =
+  (name: 'resultFilesCreateCopy' | 'deleteSourceFiles' | 'separateArchivesForSignResults') =>
+  (state: DocumentsState, index: string): void =>
+    change(state, index, { [name]: !state.processProps[index]?.[name] });
+
+export const changeResultFilesCreateCopy = toggle('resultFilesCreateCopy');
+export const changeSourceFileDeleting = toggle('deleteSourceFiles');
+export const changeSeparateArchivesForSignResults = toggle('separateArchivesForSignResults');
+
+/** What is not given keeps its value. */
+export function setProcessOperations(
+  state: DocumentsState,
+  { index, data }: { index: string; data: ProcessOperations },
+): void {
+  state.processOperations[index] = { ...state.processOperations[index], ...data };
+}
+
+interface OfTab<T> {
+  readonly fullRoute: string;
+  /** Without it the value is removed. */
+  readonly data?: T;
+}
+
+export const setMCHDFile = (state: DocumentsState, { fullRoute, data }: OfTab<PowerOfAttorney>): void =>
+  change(state, fullRoute, { MCHD: data });
+export const setMCHDSigns = (state: DocumentsState, { fullRoute, data }: OfTab<DocumentList>): void =>
+  change(state, fullRoute, { MCHDSigns: data });
+
+export const setMCHDDraft = (state: DocumentsState, { fullRoute, data }: OfTab<PowerOfAttorney>): void => {
+  state.MCHDDraft[fullRoute] = data ?? null;
+};
+export const deleteMCHDDraft = (state: DocumentsState, { fullRoute }: { fullRoute: string }): void => {
+  delete state.MCHDDraft[fullRoute];
+};
+export const setMCHDSignsDraft = (state: DocumentsState, { fullRoute, data }: OfTab<DocumentList>): void => {
+  state.MCHDSignsDraft[fullRoute] = data ?? null;
+};
+export const deleteMCHDSignsDraft = (state: DocumentsState, { fullRoute }: { fullRoute: string }): void => {
+  delete state.MCHDSignsDraft[fullRoute];
+};
+
+export function setSelectedSignAndEncyptDocuments(
+  state: DocumentsState,
+  { fullRoute, ...marks }: { fullRoute: string } & ChosenByHand,
+): void {
+  const given = Object.fromEntries(Object.entries(marks).filter(([, mark]) => mark !== undefined));
+  state.selectedSignDocumentsInSignMaster[fullRoute] = {
+    ...state.selectedSignDocumentsInSignMaster[fullRoute],
+    ...given,
+  };
+}

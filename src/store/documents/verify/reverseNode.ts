@@ -1,0 +1,38 @@
+import type { RowSignProps } from '../../../types/documents';
+
+/** A file on a tab that verifies and decrypts, with what was taken out of it. */
+export interface ReverseNode {
+  readonly id: string;
+  readonly name: string;
+  /** True once something was or is being taken out. */
+  readonly state: { readonly expanded: boolean };
+  readonly children: readonly ReverseNode[];
+  readonly signProps: readonly RowSignProps[];
+  readonly level: number;
+  /** The id of the node at the head of the branch. */
+  readonly firstLevelId: string;
+  /** Each of these is false while the step runs and true when it has ended. */
+  readonly encryptStatus?: boolean;
+  readonly unzipStatus?: boolean;
+  readonly removeSign?: boolean;
+  /** The last step has failed. */
+  readonly error?: boolean;
+  /** Opening the node begins no step. */
+  readonly blockProcess?: boolean;
+}
+
+export type Nodes = readonly ReverseNode[];
+
+/** A match on a level wins over any deeper one; nothing that does not lie on the way to it is copied. */
+export function changeNode(nodes: Nodes, id: string, change: (node: ReverseNode) => ReverseNode): Nodes {
+  const place = nodes.findIndex((node) => node.id === id);
+  if (place !== -1) return nodes.map((node, index) => (index === place ? change(node) : node));
+  for (const [index, node] of nodes.entries()) {
+    if (node.children.length === 0) continue;
+    const children = changeNode(node.children, id, change);
+    if (children !== node.children) {
+      return nodes.map((other, place) => (place === index ? { ...node, children } : other));
+    }
+  }
+  return nodes;
+}

@@ -1,0 +1,77 @@
+import type { LocalContact } from './contacts';
+import type { FileInfo, Moment } from './fileInfo';
+import type { PkiItem } from './pkiItem';
+import type { TimestampSettings } from './processing';
+import type { SignerProps } from './signatures';
+
+/** What a check of a file left on its row: one record for each signer, or the one that says that the check failed. */
+export type RowSignProps = SignerProps & { readonly verifyError?: boolean };
+
+/** A power of attorney with its document and schema as object trees: attributes under "$", text under "_". */
+export interface PowerOfAttorney {
+  /** Its id is its path. */
+  readonly fileInfo: FileInfo & { readonly id?: string };
+  readonly xmlObject?: object;
+  /** The schema that the document satisfies; absent when its kind is not known. */
+  readonly xsdObject?: object;
+}
+
+/** One file in a list of the documents screens. */
+export interface DocumentFileEntry extends Partial<Omit<FileInfo, 'path' | 'name'>> {
+  /** Tells the row in ticks, selections and trees: the path, or the id that a web service gave. */
+  readonly id: string;
+  readonly path: string;
+  readonly name: string;
+  /** Absent until the file was checked. */
+  readonly signProps?: readonly RowSignProps[];
+  /** `null` while a power of attorney is being read. */
+  readonly xmlProps?: PowerOfAttorney | null;
+  readonly isFinal?: boolean;
+  readonly isOriginalFile?: boolean;
+  readonly isMCHD?: boolean;
+  /** It lies in a folder that goes with its tab: what is made of it needs a place of its own. */
+  readonly fromTmpDir?: boolean;
+
+  /** Of an attachment: its body as the store holds it, empty when it has a file of its own. */
+  readonly content?: string;
+  readonly contentId?: string;
+  readonly contentType?: string;
+  readonly sourceMessageInfo?: AttachmentSource;
+}
+
+/** The letter that an attachment came with. */
+export interface AttachmentSource {
+  readonly from?: string;
+  readonly accountName?: string;
+  readonly subject?: string;
+  readonly date?: Moment;
+}
+
+/** How the files of one tab are signed, encrypted and kept: a copy of a profile that the user changes at will. */
+export interface ProcessSettings {
+  /** The id of the profile that the tab was opened with, or the name of the web service that has asked for it. */
+  readonly signProfile?: string;
+  readonly signatureStandard?: string;
+  readonly signatureEncoding?: string;
+  readonly signType?: 'attached' | 'detached';
+  readonly signatureExtension?: string;
+  readonly settingsCMS?: TimestampSettings;
+  readonly settingsCAdES?: TimestampSettings;
+  readonly fileEncoding?: string;
+  readonly encryptionAlgorithm?: string;
+  /** The documents folder gets copies of the results. */
+  readonly resultFilesCreateCopy?: boolean;
+  /** Empty for beside the source files. */
+  readonly pathToSaveFile?: string;
+  readonly deleteSourceFiles?: boolean;
+  readonly separateArchivesForSignResults?: boolean;
+  readonly isAddStampToPdf?: boolean;
+  readonly MCHD?: PowerOfAttorney;
+  readonly MCHDSigns?: readonly DocumentFileEntry[];
+  readonly signCertificate?: PkiItem;
+  readonly encryptCertificates?: readonly PkiItem[];
+  /** The contacts whose certificates were added as recipients. */
+  readonly contacts?: readonly LocalContact[];
+  /** Key containers whose PIN was refused. */
+  readonly pin?: Readonly<Record<string, string>>;
+}
