@@ -1,0 +1,41 @@
+import type { TimestampSettings } from '../../types/processing';
+import type { SignProfile } from '../../types/signProfile';
+
+export const emptyTimestampSettings = (): TimestampSettings => ({
+  timestampOnSign: false,
+  timestampOnData: false,
+  TSP: '',
+  OCSP: '',
+  useProxy: false,
+  proxyAdress: '',
+  proxyPort: '',
+  proxyLogin: '',
+  proxyPassword: '',
+});
+
+/** A profile as a new one begins; `key` is its id as text. */
+export const createDefaultSignProfile = (key: string): SignProfile => ({
+  profileName: `Профиль #${key}`,
+  signatureStandard: 'CAdES-BES',
+  signatureEncoding: 'DER',
+  signType: 'attached',
+  signatureExtension: 'sig',
+  fileEncoding: 'DER',
+  encryptionAlgorithm: 'ZODE_28147',
+  operationSign: false,
+  operationArchiving: false,
+  operationEncryption: false,
+  operationDecryption: false,
+  isPathToSave: false,
+  operationSave: false,
+  operationCopy: false,
+  deleteSourceFiles: false,
+  settingsCMS: emptyTimestampSettings(),
+  settingsCAdES: { ...emptyTimestampSettings(), timestampOnSign: true },
+  selectedPath: '',
+  profileSaved: key === '1',
+  selectedCertificateOfSign: {},
+  selectedCertificatesOfEncryption: [],
+  separateArchivesForSignResults: false,
+  isAddStampToPdf: false,
+});

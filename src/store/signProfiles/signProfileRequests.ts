@@ -1,0 +1,71 @@
+import { timestampOf } from '../../shared/timestampOf';
+import type { SignProfile } from '../../types/signProfile';
+import { changeDatabase, queryDatabase } from '../requests/database';
+import { loadUserParam, saveUserParam } from '../requests/userParams';
+import type { AppThunk } from '../state';
+import { signProfilesActions } from './signProfilesSlice';
+
+const service = 'Документы';
+const READING = { service, operation: 'Получение из базы данных' };
+
+/** By their ids; one damaged profile refuses them all, since a save would lose it. */
+export async function loadSignProfiles(): Promise<Record<string, SignProfile>> {
+  const rows = await queryDatabase<{ id: number; profile: string }>(
+    'SELECT id, profile FROM sign_profiles ORDER BY id',
+    [],
+    READING,
+  );
+  try {
+    return Object.fromEntries(
+      rows.map(({ id, profile }) => {
+        const stored = JSON.parse(profile) as SignProfile;
+        const isOfOldKind = stored.signatureStandard === 'CMS';
+        return [id, { ...stored, id, ...(isOfOldKind && { signatureStandard: 'CAdES-BES' }) }];
+      }),
+    );
+  } catch (error) {
+    const text = error instanceof Error ? error.message : String(error);
+    throw [{ ...READING, title: 'Не удалось получить профили подписи', text, timestamp: timestampOf() }];
+  }
+}
+
+export async function saveSignProfileToDb({
+  id,
+  profile,
+}: {
+  readonly id: number;
+  readonly profile: SignProfile;
+}): Promise<void> {
+  await changeDatabase(
+    [
+      {
+        query: 'INSERT OR REPLACE INTO sign_profiles (id, profile) VALUES (?, ?)',
+        values: [id, JSON.stringify(profile)],
+      },
+    ],
+    { service, operation: 'Сохранение в базу данных' },
+  );
+}
+
+export async function deleteSignProfileFromDb(id: number): Promise<void> {
+  await changeDatabase([{ query: 'DELETE FROM sign_profiles WHERE id = ?', values: [id] }], {
+    service,
+    operation: 'Удаление из базы данных',
+  });
+}
+
+/** Remembers the profile that new tabs begin with. */
+export const chooseDefaultProfile =
+  (id: string): AppThunk<Promise<void>> =>
+  async (dispatch) => {
+    await saveUserParam('sign', id);
+    dispatch(signProfilesActions.changeDefaultProfile(id));
+  };
+
+/** Reads the stored profiles and which one is the default; the first one until the user has chosen. */
+export const readSignProfiles = (): AppThunk<Promise<void>> => async (dispatch) => {
+  const [profiles, chosen] = await Promise.all([loadSignProfiles(), loadUserParam('sign')]);
+  dispatch(signProfilesActions.saveAllProfiles(profiles));
+  if (chosen && profiles[chosen]) dispatch(signProfilesActions.changeDefaultProfile(chosen));
+  else await dispatch(chooseDefaultProfile('1'));
+};
