@@ -1,32 +1,41 @@
 import { timestampOf } from '../../shared/timestampOf';
+import type { ErrorMsg } from '../../types/errors';
 import type { SignProfile } from '../../types/signProfile';
 import { changeDatabase, queryDatabase } from '../requests/database';
 import { loadUserParam, saveUserParam } from '../requests/userParams';
 import type { AppThunk } from '../state';
+import { tellFailure } from '../user/tellFailure';
 import { signProfilesActions } from './signProfilesSlice';
 
 const service = 'Документы';
 const READING = { service, operation: 'Получение из базы данных' };
 
-/** By their ids; one damaged profile refuses them all, since a save would lose it. */
-export async function loadSignProfiles(): Promise<Record<string, SignProfile>> {
+export interface LoadedProfiles {
+  /** By their ids, as text. */
+  readonly profiles: Readonly<Record<string, SignProfile>>;
+  /** One for each row that cannot be read; it stays as it is stored. */
+  readonly errorMsgs: readonly ErrorMsg[];
+}
+
+export async function loadSignProfiles(): Promise<LoadedProfiles> {
   const rows = await queryDatabase<{ id: number; profile: string }>(
     'SELECT id, profile FROM sign_profiles ORDER BY id',
     [],
     READING,
   );
-  try {
-    return Object.fromEntries(
-      rows.map(({ id, profile }) => {
-        const stored = JSON.parse(profile) as SignProfile;
-        const isOfOldKind = stored.signatureStandard === 'CMS';
-        return [id, { ...stored, id, ...(isOfOldKind && { signatureStandard: 'CAdES-BES' }) }];
-      }),
-    );
-  } catch (error) {
-    const text = error instanceof Error ? error.message : String(error);
-    throw [{ ...READING, title: 'Не удалось получить профили подписи', text, timestamp: timestampOf() }];
+  const errorMsgs: ErrorMsg[] = [];
+  const profiles: Record<string, SignProfile> = {};
+  for (const { id, profile } of rows) {
+    try {
+      const stored = JSON.parse(profile) as SignProfile;
+      const isOfOldKind = stored.signatureStandard === 'CMS';
+      profiles[id] = { ...stored, id, ...(isOfOldKind && { signatureStandard: 'CAdES-BES' }) };
+    } catch (error) {
+      const text = `Профиль ${id}: ${error instanceof Error ? error.message : String(error)}`;
+      errorMsgs.push({ ...READING, title: 'Не удалось получить профили подписи', text, timestamp: timestampOf() });
+    }
   }
+  return { profiles, errorMsgs };
 }
 
 export async function saveSignProfileToDb({
@@ -64,8 +73,9 @@ export const chooseDefaultProfile =
 
 /** Reads the stored profiles and which one is the default; the first one until the user has chosen. */
 export const readSignProfiles = (): AppThunk<Promise<void>> => async (dispatch) => {
-  const [profiles, chosen] = await Promise.all([loadSignProfiles(), loadUserParam('sign')]);
+  const [{ profiles, errorMsgs }, chosen] = await Promise.all([loadSignProfiles(), loadUserParam('sign')]);
   dispatch(signProfilesActions.saveAllProfiles(profiles));
+  dispatch(tellFailure('/documents', errorMsgs));
   if (chosen && profiles[chosen]) dispatch(signProfilesActions.changeDefaultProfile(chosen));
   else await dispatch(chooseDefaultProfile('1'));
 };

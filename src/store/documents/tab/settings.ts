@@ -12,6 +12,14 @@ function change(state: DocumentsState, index: string, changes: Partial<ProcessSe
   state.processProps[index] = { ...state.processProps[index], ...changes };
 }
 
+/** Takes the place of all settings of a tab. */
+export function saveProcessSettings(
+  state: DocumentsState,
+  { fullRoute, settings }: { fullRoute: string; settings: ProcessSettings },
+): void {
+  state.processProps[fullRoute] = settings;
+}
+
 /** What is empty or off in these leaves the old value. */
 const KEPT_WHEN_EMPTY = [
   'settingsCMS',

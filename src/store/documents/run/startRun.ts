@@ -1,0 +1,158 @@
+import type { ProcessFileResult } from '../../../types/batches';
+import type { ErrorMsg, ServiceResult } from '../../../types/errors';
+import type { StampAreaSettings, StampPicture } from '../../../types/pdfStamp';
+import type { PkiItem } from '../../../types/pkiItem';
+import type { ResultFileInfo } from '../../../types/processing';
+import { invokeBackend } from '../../requests/invokeBackend';
+import type { AppThunk } from '../../state';
+import { tellFailure } from '../../user/tellFailure';
+import { documentsActions } from '../documentsSlice';
+import { makeRequests } from './makeRequests';
+import { resultRoute, type FileOutcome, type RunOrder } from './run';
+
+/** Thousands of files report one by one; the window changes its state once for all that came within this time. */
+const GATHERING_MS = 100;
+
+/** Draws the stamp of a certificate. */
+export type DrawStamp = (
+  settings: StampAreaSettings,
+  certificate?: PkiItem,
+) => Promise<{ readonly picture: StampPicture; readonly errorMsgs: readonly ErrorMsg[] }>;
+
+/**
+ * Signs, encrypts and archives as ordered. The run lives in the store: no screen has to be there for it. It ends when the
+ * worker has answered the call, which happens also when files fail, the tab is closed or the worker dies.
+ */
+export const startRun =
+  (order: RunOrder, drawStamp: DrawStamp): AppThunk<Promise<void>> =>
+  async (dispatch, getState) => {
+    const fullRoute = resultRoute(order.key);
+    const current = () => getState().documents.runs[fullRoute];
+    const tell = (errorMsgs: unknown): void => {
+      if (current()) dispatch(tellFailure(fullRoute, errorMsgs));
+    };
+
+    dispatch(documentsActions.beginRun({ fullRoute, order }));
+    const stamp = await drawnStamp(order, drawStamp, tell);
+    // The tab may have been closed meanwhile.
+    if (current()?.order !== order) return;
+    dispatch(documentsActions.changeRun({ fullRoute, run: { order, state: 'running', outcomes: [] } }));
+
+    const requests = makeRequests(order, stamp);
+    const gathered = new Gathering<FileOutcome>((outcomes) => {
+      dispatch(documentsActions.saveOutcomes({ fullRoute, outcomes }));
+      tell(outcomes.flatMap(({ errorMsgs }) => errorMsgs));
+    });
+    const heard = requests.map(({ callbackChannel }, place) => {
+      const { id } = order.files[place]!;
+      return hear(`processFile::${callbackChannel}`, (message: ServiceResult<ResultFileInfo[]>) =>
+        gathered.add({
+          id,
+          files: (message.data ?? []).map((file) => ({ ...file, id: file.path })),
+          errorMsgs: message.errorMsgs ?? [],
+        }),
+      );
+    });
+    let result: ProcessFileResult | undefined;
+    heard.push(
+      hear(`processFile::result${requests[0]?.callbackChannel}`, (message: ProcessFileResult) => {
+        result = message;
+      }),
+    );
+
+    const reason = await invokeBackend('processFile', requests).then(
+      () => undefined,
+      (errorMsgs: unknown) => errorMsgs,
+    );
+    heard.forEach((stopHearing) => stopHearing());
+    gathered.handOver();
+    if (reason) tell(reason);
+    dispatch(endRun(fullRoute, result));
+  };
+
+/** The pictured stamp, or nothing when none is wanted or it cannot be drawn: then it is told, and no page is stamped. */
+async function drawnStamp(
+  { operations, settings, imageArea, files }: RunOrder,
+  drawStamp: DrawStamp,
+  tell: (errorMsgs: unknown) => void,
+): Promise<StampAreaSettings | undefined> {
+  const isWanted = operations.sign && settings.isAddStampToPdf && imageArea;
+  if (!isWanted || !files.some(({ path }) => path.toLowerCase().endsWith('.pdf'))) return undefined;
+  try {
+    const { picture, errorMsgs } = await drawStamp(imageArea, settings.signCertificate);
+    tell(errorMsgs);
+    return { ...imageArea, pdfMarkedArea: { ...imageArea.pdfMarkedArea, ...picture, stampImage: undefined } };
+  } catch (error) {
+    tell(error);
+    return undefined;
+  }
+}
+
+/** `result` is missing when the worker has died: whatever it has not told of counts as failed. */
+const endRun =
+  (fullRoute: string, result?: ProcessFileResult): AppThunk =>
+  (dispatch, getState) => {
+    const run = getState().documents.runs[fullRoute];
+    if (!run || run.state === 'preparing' || run.state === 'finished') return;
+    const { order } = run;
+    const known = new Set(run.outcomes.map(({ id }) => id));
+    const untold = order.files.filter(({ id }) => !known.has(id));
+    const lost: ErrorMsg = { title: 'Обработка файла прервана', service: 'Документы' };
+    const outcomes = untold.map(({ id }): FileOutcome => ({ id, files: [], errorMsgs: [lost] }));
+    dispatch(documentsActions.saveOutcomes({ fullRoute, outcomes }));
+
+    const end: ProcessFileResult = result ?? {
+      resultStatus: known.size === 0 ? 'Не удалось выполнить операцию' : 'Операция выполнена с ошибками',
+      archive: { archives: [], errors: [] },
+      isArchivingSuccessfull: false,
+    };
+    const { archives, errors } = end.archive;
+    if (order.operations.archiving) {
+      const isMade = archives.length > 0 && errors.length === 0;
+      const type = isMade ? 'filesSuccess' : 'filesError';
+      dispatch(documentsActions.setPercentsOfProcessingLine({ fullRoute, type }));
+    }
+    const { resultStatus, isArchivingSuccessfull } = end;
+    const { operations, pathToFileStorage } = order;
+    dispatch(
+      documentsActions.setFileProcessResult({
+        fullRoute,
+        resultStatus,
+        archives,
+        operations,
+        isArchivingSuccessfull,
+      }),
+    );
+    dispatch(documentsActions.reloadLocalDocumentsAfterProcess({ fullRoute, pathToFileStorage }));
+    dispatch(tellFailure(fullRoute, errors));
+    const finished = getState().documents.runs[fullRoute];
+    if (finished && 'outcomes' in finished) {
+      const run = { order, state: 'finished', outcomes: finished.outcomes, result: end } as const;
+      dispatch(documentsActions.changeRun({ fullRoute, run }));
+    }
+  };
+
+/** Calls back with what comes under a name; gives what ends it. */
+function hear<Message>(name: string, listener: (message: Message) => void): () => void {
+  window.quorvex.getFromMain(name, (message) => listener(message as Message));
+  return () => window.quorvex.removeAllListeners(name);
+}
+
+/** Hands on together what comes one by one. */
+class Gathering<T> {
+  private readonly waiting: T[] = [];
+  private timer?: ReturnType<typeof setTimeout>;
+
+  constructor(private readonly take: (all: readonly T[]) => void) {}
+
+  add(one: T): void {
+    this.waiting.push(one);
+    this.timer ??= setTimeout(() => this.handOver(), GATHERING_MS);
+  }
+
+  handOver(): void {
+    clearTimeout(this.timer);
+    this.timer = undefined;
+    if (this.waiting.length > 0) this.take(this.waiting.splice(0));
+  }
+}

@@ -1,0 +1,33 @@
+import type { ProcessOperations } from '../../types/batches';
+import type { ProcessSettings } from '../../types/documents';
+import type { SignProfile } from '../../types/signProfile';
+
+/** What a tab takes over from a profile. The tab keeps a copy: later changes to the profile do not reach it. */
+export const settingsOfProfile = (id: string, profile: SignProfile): ProcessSettings => ({
+  signProfile: id,
+  signatureStandard: profile.signatureStandard,
+  signatureEncoding: profile.signatureEncoding,
+  signType: profile.signType,
+  signatureExtension: profile.signatureExtension,
+  settingsCMS: profile.settingsCMS,
+  settingsCAdES: profile.settingsCAdES,
+  fileEncoding: profile.fileEncoding,
+  encryptionAlgorithm: profile.encryptionAlgorithm,
+  resultFilesCreateCopy: Boolean(profile.operationCopy),
+  pathToSaveFile: profile.isPathToSave ? (profile.selectedPath ?? '') : '',
+  deleteSourceFiles: Boolean(profile.deleteSourceFiles),
+  separateArchivesForSignResults: Boolean(profile.separateArchivesForSignResults),
+  isAddStampToPdf: Boolean(profile.isAddStampToPdf),
+  MCHD: profile.MCHD && { fileInfo: profile.MCHD },
+  MCHDSigns: profile.MCHDSigns,
+  signCertificate: profile.selectedCertificateOfSign,
+  encryptCertificates: profile.selectedCertificatesOfEncryption ?? [],
+  contacts: [],
+});
+
+export const operationsOfProfile = (profile: SignProfile): ProcessOperations => ({
+  sign: Boolean(profile.operationSign),
+  encrypt: Boolean(profile.operationEncryption),
+  archiving: Boolean(profile.operationArchiving),
+  reverse: false,
+});
