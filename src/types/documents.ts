@@ -1,5 +1,6 @@
 import type { LocalContact } from './contacts';
-import type { FileInfo, Moment } from './fileInfo';
+import type { FileInfo } from './fileInfo';
+import type { MailAttachmentEntry } from './messageAttachment';
 import type { PkiItem } from './pkiItem';
 import type { TimestampSettings } from './processing';
 import type { SignerProps } from './signatures';
@@ -29,22 +30,13 @@ export interface DocumentFileEntry extends Partial<Omit<FileInfo, 'path' | 'name
   readonly isFinal?: boolean;
   readonly isOriginalFile?: boolean;
   readonly isMCHD?: boolean;
-  /** It lies in a folder that goes with its tab: what is made of it needs a place of its own. */
-  readonly fromTmpDir?: boolean;
 
   /** Of an attachment: its body as the store holds it, empty when it has a file of its own. */
-  readonly content?: string;
-  readonly contentId?: string;
-  readonly contentType?: string;
-  readonly sourceMessageInfo?: AttachmentSource;
-}
-
-/** The letter that an attachment came with. */
-export interface AttachmentSource {
-  readonly from?: string;
-  readonly accountName?: string;
-  readonly subject?: string;
-  readonly date?: Moment;
+  readonly content?: string | null;
+  readonly contentId?: string | null;
+  readonly contentType?: string | null;
+  /** The letter that it came with. */
+  readonly sourceMessageInfo?: MailAttachmentEntry['sourceMessageInfo'];
 }
 
 /** How the files of one tab are signed, encrypted and kept: a copy of a profile that the user changes at will. */

@@ -32,7 +32,12 @@ export async function loadSignProfiles(): Promise<LoadedProfiles> {
       profiles[id] = { ...stored, id, ...(isOfOldKind && { signatureStandard: 'CAdES-BES' }) };
     } catch (error) {
       const text = `Профиль ${id}: ${error instanceof Error ? error.message : String(error)}`;
-      errorMsgs.push({ ...READING, title: 'Не удалось получить профили подписи', text, timestamp: timestampOf() });
+      errorMsgs.push({
+        ...READING,
+        title: 'Не удалось получить профили подписи',
+        text,
+        timestamp: timestampOf(),
+      });
     }
   }
   return { profiles, errorMsgs };

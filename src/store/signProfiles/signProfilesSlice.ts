@@ -130,10 +130,7 @@ export const signProfilesSlice = createSlice({
       delete state.signProfileMCHDDraft[index];
     }),
     setSignProfileMCHDSignsDraft: reducerOf(
-      (
-        state: SignProfilesState,
-        { index, data }: { index: string; data?: readonly DocumentFileEntry[] },
-      ) => {
+      (state: SignProfilesState, { index, data }: { index: string; data?: readonly DocumentFileEntry[] }) => {
         state.signProfileMCHDSignsDraft[index] = data ?? null;
       },
     ),

@@ -1,0 +1,159 @@
+import { beforeEach, describe, expect, it } from 'vitest';
+import type { DocumentFileEntry } from '../../types/documents';
+import { type AppStore, createAppStore } from '../createAppStore';
+import { deleteTabData } from '../deleteTabData';
+import { signProfilesActions, signProfilesSlice } from '../signProfiles/signProfilesSlice';
+import { documentsActions, documentsSlice } from './documentsSlice';
+import { openSignTab, openVerifyTab } from './openTabs';
+import type { RunOrder } from './run/run';
+
+const aFile = (path: string, more: Partial<DocumentFileEntry> = {}): DocumentFileEntry => ({
+  id: path,
+  path,
+  name: path.slice(1),
+  ...more,
+});
+
+let store: AppStore;
+const documents = () => store.getState().documents;
+const R = '/reverseProcessTab/:0';
+
+beforeEach(() => {
+  store = createAppStore([documentsSlice, signProfilesSlice]);
+});
+
+describe('a sign tab', () => {
+  it('is a copy of the default profile with the files that were ticked, and goes when it closes', () => {
+    store.dispatch(
+      signProfilesActions.saveAllProfiles({
+        1: {
+          id: 1,
+          signatureStandard: 'CAdES',
+          operationSign: true,
+          isPathToSave: false,
+          selectedPath: '/x',
+        },
+      }),
+    );
+    store.dispatch(documentsActions.saveLocalDocuments([aFile('/a'), aFile('/b')]));
+    store.dispatch(documentsActions.addToListOfSelectedLocalDocuments('/b'));
+    const [first, second] = [store.dispatch(openSignTab()), store.dispatch(openSignTab({ files: [] }))];
+    expect([first, second]).toEqual(['/processFileTab/:0', '/processFileTab/:1']);
+    expect(documents().uploadedForProcessFiles).toEqual({ [first]: [aFile('/b')], [second]: [] });
+    expect(documents().processProps[first]).toMatchObject({
+      signProfile: '1',
+      signatureStandard: 'CAdES-XLT1',
+      pathToSaveFile: '',
+    });
+    expect(documents().processOperations[first]).toMatchObject({ sign: true, encrypt: false });
+    store.dispatch(deleteTabData({ route: 'processFileTab', index: '0' }));
+    expect(Object.keys(documents().processProps)).toEqual([second]);
+  });
+
+  it('keeps old values where a change is empty, but switches off what may be off', () => {
+    const change = documentsActions.changeProcessSettings;
+    store.dispatch(change({ index: R, signatureStandard: 'CAdES-T', deleteSourceFiles: true }));
+    store.dispatch(change({ index: R, signatureStandard: '', deleteSourceFiles: false, pin: { a: '' } }));
+    store.dispatch(change({ index: R, pin: { b: '' } }));
+    const settings = { signatureStandard: 'CAdES-T', deleteSourceFiles: false, pin: { a: '', b: '' } };
+    expect(documents().processProps[R]).toEqual(settings);
+  });
+
+  it('takes a recipient once, wherever it comes from, and lets it go with its contact', () => {
+    const change = documentsActions.changeEncryptCertificates;
+    const contact = { id: '1.local', certificates: [{ hash: 'a', id: 'x' }, { hash: 'b' }] };
+    store.dispatch(change({ index: R, certs: [{ hash: 'a', id: 'MY_a' }] }));
+    store.dispatch(change({ index: R, contact }));
+    store.dispatch(change({ index: R, contact }));
+    expect(documents().processProps[R]).toMatchObject({
+      encryptCertificates: [{ id: 'MY_a' }, { hash: 'b' }],
+      contacts: [contact],
+    });
+    store.dispatch(change({ index: R, removeContact: contact }));
+    expect(documents().processProps[R]).toEqual({ encryptCertificates: [], contacts: [] });
+  });
+});
+
+describe('the file list of a tab', () => {
+  const { deleteUploadedForProcessFiles: remove } = documentsActions;
+  it.each([
+    ['the named file', { path: '/a' }, ['/b', '/c']],
+    ['what is ticked', {}, ['/a']],
+  ])('loses %s', (_, payload, left) => {
+    const files = ['/a', '/b', '/c'].map((path) => aFile(path));
+    store.dispatch(documentsActions.saveUploadedForProcessFiles({ fullRoute: R, data: files }));
+    store.dispatch(documentsActions.saveUploadedForProcessFiles({ fullRoute: R, data: files }));
+    store.dispatch(documentsActions.addToListOfCheckedDocuments({ fullRoute: R, fileId: ['/b', '/c'] }));
+    store.dispatch(remove({ fullRoute: R, ...payload }));
+    expect(documents().uploadedForProcessFiles[R]?.map(({ path }) => path)).toEqual(left);
+  });
+});
+
+it('shows what came out of what, and puts a check onto the row and into the tree', () => {
+  store.dispatch(openVerifyTab({ files: [aFile('/a.zip')] }));
+  const { changeReverseDocs, changeReverseFileInfo, updateFileInfo } = documentsActions;
+  store.dispatch(changeReverseDocs({ fullRoute: R, file: aFile('/b.sig'), parent: aFile('/a.zip') }));
+  store.dispatch(changeReverseDocs({ fullRoute: R, file: aFile('/c'), parent: aFile('/b.sig') }));
+  store.dispatch(changeReverseDocs({ fullRoute: R, file: aFile('/a.zip') }));
+  store.dispatch(changeReverseFileInfo({ fileId: '/a.zip', fullRoute: R, unzipStatus: true }));
+  store.dispatch(
+    updateFileInfo({
+      routeName: 'reverseProcessTab',
+      fileId: '/b.sig',
+      fullRoute: R,
+      data: [{ isValid: true }],
+    }),
+  );
+  expect(documents().reverseNodes[R]).toMatchObject([
+    {
+      level: 0,
+      unzipStatus: true,
+      error: false,
+      state: { expanded: true },
+      children: [
+        {
+          level: 1,
+          signProps: [{ isValid: true }],
+          children: [{ level: 2, firstLevelId: '/a.zip', children: [] }],
+        },
+      ],
+    },
+  ]);
+});
+
+describe('the progress of a run', () => {
+  const RUN = '/processResult/:1';
+  const begin = (count: number, operations: RunOrder['operations']) => {
+    const files = Array.from({ length: count }, (_, place) => aFile(`/${place}`));
+    const order: RunOrder = { key: '1', files, operations, settings: {}, pathToFileStorage: '/docs' };
+    store.dispatch(documentsActions.beginRun({ fullRoute: RUN, order }));
+    store.dispatch(
+      documentsActions.changeRun({ fullRoute: RUN, run: { order, state: 'running', outcomes: [] } }),
+    );
+    return files;
+  };
+  const tell = (id: string, errorMsgs = 0) =>
+    store.dispatch(
+      documentsActions.saveOutcomes({
+        fullRoute: RUN,
+        outcomes: [{ id, files: [aFile(`${id}.sig`)], errorMsgs: Array(errorMsgs).fill({ title: 'x' }) }],
+      }),
+    );
+  const line = () => documents().processingLine[RUN]!;
+
+  it('counts each file once and reaches its end with the last one only', () => {
+    const files = begin(400, { sign: true });
+    for (const { id } of files.slice(0, 399)) tell(id);
+    tell('/0', 1);
+    expect(line().percentsOfDone).toBeLessThan(100);
+    tell('/399', 1);
+    expect(line()).toMatchObject({ percentsOfDone: 100, filesSuccess: 399, filesError: 1 });
+    expect(documents().processedFiles[RUN]).toHaveLength(400);
+  });
+
+  it('is one step when nothing but an archive is made', () => {
+    begin(3, { archiving: true });
+    tell('/0');
+    expect(line()).toMatchObject({ percentsOfDone: 0, filesArrayLength: 1 });
+  });
+});
