@@ -19,7 +19,6 @@ export async function runWorkstation(instance: Instance, start: Start): Promise<
       if (!(await offerWaysToOpen(await shell, error))) return endWithout(await shell, instance);
     }
   }
-  // Only now: these modules open the store when they are loaded.
   const { startApplication } = await import('./startApplication');
   await startApplication({ shell: await shell, instance, start, preloader: await preloader });
 }

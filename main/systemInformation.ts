@@ -1,9 +1,8 @@
 import { spawn } from 'node:child_process';
 import { arch, hostname, platform, type } from 'node:os';
 import { utils } from '../platform/crypto';
-import { PROVIDER_MISSING } from '../src/backend/crypto/provider';
+import { cadesEnabled, isCspAvailable, PROVIDER_MISSING } from '../src/backend/crypto/provider';
 import { failure, messageOf } from '../src/backend/failure';
-import { isCspAvailable, cadesEnabled } from '../src/backend/singletons';
 import type { ErrorMsg, ServiceResult } from '../src/types/errors';
 import type { SystemInformation } from '../src/types/systemInformation';
 

@@ -3,8 +3,9 @@ import { bodyLength, type HttpBody } from '../../platform/http/body';
 import { readServerChain } from '../../platform/http/connection';
 import { exchange, type HttpAnswer, type HttpRequest } from '../../platform/http/exchange';
 import { openZodeTunnel, readZodeChain } from '../../platform/net/zodeTunnel';
+import { isCspAvailable } from './crypto/provider';
 import { failure, messageOf } from './failure';
-import { certStore, dataBase, isCspAvailable } from './singletons';
+import { certStore, dataBase } from './singletons';
 
 const DEFAULT_TIMEOUT_S = 600;
 

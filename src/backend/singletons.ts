@@ -1,19 +1,13 @@
-import { CertStore } from './crypto/certStore/CertStore';
-import { convertCertificateToPkiItem } from './crypto/pkiItems';
-import { DataBase } from './database';
+import type { CertStore } from './crypto/certStore/CertStore';
+import type { DataBase } from './database';
 
-/** What every process has of its own, made once when this module is first loaded. */
+/**
+ * What a process has one of. The entry point opens them (`openStores`) and hands them to all other code through here:
+ * no module opens anything by being loaded.
+ */
+export let dataBase: DataBase;
+export let certStore: CertStore;
 
-export { cadesEnabled, isCspAvailable } from './crypto/provider';
-
-export const certStore = new CertStore();
-
-/** Only the main process creates and migrates the file; workers are its children and have a channel to it. */
-export const dataBase = new DataBase({
-  role: process.send ? 'worker' : 'main',
-  describeCertificate: async (pem) => {
-    const certificate = certStore.x509toObject(pem);
-    const item = await convertCertificateToPkiItem(certificate, true);
-    return { ...item, eku: certificate.enhancedKeyUsage };
-  },
-});
+export function handOn(opened: { readonly dataBase: DataBase; readonly certStore: CertStore }): void {
+  ({ dataBase, certStore } = opened);
+}

@@ -1,6 +1,6 @@
 import { failure } from '../failure';
 import { logger } from '../journal';
-import { dataBase } from '../singletons';
+import { openStores } from '../openStores';
 import { outliveStrayFailures } from '../strayFailures';
 import { workerFunctions } from './functions';
 import { breakOffBatches } from './functions/batches';
@@ -9,7 +9,7 @@ import { setupApiProcessing } from './setupApiProcessing';
 import { endWithMainProcess } from './workerMessages';
 
 outliveStrayFailures();
-dataBase.journal = (record) => logger.error(record);
+openStores('worker');
 setupApiProcessing(workerFunctions);
 const jobs = backendJobs();
 endWithMainProcess(() => Promise.all([breakOffBatches(), ...jobs.map((job) => job.Shutdown())]));

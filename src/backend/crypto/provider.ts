@@ -1,6 +1,6 @@
 import { configureProvider, utils } from '../../../platform/crypto';
 import { PROVIDER_DIR } from '../../constants/paths';
-import { asErrorMsg } from '../failure';
+import { report } from '../report';
 import { openBytes, sealBytes } from '../secrets';
 
 configureProvider({ folder: PROVIDER_DIR, seal: sealBytes, open: openBytes, onDamagedFile: tellDamage });
@@ -8,12 +8,12 @@ configureProvider({ folder: PROVIDER_DIR, seal: sealBytes, open: openBytes, onDa
 /** A certificate or key that is suddenly missing from the lists would leave the user without a clue. */
 function tellDamage(path: string, error: unknown): void {
   const title = `Не удалось прочитать файл ${path}`;
-  const about = { title, service: 'Сертификаты', operation: 'Загрузка сертификатов' };
-  // The journal needs the database, which is opened later than this.
-  void import('../journal').then(
-    ({ logger }) => logger.error(asErrorMsg(error, 'provider', about)),
-    () => console.error(title, error),
-  );
+  report(error, {
+    functionName: 'provider',
+    title,
+    service: 'Сертификаты',
+    operation: 'Загрузка сертификатов',
+  });
 }
 
 /** Whether keys and certificates can be worked with: read once, when the process starts. */

@@ -4,7 +4,7 @@ import { aProviderFolder, trustWorld } from '../../../platform/crypto/test/provi
 import { openDataFolder } from '../dataFolder';
 import type { SignOrder } from './signFile';
 
-/** Prepares the data folder of a test, and gives the operations on files: they open the database when they load. */
+/** Prepares the data folder of a test, and gives the operations on files. */
 export async function openOperations() {
   await openDataFolder();
   const operations = {

@@ -25,15 +25,13 @@ export class JournalWriter {
   private limit = DEFAULT_LIMIT;
   private level: JournalLevel = 'info';
   /** Number of the newest file known; others may have gone on since. */
-  private newest: number;
+  private newest?: number;
 
   constructor(
     private readonly file: string,
     settings?: Partial<JournalSettings>,
   ) {
     this.change(settings);
-    this.makeFolder();
-    this.newest = newestOf(file);
   }
 
   change({ maxsize, level }: Partial<JournalSettings> = {}): void {
@@ -67,6 +65,7 @@ export class JournalWriter {
 
   private append(line: Uint8Array): void {
     this.makeFolder();
+    this.newest ??= newestOf(this.file);
     for (let refusals = 0; ;) {
       while (existsSync(nameOf(this.file, this.newest + 1))) this.newest++;
       try {

@@ -2,12 +2,11 @@ import { basename } from 'node:path';
 import { DataFormat, pki, type EncryptAlg } from '../../../../platform/crypto';
 import { getFileEncoding } from '../getFileEncoding';
 import { expectProvider } from '../provider';
+import { dataBase } from '../../singletons';
 import { settled } from './settled';
 
 /** The key usage that recipients' certificates must have; the user's option is read anew each time. */
 export async function keyUsagePolicy(): Promise<string> {
-  // Opens the database, which nothing else here needs.
-  const { dataBase } = await import('../../singletons');
   return (await dataBase.getGlobalOption('useEncKuPolicyKeyAgreement'))
     ? 'kupCheckKeyAgree'
     : 'kupCheckKeyEnc';
