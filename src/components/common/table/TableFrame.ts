@@ -70,9 +70,13 @@ export const TableFrame = styled('div')(({ theme: { look, palette, typography } 
     borderBottom: `1px solid ${look.row.line}`,
     cursor: 'default',
     userSelect: 'none',
-    '&:hover': { backgroundColor: look.row.hover },
-    '&.selected': { backgroundColor: look.row.selected },
-    '&.ticked': { backgroundColor: look.row.ticked, borderColor: look.line.strong },
+    '&:hover': { '--surface': look.row.hover, backgroundColor: 'var(--surface)' },
+    '&.selected': { '--surface': look.row.selected, backgroundColor: 'var(--surface)' },
+    '&.ticked': {
+      '--surface': look.row.ticked,
+      backgroundColor: 'var(--surface)',
+      borderColor: look.line.strong,
+    },
     '&.ticked.selected': {
       borderColor: look.row.tickedSelectedLine,
       boxShadow: `0 -1px ${look.row.tickedSelectedLine}`,

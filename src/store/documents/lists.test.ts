@@ -1,0 +1,67 @@
+import { describe, expect, it } from 'vitest';
+import type { DocumentFileEntry, ProcessSettings } from '../../types/documents';
+import { createAppStore } from '../createAppStore';
+import { signProfilesSlice } from '../signProfiles/signProfilesSlice';
+import { documentsActions, documentsSlice } from './documentsSlice';
+import { selectProcessedDocuments } from './lists';
+import type { RunOrder } from './run/run';
+import { signatureVerdict } from './signatureVerdict';
+
+const ROUTE = '/processResult/:1';
+const aFile = (name: string, more: Partial<DocumentFileEntry> = {}) => ({
+  id: `/${name}`,
+  path: `/${name}`,
+  name,
+  ...more,
+});
+const RESULTS = [
+  aFile('z.txt', { isOriginalFile: true }),
+  aFile('z.txt.sig', { isFinal: true }),
+  aFile('a.xml', { isMCHD: true }),
+];
+
+function shownAfter(operations: RunOrder['operations'], settings: ProcessSettings = {}, isAllShown = false) {
+  const store = createAppStore([documentsSlice, signProfilesSlice]);
+  const order = { key: '1', files: [], operations, settings, pathToFileStorage: '' };
+  store.dispatch(documentsActions.beginRun({ fullRoute: ROUTE, order }));
+  store.dispatch(documentsActions.saveProcessedFiles({ fullRoute: ROUTE, data: RESULTS }));
+  const archives = operations.archiving ? [aFile('все.zip') as never] : [];
+  store.dispatch(
+    documentsActions.setFileProcessResult({
+      fullRoute: ROUTE,
+      resultStatus: '',
+      archives,
+      isArchivingSuccessfull: archives.length > 0,
+    }),
+  );
+  store.dispatch(documentsActions.setShowAllFiles({ index: ROUTE, data: isAllShown }));
+  return selectProcessedDocuments(store.getState(), ROUTE).docs.map(({ name }) => name);
+}
+
+describe('a result tab lists', () => {
+  it.each([
+    ['the signatures alone', { sign: true }, {}, false, ['z.txt.sig']],
+    ['all files by name, but no power of attorney', { sign: true }, {}, true, ['z.txt', 'z.txt.sig']],
+    ['the archive alone', { sign: true, archiving: true }, {}, false, ['все.zip']],
+    [
+      'what an archive holds',
+      { sign: true, archiving: true },
+      {},
+      true,
+      ['все.zip', 'a.xml', 'z.txt', 'z.txt.sig'],
+    ],
+  ])('%s', (_, operations, settings, isAllShown, names) => {
+    expect(shownAfter(operations, settings, isAllShown)).toEqual(names);
+  });
+});
+
+it.each([
+  ['not checked', undefined, undefined],
+  ['no signer', [], undefined],
+  ['all hold', [{ isValid: true }, { isValid: true }], 'valid'],
+  ['one does not', [{ isValid: true }, { isValid: false }], 'broken'],
+  ['the document is missing', [{ isDetached: true }], 'unverified'],
+  ['the check has failed', [{ verifyError: true }], 'broken'],
+])('the verdict on a file when %s', (_, signProps, verdict) => {
+  expect(signatureVerdict(signProps)).toBe(verdict);
+});

@@ -1,0 +1,104 @@
+import { createSelector } from '@reduxjs/toolkit';
+import { getArrayOfObjectsWithUniqueKey, sortList } from '../../shared/lists';
+import type { DocumentFileEntry } from '../../types/documents';
+import type { RootState } from '../state';
+import type { SortParams } from '../user/userState';
+import type { DocumentList } from './documentsState';
+import type { RunOrder } from './run/run';
+
+/** What the lists of the documents screens show, in the order of the screen. */
+export interface ShownDocuments {
+  readonly docs: DocumentList;
+  readonly ids: readonly string[];
+}
+
+const NONE: DocumentList = [];
+
+const shown = (docs: DocumentList): ShownDocuments => ({ docs, ids: docs.map(({ id }) => id) });
+
+const sorted = (docs: DocumentList, sort: SortParams | undefined): DocumentList =>
+  sort ? sortList({ ...sort, sortBy: sort.sortBy as keyof DocumentFileEntry, data: docs }) : docs;
+
+const named = (docs: DocumentList, text: string | undefined): DocumentList => {
+  const wanted = text?.toLowerCase();
+  return wanted ? docs.filter(({ name }) => !name || name.toLowerCase().includes(wanted)) : docs;
+};
+
+const sortOf = ({ user }: RootState, route: string) => user.sortParams[route];
+const searchOf = ({ user }: RootState, route: string) => user.searchString[route];
+
+/** The files of a tab that works on files. */
+export const selectUploadedDocuments = createSelector(
+  [({ documents }: RootState, route: string) => documents.uploadedForProcessFiles[route] ?? NONE, sortOf],
+  (docs, sort) => shown(sorted(docs, sort)),
+);
+
+const ARCHIVE = '/documents';
+
+/** The archive, or the attachments of the letters. */
+export const selectArchiveDocuments = createSelector(
+  [
+    ({ documents }: RootState) =>
+      documents.departmentToDisplay === 'attachments'
+        ? documents.attachedDocuments
+        : documents.localDocuments,
+    (state: RootState) => searchOf(state, ARCHIVE),
+    (state: RootState) => sortOf(state, ARCHIVE),
+  ],
+  (docs, text, sort) => shown(sorted(named(docs, text), sort)),
+);
+
+/** What is ticked on the documents screen, or else its current row. */
+export const selectDocumentsForAction = createSelector(
+  [
+    selectArchiveDocuments,
+    ({ documents }: RootState) => documents.idsOfSelectedLocalDocuments,
+    ({ documents }: RootState) => documents.selectedDocumentId[ARCHIVE],
+  ],
+  ({ docs }, ticked, selected): DocumentList => {
+    const wanted = new Set(ticked.length > 0 ? ticked : selected ? [selected] : []);
+    return docs.filter(({ id }) => wanted.has(id));
+  },
+);
+
+/** The archive as the panel lists it that adds documents to the tab of `route`. */
+export const selectPanelDocuments = createSelector(
+  [
+    ({ documents }: RootState) => documents.localDocuments,
+    ({ documents }: RootState) => documents.searchStrOnPanel,
+    sortOf,
+  ],
+  (docs, text, sort) => shown(named(sorted(docs, sort), text)),
+);
+
+/** The results are packed together: what went into an archive is not listed beside it. */
+const isBundled = ({ operations, settings }: RunOrder): boolean =>
+  Boolean(
+    operations.archiving ||
+    settings.separateArchivesForSignResults ||
+    (operations.sign && operations.encrypt && settings.signType === 'detached'),
+  );
+
+const BY_NAME: SortParams = { sortBy: 'name', sortDirection: 'ASC' };
+
+/** What a result tab lists: files that still wait, and results. */
+export const selectProcessedDocuments = createSelector(
+  [
+    ({ documents }: RootState, route: string) => documents.processedFiles[route] ?? NONE,
+    ({ documents }: RootState, route: string) => documents.runs[route]?.order,
+    ({ documents }: RootState, route: string) => documents.processingLine[route]?.isArchivingSuccessfull,
+    ({ documents }: RootState, route: string) => documents.showAllFiles[route],
+    ({ documents }: RootState, route: string) => documents.showMCHDFiles[route],
+    sortOf,
+  ],
+  (stored, order, hasArchive, isAllShown, isAttorneyShown, sort = BY_NAME) => {
+    // The archive came last, whatever the order on the screen.
+    if (!isAllShown && order?.operations.archiving && hasArchive) return shown(stored.slice(-1));
+    const isInside = order !== undefined && isBundled(order);
+    const isWanted = ({ isFinal, isMCHD }: DocumentFileEntry): boolean => {
+      if (isMCHD && !isAttorneyShown && !isInside) return false;
+      return isAllShown || Boolean(isFinal) || Boolean(isMCHD && (isAttorneyShown || !isInside));
+    };
+    return shown(getArrayOfObjectsWithUniqueKey('path', sorted(stored, sort).filter(isWanted)));
+  },
+);

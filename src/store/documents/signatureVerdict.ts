@@ -1,0 +1,20 @@
+import { isAnySignExtension, isFileSigned } from '../../shared/extensions';
+import type { DocumentFileEntry, RowSignProps } from '../../types/documents';
+
+/** "unverified": the signed document is not at hand, so nobody can say. */
+export type Verdict = 'valid' | 'broken' | 'unverified';
+
+/** What a check has found out about a file's signatures as a whole; nothing before the check. */
+export function signatureVerdict(signProps: readonly RowSignProps[] | undefined): Verdict | undefined {
+  const [first] = signProps ?? [];
+  if (!signProps || !first || first.isNotSigned) return undefined;
+  if (signProps.every(({ isValid }) => isValid === true)) return 'valid';
+  return first.isDetached && !first.originalFile ? 'unverified' : 'broken';
+}
+
+/** Whether a check can find signatures in the file. */
+export const canBeChecked = ({ extname }: Pick<DocumentFileEntry, 'extname'>): boolean =>
+  isAnySignExtension(extname);
+
+export const isSigned = ({ extname, signProps }: DocumentFileEntry): boolean =>
+  isFileSigned(extname, signatureVerdict(signProps) !== undefined);
