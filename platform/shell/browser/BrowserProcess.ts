@@ -5,7 +5,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import type { Readable, Writable } from 'node:stream';
 import { programEnv } from '../system/programEnv';
 import { passCommandLine } from './passCommandLine';
-import { prepareProfile } from './prepareProfile';
+import { CRASHES, prepareProfile } from './prepareProfile';
 import { ProtocolPipe } from './ProtocolPipe';
 
 export interface BrowserSettings {
@@ -24,8 +24,11 @@ const TIME_TO_CLOSE_MS = 3000;
 const OPENING_LIMIT_MS = 20_000;
 const KEPT_OUTPUT = 2000;
 
-/** The sandbox needs an ordinary user. */
-const asRoot = process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : [];
+/**
+ * The first keeps the browser from warning of the switches it was started with, in a bar above the page. Its sandbox
+ * needs an ordinary user.
+ */
+const ALWAYS = ['--test-type', ...(process.getuid?.() === 0 ? ['--no-sandbox'] : [])];
 
 function displaySwitches({ display, windowClass }: BrowserSettings): string[] {
   switch (display) {
@@ -66,6 +69,8 @@ export class BrowserProcess {
         '--no-first-run',
         '--no-default-browser-check',
         '--no-pings',
+        // A full disk, for one, is told by this program.
+        '--noerrdialogs',
         '--disable-background-networking',
         '--disable-breakpad',
         '--disable-crash-reporter',
@@ -86,14 +91,14 @@ export class BrowserProcess {
         '--host-resolver-rules=MAP * ~NOTFOUND',
         '--password-store=basic',
         ...displaySwitches(settings),
-        ...asRoot,
+        ...ALWAYS,
         ...(settings.hasTestPort ? ['--remote-debugging-port=0'] : []),
       ],
       // A group of its own: Ctrl+C in the terminal is for this process, which then closes the browser.
       {
         stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
         detached: process.platform !== 'win32',
-        env: programEnv(),
+        env: this.#env,
       },
     );
     this.pid = this.#child.pid ?? 0;
@@ -108,6 +113,10 @@ export class BrowserProcess {
         resolve(`the browser ended (${signal ?? `code ${code}`}) ${code ? output : ''}`.trim());
       });
     });
+  }
+
+  get #env(): NodeJS.ProcessEnv {
+    return { ...programEnv(), BREAKPAD_DUMP_LOCATION: join(this.#settings.profileFolder, CRASHES) };
   }
 
   /** Tries again while the browser of an earlier start, whose process was killed, is still on its way out. */
@@ -182,10 +191,10 @@ export class BrowserProcess {
       `--app=${url}`,
       '--incognito',
       ...displaySwitches(this.#settings),
-      ...asRoot,
+      ...ALWAYS,
     ];
     if (process.platform === 'linux' && (await passCommandLine(profileFolder, [program, ...words]))) return;
-    const child = spawn(program, words, { stdio: 'ignore' });
+    const child = spawn(program, words, { stdio: 'ignore', env: this.#env });
     await new Promise<void>((resolve, reject) => {
       child.on('error', reject);
       child.on('exit', (code) => {

@@ -4,6 +4,9 @@ import { join } from 'node:path';
 
 const DENIED = 2;
 
+/** Where the browser writes what its memory held when it crashed. */
+export const CRASHES = 'crashes';
+
 /** What a browser offers its user and a workstation's window must not. */
 const PREFERENCES = {
   browser: {
@@ -64,6 +67,7 @@ function merge(stored: Tree, wanted: Tree): Tree {
 export function prepareProfile(folder: string): void {
   const settingsFolder = join(folder, 'Default');
   mkdirSync(settingsFolder, { recursive: true, mode: 0o700 });
+  rmSync(join(folder, CRASHES), { recursive: true, force: true });
   const file = join(settingsFolder, 'Preferences');
   let stored: unknown;
   try {

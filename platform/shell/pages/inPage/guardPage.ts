@@ -27,10 +27,17 @@ export function guardPage({ hidesOnClose }: PageSetup, menus: Menus, tell: Tell)
   }
 
   // Keys that are never the page's own, and those that an editor in the page may want first.
-  const always =
-    /^(F5|Ctrl\+F5|F12|Ctrl\+(Shift\+)?[RPNTW]|Ctrl\+Shift\+[IJCQ]|Ctrl\+[OHJ]|Shift\+Escape|Shift\+F5)$/;
-  const unlessUsed =
-    /^(F1|F3|F6|F7|F10|F11|Ctrl\+[UEKDSFGL]|Ctrl\+Shift\+([SBODGMA]|Delete)|Alt\+(Home|Left|Right|[DEF]))$/;
+  const always = [
+    /^((Ctrl|Shift)\+)*(F5|Browser[A-Z]\w+)$/,
+    /^Ctrl\+(Shift\+)?([NPRTW]|[-+=_0])$/,
+    /^(F12|Shift\+Escape|Ctrl\+(F4|[HJO]|Shift\+[CIJQ]))$/,
+  ];
+  const unlessUsed = [
+    /^(F1|(Shift\+)?F3|F6|F7|F10|F11)$/,
+    /^Ctrl\+([DEFGKLSU]|Shift\+([ABDGMOS]|Delete))$/,
+    /^Alt\+(Home|Left|Right|[DEF]|Shift\+[ABINPT])$/,
+  ];
+  const isAmong = (keys: readonly RegExp[], name: string): boolean => keys.some((key) => key.test(name));
 
   function keyName(event: KeyboardEvent): string {
     // The physical key, so that a Russian layout makes no difference.
@@ -42,13 +49,20 @@ export function guardPage({ hidesOnClose }: PageSetup, menus: Menus, tell: Tell)
   function holdKey(event: KeyboardEvent): void {
     if (menus.takeKey(event)) return;
     const name = keyName(event);
-    if (!always.test(name)) return;
+    if (!isAmong(always, name)) return;
     event.preventDefault();
     tell({ kind: 'key', key: name });
   }
 
   function holdUnusedKey(event: KeyboardEvent): void {
-    if (unlessUsed.test(keyName(event))) event.preventDefault();
+    if (isAmong(unlessUsed, keyName(event))) event.preventDefault();
+  }
+
+  const holdZoom = (event: Event): void => event.preventDefault();
+  /** The browser waits for whoever may hold the wheel: nobody does while the user only scrolls. */
+  function noteControl({ view, ctrlKey }: UIEvent & { readonly ctrlKey: boolean }): void {
+    if (ctrlKey) view?.addEventListener('wheel', holdZoom, { passive: false });
+    else view?.removeEventListener('wheel', holdZoom);
   }
 
   const takesText = (node: EventTarget | undefined): boolean =>
@@ -72,6 +86,9 @@ export function guardPage({ hidesOnClose }: PageSetup, menus: Menus, tell: Tell)
     view.addEventListener('pointerdown', notePointer, true);
     view.addEventListener('contextmenu', notePointer, true);
     view.addEventListener('contextmenu', menus.offerEditing);
+    for (const name of ['keydown', 'keyup', 'pointermove'] as const) {
+      view.addEventListener(name, noteControl, true);
+    }
     view.addEventListener('keydown', holdKey, true);
     view.addEventListener('keydown', holdUnusedKey);
     for (const name of ['click', 'auxclick'] as const) view.addEventListener(name, followLink);

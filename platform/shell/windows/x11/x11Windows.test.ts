@@ -65,8 +65,10 @@ async function openMain(): Promise<{ shellWindow: ShellWindow; page: Page }> {
 }
 
 test('a hidden window is first seen in its size, without a frame, in the middle, with the focus', async () => {
-  const { shellWindow } = await openMain();
+  const { shellWindow, page } = await openMain();
   expect(place()).toEqual([200, 150, 1200, 700]);
+  // All of it is the page's: an ordinary user sees no warning of the browser's above it.
+  expect(await page.evaluate(() => innerHeight)).toBe(700);
   const [id = ''] = seenWindows();
   expect(execFileSync('xprop', ['-id', id, '_NET_FRAME_EXTENTS'], { encoding: 'utf8' })).toContain(
     '0, 0, 0, 0',
@@ -122,7 +124,7 @@ test('maximized stays maximized after hiding, and minimized comes up again', asy
   await shellWindow.close();
 });
 
-test('reload, printing, new windows and developer tools are kept from the keys', async () => {
+test('reload, printing, new windows, zoom and developer tools are kept from keys and wheel', async () => {
   const { shellWindow, page } = await openMain();
   await page.fill('input', 'черновик');
   const blocked: string[] = [];
@@ -137,11 +139,17 @@ test('reload, printing, new windows and developer tools are kept from the keys',
     'ctrl+w',
     'F12',
     'ctrl+shift+i',
+    'ctrl+F4',
+    'ctrl+plus',
+    'ctrl+minus',
+    'XF86Reload',
   ];
   hands('windowactivate', '--sync', seenWindows()[0] ?? '');
   for (const key of keys) hands('key', key);
   await soon(() => expect(blocked).toHaveLength(keys.length));
+  hands('mousemove', 700, 400, 'keydown', 'ctrl', 'click', 4, 'keyup', 'ctrl');
   await wait(300);
+  expect(await page.evaluate(() => devicePixelRatio)).toBe(1);
   expect(seenWindows()).toHaveLength(1);
   expect(await page.inputValue('input')).toBe('черновик');
   await shellWindow.close();
