@@ -1,9 +1,10 @@
 import ButtonBase from '@mui/material/ButtonBase';
 import { styled } from '@mui/material/styles';
-import type { MouseEvent, ReactNode } from 'react';
+import { type MouseEvent, type ReactNode, useContext } from 'react';
 import { getDeclination } from '../../shared/format';
 import { AppTooltip } from './AppTooltip';
 import { CutText } from './CutText';
+import { DrawerIsOpen } from './SectionDrawer';
 
 interface SideBarListItemProps {
   readonly clickAction: (event: MouseEvent<HTMLElement>) => void;
@@ -13,7 +14,7 @@ interface SideBarListItemProps {
   /** Letters in the folder. */
   readonly count?: number;
   readonly unread?: number;
-  /** The side bar is wide enough for texts. */
+  /** There is room for texts; as the drawer around says when left out. */
   readonly open?: boolean;
   readonly disabled?: boolean;
   /** Takes the number's place under the pointer. */
@@ -51,7 +52,9 @@ const Row = styled('div')(({ theme: { look, palette, typography } }) => ({
     minWidth: 0,
     height: '100%',
     gap: 14,
-    padding: '0 14px',
+    paddingLeft: 14,
+    // The longest names just fit.
+    letterSpacing: 0,
     justifyContent: 'flex-start',
     borderRadius: 'inherit',
     '&.Mui-focusVisible': { outlineOffset: look.focus.offsetInside },
@@ -83,7 +86,7 @@ export function SideBarListItem({
   selected,
   count,
   unread = 0,
-  open,
+  open: isOpenHere,
   disabled,
   clearIcon,
   showTooltip,
@@ -91,6 +94,8 @@ export function SideBarListItem({
   onCountClick,
   tooltipDelay,
 }: SideBarListItemProps) {
+  const isDrawerOpen = useContext(DrawerIsOpen);
+  const open = isOpenHere ?? isDrawerOpen;
   const fullTitle = `${(showTooltip && extraTitle) || title}${countSuffix(count, unread)}`;
   return (
     <Row className={selected ? 'selected' : undefined}>

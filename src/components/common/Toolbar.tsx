@@ -1,8 +1,9 @@
-import Button from '@mui/material/Button';
 import { styled } from '@mui/material/styles';
 import { type ReactNode, useLayoutEffect, useRef, useState } from 'react';
-import { type MenuAction, MoreActionsMenu } from './MoreActionsMenu';
+import type { MenuAction } from './ActionMenu';
+import { MoreActionsMenu } from './MoreActionsMenu';
 import { TickAll, type TickAllProps } from './TickAll';
+import { ToolbarButton } from './ToolbarButton';
 
 interface ToolbarProps {
   /** The box that ticks the whole list. */
@@ -16,6 +17,7 @@ interface ToolbarProps {
 }
 
 const MENU_WIDTH = 40;
+const ACTIONS = ':scope > button';
 
 const Bar = styled('div')(({ theme: { look } }) => ({
   display: 'flex',
@@ -46,7 +48,7 @@ export function Toolbar({ ticks, actions, more = [], children }: ToolbarProps) {
 
   useLayoutEffect(() => {
     const measure = (): void => {
-      const buttons = [...row.current!.querySelectorAll<HTMLElement>('[data-action]')];
+      const buttons = [...row.current!.querySelectorAll<HTMLElement>(ACTIONS)];
       const ends = buttons.map((button) => button.offsetLeft + button.offsetWidth);
       const room = row.current!.clientWidth;
       const needsMenu = hasMenu || ends.at(-1)! > room;
@@ -57,7 +59,7 @@ export function Toolbar({ ticks, actions, more = [], children }: ToolbarProps) {
     const observer = new ResizeObserver(measure);
     observer.observe(row.current!);
     // Texts change their width when the font has come, or when an action gets another name.
-    for (const button of row.current!.querySelectorAll('[data-action]')) observer.observe(button);
+    for (const button of row.current!.querySelectorAll(ACTIONS)) observer.observe(button);
     measure();
     return () => observer.disconnect();
   }, [actions.length, hasMenu]);
@@ -71,18 +73,8 @@ export function Toolbar({ ticks, actions, more = [], children }: ToolbarProps) {
         </div>
       )}
       <div className="actions" ref={row}>
-        {actions.map(({ text, icon, action, disabled }, index) => (
-          <Button
-            key={text}
-            data-action
-            variant="text"
-            className={index < fit.count ? undefined : 'hidden'}
-            startIcon={icon}
-            disabled={disabled}
-            onClick={action}
-          >
-            {text}
-          </Button>
+        {actions.map((action, index) => (
+          <ToolbarButton key={action.text} {...action} className={index < fit.count ? undefined : 'hidden'} />
         ))}
         {(hasMenu || hidden.length > 0) && (
           <div className="more" style={{ left: fit.end + 4 }}>

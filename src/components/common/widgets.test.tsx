@@ -1,11 +1,12 @@
 // @vitest-environment jsdom
 import { ThemeProvider } from '@mui/material/styles';
-import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
 import type { ReactNode } from 'react';
 import { afterEach, expect, it, vi } from 'vitest';
 import { theme } from '../theme/theme';
 import { AppTooltip } from './AppTooltip';
 import { ConfirmDialog } from './ConfirmDialog';
+import { MoreActionsMenu } from './MoreActionsMenu';
 import { SideBarListItem } from './SideBarListItem';
 
 const show = (content: ReactNode) => render(<ThemeProvider theme={theme}>{content}</ThemeProvider>);
@@ -41,6 +42,25 @@ it('a question closes with its answer, unless whoever asked closes it', () => {
   expect(buttonNames()).toEqual(['', 'Отмена', 'Удалить']);
   fireEvent.click(screen.getByText('Отмена'));
   expect([refuse, close].map(({ mock }) => mock.calls.length)).toEqual([1, 1]);
+});
+
+it('a menu leads into menus of its entries by keys, closes after a choice, and stays for switches', async () => {
+  const [save, sign] = [vi.fn(), vi.fn()];
+  const list = [
+    { text: 'Подписать', isOn: false, action: sign },
+    { text: 'Добавить в', entries: [{ text: 'Архив', action: save }] },
+  ];
+  show(<MoreActionsMenu list={list} />);
+  fireEvent.click(screen.getByRole('button', { name: 'Ещё' }));
+  fireEvent.click(screen.getByRole('menuitemcheckbox', { name: 'Подписать' }));
+  const outer = screen.getByRole('menuitem', { name: 'Добавить в' });
+  fireEvent.keyDown(outer, { key: 'ArrowRight' });
+  fireEvent.keyDown(screen.getByRole('menuitem', { name: 'Архив' }), { key: 'ArrowLeft' });
+  await waitFor(() => expect(screen.queryByText('Архив')).toBeNull());
+  fireEvent.click(outer);
+  fireEvent.click(screen.getByText('Архив'));
+  await waitFor(() => expect(screen.queryByRole('menu')).toBeNull());
+  expect([save, sign].map(({ mock }) => mock.calls.length)).toEqual([1, 1]);
 });
 
 it('a tooltip waits until the pointer rests, also when asked not to, and goes with a click', () => {

@@ -1,9 +1,10 @@
-import Box from '@mui/material/Box';
 import Typography from '@mui/material/Typography';
 import { filterJournalEntries } from '../../store/journal/filterJournalEntries';
 import { useAppSelector } from '../../store/state';
 import { CopyButton } from '../common/CopyButton';
+import { PanelBody } from '../common/layout';
 import { LongText } from '../common/LongText';
+import { PanelHead } from '../common/PanelHead';
 import { SidePanel, type SidePanelProps } from '../common/SidePanel';
 import { EmptyTabPlaceholder } from '../shell/EmptyTabPlaceholder';
 import { useTabKey } from '../shell/tabPlace';
@@ -27,35 +28,18 @@ export function JournalEntryPanel(size: Pick<SidePanelProps, 'width' | 'onWidth'
   const { operation, title = '', text = '' } = entry;
   return (
     <SidePanel label="Событие" {...size}>
-      <Box sx={{ display: 'flex', flexShrink: 0, gap: 1, maxHeight: '50%', p: '13px 8px 0 24px' }}>
-        <Typography
-          component="h2"
-          variant="h6"
-          sx={{ flex: 1, pt: '3px', overflow: 'auto', overflowWrap: 'anywhere' }}
-        >
-          {operation}
-        </Typography>
+      <PanelHead title={operation}>
         <CopyButton text={`${title}\n${text}`} />
-      </Box>
+      </PanelHead>
       {/* Each entry is read from its beginning. */}
-      <Box
-        key={entry.id}
-        sx={{
-          p: 3,
-          pt: '21px',
-          overflow: 'auto',
-          overflowWrap: 'anywhere',
-          userSelect: 'text',
-          '& > div': { mb: 1.5 },
-        }}
-      >
+      <PanelBody key={entry.id} sx={{ userSelect: 'text', '& > div': { mb: 1.5 } }}>
         <Typography variant="body1" sx={{ fontWeight: 500, mb: 2 }}>
           {title}
         </Typography>
         {text.split(PIECES).map((piece, place) => (
           <LongText key={place} text={piece} />
         ))}
-      </Box>
+      </PanelBody>
     </SidePanel>
   );
 }

@@ -1,9 +1,9 @@
-import Box from '@mui/material/Box';
 import { useEffect, useLayoutEffect, useState } from 'react';
 import { filterJournalEntries } from '../../store/journal/filterJournalEntries';
 import { journalActions } from '../../store/journal/journalSlice';
 import { readJournalIfNeeded } from '../../store/journal/readJournal';
 import { useAppDispatch, useAppSelector } from '../../store/state';
+import { Row } from '../common/layout';
 import { useTabKey } from '../shell/tabPlace';
 import { JournalEntryPanel } from './JournalEntryPanel';
 import { JournalTable } from './JournalTable';
@@ -38,10 +38,10 @@ export function JournalScreen() {
   return (
     <>
       <JournalToolbar />
-      <Box sx={{ display: 'flex', flex: 1, minHeight: 0 }}>
+      <Row>
         <JournalTable />
         {isPanelShown && <JournalEntryPanel width={panelWidth} onWidth={setPanelWidth} />}
-      </Box>
+      </Row>
     </>
   );
 }

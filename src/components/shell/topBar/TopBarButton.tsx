@@ -17,7 +17,8 @@ export const TopBarButton = ({ icon: Icon, label, onClick }: TopBarButtonProps) 
     endIcon={<ChevronDown size={18} />}
     sx={({ look }) => ({
       minWidth: 0,
-      maxWidth: look.size.drawerWide,
+      // An address of a mail account has room.
+      maxWidth: 300,
       color: 'text.primary',
       '& svg': { color: look.icon.rest },
     })}

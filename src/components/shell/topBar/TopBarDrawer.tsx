@@ -3,20 +3,8 @@ import { styled } from '@mui/material/styles';
 import { X } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { AppIconButton } from '../../common/AppIconButton';
+import { PanelHead } from '../../common/PanelHead';
 import { unlessDoubleClick } from '../../common/unlessDoubleClick';
-
-const PANEL_PX = 360;
-
-const Head = styled('div')(({ theme: { look, typography } }) => ({
-  ...typography.h6,
-  flex: 'none',
-  display: 'flex',
-  alignItems: 'center',
-  gap: 6,
-  height: look.size.topBar,
-  padding: '0 8px 0 24px',
-  '& h2': { all: 'unset', flex: 1 },
-}));
 
 const Foot = styled('div')(({ theme: { look } }) => ({
   flex: 'none',
@@ -32,14 +20,29 @@ interface TopBarDrawerProps {
   /** Also called on Escape and on a click beside the panel. */
   readonly close: () => void;
   readonly title: string;
+  /** Leads from a page inside the panel to its first one. */
+  readonly back?: () => void;
+  /** 360 when left out. */
+  readonly width?: number;
   /** Icon buttons before the cross. */
   readonly actions?: ReactNode;
+  /** A line below the content; buttons stand in a `DialogButtonRow` at the end of the content instead. */
   readonly foot?: ReactNode;
+  /** Mostly a `PanelBody`. */
   readonly children: ReactNode;
 }
 
 /** What a button of the top bar opens: a panel that hangs below the bar at the right edge of the window. */
-export const TopBarDrawer = ({ isOpen, close, title, actions, foot, children }: TopBarDrawerProps) => (
+export const TopBarDrawer = ({
+  isOpen,
+  close,
+  title,
+  back,
+  width = 360,
+  actions,
+  foot,
+  children,
+}: TopBarDrawerProps) => (
   <Drawer
     anchor="right"
     open={isOpen}
@@ -49,7 +52,8 @@ export const TopBarDrawer = ({ isOpen, close, title, actions, foot, children }: 
       paper: {
         'aria-label': title,
         sx: ({ look }) => ({
-          width: PANEL_PX,
+          width,
+          maxWidth: '100vw',
           top: look.size.tabStrip + look.size.topBar,
           bottom: 0,
           height: 'auto',
@@ -58,11 +62,10 @@ export const TopBarDrawer = ({ isOpen, close, title, actions, foot, children }: 
       },
     }}
   >
-    <Head>
-      <h2>{title}</h2>
+    <PanelHead title={title} back={back}>
       {actions}
       <AppIconButton title="Закрыть" icon={<X />} clickAction={close} />
-    </Head>
+    </PanelHead>
     {children}
     {foot && <Foot>{foot}</Foot>}
   </Drawer>
