@@ -3,15 +3,13 @@ import type { ErrorMsg, ServiceResult } from '../../../types/errors';
 import type { StampAreaSettings, StampPicture } from '../../../types/pdfStamp';
 import type { PkiItem } from '../../../types/pkiItem';
 import type { ResultFileInfo } from '../../../types/processing';
+import { Gathering } from '../../Gathering';
 import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
 import { tellFailure } from '../../user/tellFailure';
 import { documentsActions } from '../documentsSlice';
 import { makeRequests } from './makeRequests';
 import { resultRoute, type FileOutcome, type RunOrder } from './run';
-
-/** Thousands of files report one by one; the window changes its state once for all that came within this time. */
-const GATHERING_MS = 100;
 
 /** Draws the stamp of a certificate. */
 export type DrawStamp = (
@@ -136,23 +134,4 @@ const endRun =
 function hear<Message>(name: string, listener: (message: Message) => void): () => void {
   window.quorvex.getFromMain(name, (message) => listener(message as Message));
   return () => window.quorvex.removeAllListeners(name);
-}
-
-/** Hands on together what comes one by one. */
-class Gathering<T> {
-  private readonly waiting: T[] = [];
-  private timer?: ReturnType<typeof setTimeout>;
-
-  constructor(private readonly take: (all: readonly T[]) => void) {}
-
-  add(one: T): void {
-    this.waiting.push(one);
-    this.timer ??= setTimeout(() => this.handOver(), GATHERING_MS);
-  }
-
-  handOver(): void {
-    clearTimeout(this.timer);
-    this.timer = undefined;
-    if (this.waiting.length > 0) this.take(this.waiting.splice(0));
-  }
 }

@@ -1,0 +1,95 @@
+import { beforeEach, expect, it, vi } from 'vitest';
+import type { PkiItem } from '../../types/pkiItem';
+import { type AppStore, createAppStore } from '../createAppStore';
+import { certificatesActions, certificatesSlice } from './certificatesSlice';
+import { selectPickerCertificates, selectSortedCertificates } from './lists';
+import { loadCertificates } from './loadCertificates';
+
+const invoke = vi.hoisted(() => vi.fn<(name: string, params: unknown) => Promise<unknown>>());
+vi.mock('../requests/invokeBackend', () => ({ invokeBackend: invoke }));
+
+let store: AppStore;
+const state = () => store.getState().certificate;
+const aCertificate = (hash: string, more: PkiItem = {}): PkiItem => ({
+  hash,
+  category: 'MY',
+  subjectFriendlyName: `Владелец ${hash}`,
+  publicKeyAlgorithm: '1.2.643.7.1.1.1.1',
+  ...more,
+});
+
+beforeEach(() => {
+  store = createAppStore([certificatesSlice]);
+  invoke.mockReset();
+});
+
+it('lists certificates at once, and gives each its own verdict when that comes, whatever moved meanwhile', async () => {
+  const answers = new Map<string, (answer: object) => void>();
+  invoke.mockImplementation((name, params) =>
+    name === 'getCerts'
+      ? Promise.resolve({ data: [aCertificate('a'), aCertificate('b', { category: 'ROOT' })] })
+      : new Promise((resolve) => answers.set((params as PkiItem).hash!, resolve)),
+  );
+  const loading = store.dispatch(loadCertificates());
+  await vi.waitFor(() => expect(answers.size).toBe(2));
+  expect(state().userCertsList.map(({ id, status }) => [id, status])).toEqual([
+    ['MY_a', undefined],
+    ['ROOT_b', undefined],
+  ]);
+  store.dispatch(certificatesActions.removeUserCert('MY_a'));
+  answers.get('b')!({ data: false, reason: 'Срок действия истёк' });
+  answers.get('a')!({ data: true });
+  await loading;
+  expect(state().userCertsList).toMatchObject([
+    { id: 'ROOT_b', status: false, reason: 'Срок действия истёк' },
+  ]);
+  store.dispatch(certificatesActions.saveUserCerts([aCertificate('b')]));
+  expect(state().userCertsList).toMatchObject([{ id: 'MY_b', status: false }]);
+});
+
+it('forgets the checks of an earlier load', async () => {
+  const answers: ((answer: object) => void)[] = [];
+  invoke.mockImplementation((name) =>
+    name === 'getCerts'
+      ? Promise.resolve({ data: [aCertificate('a')] })
+      : new Promise((resolve) => answers.push(resolve)),
+  );
+  const loads = [store.dispatch(loadCertificates())];
+  await vi.waitFor(() => expect(answers).toHaveLength(1));
+  loads.push(store.dispatch(loadCertificates()));
+  await vi.waitFor(() => expect(answers).toHaveLength(2));
+  answers[1]!({ data: true });
+  answers[0]!({ data: false });
+  await Promise.all(loads);
+  expect(state().userCertsList).toMatchObject([{ status: true }]);
+});
+
+it('offers for signing what has a key of the present standard, and finds owners in any letter case', () => {
+  store.dispatch(
+    certificatesActions.saveUserCerts([
+      aCertificate('a', { key: '1' }),
+      aCertificate('b'),
+      aCertificate('c', { key: '1', publicKeyAlgorithm: '1.2.840.113549.1.1.1' }),
+      aCertificate('d', { type: 'CRL' }),
+    ]),
+  );
+  const open = certificatesActions.changeSettingsCertificatesPanel;
+  const offered = () => selectPickerCertificates(store.getState(), '/a').map(({ hash }) => hash);
+  store.dispatch(open({ show: true, typeOperation: 'processSign', typeCertificates: ['MY'] }));
+  expect(offered()).toEqual(['a']);
+  store.dispatch(open({ typeOperation: 'processEncrypt', searchString: 'владелец B' }));
+  expect(offered()).toEqual(['b']);
+  expect(selectSortedCertificates(store.getState()).ids).toEqual(['MY_a', 'MY_b', 'MY_c']);
+});
+
+it('lets a contact go with the last of its certificates', () => {
+  const [a, b, c] = ['a', 'b', 'c'].map((hash) => aCertificate(hash));
+  const change = certificatesActions.changeSettingsCertificatesPanel;
+  store.dispatch(change({ addContact: { id: '1', certificates: [a!, b!] } }));
+  store.dispatch(change({ addContact: { id: '2', certificates: [c!] } }));
+  const left = (removeCert: PkiItem) => {
+    store.dispatch(change({ removeCert }));
+    return state().settingsCertificatesPanel.selectedContacts.map(({ id }) => id);
+  };
+  expect([left(a!), left(c!), left(b!)]).toEqual([['1', '2'], ['1'], []]);
+});

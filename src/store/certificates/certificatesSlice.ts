@@ -1,0 +1,129 @@
+import { createSlice } from '@reduxjs/toolkit';
+import type { KeyContainer } from '../../types/certificates';
+import type { PkiItem } from '../../types/pkiItem';
+import { deleteTabData } from '../deleteTabData';
+import { reducerOf } from '../reducerOf';
+import { type ChoiceChange, changeChoice } from './certificateChoice';
+import {
+  type CertificateSection,
+  type CertificatesState,
+  initialCertificatesState,
+} from './certificatesState';
+
+const set = <Key extends keyof CertificatesState>(key: Key) =>
+  reducerOf((state: CertificatesState, value: CertificatesState[Key]) => {
+    state[key] = value;
+  });
+
+/** What a check has found out about one certificate. */
+export type CheckedStatus = Required<Pick<PkiItem, 'hash' | 'status'>> & Pick<PkiItem, 'reason'>;
+
+type Ticks = Record<string, readonly string[]>;
+
+function tick(ticks: Ticks, key: string, id: string | readonly string[]): void {
+  const before = ticks[key] ?? [];
+  if (typeof id !== 'string') ticks[key] = id;
+  else if (!before.includes(id)) ticks[key] = [...before, id];
+}
+
+function untick(ticks: Ticks, key: string, id: string): void {
+  ticks[key] = id === 'all' ? [] : (ticks[key] ?? []).filter((ticked) => ticked !== id);
+}
+
+export const certificatesSlice = createSlice({
+  name: 'certificatesSlice',
+  reducerPath: 'certificate',
+  initialState: initialCertificatesState,
+  reducers: {
+    /** What was known of a certificate's validity holds until it has been checked anew. */
+    saveUserCerts: reducerOf((state: CertificatesState, items: readonly PkiItem[]) => {
+      const known = new Map(
+        state.userCertsList.map(({ hash, status, reason }) => [hash, { status, reason }]),
+      );
+      state.userCertsList = items.map((item) => ({
+        ...known.get(item.hash),
+        ...item,
+        id: `${item.category}_${item.hash}`,
+      }));
+    }),
+    setUserCertsStatuses: reducerOf((state: CertificatesState, checked: readonly CheckedStatus[]) => {
+      const found = new Map(checked.map(({ hash, status, reason }) => [hash, { status, reason }]));
+      state.userCertsList = state.userCertsList.map((item) =>
+        found.has(item.hash ?? '') ? { ...item, ...found.get(item.hash!) } : item,
+      );
+    }),
+    removeUserCert: reducerOf((state: CertificatesState, id: string) => {
+      state.userCertsList = state.userCertsList.filter((item) => item.id !== id);
+    }),
+    changeMenuChoosed: set('menuChoosed'),
+    addToListOfCheckedCertificates: reducerOf(
+      (
+        state: CertificatesState,
+        { menuChoosed, id }: { menuChoosed: CertificateSection; id: string | readonly string[] },
+      ) => tick(state.checkedCertsIds, menuChoosed, id),
+    ),
+    removeFromListOfCheckedCertificates: reducerOf(
+      (state: CertificatesState, { menuChoosed, id }: { menuChoosed: CertificateSection; id: string }) =>
+        untick(state.checkedCertsIds, menuChoosed, id),
+    ),
+    changeSelectedCertId: reducerOf(
+      (state: CertificatesState, payload: { menuChoosed: CertificateSection; selectedCertId: string }) => {
+        state.selectedCertId[payload.menuChoosed] = payload.selectedCertId;
+      },
+    ),
+    changeIsCertLoading: set('isCertLoading'),
+    setCertificatesLoading: set('isCertificatesLoading'),
+    setCertToShow: reducerOf((state: CertificatesState, certificate: PkiItem | undefined) => {
+      state.certToShow = certificate;
+    }),
+    addClickedCert: reducerOf(
+      (state: CertificatesState, { fullRoute, info }: { fullRoute: string; info: string }) => {
+        state.clickedCert[fullRoute] = info;
+      },
+    ),
+    deleteClickedCert: reducerOf((state: CertificatesState, fullRoute: string) => {
+      delete state.clickedCert[fullRoute];
+    }),
+    changeSettingsCertificatesPanel: reducerOf((state: CertificatesState, change: ChoiceChange) => {
+      state.settingsCertificatesPanel = changeChoice(state.settingsCertificatesPanel, change);
+    }),
+
+    saveContainers: set('containers'),
+    deleteContainer: reducerOf((state: CertificatesState, id: string) => {
+      state.containers = id === 'all' ? [] : state.containers.filter((container) => container.id !== id);
+    }),
+    addCertPropsToContainer: reducerOf(
+      (state: CertificatesState, { name, certProps }: { name: string; certProps: PkiItem }) => {
+        state.containers = state.containers.map((container): KeyContainer =>
+          container.name === name ? { ...container, certificate: certProps } : container,
+        );
+      },
+    ),
+    changeShowPropertyContainerstsPage: reducerOf((state: CertificatesState, key: string) => {
+      state.showPropertyContainerstsPage[key] = !state.showPropertyContainerstsPage[key];
+    }),
+    addToListOfSelectedContainers: reducerOf(
+      (state: CertificatesState, { index, id }: { index: string; id: string | readonly string[] }) =>
+        tick(state.idsOfSelectedContainers, index, id),
+    ),
+    removeFromListOfSelectedContainers: reducerOf(
+      (state: CertificatesState, { index, id }: { index: string; id: string }) =>
+        untick(state.idsOfSelectedContainers, index, id),
+    ),
+    changeSelectedContainerId: reducerOf(
+      (state: CertificatesState, { index, id }: { index: string; id: string }) => {
+        state.selectedContainerId[index] = id;
+      },
+    ),
+  },
+  extraReducers: (builder) =>
+    builder.addCase(deleteTabData, (state, { payload: { route, index } }) => {
+      if (route !== 'settings') return;
+      state.checkedCertsIds = {};
+      state.selectedCertId = {};
+      delete state.idsOfSelectedContainers[index];
+      state.menuChoosed = 'MyAll';
+    }),
+});
+
+export const certificatesActions = certificatesSlice.actions;

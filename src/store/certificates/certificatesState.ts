@@ -1,0 +1,73 @@
+import type { KeyContainer } from '../../types/certificates';
+import type { LocalContact } from '../../types/contacts';
+import type { PkiItem } from '../../types/pkiItem';
+
+/** The sections of the certificates screen. */
+export type CertificateSection = 'MyAll' | 'AddressBook' | 'CaAndRoot' | 'CRL' | 'Request' | 'KEYS';
+
+/** What the panel for choosing certificates was opened for. */
+export interface CertificateChoice {
+  /** Names the owner of the choice, who takes each tick over at once: "processSign", "mailAccount.3". */
+  readonly typeOperation: string;
+  readonly showPanel: boolean;
+  readonly title: string;
+  /** Categories of the store that are offered. */
+  readonly typeCertificates: readonly string[];
+  readonly selectedCerts: readonly PkiItem[];
+  /** Contacts whose certificates were chosen as a whole. */
+  readonly selectedContacts: readonly LocalContact[];
+  readonly searchString: string;
+}
+
+export interface CertificatesState {
+  menuChoosed: CertificateSection;
+  /** Certificates and revocation lists of all stores. */
+  userCertsList: readonly PkiItem[];
+  /** By section. */
+  checkedCertsIds: Record<string, readonly string[]>;
+  selectedCertId: Record<string, string>;
+  settingsCertificatesPanel: CertificateChoice;
+  /** The user has asked for the list anew. */
+  isCertLoading: boolean;
+  isCertificatesLoading: boolean;
+
+  containers: readonly KeyContainer[];
+  /** By the key of the tab that shows containers, as are the next two. */
+  showPropertyContainerstsPage: Record<string, boolean>;
+  idsOfSelectedContainers: Record<string, readonly string[]>;
+  selectedContainerId: Record<string, string>;
+
+  /** Shown in the panel for details. */
+  certToShow?: PkiItem;
+  /** By full route: the thumbprint of the certificate that was clicked last. */
+  clickedCert: Record<string, string>;
+}
+
+declare module '../state' {
+  interface RootState {
+    readonly certificate: CertificatesState;
+  }
+}
+
+export const initialCertificatesState: CertificatesState = {
+  menuChoosed: 'MyAll',
+  userCertsList: [],
+  checkedCertsIds: {},
+  selectedCertId: {},
+  settingsCertificatesPanel: {
+    typeOperation: 'sign',
+    showPanel: false,
+    title: 'Добавить сертификат',
+    typeCertificates: [],
+    selectedCerts: [],
+    selectedContacts: [],
+    searchString: '',
+  },
+  isCertLoading: false,
+  isCertificatesLoading: false,
+  containers: [],
+  showPropertyContainerstsPage: {},
+  idsOfSelectedContainers: {},
+  selectedContainerId: {},
+  clickedCert: {},
+};

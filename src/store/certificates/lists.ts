@@ -1,0 +1,133 @@
+import { createSelector } from '@reduxjs/toolkit';
+import { sortList } from '../../shared/lists';
+import type { KeyContainer } from '../../types/certificates';
+import type { PkiItem } from '../../types/pkiItem';
+import type { RootState } from '../state';
+import { tabKey } from '../user/routes';
+import type { SortParams } from '../user/userState';
+import type { CertificateSection } from './certificatesState';
+
+const ROUTE = '/settings';
+
+/** Stores whose certificates a section lists; revocation lists have a section of their own. */
+const CATEGORIES: Readonly<Record<CertificateSection, readonly string[]>> = {
+  MyAll: ['MY'],
+  AddressBook: ['AddressBook'],
+  CaAndRoot: ['ROOT', 'CA'],
+  Request: ['Request'],
+  CRL: [],
+  KEYS: [],
+};
+
+export const isInSection =
+  (section: CertificateSection) =>
+  ({ type, category }: PkiItem): boolean =>
+    section === 'CRL' ? type === 'CRL' : type !== 'CRL' && CATEGORIES[section].includes(category ?? '');
+
+const nameHolds = (item: PkiItem, wanted: string): boolean =>
+  (item.subjectFriendlyName ?? item.issuerFriendlyName ?? '').toLowerCase().includes(wanted);
+
+const sorted = <T>(data: readonly T[], sort: SortParams | undefined): readonly T[] =>
+  sort ? sortList({ ...sort, sortBy: sort.sortBy as keyof T, data }) : data;
+
+/** What the certificates screen lists, in its order. */
+export const selectSortedCertificates = createSelector(
+  [
+    ({ certificate }: RootState) => certificate.userCertsList,
+    ({ certificate }: RootState) => certificate.menuChoosed,
+    ({ user }: RootState) => user.searchString[ROUTE],
+    ({ user }: RootState) => user.sortParams[ROUTE],
+  ],
+  (items, section, text, sort) => {
+    const wanted = text?.toLowerCase();
+    const inSection = items.filter(isInSection(section));
+    const certs = sorted(wanted ? inSection.filter((item) => nameHolds(item, wanted)) : inSection, sort);
+    return { certs, ids: certs.flatMap(({ id }) => id ?? []) };
+  },
+);
+
+/** What a button above the list acts on: what is ticked, or else the current row. */
+export const selectCheckedCertificates = createSelector(
+  [
+    selectSortedCertificates,
+    ({ certificate }: RootState) => certificate.checkedCertsIds[certificate.menuChoosed],
+    ({ certificate }: RootState) => certificate.selectedCertId[certificate.menuChoosed],
+  ],
+  ({ certs }, ticked, selected): readonly PkiItem[] => {
+    const wanted = new Set(ticked?.length ? ticked : selected ? [selected] : []);
+    return certs.filter(({ id }) => id && wanted.has(id));
+  },
+);
+
+/** Keys of the present standard, of 256 and 512 bits. */
+const PRESENT_KEYS = ['1.2.643.7.1.1.1.1', '1.2.643.7.1.1.1.2'];
+
+const needsPrivateKey = (typeOperation: string): boolean =>
+  ['sign', 'processSign', 'processSignPdf'].includes(typeOperation) ||
+  typeOperation.startsWith('mailAccount.');
+
+/** What the panel for choosing certificates offers. `route` is that of the tab that asks. */
+export const selectPickerCertificates = createSelector(
+  [
+    ({ certificate }: RootState) => certificate.userCertsList,
+    ({ certificate }: RootState) => certificate.settingsCertificatesPanel.typeCertificates,
+    ({ certificate }: RootState) => certificate.settingsCertificatesPanel.typeOperation,
+    ({ certificate }: RootState) => certificate.settingsCertificatesPanel.searchString,
+    ({ user }: RootState, route: string) => user.sortParams[route],
+  ],
+  (items, categories, typeOperation, text, sort): readonly PkiItem[] => {
+    const wanted = text.toLowerCase();
+    const offered = items.filter(
+      ({ category, publicKeyAlgorithm, key, subjectFriendlyName }) =>
+        category &&
+        categories.includes(category) &&
+        PRESENT_KEYS.includes(publicKeyAlgorithm ?? '') &&
+        (key || !needsPrivateKey(typeOperation)) &&
+        (!wanted || subjectFriendlyName?.toLowerCase().includes(wanted)),
+    );
+    return sorted(offered, sort);
+  },
+);
+
+export const selectSortedContainers = createSelector(
+  [
+    ({ certificate }: RootState) => certificate.containers,
+    ({ user }: RootState, route: string) => user.sortParams[route],
+  ],
+  (containers, sort) => {
+    const shown = sorted<KeyContainer>(containers, sort);
+    return { containers: shown, ids: shown.map(({ id }) => id) };
+  },
+);
+
+/** What a button above the containers acts on; `route` is that of the tab that shows them. */
+export const selectCheckedContainers = createSelector(
+  [
+    selectSortedContainers,
+    ({ certificate }: RootState, route: string) => certificate.idsOfSelectedContainers[tabKey(route)],
+    ({ certificate }: RootState, route: string) => certificate.selectedContainerId[tabKey(route)],
+  ],
+  ({ containers }, ticked, selected): readonly KeyContainer[] => {
+    const wanted = new Set(ticked?.length ? ticked : selected ? [selected] : []);
+    return containers.filter(({ id }) => wanted.has(id));
+  },
+);
+
+/** Certificates of the named stores, such as "MY". */
+export const selectCertificatesByCategories = createSelector(
+  [
+    ({ certificate }: RootState) => certificate.userCertsList,
+    (_: RootState, categories: string) => categories,
+  ],
+  (items, categories) =>
+    items.filter(({ type, category }) => type !== 'CRL' && category && categories.includes(category)),
+);
+
+/** What the form of an allowed web service offers. */
+export const selectPersonalCertificatesForTrustedService = createSelector(
+  [
+    (state: RootState) => selectCertificatesByCategories(state, 'MY'),
+    ({ user }: RootState) => user.sortParams.addTrustedServiceTable,
+  ],
+  (certificates, sort) => sorted<PkiItem>(certificates, sort),
+);

@@ -1,0 +1,69 @@
+import type { PkiItem } from '../../types/pkiItem';
+import { Gathering } from '../Gathering';
+import { invokeBackend } from '../requests/invokeBackend';
+import type { AppThunk } from '../state';
+import { tellFailure } from '../user/tellFailure';
+import { type CheckedStatus, certificatesActions } from './certificatesSlice';
+import { isInSection } from './lists';
+
+const ROUTE = '/settings';
+
+/** Enough for a silent revocation service to hold up nobody else, and few enough to leave the worker free for others. */
+const CHECKED_AT_ONCE = 16;
+
+let latestLoad = 0;
+
+/**
+ * Lists what the stores hold at once, then checks each certificate and shows its status as it becomes known: those in view
+ * first. Another load ends the checks of this one.
+ */
+export const loadCertificates =
+  ({ isUpdateNeeded = false } = {}): AppThunk<Promise<void>> =>
+  async (dispatch, getState) => {
+    const load = ++latestLoad;
+    const isLatest = () => load === latestLoad;
+    dispatch(certificatesActions.setCertificatesLoading(true));
+    if (isUpdateNeeded) dispatch(certificatesActions.changeIsCertLoading(true));
+    try {
+      const { data, errorMsgs } = await invokeBackend('getCerts', isUpdateNeeded);
+      if (!isLatest()) return;
+      if (data) dispatch(certificatesActions.saveUserCerts(data));
+      dispatch(tellFailure(ROUTE, errorMsgs));
+    } catch (error) {
+      if (isLatest()) dispatch(tellFailure(ROUTE, error));
+    } finally {
+      if (isLatest()) {
+        dispatch(certificatesActions.setCertificatesLoading(false));
+        dispatch(certificatesActions.changeIsCertLoading(false));
+      }
+    }
+
+    const { userCertsList, menuChoosed } = getState().certificate;
+    const certificates = userCertsList.filter(({ type, hash }) => type !== 'CRL' && hash);
+    const isInView = isInSection(menuChoosed);
+    const waiting = [
+      ...certificates.filter(isInView),
+      ...certificates.filter((certificate) => !isInView(certificate)),
+    ];
+    const gathered = new Gathering<CheckedStatus>((checked) => {
+      if (isLatest()) dispatch(certificatesActions.setUserCertsStatuses(checked));
+    });
+    const checkNext = async (): Promise<void> => {
+      for (let next = waiting.shift(); next && isLatest(); next = waiting.shift()) {
+        const checked = await checkedStatus(next);
+        if (checked) gathered.add(checked);
+      }
+    };
+    await Promise.all(Array.from({ length: CHECKED_AT_ONCE }, checkNext));
+    gathered.handOver();
+  };
+
+/** Nothing when the check itself has failed: then the status stays unknown. */
+async function checkedStatus(certificate: PkiItem): Promise<CheckedStatus | undefined> {
+  try {
+    const { data, reason } = await invokeBackend('getCertStatus', certificate);
+    return data === undefined ? undefined : { hash: certificate.hash!, status: data, reason };
+  } catch {
+    return undefined;
+  }
+}
