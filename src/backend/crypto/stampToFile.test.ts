@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { degrees, PDFArray, PDFDict, PDFDocument, PDFName } from '@cantoo/pdf-lib';
 import { beforeEach, expect, it } from 'vitest';
 import type { PdfMarkedArea, StampAreaSettings } from '../../types/pdfStamp';
-import { placeStamp, stampToFile } from './stampToFile';
+import { stampToFile } from './stampToFile';
 
 /** 160 by 80 pixels, blue; its upper left quarter is red. */
 const PICTURE =
@@ -135,25 +135,4 @@ it('moves a stamp onto a page that ends before its place', async () => {
   const dimensionsDocument = { horizontalPadding: 500, verticalPadding: -20 };
   const copy = await stampToFile({ filePath: source, pdfArbitraryArea: anArea({ dimensionsDocument }) });
   expect([drawn(copy, 1)(224, 36), drawn(copy, 1)(296, 4)]).toEqual(['red', 'blue']);
-});
-
-it('counts size and place of the stamp from its area', () => {
-  const image = { width: 200, height: 100 };
-  const at = (
-    dimensionsDocument: PdfMarkedArea['dimensionsDocument'],
-    more: PdfMarkedArea = {},
-    fit?: string,
-  ) => {
-    const { size, position } = placeStamp({ dimensionsDocument, ...more }, image, fit);
-    return [position.x, position.y, size.width, size.height].map((value) => Math.round(value * 1000) / 1000);
-  };
-  expect(at(undefined)).toEqual([0, 0, 100, 50]);
-  expect(at({ horizontalPadding: 5, verticalPadding: 7, height: 0 }, { scaleImage: 0.5 })).toEqual([
-    5, 7, 50, 25,
-  ]);
-  expect(at({ verticalPadding: 7, width: 300, height: 60 })).toEqual([0, 17, 100, 50]);
-  // 0.667 is what stays of two thirds: the stamp still ends with its area.
-  expect(at({ width: 66.67, height: 33.33 }, { scaleImage: 0.667 })).toEqual([0, 0, 66.67, 33.33]);
-  const stampSize = { width: 200, height: 100 };
-  expect(at({ width: 100, height: 10 }, { stampSize }, 'fitMockup')).toEqual([0, 25, 150, 75]);
 });

@@ -1,7 +1,8 @@
 import { readFile } from 'node:fs/promises';
 import { join, parse } from 'node:path';
 import type { PDFPage } from '@cantoo/pdf-lib';
-import type { PdfMarkedArea, StampAreaSettings } from '../../types/pdfStamp';
+import { placeStamp } from '../../shared/placeStamp';
+import type { StampAreaSettings } from '../../types/pdfStamp';
 import { failure, messageOf } from '../failure';
 import { writeNewFile } from '../files';
 
@@ -57,33 +58,4 @@ function stampedPages({ pagesSelection, pageNumbers = [] }: StampAreaSettings, p
     default:
       return [];
   }
-}
-
-interface Size {
-  readonly width: number;
-  readonly height: number;
-}
-
-/** Points of a stamp made to its own size to those of its area, as the interface has always counted them. */
-const POINTS_OF_MOCKUP = 1.33333;
-
-/** The stamp hangs from the upper edge of its area. */
-export function placeStamp(
-  { dimensionsDocument, stampSize, scaleImage }: PdfMarkedArea,
-  image: Size,
-  fit?: string,
-) {
-  const isFitted = fit === 'fitMockup' && dimensionsDocument && stampSize;
-  const scale = isFitted
-    ? stampSize.width / (dimensionsDocument.width ?? 0) / POINTS_OF_MOCKUP
-    : scaleImage || 1;
-  const area = isFitted ? stampSize : dimensionsDocument;
-  // The scale comes rounded to thousandths: a stamp that fills its area must not stand out of it by a hair.
-  const fitted = (pixels: number, wanted = 0) => {
-    const length = (pixels * scale) / 2;
-    return Math.abs(length - wanted) <= pixels / 4000 ? wanted : length;
-  };
-  const size = { width: fitted(image.width, area?.width), height: fitted(image.height, area?.height) };
-  const { horizontalPadding: x = 0, verticalPadding = 0 } = dimensionsDocument ?? {};
-  return { size, position: { x, y: verticalPadding + (area?.height || size.height) - size.height } };
 }
