@@ -1,6 +1,6 @@
-import type { ReportDocumentProps } from './reportContents';
+import { composeInWorker } from './composeInWorker';
+import type { ReportDocumentProps } from './report/reportContents';
 
 /** Composes a report on A4 pages; gives the bytes of a PDF document. */
-export function composeReport(_contents: ReportDocumentProps): Promise<Uint8Array> {
-  return Promise.reject(new Error('Reports cannot be composed yet'));
-}
+export const composeReport = (report: ReportDocumentProps): Promise<Uint8Array> =>
+  composeInWorker({ report });

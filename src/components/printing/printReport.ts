@@ -2,7 +2,7 @@ import type { AppThunk } from '../../store/state';
 import { requestMain } from '../../store/requests/requestMain';
 import { tellFailure } from '../../store/user/tellFailure';
 import { composeReport } from './composeReport';
-import type { ReportDocumentProps } from './reportContents';
+import type { ReportDocumentProps } from './report/reportContents';
 
 /** Composes a report and shows it as it will be printed. What goes wrong is told in the tab that asked. */
 export const printReport =

@@ -1,10 +1,9 @@
-import type { FileInfo, Moment } from '../../types/fileInfo';
-import type { JournalEntry } from '../../types/journal';
-import type { PkiItem } from '../../types/pkiItem';
-import type { MCHDFileProps } from '../../types/powersOfAttorney';
-import type { SignerProps } from '../../types/signatures';
+import type { FileInfo, Moment } from '../../../types/fileInfo';
+import type { JournalEntry } from '../../../types/journal';
+import type { PkiItem } from '../../../types/pkiItem';
+import type { SignerProps } from '../../../types/signatures';
 
-export type ReportedFile = Pick<FileInfo, 'name' | 'extname' | 'birthtime' | 'size'> & {
+export type ReportedFile = Partial<Pick<FileInfo, 'name' | 'extname' | 'birthtime' | 'size'>> & {
   readonly signProps?: readonly SignerProps[];
 };
 
@@ -22,6 +21,12 @@ export interface ReportedLetter {
 
 export type ReportedCertificate = PkiItem & { readonly chain?: readonly PkiItem[] };
 
+/** A power of attorney and its schema as object trees: attributes under "$", text under "_". */
+export interface ReportedMchd {
+  readonly xmlObject?: object;
+  readonly xsdObject?: object;
+}
+
 /** What a report tells of: each field that is given adds its section. */
 export interface ReportDocumentProps {
   readonly selectedFile?: ReportedFile;
@@ -29,5 +34,5 @@ export interface ReportDocumentProps {
   readonly selectedCert?: ReportedCertificate;
   /** In the order of printing. */
   readonly sortedEntries?: readonly JournalEntry[];
-  readonly MCHDParams?: { readonly MCHD: Pick<MCHDFileProps, 'xmlObject' | 'xsdObject'> };
+  readonly MCHDParams?: { readonly MCHD: ReportedMchd };
 }

@@ -1,0 +1,75 @@
+import { Document, Image, Page, StyleSheet, Text, View } from '@react-pdf/renderer';
+import type { Size, StampRequisitesSettings } from '../../types/pdfStamp';
+import { points } from './points';
+
+export interface StampDocumentProps {
+  readonly size: Size;
+  readonly lines: readonly (readonly [title: string, value: string])[];
+  readonly placement: StampRequisitesSettings['position'];
+  readonly hasBackground?: boolean;
+  readonly hasBorder?: boolean;
+  /** A picture as a data URL. */
+  readonly logo?: string;
+}
+
+/** Breaks only before the second line: the other blanks hold. */
+const TITLE = 'Документ\u00a0подписан электронной\u00a0подписью';
+
+const styles = StyleSheet.create({
+  all: { flexDirection: 'row', height: '100%', overflow: 'hidden' },
+  side: { width: '25%', padding: points(4), fontFamily: 'Inter', fontSize: 11 },
+  stamp: { flex: 1, padding: points(4) },
+  border: { borderWidth: points(2), borderStyle: 'solid', borderColor: '#000' },
+  head: { flexDirection: 'row', alignItems: 'center', height: points(48) },
+  logo: { width: points(64), height: points(48), objectFit: 'contain' },
+  title: {
+    flex: 1,
+    padding: points(4),
+    fontFamily: 'InterBold',
+    fontSize: 11,
+    fontWeight: 700,
+    textAlign: 'center',
+    textTransform: 'uppercase',
+  },
+  line: { fontFamily: 'Inter', fontSize: 11, letterSpacing: 0.25, lineHeight: 1.5, color: '#000' },
+});
+
+/** The stamp of a signature, alone on a page of its own size. */
+export const StampDocument = ({
+  size,
+  lines,
+  placement = 'default',
+  hasBackground,
+  hasBorder,
+  logo,
+}: StampDocumentProps) => (
+  <Document>
+    <Page size={[size.width, size.height]}>
+      <View wrap={false} style={styles.all}>
+        {(placement === 'left' || placement === 'leftAndRight') && (
+          <Text style={styles.side}>Реквизиты слева</Text>
+        )}
+        <View
+          style={[
+            styles.stamp,
+            hasBorder ? styles.border : {},
+            { backgroundColor: hasBackground ? '#fff' : 'transparent' },
+          ]}
+        >
+          <View style={styles.head}>
+            {logo && <Image src={logo} style={styles.logo} />}
+            <Text style={styles.title}>{TITLE}</Text>
+          </View>
+          {lines.map((line, index) => (
+            <Text key={index} style={styles.line}>
+              {line.join(' ')}
+            </Text>
+          ))}
+        </View>
+        {(placement === 'right' || placement === 'leftAndRight') && (
+          <Text style={styles.side}>Реквизиты справа</Text>
+        )}
+      </View>
+    </Page>
+  </Document>
+);

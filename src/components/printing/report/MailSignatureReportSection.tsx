@@ -1,0 +1,27 @@
+import { Text } from '@react-pdf/renderer';
+import { Line, SignerCertificate, StatusLine, Subtitle, timeOf, verdict } from './reportLines';
+import type { ReportedLetter } from './reportContents';
+
+export function MailSignatureReportSection({ letter }: { readonly letter: ReportedLetter }) {
+  const { verifyStatus = false, certificate } = letter;
+  const hasValidCertificate = certificate?.status === true;
+  const isValid = verifyStatus && hasValidCertificate;
+  return (
+    <>
+      <StatusLine isValid={isValid}>{`Электронная подпись ${verdict(isValid, 'действительна')}`}</StatusLine>
+      {!verifyStatus && <Text>Письмо было изменено или подпись не соответствует письму</Text>}
+      {!hasValidCertificate && <Text>Сертификат недействителен</Text>}
+      <Subtitle>Письмо</Subtitle>
+      <Line label="Тема ">{letter.Subject}</Line>
+      <Line label="От ">{letter.From}</Line>
+      <Line label="Получено ">{timeOf(letter.Date)}</Line>
+      <Subtitle>Поставлена 1 подпись</Subtitle>
+      <StatusLine isValid={verifyStatus}>
+        {`Статус подписи: ${verifyStatus ? 'Д' : 'Не д'}ействительна`}
+      </StatusLine>
+      <Line label="Стандарт ">CMS</Line>
+      <Line label="Время подписи ">{timeOf(letter.signingTime)}</Line>
+      <SignerCertificate certificate={certificate} />
+    </>
+  );
+}

@@ -1,0 +1,36 @@
+import { StyleSheet, Text } from '@react-pdf/renderer';
+import { isAnySignExtension } from '../../../shared/extensions';
+import { longTime } from '../../../shared/longTime';
+import { Line } from './reportLines';
+import type { ReportDocumentProps } from './reportContents';
+
+const styles = StyleSheet.create({ title: { fontSize: 18, lineHeight: 1.5 } });
+
+export function ReportTitle({
+  selectedFile,
+  selectedMessage,
+  sortedEntries,
+  MCHDParams,
+}: ReportDocumentProps) {
+  const now = longTime(new Date());
+  if (selectedFile || selectedMessage) {
+    const isOfSignature = selectedMessage !== undefined || isAnySignExtension(selectedFile?.extname);
+    return (
+      <>
+        <Text style={styles.title}>
+          {`Отчёт о проверке${isOfSignature ? ' электронной подписи' : ' сертификата'}`}
+        </Text>
+        <Line label="Отчет сформирован ">{now}</Line>
+      </>
+    );
+  }
+  if (sortedEntries?.length) {
+    return (
+      <>
+        <Text style={styles.title}>Журнал событий</Text>
+        <Line label="События сформированы на печать ">{now}</Line>
+      </>
+    );
+  }
+  return MCHDParams ? <Text style={styles.title}>Сведения о машиночитаемой доверенности</Text> : null;
+}

@@ -1,0 +1,47 @@
+import { Text } from '@react-pdf/renderer';
+import { getSignFormat } from '../../../shared/getSignFormat';
+import type { SignerProps } from '../../../types/signatures';
+import { BAD, GOOD, Line, SignerCertificate, StatusLine, timeOf, verdict } from './reportLines';
+
+/** What a time stamp covers, as its type says it. */
+const OF_SIGNATURE = 2;
+
+interface SignerReportBlockProps {
+  readonly signer: SignerProps;
+  readonly number: number;
+}
+
+export function SignerReportBlock({ signer, number }: SignerReportBlockProps) {
+  const { isValid = false, isCades, ocsp, timestamps = [] } = signer;
+  const wasGood = ocsp?.SRStatus;
+  const responder = ocsp?.OCSPUrls?.[0];
+  return (
+    <>
+      <StatusLine isValid={isValid}>
+        {`Статус подписи ${number}: ${isValid ? 'Д' : 'Нед'}ействительна`}
+      </StatusLine>
+      <Line label="Стандарт ">{getSignFormat(signer)}</Line>
+      <Line label="Время подписи ">{timeOf(signer.signingTime)}</Line>
+      {timestamps.map(({ Type, Time, TsaName, StampIsValid }, index) => (
+        <Line key={index} label={`Штамп времени на ${Type === OF_SIGNATURE ? 'подпись' : 'данные'} `}>
+          {timeOf(Time)}
+          {TsaName && `, получено из Службы штампов времени "${TsaName}"`}. Штамп времени
+          <Text style={{ color: StampIsValid ? GOOD : BAD }}>
+            {StampIsValid ? ' действителен' : ' недействителен'}
+          </Text>
+          .
+        </Line>
+      ))}
+      {isCades && wasGood !== undefined && (
+        <Line label="Сертификат ">
+          {`${verdict(wasGood, 'действовал')} на момент подписания ${responder ? `, проверено на "${responder}"` : ''}`}
+        </Line>
+      )}
+      <Line label="Математическая корректность ">{verdict(signer.isValidSign, 'верна')}</Line>
+      {!isCades && (
+        <Line label="Цепочка сертификатов ">{verdict(signer.isCertChainValid, 'действительна')}</Line>
+      )}
+      <SignerCertificate certificate={signer.certs?.[0]} />
+    </>
+  );
+}

@@ -1,0 +1,39 @@
+import { expect, it } from 'vitest';
+import type { StampAreaSettings } from '../../../types/pdfStamp';
+import { layOutStamp } from './layOutStamp';
+
+type Lines = Parameters<typeof layOutStamp>[1];
+
+const BARE = { hasLogo: false, hasBorder: false };
+const sizeOf = (lines: Lines, parts = BARE, settings: StampAreaSettings = {}) => {
+  const { width, height } = layOutStamp(settings, lines, parts).stampSize;
+  return [width, height].map((value) => Number(value.toFixed(3)));
+};
+
+it('gives a stamp the size that its lines, logo and border need', () => {
+  expect(sizeOf([])).toEqual([178.8, 79.5]);
+  expect(sizeOf([], { hasLogo: true, hasBorder: true })).toEqual([230.8, 83.5]);
+  const three: Lines = [
+    ['Владелец', 'Иванов Иван'],
+    ['Должность', 'Директор'],
+    ['Город', 'Тула'],
+  ];
+  expect(sizeOf(three)).toEqual([178.8, 111.9]);
+  expect(sizeOf(three, BARE, { requisitesSettings: { position: 'leftAndRight' } })).toEqual([357.6, 111.9]);
+  // The longest word makes the width: the title counts with it. It begins a line of its own.
+  expect(sizeOf([['Сертификат', '0'.repeat(34)]])[0]).toBeCloseTo(46 * 7.2 + 6);
+  // A line has room for 24 letters; these 28 are narrow enough.
+  expect(sizeOf([['Город', 'а.б. в.г. д.е. ж.з. и.'], ...three])).toEqual([178.8, 134.7]);
+});
+
+it.each([
+  ['wide stamps by their width', { width: 100, height: 50 }, 'fitArea', 0.433, 230.8],
+  ['wide stamps by their height where that is less', { width: 100, height: 20 }, 'fitArea', 0.24, 230.8],
+  ['an area without a size', {}, 'fitArea', 0.004, 230.8],
+  ['stamps as large as their area', { width: 100, height: 50 }, 'actualSize', 1, 100],
+  ['areas as large as their stamp', { width: 100, height: 50 }, 'fitMockup', 1, 230.8],
+] as const)('fits %s', (_, dimensionsDocument, position, scale, width) => {
+  const settings = { pdfMarkedArea: { dimensionsDocument }, mockupSettings: { position } };
+  const { stampSize, scaleImage } = layOutStamp(settings, [], { hasLogo: true, hasBorder: true });
+  expect([scaleImage, stampSize.width]).toEqual([scale, expect.closeTo(width, 5)]);
+});

@@ -1,0 +1,78 @@
+import type { Size, StampAreaSettings } from '../../../types/pdfStamp';
+
+type Line = readonly [title: string, value: string];
+
+/** Points of a pixel of the stamp's template. */
+const POINTS_A_PIXEL = 3 / 4;
+const LETTER_WIDTH = 7.2;
+const LINE_HEIGHT = 22.8;
+const LEAST_LETTERS = 24;
+const LEAST_HEIGHT = 72;
+const HEAD_HEIGHT = 48 * POINTS_A_PIXEL;
+const LOGO_WIDTH = 64 * POINTS_A_PIXEL;
+const BORDER = 4;
+
+/** Each column at a side takes a quarter of the whole width. */
+const WIDENED = { default: 1, left: 1.5, right: 1.5, leftAndRight: 2 };
+
+/** Letters by their count, narrow ones as a third: a guess that gives each stamp its own size without drawing it. */
+function measure(lines: readonly Line[], { hasLogo, hasBorder }: StampParts): Size {
+  const words = lines.flatMap(([title, value]) => `${title},${value}`.split(' '));
+  const letters = words.reduce(
+    (most, { length }) => Math.max(most, length + 1),
+    LEAST_LETTERS + (hasLogo ? LOGO_WIDTH / LETTER_WIDTH : 0),
+  );
+  const border = hasBorder ? BORDER : 0;
+  const width = letters * LETTER_WIDTH + border + 8 * POINTS_A_PIXEL;
+  const lettersInLine = Math.floor(width / LETTER_WIDTH);
+  const count = lines.reduce((sum, line) => sum + countLines(line.join(' '), lettersInLine), 0);
+  const height = Math.max(LEAST_HEIGHT, HEAD_HEIGHT + count * LINE_HEIGHT);
+  return { width, height: height + border + 10 * POINTS_A_PIXEL };
+}
+
+function countLines(text: string, lettersInLine: number): number {
+  let lines = 1;
+  let line = '';
+  for (const word of text.split(' ')) {
+    line += word;
+    const narrow = line.match(/[.,'":]/g)?.length ?? 0;
+    if (line.length - 0.7 * narrow >= lettersInLine) {
+      lines++;
+      line = word;
+    }
+    line += ' ';
+  }
+  return lines;
+}
+
+/** The factor by which a stamp just fits into its area; thousandths are kept. */
+function fitInto({ width = 0, height = 0 }: Partial<Size>, stamp: Size): number {
+  const byWidth = (width || 1) / stamp.width;
+  const byHeight = (height || 1) / stamp.height;
+  const isWide = stamp.width > stamp.height;
+  const [first, second, other] = isWide ? [byWidth, byHeight, height] : [byHeight, byWidth, width];
+  const scale = other && second < first ? second : first;
+  // Nothing would stand for a stamp in its own size.
+  return Math.max(0.001, Number(scale.toFixed(3)));
+}
+
+export interface StampParts {
+  readonly hasLogo: boolean;
+  readonly hasBorder: boolean;
+}
+
+/** The size in which a stamp with these lines is drawn, and how it fits into its area. */
+export function layOutStamp(
+  { pdfMarkedArea, mockupSettings, requisitesSettings }: StampAreaSettings,
+  lines: readonly Line[],
+  parts: StampParts,
+): { readonly stampSize: Size; readonly scaleImage: number } {
+  const area = pdfMarkedArea?.dimensionsDocument ?? {};
+  const position = mockupSettings?.position ?? 'fitArea';
+  if (position === 'actualSize') {
+    return { stampSize: { width: area.width || 1, height: area.height || 1 }, scaleImage: 1 };
+  }
+  const { width, height } = measure(lines, parts);
+  const stampSize = { width: width * WIDENED[requisitesSettings?.position ?? 'default'], height };
+  return { stampSize, scaleImage: position === 'fitArea' ? fitInto(area, stampSize) : 1 };
+}
