@@ -1,0 +1,26 @@
+import { timestampOf } from '../../shared/timestampOf';
+import { requestMain } from '../../store/requests/requestMain';
+import type { ErrorMsg } from '../../types/errors';
+
+/** Room for a logo in pixels: four to each point that it takes on a stamp. */
+const MOST = { width: 192, height: 144 };
+
+/** A picture file as a data URL, no larger than stamps need it. Rejects with error records. */
+export async function readLogo(path: string): Promise<string> {
+  const bytes = await requestMain('readPicture', path);
+  const picture = await createImageBitmap(new Blob([new Uint8Array(bytes)])).catch((error: unknown) => {
+    const title = `Не удалось открыть картинку ${path.slice(path.search(/[^/\\]*$/))}`;
+    const text = `readLogo: ${String(error)}`;
+    const about = { service: 'Документы', operation: 'Загрузка файла', timestamp: timestampOf() };
+    throw [{ title, text, ...about } satisfies ErrorMsg];
+  });
+  const scale = Math.min(1, MOST.width / picture.width, MOST.height / picture.height);
+  const canvas = document.createElement('canvas');
+  canvas.width = Math.ceil(picture.width * scale);
+  canvas.height = Math.ceil(picture.height * scale);
+  const context = canvas.getContext('2d')!;
+  context.imageSmoothingQuality = 'high';
+  context.drawImage(picture, 0, 0, canvas.width, canvas.height);
+  picture.close();
+  return canvas.toDataURL();
+}
