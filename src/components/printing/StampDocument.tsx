@@ -16,11 +16,11 @@ export interface StampDocumentProps {
 const TITLE = 'Документ\u00a0подписан электронной\u00a0подписью';
 
 const styles = StyleSheet.create({
-  all: { flexDirection: 'row', height: '100%', overflow: 'hidden' },
+  all: { flexDirection: 'row', overflow: 'hidden' },
   side: { width: '25%', padding: points(4), fontFamily: 'Inter', fontSize: 11 },
   stamp: { flex: 1, padding: points(4) },
   border: { borderWidth: points(2), borderStyle: 'solid', borderColor: '#000' },
-  head: { flexDirection: 'row', alignItems: 'center', height: points(48) },
+  head: { flexDirection: 'row', alignItems: 'center', flexShrink: 0, height: points(48) },
   logo: { width: points(64), height: points(48), objectFit: 'contain' },
   title: {
     flex: 1,
@@ -31,7 +31,15 @@ const styles = StyleSheet.create({
     textAlign: 'center',
     textTransform: 'uppercase',
   },
-  line: { fontFamily: 'Inter', fontSize: 11, letterSpacing: 0.25, lineHeight: 1.5, color: '#000' },
+  line: {
+    flexShrink: 0,
+    fontFamily: 'Inter',
+    fontFeatureSettings: { calt: 0 },
+    fontSize: 11,
+    letterSpacing: 0.25,
+    lineHeight: 1.5,
+    color: '#000',
+  },
 });
 
 /** The stamp of a signature, alone on a page of its own size. */
@@ -45,7 +53,8 @@ export const StampDocument = ({
 }: StampDocumentProps) => (
   <Document>
     <Page size={[size.width, size.height]}>
-      <View wrap={false} style={styles.all}>
+      {/* A hair lower than the page: lengths are rounded, and what is higher than its page goes onto a second one. */}
+      <View wrap={false} style={[styles.all, { height: size.height - 0.01 }]}>
         {(placement === 'left' || placement === 'leftAndRight') && (
           <Text style={styles.side}>Реквизиты слева</Text>
         )}

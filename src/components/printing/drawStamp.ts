@@ -1,10 +1,12 @@
 import { getPdfCertInfo } from '../../shared/certificateNames';
+import { timestampOf } from '../../shared/timestampOf';
 import { layOutStamp } from '../../store/documents/stamp/layOutStamp';
 import type { ErrorMsg } from '../../types/errors';
 import type { StampAreaSettings, StampPicture } from '../../types/pdfStamp';
 import type { PkiItem } from '../../types/pkiItem';
 import { composeInWorker } from './composeInWorker';
 import { readLogo } from './readLogo';
+import type { StampDocumentProps } from './StampDocument';
 
 export interface DrawnStamp {
   /** To be laid over the `pdfMarkedArea` of the settings. */
@@ -13,7 +15,7 @@ export interface DrawnStamp {
   readonly errorMsgs: readonly ErrorMsg[];
 }
 
-/** Draws the stamp that a signature with this certificate gets; rejects when there can be none. */
+/** Draws the stamp that a signature with this certificate gets; rejects with error records when there can be none. */
 export async function drawStamp(settings: StampAreaSettings, certificate?: PkiItem): Promise<DrawnStamp> {
   const { logotype, isHiddenLogo, addBackground, addBorders = false } = settings.mockupSettings ?? {};
   let errorMsgs: readonly ErrorMsg[] = [];
@@ -27,19 +29,33 @@ export async function drawStamp(settings: StampAreaSettings, certificate?: PkiIt
   const { central = [], position } = settings.requisitesSettings ?? {};
   const lines = getPdfCertInfo(certificate, central);
   const layout = layOutStamp(settings, lines, { hasLogo: logo !== undefined, hasBorder: addBorders });
-  const bytes = await composeInWorker({
-    stamp: {
-      size: layout.stampSize,
-      lines,
-      placement: position,
-      hasBackground: addBackground,
-      hasBorder: addBorders,
-      logo,
-    },
+  const stampImage = await toPicture({
+    size: layout.stampSize,
+    lines,
+    placement: position,
+    hasBackground: addBackground,
+    hasBorder: addBorders,
+    logo,
   });
-  // Large, and only needed by those who have a stamp.
-  const { pageToPicture } = await import('./pageToPicture');
-  const stampImage = await pageToPicture(bytes);
   const pdfToImg = stampImage.slice(stampImage.indexOf(',') + 1);
   return { picture: { ...layout, stampImage, pdfToImg }, errorMsgs };
+}
+
+async function toPicture(stamp: StampDocumentProps): Promise<string> {
+  try {
+    const bytes = await composeInWorker({ stamp });
+    // Large, and only needed by those who have a stamp.
+    const { pageToPicture } = await import('./pageToPicture');
+    return await pageToPicture(bytes);
+  } catch (error) {
+    throw [
+      {
+        title: 'Не удалось создать штамп подписи',
+        text: `drawStamp: ${String(error)}`,
+        service: 'Документы',
+        operation: 'Подпись',
+        timestamp: timestampOf(),
+      } satisfies ErrorMsg,
+    ];
+  }
 }

@@ -1,3 +1,4 @@
+import { baseName } from '../../shared/baseName';
 import { timestampOf } from '../../shared/timestampOf';
 import { requestMain } from '../../store/requests/requestMain';
 import type { ErrorMsg } from '../../types/errors';
@@ -9,10 +10,15 @@ const MOST = { width: 192, height: 144 };
 export async function readLogo(path: string): Promise<string> {
   const bytes = await requestMain('readPicture', path);
   const picture = await createImageBitmap(new Blob([new Uint8Array(bytes)])).catch((error: unknown) => {
-    const title = `Не удалось открыть картинку ${path.slice(path.search(/[^/\\]*$/))}`;
-    const text = `readLogo: ${String(error)}`;
-    const about = { service: 'Документы', operation: 'Загрузка файла', timestamp: timestampOf() };
-    throw [{ title, text, ...about } satisfies ErrorMsg];
+    throw [
+      {
+        title: `Не удалось открыть картинку ${baseName(path)}`,
+        text: `readLogo: ${String(error)}`,
+        service: 'Документы',
+        operation: 'Загрузка файла',
+        timestamp: timestampOf(),
+      } satisfies ErrorMsg,
+    ];
   });
   const scale = Math.min(1, MOST.width / picture.width, MOST.height / picture.height);
   const canvas = document.createElement('canvas');

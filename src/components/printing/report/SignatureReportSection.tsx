@@ -1,4 +1,5 @@
 import { Text } from '@react-pdf/renderer';
+import { baseName } from '../../../shared/baseName';
 import { bytesToSize, getDeclination } from '../../../shared/format';
 import type { SignerProps } from '../../../types/signatures';
 import { Line, StatusLine, Subtitle, timeOf, verdict } from './reportLines';
@@ -10,10 +11,6 @@ const all = <T,>(list: readonly T[], isGood: (item: T) => boolean | undefined): 
   list.length > 0 && list.every(isGood);
 
 const signedAt = ({ signingTime }: SignerProps): number => (signingTime ? +new Date(signingTime) : 0);
-
-/** A path may come from another system. */
-const baseName = (path: string): string =>
-  path.slice(Math.max(path.lastIndexOf('\\'), path.lastIndexOf('/')) + 1);
 
 export function SignatureReportSection({ file }: { readonly file: ReportedFile }) {
   const signers = (file.signProps ?? []).filter(({ isNotSigned }) => !isNotSigned);
