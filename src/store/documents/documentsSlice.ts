@@ -4,6 +4,7 @@ import { reducerOf } from '../reducerOf';
 import { type DocumentList, type DocumentsState, initialDocumentsState } from './documentsState';
 import * as progress from './run/progress';
 import { signRoute, verifyRoute } from './run/run';
+import * as stamp from './stamp/changes';
 import * as archive from './tab/archive';
 import * as files from './tab/files';
 import * as report from './tab/report';
@@ -74,6 +75,7 @@ export const documentsSlice = createSlice({
     ...reducersOf(files),
     ...reducersOf(report),
     ...reducersOf(settings),
+    ...reducersOf(stamp),
     ...reducersOf(progress),
     ...reducersOf(tree),
     saveLocalDocuments: set('localDocuments'),

@@ -5,6 +5,7 @@ import type {
   ProcessSettings,
   RowSignProps,
 } from '../../types/documents';
+import type { PdfViewerParameters, StampAreaSettings } from '../../types/pdfStamp';
 import type { PkiItem } from '../../types/pkiItem';
 import type { OCSPProps } from '../../types/signatures';
 import type { Run } from './run/run';
@@ -74,6 +75,12 @@ export interface DocumentsState {
   MCHDDraft: ByRoute<PowerOfAttorney | null>;
   MCHDSignsDraft: ByRoute<DocumentList | null>;
 
+  /** The stamp of a tab's own signature. */
+  pdfCertificationArea: ByRoute<StampAreaSettings>;
+  /** Which pages get it. */
+  pdfArbitraryArea: ByRoute<StampAreaSettings>;
+  pdfViewerParameters: ByRoute<PdfViewerParameters>;
+
   /** By the route of the result tab, as are the lists below. */
   runs: ByRoute<Run>;
   processingLine: ByRoute<ProcessingLine>;
@@ -117,6 +124,9 @@ export const initialDocumentsState: DocumentsState = {
   showMCHDPanel: false,
   MCHDDraft: {},
   MCHDSignsDraft: {},
+  pdfCertificationArea: {},
+  pdfArbitraryArea: {},
+  pdfViewerParameters: {},
   runs: {},
   processingLine: {},
   processedFiles: {},

@@ -27,6 +27,7 @@ export const openSignTab =
       dispatch(documentsActions.saveProcessSettings({ fullRoute: route, settings }));
       dispatch(documentsActions.setProcessOperations({ index: route, data: operationsOfProfile(profile) }));
     }
+    dispatch(documentsActions.initPdfStampAreas({ fullRoute: route, imageArea: profile?.imageArea }));
     dispatch(userActions.createNewTab({ route, label: 'Подпись и шифрование', parentRoute }));
     return route;
   };
