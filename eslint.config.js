@@ -1,8 +1,8 @@
 import reactHooks from 'eslint-plugin-react-hooks';
 import tseslint from 'typescript-eslint';
 
-/** Folders of the interface: they run in the page and reach the outside only through the bridge. */
-const PAGE = ['src/components/**', 'src/store/**'];
+/** Folders that run in the page. */
+const WINDOW = ['**/components/**', '**/store/**', '**/pages/**'];
 
 const layer = (files, group, message, ignores = []) => ({
   files,
@@ -42,7 +42,17 @@ export default tseslint.config(
     ['**/*.test.ts', 'platform/http/test/**'],
   ),
   layer(
-    PAGE,
+    ['src/types/**', 'src/constants/**', 'src/shared/**'],
+    [...WINDOW, '**/backend/**', '**/platform/**', '**/main/**'],
+    'Every process and the page share these folders: they import only one another.',
+  ),
+  layer(
+    ['src/backend/**'],
+    [...WINDOW, '**/main/**'],
+    'The workers run without the main process and the window: hand values in, or send a message (src/types/messages).',
+  ),
+  layer(
+    ['src/components/**', 'src/store/**', 'src/pages/**'],
     ['**/backend/**', '**/platform/**', '**/main/**', '**/constants/paths', 'node:*'],
     'The page reaches files, database and cryptography only through the request wrappers in src/store.',
   ),

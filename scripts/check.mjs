@@ -8,6 +8,8 @@ const fix = process.argv.includes('--fix');
 const root = join(import.meta.dirname, '..');
 const steps = [
   ['typescript/bin/tsc', []],
+  // The page has none of Node's own names.
+  ['typescript/bin/tsc', ['-p', 'tsconfig.page.json']],
   ['eslint/bin/eslint.js', ['.', '--max-warnings=0', ...(fix ? ['--fix'] : [])]],
   ['prettier/bin/prettier.cjs', ['.', '--log-level=warn', fix ? '--write' : '--check']],
 ];
