@@ -6,6 +6,7 @@ import {
   type ChainResult,
 } from '../trust/chain';
 import type { OcspAnswer } from '../trust/ocsp';
+import { isNeverRevoked } from '../trust/usage';
 import type { CertificateData } from '../x509/certificate';
 import type { RevocationListData } from '../x509/revocationList';
 import { sameName } from '../x509/names';
@@ -60,18 +61,23 @@ export function checkChain({ companions, time, ...check }: ChainCheck): ChainRes
 }
 
 /**
- * Checks the chain and fetches what is missing to know whether a certificate is revoked. Only for a chain that is
- * good in all else: its addresses then come from authorities that the user trusts, not from whoever sent a file.
+ * Checks the chain after asking the certificates' own addresses: whoever sends a file chooses what is enclosed, which may
+ * be a list from before the revocation. It counts when nothing newer can be had. Nobody is asked about a chain that has
+ * other faults: the addresses then come from authorities that the user trusts, not from a stranger.
  */
 export async function checkChainOnline(check: ChainCheck): Promise<ChainResult> {
   const first = checkChain(check);
-  const faults = first.links.flatMap((link) => link.faults);
-  if (first.state === 'valid' || faults.some((fault) => fault !== 'revocationUnknown')) return first;
+  if (first.links.some(({ faults }) => faults.some((fault) => fault !== 'revocationUnknown'))) return first;
   const { revocationData } = provider();
+  const now = new Date();
   const fetched = await Promise.all(
-    first.links.map(({ certificate, faults: own }, i) => {
+    first.links.map(({ certificate, faults }, i) => {
       const issuer = first.links[i + 1]?.certificate;
-      return own.length > 0 && issuer ? revocationData.fetch(certificate, issuer) : false;
+      if (!issuer || (i === 0 && isNeverRevoked(certificate, check.purpose))) return false;
+      // Authorities forget expired certificates, so that newer data say less.
+      const isSettled =
+        certificate.notAfter < now ? faults.length === 0 : revocationData.knows(certificate, issuer);
+      return !isSettled && revocationData.fetch(certificate, issuer);
     }),
   );
   return fetched.includes(true) ? checkChain(check) : first;

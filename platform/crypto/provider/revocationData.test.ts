@@ -7,6 +7,7 @@ import { OCSP } from '../module/ocsp';
 import { AUTHORITY, PERSON, TestAuthority, openssl, testFolder, testWorld } from '../test/openssl';
 import { aProviderFolder } from '../test/providerFolder';
 import { parseCertificate, type CertificateData } from '../x509/certificate';
+import { parseRevocationList } from '../x509/revocationList';
 import { checkChain, checkChainOnline } from './chainCheck';
 import { configureProvider, provider, type ProviderSettings } from './provider';
 
@@ -15,12 +16,15 @@ const SERVER = `const { readFileSync, appendFileSync } = require('node:fs');
 require('node:http').createServer((request, response) => {
   appendFileSync('asked', request.url + '\\n');
   request.resume().on('end', () => {
+    if (request.url.startsWith('/silent')) return;
     try { response.end(readFileSync('.' + request.url)); } catch { response.writeHead(404).end(); }
   });
 }).listen(0, '127.0.0.1', function () { console.log(this.address().port); });`;
 
 let server: ChildProcess;
 let settings: ProviderSettings;
+let address: string;
+let rootList: Uint8Array;
 let issuer: TestAuthority;
 let withList: CertificateData;
 let withService: CertificateData;
@@ -36,7 +40,7 @@ beforeAll(async () => {
     stdio: ['ignore', 'pipe', 'inherit'],
   });
   const port = String(await new Promise((resolve) => server.stdout!.once('data', resolve))).trim();
-  const address = `http://127.0.0.1:${port}`;
+  address = `http://127.0.0.1:${port}`;
   const listAt = (name: string): string => `crlDistributionPoints = URI:${address}/${name}`;
   issuer = new TestAuthority(
     { subject: '/CN=С адресами', extensions: [...AUTHORITY, listAt('root.crl')] },
@@ -48,7 +52,8 @@ beforeAll(async () => {
   withList = parseCertificate(issue('/CN=A', listAt('issuer.crl')).certificate);
   withService = parseCertificate(person.certificate);
   withNothing = parseCertificate(issue('/CN=C').certificate);
-  writeFileSync(inFolder('root.crl'), root.revocationList());
+  rootList = root.revocationList();
+  writeFileSync(inFolder('root.crl'), rootList);
   writeFileSync(inFolder('issuer.crl'), issuer.revocationList());
   const request = ['-issuer', issuer.certificateFile, '-cert', person.certificateFile, '-reqout', 'ocsp.req'];
   openssl(['ocsp', '-no_nonce', ...request]);
@@ -75,6 +80,39 @@ describe('revocation data', () => {
     expect(asked().sort()).toEqual(['/issuer.crl', '/ocsp', '/root.crl']);
     configureProvider(settings);
     expect(checkChain({ certificate: withList }).state).toBe('valid');
+  });
+
+  it('outweigh the older list that came with a signature, which counts when nothing newer can be had', async () => {
+    const list = `crlDistributionPoints = URI:${address}/late.crl`;
+    const person = issuer.issue({ subject: '/CN=D', extensions: [...PERSON, list] });
+    const enclosed = [parseRevocationList(issuer.revocationList()), parseRevocationList(rootList)];
+    const ask = () =>
+      checkChainOnline({ certificate: parseCertificate(person.certificate), revocationLists: enclosed });
+    expect((await ask()).state).toBe('valid');
+    configureProvider(settings);
+    writeFileSync(inFolder('late.crl'), issuer.revocationListWith(person, []));
+    expect(await ask()).toMatchObject({ reason: 'revoked' });
+  });
+
+  it('hold a check for seconds where a service is silent, and the next ones not at all', async () => {
+    const service = `authorityInfoAccess = OCSP;URI:${address}/silent`;
+    const issue = (...extensions: string[]) =>
+      parseCertificate(
+        issuer.issue({ subject: '/CN=E', extensions: [...PERSON, ...extensions] }).certificate,
+      );
+    const withBoth = issue(service, `crlDistributionPoints = URI:${address}/issuer.crl`);
+    const alone = issue(`authorityInfoAccess = OCSP;URI:${address}/silent2`);
+    const timed = async (certificate: CertificateData) => {
+      const start = performance.now();
+      const { state } = await checkChainOnline({ certificate });
+      return [state, Math.round((performance.now() - start) / 1000)];
+    };
+    expect(await Promise.all([alone, alone].map(timed))).toEqual([
+      ['invalid', 3],
+      ['invalid', 3],
+    ]);
+    expect(await timed(alone)).toEqual(['invalid', 0]);
+    expect(await timed(withBoth)).toEqual(['valid', 1]);
   });
 
   it('leave a certificate unproven when there is no address or nobody answers', async () => {

@@ -232,6 +232,16 @@ commonName = optional
     this.ca(['-revoke', holder.certificateFile, '-crl_reason', reason]);
   }
 
+  /** The list that holds this certificate alone, revoked with openssl's own options; the next one forgets it. */
+  revocationListWith(holder: Pick<Holder, 'certificateFile'>, reason: readonly string[]): Uint8Array {
+    const index = join(this.dir, 'index.txt');
+    const before = readFileSync(index);
+    this.ca(['-revoke', holder.certificateFile, ...reason]);
+    const list = this.revocationList();
+    writeFileSync(index, before);
+    return list;
+  }
+
   /** The revocation list of this moment, as DER. */
   revocationList({ days = 30 }: { days?: number } = {}): Uint8Array {
     this.ca(['-gencrl', '-crldays', String(days), '-out', 'list.pem']);

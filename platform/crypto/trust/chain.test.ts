@@ -1,7 +1,7 @@
 import { generateKeyPairSync } from 'node:crypto';
 import { describe, expect, it } from 'vitest';
 import { context, contextSet } from '../asn1/ber';
-import { der, derBits, derBoolean, derInteger, derOctets, derSequence } from '../asn1/der';
+import { der, derBits, derBoolean, derInteger, derOctets, derSequence, timeText } from '../asn1/der';
 import { fromHex } from '../bytes';
 import { parsePkcs8, publicKeyOfPrivate } from '../keys/privateKey';
 import { buildRevocationList } from '../test/buildRevocationList';
@@ -324,6 +324,30 @@ describe('revocation lists', () => {
     expect(ask([{ reason: 1 }], { time: daysAway(-3), now: NOW })).toBeUndefined();
     expect(ask([{ reason: 1 }], { time: daysAway(-1.5), now: NOW })).toBe('revoked');
     expect(ask([{}], { time: daysAway(-3), now: daysAway(-3) })).toBe('revocationUnknown');
+  });
+});
+
+describe('a revocation after the time asked about', () => {
+  const authority = new TestAuthority({ subject: '/CN=Lists', notBefore: daysAway(-9) });
+  const issue = (...extensions: string[]) =>
+    authority.issue({ subject: '/CN=Service', notBefore: daysAway(-9), extensions });
+  const holders = {
+    signing: issue(...PERSON),
+    timeStamping: issue('keyUsage = digitalSignature', 'extendedKeyUsage = critical, timeStamping'),
+  };
+
+  it.each<[keyof typeof holders, string, readonly string[], ChainFault | undefined]>([
+    ['signing', 'a stolen key', ['-crl_reason', 'keyCompromise'], undefined],
+    ['signing', 'a key stolen before', ['-crl_compromise', timeText(daysAway(-4))], 'revoked'],
+    ['timeStamping', 'a successor', ['-crl_reason', 'superseded'], undefined],
+    ['timeStamping', 'a stolen key, which dates back', ['-crl_reason', 'keyCompromise'], 'revoked'],
+    ['timeStamping', 'no reason, which may be the same', [], 'revoked'],
+  ])('of a certificate for %s, for %s', (purpose, _, reason, fault) => {
+    const holder = holders[purpose];
+    const revocationLists = [parseRevocationList(authority.revocationListWith(holder, reason))];
+    const question = { certificate: read(holder), intermediates: [], roots: [read(authority)], purpose };
+    const times = { time: daysAway(-3), now: new Date(Date.now() + 1000) };
+    expect(faultOf(validateChain({ ...question, ...times, revocationLists }))).toBe(fault);
   });
 });
 

@@ -3,11 +3,12 @@ import type { CertificateData } from '../x509/certificate';
 import { ExtensionOid } from '../x509/extensions';
 import { sameName } from '../x509/names';
 import type { RevocationListData } from '../x509/revocationList';
+import { isKeyStolen, mayBeBackdated } from './listStatus';
 import { allowsNames } from './nameConstraints';
 import type { OcspAnswer } from './ocsp';
 import { revocationStatus } from './revocation';
 import { isSignedBy } from './signedBy';
-import { OCSP_NO_CHECK, hasUnknownDemand, isMeantFor, type ChainPurpose } from './usage';
+import { hasUnknownDemand, isMeantFor, isNeverRevoked, type ChainPurpose } from './usage';
 
 export type { ChainPurpose } from './usage';
 
@@ -205,13 +206,15 @@ function checkPath({ certificates, end }: Path, question: ChainQuestion): ChainL
 
     const { now = time, revocationLists = [], ocspResponses = [], intermediates } = question;
     const data = { revocationLists, ocspResponses, certificates: intermediates };
-    const status = revocationStatus({ certificate, issuer, time, now, ...data });
+    const isDating = purpose === 'timeStamping' || purpose === 'ocspSigning';
+    const countsAlways = isDating ? (i === 0 ? mayBeBackdated : isKeyStolen) : undefined;
+    const status = revocationStatus({ certificate, issuer, time, now, countsAlways, ...data });
     if (status.state === 'revoked') {
       return { certificate, faults: [...faults, 'revoked'], revokedAt: status.revokedAt };
     }
     // Authorities forget expired certificates, so there is nothing more to be learned about one.
     const isMissed = status.state === 'unknown' && !faults.has('expired');
-    if (isMissed && !(i === 0 && purpose === 'ocspSigning' && certificate.extensions.has(OCSP_NO_CHECK))) {
+    if (isMissed && !(i === 0 && isNeverRevoked(certificate, purpose))) {
       faults.add('revocationUnknown');
     }
     return { certificate, faults: [...faults] };

@@ -2,7 +2,7 @@ import { childrenOf, contextSet, readWhole, Tag, type BerValue } from '../asn1/b
 import type { CertificateData } from '../x509/certificate';
 import { ExtensionOid } from '../x509/extensions';
 import { sameName } from '../x509/names';
-import type { RevocationListData } from '../x509/revocationList';
+import type { Revocation, RevocationListData } from '../x509/revocationList';
 import { isSignedBy } from './signedBy';
 
 /** Clocks of authorities and workstations differ by this much without anybody being at fault. */
@@ -17,12 +17,7 @@ const TAKEN_BACK = 8;
 /** What one source says about a certificate at the time asked for. */
 export type RevocationStatus =
   | { readonly state: 'good'; readonly thisUpdate: Date }
-  | {
-      readonly state: 'revoked';
-      readonly thisUpdate: Date;
-      readonly revokedAt: Date;
-      readonly reason: number;
-    }
+  | (Revocation & { readonly state: 'revoked'; readonly thisUpdate: Date })
   | { readonly state: 'unknown' };
 
 export interface StatusQuestion {
@@ -30,6 +25,8 @@ export interface StatusQuestion {
   readonly issuer: CertificateData;
   readonly time: Date;
   readonly now: Date;
+  /** Tells the revocations that count for the time before them as well; none when not given. */
+  readonly countsAlways?: (revocation: Revocation) => boolean;
 }
 
 /**
@@ -37,9 +34,25 @@ export interface StatusQuestion {
  * counts at once: its clock may be ahead of ours.
  */
 export const isRevokedLater = (
-  { time, now }: Pick<StatusQuestion, 'time' | 'now'>,
-  revokedAt: Date,
-): boolean => time < now && revokedAt > time;
+  { time, now, countsAlways }: Pick<StatusQuestion, 'time' | 'now' | 'countsAlways'>,
+  revocation: Revocation,
+): boolean => {
+  const { revokedAt, invalidSince = revokedAt } = revocation;
+  return time < now && revokedAt > time && invalidSince > time && !countsAlways?.(revocation);
+};
+
+/** The reasons that report a stolen key: of the holder, of an authority, of an attribute authority. */
+const STOLEN_KEY: readonly (number | undefined)[] = [1, 2, 10];
+
+/**
+ * Whoever has the key of a service that dates what it signs can date it back to before the revocation. RFC 3161, 4:
+ * without a reason that has to be assumed.
+ */
+export const mayBeBackdated = ({ reason }: Revocation): boolean =>
+  reason === undefined || STOLEN_KEY.includes(reason);
+
+/** The same for the authorities above such a service, which have to be reported. */
+export const isKeyStolen = ({ reason }: Revocation): boolean => STOLEN_KEY.includes(reason);
 
 /**
  * What a revocation list says. Only a list signed with the very key that signed the certificate counts: authorities
@@ -58,11 +71,11 @@ export function statusByList(list: RevocationListData, question: StatusQuestion)
   const isFresh = !!nextUpdate && isConclusive(question, thisUpdate, nextUpdate);
   const entry = list.find(certificate);
   if (!entry) return isFresh && covers(list, certificate) ? good : { state: 'unknown' };
-  if (isRevokedLater(question, entry.time)) return good;
+  if (isRevokedLater(question, entry)) return good;
   // Who is revoked stays so, however old the list is; a hold may have ended since.
   if ((entry.reason === ON_HOLD || entry.reason === TAKEN_BACK) && !isFresh) return { state: 'unknown' };
   if (entry.reason === TAKEN_BACK) return good;
-  return { state: 'revoked', thisUpdate, revokedAt: entry.time, reason: entry.reason };
+  return { state: 'revoked', thisUpdate, ...entry };
 }
 
 /**

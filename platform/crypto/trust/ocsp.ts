@@ -21,7 +21,7 @@ import { equalBytes } from '../bytes';
 import { parseCertificate, type CertificateData } from '../x509/certificate';
 import { encodeExtension, readExtensions } from '../x509/extensions';
 import { sameName } from '../x509/names';
-import type { RevocationListData } from '../x509/revocationList';
+import { readInvalidityDate, type Revocation, type RevocationListData } from '../x509/revocationList';
 import { readAlgorithm, type SignedPart } from '../x509/signed';
 import { sendRequest, type SendRequest, type ServiceConnection } from './http';
 import {
@@ -29,26 +29,25 @@ import {
   ON_HOLD,
   isConclusive,
   isRevokedLater,
+  mayBeBackdated,
   statusByList,
   type RevocationStatus,
   type StatusQuestion,
 } from './listStatus';
 import { isSignedBy } from './signedBy';
-import { OCSP_NO_CHECK, hasUnknownDemand, isMeantFor } from './usage';
+import { hasUnknownDemand, isMeantFor, isNeverRevoked } from './usage';
 
 /** RFC 6960, 4.2.1: 0 when the responder answered, else why it did not. */
 export type OcspResponseStatus = 0 | 1 | 2 | 3 | 5 | 6;
 
 /** What the responder says about one certificate. */
-export interface OcspEntry {
+export interface OcspEntry extends Partial<Revocation> {
   /** Undefined for a hash that is not known: whom the entry means cannot be told then. */
   readonly hash: HashName | undefined;
   readonly issuerNameHash: Uint8Array;
   readonly issuerKeyHash: Uint8Array;
   readonly serialBytes: Uint8Array;
   readonly status: 'good' | 'revoked' | 'unknown';
-  readonly revokedAt?: Date;
-  readonly reason?: number;
   readonly thisUpdate: Date;
   readonly nextUpdate?: Date;
 }
@@ -98,6 +97,7 @@ export interface OcspCheck {
   readonly certificates?: readonly CertificateData[];
   /** They may tell that the responder's certificate is revoked. */
   readonly revocationLists?: readonly RevocationListData[];
+  readonly countsAlways?: StatusQuestion['countsAlways'];
 }
 
 const BASIC_RESPONSE = '1.3.6.1.5.5.7.48.1.1';
@@ -202,6 +202,7 @@ function readEntry(value: BerValue): { entry: OcspEntry; isDemanding: boolean } 
   const [revokedAt, reason] = state === 'revoked' ? childrenOf(status) : [];
   const nextUpdate = rest.find(({ tag }) => tag === contextSet(0));
   const extensions = rest.find(({ tag }) => tag === contextSet(1));
+  const more = readExtensions(extensions && childrenOf(extensions)[0]);
   const entry: OcspEntry = {
     hash: hashNameByOid(readAlgorithm(algorithm).oid),
     issuerNameHash: octetStringOf(name),
@@ -211,12 +212,12 @@ function readEntry(value: BerValue): { entry: OcspEntry; isDemanding: boolean } 
     thisUpdate: timeOf(thisUpdate),
     ...(revokedAt && {
       revokedAt: timeOf(revokedAt),
-      reason: (reason && childrenOf(reason)[0]?.body[0]) ?? 0,
+      ...(reason && { reason: childrenOf(reason)[0]?.body[0] }),
+      ...readInvalidityDate(more),
     }),
     ...(nextUpdate && { nextUpdate: timeOf(firstOf(nextUpdate)) }),
   };
-  const demands = readExtensions(extensions && childrenOf(extensions)[0]).values();
-  return { entry, isDemanding: [...demands].some(({ critical }) => critical) };
+  return { entry, isDemanding: [...more.values()].some(({ critical }) => critical) };
 }
 
 const isMeant = (entry: OcspEntry, certificate: CertificateData, issuer: CertificateData): boolean =>
@@ -265,16 +266,16 @@ function responderRefusal(responder: CertificateData, check: OcspCheck): OcspRef
   if (!isEntitled) return 'responderNotEntitled';
   const { producedAt } = answer;
   if (producedAt < responder.notBefore || producedAt > responder.notAfter) return 'responderExpired';
-  const question = { certificate: responder, issuer, time: producedAt, now };
+  const question = { certificate: responder, issuer, time: producedAt, now, countsAlways: mayBeBackdated };
   const isRevoked =
-    !responder.extensions.has(OCSP_NO_CHECK) &&
+    !isNeverRevoked(responder, 'ocspSigning') &&
     revocationLists.some((list) => statusByList(list, question).state === 'revoked');
   return isRevoked ? 'responderRevoked' : undefined;
 }
 
 /** The whole check: signature, right of the responder, this certificate, freshness, nonce. */
 export function checkOcspAnswer(check: OcspCheck): OcspVerdict {
-  const { answer, certificate, issuer, time, now = time, nonce, certificates = [] } = check;
+  const { answer, certificate, issuer, time, now = time, nonce, certificates = [], countsAlways } = check;
   const refused = (reason: OcspRefusal): OcspVerdict => ({ state: 'refused', reason });
 
   const entries = answer.entries.filter((one) => isMeant(one, certificate, issuer));
@@ -287,7 +288,9 @@ export function checkOcspAnswer(check: OcspCheck): OcspVerdict {
   const responder = named[refusals.indexOf(undefined)];
   if (!responder) return refused(refusals.find((reason) => reason !== 'badSignature') ?? 'badSignature');
 
-  const isLater = entry.revokedAt !== undefined && isRevokedLater({ time, now }, entry.revokedAt);
+  const { revokedAt } = entry;
+  const isLater =
+    revokedAt !== undefined && isRevokedLater({ time, now, countsAlways }, { ...entry, revokedAt });
   const state = isLater ? 'good' : entry.status;
   if (nonce && answer.nonce && !equalBytes(nonce, answer.nonce)) return refused('wrongNonce');
   if (state !== 'revoked') {
@@ -310,10 +313,10 @@ export function statusByAnswer(
 ): RevocationStatus {
   const verdict = checkOcspAnswer({ ...question, answer });
   if (verdict.state === 'refused' || verdict.state === 'unknown') return { state: 'unknown' };
-  const { thisUpdate, revokedAt, reason = 0 } = verdict.entry;
+  const { thisUpdate, revokedAt, reason, invalidSince } = verdict.entry;
   return verdict.state === 'good'
     ? { state: 'good', thisUpdate }
-    : { state: 'revoked', thisUpdate, revokedAt: revokedAt!, reason };
+    : { state: 'revoked', thisUpdate, revokedAt: revokedAt!, reason, invalidSince };
 }
 
 const REFUSALS: Readonly<Record<number, string>> = {

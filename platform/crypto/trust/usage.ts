@@ -8,7 +8,10 @@ const TIME_STAMPING = '1.3.6.1.5.5.7.3.8';
 const OCSP_SIGNING = '1.3.6.1.5.5.7.3.9';
 
 /** Marks a responder whose certificate is not to be looked up in turn: RFC 6960, 4.2.2.2.1. */
-export const OCSP_NO_CHECK = '1.3.6.1.5.5.7.48.1.5';
+const OCSP_NO_CHECK = '1.3.6.1.5.5.7.48.1.5';
+
+export const isNeverRevoked = ({ extensions }: CertificateData, purpose?: ChainPurpose): boolean =>
+  purpose === 'ocspSigning' && extensions.has(OCSP_NO_CHECK);
 
 const signs = ({ keyUsage }: CertificateData): boolean =>
   !keyUsage || keyUsage.includes('digitalSignature') || keyUsage.includes('nonRepudiation');

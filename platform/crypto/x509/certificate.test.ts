@@ -201,7 +201,7 @@ describe('revocation lists', () => {
     expect(verifySigned(list, parseCertificate(issuer.certificate).publicKey)).toBe(true);
     const entry = list.find(parseCertificate(revoked.certificate));
     expect(entry?.reason).toBe(1);
-    expect(Math.abs(Date.now() - entry!.time.getTime())).toBeLessThan(300_000);
+    expect(Math.abs(Date.now() - entry!.revokedAt.getTime())).toBeLessThan(300_000);
     expect(list.find(parseCertificate(ivan.certificate))).toBeUndefined();
     const namesake = { ...parseCertificate(revoked.certificate), issuer: encodeName(SUBJECT) };
     expect(list.find(namesake)).toBeUndefined();

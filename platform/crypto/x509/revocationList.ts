@@ -20,10 +20,21 @@ import { keep, readOr } from './lazy';
 import { friendlyName, nameText, readableName, sameName } from './names';
 import { expectSameAlgorithm, readSigned, type AlgorithmIdentifier, type SignedPart } from './signed';
 
-export interface RevokedEntry {
-  readonly time: Date;
-  /** CRLReason by its number; 0, "unspecified", without one. 8 takes an entry back (only in delta lists). */
-  readonly reason: number;
+/** When and why a certificate was revoked, as a list or an OCSP service tells it. */
+export interface Revocation {
+  readonly revokedAt: Date;
+  /** CRLReason by its number, where one is told. 8 takes an entry back (only in delta lists). */
+  readonly reason?: number;
+  /** RFC 5280, 5.3.2: since when the key may have been in strange hands, often earlier than the revocation. */
+  readonly invalidSince?: Date;
+}
+
+/** RFC 6960, 4.4.5: OCSP services tell this date in the same way. */
+export function readInvalidityDate(
+  extensions: ReadonlyMap<string, Extension>,
+): Pick<Revocation, 'invalidSince'> {
+  const date = extensions.get(ExtensionOid.invalidityDate);
+  return date ? { invalidSince: timeOf(readWhole(date.value, Tag.generalizedTime)) } : {};
 }
 
 /** Which certificates a list speaks of. */
@@ -57,7 +68,7 @@ export interface RevocationListData extends SignedPart {
   /** SHA-1 of the whole list, 40 lower-case hexadecimal digits. */
   readonly thumbprint: string;
   /** The entry of a certificate; undefined when the list does not hold it or is another issuer's. */
-  find(certificate: Pick<CertificateData, 'serialBytes' | 'issuer'>): RevokedEntry | undefined;
+  find(certificate: Pick<CertificateData, 'serialBytes' | 'issuer'>): Revocation | undefined;
 }
 
 /** Lists of large authorities have a million entries: no object is made for those that are only stepped over. */
@@ -150,7 +161,7 @@ class RevocationList implements RevocationListData {
     return keep(this, 'thumbprint', createHash('sha1').update(this.der).digest('hex'));
   }
 
-  find({ serialBytes, issuer }: Pick<CertificateData, 'serialBytes' | 'issuer'>): RevokedEntry | undefined {
+  find({ serialBytes, issuer }: Pick<CertificateData, 'serialBytes' | 'issuer'>): Revocation | undefined {
     const serial = withoutZeros(serialBytes);
     const indirect = this.scope?.indirect ?? false;
     let fromIssuer = sameName(this.issuer, issuer);
@@ -175,7 +186,11 @@ class RevocationList implements RevocationListData {
       if (fromIssuer && equalBytes(withoutZeros(bytes.subarray(number.start, number.end)), serial)) {
         const { time, extensions } = readEntry(bytes, at);
         const reason = extensions.get(ExtensionOid.crlReason);
-        return { time, reason: reason ? (readWhole(reason.value, Tag.enumerated).body[0] ?? 0) : 0 };
+        return {
+          revokedAt: time,
+          ...(reason && { reason: readWhole(reason.value, Tag.enumerated).body[0] }),
+          ...readInvalidityDate(extensions),
+        };
       }
       at = entry.end;
     }
