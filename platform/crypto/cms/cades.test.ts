@@ -81,6 +81,9 @@ describe('CAdES', () => {
         ...content,
       ]);
       if (level !== 'T') expect(evidenceOf(read.signers[0]!).ocspResponses.length).toBe(1);
+      const isKept = ({ oid }: { readonly oid: string }) => oid !== AttributeOid.evidenceTimeStamp;
+      const unsignedAttributes = read.signers[0]!.unsignedAttributes.filter(isKept);
+      expect(cadesLevel({ ...read.signers[0]!, unsignedAttributes })).toBe(level === 'A' ? 'A' : 'T');
     }
   });
 
@@ -139,6 +142,7 @@ describe('CAdES', () => {
     const shared = readSignedData(
       encodeSignedData(sign({ ...identity(world.anna512), signedData: archived }), 'DER'),
     );
+    expect(cadesLevel(archived.signers[0]!)).toBe('A');
     for (const signedData of [archived, shared]) {
       expect(checkStamps(signedData)[0]).toMatchObject({ signature: ['valid'], archive: ['valid'] });
     }

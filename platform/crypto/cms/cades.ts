@@ -26,12 +26,15 @@ export function cadesLevel(signer: SignerInfo): CadesLevel {
     (oid) => attributesOf(signer.signedAttributes, oid).length > 0,
   );
   if (!isCades) return 'none';
+  if (stampsOf(signer, 'archive').length > 0) return 'A';
   if (!hasAttribute(signer, AttributeOid.signatureTimeStamp)) return 'BES';
-  const hasEvidence =
-    hasAttribute(signer, AttributeOid.certificateValues) &&
-    hasAttribute(signer, AttributeOid.revocationValues);
-  if (!hasEvidence) return 'T';
-  return stampsOf(signer, 'archive').length > 0 ? 'A' : 'XLT1';
+  // Evidence without a stamp over it, "X Long", has no name of its own here.
+  const isEvidenceStamped = [
+    AttributeOid.certificateValues,
+    AttributeOid.revocationValues,
+    AttributeOid.evidenceTimeStamp,
+  ].every((oid) => hasAttribute(signer, oid));
+  return isEvidenceStamped ? 'XLT1' : 'T';
 }
 
 /** What a time stamp covers: the content, the signature value, the evidence, or everything. */

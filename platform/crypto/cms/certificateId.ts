@@ -30,6 +30,9 @@ export function readCertificateId(id: BerValue): CertificateId {
 export const encodeCertificateId = ({ issuer, serialBytes }: CertificateData): Uint8Array =>
   derSequence(issuer, der(Tag.integer, serialBytes));
 
+/** So many certificates of one name are tried: a file with more of them only wants to keep us busy. */
+export const MAX_NAMESAKES = 10;
+
 /** Whether this is a certificate that the identifier may mean; another one can bear the same names. */
 export const namesCertificate = (
   id: Pick<CertificateId, 'serial' | 'issuer' | 'subjectKeyId'>,

@@ -1,5 +1,6 @@
+import { setImmediate } from 'node:timers/promises';
 import { hashBytes, type HashName } from '../algorithms/hash';
-import { Tag, childrenOf, contextSet, expectTag, firstOf, readWhole } from '../asn1/ber';
+import { MANY, Tag, childrenOf, contextSet, expectTag, firstOf, readBer, readWhole } from '../asn1/ber';
 import { der, derOctets, derOid, derSequence, derSetOf } from '../asn1/der';
 import { toHex } from '../bytes';
 import { parseCertificate, type CertificateData } from '../x509/certificate';
@@ -37,33 +38,80 @@ export function evidenceOf({ unsignedAttributes }: Pick<SignerInfo, 'unsignedAtt
   };
 }
 
+/** RFC 5940, 2: programs of today keep OCSP responses among the lists of the file, under a tag of their own. */
+export const enclosedOcspResponses = ({
+  revocationField,
+}: Pick<SignedData, 'revocationField'>): Uint8Array[] =>
+  revocationField.length === 0
+    ? []
+    : childrenOf(readBer(revocationField), MANY)
+        .filter(({ tag }) => tag === contextSet(1))
+        .flatMap((field) => childrenOf(field)[1]?.raw ?? []);
+
 /** Every certificate that comes with the signature; one that cannot be read serves nobody and is left out. */
-export function carriedCertificates(
-  { certificates }: Pick<SignedData, 'certificates'>,
+export const carriedCertificates = (
+  signedData: Pick<SignedData, 'certificates'>,
   signer: SignerInfo,
-): CertificateData[] {
-  const more = attributesOf(signer.unsignedAttributes, AttributeOid.certificateValues).length > 0;
-  return [...certificates, ...(more ? evidenceOf(signer).certificates : [])].flatMap((bytes) => {
-    try {
-      return [recall(bytes)];
-    } catch {
-      return [];
-    }
+): CertificateData[] =>
+  [signedData, signer].flatMap((owner) => {
+    const certificates = known.get(owner) ?? encodedIn(owner).flatMap(readable);
+    known.set(owner, certificates);
+    return certificates;
   });
+
+/** Those of files and signers that were read before: each is asked for again and again. */
+const known = new WeakMap<object, readonly CertificateData[]>();
+
+type Owner = Pick<SignedData, 'certificates'> | SignerInfo;
+
+function encodedIn(owner: Owner): readonly Uint8Array[] {
+  if ('certificates' in owner) return owner.certificates;
+  const hasSome = attributesOf(owner.unsignedAttributes, AttributeOid.certificateValues).length > 0;
+  return hasSome ? evidenceOf(owner).certificates : [];
+}
+
+/** Reads the certificates in advance, some at a time: a file may carry thousands, and others want to work meanwhile. */
+export async function readCertificates(signedData: SignedData): Promise<SignedData> {
+  for (const owner of [signedData, ...signedData.signers]) {
+    const certificates: CertificateData[] = [];
+    for (const [i, bytes] of encodedOrNone(owner).entries()) {
+      if (i % 100 === 99) await setImmediate();
+      certificates.push(...readable(bytes));
+    }
+    if (certificates.length > 0) known.set(owner, certificates);
+  }
+  return signedData;
+}
+
+/** Whether malformed evidence matters is for its check to say. */
+function encodedOrNone(owner: Owner): readonly Uint8Array[] {
+  try {
+    return encodedIn(owner);
+  } catch {
+    return [];
+  }
+}
+
+function readable(bytes: Uint8Array): CertificateData[] {
+  try {
+    return [recall(bytes)];
+  } catch {
+    return [];
+  }
 }
 
 /** Enough for the signers of a large batch and their authorities. */
 const MAX_KNOWN = 500;
-const known = new Map<string, CertificateData>();
+const recent = new Map<string, CertificateData>();
 
 /** Files of one batch carry the same certificates; what is worked out about one stays with its record. */
 function recall(bytes: Uint8Array): CertificateData {
   const key = Buffer.from(bytes).toString('latin1');
-  const found = known.get(key);
+  const found = recent.get(key);
   if (found) return found;
   const certificate = parseCertificate(Uint8Array.from(bytes));
-  if (known.size === MAX_KNOWN) known.delete(known.keys().next().value!);
-  known.set(key, certificate);
+  if (recent.size === MAX_KNOWN) recent.delete(recent.keys().next().value!);
+  recent.set(key, certificate);
   return certificate;
 }
 

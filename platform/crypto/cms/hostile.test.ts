@@ -1,8 +1,10 @@
 import { describe, expect, it } from 'vitest';
+import { curveByOid } from '../algorithms/curves';
+import { generatePrivateKey } from '../algorithms/zodeSignature';
 import { BerError, Tag, childrenOf, readBer } from '../asn1/ber';
 import { der, derBits, derSequence } from '../asn1/der';
 import { fromHex } from '../bytes';
-import { parsePkcs8 } from '../keys/privateKey';
+import { parsePkcs8, publicKeyOfPrivate } from '../keys/privateKey';
 import { testWorld } from '../test/openssl';
 import { parseCertificate } from '../x509/certificate';
 import { cadesLevel, stampsOf } from './cades';
@@ -61,6 +63,27 @@ describe('a hostile file', () => {
     expect(() => readSignature(file)).toThrow();
     expect(() => readRecipients(file)).toThrow();
     expect(performance.now() - start).toBeLessThan(10_000);
+  });
+
+  it('full of certificates that bear the name of the signer is not tried with all of them', () => {
+    const anna = parseCertificate(testWorld().anna512.certificate);
+    const request = { certificate: anna, privateKey: parsePkcs8(testWorld().anna512.key) };
+    const content = { kind: 'bytes', bytes: text } as const;
+    const signed = sign({ ...request, content, withoutAttributes: true });
+    const curve = curveByOid('1.2.643.7.1.2.1.2.1')!;
+    const { spki } = publicKeyOfPrivate({ kind: 'zode', curve, value: generatePrivateKey(curve) });
+    const decoy = Buffer.from(anna.der);
+    decoy.set(spki, decoy.indexOf(anna.spki));
+    const decoys = Array.from({ length: 1000 }, (_, i) => {
+      const copy = Uint8Array.from(decoy);
+      copy.set([i >> 8, i & 0xff], copy.length - 2);
+      return copy;
+    });
+    const file = encodeSignedData({ ...signed, certificateField: der(0xa0, ...decoys) }, 'DER');
+    const start = performance.now();
+    expect(readSignature(file)).toBe('broken');
+    // Trying them all takes six seconds or more.
+    expect(performance.now() - start).toBeLessThan(3000);
   });
 
   it('of millions of empty values uses up neither time nor memory', () => {

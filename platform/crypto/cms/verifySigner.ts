@@ -9,7 +9,7 @@ import {
   type SignatureAlgorithm,
 } from '../keys/publicKey';
 import type { CertificateData } from '../x509/certificate';
-import { namesCertificate } from './certificateId';
+import { MAX_NAMESAKES, namesCertificate } from './certificateId';
 import { digestContent, type Content } from './content';
 import { carriedCertificates } from './evidence';
 import { DATA, type SignedData } from './signedData';
@@ -148,7 +148,7 @@ export function findSignerCertificate(
     namesCertificate(signer, certificate),
   );
   if (named.length < 2) return named[0];
-  // Anybody can make a certificate with the names and the number of another one and enclose it.
-  const meant = named.filter((certificate) => isMeant(signer, certificate));
+  // Anybody can make certificates with the names and the number of another one and enclose them.
+  const meant = named.filter((certificate) => isMeant(signer, certificate)).slice(0, MAX_NAMESAKES);
   return meant.find((certificate) => isMadeWithKeyOf(signer, certificate)) ?? meant[0] ?? named[0];
 }

@@ -125,7 +125,7 @@ describe('evidence', () => {
     expect(isValid).toBe(true);
     const signer = data.signers(0);
     expect(signer.timestamps(StampType.stSignature).map((stamp) => stamp.Verify())).not.toContain(0);
-    expect([signer.ocspResp!.Status(), signer.ocspResp!.Verify()]).not.toContain(0);
+    expect(signer.ocspResp).toBeUndefined();
     expect(await signer.checkTrust()).toMatchObject({
       chain: { reason: 'revoked' },
       provenTime: undefined,

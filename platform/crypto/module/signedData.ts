@@ -1,6 +1,7 @@
 import { accessSync, constants } from 'node:fs';
 import { octetsOf } from '../asn1/ber';
 import { contentBytes, pinContent, type Content, type Encoding } from '../cms/content';
+import { readCertificates } from '../cms/evidence';
 import { AttributeOid, attributesOf, valuesOf, type SignerInfo } from '../cms/signerInfo';
 import type { SignedData as SignedDataRecord } from '../cms/signedData';
 import { fromHex } from '../bytes';
@@ -147,11 +148,14 @@ export class SignedData extends BaseObject<SignedDataHandle> {
   }
 
   loadAsync(path: string, _format: DataFormat | undefined, callback: Callback): void {
-    report(async () => this.take(await runInThread('read', path)), callback);
+    report(async () => this.take(await readCertificates(await runInThread('read', path))), callback);
   }
 
   importAsync(bytes: Uint8Array, _format: DataFormat | undefined, callback: Callback): void {
-    report(async () => this.take(await runInThread('read', Uint8Array.from(bytes))), callback);
+    report(
+      async () => this.take(await readCertificates(await runInThread('read', Uint8Array.from(bytes)))),
+      callback,
+    );
   }
 
   saveAsync(path: string, format: DataFormat, callback: Callback): void {

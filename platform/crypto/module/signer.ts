@@ -121,25 +121,18 @@ export class Signer extends BaseObject<SignerHandle> {
     return CADES_TYPES[cadesLevel(this.handle.info)];
   }
 
-  private get hasEvidence(): boolean {
-    return this.cadesType === CadesType.ctCadesXLT1 || this.cadesType === CadesType.ctCadesA;
-  }
-
-  get certificateValues(): CertificateCollection | undefined {
-    if (!this.hasEvidence) return undefined;
+  get certificateValues(): CertificateCollection {
     const companions = this.handle.evidence.certificates;
     return new CertificateCollection(companions.map((data) => ({ data, companions })));
   }
 
-  /** The response about the signer's certificate, else any that the signature carries. */
+  /** What the signature carries of an OCSP service about the signer's certificate. */
   get ocspResp(): OCSP | undefined {
-    if (!this.hasEvidence) return undefined;
     const { evidence, certificate } = this.handle;
     const subject = certificate && { certificate, issuer: issuerOf(certificate, evidence.certificates) };
-    const responses = evidence.ocspResponses.map(
-      (answer) => new OCSP({ status: 0, answer, subject, evidence }),
-    );
-    return responses.find((response) => response.speaksAboutSubject) ?? responses[0];
+    return evidence.ocspResponses
+      .map((answer) => new OCSP({ status: 0, answer, subject, evidence }))
+      .find((response) => response.speaksAboutSubject);
   }
 
   timestamps(type: StampType): TSP[] {

@@ -1,6 +1,6 @@
 import { checkStamp, stampsOf } from '../cms/cades';
 import type { Content } from '../cms/content';
-import { carriedCertificates, evidenceOf } from '../cms/evidence';
+import { carriedCertificates, enclosedOcspResponses, evidenceOf } from '../cms/evidence';
 import type { SignedData } from '../cms/signedData';
 import type { SignerInfo } from '../cms/signerInfo';
 import type { ChainResult } from '../trust/chain';
@@ -45,7 +45,10 @@ export function readEvidence(signedData: SignedData, signer: SignerInfo): Eviden
   const evidence = evidenceOf(signer);
   return {
     certificates: carriedCertificates(signedData, signer),
-    ocspResponses: readable(evidence.ocspResponses, (der) => parseOcspResponse(der).answer),
+    ocspResponses: readable(
+      [...evidence.ocspResponses, ...enclosedOcspResponses(signedData)],
+      (der) => parseOcspResponse(der).answer,
+    ),
     revocationLists: readable(
       [...signedData.revocationLists, ...evidence.revocationLists],
       parseRevocationList,

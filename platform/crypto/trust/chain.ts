@@ -68,7 +68,7 @@ export interface ChainQuestion extends ChainStores {
 /** Longer than any real chain. */
 const MAX_LENGTH = 16;
 /** Candidates tried as an issuer in one search; more appear only where somebody wants to keep us busy. */
-const MAX_TRIES = 150;
+const MAX_TRIES = 40;
 
 interface Path {
   readonly certificates: readonly CertificateData[];

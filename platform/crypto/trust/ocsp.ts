@@ -18,6 +18,7 @@ import {
 } from '../asn1/ber';
 import { der, derNull, derOctets, derOid, derSequence } from '../asn1/der';
 import { equalBytes } from '../bytes';
+import { MAX_NAMESAKES } from '../cms/certificateId';
 import { parseCertificate, type CertificateData } from '../x509/certificate';
 import { encodeExtension, readExtensions } from '../x509/extensions';
 import { sameName } from '../x509/names';
@@ -232,11 +233,13 @@ const isMeant = (entry: OcspEntry, certificate: CertificateData, issuer: Certifi
 /** The certificates that the responder's identifier may mean. */
 function namedResponders(answer: OcspAnswer, others: readonly CertificateData[]): CertificateData[] {
   const { responder } = answer;
-  return [...answer.certificates, ...others].filter((certificate) =>
-    'name' in responder
-      ? sameName(responder.name, certificate.subject)
-      : equalBytes(responder.keyHash, hashBytes('sha1', keyBits(certificate))),
-  );
+  return [...answer.certificates, ...others]
+    .filter((certificate) =>
+      'name' in responder
+        ? sameName(responder.name, certificate.subject)
+        : equalBytes(responder.keyHash, hashBytes('sha1', keyBits(certificate))),
+    )
+    .slice(0, MAX_NAMESAKES);
 }
 
 /** The responder's certificate among those of the answer and the given ones. */

@@ -5,7 +5,7 @@ import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
 import { encode } from 'iconv-lite';
 import { cms, type pki } from '../../../platform/crypto';
 import { encodeSignedData, readSignedData } from '../../../platform/crypto/cms/signedData';
-import { withUnsigned } from '../../../platform/crypto/cms/signerInfo';
+import { AttributeOid, withUnsigned } from '../../../platform/crypto/cms/signerInfo';
 import {
   homeMadeWorld,
   openssl,
@@ -76,6 +76,17 @@ it.each([
     );
   },
 );
+
+it('judges a long-term signature by revocation lists when it carries no OCSP response', async () => {
+  const signed = await sign(world.ivan, { signatureStandard: 'CAdES-A', settingsCAdES: settings() });
+  const read = readSignedData(signed.path);
+  const [signer] = read.signers;
+  const isKept = ({ oid }: { readonly oid: string }) => oid !== AttributeOid.revocationValues;
+  const unsignedAttributes = signer!.unsignedAttributes.filter(isKept);
+  const signers = [withUnsigned({ ...signer!, unsignedAttributes })];
+  const path = aFile('lists.sig', encodeSignedData({ ...read, signers }, 'DER'));
+  expect(await check(path)).toMatchObject([{ isValid: true, cadesType: 3, ocsp: {} }]);
+});
 
 it('reaches the services as the profile says', () => {
   const paramsOf = (signatureStandard: string, settingsCAdES: TimestampSettings) => {
@@ -181,7 +192,7 @@ describe('a signature is not shown as valid', () => {
     const signers = [withUnsigned(poor.signers[0]!, ...stolen)];
     const path = aFile('stolen.sig', encodeSignedData({ ...poor, signers }, 'DER'));
     const [signer] = await check(path);
-    expect(signer).toMatchObject({ isValid: false, isValidSign: true, ocsp: { SRStatus: false } });
+    expect(signer).toMatchObject({ isValid: false, isValidSign: true, ocsp: {} });
     expect(signer!.timestamps!.map(({ StampIsValid }) => StampIsValid)).toEqual([false, false]);
   });
 

@@ -5,12 +5,13 @@ import { asErrorMsg } from '../../failure';
 import { describeChain } from '../pkiItems';
 
 /** The response that proves a signer's certificate. */
-export async function getOCSPProps(signer: cms.Signer, filePath: string): Promise<OCSPProps> {
+export async function getOCSPProps(
+  response: pki.OCSP,
+  signer: cms.Signer,
+  filePath: string,
+): Promise<OCSPProps> {
   try {
-    const response = signer.ocspResp;
-    if (!response) throw new Error('В подписи нет ответа службы OCSP');
-    const known = signer.certificateValues;
-    const responder = known?.length ? response.getOcspCert(known) : undefined;
+    const responder = response.getOcspCert(signer.certificateValues);
     const signStatus = response.Verify(responder) === 0;
     return {
       nextUpdate: String(response.NextUpdate()),

@@ -1,5 +1,5 @@
 import { basename } from 'node:path';
-import { cms, pki } from '../../../../platform/crypto';
+import { pki, type cms } from '../../../../platform/crypto';
 import type { PkiItem } from '../../../types/pkiItem';
 import type { SignerProps } from '../../../types/signatures';
 import { asErrorMsg, failure } from '../../failure';
@@ -9,8 +9,6 @@ import { cadesEnabled } from '../provider';
 import { getOCSPProps } from './getOCSPProps';
 import { getTSPProps } from './getTSPProps';
 
-const { ctCadesXLT1, ctCadesA } = cms.CadesType;
-
 /** Who signed, by which certificate, and what the signature carries to prove it. */
 export async function getSignerInfo(signer: cms.Signer, filePath: string) {
   const certificate = getSignerCert(signer);
@@ -19,13 +17,13 @@ export async function getSignerInfo(signer: cms.Signer, filePath: string) {
   const { certs, isTrusted } = await checkChain(signer, filePath);
 
   const { isCades, cadesType } = signer;
-  const hasEvidence = cadesEnabled && (cadesType === ctCadesXLT1 || cadesType === ctCadesA);
-  const ocsp = hasEvidence ? await getOCSPProps(signer, filePath) : {};
+  // Without one the certificate is proven by revocation lists or by what its authority says now.
+  const response = cadesEnabled ? signer.ocspResp : undefined;
   return {
     signerIndex: signer.index,
     ...(cadesEnabled && { isCades, cadesType }),
     issuerName: signer.issuerName,
-    ocsp,
+    ocsp: response ? await getOCSPProps(response, signer, filePath) : {},
     serialNumber: signer.serialNumber,
     signatureAlgorithm: certificate.signatureAlgorithm,
     signatureDigestAlgorithm: signer.signatureDigestAlgorithm,
@@ -33,7 +31,7 @@ export async function getSignerInfo(signer: cms.Signer, filePath: string) {
     certs,
     timestamps: cadesEnabled ? await getTSPProps(signer, filePath) : [],
     // What the signature says for its certificate proves nothing by itself, but it may say something against it.
-    isCertChainValid: isTrusted && (!hasEvidence || signer.ocspResp?.Status() === pki.CPCertStatus.Good),
+    isCertChainValid: isTrusted && (!response || response.Status() === pki.CPCertStatus.Good),
   } satisfies SignerProps;
 }
 
