@@ -100,7 +100,9 @@ export class RevocationData {
       },
       (error: unknown) => {
         // A service that is out of reach has nothing to say about other certificates either.
-        if (error instanceof HttpError) this.pause(url, PAUSE_MS);
+        if (error instanceof HttpError) {
+          this.pause(url, error.failure === 'silence' ? SILENCE_MS : PAUSE_MS);
+        }
         log('warning', 'No revocation data', error);
         return false;
       },
