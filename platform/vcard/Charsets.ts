@@ -1,0 +1,44 @@
+import { isUtf8 } from 'node:buffer';
+import { analyse } from 'chardet';
+import { decode, encodingExists } from 'iconv-lite';
+
+const CYRILLIC = ['windows-1251', 'KOI8-R', 'ISO-8859-5'];
+/** The detector gives this much to every charset in which the bytes are possible at all. */
+const NO_CONFIDENCE = 10;
+const SAMPLE_BYTES = 4000;
+
+const isUtf = (charset: string): boolean => /^utf-?8$/i.test(charset);
+
+/** Turns the bytes of values into text, in files that mix charsets, name wrong ones or none. */
+export class Charsets {
+  private guessed: string | undefined;
+
+  /** `sample` gives the pieces of the file that are not plain ASCII; they are asked for only when they are needed. */
+  constructor(private readonly sample: () => Iterable<Buffer>) {}
+
+  decode(bytes: Buffer, named?: string): string {
+    if (named && !isUtf(named) && encodingExists(named)) return decode(bytes, named);
+    const text = bytes.toString();
+    if (!text.includes('\ufffd') || isUtf8(bytes) || isMostlyWhole(text)) return text;
+    return decode(bytes, (this.guessed ??= this.guess()));
+  }
+
+  /** Among charsets of which none is named, a Cyrillic one is far more likely than the detector believes. */
+  private guess(): string {
+    const parts: Buffer[] = [];
+    let length = 0;
+    for (const piece of this.sample()) {
+      if (isUtf8(piece)) continue;
+      parts.push(piece, Buffer.from(' '));
+      if ((length += piece.length) > SAMPLE_BYTES) break;
+    }
+    const candidates = analyse(Buffer.concat(parts))
+      .filter(({ name, confidence }) => confidence > NO_CONFIDENCE && !name.startsWith('UTF'))
+      .map(({ name }) => name);
+    return candidates.find((name) => CYRILLIC.includes(name)) ?? candidates[0] ?? 'windows-1251';
+  }
+}
+
+/** UTF-8 in which a letter was cut through; in a text of another charset nearly no letter would be whole. */
+const isMostlyWhole = (text: string): boolean =>
+  (text.match(/[^\0-\x7f\ufffd]/g)?.length ?? 0) > 2 * (text.match(/\ufffd/g)?.length ?? 0);

@@ -1,0 +1,179 @@
+import type { VCardProperty } from './VCard';
+
+/** What stands before a value, in the form of version 4.0. */
+export type Head = Pick<VCardProperty, 'name' | 'group' | 'parameters'> & {
+  readonly encoding: 'text' | 'quoted' | 'base64';
+  readonly charset?: string;
+  /** Of a property that can hold binary data. */
+  readonly mediaType?: string;
+};
+
+/** A property whose value is still in pieces and encoded. */
+export interface RawProperty {
+  readonly head: Head;
+  readonly pieces: string[];
+}
+
+const BEGIN = /^BEGIN *: *VCARD *$/i;
+const END = /^END *: *VCARD *$/i;
+const NO_BASE64 = /[^A-Za-z0-9+/=]/;
+const isFolded = (line: string): boolean => line[0] === ' ' || line[0] === '\t';
+
+/**
+ * Puts the lines of a file together to properties and cards. The text may hold bytes as characters: only ASCII means
+ * something here, and what is not ASCII may be cut through by a fold.
+ */
+export function gatherLines(text: string, readHead: (bytes: string) => string): RawProperty[][] {
+  const heads = new Map<string, Head | undefined>();
+  const cards: RawProperty[][] = [];
+  let card: RawProperty[] | undefined;
+  let last: RawProperty | undefined;
+  let isOld = false;
+  let innerCards = 0;
+  const begin = (): void => {
+    card = [];
+    cards.push(card);
+    last = undefined;
+    isOld = false;
+  };
+
+  for (const end of text.split(text.includes('\n') ? '\n' : '\r')) {
+    const line = end.replaceAll('\r', '');
+    if (!card) {
+      if (BEGIN.test(line.trimStart())) begin();
+    } else if (innerCards > 0 && last) {
+      // Version 2.1 writes an assistant's card into the card of the person.
+      last.pieces.push('\\n', line);
+      if (BEGIN.test(line)) innerCards++;
+      if (END.test(line)) innerCards--;
+    } else if (END.test(line)) {
+      card = undefined;
+    } else if (BEGIN.test(line)) {
+      if (last?.head.name === 'AGENT' && last.pieces.join('') === '') {
+        last.pieces.push(line);
+        innerCards = 1;
+      } else {
+        // The end of the card before was lost.
+        begin();
+      }
+    } else if (last?.head.encoding === 'quoted' && last.pieces.at(-1)!.endsWith('=')) {
+      last.pieces.push(last.pieces.pop()!.slice(0, -1), isFolded(line) && !isOld ? line.slice(1) : line);
+    } else if (last && isFolded(line)) {
+      // In version 2.1 lines are folded at a blank, which stays.
+      last.pieces.push(isOld && last.head.encoding === 'text' ? line : line.slice(1));
+    } else if (last?.head.encoding === 'base64' && line !== '' && !NO_BASE64.test(line)) {
+      last.pieces.push(line);
+    } else if (line !== '') {
+      const colon = colonOf(line);
+      const headText = line.slice(0, Math.max(colon, 0));
+      if (!heads.has(headText)) heads.set(headText, parseHead(readHead(headText)));
+      const head = heads.get(headText);
+      const value = line.slice(colon + 1);
+      if (head?.name === 'VERSION') isOld = value.trim() === '2.1';
+      else if (head) card.push((last = { head, pieces: [value] }));
+      // Some programs write a value's line breaks as they are.
+      else last?.pieces.push('\\n', line);
+    }
+  }
+  return cards;
+}
+
+/** The first colon outside quotes; the first one at all, when a quote has no end. */
+function colonOf(line: string): number {
+  const first = line.indexOf(':');
+  let quote = line.indexOf('"');
+  let colon = first;
+  while (quote >= 0 && quote < colon) {
+    const closing = line.indexOf('"', quote + 1);
+    if (closing < 0) return first;
+    if (colon < closing) colon = line.indexOf(':', closing);
+    quote = line.indexOf('"', closing + 1);
+  }
+  return colon < 0 ? first : colon;
+}
+
+/** What a 2.1 card writes without the parameter's name. */
+const BARE: Readonly<Record<string, string>> = {
+  'QUOTED-PRINTABLE': 'ENCODING',
+  BASE64: 'ENCODING',
+  '8BIT': 'ENCODING',
+  '7BIT': 'ENCODING',
+  URL: 'VALUE',
+  INLINE: 'VALUE',
+};
+
+function parseHead(text: string): Head | undefined {
+  const [names = '', ...parameterTexts] = splitUnquoted(text, ';');
+  const [, group, name] = /^(?:([\w-]+)\.)?([\w-]+) *$/.exec(names) ?? [];
+  if (!name) return undefined;
+  const parameters = new Map<string, string[]>();
+  for (const parameter of parameterTexts) {
+    if (parameter === '') continue;
+    const equals = parameter.indexOf('=');
+    const key =
+      equals < 0 ? (BARE[parameter.toUpperCase()] ?? 'TYPE') : parameter.slice(0, equals).toUpperCase();
+    const values = splitUnquoted(parameter.slice(equals + 1), ',').map((value) => value.replace(/"/g, ''));
+    if (/^[\w-]+$/.test(key)) parameters.set(key, [...(parameters.get(key) ?? []), ...values]);
+  }
+  return modernHead(name.toUpperCase(), group, parameters);
+}
+
+function modernHead(name: string, group: string | undefined, parameters: Map<string, string[]>): Head {
+  const encoding = parameters.get('ENCODING')?.[0]?.toUpperCase() ?? '';
+  const charset = parameters.get('CHARSET')?.[0];
+  const types = parameters.get('TYPE') ?? [];
+  const format = BINARY[name] && types.find(formatOf);
+  const kept = types.filter((type) => type !== format && !isPreferred(type));
+  ['ENCODING', 'CHARSET', 'TYPE'].forEach((key) => parameters.delete(key));
+  if (kept.length > 0) parameters.set('TYPE', kept);
+  if (types.some(isPreferred)) parameters.set('PREF', ['1']);
+  return {
+    name,
+    ...(group && { group }),
+    parameters: Object.fromEntries(parameters),
+    encoding:
+      encoding === 'QUOTED-PRINTABLE' ? 'quoted' : ['B', 'BASE64'].includes(encoding) ? 'base64' : 'text',
+    charset,
+    mediaType: formatOf(format) ?? BINARY[name],
+  };
+}
+
+const isPreferred = (type: string): boolean => /^pref$/i.test(type);
+
+/** Properties that can hold binary data, with the format that is meant when none is named. */
+const BINARY: Readonly<Record<string, string>> = {
+  PHOTO: 'image/jpeg',
+  LOGO: 'image/jpeg',
+  SOUND: 'audio/basic',
+  KEY: 'application/pkix-cert',
+};
+
+const FORMATS: Readonly<Record<string, string>> = {
+  JPG: 'image/jpeg',
+  JPEG: 'image/jpeg',
+  PNG: 'image/png',
+  GIF: 'image/gif',
+  BMP: 'image/bmp',
+  TIFF: 'image/tiff',
+  WAVE: 'audio/wav',
+  X509: 'application/pkix-cert',
+  PGP: 'application/pgp-keys',
+};
+
+const formatOf = (type = ''): string | undefined =>
+  type.includes('/') ? type.toLowerCase() : FORMATS[type.toUpperCase()];
+
+function splitUnquoted(text: string, mark: string): string[] {
+  if (!text.includes('"')) return text.split(mark);
+  const parts: string[] = [];
+  let start = 0;
+  let isQuoted = false;
+  for (let i = 0; i < text.length; i++) {
+    if (text[i] === '"') isQuoted = !isQuoted;
+    else if (text[i] === mark && !isQuoted) {
+      parts.push(text.slice(start, i));
+      start = i + 1;
+    }
+  }
+  return [...parts, text.slice(start)];
+}
