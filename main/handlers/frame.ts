@@ -29,6 +29,7 @@ export function frameHandlers(app: Application): Handlers<FrameRequests> {
     },
     minimizeWindow: () => app.mainWindow?.minimize(),
     toggleMaximizeWindow: () => app.mainWindow?.toggleMaximize(),
+    isWindowMaximized: async () => (await app.mainWindow?.state())?.isMaximized ?? false,
     revealInFolder: (path) =>
       reporting(
         {

@@ -8,6 +8,7 @@ const PAGE_REQUESTS = {
   closeWindow: true,
   minimizeWindow: true,
   toggleMaximizeWindow: true,
+  isWindowMaximized: true,
   revealInFolder: true,
   getOsType: true,
   allowAllLocalCalls: true,

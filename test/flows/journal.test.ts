@@ -116,6 +116,8 @@ describe('the journal', () => {
     expect(await page.getByLabel('Поиск', { exact: true }).inputValue()).toBe(
       'НЕ УДАЛОСЬ в Почта, Документы, c 01.12.2026 по 02.12.2026',
     );
+    await page.getByLabel('Поиск', { exact: true }).press('Enter');
+    expect(await rowCount()).toBe(288);
     await search('ничего такого');
     await page.getByText('По вашему запросу ничего не найдено').waitFor();
     await search('');
@@ -216,7 +218,7 @@ it('the size of the journal is checked, stored and kept', async () => {
     await soon(() => error.textContent()).toBe(message);
   }
   await size().fill('5120');
-  await button('Сохранить').click();
+  await size().press('Enter');
   await button('Сохранить').waitFor({ state: 'detached' });
   page = await station.restart();
   await button('События').click();

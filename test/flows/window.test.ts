@@ -49,6 +49,12 @@ it('opens and closes tabs, and forgets what a closed one held', async () => {
   expect(await page.getByRole('heading', { level: 1 }).textContent()).toBe('О программе');
 });
 
+it('shows whether it is maximized, whoever did that', async () => {
+  await page.getByRole('button', { name: 'Развернуть окно' }).click();
+  await page.getByRole('button', { name: 'Восстановить размер окна' }).click();
+  await page.getByRole('button', { name: 'Развернуть окно' }).waitFor();
+});
+
 it('tells of a failure once in the bell, once on its tab and once in the journal', async () => {
   const title = 'Не удалось подписать файл <img src=x onerror="document.title=1"> договор.pdf';
   const error: ErrorMsg = { title, timestamp: '2026-12-30 16:41:20', service: 'Документы' };

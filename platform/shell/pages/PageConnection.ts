@@ -2,7 +2,7 @@ import type { ProtocolPipe } from '../browser/ProtocolPipe';
 import type { EditAction, MenuEntry } from '../types';
 import { packBytes, unpackBytes } from './inPage/packBytes';
 import { pageSource } from './pageSource';
-import type { FromPage, PageEar, PageSetup } from './pageTalk';
+import type { FromPage, PageEar, PageScreen, PageSetup } from './pageTalk';
 
 const VOICE = '__shellVoice';
 const EAR = '__shellEar';
@@ -15,7 +15,7 @@ const fromText = (text: string): Uint8Array => new Uint8Array(Buffer.from(text, 
 
 export interface PageEvents {
   /** The page can be spoken to; its own scripts have not run yet. */
-  ready(scale: number): void;
+  ready(screen: PageScreen): void;
   loaded(): void;
   message(name: string, data: unknown): void;
   /** An address that the page, or a frame in it, was about to go to. */
@@ -155,7 +155,7 @@ export class PageConnection {
   #hear(message: FromPage): void {
     switch (message.kind) {
       case 'ready':
-        return this.#events.ready(message.scale);
+        return this.#events.ready(message.screen);
       case 'message':
         return this.#events.message(message.name, unpackBytes(message.data, fromText));
       case 'link':

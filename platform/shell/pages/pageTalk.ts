@@ -13,11 +13,19 @@ export interface PageSetup {
   readonly hidesOnClose: boolean;
 }
 
+/** The screen as the page sees it, without the system's panels. */
+export interface PageScreen {
+  readonly width: number;
+  readonly height: number;
+  /** How many points of the screen make one of the page's. */
+  readonly scale: number;
+}
+
 /** What of the window the pointer has taken hold of: "move", or the sides that follow it. */
 export type Grip = 'move' | 'n' | 's' | 'e' | 'w' | 'ne' | 'nw' | 'se' | 'sw';
 
 export type FromPage =
-  | { readonly kind: 'ready'; readonly scale: number }
+  | { readonly kind: 'ready'; readonly screen: PageScreen }
   | { readonly kind: 'message'; readonly name: string; readonly data?: unknown }
   | { readonly kind: 'link'; readonly url: string }
   | { readonly kind: 'key'; readonly key: string }

@@ -2,6 +2,7 @@ import { EventEmitter } from 'node:events';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { BrowserProcess } from '../browser/BrowserProcess';
 import { PageConnection } from '../pages/PageConnection';
+import type { PageScreen } from '../pages/pageTalk';
 import { isNameAllowed } from '../pages/inPage/isNameAllowed';
 import type { MenuEntry, NameRule, ShellWindow, WindowEvents, WindowOptions, WindowState } from '../types';
 import type { BrowserWindowOf, NativeWindow, WindowSystem } from './nativeWindow';
@@ -92,11 +93,11 @@ export class BrowserWindow implements ShellWindow {
         this.#target = target;
         this.#prepared = new Promise<void>((resolve) => (settlePrepared = resolve));
       });
-      let settleScale: (scale: number) => void = () => {};
-      const scale = new Promise<number>((resolve) => (settleScale = resolve));
+      let settleScreen: (screen: PageScreen) => void = () => {};
+      const screen = new Promise<PageScreen>((resolve) => (settleScreen = resolve));
       const connection = new PageConnection(browser.pipe, page, {
         ready: (value) => {
-          settleScale(value);
+          settleScreen(value);
           this.#isReady = true;
           for (const { name, data } of this.#early.splice(0)) connection.send(name, data);
         },
@@ -133,7 +134,7 @@ export class BrowserWindow implements ShellWindow {
         options.script,
       );
       settlePrepared();
-      this.#native = await expected.arrived(await scale);
+      this.#native = await expected.arrived(await screen);
     } catch (error) {
       expected.forget();
       throw error;

@@ -7,8 +7,8 @@ import type { NativeWindow, WindowSystem } from './nativeWindow';
 export const framedWindows: WindowSystem = {
   canDropFrames: false,
   expect: (shape, owner) => ({
-    async arrived() {
-      await owner.setSize(shape.width, shape.height);
+    async arrived({ width, height }) {
+      await owner.setSize(Math.min(shape.width, width), Math.min(shape.height, height));
       let isVisible = true;
       const native: NativeWindow = {
         async show() {

@@ -1,4 +1,4 @@
-import type { Grip } from '../pages/pageTalk';
+import type { Grip, PageScreen } from '../pages/pageTalk';
 import type { WindowOptions, WindowState } from '../types';
 
 export interface WindowShape extends Pick<WindowOptions, 'width' | 'height' | 'minWidth' | 'minHeight'> {
@@ -19,8 +19,7 @@ export interface NativeWindow {
 
 /** A window that the browser has been asked for and that is about to appear. */
 export interface ExpectedWindow {
-  /** `scale`: how many points of the screen make one of the page's. */
-  arrived(scale: number): Promise<NativeWindow>;
+  arrived(screen: PageScreen): Promise<NativeWindow>;
   /** The browser did not open it after all. */
   forget(): void;
 }

@@ -5,6 +5,8 @@ interface DialogButtonRowProps {
   readonly cancelAction?: () => void;
   readonly cancelTitle?: string;
   readonly acceptAction?: () => void;
+  /** The id of a form: the accept button submits it, as Enter in a field then does too. */
+  readonly form?: string;
   readonly acceptTitle?: string;
   /** Concerns the accept button alone. */
   readonly disabled?: boolean;
@@ -17,6 +19,7 @@ export const DialogButtonRow = ({
   cancelAction,
   cancelTitle = 'Отменить',
   acceptAction,
+  form,
   acceptTitle = 'Сохранить',
   disabled,
   className,
@@ -46,8 +49,14 @@ export const DialogButtonRow = ({
         {cancelTitle}
       </Button>
     )}
-    {acceptAction && (
-      <Button variant="contained" disabled={disabled} onClick={acceptAction}>
+    {(acceptAction || form) && (
+      <Button
+        variant="contained"
+        disabled={disabled}
+        onClick={acceptAction}
+        type={form ? 'submit' : 'button'}
+        form={form}
+      >
         {acceptTitle}
       </Button>
     )}

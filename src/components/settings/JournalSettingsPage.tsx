@@ -95,7 +95,7 @@ export function JournalSettingsPage() {
       </SettingsPage>
       <Slide direction="up" in={formState.isDirty} timeout={SLIDE_MS} mountOnEnter unmountOnExit>
         <div>
-          <DialogButtonRow cancelAction={() => reset()} acceptAction={() => void save()} />
+          <DialogButtonRow cancelAction={() => reset()} form={id} />
         </div>
       </Slide>
     </>

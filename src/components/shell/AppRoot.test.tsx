@@ -92,6 +92,14 @@ it('keeps tabs and other screens when the title of one fails', () => {
   expect(title()).toBe('Люди');
 });
 
+it('brings the tabs into reach of the keyboard on the start page, too', () => {
+  act(() => void store.dispatch(userActions.setCurrentTab(-1)));
+  const tab = screen.getByRole('tab', { name: 'Люди' });
+  expect(tab.tabIndex).toBe(0);
+  fireEvent.keyDown(tab, { key: 'Enter' });
+  expect(title()).toBe('Люди');
+});
+
 it('drops what a closed tab held, unless it is open again by then', () => {
   const search = () => store.getState().user.searchString['/people'];
   store.dispatch(applySearch({ route: '/people', text: 'Анна' }));

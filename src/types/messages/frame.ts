@@ -12,6 +12,7 @@ export interface FrameRequests {
   closeWindow(): void;
   minimizeWindow(): void;
   toggleMaximizeWindow(): void;
+  isWindowMaximized(): boolean;
   revealInFolder(path: string): void;
   getOsType(): string;
   allowAllLocalCalls(allowed: boolean): void;

@@ -21,6 +21,9 @@ export function installPage(setup: PageSetup, parts: PageParts, script: (link: P
   if (setup.isFrameless) {
     document.addEventListener('DOMContentLoaded', () => parts.drawFrame(setup, parts, tell));
   }
-  tell({ kind: 'ready', scale: devicePixelRatio });
+  tell({
+    kind: 'ready',
+    screen: { width: screen.availWidth, height: screen.availHeight, scale: devicePixelRatio },
+  });
   script(link);
 }

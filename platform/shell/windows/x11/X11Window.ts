@@ -4,7 +4,7 @@ import type { Grip } from '../../pages/pageTalk';
 import type { WindowState } from '../../types';
 import type { NativeWindow, WindowShape } from '../nativeWindow';
 import { ask, type Desktop, nextEvent, readNumbers } from './desktop';
-import { middleOfScreen } from './middleOfScreen';
+import { workArea } from './workArea';
 
 const WINDOW_MANAGER_LIMIT_MS = 3000;
 const POINTER_GAP_MS = 8;
@@ -20,6 +20,8 @@ const ICONIC = 3;
 const VIEWABLE = 2;
 
 const { eventMask } = x11;
+
+type Size = Pick<Area, 'width' | 'height'>;
 
 /** A browser's window that this program places, hides, moves and resizes itself. */
 export class X11Window implements NativeWindow {
@@ -41,14 +43,21 @@ export class X11Window implements NativeWindow {
   async takeOver(): Promise<this> {
     const { x, atoms } = this.#desktop;
     const window = this.#window;
-    const [width, height] = [this.#pixels(this.#shape.width), this.#pixels(this.#shape.height)];
+    const area = await workArea(this.#desktop);
+    const width = Math.min(this.#pixels(this.#shape.width), area.width);
+    const height = Math.min(this.#pixels(this.#shape.height), area.height);
     this.#withdraw();
     x.ChangeWindowAttributes(window, { overrideRedirect: false });
     if (this.#shape.isFrameless) {
       // The type must be the property's own name: window managers ignore it otherwise. 2: decorations, 0: none.
       x.ChangeProperty(0, window, atoms._MOTIF_WM_HINTS, atoms._MOTIF_WM_HINTS, 32, [2, 0, 0, 0, 0]);
     }
-    x.ConfigureWindow(window, { ...(await middleOfScreen(this.#desktop, width, height)), width, height });
+    x.ConfigureWindow(window, {
+      x: area.x + Math.round((area.width - width) / 2),
+      y: area.y + Math.round((area.height - height) / 2),
+      width,
+      height,
+    });
     return this;
   }
 
@@ -57,7 +66,7 @@ export class X11Window implements NativeWindow {
     const window = this.#window;
     if (!this.#isVisible) {
       this.#isVisible = true;
-      this.#setSizeHints();
+      await this.#setSizeHints();
       // The time of the last key press, long ago by now, would keep the focus away.
       x.DeleteProperty(window, atoms._NET_WM_USER_TIME);
       const states = this.#wasMaximized
@@ -95,9 +104,10 @@ export class X11Window implements NativeWindow {
     return Promise.resolve();
   }
 
-  toggleMaximize(): Promise<void> {
+  async toggleMaximize(): Promise<void> {
+    // Another screen may be in use by now, and what must be larger than that is not maximized.
+    await this.#setSizeHints();
     this.#changeMaximized('toggle');
-    return Promise.resolve();
   }
 
   async state(): Promise<WindowState> {
@@ -112,6 +122,7 @@ export class X11Window implements NativeWindow {
     const readPointer = () =>
       ask<{ rootX: number; rootY: number; keyMask: number }>((answer) => x.QueryPointer(root, answer));
     const from = await readPointer();
+    const least = await this.#leastSize();
     let start: Area = await this.#area();
     let isMoving = false;
     for (let pointer = from; pointer.keyMask & FIRST_BUTTON; pointer = await readPointer()) {
@@ -123,17 +134,23 @@ export class X11Window implements NativeWindow {
           start = await this.#restoreUnder(from, start);
         }
       }
-      if (isMoving) x.ConfigureWindow(this.#window, this.#follows(grip, start, moved));
+      if (isMoving) x.ConfigureWindow(this.#window, this.#follows(grip, start, moved, least));
       await wait(POINTER_GAP_MS);
     }
   }
 
-  #follows(grip: Grip, start: Area, moved: { x: number; y: number }): Partial<Area> {
-    if (grip === 'move') return { x: start.x + moved.x, y: start.y + moved.y };
-    const least = {
-      width: this.#pixels(this.#shape.minWidth ?? 100),
-      height: this.#pixels(this.#shape.minHeight ?? 100),
+  /** No more than the screen has. */
+  async #leastSize(): Promise<Size> {
+    const { minWidth = 100, minHeight = 100 } = this.#shape;
+    const area = await workArea(this.#desktop);
+    return {
+      width: Math.min(this.#pixels(minWidth), area.width),
+      height: Math.min(this.#pixels(minHeight), area.height),
     };
+  }
+
+  #follows(grip: Grip, start: Area, moved: { x: number; y: number }, least: Size): Partial<Area> {
+    if (grip === 'move') return { x: start.x + moved.x, y: start.y + moved.y };
     const place: { x?: number; y?: number; width?: number; height?: number } = {};
     if (/[ew]/.test(grip)) {
       const change = grip.includes('w') ? -moved.x : moved.x;
@@ -199,13 +216,15 @@ export class X11Window implements NativeWindow {
     return mapState === VIEWABLE;
   }
 
-  #setSizeHints(): void {
+  async #setSizeHints(): Promise<void> {
     const { x } = this.#desktop;
-    const { width, height, minWidth = 0, minHeight = 0, isResizable } = this.#shape;
-    const least = isResizable ? [minWidth, minHeight] : [width, height];
-    const most = isResizable ? [0, 0] : [width, height];
+    const { isResizable } = this.#shape;
+    const size = [this.#pixels(this.#shape.width), this.#pixels(this.#shape.height)];
+    const { width, height } = await this.#leastSize();
+    const least = isResizable ? [width, height] : size;
+    const most = isResizable ? [0, 0] : size;
     const flags = US_POSITION | P_SIZE | P_MIN_SIZE | (isResizable ? 0 : P_MAX_SIZE);
-    const hints = [flags, 0, 0, 0, 0, ...[...least, ...most].map((size) => this.#pixels(size))];
+    const hints = [flags, 0, 0, 0, 0, ...least, ...most];
     const { WM_NORMAL_HINTS: name = 0, WM_SIZE_HINTS: type = 0 } = x.atoms;
     x.ChangeProperty(0, this.#window, name, type, 32, [...hints, ...new Array<number>(9).fill(0)]);
   }

@@ -2,6 +2,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import x11, { type XEvent } from 'x11';
 import type { ExpectedWindow, WindowShape, WindowSystem } from '../nativeWindow';
 import { type Desktop, nextEvent, openDesktop, readNumbers } from './desktop';
+import { workArea } from './workArea';
 import { X11Window } from './X11Window';
 
 /** Far outside of every screen: the browser shows its new window there, unseen. */
@@ -27,6 +28,7 @@ export async function connectX11(name: string): Promise<WindowSystem> {
  */
 function expectWindow(desktop: Desktop, shape: WindowShape, pid: number): ExpectedWindow {
   const { x, atoms } = desktop;
+  const room = workArea(desktop).catch(() => desktop.screen);
   let settle: (window: number | undefined) => void = () => {};
   const found = new Promise<number | undefined>((resolve) => (settle = resolve));
   const mapped = new Set<number>();
@@ -46,8 +48,10 @@ function expectWindow(desktop: Desktop, shape: WindowShape, pid: number): Expect
       overrideRedirect: true,
       eventMask: eventMask.StructureNotify,
     });
+    const area = await room;
     // Its last size from the start: a page resized unseen would first show itself as it was.
-    const [width, height] = [shape.width, shape.height].map((size) => Math.round(size * desktop.scale));
+    const width = Math.min(Math.round(shape.width * desktop.scale), area.width);
+    const height = Math.min(Math.round(shape.height * desktop.scale), area.height);
     x.ConfigureWindow(window, { x: OUTSIDE, y: 0, width, height });
     stop(window);
   };
@@ -60,7 +64,7 @@ function expectWindow(desktop: Desktop, shape: WindowShape, pid: number): Expect
   x.on('event', listener);
 
   return {
-    async arrived(scale) {
+    async arrived({ scale }) {
       const window = await found;
       if (window === undefined) throw new Error('the browser opened no window');
       if (!mapped.has(window)) {

@@ -78,6 +78,15 @@ test('a hidden window is first seen in its size, without a frame, in the middle,
   await soon(() => expect(seenWindows()).toEqual([]));
 });
 
+test('a window keeps to the screen, whatever size it asks for', async () => {
+  const shape = { width: 1280, height: 1200, minWidth: 1280, minHeight: 1200 };
+  const { shellWindow } = await desk.open(MARKUP, { ...shape, isFrameless: true });
+  await soon(() => expect(place()).toEqual([160, 0, 1280, 1000]));
+  await shellWindow.toggleMaximize();
+  await soon(() => expect(place()).toEqual([0, 0, 1600, 1000]));
+  await shellWindow.close();
+});
+
 test('closing by the window manager hides the window again and again, with what was typed', async () => {
   const { shellWindow, page } = await openMain();
   await page.fill('input', 'черновик');

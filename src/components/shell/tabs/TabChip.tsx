@@ -53,20 +53,30 @@ const Chip = styled('div')(({ theme: { look, palette, typography } }) => ({
 interface TabChipProps {
   readonly tab: UserTab;
   readonly isCurrent: boolean;
+  /** Of the Tab key. */
+  readonly isInReach: boolean;
   readonly onSelect: () => void;
   readonly onClose: () => void;
   readonly onMenu: (event: MouseEvent) => void;
   readonly onKeyDown: (event: KeyboardEvent) => void;
 }
 
-export const TabChip = ({ tab, isCurrent, onSelect, onClose, onMenu, onKeyDown }: TabChipProps) => {
+export const TabChip = ({
+  tab,
+  isCurrent,
+  isInReach,
+  onSelect,
+  onClose,
+  onMenu,
+  onKeyDown,
+}: TabChipProps) => {
   const isMarked = tab.hasNewError && !isCurrent;
   return (
     <Chip
       role="tab"
       aria-selected={isCurrent}
       aria-label={isMarked ? `${tab.label}: есть новые ошибки` : tab.label}
-      tabIndex={isCurrent ? 0 : -1}
+      tabIndex={isInReach ? 0 : -1}
       onClick={onSelect}
       onAuxClick={(event) => event.button === 1 && onClose()}
       onContextMenu={onMenu}

@@ -73,6 +73,7 @@ export const TabStrip = () => {
   const onKeyDown = (event: KeyboardEvent, index: number): void => {
     const target = { ArrowLeft: index - 1, ArrowRight: index + 1, Home: 0, End: -1 }[event.key];
     if (target !== undefined) select(target);
+    else if (event.key === 'Enter' || event.key === ' ') select(index);
     else if (event.key === 'Delete') dispatch(userActions.deleteTab(index));
     else return;
     event.preventDefault();
@@ -106,6 +107,8 @@ export const TabStrip = () => {
             key={tab.route}
             tab={tab}
             isCurrent={index === current}
+            // On the start page no tab is the current one.
+            isInReach={index === Math.max(current, 0)}
             onSelect={() => dispatch(userActions.setCurrentTab(index))}
             onClose={() => dispatch(userActions.deleteTab(index))}
             onMenu={(event) => {

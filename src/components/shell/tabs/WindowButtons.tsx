@@ -1,6 +1,7 @@
 import ButtonBase from '@mui/material/ButtonBase';
 import { styled } from '@mui/material/styles';
-import { Minus, Square, X } from 'lucide-react';
+import { Copy, Minus, Square, X } from 'lucide-react';
+import { useEffect, useState } from 'react';
 import { requestMain } from '../../../store/requests/requestMain';
 
 const Button = styled(ButtonBase)(({ theme: { look, palette } }) => ({
@@ -12,17 +13,51 @@ const Button = styled(ButtonBase)(({ theme: { look, palette } }) => ({
   '&.closes:hover': { backgroundColor: palette.primary.main, color: palette.common.white },
 }));
 
+/** The window manager is done with a change by then. */
+const CHANGED_MS = 150;
+
+/** However the window was maximized or restored: its size has changed then. */
+function useIsMaximized(): readonly [isMaximized: boolean, ask: () => void] {
+  const [isMaximized, setIsMaximized] = useState(false);
+  const ask = (): void => {
+    requestMain('isWindowMaximized').then(setIsMaximized, (error: unknown) => console.error(error));
+  };
+  useEffect(() => {
+    let timer = setTimeout(ask);
+    const askLater = (): void => {
+      clearTimeout(timer);
+      timer = setTimeout(ask, CHANGED_MS);
+    };
+    window.addEventListener('resize', askLater);
+    return () => {
+      clearTimeout(timer);
+      window.removeEventListener('resize', askLater);
+    };
+  }, []);
+  return [isMaximized, ask];
+}
+
 /** Closing only hides the window: the program goes on in the tray. */
-export const WindowButtons = () => (
-  <div id="button" style={{ display: 'flex', flex: 'none' }}>
-    <Button aria-label="Свернуть окно" onClick={() => void requestMain('minimizeWindow')}>
-      <Minus size={16} strokeWidth={1.5} />
-    </Button>
-    <Button aria-label="Развернуть окно" onClick={() => void requestMain('toggleMaximizeWindow')}>
-      <Square size={13} strokeWidth={2} />
-    </Button>
-    <Button aria-label="Закрыть окно" className="closes" onClick={() => void requestMain('closeWindow')}>
-      <X size={18} strokeWidth={1.5} />
-    </Button>
-  </div>
-);
+export const WindowButtons = () => {
+  const [isMaximized, ask] = useIsMaximized();
+  return (
+    <div id="button" style={{ display: 'flex', flex: 'none' }}>
+      <Button aria-label="Свернуть окно" onClick={() => void requestMain('minimizeWindow')}>
+        <Minus size={16} strokeWidth={1.5} />
+      </Button>
+      <Button
+        aria-label={isMaximized ? 'Восстановить размер окна' : 'Развернуть окно'}
+        onClick={() => void requestMain('toggleMaximizeWindow').then(ask)}
+      >
+        {isMaximized ? (
+          <Copy size={15} strokeWidth={1.75} style={{ transform: 'scaleX(-1)' }} />
+        ) : (
+          <Square size={13} strokeWidth={2} />
+        )}
+      </Button>
+      <Button aria-label="Закрыть окно" className="closes" onClick={() => void requestMain('closeWindow')}>
+        <X size={18} strokeWidth={1.5} />
+      </Button>
+    </div>
+  );
+};

@@ -125,6 +125,8 @@ export const SearchBox = ({ search }: { readonly search: Search }) => {
 
   const submit = (searchString: string): void => {
     setIsHistoryOpen(false);
+    // What the box shows of a filter is no text to look for.
+    if (isFiltered && searchString === applied) return;
     setText(searchString);
     dispatch(applySearch({ route, text: searchString }));
     if (searchString) dispatch(userActions.addToSearchHistory({ searchString, fullRoute: route }));

@@ -1,12 +1,8 @@
 import type { Area } from 'x11';
 import { ask, type Desktop, readNumbers } from './desktop';
 
-/** The middle of the screen that the pointer is on, without the system's panels. */
-export async function middleOfScreen(
-  desktop: Desktop,
-  width: number,
-  height: number,
-): Promise<{ x: number; y: number }> {
+/** The screen that the pointer is on, without the system's panels. */
+export async function workArea(desktop: Desktop): Promise<Area> {
   const { x, root, atoms, screen } = desktop;
   const pointer = await ask<{ rootX: number; rootY: number }>((answer) => x.QueryPointer(root, answer));
   const xinerama = await ask<{ QueryScreens(answer: (e: Error | null, areas: Area[]) => void): void }>(
@@ -33,8 +29,5 @@ export async function middleOfScreen(
     x: Math.min(area.x + area.width, left + workWidth),
     y: Math.min(area.y + area.height, top + workHeight),
   };
-  return {
-    x: Math.max(from.x, Math.round((from.x + to.x - width) / 2)),
-    y: Math.max(from.y, Math.round((from.y + to.y - height) / 2)),
-  };
+  return { ...from, width: to.x - from.x, height: to.y - from.y };
 }
