@@ -8,6 +8,8 @@ export interface TSPProps {
   readonly Time: Moment;
   /** The stamp verifies, and it was made for this very signature. */
   readonly StampIsValid: boolean;
+  /** Why it is not valid, in one sentence for the user. */
+  readonly reason?: string;
   readonly TsaName: string;
   readonly TSACertificate?: PkiItem;
   /** The service's certificate was good for time stamps at the stamp's time. */
@@ -69,6 +71,8 @@ export interface SignerProps {
   readonly isValid?: boolean;
   /** The signature alone: made with this certificate's key, over this document. */
   readonly isValidSign?: boolean;
+  /** Why the signature cannot be relied on, in one sentence for the user: shown only, never stored or sent. */
+  readonly reason?: string;
   /** Milliseconds since the epoch. */
   readonly verifyingTime?: number;
   /** The signed document of a detached signature. */

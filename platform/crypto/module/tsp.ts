@@ -3,7 +3,12 @@ import { checkChain, checkChainOnline, type ChainCheck } from '../provider/chain
 import { NO_EVIDENCE, type EvidenceObjects } from '../provider/signerTrust';
 import { runInThread } from '../threads/runInThread';
 import type { ChainResult } from '../trust/chain';
-import { parseTimeStampToken, verifyTimeStamp, type TimeStampToken } from '../trust/timeStamp';
+import {
+  parseTimeStampToken,
+  verifyTimeStamp,
+  type TimeStampRefusal,
+  type TimeStampToken,
+} from '../trust/timeStamp';
 import { BaseObject } from './baseObject';
 import { Certificate } from './certificate';
 import { BAD_SIGNATURE, validityCode } from './validityCode';
@@ -80,17 +85,21 @@ export class TSP extends BaseObject<TspHandle> {
 
   /** 0 when the token verifies and, inside a signature, stamps that very signature. */
   Verify(): number {
+    return this.refuse() ? BAD_SIGNATURE : 0;
+  }
+
+  private refuse(): TimeStampRefusal | undefined {
     const { token, place } = this.handle;
     const verdict = place
       ? checkStamp({ ...place(), token: token.der })
       : verifyTimeStamp({ token, stamped: () => token.digest });
-    return verdict.state === 'valid' ? 0 : BAD_SIGNATURE;
+    return verdict.state === 'valid' ? undefined : verdict.reason;
   }
 
-  /** Whether `Verify` would give 0, found out in a thread: the stamped document may be of any size. */
-  async isGenuine(): Promise<boolean> {
+  /** What is wrong with the stamp, if anything; found out in a thread, as the stamped document may be of any size. */
+  async findFault(): Promise<TimeStampRefusal | undefined> {
     const { token, place } = this.handle;
-    return place ? runInThread('checkStamp', { ...place(), token: token.der }) : this.Verify() === 0;
+    return place ? runInThread('refuseStamp', { ...place(), token: token.der }) : this.refuse();
   }
 
   /** 0 when the service's certificate was valid for time stamps at the token's time. */

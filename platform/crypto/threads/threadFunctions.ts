@@ -11,6 +11,7 @@ import { verifySigner, type SignerCheck } from '../cms/verifySigner';
 import { parsePkcs8 } from '../keys/privateKey';
 import type { ServiceConnection } from '../trust/http';
 import { requestOcsp } from '../trust/ocsp';
+import type { TimeStampRefusal } from '../trust/timeStamp';
 import { parseCertificate } from '../x509/certificate';
 import { parseRevocationList } from '../x509/revocationList';
 
@@ -104,7 +105,11 @@ export const threadFunctions = {
     });
   },
 
-  checkStamp: (question: StampQuestion): boolean => checkStamp(question).state === 'valid',
+  /** What is wrong with a time stamp; nothing for one that holds. */
+  refuseStamp(question: StampQuestion): TimeStampRefusal | undefined {
+    const verdict = checkStamp(question);
+    return verdict.state === 'valid' ? undefined : verdict.reason;
+  },
 
   encrypt({ recipients, target, ...request }: EncryptMessage): void {
     encryptFile({ ...request, recipients: certificates(recipients) }, target);

@@ -155,7 +155,12 @@ describe('a signature is not shown as valid', () => {
     const bytes = readFileSync(path);
     bytes[bytes.indexOf('миллион')]! ^= 1;
     expect(await check(aFile('b.sig', bytes))).toMatchObject([
-      { isValid: false, isValidSign: false, isCertChainValid: true },
+      {
+        isValid: false,
+        isValidSign: false,
+        isCertChainValid: true,
+        reason: 'Документ изменён после подписания',
+      },
     ]);
   });
 
@@ -164,7 +169,8 @@ describe('a signature is not shown as valid', () => {
     async (who) => {
       const holder = who === 'for encryption only' ? encryptionOnly() : world[who];
       const [signer] = (await sign(holder)).signProps!;
-      expect(signer).toMatchObject({ isValid: false, isValidSign: true, isCertChainValid: false });
+      const { reason } = signer!.certs![0]!;
+      expect(signer).toMatchObject({ isValid: false, isValidSign: true, isCertChainValid: false, reason });
       expect(signer!.certs!.map(({ status }) => status)).toEqual([false, true, true]);
     },
   );
@@ -232,14 +238,16 @@ describe('an XML document', () => {
     const named = `<ds:X509IssuerSerial><ds:X509IssuerName>CN=x</ds:X509IssuerName>
       <ds:X509SerialNumber>${parseInt(serialNumber, 16)}</ds:X509SerialNumber></ds:X509IssuerSerial>`;
     expect(await checkXml(signed(named))).toMatchObject({ isValid: true, issuerName });
-    const nobody = { signFormat: 'XMLDsig', serialNumber: '0', isValid: false, isOtherParams: true };
+    const reason = expect.stringContaining('кто подписал') as string;
+    const nobody = { reason, signFormat: 'XMLDsig', serialNumber: '0', isValid: false, isOtherParams: true };
     expect(await checkXml(signed(named, world.expired))).toEqual(nobody);
   });
 
   it('is not signed by somebody whose certificate it merely holds', async () => {
     const bareKey = openssl(['pkey', '-in', world.expired.keyFile, '-pubout', '-outform', 'DER']);
     const key = `<ds:DEREncodedKeyValue>${bareKey.toString('base64')}</ds:DEREncodedKeyValue>`;
-    const nobody = { signFormat: 'XMLDsig', serialNumber: '0', isValid: false };
+    const reason = expect.stringContaining('кто подписал') as string;
+    const nobody = { reason, signFormat: 'XMLDsig', serialNumber: '0', isValid: false };
     expect(await checkXml(signed(key + x509(world.ivan), world.expired))).toEqual({
       ...nobody,
       isOtherParams: true,

@@ -9,6 +9,7 @@ import { isCspAvailable, PROVIDER_MISSING } from './provider';
 import { getSignerInfo } from './signProps/getSignerInfo';
 import { getXmlSignProps } from './signProps/getXmlSignProps';
 import { verifySign } from './signProps/verifySign';
+import { whyBroken } from './signProps/whyBroken';
 
 /**
  * Checks a signature file and describes each signer. `filePath` is the name that failures give, the file itself when
@@ -37,11 +38,13 @@ export async function getSignProps(
       const info = await getSignerInfo(signer, shownPath);
       const result = await verifySign(signedData, shownPath, content, signer);
       const isValidSign = result?.isValid === true;
+      const reason = result && isValidSign ? info.reason : whyBroken(result && signer.lastCheck);
       signProps.push({
         ...info,
         isDetached: signedData.isDetached(),
         ...(result && { ...result, isValid: isValidSign && info.isCertChainValid }),
         isValidSign,
+        reason,
       });
     }
     return signProps;

@@ -19,6 +19,8 @@ export async function getSignerInfo(signer: cms.Signer, filePath: string) {
   const { isCades, cadesType } = signer;
   // Without one the certificate is proven by revocation lists or by what its authority says now.
   const response = cadesEnabled ? signer.ocspResp : undefined;
+  // What the signature says for its certificate proves nothing by itself, but it may say something against it.
+  const isAccused = response !== undefined && response.Status() !== pki.CPCertStatus.Good;
   return {
     signerIndex: signer.index,
     ...(cadesEnabled && { isCades, cadesType }),
@@ -30,8 +32,9 @@ export async function getSignerInfo(signer: cms.Signer, filePath: string) {
     signingTime: signer.signingTime,
     certs,
     timestamps: cadesEnabled ? await getTSPProps(signer, filePath) : [],
-    // What the signature says for its certificate proves nothing by itself, but it may say something against it.
-    isCertChainValid: isTrusted && (!response || response.Status() === pki.CPCertStatus.Good),
+    isCertChainValid: isTrusted && !isAccused,
+    reason:
+      certs[0]?.reason ?? (isAccused ? 'Ответ службы OCSP в подписи не подтверждает сертификат' : undefined),
   } satisfies SignerProps;
 }
 

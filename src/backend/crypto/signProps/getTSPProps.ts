@@ -20,8 +20,18 @@ export async function getTSPProps(signer: cms.Signer, filePath: string): Promise
   return stamps;
 }
 
+const REASONS: Readonly<Record<NonNullable<Awaited<ReturnType<pki.TSP['findFault']>>>, string>> = {
+  otherData: 'Штамп времени сделан не для этой подписи',
+  badSignature: 'Подпись службы под штампом времени неверна',
+  unknownHash: 'Алгоритм штампа времени ненадёжен или не поддерживается',
+  serviceNotFound: 'Нет сертификата службы, которая сделала штамп времени',
+  serviceNotEntitled: 'Сертификат службы не предназначен для штампов времени',
+  serviceExpired: 'Сертификат службы не действовал, когда был сделан штамп времени',
+};
+
 async function describeStamp(stamp: pki.TSP, Type: number): Promise<TSPProps> {
   const certificate = stamp.TSACertificate;
+  const fault = await stamp.findFault();
   // As of the moment when the stamp was made: by now the certificate may have expired.
   const chain = certificate && (await stamp.examineCertificate(certificate));
   return {
@@ -32,7 +42,8 @@ async function describeStamp(stamp: pki.TSP, Type: number): Promise<TSPProps> {
     Ordering: stamp.Ordering,
     PolicyID: stamp.PolicyID,
     SerialNumber: stamp.SerialNumber.toString('hex'),
-    StampIsValid: await stamp.isGenuine(),
+    StampIsValid: fault === undefined,
+    ...(fault && { reason: REASONS[fault] }),
     ...(chain && { TSACertificate: describeChain(chain)[0] }),
     TSACertIsValid: chain?.state === 'valid',
     Time: stamp.Time,

@@ -26,6 +26,11 @@ export async function getXmlSignProps(xmlPath: string, filePath: string): Promis
       certs,
       isValid: verifyStatus && !isPartial && certs.every(({ status }) => status),
       isValidSign: verifyStatus,
+      reason: !verifyStatus
+        ? 'Документ изменён после подписания'
+        : isPartial
+          ? 'Подписана только часть документа'
+          : certs[0]?.reason,
       ...(isPartial && { isPartial }),
     };
   }
@@ -40,7 +45,8 @@ export async function getXmlSignProps(xmlPath: string, filePath: string): Promis
   }
   // With certificates that do not fit it is known to be broken, else nobody can tell.
   const isOtherParams = verificationKey !== undefined || certificates.length === 0;
-  return { signFormat, serialNumber: '0', isValid: false, ...(isOtherParams && { isOtherParams }) };
+  const reason = 'Неизвестно, кто подписал документ: нет сертификата, ключом которого сделана подпись';
+  return { signFormat, serialNumber: '0', isValid: false, reason, ...(isOtherParams && { isOtherParams }) };
 }
 
 /** The signer's certificate first and a root last, all of them judged by one check. */
