@@ -1,6 +1,5 @@
 import { mkdirSync } from 'node:fs';
 import { claimInstance } from '../platform/shell';
-import { messageOf } from '../src/backend/failure';
 import { OSTREL_DIR, PATH_TO_APP_DATA_DIR } from '../src/constants/paths';
 
 /**
@@ -22,14 +21,12 @@ async function main(): Promise<void> {
       console.log('Программа уже запущена: её окно открыто');
       return process.exit(0);
     case 'unanswered':
-      throw new Error('она уже работает, но не отвечает. Завершите её и запустите снова');
+      throw new Error('Она уже работает, но не отвечает. Завершите её и запустите снова.');
   }
 }
 
 await main().catch(async (error: unknown) => {
-  const reason = messageOf(error);
-  console.error(`Программа не запущена: ${reason}`);
-  const { tellWhyNotStarted } = await import('./tellWhyNotStarted');
-  await tellWhyNotStarted(reason).catch((cause: unknown) => console.error(messageOf(cause)));
+  const { showObstacle } = await import('./showObstacle');
+  await showObstacle(error);
   process.exit(1);
 });

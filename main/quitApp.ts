@@ -27,5 +27,5 @@ export async function quitApp(app: Application, forceQuit = false): Promise<void
   ]);
   await app.shell.quit();
   await removeTempDir().catch((error: unknown) => console.error('deleteTmpDir error: ', error));
-  process.exit(0);
+  process.exit();
 }

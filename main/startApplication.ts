@@ -12,6 +12,7 @@ import { APP_DIR, OSTREL_CRYPTO_LOG_MAIN } from '../src/constants/paths';
 import type { Application } from './Application';
 import { BusyStack } from './BusyStack';
 import { URL_SCHEME } from './commandLine';
+import { endWithoutWindow } from './endWithoutWindow';
 import { handOver } from './handOver';
 import { isMainRequest, runMainRequest } from './mainRequests';
 import { PendingOperations } from './PendingOperations';
@@ -70,10 +71,7 @@ export async function startApplication({ shell, instance, start, preloader }: Be
 
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const)
     process.on(signal, () => void quitApp(app, true));
-  shell.onFailure((reason) => {
-    console.error(reason);
-    void quitApp(app, true);
-  });
+  shell.onFailure((error) => void endWithoutWindow(app, error));
   if (start.args.some((word) => word.toLowerCase() === '--logcrypto')) startCryptoLogs(app);
   app.starts.add(start);
   instance.onSecondStart((next) => app.starts.add(next));

@@ -2,7 +2,7 @@ import type { DesktopShell } from '../../platform/shell';
 import type { Trouble } from '../../src/types/trouble';
 import { bridgeScript } from './bridge';
 
-/** Shows what keeps the program from starting; gives the way that the user chooses. */
+/** Shows what keeps the program from starting; gives the way that the user chooses. Rejects when no window can be shown. */
 export async function tellTrouble(
   shell: DesktopShell,
   trouble: Trouble,
@@ -16,9 +16,10 @@ export async function tellTrouble(
     script: bridgeScript,
   });
   window.send('trouble', trouble);
-  const choice = await new Promise<string>((resolve) => {
+  const choice = await new Promise<string>((resolve, reject) => {
     window.on('message', ({ name }) => resolve(name));
     window.on('closed', () => resolve('quit'));
+    shell.onFailure(reject);
   });
   await window.close();
   return trouble.ways.find((way) => way === choice) ?? 'quit';

@@ -1,9 +1,11 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { BrowserProcess, type BrowserSettings } from './browser/BrowserProcess';
 import { answerRequests } from './pages/answerRequests';
 import { findPageFile } from './pages/findPageFile';
 import { PdfPrinter } from './PdfPrinter';
+import { ShellError } from './ShellError';
 import type { SystemServices } from './system/systemServices';
 import type {
   DesktopShell,
@@ -24,6 +26,8 @@ import type { WindowSystem } from './windows/nativeWindow';
 /** A browser that ends this often does not get better by one more start. */
 const MOST_LOSSES = 4;
 const LOSSES_WITHIN_MS = 60_000;
+/** A browser that dies closes its pipes a moment earlier. */
+const ENDS_WITHIN_MS = 500;
 
 export interface ShellParts {
   readonly options: ShellOptions;
@@ -41,7 +45,8 @@ export class Shell implements DesktopShell {
   readonly #host: WindowHost;
   readonly #windows = new Set<BrowserWindow>();
   readonly #printer: PdfPrinter;
-  readonly #failureListeners = new Set<(reason: string) => void>();
+  readonly #failureListeners = new Set<(error: ShellError) => void>();
+  #failure: ShellError | undefined;
   #browser: BrowserProcess | undefined;
   /** Windows open one after another: a new one is told from the others by its being the next. */
   #opening: Promise<unknown> = Promise.resolve();
@@ -62,12 +67,12 @@ export class Shell implements DesktopShell {
     this.#host = {
       origin: `https://${options.appId}.internal`,
       system: windows,
-      // It comes back, hidden. Should the browser end meanwhile, all windows open again with the next one.
-      onLost: (window) => void this.#open(window).catch(() => {}),
+      // It comes back, hidden.
+      onLost: (window) => this.#openOrFail(window),
       onCrashed: (window) => {
         const reason = 'the page has crashed';
         if (this.#countLoss()) window.reload(reason);
-        else this.#fail(reason);
+        else this.#fail(new ShellError('failing', reason));
       },
       onClosed: (window) => this.#windows.delete(window),
     };
@@ -95,10 +100,7 @@ export class Shell implements DesktopShell {
   openWindow(options: WindowOptions): ShellWindow {
     const window = new BrowserWindow(options, this.#host);
     this.#windows.add(window);
-    this.#open(window).catch((error: unknown) => {
-      window.endWithBrowser();
-      this.#fail(error);
-    });
+    this.#openOrFail(window);
     return window;
   }
 
@@ -155,8 +157,9 @@ export class Shell implements DesktopShell {
     return this.#printer.print(printout);
   }
 
-  onFailure(listener: (reason: string) => void): void {
+  onFailure(listener: (error: ShellError) => void): void {
     this.#failureListeners.add(listener);
+    if (this.#failure) listener(this.#failure);
   }
 
   async quit(): Promise<void> {
@@ -171,6 +174,15 @@ export class Shell implements DesktopShell {
     this.#services.close();
     this.#host.system.close();
     for (const window of this.#windows) window.endWithBrowser();
+  }
+
+  #openOrFail(window: BrowserWindow): void {
+    const browser = this.#browser;
+    this.#open(window).catch(async (error: unknown) => {
+      // All windows open again in the browser that follows one that has ended.
+      const hasEnded = await Promise.race([browser?.ended, wait(ENDS_WITHIN_MS)]);
+      if (hasEnded === undefined) this.#fail(error);
+    });
   }
 
   #open(window: BrowserWindow): Promise<void> {
@@ -207,9 +219,9 @@ export class Shell implements DesktopShell {
     if (this.#isQuitting || browser !== this.#browser) return;
     for (const window of this.#windows) window.lose(reason);
     try {
-      if (!this.#countLoss()) throw new Error(reason);
+      if (!this.#countLoss()) throw new ShellError('failing', reason);
       await this.start();
-      await Promise.all([...this.#windows].map((window) => this.#open(window)));
+      for (const window of this.#windows) this.#openOrFail(window);
     } catch (error) {
       this.#fail(error);
     }
@@ -222,10 +234,15 @@ export class Shell implements DesktopShell {
     return this.#losses.length < MOST_LOSSES;
   }
 
+  /** There are no windows any more. Their owner hears of it, and decides how the program ends. */
   #fail(error: unknown): void {
-    if (this.#isQuitting) return;
-    const reason = error instanceof Error ? error.message : String(error);
-    if (this.#failureListeners.size === 0) console.error(reason);
-    for (const listener of this.#failureListeners) listener(reason);
+    if (this.#isQuitting || this.#failure) return;
+    this.#failure = error instanceof ShellError ? error : new ShellError('failing', String(error));
+    const browser = this.#browser;
+    this.#browser = undefined;
+    for (const window of this.#windows) window.lose(this.#failure.message);
+    void browser?.close();
+    if (this.#failureListeners.size === 0) console.error(this.#failure.message);
+    for (const listener of this.#failureListeners) listener(this.#failure);
   }
 }

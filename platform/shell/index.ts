@@ -4,5 +4,7 @@
  */
 export { claimInstance } from './claimInstance';
 export { pageScript } from './pageScript';
+export { ShellError } from './ShellError';
+export { showMessage } from './system/showMessage';
 export { startShell } from './startShell';
 export type * from './types';

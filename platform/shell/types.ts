@@ -1,3 +1,5 @@
+import type { ShellError } from './ShellError';
+
 /** How the program was started: the words after the program's name, and the folder they are relative to. */
 export interface Start {
   readonly args: readonly string[];
@@ -37,8 +39,13 @@ export interface ShellOptions {
    * reaches the network; without an answer the page gets "not found".
    */
   readonly findResource?: (request: ResourceRequest) => Promise<Resource | undefined>;
-  /** Only for tests: opens a port for them on loopback, and answers dialogs in place of the user. */
-  readonly testing?: { readonly answerDialog?: (dialog: Dialog) => readonly string[] | undefined };
+  /** Only for tests: opens a port for them on loopback. */
+  readonly testing?: {
+    /** Answers dialogs in place of the user. */
+    readonly answerDialog?: (dialog: Dialog) => readonly string[] | undefined;
+    /** The programs to look for in place of the known browsers. */
+    readonly browsers?: readonly string[];
+  };
 }
 
 export interface ResourceRequest {
@@ -174,6 +181,16 @@ export interface Tray {
   readonly onClick?: () => void;
 }
 
+/** What has to be read although no window can be shown. */
+export interface Message {
+  readonly appName: string;
+  readonly icon: string;
+  readonly title: string;
+  readonly text: string;
+  /** On the button that closes it. */
+  readonly button: string;
+}
+
 export interface Notice {
   readonly title: string;
   readonly text: string;
@@ -220,8 +237,8 @@ export interface DesktopShell {
   /** Makes the system start `command` with the address when somebody opens a link of the scheme. */
   registerUrlScheme(scheme: string, command: readonly string[]): Promise<void>;
 
-  /** A window could not be opened, or the browser not be kept alive: it will not come back by itself. */
-  onFailure(listener: (reason: string) => void): void;
+  /** No window can be shown any more; a listener that comes later hears of it, too. `showMessage` still works. */
+  onFailure(listener: (error: ShellError) => void): void;
   /** Closes every window, the tray and the browser. */
   quit(): Promise<void>;
 }

@@ -83,14 +83,13 @@ it('asks on the first start, hides in the tray, comes back as it was, and quits 
   expect(readdirSync(join(station.home, 'tmp'))).toEqual([]);
 });
 
-it('says on the screen why it cannot start', async () => {
+it('says on the screen why it cannot start, until that is read', async () => {
   writeFileSync(join(station.home, '.Ostrel'), '');
   const program = station.launch();
-  await areSeen('560x420');
-  // The button has the focus, as soon as the page is drawn.
-  await waitFor(() => {
-    hands('search', '--onlyvisible', '--class', 'quorvex', 'windowfocus', 'key', 'Return');
-    return program.exitCode !== null;
-  }, 'the end');
+  const message = () => hands('search', '--onlyvisible', '--name', 'Кворвекс ГОСТ')[0];
+  const shown = await waitFor(message, 'the message');
+  await waitFor(() => program.exitCode !== null, 'the end');
   expect(program.exitCode).toBe(1);
+  hands('windowfocus', '--sync', shown, 'key', 'Return');
+  await station.hasEnded();
 });

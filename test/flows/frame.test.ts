@@ -90,6 +90,23 @@ describe('a start that meets an obstacle', () => {
     expect(station.output).toMatch(/^Программа не запущена: .*\.Ostrel/);
   });
 
+  it.each([
+    ['is missing', undefined, 'Не найден браузер'],
+    [
+      'is held back by a policy',
+      'remote debugging is disallowed by the system admin',
+      'Политика организации',
+    ],
+  ])('says why when the browser %s', async (_, lastWords, title) => {
+    const browser = join(station.home, 'browser');
+    if (lastWords) writeFileSync(browser, `#!/bin/sh\necho '${lastWords}' >&2`, { mode: 0o700 });
+    vi.stubEnv('QUORVEX_TEST_BROWSER', browser);
+    const program = station.launch();
+    vi.unstubAllEnvs();
+    expect(await new Promise((resolve) => program.once('exit', resolve))).toBe(1);
+    expect(station.output).toMatch(new RegExp(`^${title}`));
+  });
+
   it('shows a database that cannot be opened, and sets it aside only when asked', async () => {
     const folder = join(station.data, 'db');
     mkdirSync(folder, { recursive: true });
@@ -108,6 +125,27 @@ describe('a start that meets an obstacle', () => {
     expect(aside.map((name) => readFileSync(join(folder, name), 'utf8').slice(0, 11))).toEqual([
       'no database',
     ]);
+  });
+});
+
+describe('a browser', () => {
+  it('that dies again and again ends the program only when running work has ended', async () => {
+    await station.start();
+    await station.speakAsWorker({ type: 'mainRequest', functionName: 'addBusyProcess' });
+    const messages = () => station.output.split('Браузер, который показывает окно программы, не').length - 1;
+    let killed: number | undefined;
+    await waitFor(() => {
+      const pid = station.browserId();
+      if (pid && pid !== killed) process.kill(pid, 'SIGKILL');
+      killed = pid;
+      return messages() > 0;
+    }, 'the message');
+    station.launch();
+    await waitFor(() => messages() > 1, 'the message for a second start');
+    expect(station.process.exitCode).toBeNull();
+    await station.speakAsWorker({ type: 'mainRequest', functionName: 'removeBusyProcess' });
+    await station.hasEnded();
+    expect(station.process.exitCode).toBe(1);
   });
 });
 

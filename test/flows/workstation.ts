@@ -5,6 +5,7 @@ import {
   mkdtempSync,
   readdirSync,
   readFileSync,
+  readlinkSync,
   rmSync,
   writeFileSync,
 } from 'node:fs';
@@ -101,6 +102,20 @@ export class Workstation {
   worker(name: 'Backend' | 'Mailer'): number {
     const starts = this.output.matchAll(new RegExp(`${name} process started with PID: (\\d+)`, 'g'));
     return Number([...starts].at(-1)?.[1]);
+  }
+
+  /** The process id of the browser that shows the windows now; nothing between two of them. */
+  browserId(): number | undefined {
+    try {
+      // A link to "HOST-PID".
+      return Number(
+        readlinkSync(join(this.data, 'browser', 'SingletonLock'))
+          .split('-')
+          .at(-1),
+      );
+    } catch {
+      return undefined;
+    }
   }
 
   /** Lets the backend worker send these messages to the main process. */

@@ -3,6 +3,7 @@ import { rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Readable, Writable } from 'node:stream';
+import { forbiddenBy, ShellError } from '../ShellError';
 import { programEnv } from '../system/programEnv';
 import { passCommandLine } from './passCommandLine';
 import { CRASHES, prepareProfile } from './prepareProfile';
@@ -23,6 +24,12 @@ const GAP_BETWEEN_TRIES_MS = 300;
 const TIME_TO_CLOSE_MS = 3000;
 const OPENING_LIMIT_MS = 20_000;
 const KEPT_OUTPUT = 2000;
+
+/** What a browser says before it ends because of a policy. */
+const REFUSALS = [
+  { says: /remote debugging is disallowed/i, policy: 'RemoteDebuggingAllowed' },
+  { says: /headless mode is disallowed/i, policy: 'HeadlessMode' },
+];
 
 /**
  * The first keeps the browser from warning of the switches it was started with, in a bar above the page. Its sandbox
@@ -57,6 +64,7 @@ export class BrowserProcess {
   readonly #child: ChildProcess;
   readonly #settings: BrowserSettings;
   #awaitPage: ((page: NewPage) => void) | undefined;
+  #output = '';
 
   private constructor(settings: BrowserSettings) {
     this.#settings = settings;
@@ -103,14 +111,13 @@ export class BrowserProcess {
     );
     this.pid = this.#child.pid ?? 0;
     this.pipe = new ProtocolPipe(this.#child.stdio[4] as Readable, this.#child.stdio[3] as Writable);
-    let output = '';
     this.#child.stderr?.on('data', (text: Buffer) => {
-      output = (output + text.toString()).slice(-KEPT_OUTPUT);
+      this.#output = (this.#output + text.toString()).slice(-KEPT_OUTPUT);
     });
     this.ended = new Promise((resolve) => {
       this.#child.on('error', (error) => resolve(error.message));
       this.#child.on('exit', (code, signal) => {
-        resolve(`the browser ended (${signal ?? `code ${code}`}) ${code ? output : ''}`.trim());
+        resolve(`the browser ended (${signal ?? `code ${code}`})`);
       });
     });
   }
@@ -130,8 +137,13 @@ export class BrowserProcess {
         return browser;
       } catch {
         const reason = await browser.ended;
-        if (tries === START_TRIES) throw new Error(reason);
+        // By then all that it had to say has come.
         await wait(GAP_BETWEEN_TRIES_MS);
+        const refusal = REFUSALS.find(({ says }) => says.test(browser.#output));
+        if (refusal) throw forbiddenBy(refusal.policy);
+        if (tries === START_TRIES) {
+          throw new ShellError('failing', `${reason} ${browser.#output}`.trim());
+        }
       }
     }
   }
@@ -172,15 +184,22 @@ export class BrowserProcess {
         resolve(page);
       };
     });
+    // A page waits until it is prepared. One that loads although nobody has heard of it is out of reach.
+    let offLoading = (): void => {};
+    const unreachable = new Promise<never>((_, reject) => {
+      offLoading = this.pipe.on('Fetch.requestPaused', ({ request }) => {
+        if (this.#awaitPage && request.url === url) reject(forbiddenBy('DeveloperToolsAvailability'));
+      });
+    });
     const called =
       this.#settings.display === 'headless'
         ? this.pipe.send('Target.createTarget', { url })
         : this.#callForWindow(url);
     const missing = called
       .then(() => wait(OPENING_LIMIT_MS, undefined, { ref: false }))
-      .then(() => Promise.reject(new Error('the browser opened no window')));
-    const lost = this.ended.then((reason) => Promise.reject(new Error(reason)));
-    return Promise.race([opened, missing, lost]);
+      .then(() => Promise.reject(new ShellError('failing', 'the browser opened no window')));
+    const lost = this.ended.then((reason) => Promise.reject(new ShellError('failing', reason)));
+    return Promise.race([opened, unreachable, missing, lost]).finally(offLoading);
   }
 
   /** A window without tabs and address bar can only be had as by a second start of the program. */

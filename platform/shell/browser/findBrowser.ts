@@ -1,5 +1,6 @@
 import { existsSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
+import { ShellError } from '../ShellError';
 
 /** Programs on PATH or full paths, the one to prefer first. Debian's own start script is passed by. */
 const LINUX = [
@@ -24,12 +25,12 @@ const MAC = ['Google Chrome', 'Microsoft Edge', 'Chromium'].map(
 const CANDIDATES: Partial<Record<NodeJS.Platform, readonly string[]>> = { win32: WINDOWS, darwin: MAC };
 
 /** The installed browser that shows the pages. */
-export function findBrowser(): string {
+export function findBrowser(candidates = CANDIDATES[process.platform] ?? LINUX): string {
   const folders = (process.env.PATH ?? '').split(delimiter);
-  for (const name of CANDIDATES[process.platform] ?? LINUX) {
+  for (const name of candidates) {
     const places = name.includes('/') || name.includes('\\') ? [name] : folders.map((dir) => join(dir, name));
     const found = places.find((place) => existsSync(place));
     if (found) return found;
   }
-  throw new Error('no browser found: install Chromium, Chrome or Edge');
+  throw new ShellError('missing', 'no browser found: install Chromium, Chrome or Edge');
 }

@@ -24,6 +24,8 @@ export interface PageEvents {
   guard(message: Extract<FromPage, { kind: 'key' | 'grip' | 'toggleMaximize' }>): void;
   /** The browser asks whether the page may be left; `true` leaves it. */
   mayLeave(): Promise<boolean>;
+  /** The browser goes by a policy of this name, and does not show the page. */
+  forbidden(policy: string): void;
   crashed(): void;
   gone(): void;
 }
@@ -38,6 +40,7 @@ export class PageConnection {
   #nextMenu = 1;
   /** What a script of the page has last asked for. */
   #navigation = NO_NAVIGATION;
+  #isReady = false;
   /** Where the page's own scripts run, as against those of frames in it. */
   #context: number | undefined;
 
@@ -122,7 +125,9 @@ export class PageConnection {
       () => {
         // Without a touch of the user's the browser would close the page unasked.
         pipe.send('Runtime.evaluate', { expression: '0', userGesture: true }, session).catch(() => {});
-        events.loaded();
+        // The page itself always answers: what has loaded without a word is the browser's own refusal.
+        if (this.#isReady) events.loaded();
+        else events.forbidden('URLBlocklist');
       },
       session,
     );
@@ -155,7 +160,10 @@ export class PageConnection {
   #hear(message: FromPage): void {
     switch (message.kind) {
       case 'ready':
+        this.#isReady = true;
         return this.#events.ready(message.screen);
+      case 'scriptsOff':
+        return this.#events.forbidden('DefaultJavaScriptSetting');
       case 'message':
         return this.#events.message(message.name, unpackBytes(message.data, fromText));
       case 'link':

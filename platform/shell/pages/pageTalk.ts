@@ -26,6 +26,8 @@ export type Grip = 'move' | 'n' | 's' | 'e' | 'w' | 'ne' | 'nw' | 'se' | 'sw';
 
 export type FromPage =
   | { readonly kind: 'ready'; readonly screen: PageScreen }
+  /** Only what this process puts into the page runs: its own scripts do not. */
+  | { readonly kind: 'scriptsOff' }
   | { readonly kind: 'message'; readonly name: string; readonly data?: unknown }
   | { readonly kind: 'link'; readonly url: string }
   | { readonly kind: 'key'; readonly key: string }

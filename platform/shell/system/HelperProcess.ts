@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { createInterface } from 'node:readline';
-import type { Dialog, FileFilter, Tray } from '../types';
+import type { Dialog, FileFilter, Message, Tray } from '../types';
 import { programEnv } from './programEnv';
 
 /** What is asked of a helper, and what it gives. The three scripts answer to the same names. */
@@ -19,6 +19,8 @@ export interface HelperCalls {
   ];
   setTray: [Pick<Tray, 'icon' | 'tooltip' | 'entries'> | null, void];
   isTrayShown: [null, boolean];
+  /** Answered when the message is on the screen. It stays there until it is read, also when this process has ended. */
+  message: [Message, void];
   notify: [{ id: number; title: string; text: string; appName: string; icon: string }, void];
   reveal: [{ path: string }, void];
 }
@@ -64,11 +66,13 @@ export class HelperProcess {
   }
 
   call<K extends keyof HelperCalls>(name: K, params: HelperCalls[K][0]): Promise<HelperCalls[K][1]> {
-    this.#child ??= this.#start();
+    const child = (this.#child ??= this.#start());
     const id = this.#nextId++;
+    // This process lives on for an answer, and not for the helper alone.
+    child.ref();
     return new Promise((resolve, reject) => {
       this.#waiting.set(id, { resolve, reject });
-      this.#child?.stdin?.write(`${JSON.stringify({ id, name, params })}\n`);
+      child.stdin?.write(`${JSON.stringify({ id, name, params })}\n`);
     });
   }
 
@@ -97,8 +101,10 @@ export class HelperProcess {
     child.on('exit', (code) => end(`${program} has ended (code ${code})`));
     child.stdin.on('error', () => {});
     if (firstLine !== undefined) child.stdin.write(`${firstLine}\n`);
-    createInterface({ input: child.stdout }).on('line', (line) => this.#hear(line));
-    child.unref();
+    createInterface({ input: child.stdout }).on('line', (line) => {
+      this.#hear(line);
+      if (this.#waiting.size === 0) child.unref();
+    });
     return child;
   }
 

@@ -2,19 +2,14 @@ import { stat } from 'node:fs/promises';
 import { basename, dirname, resolve } from 'node:path';
 import type { Dialog, Notice, ShellOptions, Tray } from '../types';
 import { type HelperEvent, HelperProcess } from './HelperProcess';
-import { linux } from './linux/linux';
-import { mac } from './mac/mac';
-import type { System } from './System';
 import type { SystemServices } from './systemServices';
-import { windows } from './windows/windows';
+import { thisSystem as system } from './thisSystem';
 
-const SYSTEMS: Partial<Record<NodeJS.Platform, System>> = { win32: windows, darwin: mac };
 /** What may be handed to the system to open: other schemes start programs. */
 const OPENED_SCHEMES = ['http:', 'https:', 'mailto:'];
 
 /** Dialogs, tray and notifications need a display; opening things is left to the system either way. */
 export function startServices(options: ShellOptions, isHeadless: boolean): SystemServices {
-  const system = SYSTEMS[process.platform] ?? linux;
   const notices = new Map<number, Notice>();
   let nextNotice = 1;
   let tray: Tray | undefined;

@@ -4,6 +4,7 @@ import type { BrowserProcess } from '../browser/BrowserProcess';
 import { PageConnection } from '../pages/PageConnection';
 import type { PageScreen } from '../pages/pageTalk';
 import { isNameAllowed } from '../pages/inPage/isNameAllowed';
+import { forbiddenBy, ShellError } from '../ShellError';
 import type { MenuEntry, NameRule, ShellWindow, WindowEvents, WindowOptions, WindowState } from '../types';
 import type { BrowserWindowOf, NativeWindow, WindowSystem } from './nativeWindow';
 
@@ -94,7 +95,10 @@ export class BrowserWindow implements ShellWindow {
         this.#prepared = new Promise<void>((resolve) => (settlePrepared = resolve));
       });
       let settleScreen: (screen: PageScreen) => void = () => {};
+      let refuse: (reason: Error) => void = () => {};
       const screen = new Promise<PageScreen>((resolve) => (settleScreen = resolve));
+      const refused = new Promise<never>((_, reject) => (refuse = reject));
+      refused.catch(() => {});
       const connection = new PageConnection(browser.pipe, page, {
         ready: (value) => {
           settleScreen(value);
@@ -119,6 +123,7 @@ export class BrowserWindow implements ShellWindow {
           else this.toggleMaximize().catch(() => {});
         },
         mayLeave: () => this.#mayLeave(),
+        forbidden: (policy) => refuse(forbiddenBy(policy)),
         crashed: () => host.onCrashed(this),
         gone: () => this.#onGone(),
       });
@@ -134,7 +139,8 @@ export class BrowserWindow implements ShellWindow {
         options.script,
       );
       settlePrepared();
-      this.#native = await expected.arrived(await screen);
+      const lost = browser.ended.then((reason) => Promise.reject(new ShellError('failing', reason)));
+      this.#native = await expected.arrived(await Promise.race([screen, refused, lost]));
     } catch (error) {
       expected.forget();
       throw error;
@@ -239,10 +245,12 @@ export class BrowserWindow implements ShellWindow {
 
   /** The browser that showed the page is gone; `open` gives the window a new one. */
   lose(reason: string): void {
+    const hadPage = this.#connection !== undefined;
     this.#letGo();
-    if (!this.#isClosing) return this.#emit('lost', { reason });
-    this.#host.onClosed(this);
-    this.#emit('closed');
+    if (this.#isClosing) {
+      this.#host.onClosed(this);
+      this.#emit('closed');
+    } else if (hadPage) this.#emit('lost', { reason });
   }
 
   /** The browser is about to close: nobody has closed this window, and it does not come back. */

@@ -10,6 +10,7 @@ export function installPage(setup: PageSetup, parts: PageParts, script: (link: P
   if (window !== window.top) return;
 
   const tell = (message: FromPage): void => speak(JSON.stringify(message));
+  if (matchMedia('(scripting: none)').matches) return tell({ kind: 'scriptsOff' });
   const menus = parts.makeMenus(parts, tell);
   const { link, ear } = parts.connectPage(setup, parts, tell);
   const wholeEar: PageEar = {

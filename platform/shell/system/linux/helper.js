@@ -59,6 +59,33 @@ function dialog({ kind, title, folder, name, filters }) {
   });
 }
 
+let messages = 0;
+let isAlone = false;
+
+function message({ appName, icon, title, text, button }) {
+  const box = new Gtk.MessageDialog({
+    message_type: Gtk.MessageType.ERROR,
+    text: title,
+    secondary_text: text,
+  });
+  box.title = appName;
+  box.add_button(button, Gtk.ResponseType.CLOSE);
+  if (GLib.file_test(icon, GLib.FileTest.EXISTS)) box.set_icon_from_file(icon);
+  box.set_keep_above(true);
+  box.connect('response', () => {
+    box.destroy();
+    messages -= 1;
+    endWhenAlone();
+  });
+  messages += 1;
+  box.present_with_time(Gdk.CURRENT_TIME);
+}
+
+/** The program has ended, and there is nothing left to read. */
+function endWhenAlone() {
+  if (isAlone && messages === 0) Gtk.main_quit();
+}
+
 let tray;
 
 function trayMenu({ entries }) {
@@ -169,7 +196,7 @@ async function reveal({ path }) {
 }
 
 const isTrayShown = async () => (await tray?.shown?.isShown().catch(() => false)) ?? false;
-const calls = { dialog, setTray, isTrayShown, notify, reveal };
+const calls = { dialog, message, setTray, isTrayShown, notify, reveal };
 
 async function answer(line) {
   const { id, name, params } = JSON.parse(line);
@@ -183,8 +210,10 @@ async function answer(line) {
 function listen() {
   input.read_line_async(0, null, (_, result) => {
     const [line] = input.read_line_finish(result);
-    // The program has ended.
-    if (line === null) return Gtk.main_quit();
+    if (line === null) {
+      isAlone = true;
+      return endWhenAlone();
+    }
     answer(ByteArray.toString(line));
     listen();
   });

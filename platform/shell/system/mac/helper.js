@@ -65,13 +65,20 @@ function setTray(wanted) {
   tray.menu = menu;
 }
 
+/** Told at once: the alert holds this script until it is read. */
+function message({ title, text, button }, id) {
+  tell({ id });
+  app.activate();
+  app.displayAlert(title, { message: text, as: 'critical', buttons: [button] });
+}
+
 const notify = ({ title, text }) => void app.displayNotification(text, { withTitle: title });
-const calls = { dialog, setTray, isTrayShown: () => tray !== undefined, notify };
+const calls = { dialog, message, setTray, isTrayShown: () => tray !== undefined, notify };
 
 function answer(line) {
   const { id, name, params } = JSON.parse(line);
   try {
-    tell({ id, result: calls[name](params) });
+    tell({ id, result: calls[name](params, id) });
   } catch (error) {
     tell({ id, error: String(error.message ?? error) });
   }

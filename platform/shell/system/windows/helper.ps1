@@ -54,6 +54,12 @@ function Set-Tray($p) {
   $script:tray = $icon
 }
 
+# Told at once: the box holds this script until it is read.
+function Show-Message($p, $id) {
+  Tell @{ id = $id }
+  [void][System.Windows.Forms.MessageBox]::Show("$($p.title)`n`n$($p.text)", $p.appName, 'OK', 'Error')
+}
+
 function Show-Notice($p) {
   if (-not $script:tray) { throw 'notifications need the tray icon' }
   $script:notice = $p.id
@@ -65,6 +71,7 @@ function Answer($line) {
   try {
     $result = switch ($call.name) {
       'dialog' { , @(Show-Dialog $call.params) }
+      'message' { Show-Message $call.params $call.id }
       'setTray' { Set-Tray $call.params }
       'isTrayShown' { [bool]$script:tray }
       'notify' { Show-Notice $call.params }
