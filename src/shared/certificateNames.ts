@@ -1,3 +1,4 @@
+import { NameProperties } from '../constants/certificateNames';
 import type { StampRequisite } from '../types/pdfStamp';
 import type { PkiItem } from '../types/pkiItem';
 
@@ -22,6 +23,17 @@ export function getPairWithValues(
     return label ? [[label, value] as [string, string]] : [];
   });
 }
+
+/** The owner's name as label and value, the common name first; what has no label keeps its value. */
+export const subjectRows = ({ subjectName = '' }: PkiItem): [label: string, value: string][] =>
+  subjectName
+    .split(/\r?\n/)
+    .filter(Boolean)
+    .toReversed()
+    .map((line) => {
+      const [key, value] = keyAndValue(line);
+      return [Object.hasOwn(NameProperties, key) ? NameProperties[key]! : '', value];
+    });
 
 const NOT_GIVEN = 'Не указано';
 

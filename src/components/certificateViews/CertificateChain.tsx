@@ -1,0 +1,106 @@
+import { styled } from '@mui/material/styles';
+import { ChevronRight } from 'lucide-react';
+import type { PkiItem } from '../../types/pkiItem';
+import { CutText } from '../common/CutText';
+import { PanelSection } from '../common/PanelSection';
+import { CertificateIcon } from './CertificateIcon';
+
+const STEP = 26;
+const ROW = 46;
+
+const List = styled('ol')(({ theme: { look, palette, typography } }) => ({
+  listStyle: 'none',
+  margin: 0,
+  padding: 0,
+  '& li': { position: 'relative' },
+  // From the issuer's picture down to this one.
+  '& li + li::before': {
+    content: '""',
+    position: 'absolute',
+    left: 'calc(var(--indent) - 16px)',
+    top: -10,
+    width: 12,
+    height: ROW / 2 + 10,
+    borderLeft: `1px solid ${look.line.field}`,
+    borderBottom: `1px solid ${look.line.field}`,
+    borderRadius: '0 0 0 3px',
+  },
+  '& .member': {
+    ...typography.body2,
+    display: 'flex',
+    alignItems: 'center',
+    gap: 12,
+    width: 'calc(100% - var(--indent))',
+    minHeight: ROW,
+    marginLeft: 'var(--indent)',
+    padding: '4px 16px 4px 8px',
+    border: 0,
+    borderRadius: look.radius.small,
+    background: 'none',
+    color: 'inherit',
+    textAlign: 'left',
+  },
+  '& button.member:hover': { backgroundColor: look.row.hover, cursor: 'pointer' },
+  '& .member.shown': { backgroundColor: look.row.selected },
+  '& .texts': { flex: 1, minWidth: 0 },
+  '& .verdict': { ...typography.caption, display: 'block', color: look.status.good.textOnTint },
+  '& .verdict.broken': { color: look.status.bad.textOnTint },
+  '& .verdict.unknown, & .reason': { ...typography.caption, display: 'block', color: palette.text.secondary },
+}));
+
+const verdict = ({ status }: PkiItem) => {
+  if (status === undefined) return <span className="verdict unknown">Проверяется</span>;
+  return status ? (
+    <span className="verdict">Действителен</span>
+  ) : (
+    <span className="verdict broken">Недействителен</span>
+  );
+};
+
+interface CertificateChainProps {
+  /** The certificate itself first, its root last. */
+  readonly chain: readonly PkiItem[];
+  /** The thumbprint of the certificate whose details are shown; the chain ends with it. That of the first member when left out. */
+  readonly shown?: string;
+  /** Shows the details of a member. */
+  readonly onOpen?: (member: PkiItem) => void;
+}
+
+/** From the root down to the certificate that is shown, each with its verdict and the reason. */
+export function CertificateChain({ chain, shown = chain[0]?.hash, onOpen }: CertificateChainProps) {
+  const place = chain.findIndex(({ hash }) => hash === shown);
+  const members = place === -1 ? [] : chain.slice(place).toReversed();
+  return (
+    <PanelSection title="Цепочка сертификации">
+      <List>
+        {members.map((member, level) => {
+          const isShown = level === members.length - 1;
+          const content = (
+            <>
+              <CertificateIcon category={member.category} status={member.status} size={20} />
+              <span className="texts">
+                <CutText>{member.subjectFriendlyName}</CutText>
+                {verdict(member)}
+                {member.status === false && member.reason && <span className="reason">{member.reason}</span>}
+              </span>
+            </>
+          );
+          return (
+            <li key={member.hash} style={{ '--indent': `${level * STEP}px` } as React.CSSProperties}>
+              {isShown || !onOpen ? (
+                <div className={isShown ? 'member shown' : 'member'} aria-current={isShown || undefined}>
+                  {content}
+                </div>
+              ) : (
+                <button type="button" className="member" onClick={() => onOpen(member)}>
+                  {content}
+                  <ChevronRight size={18} aria-hidden />
+                </button>
+              )}
+            </li>
+          );
+        })}
+      </List>
+    </PanelSection>
+  );
+}

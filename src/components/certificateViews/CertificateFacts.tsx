@@ -1,0 +1,62 @@
+import { useState } from 'react';
+import { OIDs } from '../../constants/certificateNames';
+import { subjectRows } from '../../shared/certificateNames';
+import type { Moment } from '../../types/fileInfo';
+import type { PkiItem } from '../../types/pkiItem';
+import { Facts } from '../common/Facts';
+import { PanelSection } from '../common/PanelSection';
+import { MoreButton } from './MoreButton';
+
+type Row = readonly [label: string, value: string];
+
+const inWords = (moment: Moment | undefined): string =>
+  moment
+    ? new Date(moment).toLocaleString('ru-RU', {
+        day: 'numeric',
+        month: 'long',
+        year: 'numeric',
+        hour: 'numeric',
+        minute: 'numeric',
+      })
+    : '';
+
+const algorithm = (label: string, oid = ''): Row[] => (Object.hasOwn(OIDs, oid) ? [[label, OIDs[oid]!]] : []);
+
+interface CertificateFactsProps {
+  readonly certificate: PkiItem;
+  readonly labelWidth?: number;
+}
+
+/** Owner, issuer and the certificate's own facts. What few people read is folded. */
+export function CertificateFacts({ certificate, labelWidth = 164 }: CertificateFactsProps) {
+  const [isOpen, setOpen] = useState(false);
+  const details: readonly Row[] = [
+    ['Серийный номер', certificate.serial ?? ''],
+    ...algorithm('Алгоритм подписи', certificate.signatureAlgorithm),
+    ...algorithm('Алгоритм открытого ключа', certificate.publicKeyAlgorithm),
+    ...algorithm('Хэш-алгоритм подписи', certificate.signatureDigestAlgorithm),
+    ['Отпечаток', certificate.hash ?? ''],
+    ['Закрытый ключ', certificate.key ? 'Присутствует' : 'Отсутствует'],
+  ];
+  return (
+    <>
+      <PanelSection title="Владелец">
+        <Facts labelWidth={labelWidth} rows={subjectRows(certificate)} />
+      </PanelSection>
+      <PanelSection title="Издатель">
+        <Facts labelWidth={labelWidth} rows={[['Имя', certificate.issuerFriendlyName ?? '']]} />
+      </PanelSection>
+      <PanelSection title="Сертификат">
+        <Facts
+          labelWidth={labelWidth}
+          rows={[
+            ['Действителен c', inWords(certificate.notBefore)],
+            ['Действителен до', inWords(certificate.notAfter)],
+            ...(isOpen ? details : []),
+          ]}
+        />
+        <MoreButton isOpen={isOpen} onToggle={() => setOpen(!isOpen)} />
+      </PanelSection>
+    </>
+  );
+}

@@ -1,0 +1,47 @@
+import { useTheme } from '@mui/material/styles';
+import {
+  Building2,
+  Contact,
+  FileClock,
+  IdCard,
+  KeyRound,
+  Landmark,
+  ListX,
+  type LucideIcon,
+} from 'lucide-react';
+import type { PkiItem } from '../../types/pkiItem';
+import { IconBadge } from '../common/IconBadge';
+
+/** What is no authority and not the user's own belongs to somebody else. */
+const ICONS: Readonly<Record<string, LucideIcon>> = {
+  MY: IdCard,
+  ROOT: Landmark,
+  CA: Building2,
+  Request: FileClock,
+  CRL: ListX,
+  KEYS: KeyRound,
+};
+
+interface CertificateIconProps {
+  /** Of the store, or "CRL" and "KEYS". */
+  readonly category?: string;
+  /** Nothing while nobody has checked the certificate: then it is neither valid nor broken. */
+  readonly status?: PkiItem['status'];
+  readonly size?: number;
+}
+
+/** A certificate by its kind, and whether it is valid. Its word stands beside it or in a tooltip. */
+export function CertificateIcon({ category = '', status, size = 24 }: CertificateIconProps) {
+  const { look } = useTheme();
+  const Icon = ICONS[category] ?? Contact;
+  const isPlain = category === 'KEYS' || category === 'Request';
+  const color = status || isPlain ? look.certificate.valid : look.certificate.invalid;
+  const picture = <Icon size={size} color={color} style={{ flexShrink: 0 }} aria-hidden />;
+  return status === false && !isPlain ? (
+    <IconBadge badge="bad" size={12}>
+      {picture}
+    </IconBadge>
+  ) : (
+    picture
+  );
+}
