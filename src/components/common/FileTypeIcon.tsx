@@ -14,6 +14,7 @@ import {
   type LucideIcon,
   ScrollText,
 } from 'lucide-react';
+import { createElement } from 'react';
 import { type Badge, IconBadge } from './IconBadge';
 
 /** A file with a seal. */
@@ -63,9 +64,8 @@ export function FileTypeIcon({
 }: FileTypeIconProps) {
   const { palette } = useTheme();
   const kind = extension.replace(/^\./, '').toLowerCase();
-  const Icon = isMCHD ? ScrollText : isSigned ? FileSeal : (ICONS.get(kind) ?? FileQuestionMark);
-  const picture = (
-    <Icon size={size} color={Icon === FileSeal ? palette.primary.main : palette.text.secondary} aria-hidden />
-  );
+  const icon = isMCHD ? ScrollText : isSigned ? FileSeal : (ICONS.get(kind) ?? FileQuestionMark);
+  const color = icon === FileSeal ? palette.primary.main : palette.text.secondary;
+  const picture = createElement(icon, { size, color, 'aria-hidden': true });
   return badge ? <IconBadge badge={badge}>{picture}</IconBadge> : picture;
 }

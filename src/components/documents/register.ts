@@ -1,4 +1,6 @@
+import { Archive, FileLock, FileText, MousePointerClick } from 'lucide-react';
 import { documentsSlice } from '../../store/documents/documentsSlice';
+import { removeTabFolder } from '../../store/documents/removeTabFolder';
 import { readSignProfiles } from '../../store/signProfiles/signProfileRequests';
 import { signProfilesSlice } from '../../store/signProfiles/signProfilesSlice';
 import type { AppThunk } from '../../store/state';
@@ -9,5 +11,31 @@ const start = (): AppThunk => (dispatch) => {
   dispatch(readSignProfiles()).catch((error: unknown) => dispatch(tellFailure('/documents', error)));
 };
 
-const documents: Area = { slices: [documentsSlice, signProfilesSlice], start };
+const documents: Area = {
+  slices: [documentsSlice, signProfilesSlice],
+  placeholders: {
+    documents: { icon: FileText, text: 'Здесь пока нет документов' },
+    documentsArchive: { icon: Archive, text: 'В Архиве пока нет документов' },
+    documentInfo: { icon: MousePointerClick, text: 'Выберите документ, чтобы увидеть его данные' },
+    signInfo: { icon: FileText, text: 'У документа нет подписи' },
+    processFileTab: { icon: FileText, text: 'Добавьте файлы, которые нужно подписать или зашифровать' },
+    reverseProcessTab: {
+      icon: FileLock,
+      text: 'Добавьте файлы, которые нужно проверить или расшифровать',
+    },
+  },
+  service: {
+    name: 'Документы',
+    routes: [
+      'documents',
+      'signProfileSettings',
+      'processFileTab',
+      'processResult',
+      'reverseProcessTab',
+      'reverseProcessResult',
+    ],
+  },
+  onTabClosed: removeTabFolder,
+  start,
+};
 export default documents;

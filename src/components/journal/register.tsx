@@ -1,3 +1,4 @@
+import { MousePointerClick, ScrollText } from 'lucide-react';
 import { journalSlice } from '../../store/journal/journalSlice';
 import type { Area } from '../shell/area';
 import { JournalFilterPanel } from './JournalFilterPanel';
@@ -21,6 +22,10 @@ const journal: Area = {
       },
     },
   ],
+  placeholders: {
+    journal: { icon: ScrollText, text: 'В журнале пока нет событий' },
+    journalInfo: { icon: MousePointerClick, text: 'Выберите событие, чтобы узнать подробности' },
+  },
 };
 
 export default journal;

@@ -2,7 +2,7 @@ import type { LucideIcon } from 'lucide-react';
 import type { ComponentType } from 'react';
 import type { AreaSlice } from '../../store/createAppStore';
 import type { ClosedTab } from '../../store/deleteTabData';
-import type { Reaction, RootState } from '../../store/state';
+import type { AppThunk, Reaction, RootState } from '../../store/state';
 import type { CommonPushes, PageChannels } from '../../types/messages';
 
 /**
@@ -15,6 +15,10 @@ export interface Area {
   readonly menu?: readonly MenuSection[];
   readonly panels?: readonly TopBarPanel[];
   readonly noticeLinks?: readonly NoticeLinks[];
+  /** What the area's empty lists and panels say, by the name that `EmptyTabPlaceholder` gets. */
+  readonly placeholders?: Readonly<Record<string, Placeholder>>;
+  /** The bell lists the notices of these tabs under the section's name; the first words of their routes. */
+  readonly service?: { readonly name: string; readonly routes: readonly string[] };
   /** Drawn above everything for as long as the window lives; each decides when it shows. */
   readonly dialogs?: readonly ComponentType[];
   /** What the main process tells the page by name. */
@@ -101,4 +105,19 @@ export interface NoticeLinks {
   readonly links: readonly { readonly label: string; readonly run: () => Reaction }[];
   /** The notice asks a question: it stays on the screen until the user has answered. */
   readonly isQuestion?: boolean;
+}
+
+export interface Placeholder {
+  readonly icon: LucideIcon;
+  readonly text: string;
+  readonly action?: QuickAction;
+  /** There is nothing to show without the crypto provider. */
+  readonly needsProvider?: boolean;
+}
+
+export interface QuickAction {
+  readonly label: string;
+  /** There is no button while the build has no such screen. */
+  readonly route: string;
+  readonly run: AppThunk;
 }

@@ -1,7 +1,7 @@
 import { matchPath } from 'react-router-dom';
 import { createContext, useContext } from 'react';
 import { routeFamily, tabKey } from '../../store/user/routes';
-import type { Area, MenuSection, NoticeLinks, Screen, TopBarPanel } from './area';
+import type { Area, MenuSection, NoticeLinks, Placeholder, Screen, TopBarPanel } from './area';
 
 /** What all areas together put into the window. */
 export interface Areas {
@@ -12,6 +12,9 @@ export interface Areas {
   findLinks(title: string): NoticeLinks | undefined;
   /** The screen of a full route; none for a route of an area that this build lacks. */
   findScreen(route: string): Screen | undefined;
+  findPlaceholder(name: string): Placeholder;
+  /** The name of the section that a route belongs to; none for the journal and the settings. */
+  findService(route: string): string | undefined;
   /** Whether the program can begin with this tab. One that holds an opened file cannot come back. */
   canBeHome(route: string): boolean;
 }
@@ -36,6 +39,13 @@ export function joinAreas(list: readonly Area[]): Areas {
     findLinks: (title) =>
       list.flatMap((area) => area.noticeLinks ?? []).find(({ phrase }) => title.includes(phrase)),
     findScreen,
+    findPlaceholder: (name) => {
+      const found = list.find(({ placeholders }) => placeholders && Object.hasOwn(placeholders, name));
+      if (!found) throw new Error(`No area has a placeholder "${name}"`);
+      return found.placeholders![name]!;
+    },
+    findService: (route) =>
+      list.find(({ service }) => service?.routes.includes(routeFamily(route)))?.service?.name,
     canBeHome: (route) => Boolean(findScreen(route)?.isSection) && tabKey(route) === '0',
   };
 }

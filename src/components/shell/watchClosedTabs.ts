@@ -1,15 +1,11 @@
 import type { AppStore } from '../../store/createAppStore';
 import { deleteTabData } from '../../store/deleteTabData';
-import { requestMain } from '../../store/requests/requestMain';
 import { routeFamily, tabKey } from '../../store/user/routes';
 import type { Area } from './area';
 import { dispatchReaction } from './dispatchReaction';
 
 /** A screen that is being taken down still finds its state. */
 const STATE_STAYS_MS = 400;
-
-/** Screens that keep files in a folder of their own below the temp folder, named after the tab. */
-const WITH_FILES = ['processFileTab', 'processResult', 'reverseProcessTab', 'reverseProcessResult'];
 
 /** Cleans up after every closed tab, whoever closed it. A tab that gave its place to another is open as long as that. */
 export function watchClosedTabs(store: AppStore, areas: readonly Area[]): void {
@@ -27,8 +23,6 @@ export function watchClosedTabs(store: AppStore, areas: readonly Area[]): void {
     const route = routeFamily(fullRoute);
     const index = tabKey(fullRoute);
     for (const { onTabClosed } of areas) dispatchReaction(store, () => onTabClosed?.({ route, index }));
-    const folder = route === 'documents' ? route : WITH_FILES.includes(route) && route + index;
-    if (folder) requestMain('removeTempSubfolder', folder).catch((error: unknown) => console.error(error));
     setTimeout(() => {
       if (!openRoutes().includes(fullRoute)) store.dispatch(deleteTabData({ route, index }));
     }, STATE_STAYS_MS);

@@ -9,9 +9,9 @@ import { selectCurrentTab, selectErrorRoute } from '../../../store/user/selector
 import { userActions } from '../../../store/user/userSlice';
 import { AppIconButton } from '../../common/AppIconButton';
 import { EmptyList } from '../../common/EmptyList';
+import { useAreas } from '../joinAreas';
 import { TopBarDrawer } from '../topBar/TopBarDrawer';
 import { EventList } from './EventList';
-import { getServiceNameByRoute } from './getServiceNameByRoute';
 import { countNew, selectNotices } from './noticeSelectors';
 
 const withCount = (label: string, count: number): string => (count > 0 ? `${label} ${count}` : label);
@@ -26,6 +26,7 @@ interface EventLogPanelProps {
 /** The events of the shown tab, and those of the whole program. Leaving a list marks it as seen. */
 export const EventLogPanel = ({ isOpen, place, choosePlace, close }: EventLogPanelProps) => {
   const dispatch = useAppDispatch();
+  const { findService } = useAreas();
   const route = useAppSelector(selectErrorRoute);
   const tab = useAppSelector(selectCurrentTab);
   const ofTab = useAppSelector((state) => selectNotices(state, route));
@@ -87,7 +88,7 @@ export const EventLogPanel = ({ isOpen, place, choosePlace, close }: EventLogPan
           aria-label="Вкладки уведомлений"
           sx={{ flex: 'none', px: 3 }}
         >
-          <Tab value={route} label={withCount(getServiceNameByRoute(route) ?? tab.label, countNew(ofTab))} />
+          <Tab value={route} label={withCount(findService(route) ?? tab.label, countNew(ofTab))} />
           <Tab value="global" label={withCount('Другие', countNew(ofProgram))} />
         </Tabs>
       )}
