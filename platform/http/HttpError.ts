@@ -35,6 +35,7 @@ const CERTIFICATE_REASONS: Readonly<Record<string, string>> = {
   CERT_HAS_EXPIRED: 'срок действия сертификата сервера истёк',
   CERT_NOT_YET_VALID: 'срок действия сертификата сервера не наступил',
   ERR_TLS_CERT_ALTNAME_INVALID: 'сертификат сервера выдан для другого адреса',
+  NOT_PINNED: 'у сервера другой сертификат, чем раньше',
 };
 
 const NO_CONNECTION = 'Нет связи с';
@@ -45,6 +46,7 @@ type Failure = Partial<NodeJS.ErrnoException>;
 export function connectionFailure(error: unknown, host: string): HttpError {
   if (error instanceof HttpError) return error;
   const { code = '', message = String(error) } = error as Failure;
+  if (code in CERTIFICATE_REASONS) return certificateFailure(error as Failure, host);
   const text = `${NO_CONNECTION} ${host}: ${REASONS[code] ?? message}`;
   return new HttpError('connection', text, { cause: error });
 }

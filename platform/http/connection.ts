@@ -65,7 +65,7 @@ export async function openConnection(url: URL, route: HttpRoute, signal: AbortSi
   const tls = await protect(socket, url, { rejectUnauthorized: false });
   if (tls.getPeerX509Certificate()?.raw.equals(new X509Certificate(pinned).raw)) return tls;
   tls.destroy();
-  throw new HttpError('certificate', `У ${url.host} другой сертификат, чем раньше`);
+  throw certificateFailure({ code: 'NOT_PINNED' }, url.host);
 }
 
 /**

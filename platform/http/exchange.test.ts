@@ -123,7 +123,7 @@ describe('a server', () => {
         const timer = setInterval(() => s.write('a'), 20);
         s.once('close', () => clearInterval(timer));
       }),
-      { timeoutMs: 200, silenceMs: 100 },
+      { timeoutMs: 200, silenceMs: 10_000 },
       /не ответил за 0.2 с/,
     ],
     ['announces too much', once((s) => s.write(`${head}Content-Length: 9999999999\r\n\r\n`)), {}, /больше/],
@@ -144,22 +144,24 @@ describe('a server', () => {
 
   it('may take its time with a large body as long as something moves, and is not heard after the headers', async () => {
     const url = await serve((request, response) => {
+      const started = performance.now();
       let length = 0;
       request.on('data', (part: Buffer) => {
         length += part.length;
+        if (performance.now() - started > 1300) return;
         request.pause();
-        setTimeout(() => request.resume(), 1);
+        setTimeout(() => request.resume(), 4);
       });
       request.on('end', () => response.writeHead(200, { 'x-length': length }).write('more will never come'));
     });
     const answer = await exchange({
       url,
       method: 'POST',
-      body: Buffer.alloc(20_000_000),
-      silenceMs: 200,
+      body: Buffer.alloc(50_000_000),
+      silenceMs: 1000,
       headersOnly: true,
     });
-    expect(answer.headers).toContain('x-length: 20000000');
+    expect(answer.headers).toContain('x-length: 50000000');
   });
 
   it('may refuse a body before it has taken it', async () => {

@@ -52,7 +52,7 @@ it('speaks to a server that offers the national suites and has a trusted certifi
   const { port } = await serveZode(known);
   const { statusCode, body } = await ask(port, { trustedRoots });
   expect([statusCode, Buffer.from(body).toString()]).toEqual([200, 'привет']);
-  await expect(ask(port, {})).rejects.toThrow(/certificate/);
+  await expect(ask(port, {})).rejects.toMatchObject({ failure: 'certificate' });
   expect(await readZodeChain({ host: 'localhost', port })).toEqual([pem(known)]);
 });
 
@@ -62,8 +62,8 @@ it.each<[string, Holder]>([
   ['has expired', root.issue({ subject: '/CN=x', notAfter: new Date(Date.now() - 1000), extensions: NAMED })],
 ])('accepts a certificate that %s only when it is pinned, and shows it unasked', async (_, holder) => {
   const { port, heard } = await serveZode(holder);
-  await expect(ask(port, { trustedRoots })).rejects.toThrow(/certificate|mismatch/i);
-  await expect(ask(port, { trustedRoots, pinned: pem(known) })).rejects.toThrow(/certificate/);
+  await expect(ask(port, { trustedRoots })).rejects.toMatchObject({ failure: 'certificate' });
+  await expect(ask(port, { trustedRoots, pinned: pem(known) })).rejects.toThrow(/другой сертификат/);
   expect(await readZodeChain({ host: 'localhost', port })).toEqual([pem(holder)]);
   expect(heard()).not.toContain('whole.txt');
   expect(await ask(port, { pinned: pem(holder) })).toMatchObject({ statusCode: 200 });
@@ -72,7 +72,7 @@ it.each<[string, Holder]>([
 
 it('takes no certificate that the pinned one has issued', async () => {
   const { port } = await serveZode(known);
-  await expect(ask(port, { pinned: pem(root) })).rejects.toThrow(/another certificate/);
+  await expect(ask(port, { pinned: pem(root) })).rejects.toThrow(/другой сертификат/);
 });
 
 it('does not take a connection that was cut for the end of an answer', async () => {
@@ -98,8 +98,8 @@ it('never falls back to other suites, and waits for a silent server as long as i
   const ordinary = new TestAuthority({ subject: '/CN=Root', key: 'ec' });
   const holder = ordinary.issue({ subject: '/CN=localhost', key: 'ec', extensions: NAMED });
   const url = await serveSecure(holder, (_, response) => response.end('never seen'));
-  await expect(ask(0, { url, trustedRoots: [pem(ordinary)] })).rejects.toThrow();
-  await expect(ask(0, { url, pinned: pem(holder) })).rejects.toThrow();
+  await expect(ask(0, { url, trustedRoots: [pem(ordinary)] })).rejects.toThrow(/не поддерживает/);
+  await expect(ask(0, { url, pinned: pem(holder) })).rejects.toThrow(/не поддерживает/);
   const silent = (await serveBytes(() => undefined)).replace('http:', 'https:');
   await expect(ask(0, { url: silent, trustedRoots, connectMs: 300 })).rejects.toThrow(/не отвечает 0.3 с/);
 });

@@ -42,7 +42,27 @@ const HANDSHAKE_MS = 30_000;
 
 export class ZodeTlsError extends Error {
   override name = 'ZodeTlsError';
+
+  constructor(
+    message: string,
+    /** The reason as Node.js names it for its own connections. */
+    readonly code?: string,
+  ) {
+    super(message);
+  }
 }
+
+/** openssl's numbers for what it finds wrong with a certificate. */
+const CERTIFICATE_CODES: Readonly<Record<string, string>> = {
+  9: 'CERT_NOT_YET_VALID',
+  10: 'CERT_HAS_EXPIRED',
+  18: 'DEPTH_ZERO_SELF_SIGNED_CERT',
+  19: 'SELF_SIGNED_CERT_IN_CHAIN',
+  20: 'UNABLE_TO_GET_ISSUER_CERT_LOCALLY',
+  21: 'UNABLE_TO_VERIFY_LEAF_SIGNATURE',
+  62: 'ERR_TLS_CERT_ALTNAME_INVALID',
+  64: 'ERR_TLS_CERT_ALTNAME_INVALID',
+};
 
 /** Whether this system can speak TLS with the national suites. */
 const isZodeTlsAvailable = (): boolean =>
@@ -60,13 +80,13 @@ export async function openZodeTunnel(server: ZodeServer): Promise<Duplex> {
     child.once('error', reject);
     child.once('close', (code) => {
       void dispose();
-      if (code) reject(new ZodeTlsError(reasonOf(report, server.host)));
+      if (code) reject(failureOf(report, server.pinned));
       else resolve();
     });
   });
   ended.catch(() => {});
   const refuse = (): never => {
-    throw new ZodeTlsError(reasonOf(report, server.host));
+    throw failureOf(report, server.pinned);
   };
   const stream = Duplex.from({ readable: Readable.from(heard(child.stdout, ended)), writable: child.stdin });
   // A refusal reaches the caller below; later ones whoever uses the stream.
@@ -101,7 +121,7 @@ export async function readZodeChain(
     void dispose();
   });
   const chain = output.match(/-----BEGIN CERTIFICATE-----[^-]+-----END CERTIFICATE-----\n/g) ?? [];
-  if (code !== 0 || chain.length === 0) throw new ZodeTlsError(reasonOf(report, server.host));
+  if (code !== 0 || chain.length === 0) throw failureOf(report);
   return chain;
 }
 
@@ -111,7 +131,9 @@ function checkOf({ host, trustedRoots, pinned, withoutCheck }: ZodeServer, file:
   const check = ['-CAfile', file, '-verify_return_error', '-verify', '10'];
   // The one certificate vouches for itself, for whatever name, time and purpose.
   if (pinned) return [...check, '-partial_chain', '-no_check_time', '-purpose', 'any'];
-  if (trustedRoots.length === 0) throw new ZodeTlsError(`${host}: no trusted root certificate`);
+  if (trustedRoots.length === 0) {
+    throw new ZodeTlsError('нет доверенных корневых сертификатов', CERTIFICATE_CODES[20]);
+  }
   return [...check, isIP(host) ? '-verify_ip' : '-verify_hostname', host];
 }
 
@@ -157,17 +179,17 @@ function accepted(
   report: () => string,
 ): Promise<void> {
   return new Promise((resolve, reject) => {
-    const refuse = (message: string): void => {
+    const refuse = (error: ZodeTlsError): void => {
       child.kill();
-      reject(new ZodeTlsError(message));
+      reject(error);
     };
     const timer = signal
       ? undefined
-      : setTimeout(() => refuse('The server does not finish the TLS handshake'), HANDSHAKE_MS);
+      : setTimeout(() => refuse(new ZodeTlsError('сервер не отвечает')), HANDSHAKE_MS);
     const look = (): void => {
       if (!/^depth=0 [^\n]*\n(?:verify error:[^\n]*\n)?verify return:1/m.test(report())) return;
       clearTimeout(timer);
-      if (pinned && /^depth=[1-9]/m.test(report())) refuse('The server has another certificate');
+      if (pinned && /^depth=[1-9]/m.test(report())) refuse(notPinned());
       else resolve();
     };
     child.stderr.on('data', look);
@@ -175,7 +197,24 @@ function accepted(
   });
 }
 
-function reasonOf(report: string, host: string): string {
-  const line = /verify error:[^\n]*|(?:alert|error)[^\n]*/i.exec(report)?.[0] ?? 'the connection was closed';
-  return `${host}: ${line.replace(/^.*:(?=[^:]+$)/, '').trim()}`;
+const notPinned = (): ZodeTlsError => new ZodeTlsError('у сервера другой сертификат', 'NOT_PINNED');
+
+/** Finds in openssl's complaints why there is no connection. */
+function failureOf(report: string, pinned?: string): ZodeTlsError {
+  const [, number, problem] = /verify error:num=(\d+):([^\n]*)/.exec(report) ?? [];
+  if (number) return pinned ? notPinned() : new ZodeTlsError(problem!, CERTIFICATE_CODES[number]);
+  const known = COMPLAINTS.find(([pattern]) => pattern.test(report));
+  if (known) return new ZodeTlsError(known[1], known[2]);
+  const [, reason] = /error:[0-9A-F]+:[^:]*:[^:]*:([^:\n]*)/.exec(report) ?? [];
+  return new ZodeTlsError(reason ?? 'соединение прервано');
 }
+
+const COMPLAINTS: readonly [RegExp, string, string?][] = [
+  [/Connection refused/, 'сервер не принимает соединения', 'ECONNREFUSED'],
+  [/Name or service not known|name resolution/, 'адрес не найден', 'ENOTFOUND'],
+  [/errno=104|unexpected eof/, 'соединение прервано', 'ECONNRESET'],
+  [
+    /handshake failure|protocol version|unsupported protocol/,
+    'сервер не поддерживает TLS с алгоритмами ГОСТ',
+  ],
+];
