@@ -1,0 +1,84 @@
+import Tab from '@mui/material/Tab';
+import Tabs from '@mui/material/Tabs';
+import { useState } from 'react';
+import { documentsActions } from '../../../store/documents/documentsSlice';
+import { useAppDispatch, useAppSelector } from '../../../store/state';
+import { DialogButtonRow } from '../../common/DialogButtonRow';
+import { PanelBody } from '../../common/layout';
+import { useTabRoute } from '../../shell/tabPlace';
+import { TopBarDrawer } from '../../shell/topBar/TopBarDrawer';
+import { MarkedAreaSettingsContent } from './MarkedAreaSettingsContent';
+import { MarkedAreaSettingsTabs } from './MarkedAreaSettingsTabs';
+import { RequisitesSettingsPanelContent } from './RequisitesSettingsPanelContent';
+import { useStamp } from './useStamp';
+import { useStampPreview } from './useStampPreview';
+
+const WIDTH = 540;
+
+/** Size, place and look of the stamp that signed PDF files get. "Настроить штамп" opens it. */
+export function MarkedAreaSettingsPanel() {
+  const dispatch = useAppDispatch();
+  const fullRoute = useTabRoute();
+  const sections = useAppSelector(({ documents }) => documents.pdfViewerParameters[fullRoute]?.openSettings);
+  const { showPdfMarkedAreaSettings: isOpen = false, showPdfRequisitesSettings: isOnRequisites = false } =
+    sections ?? {};
+  const { area } = useStamp();
+  const close = (): void => {
+    dispatch(
+      documentsActions.changePdfViewerParameters({
+        fullRoute,
+        params: { pdfSettingsAreaType: 'certification' },
+      }),
+    );
+    dispatch(
+      documentsActions.changeOpenSettingsPanel({ fullRoute, params: { showPdfMarkedAreaSettings: false } }),
+    );
+  };
+  const leaveRequisites = (): void => {
+    dispatch(
+      documentsActions.changeOpenSettingsPanel({ fullRoute, params: { showPdfRequisitesSettings: false } }),
+    );
+  };
+  return (
+    <TopBarDrawer
+      isOpen={isOpen}
+      close={close}
+      title={isOnRequisites ? area.title || 'Моя подпись' : 'Свойства штампа'}
+      back={isOnRequisites ? leaveRequisites : undefined}
+      width={WIDTH}
+    >
+      <Content isOnRequisites={isOnRequisites} />
+      <DialogButtonRow cancelAction={close} cancelTitle="Закрыть" />
+    </TopBarDrawer>
+  );
+}
+
+function Content({ isOnRequisites }: { readonly isOnRequisites: boolean }) {
+  useStampPreview();
+  const [tab, setTab] = useState<'place' | 'look'>('place');
+  const { area } = useStamp();
+  if (isOnRequisites) {
+    return (
+      <PanelBody>
+        <RequisitesSettingsPanelContent />
+      </PanelBody>
+    );
+  }
+  return (
+    <>
+      <Tabs value={tab} sx={{ px: 3 }} onChange={(_event, next: typeof tab) => setTab(next)}>
+        <Tab value="place" label="Основное" />
+        <Tab value="look" label="Внешний вид" />
+      </Tabs>
+      <PanelBody>
+        {!area.dimensionsDocument ? (
+          'Область не размечена'
+        ) : tab === 'place' ? (
+          <MarkedAreaSettingsContent />
+        ) : (
+          <MarkedAreaSettingsTabs />
+        )}
+      </PanelBody>
+    </>
+  );
+}

@@ -1,0 +1,124 @@
+import FormControlLabel from '@mui/material/FormControlLabel';
+import OutlinedInput from '@mui/material/OutlinedInput';
+import { styled } from '@mui/material/styles';
+import Switch from '@mui/material/Switch';
+import { GripVertical, Pencil, X } from 'lucide-react';
+import { useState } from 'react';
+import { getPdfCertRequisiteValueByDataKey } from '../../../shared/certificateNames';
+import type { StampRequisite } from '../../../types/pdfStamp';
+import type { PkiItem } from '../../../types/pkiItem';
+import { AppCheckbox } from '../../common/AppCheckbox';
+import { AppIconButton } from '../../common/AppIconButton';
+import { CutText } from '../../common/CutText';
+
+const Item = styled('li')(({ theme: { look, palette } }) => ({
+  borderBottom: `1px solid ${look.line.soft}`,
+  backgroundColor: palette.background.paper,
+  '& > .line': { display: 'flex', alignItems: 'center', gap: 8, height: look.size.formRow },
+  '& .title': { flex: '0 0 112px', color: palette.text.secondary },
+  '& .value': { flex: 1 },
+  '& .grip': { display: 'flex', cursor: 'grab', color: look.icon.quiet },
+  '& > .editor': { padding: '0 0 12px 26px' },
+}));
+
+type RequisiteChange = Pick<StampRequisite, 'isEnabled' | 'isUsedEditedValue' | 'editedValue'>;
+
+interface RequisiteAsListItemProps {
+  readonly requisite: StampRequisite;
+  readonly certificate?: PkiItem;
+  /** Lines can be moved, switched and edited. */
+  readonly isFree: boolean;
+  /** One line always stays on the stamp. */
+  readonly isLastEnabled: boolean;
+  readonly onChange: (changes: RequisiteChange) => void;
+  /** Changes places with the line above (-1) or below (1). */
+  readonly onStep: (by: -1 | 1) => void;
+  readonly onDrag: () => void;
+  readonly onDrop: () => void;
+}
+
+export function RequisiteAsListItem({
+  requisite,
+  certificate,
+  isFree,
+  isLastEnabled,
+  onChange,
+  onStep,
+  onDrag,
+  onDrop,
+}: RequisiteAsListItemProps) {
+  const { title, dataKey, isEditable, isEnabled = false, isUsedEditedValue = false } = requisite;
+  const { editedValue = '', editedValueCharLimit } = requisite;
+  const [isOpen, setIsOpen] = useState(false);
+  const value = isUsedEditedValue
+    ? editedValue || 'Не указано'
+    : getPdfCertRequisiteValueByDataKey(certificate, dataKey);
+  const canEdit = isFree && isEditable === true;
+
+  return (
+    <Item
+      draggable={isFree && !isOpen}
+      onDragStart={onDrag}
+      onDragOver={(event) => event.preventDefault()}
+      onDrop={onDrop}
+    >
+      <div className="line">
+        {isFree && (
+          <span
+            className="grip"
+            role="button"
+            tabIndex={0}
+            aria-label={`${title}: переместить стрелками вверх и вниз`}
+            onKeyDown={({ key }) => {
+              if (key === 'ArrowUp') onStep(-1);
+              if (key === 'ArrowDown') onStep(1);
+            }}
+          >
+            <GripVertical size={18} />
+          </span>
+        )}
+        <CutText className="title">{title}</CutText>
+        <CutText className="value">{value}</CutText>
+        {canEdit && (
+          <AppIconButton
+            title={isOpen ? 'Закрыть' : 'Редактировать'}
+            icon={isOpen ? <X /> : <Pencil />}
+            clickAction={() => setIsOpen(!isOpen)}
+          />
+        )}
+        {isFree && (
+          <Switch
+            checked={isEnabled}
+            disabled={isLastEnabled}
+            slotProps={{ input: { 'aria-label': title } }}
+            onChange={() => onChange({ isEnabled: !isEnabled })}
+          />
+        )}
+      </div>
+      {canEdit && isOpen && (
+        <div className="editor">
+          <OutlinedInput
+            multiline
+            fullWidth
+            value={editedValue}
+            disabled={!isUsedEditedValue}
+            slotProps={{ input: { 'aria-label': title } }}
+            onChange={({ target }) =>
+              onChange({ editedValue: target.value.slice(0, editedValueCharLimit).replace(/\s+/g, ' ') })
+            }
+            onBlur={() => onChange({ editedValue: editedValue.trim() })}
+          />
+          <FormControlLabel
+            label="Взять из сертификата"
+            control={
+              <AppCheckbox
+                checked={!isUsedEditedValue}
+                onChange={() => onChange({ isUsedEditedValue: !isUsedEditedValue })}
+              />
+            }
+          />
+        </div>
+      )}
+    </Item>
+  );
+}

@@ -1,0 +1,84 @@
+import { styled } from '@mui/material/styles';
+import { IdCard } from 'lucide-react';
+import { placedStamp } from '../../../store/documents/stamp/placedStamp';
+import { ChoiceField } from './ChoiceField';
+import { useStamp } from './useStamp';
+
+const PIXELS_A_POINT = 96 / 72;
+const ROOM = { width: 460, height: 280 };
+
+const Ground = styled('div')(({ theme: { look, palette } }) => ({
+  display: 'flex',
+  alignItems: 'center',
+  justifyContent: 'center',
+  minHeight: 168,
+  padding: 16,
+  borderRadius: look.radius.small,
+  backgroundColor: look.surface.shell,
+  '& > .area': { position: 'relative', outline: `1px dashed ${look.line.field}`, outlineOffset: 1 },
+  '& img': { position: 'absolute', left: 0, top: 0 },
+  '& > .none': {
+    display: 'flex',
+    flexDirection: 'column',
+    alignItems: 'center',
+    gap: 8,
+    color: palette.text.secondary,
+  },
+}));
+
+/** What the stamp is like and how it fits into its area, with the stamp as it will be printed. */
+export function StampLayoutSettings() {
+  const { stamp, isDisabled, change } = useStamp();
+  const { mockupSettings, requisitesSettings } = stamp;
+  return (
+    <>
+      <div style={{ display: 'flex', gap: 16 }}>
+        <ChoiceField
+          label="Вид"
+          value={requisitesSettings?.position ?? 'default'}
+          choices={{ default: 'Штамп' }}
+          disabled={isDisabled}
+          onChange={(position) => change({ requisitesSettings: { ...requisitesSettings, position } })}
+        />
+        <ChoiceField
+          label="Положение"
+          value={mockupSettings?.position ?? 'fitArea'}
+          choices={{ fitArea: 'Вписать', fitMockup: 'Подогнать область под макет' }}
+          disabled={isDisabled}
+          onChange={(position) => change({ mockupSettings: { ...mockupSettings, position } })}
+        />
+      </div>
+      <Ground>
+        <PrintedStamp />
+      </Ground>
+    </>
+  );
+}
+
+/** As large as on paper, or as large as there is room. */
+function PrintedStamp() {
+  const { stamp, area, certificate } = useStamp();
+  if (!certificate) {
+    return (
+      <div className="none">
+        <IdCard size={40} strokeWidth={1.25} />
+        Личный сертификат не выбран
+      </div>
+    );
+  }
+  const placed = placedStamp(stamp);
+  const isFitted = stamp.mockupSettings?.position === 'fitMockup';
+  const { width = 1, height = 1 } = (isFitted ? area.stampSize : area.dimensionsDocument) ?? {};
+  const scale = Math.min(PIXELS_A_POINT, ROOM.width / width, ROOM.height / height);
+  return (
+    <div className="area" style={{ width: width * scale, height: height * scale }}>
+      {area.stampImage && (
+        <img
+          src={area.stampImage}
+          alt="Штамп подписи"
+          style={{ width: placed.width * scale, height: placed.height * scale }}
+        />
+      )}
+    </div>
+  );
+}

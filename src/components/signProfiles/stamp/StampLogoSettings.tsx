@@ -1,0 +1,103 @@
+import Link from '@mui/material/Link';
+import Switch from '@mui/material/Switch';
+import { FileImage } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { baseName } from '../../../shared/baseName';
+import { requestMain } from '../../../store/requests/requestMain';
+import { useAppDispatch } from '../../../store/state';
+import { tellFailure } from '../../../store/user/tellFailure';
+import type { ErrorMsg } from '../../../types/errors';
+import { CutText } from '../../common/CutText';
+import { FieldError } from '../../common/FieldError';
+import { InfoHint } from '../../common/InfoHint';
+import { readLogo } from '../../printing/readLogo';
+import { useStamp } from './useStamp';
+
+const ASKED_FILE = {
+  filterParams: { name: 'Выберите файл', extensions: ['jpg', 'jpeg', 'png'] },
+  pointer: { service: 'Документы', operation: 'Получение пути к файлу' },
+};
+
+/** A picture beside the title of the stamp. */
+export function StampLogoSettings() {
+  const dispatch = useAppDispatch();
+  const { fullRoute, stamp, isDisabled, change } = useStamp();
+  const { mockupSettings } = stamp;
+  const { logotype, isHiddenLogo = false } = mockupSettings ?? {};
+
+  async function choose(): Promise<void> {
+    try {
+      const path = await requestMain('getFilePath', ASKED_FILE);
+      if (!path) return;
+      await readLogo(path);
+      change({ mockupSettings: { ...mockupSettings, logotype: path } });
+    } catch (error) {
+      dispatch(tellFailure(fullRoute, error));
+    }
+  }
+
+  if (!logotype) {
+    return (
+      <div style={{ display: 'flex', alignItems: 'center', gap: 8 }}>
+        <Link
+          component="button"
+          type="button"
+          variant="body2"
+          disabled={isDisabled}
+          onClick={() => void choose()}
+        >
+          Загрузить
+        </Link>
+        <InfoHint about text="Файл с расширением .jpg, .jpeg, .png. Максимальный размер - 10 МБ." />
+      </div>
+    );
+  }
+  return (
+    <>
+      <Logo
+        key={logotype}
+        path={logotype}
+        remove={() => change({ mockupSettings: { ...mockupSettings, logotype: '' } })}
+      />
+      <label style={{ display: 'flex', alignItems: 'center', justifyContent: 'space-between' }}>
+        Не показывать
+        <Switch
+          checked={isHiddenLogo}
+          onChange={() => change({ mockupSettings: { ...mockupSettings, isHiddenLogo: !isHiddenLogo } })}
+        />
+      </label>
+    </>
+  );
+}
+
+/** The chosen file. It may have gone since: stamps are drawn without it then. */
+function Logo({ path, remove }: { readonly path: string; readonly remove: () => void }) {
+  const [picture, setPicture] = useState<string>();
+  const [failure, setFailure] = useState<string>();
+  useEffect(() => {
+    let isShown = true;
+    readLogo(path).then(
+      (address) => isShown && setPicture(address),
+      ([reason]: readonly ErrorMsg[]) => isShown && setFailure(reason?.title),
+    );
+    return () => {
+      isShown = false;
+    };
+  }, [path]);
+  return (
+    <div style={{ display: 'flex', alignItems: 'center', gap: 12 }}>
+      {picture ? (
+        <img src={picture} alt="" style={{ width: 64, height: 48, objectFit: 'contain' }} />
+      ) : (
+        <FileImage size={24} />
+      )}
+      <div style={{ flex: 1, minWidth: 0 }}>
+        <CutText>{baseName(path)}</CutText>
+        {failure && <FieldError text={failure} />}
+      </div>
+      <Link component="button" type="button" variant="body2" onClick={remove}>
+        Удалить
+      </Link>
+    </div>
+  );
+}

@@ -1,0 +1,140 @@
+import { styled } from '@mui/material/styles';
+import { distancesOf, PAGE } from '../../../store/documents/stamp/areaGeometry';
+import { placedStamp } from '../../../store/documents/stamp/placedStamp';
+import type { PlacementOnPage, StampAreaSettings } from '../../../types/pdfStamp';
+
+const WIDTH = 280;
+const SCALE = WIDTH / PAGE.width;
+const HEIGHT = Math.round(PAGE.height * SCALE);
+
+const ROWS = { top: 'сверху', center: 'посередине', bottom: 'снизу' } as const;
+const COLUMNS = { left: 'Слева', center: 'По центру', right: 'Справа' } as const;
+
+/** Lines of a text that nobody reads: paragraphs of lines, each as long as a part of the page is wide. */
+const TEXT = [
+  [0.72, 0.5],
+  [0.84, 0.79, 0.82, 0.58],
+  [0.82, 0.79, 0.81, 0.44],
+  [0.82, 0.84, 0.76, 0.54],
+];
+
+const Page = styled('div')(({ theme: { look, palette, typography } }) => ({
+  position: 'relative',
+  width: WIDTH,
+  height: HEIGHT,
+  outline: `1px solid ${look.line.strong}`,
+  '& > .places': {
+    position: 'absolute',
+    inset: 0,
+    display: 'grid',
+    gridTemplate: 'repeat(3, 1fr) / repeat(3, 1fr)',
+  },
+  '& button': {
+    border: `0 dashed ${look.line.soft}`,
+    background: 'none',
+    cursor: 'pointer',
+    '&:not(:nth-of-type(3n))': { borderRightWidth: 1 },
+    '&:nth-of-type(-n + 6)': { borderBottomWidth: 1 },
+    '&:hover': { backgroundColor: look.row.hover },
+    '&[aria-pressed=true]': { backgroundColor: look.row.selected },
+    '&:focus-visible': { outlineOffset: look.focus.offsetInside },
+  },
+  '& > .drawn': { position: 'absolute', pointerEvents: 'none' },
+  '& > .text': {
+    inset: '30px 0 0 28px',
+    '& > i': { display: 'block', height: 3, backgroundColor: look.line.strong },
+  },
+  '& > .edges': { inset: -1, border: `0 solid ${look.icon.hover}` },
+  '& > .stamp': { backgroundColor: palette.background.paper, outline: `1px solid ${look.line.field}` },
+  '& > .distance': {
+    ...typography.caption,
+    display: 'flex',
+    alignItems: 'center',
+    justifyContent: 'center',
+    border: `0 solid ${look.line.control}`,
+    color: palette.text.secondary,
+  },
+}));
+
+interface StampOnPageProps {
+  readonly stamp: StampAreaSettings;
+  /** One of the nine fields of the page was chosen. */
+  readonly onAnchor: (placement: PlacementOnPage) => void;
+}
+
+/** A page with the stamp where signed documents will have it, and the distances from its edges. */
+export function StampOnPage({ stamp, onAnchor }: StampOnPageProps) {
+  const { pdfMarkedArea: area = {} } = stamp;
+  const { horizontal = 'left', vertical = 'bottom' } = area.placementOnPage ?? {};
+  const placed = placedStamp(stamp);
+  const left = placed.horizontalPadding * SCALE;
+  const bottom = placed.verticalPadding * SCALE;
+  const width = placed.width * SCALE;
+  const height = placed.height * SCALE;
+  const distances = distancesOf(area);
+  return (
+    <Page>
+      <div className="places" role="group" aria-label="Место штампа на странице">
+        {Object.entries(ROWS).flatMap(([row, rowName]) =>
+          Object.entries(COLUMNS).map(([column, columnName]) => (
+            <button
+              key={`${row} ${column}`}
+              type="button"
+              aria-label={`${columnName} ${rowName}`}
+              aria-pressed={row === vertical && column === horizontal}
+              onClick={() => onAnchor({ horizontal: column, vertical: row } as PlacementOnPage)}
+            />
+          )),
+        )}
+      </div>
+      <div className="drawn text">
+        {TEXT.flatMap((lines, paragraph) =>
+          lines.map((part, line) => (
+            <i
+              key={`${paragraph} ${line}`}
+              style={{ width: part * WIDTH, marginBottom: line === lines.length - 1 ? 19 : 8 }}
+            />
+          )),
+        )}
+      </div>
+      <div
+        className="drawn edges"
+        style={{
+          [horizontal === 'right' ? 'borderRightWidth' : 'borderLeftWidth']: 3,
+          [vertical === 'bottom' ? 'borderBottomWidth' : 'borderTopWidth']: 3,
+        }}
+      />
+      {horizontal !== 'center' && (
+        <div
+          className="drawn distance"
+          style={{
+            ...(horizontal === 'left' ? { left: 0, width: left } : { left: left + width, right: 0 }),
+            bottom: bottom + height / 2,
+            borderBottomWidth: 1,
+          }}
+        >
+          {distances.horizontal}
+        </div>
+      )}
+      {vertical !== 'center' && (
+        <div
+          className="drawn distance"
+          style={{
+            ...(vertical === 'bottom' ? { bottom: 0, height: bottom } : { bottom: bottom + height, top: 0 }),
+            left: left + width / 2,
+            borderLeftWidth: 1,
+            paddingLeft: 3,
+          }}
+        >
+          {distances.vertical}
+        </div>
+      )}
+      <img
+        className="drawn stamp"
+        alt=""
+        src={area.stampImage || undefined}
+        style={{ left, bottom, width, height }}
+      />
+    </Page>
+  );
+}

@@ -1,0 +1,66 @@
+import InputAdornment from '@mui/material/InputAdornment';
+import OutlinedInput from '@mui/material/OutlinedInput';
+import { useState } from 'react';
+import { pageNumbersArrayToString, pageNumbersStringToArray } from '../../../shared/pageNumbers';
+import { documentsActions } from '../../../store/documents/documentsSlice';
+import { useAppDispatch, useAppSelector } from '../../../store/state';
+import type { PagesSelection } from '../../../types/pdfStamp';
+import { InfoHint } from '../../common/InfoHint';
+import { ChoiceField } from './ChoiceField';
+import { useStamp } from './useStamp';
+
+const CHOICES = { all: 'Все', some: 'Некоторые', last: 'Последняя' } as const;
+
+/** Which pages of a document get the stamp. */
+export function StampPagesSelector() {
+  const dispatch = useAppDispatch();
+  const { fullRoute, area, change } = useStamp();
+  const {
+    pdfMarkedArea = { type: 'arbitrary' },
+    pagesSelection = 'all',
+    pageNumbers = [],
+  } = useAppSelector(({ documents }) => documents.pdfArbitraryArea[fullRoute]) ?? {};
+  const [text, setText] = useState(() => pageNumbersArrayToString(pageNumbers));
+
+  const save = (selection: PagesSelection, pages: string): void => {
+    setText(pages);
+    const numbers = pageNumbersStringToArray(pages);
+    dispatch(
+      documentsActions.setPdfMarkedArea({
+        fullRoute,
+        area: pdfMarkedArea,
+        pagesSelection: selection,
+        pageNumbers: numbers,
+      }),
+    );
+    // Chosen again, "some" begins with the page that it began with before.
+    if (selection === 'some') change({ area: { ...area, pageNumber: numbers[0] } });
+  };
+
+  return (
+    <>
+      <ChoiceField
+        label="Страницы"
+        value={pagesSelection}
+        choices={CHOICES}
+        onChange={(selection) =>
+          save(selection, selection === 'some' ? String(area.pageNumber ?? pageNumbers[0] ?? '') : '')
+        }
+      />
+      {pagesSelection === 'some' && (
+        <OutlinedInput
+          value={text}
+          slotProps={{ input: { 'aria-label': 'Номера страниц' } }}
+          endAdornment={
+            <InputAdornment position="end">
+              <InfoHint about text="Пример заполнения: 1-5, 8, 11-13" />
+            </InputAdornment>
+          }
+          onChange={({ target: { value } }) => {
+            if (!value || /^\s*[+-]?\d/.test(value)) save('some', value);
+          }}
+        />
+      )}
+    </>
+  );
+}

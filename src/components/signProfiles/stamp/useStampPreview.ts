@@ -1,0 +1,48 @@
+import { useEffect, useMemo, useRef } from 'react';
+import { documentsActions } from '../../../store/documents/documentsSlice';
+import { useAppDispatch } from '../../../store/state';
+import { tellFailure } from '../../../store/user/tellFailure';
+import { drawStamp } from '../../printing/drawStamp';
+import { useStamp } from './useStamp';
+
+/** Letters are typed faster than stamps are drawn. */
+const PAUSE_MS = 500;
+
+/** Keeps the picture of the stamp as its settings say. A run draws its own. */
+export function useStampPreview(): void {
+  const dispatch = useAppDispatch();
+  const { fullRoute, stamp, area, certificate } = useStamp();
+  const { mockupSettings, requisitesSettings } = stamp;
+  const { width, height } = area.dimensionsDocument ?? {};
+  const settings = useMemo(
+    () => ({
+      pdfMarkedArea: { dimensionsDocument: { width, height } },
+      mockupSettings,
+      requisitesSettings,
+    }),
+    [width, height, mockupSettings, requisitesSettings],
+  );
+  const isFirst = useRef(true);
+
+  useEffect(() => {
+    if (!certificate) return;
+    const about = { fullRoute, areaType: 'certification' } as const;
+    let isWanted = true;
+    const draw = async (): Promise<void> => {
+      try {
+        const { picture } = await drawStamp(settings, certificate);
+        if (isWanted) dispatch(documentsActions.changePdfToImg({ ...about, ...picture }));
+      } catch (error) {
+        if (!isWanted) return;
+        dispatch(documentsActions.changePdfToImg({ ...about, pdfToImg: '', stampImage: '' }));
+        dispatch(tellFailure(fullRoute, error));
+      }
+    };
+    const timer = setTimeout(() => void draw(), isFirst.current ? 0 : PAUSE_MS);
+    isFirst.current = false;
+    return () => {
+      isWanted = false;
+      clearTimeout(timer);
+    };
+  }, [dispatch, fullRoute, settings, certificate]);
+}

@@ -1,0 +1,110 @@
+import { docValueToMm, mmToDocValue, roundToFixed } from '../../../shared/format';
+import type { AreaDimensions, PdfMarkedArea, PlacementOnPage, Size } from '../../../types/pdfStamp';
+
+/** The page on which stamps are laid out while no document is open: A4 in points. */
+export const PAGE: Size = { width: 595, height: 841 };
+
+const PIXELS_A_POINT = 96 / 72;
+const BOTTOM_LEFT: PlacementOnPage = { horizontal: 'left', vertical: 'bottom' };
+
+/** In millimetres, as the user counts. */
+export type AreaSize = Partial<Size>;
+/** In millimetres from the edges that the area is anchored to. In the middle of the page they count from the right and the top. */
+export interface AreaDistances {
+  readonly horizontal?: number;
+  readonly vertical?: number;
+}
+
+const dimensionsOf = ({ dimensionsDocument }: PdfMarkedArea): AreaDimensions => ({
+  horizontalPadding: 0,
+  verticalPadding: 0,
+  width: 0,
+  height: 0,
+  ...dimensionsDocument,
+});
+
+function withDimensions(area: PdfMarkedArea, dimensions: AreaDimensions): PdfMarkedArea {
+  const { horizontalPadding, verticalPadding, width, height } = dimensions;
+  const pixels = (points: number): number => roundToFixed(points * PIXELS_A_POINT, 2);
+  return {
+    ...area,
+    dimensionsDocument: dimensions,
+    dimensionsDisplay: {
+      horizontalPadding: pixels(horizontalPadding),
+      verticalPadding: pixels(PAGE.height - height - verticalPadding),
+      width: pixels(width),
+      height: pixels(height),
+    },
+  };
+}
+
+const inMm = (points: number): number => roundToFixed(docValueToMm(points), 2);
+
+export const sizeOf = (area: PdfMarkedArea): Required<AreaSize> => {
+  const { width, height } = dimensionsOf(area);
+  return { width: inMm(width), height: inMm(height) };
+};
+
+export const LARGEST_AREA: Required<AreaSize> = {
+  width: roundToFixed(inMm(PAGE.width) - 2, 2),
+  height: roundToFixed(inMm(PAGE.height) - 2, 2),
+};
+
+/** The lower edge stays where the area is anchored to it, the upper one otherwise; the left one always. */
+export function resizeArea(area: PdfMarkedArea, size: AreaSize): PdfMarkedArea {
+  const old = dimensionsOf(area);
+  const width = size.width === undefined ? old.width : mmToDocValue(size.width);
+  const height = size.height === undefined ? old.height : mmToDocValue(size.height);
+  const isOnBottom = (area.placementOnPage ?? BOTTOM_LEFT).vertical === 'bottom';
+  const verticalPadding = isOnBottom ? old.verticalPadding : old.verticalPadding + old.height - height;
+  return withDimensions(area, { ...old, width, height, verticalPadding });
+}
+
+/** What the page leaves free beside an area. */
+const roomFor = ({ width, height }: Size): Size => ({
+  width: PAGE.width - width,
+  height: PAGE.height - height,
+});
+
+export function farthestDistances(area: PdfMarkedArea): Required<AreaDistances> {
+  const { width, height } = roomFor(dimensionsOf(area));
+  return { horizontal: roundToFixed(inMm(width) - 1, 2), vertical: roundToFixed(inMm(height) - 1, 2) };
+}
+
+export function distancesOf(area: PdfMarkedArea): Required<AreaDistances> {
+  const dimensions = dimensionsOf(area);
+  const { horizontalPadding: fromLeft, verticalPadding: fromBottom } = dimensions;
+  const room = roomFor(dimensions);
+  const { horizontal, vertical } = area.placementOnPage ?? BOTTOM_LEFT;
+  return {
+    horizontal: inMm(horizontal === 'left' ? fromLeft : room.width - fromLeft),
+    vertical: inMm(vertical === 'bottom' ? fromBottom : room.height - fromBottom),
+  };
+}
+
+/** Distances that are not given stay as they are, and count from the new edges then. */
+export function placeArea(
+  area: PdfMarkedArea,
+  distances: AreaDistances,
+  placement: PlacementOnPage = area.placementOnPage ?? BOTTOM_LEFT,
+): PdfMarkedArea {
+  const old = dimensionsOf(area);
+  const room = roomFor(old);
+  const { horizontal, vertical } = area.placementOnPage ?? BOTTOM_LEFT;
+  const present = distancesOf(area);
+  const { horizontalPadding, verticalPadding } = old;
+  const fromLeft = mmToDocValue(distances.horizontal ?? present.horizontal);
+  const fromBottom = mmToDocValue(distances.vertical ?? present.vertical);
+  const isMovedAcross = distances.horizontal !== undefined || placement.horizontal !== horizontal;
+  const isMovedUp = distances.vertical !== undefined || placement.vertical !== vertical;
+  const across = { left: fromLeft, center: room.width / 2, right: room.width - fromLeft };
+  const up = { bottom: fromBottom, center: room.height / 2, top: room.height - fromBottom };
+  return withDimensions(
+    { ...area, placementOnPage: placement },
+    {
+      ...old,
+      horizontalPadding: isMovedAcross ? across[placement.horizontal] : horizontalPadding,
+      verticalPadding: isMovedUp ? up[placement.vertical] : verticalPadding,
+    },
+  );
+}
