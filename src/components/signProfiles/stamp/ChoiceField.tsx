@@ -1,14 +1,8 @@
 import FormControl from '@mui/material/FormControl';
 import MenuItem from '@mui/material/MenuItem';
 import Select from '@mui/material/Select';
-import { styled } from '@mui/material/styles';
 import { useId } from 'react';
-
-const Caption = styled('label')(({ theme: { palette, typography } }) => ({
-  ...typography.caption,
-  marginBottom: 4,
-  color: palette.text.secondary,
-}));
+import { Caption } from './Caption';
 
 interface ChoiceFieldProps<Value extends string> {
   readonly label: string;
@@ -28,7 +22,7 @@ export function ChoiceField<Value extends string>({
 }: ChoiceFieldProps<Value>) {
   const id = useId();
   return (
-    <FormControl disabled={disabled} sx={{ flex: 1, minWidth: 0 }}>
+    <FormControl fullWidth disabled={disabled} sx={{ minWidth: 0 }}>
       <Caption id={id}>{label}</Caption>
       <Select
         labelId={id}

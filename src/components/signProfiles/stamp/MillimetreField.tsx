@@ -1,6 +1,5 @@
 import FormControl from '@mui/material/FormControl';
 import FormHelperText from '@mui/material/FormHelperText';
-import InputAdornment from '@mui/material/InputAdornment';
 import OutlinedInput from '@mui/material/OutlinedInput';
 import { CircleMinus, CirclePlus } from 'lucide-react';
 import { type PointerEvent, type ReactNode, useEffect, useId, useRef } from 'react';
@@ -8,6 +7,7 @@ import { replaceComma, roundToFixed } from '../../../shared/format';
 import { checkSizeValidity } from '../../../shared/validity';
 import { AppIconButton } from '../../common/AppIconButton';
 import { FieldError } from '../../common/FieldError';
+import { Caption } from './Caption';
 
 /** Digits with at most one separator, or nothing yet. */
 const NUMERIC_VALUE_PATTERN = /(^\d+[.,]?\d*$)|(^$)/;
@@ -44,14 +44,14 @@ export function MillimetreField({ label, icon, text, max, disabled, onChange }: 
   };
   return (
     <FormControl error={error !== undefined} disabled={disabled} sx={{ width: '100%' }}>
-      {!icon && <label htmlFor={id}>{label}</label>}
+      {!icon && <Caption htmlFor={id}>{label}</Caption>}
       <div style={{ display: 'flex', alignItems: 'center', gap: 2 }}>
         {icon}
         <OutlinedInput
           id={id}
           value={text}
           sx={{ flex: 1, mr: 0.5 }}
-          endAdornment={<InputAdornment position="end">мм</InputAdornment>}
+          endAdornment={<span style={{ margin: '0 7px', whiteSpace: 'nowrap' }}>мм</span>}
           slotProps={{
             input: { inputMode: 'decimal', 'aria-label': label, 'aria-describedby': `${id}error` },
           }}

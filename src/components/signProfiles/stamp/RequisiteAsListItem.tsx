@@ -15,7 +15,7 @@ const Item = styled('li')(({ theme: { look, palette } }) => ({
   borderBottom: `1px solid ${look.line.soft}`,
   backgroundColor: palette.background.paper,
   '& > .line': { display: 'flex', alignItems: 'center', gap: 8, height: look.size.formRow },
-  '& .title': { flex: '0 0 112px', color: palette.text.secondary },
+  '& .title': { flex: '0 0 124px', color: palette.text.secondary },
   '& .value': { flex: 1 },
   '& .grip': { display: 'flex', cursor: 'grab', color: look.icon.quiet },
   '& > .editor': { padding: '0 0 12px 26px' },
@@ -100,6 +100,7 @@ export function RequisiteAsListItem({
           <OutlinedInput
             multiline
             fullWidth
+            sx={{ p: 0 }}
             value={editedValue}
             disabled={!isUsedEditedValue}
             slotProps={{ input: { 'aria-label': title } }}

@@ -1,6 +1,6 @@
 import { styled } from '@mui/material/styles';
 import { IdCard } from 'lucide-react';
-import { placedStamp } from '../../../store/documents/stamp/placedStamp';
+import { placeOnPage } from '../../../store/documents/stamp/printedStamp';
 import { ChoiceField } from './ChoiceField';
 import { useStamp } from './useStamp';
 
@@ -66,7 +66,7 @@ function PrintedStamp() {
       </div>
     );
   }
-  const placed = placedStamp(stamp);
+  const placed = placeOnPage(stamp);
   const isFitted = stamp.mockupSettings?.position === 'fitMockup';
   const { width = 1, height = 1 } = (isFitted ? area.stampSize : area.dimensionsDocument) ?? {};
   const scale = Math.min(PIXELS_A_POINT, ROOM.width / width, ROOM.height / height);

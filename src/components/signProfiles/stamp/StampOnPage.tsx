@@ -1,6 +1,6 @@
 import { styled } from '@mui/material/styles';
 import { distancesOf, PAGE } from '../../../store/documents/stamp/areaGeometry';
-import { placedStamp } from '../../../store/documents/stamp/placedStamp';
+import { placeOnPage } from '../../../store/documents/stamp/printedStamp';
 import type { PlacementOnPage, StampAreaSettings } from '../../../types/pdfStamp';
 
 const WIDTH = 280;
@@ -66,7 +66,7 @@ interface StampOnPageProps {
 export function StampOnPage({ stamp, onAnchor }: StampOnPageProps) {
   const { pdfMarkedArea: area = {} } = stamp;
   const { horizontal = 'left', vertical = 'bottom' } = area.placementOnPage ?? {};
-  const placed = placedStamp(stamp);
+  const placed = placeOnPage(stamp);
   const left = placed.horizontalPadding * SCALE;
   const bottom = placed.verticalPadding * SCALE;
   const width = placed.width * SCALE;

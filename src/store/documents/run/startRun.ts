@@ -8,6 +8,7 @@ import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
 import { tellFailure } from '../../user/tellFailure';
 import { documentsActions } from '../documentsSlice';
+import { printedStamp } from '../stamp/printedStamp';
 import { makeRequests } from './makeRequests';
 import { resultRoute, type FileOutcome, type RunOrder } from './run';
 
@@ -79,7 +80,8 @@ async function drawnStamp(
   try {
     const { picture, errorMsgs } = await drawStamp(imageArea, settings.signCertificate);
     tell(errorMsgs);
-    return { ...imageArea, pdfMarkedArea: { ...imageArea.pdfMarkedArea, ...picture, stampImage: undefined } };
+    const pdfMarkedArea = { ...imageArea.pdfMarkedArea, ...picture, stampImage: undefined };
+    return printedStamp({ ...imageArea, pdfMarkedArea });
   } catch (error) {
     tell(error);
     return undefined;
