@@ -56,6 +56,7 @@ async function measure(letters: number): Promise<Measured[]> {
   const { DataBase } = await import('../src/backend/database');
   const { makeMailStore } = await import('./makeMailStore');
   const { measureLists } = await import('./measureLists');
+  const { measureManyLetters } = await import('./measureManyLetters');
   const file = join(process.env.HOME!, 'store.db');
   const started = performance.now();
   makeMailStore(file, letters);
@@ -83,7 +84,7 @@ async function measure(letters: number): Promise<Measured[]> {
   };
 
   for (const id of spread(300, 8)) dataBase.setMessageIsLocal(id, true);
-  dataBase.executeCommand('UPDATE Preview SET isReport = 1 WHERE id % 100 = 0', true);
+  dataBase.run('UPDATE Preview SET isReport = 1 WHERE id % 100 = 0');
   await measureLists(dataBase, each);
 
   const content = Buffer.alloc(3000, 'source ');
@@ -121,14 +122,14 @@ async function measure(letters: number): Promise<Measured[]> {
   const scattered = spread(1000, 7);
   for (const id of scattered) await dataBase.saveSourceMessage({ content }, id);
   await each('delete 1,000 letters all over the store', [scattered], (ids) => dataBase.removeMessages(ids));
-  const latest = dataBase.executeQuery<{ id: number }>(
+  const latest = dataBase.rows<{ id: number }>(
     'SELECT id FROM Preview WHERE folderId = ? ORDER BY date DESC LIMIT 1000',
-    true,
     place(1).folderId,
   );
   await each('delete the last 1,000 letters of a folder', [latest.map(({ id }) => id)], (ids) =>
     dataBase.removeMessages(ids),
   );
+  await measureManyLetters(dataBase, letters, { each, note });
   dataBase.close();
   return times;
 }

@@ -69,6 +69,8 @@ export interface MessageSourceRecord {
   /** Filled in by the store when it saves the letter. */
   previewId?: number;
   content: Uint8Array;
+  /** To be stored in place of `content`: a copy of this file, for letters too large for the memory. */
+  file?: string;
   /** Relative to the messages folder. */
   contentPath?: string | null;
   /** The letter as HTML, or a text that it could not be decrypted. */

@@ -93,6 +93,10 @@ export class Connection implements Store {
     this.connection = undefined;
   }
 
+  get isInTransaction(): boolean {
+    return this.connection?.inTransaction ?? false;
+  }
+
   get isOpen(): boolean {
     return this.connection !== undefined;
   }
@@ -168,17 +172,17 @@ export class Connection implements Store {
       this.afterwards.length = planned;
       throw error;
     } finally {
-      if (!this.connection?.inTransaction) for (const run of this.afterwards.splice(0)) run();
+      if (!this.isInTransaction) for (const run of this.afterwards.splice(0)) run();
     }
   }
 
   afterCommit(work: () => void): void {
-    if (this.connection?.inTransaction) this.afterwards.push(work);
+    if (this.isInTransaction) this.afterwards.push(work);
     else work();
   }
 
   /** Tries again while another process holds the lock, until `busyMs` are over. */
-  private patiently<T>(run: () => T, mayRepeat = () => !this.connection?.inTransaction): T {
+  private patiently<T>(run: () => T, mayRepeat = () => !this.isInTransaction): T {
     const end = performance.now() + this.busyMs;
     for (;;)
       try {
@@ -209,7 +213,7 @@ export class Connection implements Store {
       console.error(label);
       console.error(`\t${texts}`);
       console.error(error);
-      if (isThrowing || this.connection?.inTransaction) throw error;
+      if (isThrowing || this.isInTransaction) throw error;
       return otherwise;
     }
   }

@@ -59,6 +59,8 @@ export interface Store {
    */
   afterCommit(work: () => void): void;
 
+  readonly isInTransaction: boolean;
+
   /** False after `close`. */
   readonly isOpen: boolean;
 

@@ -41,10 +41,13 @@ async function save(): Promise<void> {
 
 const CHANGES = [
   async (id: number) => {
-    const { data, errorMsgs } = await dataBase.moveMessage(id, {
-      folderId: pick(Object.values(folders)),
-      makeLocal: Math.random() < 0.3,
-    });
+    const target = { folderId: pick(Object.values(folders)), makeLocal: Math.random() < 0.3 };
+    if (Math.random() < 0.5) {
+      const failures = await dataBase.moveMessages([{ previewId: id }], target);
+      if (failures.length > 0) throw new Error(JSON.stringify(failures));
+      return;
+    }
+    const { data, errorMsgs } = await dataBase.moveMessage(id, target);
     if (!data) throw new Error(JSON.stringify(errorMsgs));
     dataBase.threadMessage(id);
   },

@@ -26,6 +26,9 @@ const LATER = {
   ],
 };
 
+/** No earlier program has made these. */
+const NEW_TABLES = ['PreviewTextChanges', 'PopUidMovedAway', 'UnsettledPreview'];
+
 const ROWS: Record<string, Record<string, unknown>[]> = {
   MailAccount: [
     {
@@ -61,7 +64,8 @@ function oldFile(version: number | undefined, later: readonly string[], extra: o
   const file = join(mkdtempSync(join(tmpdir(), 'old-')), 'quorvex.db');
   const db = new Sqlite(file);
   db.pragma('synchronous = off');
-  for (const [name, table] of Object.entries<Table>(TABLES).filter(([, { temporary }]) => !temporary)) {
+  for (const [name, table] of Object.entries<Table>(TABLES)) {
+    if (table.temporary || NEW_TABLES.includes(name)) continue;
     const has = ([column]: [string, unknown]) => !later.includes(`${name}.${column}`);
     db.exec(createTable(name, { columns: Object.fromEntries(Object.entries(table.columns).filter(has)) }));
     const isLater = (index: string) => /isReport|popUID|localMessage/.test(index);
@@ -130,18 +134,50 @@ it.each([
   expect(now.rows.Preview![0]).toMatchObject(extra);
 });
 
+function change(file: string, sql: string): void {
+  const db = new Sqlite(file);
+  db.exec(sql);
+  db.close();
+}
+
+it('letters that are kept only here lose the number that earlier programs have left them, once', () => {
+  const file = oldFile(3050500, LATER[3050500]);
+  const numbers = () => contents(file).rows.Preview!.map(({ UID }) => UID);
+  change(file, 'UPDATE Preview SET localMessage = 1 WHERE id = 15');
+  expect(numbers()).toEqual([112, 0, 116]);
+  change(file, 'UPDATE Preview SET UID = 7 WHERE id = 15');
+  expect(numbers()).toEqual([112, 7, 116]);
+});
+
 it('a step that fails leaves the file at the step before, says so, and goes on at the next start', () => {
   const file = oldFile(3050000, LATER[3050500]);
-  const change = (sql: string) => {
-    const db = new Sqlite(file);
-    db.exec(sql);
-    db.close();
-  };
-  change(`CREATE TRIGGER stuck BEFORE UPDATE ON MailAccount BEGIN SELECT RAISE(ABORT, 'disk is full'); END`);
+  change(
+    file,
+    `CREATE TRIGGER stuck BEFORE UPDATE ON MailAccount BEGIN SELECT RAISE(ABORT, 'disk is full'); END`,
+  );
   expect(() => contents(file)).toThrow(/не удалось обновить базу данных до версии 3050300: disk is full/i);
   expect(() => contents(file, 'worker')).toThrow('expected, got 3050100');
-  change('DROP TRIGGER stuck');
+  change(file, 'DROP TRIGGER stuck');
   expect(contents(file)).toMatchObject({ rows: UNCHANGED, version: TABLE_VERSION_CURRENT, broken: [] });
+});
+
+it('passwords of an earlier program leave the file, also what it has overwritten or deleted of them', () => {
+  const file = oldFile(3070800, []);
+  change(file, 'PRAGMA journal_mode = wal');
+  const holdsPlain = () =>
+    readdirSync(dirname(file)).some((name) =>
+      readFileSync(join(dirname(file), name), 'utf8').includes('plain-secret'),
+    );
+  change(file, `INSERT INTO MailAccount (password) VALUES ('${'plain-secret'.repeat(50)}')`);
+  change(file, `DELETE FROM MailAccount WHERE password LIKE 'plain-secretplain%'`);
+  // Somebody who reads the file keeps it from being written anew.
+  const reader = new Sqlite(file);
+  reader.exec('BEGIN; SELECT * FROM Folder');
+  new DataBase({ file, busyMs: 10 }).close();
+  expect(holdsPlain()).toBe(true);
+  reader.close();
+  expect(contents(file).rows.MailAccount).toMatchObject([{ password: 'plain-secret' }, { password: null }]);
+  expect(holdsPlain()).toBe(false);
 });
 
 it('a whole copy is made before the first step, without plain passwords, and goes after a month', () => {

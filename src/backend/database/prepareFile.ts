@@ -4,36 +4,54 @@ import type Sqlite from 'better-sqlite3';
 import { ONE_DAY } from '../../constants';
 import { messageOf } from '../failure';
 import { migrate, MIGRATIONS, versionByColumns, type Migration } from './migrations';
-import { createIndexes, createTable, JOURNAL_KEYS, quoted, TABLES, type Table } from './schema';
-import { prepareSearch } from './search/searchTables';
+import {
+  createIndexes,
+  createTable,
+  JOURNAL_KEYS,
+  quoted,
+  TABLES,
+  type Table,
+  type TableName,
+} from './schema';
+import { isSearchPrepared, prepareSearch } from './search/searchTables';
 import { SEALED_COLUMNS } from './sealedColumns';
 import { plantSeeds } from './seeds';
+import { readParam, writeParam } from './settings/userParams';
+import { hasRow } from './statements';
 import type { Store } from './Store';
 import { getTableVersion, setTableVersion, TABLE_VERSION_CURRENT } from './versions';
 
 /** Makes a new file complete and brings an older one up to date. Only for the main process. */
 export function prepareFile(store: Store, connection: Sqlite.Database, file: string): void {
-  const tables = namesOf(store, 'table');
-  if (tables.size === 0) {
+  if (namesOf(store, 'table').size === 0) {
     // At once, or a start that breaks off would leave a file that looks like an old one.
-    store.transaction(() => addMissing(store, connection));
+    store.transaction(() => addMissing(store));
     return;
   }
+  connection.exec(createTable('user_params', TABLES.user_params));
   // A read that fails ends the start: taking the version for 0 would run every step on a current file.
-  const version = (tables.has('user_params') && getTableVersion(store, true)) || versionByColumns(store);
-  sealPlainSecrets(store, connection, tables);
+  const version = getTableVersion(store, true) || versionByColumns(store);
+  sealPlainSecrets(store, connection);
   if (version < TABLE_VERSION_CURRENT) {
     copyBefore(connection, file, version);
-    createMissing(store, connection, false);
+    create(store, missingTables(store));
     for (const step of MIGRATIONS.filter(({ to }) => to > version)) runStep(store, connection, step);
   } else removeOldCopies(file);
-  addMissing(store, connection);
+  addMissing(store);
 }
 
+/** False for a file that `prepareFile` may take minutes with, when it holds many letters. */
+export const isPrepared = (store: Store): boolean =>
+  getTableVersion(store, true) >= TABLE_VERSION_CURRENT &&
+  missing(store).length === 0 &&
+  isSearchPrepared(store) &&
+  findPlainSecrets(store).length === 0 &&
+  !readParam(store, PLAIN_REMAINS, true);
+
 /** Writes only what is missing: a current file is opened without waiting for other writers. */
-function addMissing(store: Store, connection: Sqlite.Database): void {
-  createMissing(store, connection, true);
-  prepareSearch(store);
+function addMissing(store: Store): void {
+  create(store, missing(store));
+  if (!isSearchPrepared(store)) prepareSearch(store);
   if (getTableVersion(store, true) === 0) setTableVersion(store, TABLE_VERSION_CURRENT);
   plantSeeds(store);
   for (const command of JOURNAL_KEYS) store.executeCommand(command);
@@ -49,17 +67,35 @@ const namesOf = (store: Store, type: 'table' | 'index'): Set<string> =>
       .map(({ name }) => name),
   );
 
-function createMissing(store: Store, connection: Sqlite.Database, withIndexes: boolean): void {
-  const present = new Set([...namesOf(store, 'table'), ...namesOf(store, 'index')]);
-  const commands = Object.entries<Table>(TABLES)
-    .filter(([, table]) => !table.temporary)
-    .flatMap(([name, table]) => [
-      ...(present.has(name) ? [] : [createTable(name, table)]),
-      ...(withIndexes && Object.keys(table.indexes ?? {}).some((index) => !present.has(index))
-        ? createIndexes(name, table)
-        : []),
-    ]);
-  if (commands.length > 0) store.transaction(() => connection.exec(commands.join(';')));
+/** What a table that is new to a file finds to do there. It needs the present columns, so it comes after the steps. */
+const BEGINNINGS: { readonly [T in TableName]?: string } = {
+  // From then on the number of a letter that is kept only here says that its server still has a copy.
+  UnsettledPreview: 'UPDATE Preview SET UID = 0 WHERE localMessage = 1 AND UID <> 0',
+};
+
+const LASTING = Object.entries<Table>(TABLES).filter(([, table]) => !table.temporary);
+
+function missingTables(store: Store): string[] {
+  const present = namesOf(store, 'table');
+  return LASTING.filter(([name]) => !present.has(name) && !(name in BEGINNINGS)).map(([name, table]) =>
+    createTable(name, table),
+  );
+}
+
+/** The statements for tables and indexes that the file lacks. */
+function missing(store: Store): string[] {
+  const [tables, indexes] = [namesOf(store, 'table'), namesOf(store, 'index')];
+  return LASTING.flatMap(([name, table]) => [
+    ...(tables.has(name) ? [] : [createTable(name, table), BEGINNINGS[name as TableName] ?? '']),
+    ...(Object.keys(table.indexes ?? {}).some((index) => !indexes.has(index))
+      ? createIndexes(name, table)
+      : []),
+  ]).filter((command) => command !== '');
+}
+
+/** One after another: some are about what those before them have made. */
+function create(store: Store, commands: readonly string[]): void {
+  if (commands.length > 0) store.transaction(() => commands.forEach((command) => store.run(command)));
 }
 
 /** One transaction a step, its version included: what fails leaves the file at the step before. */
@@ -99,18 +135,54 @@ function brokenReferences(connection: Sqlite.Database, parent: string): number {
   return broken.flat().length;
 }
 
-/** Files of earlier versions hold passwords in the clear. What fails here is tried again at the next start. */
-function sealPlainSecrets(store: Store, connection: Sqlite.Database, tables: ReadonlySet<string>): void {
-  for (const table of tables)
-    for (const [column, way] of Object.entries(SEALED_COLUMNS[table.toLowerCase()] ?? {})) {
-      const isPlain = `${column} <> ${way}(${column})`;
-      if (store.executeQuery(`SELECT 1 FROM ${quoted(table)} WHERE ${isPlain} LIMIT 1`).length === 0)
-        continue;
+/** Statements that seal what stands in the clear. */
+function findPlainSecrets(store: Store): string[] {
+  const tables = namesOf(store, 'table');
+  return Array.from(tables)
+    .flatMap((table) =>
+      Object.entries(SEALED_COLUMNS[table.toLowerCase()] ?? {}).map(([column, way]) => ({
+        table: quoted(table),
+        column,
+        isPlain: `${column} <> ${way}(${column})`,
+      })),
+    )
+    .filter(({ table, isPlain }) => hasRow(store, `SELECT 1 FROM ${table} WHERE ${isPlain} LIMIT 1`))
+    .map(
       // The store seals what a statement writes into such a column, here the old value itself.
-      store.executeCommand(`UPDATE ${quoted(table)} SET ${column} = ${column} WHERE ${isPlain}`);
-      // Until then the plain text would stay in the file itself.
-      connection.pragma('wal_checkpoint(truncate)');
-    }
+      ({ table, column, isPlain }) => `UPDATE ${table} SET ${column} = ${column} WHERE ${isPlain}`,
+    );
+}
+
+/** Marks a file that may still hold plain secrets where nothing uses it any more. */
+const PLAIN_REMAINS = 'plainSecretsRemain';
+
+/** Files of earlier versions hold passwords in the clear. What fails here is tried again at the next start. */
+function sealPlainSecrets(store: Store, connection: Sqlite.Database): void {
+  try {
+    const commands = findPlainSecrets(store);
+    if (commands.length > 0)
+      store.transaction(() => {
+        store.run(commands);
+        writeParam(store, PLAIN_REMAINS, '1');
+      });
+    if (readParam(store, PLAIN_REMAINS, true) && rewriteFile(connection))
+      store.run('DELETE FROM user_params WHERE name = ?', PLAIN_REMAINS);
+  } catch (error) {
+    console.error('Passwords of an earlier version are not all sealed yet:', error);
+  }
+}
+
+/** Writes the whole file anew, without what was deleted from it. False when another process keeps the old pages. */
+function rewriteFile(connection: Sqlite.Database): boolean {
+  // Otherwise the whole database would be in the memory meanwhile.
+  connection.pragma('temp_store = file');
+  try {
+    connection.exec('VACUUM');
+  } finally {
+    connection.pragma('temp_store = memory');
+  }
+  const [result] = connection.pragma('wal_checkpoint(truncate)') as { readonly busy: number }[];
+  return result?.busy === 0;
 }
 
 const copyName = (file: string, version: number | string): string =>

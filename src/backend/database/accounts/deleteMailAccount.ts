@@ -1,5 +1,4 @@
-import { setImmediate as nextTurn } from 'node:timers/promises';
-import { removeSome } from '../messages/removeMessages';
+import { removeFound, removeSome } from '../messages/removeMessages';
 import type { Store } from '../Store';
 import { FAILURES_UNTIL_LEFT_OUT } from './errorCounts';
 import { containsArchivedMessages } from './findAccounts';
@@ -22,11 +21,9 @@ export async function deleteMailAccount(
   const leaveOut = 'UPDATE MailAccount SET errorCount = ? WHERE id = ?';
   store.run(leaveOut, FAILURES_UNTIL_LEFT_OUT, accountId);
 
-  while (removeSome(store, keepArchived ? OF_SERVER : ALL, { accountId })) await nextTurn();
-  // The rest goes together with the account, so that no letter can come in between and outlive it.
-  store.transaction(() => {
+  await removeFound(store, keepArchived ? OF_SERVER : ALL, { accountId }, () => {
     const isKept = keepArchived && containsArchivedMessages(store, accountId);
-    while (removeSome(store, isKept ? OF_SERVER : ALL, { accountId }));
+    if (!isKept) while (removeSome(store, ALL, { accountId }));
     store.run(
       isKept
         ? `UPDATE MailAccount SET inactive = 1, password = '' WHERE id = ?`

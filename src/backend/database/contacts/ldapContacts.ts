@@ -1,6 +1,7 @@
 import type { LdapAttribute, LdapEntry } from '../../../types/contacts';
 import { insertRow, saveRow } from '../statements';
 import type { Store } from '../Store';
+import { tryPart } from '../tryPart';
 import { ensureFolders } from './ldapFolders';
 
 /** Attribute to the column that its first value fills. Directories write the names in any letter case. */
@@ -49,13 +50,11 @@ export function ldapUpdateContacts(store: Store, entries: readonly LdapEntry[], 
   let stored = 0;
   for (let start = 0; start < entries.length; start += ENTRIES_AT_ONCE)
     store.transaction(() => {
-      for (const entry of entries.slice(start, start + ENTRIES_AT_ONCE))
-        try {
-          store.transaction(() => storeEntry(store, entry, profileId));
-          stored++;
-        } catch (error) {
-          console.error(`A directory entry is not stored (${entry.dn}):`, error);
-        }
+      for (const entry of entries.slice(start, start + ENTRIES_AT_ONCE)) {
+        const result = tryPart(store, () => storeEntry(store, entry, profileId));
+        if (result.status === 'fulfilled') stored++;
+        else console.error(`A directory entry is not stored (${entry.dn}):`, result.reason);
+      }
     });
   return stored;
 }

@@ -1,7 +1,8 @@
 import type { ErrorMsg } from '../../../types/errors';
 import type { MailFolder } from '../../../types/mailFolder';
 import { asErrorMsg } from '../../failure';
-import { removeSome } from '../messages/removeMessages';
+import { removeFound } from '../messages/removeMessages';
+import { IS_MIRROR } from '../messages/unsettledMessages';
 import { newId } from '../newId';
 import { hasRow, insertRow } from '../statements';
 import type { Store } from '../Store';
@@ -60,30 +61,36 @@ export const setMailFolders = (
  * Removes the account's folders of the name with their letters, the local ones or those of the server. Letters whose
  * only copy is here are never removed: their folder stays, as a local one.
  */
-export const removeMailFolder = (
+export async function removeMailFolder(
   store: Store,
   folder: { readonly name: string },
   accountId: number,
   decodedPath: string,
   local?: boolean,
-): ErrorMsg | undefined =>
-  attempt(`Не удалось удалить папку ${decodedPath}`, 'removeSpecialUseFolders', () => {
+): Promise<ErrorMsg | undefined> {
+  try {
     const folders = store.rows<Pick<MailFolder, 'id'>>(
       'SELECT id FROM Folder WHERE accountId = ? AND name = ? AND local = ?',
       accountId,
       folder.name,
       local ?? false,
     );
-    for (const { id } of folders) removeFolder(store, id, local ?? false);
-  });
+    for (const { id } of folders) await removeFolder(store, id, local ?? false);
+    return undefined;
+  } catch (error) {
+    const title = `Не удалось удалить папку ${decodedPath}`;
+    return asErrorMsg(error, 'removeSpecialUseFolders', { title });
+  }
+}
 
-function removeFolder(store: Store, folderId: number, isLocal: boolean): void {
-  // No server has what lies in a local folder, marked or not.
-  const ofServer = 'SELECT id FROM Preview WHERE folderId = @folderId AND localMessage IS NOT 1';
-  if (!isLocal) while (removeSome(store, ofServer, { folderId }));
-  store.transaction(() => {
+async function removeFolder(store: Store, folderId: number, isLocal: boolean): Promise<void> {
+  const finish = () => {
     const isKept = hasRow(store, 'SELECT 1 FROM Preview WHERE folderId = ? LIMIT 1', folderId);
     const change = isKept ? 'UPDATE Folder SET local = 1 WHERE id = ?' : 'DELETE FROM Folder WHERE id = ?';
     store.run(change, folderId);
-  });
+  };
+  // No server has what lies in a local folder, marked or not.
+  if (isLocal) return store.transaction(finish);
+  const ofServer = `SELECT id FROM Preview WHERE folderId = @folderId AND ${IS_MIRROR}`;
+  await removeFound(store, ofServer, { folderId }, finish);
 }

@@ -33,13 +33,13 @@ it('removes a folder with its letters, but never one that holds the only copy of
   const kept = await save({ localMessage: 1 });
   await save();
   await save({ folderId: folders.Archive });
-  remove('Archive', true);
+  await remove('Archive', true);
   expect(letters()).toHaveLength(3);
-  expect([remove('Archive'), remove('INBOX')]).toEqual([undefined, undefined]);
+  expect([await remove('Archive'), await remove('INBOX')]).toEqual([undefined, undefined]);
   expect(letters()).toEqual([kept]);
   expect(dataBase.getFolder(folders.Archive, accountId)).toBeUndefined();
   expect(dataBase.getFolder(folders.INBOX, accountId)).toMatchObject({ local: 1 });
-  remove('INBOX', true);
+  await remove('INBOX', true);
   expect(letters()).toEqual([kept]);
 });
 

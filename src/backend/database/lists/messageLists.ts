@@ -1,25 +1,10 @@
 import type { PreviewPageRequest } from '../../../types/letterLists';
-import type { PreviewRow, StoredPreview } from '../../../types/messagePreview';
+import type { StoredPreview } from '../../../types/messagePreview';
 import { letterOrder } from '../letterOrder';
-import { LISTED } from '../statements';
 import type { Store } from '../Store';
-import { asStored } from '../storedPreview';
+import { readLetters } from '../storedPreview';
 import { ALL_MAIL, isOneFolder, LISTED_FOLDERS } from './allMail';
 import { PAGE, pageOf } from './page';
-
-/**
- * Reads the letters that a query finds, in its order. The queries tell by indexes alone which letters stand on a page.
- * Letters of one date stand in the order of their ids, so that no page repeats or skips one.
- */
-export function readLetters(store: Store, query: string, values: object): StoredPreview[] {
-  const ids = store.rows<{ id: number }>(query, values).map(({ id }) => id);
-  const rows = store.rows<PreviewRow>(`SELECT * FROM Preview WHERE id ${LISTED}`, JSON.stringify(ids));
-  const letters = new Map(rows.map((row) => [row.id, row]));
-  return ids.flatMap((id) => {
-    const letter = letters.get(id);
-    return letter ? asStored(store, letter) : [];
-  });
-}
 
 export const getMessages = (store: Store, request: PreviewPageRequest): StoredPreview[] => {
   const { accountId, folderId, offset, count } = request;

@@ -3,7 +3,7 @@ import type { PreviewRow } from '../../../types/messagePreview';
 import { letterOrder, type LetterOrder } from '../letterOrder';
 import { LISTED } from '../statements';
 import type { Store } from '../Store';
-import { asStored } from '../storedPreview';
+import { allAsStored } from '../storedPreview';
 import { ALL_MAIL, isOneFolder } from './allMail';
 import { PAGE, pageOf } from './page';
 
@@ -36,28 +36,22 @@ const FROM_LETTER = [
   'recipientsOfDeliveryReport',
   'recipientsOfReadReport',
   'sendReadReceipt',
-  'threadId',
   'attachesInfo',
   'localMessage',
 ] as const satisfies (keyof PreviewRow)[];
 
-const ROWS = `SELECT thread.id AS listedThread, letter.id, thread.latestUpdate AS date, thread.subject,
+const ROWS = `SELECT thread.id AS threadId, letter.id, thread.latestUpdate AS date, thread.subject,
     ${FROM_LETTER.map((column) => `letter."${column}"`).join(', ')},
     letter.messageId AS firstMessageId, thread.threadLength AS chainLength
   FROM Thread AS thread LEFT JOIN Preview AS letter ON letter.id = thread.endId
   WHERE thread.id ${LISTED}`;
 
-type Row = PreviewRow & { readonly listedThread: number };
-
 /** Reads the conversations that a query finds, in its order; one may stand there twice. */
 function readThreads(store: Store, query: string, values: object): ThreadPreview[] {
   const ids = store.rows<{ id: number }>(query, values).map(({ id }) => id);
-  const rows = store.rows<Row>(ROWS, JSON.stringify(ids));
-  const threads = new Map(rows.map(({ listedThread, ...row }) => [listedThread, row]));
-  return ids.flatMap((id) => {
-    const thread = threads.get(id);
-    return thread ? (asStored(store, thread) as unknown as ThreadPreview) : [];
-  });
+  const rows = allAsStored(store, store.rows<PreviewRow>(ROWS, JSON.stringify(ids)));
+  const threads = new Map(rows.map((thread) => [thread.threadId, thread as unknown as ThreadPreview]));
+  return ids.flatMap((id) => threads.get(id) ?? []);
 }
 
 const IN_FOLDER = '(SELECT threadId FROM ThreadByFolder WHERE folderId = @folderId)';

@@ -2,11 +2,11 @@ import { MessageFlag } from '../../../constants/mailFlags';
 import type { FilteredPreviewRequest, MailFilter } from '../../../types/letterLists';
 import type { StoredPreview } from '../../../types/messagePreview';
 import { letterOrder } from '../letterOrder';
-import { readLetters } from '../lists/messageLists';
 import { PAGE } from '../lists/page';
 import { findTexts, type TextCondition } from '../search/findTexts';
 import { foldText } from '../search/searchedText';
 import type { Store } from '../Store';
+import { readLetters } from '../storedPreview';
 import { dbQuery, READING } from './dbQuery';
 
 /** The letters that a filter or a search finds, a page of them for a filter, all for a search. */

@@ -1,8 +1,15 @@
-import { mkdir } from 'node:fs/promises';
+import { copyFile, mkdir } from 'node:fs/promises';
 import { join, relative } from 'node:path';
 import dayjs from 'dayjs';
 import { DEFAULT_ATTACHMENTS_DIR, DEFAULT_MESSAGES_DIR } from '../../../constants/paths';
-import { beforeLastExtension, cleanFileName, flushToDisk, writeNewFile, type Naming } from '../../files';
+import {
+  beforeLastExtension,
+  cleanFileName,
+  fillNewFile,
+  flushToDisk,
+  writeNewFile,
+  type Naming,
+} from '../../files';
 
 /** By what the files of a letter are filed. */
 export interface FiledBy {
@@ -16,16 +23,19 @@ export interface FiledBy {
 /** The number that a server gave the letter, 0 included; letters without one share a name. */
 const numberOf = ({ UID }: FiledBy): string => String(UID ?? 'local');
 
+/** What to store: bytes, or a file to be copied, for letters too large for the memory. */
+type Content = Uint8Array | { readonly file: string };
+
 /**
  * Stores the source of a letter, down to the disk: the server may erase its copy right after. Gives the path relative
  * to the messages folder, or an empty text when nothing was written.
  */
-export async function writeMessageIntoFile(bytes: Uint8Array, info: FiledBy): Promise<string> {
+export async function writeMessageIntoFile(content: Content, info: FiledBy): Promise<string> {
   const name = `${numberOf(info)}-${cleanFileName(info.messageId ?? '')}.eml`;
   return write(info, {
     base: DEFAULT_MESSAGES_DIR,
     name,
-    content: bytes,
+    content,
     naming: beforeLastExtension,
     isOnlyCopy: true,
   });
@@ -50,7 +60,7 @@ interface NewFile {
   /** Within that of the month. */
   readonly folder?: string;
   readonly name: string;
-  readonly content: Uint8Array;
+  readonly content: Content;
   readonly naming?: Naming;
   readonly isOnlyCopy?: boolean;
 }
@@ -62,7 +72,9 @@ async function write({ accountEmail, date }: FiledBy, file: NewFile): Promise<st
     const day = dayjs(date ?? undefined);
     const month = (day.isValid() ? day : dayjs()).format('YYYY/MM').split('/');
     const path = await inFolder(join(base, cleanFileName(accountEmail), ...month, folder), (place) =>
-      writeNewFile(join(place, name), content, naming),
+      'file' in content
+        ? fillNewFile(join(place, name), (free) => copyFile(content.file, free), naming)
+        : writeNewFile(join(place, name), content, naming),
     );
     if (isOnlyCopy) await flushToDisk(path);
     return relative(base, path);

@@ -1,5 +1,11 @@
 export { getMsgInfo, getReferences } from '../letterInfo';
-export { messageUpdateFlagsIfChanged, saveFlagsIntoDatabase, setMessageIsLocal } from './changeFlags';
+export {
+  messageUpdateFlagsIfChanged,
+  saveAllFlagsIntoDatabase,
+  saveFlagsIntoDatabase,
+  setMessageIsLocal,
+  updateFlagsIfChanged,
+} from './changeFlags';
 export {
   getMessageInfoByUid,
   getMessageIsLocal,
@@ -17,8 +23,8 @@ export {
   messageIdByUid,
   previewIdByUid,
 } from './findMessages';
-export { messageSave } from './messageSave';
-export { moveMessage } from './moveMessage';
+export { messageSave, saveMessages } from './messageSave';
+export { moveMessage, moveMessages } from './moveMessage';
 export {
   checkMessageByPopUID,
   findMessageByPopUID,
@@ -27,4 +33,19 @@ export {
 } from './popMessages';
 export { messageClearFolderData, messageRemove, messageRemoveByUid, removeMessages } from './removeMessages';
 export { messageSigningCertificateSave, updateDecryptResult, updateVerifyResult } from './smimeResults';
-export { deleteMessages, getMessageByPreviewId, getSourceMessage, saveSourceMessage } from './sources';
+export {
+  deleteMessages,
+  getMessageByPreviewId,
+  getSourceFile,
+  getSourceMessage,
+  getSourceSize,
+  saveSourceMessage,
+} from './sources';
+export {
+  findMovingMessages,
+  getMessagesByUids,
+  getUnsettledMessages,
+  markAsKeptHere,
+  markAsMoving,
+  markAsSettled,
+} from './unsettledMessages';

@@ -3,9 +3,11 @@ import type { MessagePreview, PreviewRow } from '../../../types/messagePreview';
 import type { PkiItem } from '../../../types/pkiItem';
 import { messageOf } from '../../failure';
 import { getFolder } from '../folders/findFolders';
+import { removeMessagesFiles } from '../messageFiles';
 import { newId } from '../newId';
 import { insertRow, saveRow } from '../statements';
 import type { Store } from '../Store';
+import { tryPart } from '../tryPart';
 import { messageSigningCertificateSave } from './smimeResults';
 import { fileSource, keepFileIfStored, putSource } from './sources';
 
@@ -50,21 +52,72 @@ const COLUMNS = [
  * may erase its copy.
  */
 export async function messageSave(store: Store, preview: MessagePreview, isDraft: boolean): Promise<number> {
+  const filed = await fileLetter(store, preview, isDraft);
+  return keepFileIfStored(filed?.contentPath, () => putLetter(store, preview, isDraft, filed));
+}
+
+/** How many letters share one transaction: each is then stored several times as fast as alone. */
+const LETTERS_AT_ONCE = 50;
+
+/** Stores letters from a server as `messageSave` does. What becomes of one does not touch the others. */
+export async function saveMessages(
+  store: Store,
+  previews: readonly MessagePreview[],
+): Promise<PromiseSettledResult<number>[]> {
+  const results: PromiseSettledResult<number>[] = [];
+  for (let start = 0; start < previews.length; start += LETTERS_AT_ONCE) {
+    const some = previews.slice(start, start + LETTERS_AT_ONCE);
+    const filed = await Promise.allSettled(some.map((preview) => fileLetter(store, preview, false)));
+    const stored = putLetters(store, some, filed);
+    const unused = filed.map((file, index) =>
+      file.status === 'fulfilled' && stored[index]!.status === 'rejected' ? file.value?.contentPath : '',
+    );
+    await removeMessagesFiles(unused);
+    results.push(...stored);
+  }
+  return results;
+}
+
+type Filed = Awaited<ReturnType<typeof fileLetter>>;
+
+function putLetters(
+  store: Store,
+  previews: readonly MessagePreview[],
+  filed: readonly PromiseSettledResult<Filed>[],
+): PromiseSettledResult<number>[] {
+  try {
+    return store.transaction(() =>
+      previews.map((preview, index) => {
+        const file = filed[index]!;
+        return file.status === 'rejected'
+          ? file
+          : tryPart(store, () => putLetter(store, preview, false, file.value));
+      }),
+    );
+  } catch (reason) {
+    return previews.map(() => ({ status: 'rejected', reason }));
+  }
+}
+
+/** Writes the letter's source into its file, unless the letter is refused. */
+async function fileLetter(store: Store, preview: MessagePreview, isDraft: boolean) {
   const { messageValue: source } = preview;
   findOwnRow(store, preview, isDraft);
   const accountEmail = findEmail(store, preview.accountId);
-  const filed = source && (await fileSource(source, { ...preview, accountEmail }));
-  const previewId = await keepFileIfStored(filed?.contentPath, () =>
-    store.transaction(() => {
-      // Asked again: another run may have stored the letter while its file was written.
-      const own = findOwnRow(store, preview, isDraft);
-      const id = own ? saveRow(store, 'Preview', { ...filled(preview), id: own }) : insert(store, preview);
-      if (filed) putSource(store, id, filed, source.decryptedContent);
-      if (preview.references) putReferences(store, id, preview.references);
-      if (preview.signerCert) saveSigner(store, id, preview.signerCert);
-      return id;
-    }),
-  );
+  return source && fileSource(source, { ...preview, accountEmail });
+}
+
+function putLetter(store: Store, preview: MessagePreview, isDraft: boolean, filed: Filed): number {
+  const { messageValue: source } = preview;
+  const previewId = store.transaction(() => {
+    // Asked again: another run may have stored the letter while its file was written.
+    const own = findOwnRow(store, preview, isDraft);
+    const id = own ? saveRow(store, 'Preview', { ...filled(preview), id: own }) : insert(store, preview);
+    if (filed) putSource(store, id, filed, source?.decryptedContent);
+    if (preview.references) putReferences(store, id, preview.references);
+    if (preview.signerCert) saveSigner(store, id, preview.signerCert);
+    return id;
+  });
   if (!source) return 0;
   source.previewId = previewId;
   return previewId;

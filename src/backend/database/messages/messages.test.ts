@@ -1,4 +1,4 @@
-import { existsSync, readdirSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { describe, expect, it, vi } from 'vitest';
 import { MessageFlag } from '../../../constants';
@@ -55,6 +55,25 @@ describe('storing', () => {
     const twin = await save({ UID: 0, popUID: 'p2', messageId: 'z' });
     expect(await sourceOf(twin)).toBe('source 5');
     expect(sourceFiles().length - before).toBe(count('Preview'));
+  });
+
+  it('stores many letters at once, from files too, without those that are refused', async () => {
+    const { dataBase, aLetter, save, file } = store;
+    const before = sourceFiles().length;
+    await save({ UID: 2 });
+    writeFileSync(`${file}.eml`, 'from a file');
+    const letters = [
+      aLetter({ UID: 1, references: ['x'] }),
+      aLetter({ UID: 2 }),
+      aLetter({ UID: 3, messageValue: { content: new Uint8Array(), file: `${file}.eml` } }),
+      aLetter({ UID: 1 }),
+    ];
+    const results = await dataBase.saveMessages(letters);
+    expect(results.map(({ status }) => status)).toEqual(['fulfilled', 'rejected', 'fulfilled', 'rejected']);
+    const third = letters[2]!.messageValue!.previewId!;
+    expect([await sourceOf(third), await dataBase.getSourceSize(third)]).toEqual(['from a file', 11]);
+    expect(readFileSync(dataBase.getSourceFile(third)!, 'utf8')).toBe('from a file');
+    expect([sourceFiles().length - before, count('Preview'), count('References')]).toEqual([3, 3, 1]);
   });
 
   it('refuses a letter whose folder is gone', async () => {
@@ -120,7 +139,8 @@ describe('finding', () => {
     expect(dataBase.getMessageDateByPopUID('p', accountId)).toEqual(new Date('2024-01-02T03:04:05Z'));
     expect(dataBase.getPOP3MessageUIDs(accountId)).toEqual([{ id, popUID: 'p' }]);
     await dataBase.moveMessage(id, { folderId: other.folders.INBOX, makeLocal: true });
-    expect(isKnown()).toEqual([true, true]);
+    // The other mailbox may give the id to a letter of its own.
+    expect(isKnown()).toEqual([true, false]);
     expect([accountId, other.accountId].map((account) => dataBase.getPOP3MessageUIDs(account))).toEqual([
       [],
       [],
@@ -149,6 +169,18 @@ describe('flags', () => {
     const fromServer = (flags: number) =>
       dataBase.messageUpdateFlagsIfChanged(accountId, folders.INBOX, 1, flags);
     expect([fromServer(SEEN), unread(), fromServer(SEEN)]).toEqual([true, 0, false]);
+  });
+
+  it('of many letters change together', async () => {
+    const { dataBase, accountId, folders, saveThreaded } = store;
+    const folder = { accountId, folderId: folders.INBOX };
+    const references = ['a'];
+    const ids = await saveThreaded({ messageId: 'a' }, { references }, { references, allFlags: SEEN });
+    const unread = () => dataBase.getThreadsUnread(accountId, folders.INBOX);
+    const changes = [...ids, 99].map((previewId) => ({ ...folder, previewId, isViewed: true }));
+    expect([await dataBase.saveAllFlagsIntoDatabase(changes), unread()]).toEqual([[SEEN, SEEN, -1, -1], 0]);
+    const reported = [1, 2, 3, 9].map((uid) => ({ uid, flags: uid === 3 ? SEEN : ANSWERED }));
+    expect([await dataBase.updateFlagsIfChanged(folder, reported), unread()]).toEqual([[1, 2], 2]);
   });
 });
 
@@ -186,6 +218,40 @@ describe('moving', () => {
   });
 });
 
+it('keeps apart what is under way to a server, and forgets none of it', async () => {
+  const { dataBase, accountId, folders, save } = store;
+  const read = (id: number) => ({ id, folderId: folders.INBOX, UID: dataBase.getUidById(id) });
+  const [moving, kept, mirror] = [await save({ messageId: 'm' }), await save(), await save()];
+  expect(dataBase.markAsMoving({ ...read(moving), UID: 99 }, folders.Archive)).toBe(false);
+  expect(dataBase.markAsMoving(read(moving), folders.Archive)).toBe(true);
+  expect(dataBase.markAsKeptHere(read(kept))).toBe(true);
+  const unsettled = () =>
+    dataBase.getUnsettledMessages(accountId).map(({ id, UID, movingTo }) => [id, UID, movingTo]);
+  expect(unsettled()).toEqual([
+    [moving, 1, folders.Archive],
+    [kept, 2, null],
+  ]);
+  const shown = dataBase.getMessagesByUids(folders.INBOX, 0, 9);
+  expect(shown.map(({ id, isMirror }) => [id, isMirror])).toEqual([
+    [moving, 0],
+    [kept, 0],
+    [mirror, 1],
+  ]);
+  expect(dataBase.findMovingMessages(folders.Archive, 'm')).toMatchObject([{ id: moving }]);
+
+  // The server says that none of them is there, and then numbers its letters anew.
+  for (const uid of [1, 2]) dataBase.messageRemoveByUid(uid, folders.INBOX, accountId);
+  await dataBase.messageClearFolderData(accountId, folders.INBOX);
+  expect(unsettled()).toEqual([
+    [moving, 0, folders.Archive],
+    [kept, 0, null],
+  ]);
+  await dataBase.moveMessage(moving, { folderId: folders.Archive, UID: 7 });
+  dataBase.markAsSettled(kept);
+  expect(unsettled()).toEqual([]);
+  expect(dataBase.getPreviewById(kept)).toMatchObject({ UID: 0, localMessage: 1 });
+});
+
 describe('removing', () => {
   it('takes all that belongs to the letter, and its number is never given out again', async () => {
     const { dataBase, folders, save } = store;
@@ -211,6 +277,21 @@ describe('removing', () => {
     expect(await save()).toBe(id + 1);
   });
 
+  it('leaves a file that another letter needs', async () => {
+    const { dataBase, save } = store;
+    const [one, other] = [await save(), await save()];
+    // An earlier program has stored two letters in one file.
+    const [{ contentPath } = { contentPath: '' }] = dataBase.rows<{ contentPath: string }>(
+      'SELECT contentPath FROM Message WHERE previewId = ?',
+      other,
+    );
+    dataBase.run('UPDATE Message SET contentPath = ? WHERE previewId = ?', contentPath, one);
+    await dataBase.deleteMessages(one);
+    expect(await sourceOf(other)).toBe('source 2');
+    await dataBase.deleteMessages(other);
+    expect(existsSync(join(DEFAULT_MESSAGES_DIR, contentPath))).toBe(false);
+  });
+
   it('leaves the files alone when the transaction around it fails', async () => {
     const { dataBase, folders, save } = store;
     const id = await save();
@@ -232,7 +313,7 @@ describe('removing', () => {
     dataBase.messageSetUidValidity(accountId, folders.INBOX, 3);
     for (const uid of [5, 6]) dataBase.messageRemoveByUid(uid, folders.INBOX, accountId);
     expect(count('Preview')).toBe(2);
-    dataBase.messageClearFolderData(accountId, folders.INBOX);
+    await dataBase.messageClearFolderData(accountId, folders.INBOX);
     expect(dataBase.executeQuery('SELECT id, UID FROM Preview')).toEqual([{ id: kept, UID: 0 }]);
     expect(dataBase.messageGetUidValidity(accountId, folders.INBOX)).toBe(0);
   });

@@ -1,10 +1,21 @@
-import type { ServiceResult } from '../../../types/errors';
+import type { ErrorMsg, ServiceResult } from '../../../types/errors';
 import type { MoveTarget } from '../../../types/messageChanges';
 import type { PreviewRow } from '../../../types/messagePreview';
 import { failure } from '../../failure';
 import { getAccountIdForAnyFolderId } from '../folders/findFolders';
+import { inSteps } from '../inSteps';
 import type { Store } from '../Store';
 import { removeMessageFromThread } from '../threads/changeThreads';
+import { ThreadChanges, type Moved } from '../threads/ThreadChanges';
+import { tryPart } from '../tryPart';
+
+const notMoved = (error: unknown): ErrorMsg =>
+  failure({
+    title: 'Не удалось переместить сообщение',
+    text: `moveMessage: Ошибка базы данных: ${String(error)}`,
+    service: 'Почта',
+    operation: 'Обновление базы данных, смена папки сообщения.',
+  });
 
 /**
  * Puts a stored letter into another folder, of any account, and out of its thread; the next pass over the threads
@@ -16,24 +27,45 @@ export async function moveMessage(
   targetParams: MoveTarget,
 ): Promise<ServiceResult<boolean>> {
   try {
-    store.transaction(() => move(store, previewIdToMove, targetParams));
+    store.transaction(() => {
+      removeMessageFromThread(store, previewIdToMove);
+      move(store, previewIdToMove, targetParams);
+    });
     return { data: true };
   } catch (error) {
-    return {
-      data: false,
-      errorMsgs: [
-        failure({
-          title: 'Не удалось переместить сообщение',
-          text: `moveMessage: Ошибка базы данных: ${String(error)}`,
-          service: 'Почта',
-          operation: 'Обновление базы данных, смена папки сообщения.',
-        }),
-      ],
-    };
+    return { data: false, errorMsgs: [notMoved(error)] };
   }
 }
 
-function move(store: Store, id: number, { folderId, makeLocal, UID, popUID }: MoveTarget): void {
+/** A letter that is moved with others, and its number in the new folder when the server has told it. */
+type MovedLetter = Pick<MoveTarget, 'UID' | 'popUID'> & { readonly previewId: number };
+
+/**
+ * Puts letters into another folder and keeps their threads right, without a moment in which a letter has none. Gives a
+ * record for each letter that could not be moved; the others are.
+ */
+export async function moveMessages(
+  store: Store,
+  letters: readonly MovedLetter[],
+  target: Pick<MoveTarget, 'folderId' | 'makeLocal'>,
+): Promise<ErrorMsg[]> {
+  const errorMsgs: ErrorMsg[] = [];
+  const threads = new ThreadChanges(store);
+  await inSteps(
+    store,
+    letters,
+    ({ previewId, ...numbers }) => {
+      const moved = tryPart(store, () =>
+        threads.follow(previewId, () => move(store, previewId, { ...target, ...numbers })),
+      );
+      if (moved.status === 'rejected') errorMsgs.push(notMoved(moved.reason));
+    },
+    () => threads.finish(),
+  );
+  return errorMsgs;
+}
+
+function move(store: Store, id: number, { folderId, makeLocal, UID, popUID }: MoveTarget): Moved {
   const accountId = getAccountIdForAnyFolderId(store, folderId);
   if (!accountId) throw new Error('Не удалось найти идентификатор аккаунта для папки назначения.');
   const letter = store.row<Pick<PreviewRow, 'folderId' | 'accountId' | 'UID' | 'popUID'>>(
@@ -41,7 +73,8 @@ function move(store: Store, id: number, { folderId, makeLocal, UID, popUID }: Mo
     id,
   );
   if (!letter) throw new Error(`Не найдено сообщение с идентификатором ${id}`);
-  if (letter.popUID && letter.accountId !== accountId)
+  const isSameAccount = letter.accountId === accountId;
+  if (letter.popUID && !isSameAccount)
     store.run(
       'INSERT INTO PopUidMovedAway (accountId, popUID) SELECT id, @popUID FROM MailAccount WHERE id = @accountId',
       letter,
@@ -56,8 +89,10 @@ function move(store: Store, id: number, { folderId, makeLocal, UID, popUID }: Mo
       accountId,
       makeLocal: makeLocal ?? false,
       UID: UID ?? (letter.folderId === folderId ? letter.UID : 0),
-      popUID: popUID || letter.popUID,
+      // Another mailbox may give the same id to a letter of its own, which would then never come.
+      popUID: popUID || (isSameAccount ? letter.popUID : null),
     },
   );
-  removeMessageFromThread(store, id);
+  store.run('DELETE FROM UnsettledPreview WHERE previewId = ?', id);
+  return { folderId, isSameAccount };
 }

@@ -1,4 +1,7 @@
+import { readFile, stat } from 'node:fs/promises';
+import { DEFAULT_MESSAGES_DIR } from '../../../constants/paths';
 import type { MessageSourceRecord } from '../../../types/messagePreview';
+import { joinInside } from '../../files';
 import { getMsgInfo } from '../letterInfo';
 import { readMessageContent, removeMessagesFiles, writeMessageIntoFile, type FiledBy } from '../messageFiles';
 import type { Store } from '../Store';
@@ -18,9 +21,14 @@ interface FiledSource {
   readonly contentPath: string;
 }
 
-export async function fileSource({ content }: MessageSourceRecord, info: FiledBy): Promise<FiledSource> {
-  const contentPath = content.length > 0 ? await writeMessageIntoFile(content, info) : '';
-  return { content: contentPath ? new Uint8Array() : content, contentPath };
+export async function fileSource(
+  { content, file }: MessageSourceRecord,
+  info: FiledBy,
+): Promise<FiledSource> {
+  const isEmpty = !file && content.length === 0;
+  const contentPath = isEmpty ? '' : await writeMessageIntoFile(file ? { file } : content, info);
+  if (contentPath) return { content: new Uint8Array(), contentPath };
+  return { content: file ? await readFile(file) : content, contentPath };
 }
 
 /** Runs the transaction that names the file; when it fails, the file goes. */
@@ -79,6 +87,24 @@ export async function getMessageByPreviewId(
 
 export const getSourceMessage = async (store: Store, previewId: number): Promise<Uint8Array> =>
   (await getMessageByPreviewId(store, previewId))?.content ?? new Uint8Array();
+
+/** The file that holds the letter's source, for those too large for the memory; none when the row holds it. */
+export function getSourceFile(store: Store, previewId: number): string | undefined {
+  const source = findSource(store, previewId);
+  return source?.contentPath && !source.content?.length
+    ? joinInside(DEFAULT_MESSAGES_DIR, source.contentPath)
+    : undefined;
+}
+
+/** The length of the letter's source in bytes; 0 when it is not to be had. */
+export async function getSourceSize(store: Store, previewId: number): Promise<number> {
+  const file = getSourceFile(store, previewId);
+  if (!file) return findSource(store, previewId)?.content?.length ?? 0;
+  return stat(file).then(
+    ({ size }) => size,
+    () => 0,
+  );
+}
 
 /** Removes the letter's source and waits until its files are gone too. */
 export const deleteMessages = async (store: Store, previewId: number): Promise<void> =>

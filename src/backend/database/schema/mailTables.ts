@@ -155,11 +155,18 @@ export const MAIL_TABLES = {
         where: 'popUID IS NOT NULL',
       },
       // What counts for a thread, without reading the letters' texts.
-      preview_by_thread_state: ['threadId', 'date', 'messageId', 'allFlags', 'localMessage'],
+      preview_by_thread_counts: ['threadId', 'date', 'messageId', 'allFlags', 'localMessage', 'folderId'],
     },
   },
   /** Letters that came, changed or went since the search index was brought up to date. */
   PreviewTextChanges: { columns: { previewId: 'INTEGER NOT NULL PRIMARY KEY' } },
+  /** Letters of which the server does not yet hold what the store says: see `messages/unsettledMessages.ts`. */
+  UnsettledPreview: {
+    columns: {
+      previewId: 'INTEGER NOT NULL PRIMARY KEY REFERENCES "Preview" ("id") ON DELETE CASCADE',
+      movingTo: 'INTEGER REFERENCES "Folder" ("id") ON DELETE CASCADE',
+    },
+  },
   /** POP3 letters that stand in another account now: their server may still list them. */
   PopUidMovedAway: {
     columns: {
@@ -186,7 +193,14 @@ export const MAIL_TABLES = {
       decryptedContent: 'BLOB',
       decryptedContentPath: 'TEXT',
     },
-    indexes: { message_by_preview: ['previewId'] },
+    indexes: {
+      message_by_preview: ['previewId'],
+      message_by_path: ['contentPath'],
+      message_by_decrypted_path: {
+        columns: ['decryptedContentPath'],
+        where: 'decryptedContentPath IS NOT NULL',
+      },
+    },
   },
   Attachment: {
     columns: {

@@ -28,24 +28,31 @@ const TRIGGERS = {
   preview_text_removed: note('DELETE', 'old'),
 };
 
-/** Makes what is missing of the index. The letters that are there already are then noted as changed. */
-export function prepareSearch(store: Store): void {
-  const present = new Set(
+const presentParts = (store: Store): Set<string> =>
+  new Set(
     store
       .rows<{ name: string }>(
         `SELECT name FROM sqlite_master WHERE name LIKE 'PreviewText%' OR type = 'trigger'`,
       )
       .map(({ name }) => name),
   );
-  const triggers = Object.entries(TRIGGERS).filter(([name]) => !present.has(name));
-  if (present.has('PreviewText') && triggers.length === 0) return;
+
+export function isSearchPrepared(store: Store): boolean {
+  const present = presentParts(store);
+  return ['PreviewText', ...Object.keys(TRIGGERS)].every((name) => present.has(name));
+}
+
+/** Makes what is missing of the index. The letters that are there already are then noted as changed. */
+export function prepareSearch(store: Store): void {
+  const present = presentParts(store);
   store.transaction(() => {
     if (!present.has('PreviewText')) {
       store.run(INDEX);
       store.run(TERMS);
       store.run(`INSERT INTO PreviewText (PreviewText, rank) VALUES ('hashsize', ${GATHERED_BYTES})`);
     }
-    for (const [name, trigger] of triggers) store.run(`CREATE TRIGGER ${name} ${trigger}`);
+    for (const [name, trigger] of Object.entries(TRIGGERS))
+      if (!present.has(name)) store.run(`CREATE TRIGGER ${name} ${trigger}`);
     store.run(
       'INSERT INTO PreviewTextChanges (previewId) SELECT id FROM Preview WHERE true ON CONFLICT DO NOTHING',
     );

@@ -1,20 +1,15 @@
 import type { PreviewRow } from '../../../types/messagePreview';
 import { failure } from '../../failure';
 import { newId } from '../newId';
-import { hasRow } from '../statements';
+import { hasRow, LISTED } from '../statements';
 import type { Store } from '../Store';
-import { renewThreadLinks } from './threadLinks';
-import { onePerLetter, threadLetters, updateThreadParams, updateThreadParamsById } from './threadParams';
+import { dropLinksOf, LINKED, takeOverLinks, type Linked } from './threadLinks';
+import { countThread } from './threadParams';
 
-const linkMessage = (store: Store, msgId: number, threadId: number | null) =>
+export const linkMessage = (store: Store, msgId: number, threadId: number | null) =>
   store.run('UPDATE Preview SET threadId = ? WHERE id = ?', threadId, msgId);
 
 const isThread = (store: Store, id: number) => hasRow(store, 'SELECT 1 FROM Thread WHERE id = ?', id);
-
-function threadOf(store: Store, msgId: number): number | undefined {
-  const query = 'SELECT threadId FROM Preview WHERE id = ?';
-  return store.row<{ threadId: number | null }>(query, msgId)?.threadId || undefined;
-}
 
 /** Opens a thread for the letter alone; gives the thread's id. */
 export function createSingleMessageThread(store: Store, msgId: number): number {
@@ -36,7 +31,7 @@ export function createSingleMessageThread(store: Store, msgId: number): number {
       letter.subject,
     );
     linkMessage(store, msgId, threadId);
-    updateThreadParamsById(store, threadId);
+    countThread(store, threadId, 'copies');
     return threadId;
   });
 }
@@ -44,38 +39,60 @@ export function createSingleMessageThread(store: Store, msgId: number): number {
 /** Puts the letter into the thread, which then counts the copies of a letter as one. Links are left to the caller. */
 export function addMessageToThread(store: Store, msgId: number, threadId: number): void {
   store.transaction(() => {
-    if (!isThread(store, threadId))
-      throw failure({
-        title: 'Не удалось получить информацию об обновляемой цепочке',
-        text: 'DataBase::addMessageToThread: threadInfo is undefined',
-        service: 'Почта',
-        operation: 'Обновление информации о цепочке сообщений',
-      });
-    if (threadOf(store, msgId) !== threadId) removeMessageFromThread(store, msgId);
-    linkMessage(store, msgId, threadId);
-    updateThreadParams(store, threadId, onePerLetter(threadLetters(store, threadId)));
+    joinThread(store, msgId, threadId);
+    countThread(store, threadId, 'letters');
   });
 }
 
-/** Takes the letter out of its thread, which is recounted, or ends with its last letter. */
+/** Puts the letter into the thread and leaves the counting to the caller. */
+export function joinThread(store: Store, msgId: number, threadId: number): void {
+  if (!isThread(store, threadId))
+    throw failure({
+      title: 'Не удалось получить информацию об обновляемой цепочке',
+      text: 'DataBase::addMessageToThread: threadInfo is undefined',
+      service: 'Почта',
+      operation: 'Обновление информации о цепочке сообщений',
+    });
+  const left = readThreaded(store, [msgId]).filter((letter) => letter.threadId !== threadId);
+  linkMessage(store, msgId, threadId);
+  renewThreads(store, left);
+}
+
+/** A letter as it stands in its thread. */
+export type Threaded = Linked & { readonly id: number; readonly threadId: number };
+
+/** To be asked before letters leave their threads: of the others, `renewThreads` learns what the threads have lost. */
+export const readThreaded = (store: Store, ids: readonly number[]): Threaded[] =>
+  store.rows(
+    `SELECT id, threadId, ${LINKED} FROM Preview WHERE id ${LISTED} AND threadId IS NOT NULL`,
+    JSON.stringify(ids),
+  );
+
+/** Brings threads in line after these letters have left them. */
+export function renewThreads(store: Store, left: readonly Threaded[]): void {
+  for (const threadId of new Set(left.map((letter) => letter.threadId)))
+    renewThread(
+      store,
+      threadId,
+      left.filter((letter) => letter.threadId === threadId),
+    );
+}
+
+/** A thread that has lost its last letter ends. */
+function renewThread(store: Store, threadId: number, left: readonly Linked[]): void {
+  // Its links go with it.
+  if (countThread(store, threadId, 'copies') === 0) store.run('DELETE FROM Thread WHERE id = ?', threadId);
+  else dropLinksOf(store, threadId, left);
+}
+
+/** Takes the letter out of its thread, which is recounted, as is the thread named beside it. */
 export function removeMessageFromThread(store: Store, msgId: number, threadId?: number): void {
   store.transaction(() => {
-    const left = new Set([threadId, threadOf(store, msgId)]);
+    const left = readThreaded(store, [msgId]);
     linkMessage(store, msgId, null);
-    for (const thread of left) if (thread) renewThread(store, thread);
+    renewThreads(store, left);
+    if (threadId && threadId !== left[0]?.threadId) renewThread(store, threadId, []);
   });
-}
-
-/** Brings a thread in line after letters have left it. */
-export function renewThread(store: Store, threadId: number): void {
-  const letters = threadLetters(store, threadId);
-  if (letters.length === 0) {
-    // Its links go with it.
-    store.run('DELETE FROM Thread WHERE id = ?', threadId);
-    return;
-  }
-  updateThreadParams(store, threadId, letters);
-  renewThreadLinks(store, threadId);
 }
 
 /**
@@ -86,11 +103,10 @@ export function mergeThreads(store: Store, threads: readonly number[]): number |
   return store.transaction(() => {
     const [kept, ...others] = [...new Set(threads)].filter((id) => isThread(store, id));
     if (kept === undefined || others.length === 0) return kept;
-    for (const other of others) {
-      store.run('UPDATE Preview SET threadId = ? WHERE threadId = ?', kept, other);
-      store.run('DELETE FROM Thread WHERE id = ?', other);
-    }
-    renewThreadLinks(store, kept);
+    takeOverLinks(store, kept, others);
+    const ids = JSON.stringify(others);
+    store.run(`UPDATE Preview SET threadId = ? WHERE threadId ${LISTED}`, kept, ids);
+    store.run(`DELETE FROM Thread WHERE id ${LISTED}`, ids);
     return kept;
   });
 }

@@ -1,8 +1,8 @@
 import { FolderFlag } from '../../../constants';
 import type { PreviewRow, StoredPreview } from '../../../types/messagePreview';
 import type { Store } from '../Store';
-import { asStored } from '../storedPreview';
-import { onePerLetter } from './threadParams';
+import { readLetters } from '../storedPreview';
+import { IS_SEEN } from './threadParams';
 
 /** Letters in these folders stand alone: a conversation does not show them. */
 export const FOLDERS_APART =
@@ -50,11 +50,15 @@ export const buildThreadByIdAndAccount = (
   withThreadId: boolean,
 ): ThreadMessage[] => store.rows<ThreadMessage>(CONVERSATION, { messageId, accountId, withThreadId });
 
+/** Of the copies that a letter has in several folders, one that was read goes first. */
+const EACH_LETTER = `
+  SELECT id FROM (
+    SELECT id, date, row_number() OVER (
+        PARTITION BY coalesce(nullif(messageId, ''), id) ORDER BY ${IS_SEEN} DESC, date, id
+      ) AS copy
+    FROM Preview WHERE threadId = @threadId
+  ) WHERE copy = 1 ORDER BY date, id`;
+
 /** The letters of a thread, earliest first; a letter with copies in several folders once. */
-export function getThreadById(store: Store, threadId: number): StoredPreview[] {
-  const letters = store.rows<PreviewRow>(
-    'SELECT * FROM Preview WHERE threadId = ? ORDER BY date, id',
-    threadId,
-  );
-  return onePerLetter(letters).map((letter) => asStored(store, letter));
-}
+export const getThreadById = (store: Store, threadId: number): StoredPreview[] =>
+  readLetters(store, EACH_LETTER, { threadId });

@@ -1,3 +1,4 @@
+export { buildThreads } from './buildThreads';
 export {
   addMessageToThread,
   createSingleMessageThread,

@@ -1,12 +1,15 @@
 import type { PreviewRow } from '../../../types/messagePreview';
+import { LISTED } from '../statements';
 import type { Store } from '../Store';
 
 const ADDRESS_FIELDS = ['from', 'to', 'cc', 'bcc', 'replyTo', 'sender'] as const;
 
-type Linked = Pick<PreviewRow, 'folderId' | (typeof ADDRESS_FIELDS)[number]>;
+/** What of a letter links its thread to folders and addresses. */
+export type Linked = Pick<PreviewRow, 'folderId' | (typeof ADDRESS_FIELDS)[number]>;
+export const LINKED = `folderId, ${ADDRESS_FIELDS.map((field) => `"${field}"`).join(', ')}`;
 
-const readLetters = (store: Store, column: 'id' | 'threadId', id: number): Linked[] =>
-  store.rows(`SELECT folderId, "from", "to", cc, bcc, replyTo, sender FROM Preview WHERE ${column} = ?`, id);
+const lettersOf = (store: Store, threadId: number): Linked[] =>
+  store.rows(`SELECT ${LINKED} FROM Preview WHERE threadId = ?`, threadId);
 
 const foldersOf = (letters: readonly Linked[]) => new Set(letters.map(({ folderId }) => folderId));
 
@@ -27,48 +30,87 @@ const BY_FOLDER: LinkTable = { table: 'ThreadByFolder', column: 'folderId' };
 const BY_CONTACT: LinkTable = { table: 'ThreadByContact', column: 'contactEmail' };
 
 type Ends = ReadonlySet<string | number>;
+const asJson = (ends: Ends): string => JSON.stringify([...ends]);
 
-const savedLinks = (store: Store, threadId: number, { table, column }: LinkTable): Ends =>
-  new Set(
-    store
-      .rows<{ end: string | number }>(`SELECT ${column} AS end FROM ${table} WHERE threadId = ?`, threadId)
-      .map(({ end }) => end),
+function addLinks(store: Store, threadId: number, { table, column }: LinkTable, ends: Ends): void {
+  store.run(
+    `INSERT INTO ${table} (threadId, ${column})
+     SELECT Thread.id, value FROM Thread, json_each(@ends) WHERE Thread.id = @threadId
+       AND NOT EXISTS (SELECT 1 FROM ${table} WHERE threadId = @threadId AND ${column} = value)`,
+    { threadId, ends: asJson(ends) },
   );
-
-function addLinks(store: Store, threadId: number, links: LinkTable, ends: Ends): void {
-  const { table, column } = links;
-  const saved = savedLinks(store, threadId, links);
-  const insert = `INSERT INTO ${table} (threadId, ${column}) SELECT id, ? FROM Thread WHERE id = ?`;
-  for (const end of ends) if (!saved.has(end)) store.run(insert, end, threadId);
 }
 
 function renewLinks(store: Store, threadId: number, links: LinkTable, ends: Ends): void {
-  const remove = `DELETE FROM ${links.table} WHERE threadId = ? AND ${links.column} = ?`;
-  for (const end of savedLinks(store, threadId, links)) if (!ends.has(end)) store.run(remove, threadId, end);
-  addLinks(store, threadId, links, ends);
+  const { table, column } = links;
+  store.transaction(() => {
+    store.run(`DELETE FROM ${table} WHERE threadId = ? AND ${column} NOT ${LISTED}`, threadId, asJson(ends));
+    addLinks(store, threadId, links, ends);
+  });
 }
 
 /** Links the thread to the folders that hold a letter of it, and to no others. */
 export const updateThreadFolders = (store: Store, threadId: number): void =>
-  store.transaction(() =>
-    renewLinks(store, threadId, BY_FOLDER, foldersOf(readLetters(store, 'threadId', threadId))),
-  );
+  renewLinks(store, threadId, BY_FOLDER, foldersOf(lettersOf(store, threadId)));
 
 /** Links the thread to the addresses in its letters, and to no others. */
 export const updateThreadContacts = (store: Store, threadId: number): void =>
-  store.transaction(() =>
-    renewLinks(store, threadId, BY_CONTACT, addressesOf(readLetters(store, 'threadId', threadId))),
-  );
+  renewLinks(store, threadId, BY_CONTACT, addressesOf(lettersOf(store, threadId)));
 
-export function renewThreadLinks(store: Store, threadId: number): void {
-  const letters = readLetters(store, 'threadId', threadId);
-  renewLinks(store, threadId, BY_FOLDER, foldersOf(letters));
-  renewLinks(store, threadId, BY_CONTACT, addressesOf(letters));
+/** Adds what more letters link the thread to. */
+export function addLinksOf(store: Store, threadId: number, letters: readonly Linked[]): void {
+  addLinks(store, threadId, BY_FOLDER, foldersOf(letters));
+  addLinks(store, threadId, BY_CONTACT, addressesOf(letters));
 }
 
-/** Adds what one more letter links the thread to. */
-export function addLinksOf(store: Store, msgId: number, threadId: number): void {
-  const letter = readLetters(store, 'id', msgId);
-  addLinks(store, threadId, BY_FOLDER, foldersOf(letter));
-  addLinks(store, threadId, BY_CONTACT, addressesOf(letter));
+/** Gives the links of threads that end to the one that takes over their letters. */
+export function takeOverLinks(store: Store, threadId: number, ending: readonly number[]): void {
+  for (const { table, column } of [BY_FOLDER, BY_CONTACT])
+    store.run(
+      `INSERT INTO ${table} (threadId, ${column})
+       SELECT DISTINCT @threadId, ${column} FROM ${table} AS link WHERE threadId IN (SELECT value FROM json_each(@ending))
+         AND NOT EXISTS (SELECT 1 FROM ${table} WHERE threadId = @threadId AND ${column} = link.${column})`,
+      { threadId, ending: JSON.stringify(ending) },
+    );
+}
+
+const LETTERS_AT_ONCE = 100;
+
+/** Ends the links that only these letters, which have left the thread, gave it. */
+export function dropLinksOf(store: Store, threadId: number, left: readonly Linked[]): void {
+  dropFolders(store, threadId, foldersOf(left));
+  const gone = addressesOf(left);
+  // The same people write nearly all letters of a conversation: mostly the first few name them all.
+  for (let last = Number.MAX_SAFE_INTEGER; gone.size > 0;) {
+    const letters = store.rows<Linked & Pick<PreviewRow, 'id'>>(
+      `SELECT id, ${LINKED} FROM Preview INDEXED BY preview_by_threadid
+       WHERE threadId = ? AND id < ? ORDER BY id DESC LIMIT ${LETTERS_AT_ONCE}`,
+      threadId,
+      last,
+    );
+    for (const address of addressesOf(letters)) gone.delete(address);
+    if (letters.length < LETTERS_AT_ONCE) break;
+    last = letters.at(-1)!.id;
+  }
+  const drop = `DELETE FROM ThreadByContact WHERE threadId = ? AND contactEmail ${LISTED}`;
+  if (gone.size > 0) store.run(drop, threadId, asJson(gone));
+}
+
+/** Ends the links to those of the folders that hold no letter of the thread any more. */
+function dropFolders(store: Store, threadId: number, folders: Ends): void {
+  store.run(
+    `DELETE FROM ThreadByFolder WHERE threadId = @threadId AND folderId IN (SELECT value FROM json_each(@folders))
+       AND NOT EXISTS (SELECT 1 FROM Preview WHERE threadId = @threadId AND folderId = ThreadByFolder.folderId)`,
+    { threadId, folders: asJson(folders) },
+  );
+}
+
+/** Brings the links in line after letters of the thread have gone from one folder to another. */
+export function moveLinks(
+  store: Store,
+  threadId: number,
+  moved: readonly { readonly from: number; readonly to: number }[],
+): void {
+  addLinks(store, threadId, BY_FOLDER, new Set(moved.map(({ to }) => to)));
+  dropFolders(store, threadId, new Set(moved.map(({ from }) => from)));
 }

@@ -1,8 +1,9 @@
 import type { PreviewRow } from '../../../types/messagePreview';
 import type { Store } from '../Store';
-import { addMessageToThread, createSingleMessageThread, mergeThreads } from './changeThreads';
+import { createSingleMessageThread, joinThread, mergeThreads, readThreaded } from './changeThreads';
 import { FOLDERS_APART } from './findThreads';
 import { addLinksOf } from './threadLinks';
+import { countThread } from './threadParams';
 
 /**
  * Puts a letter where it belongs: into the thread of the letters that it hangs together with, which may join several
@@ -11,12 +12,19 @@ import { addLinksOf } from './threadLinks';
  */
 export function threadMessage(store: Store, msgId: number): number {
   return store.transaction(() => {
-    const threadId = mergeThreads(store, findRelatedThreads(store, msgId));
-    if (threadId !== undefined) addMessageToThread(store, msgId, threadId);
-    const joined = threadId ?? createSingleMessageThread(store, msgId);
-    addLinksOf(store, msgId, joined);
-    return joined;
+    const threadId = findThread(store, msgId);
+    countThread(store, threadId, 'letters');
+    return threadId;
   });
+}
+
+/** As `threadMessage`, but leaves the counting to the caller, who may have more letters for the thread. */
+export function findThread(store: Store, msgId: number): number {
+  const related = mergeThreads(store, findRelatedThreads(store, msgId));
+  if (related !== undefined) joinThread(store, msgId, related);
+  const threadId = related ?? createSingleMessageThread(store, msgId);
+  addLinksOf(store, threadId, readThreaded(store, [msgId]));
+  return threadId;
 }
 
 const isApart = (letter: string) =>

@@ -109,3 +109,38 @@ it('merges into the first thread that is still there', async () => {
     expect.objectContaining({ title: 'Не удалось создать цепочку' }),
   );
 });
+
+it('follows many letters that are moved, and threads those that have none', async () => {
+  const { dataBase, folders } = store;
+  const references = ['a'];
+  const ids = await store.saveThreaded({ messageId: 'a' }, { references }, { references });
+  const threadId = threadOf(ids[0]!);
+  const move = (folderId: number, ...moved: number[]) =>
+    dataBase.moveMessages(
+      moved.map((previewId) => ({ previewId })),
+      { folderId },
+    );
+  const state = () => [ids.map(threadOf), links('ThreadByFolder', 'folderId', threadId).sort()];
+
+  expect(await move(folders.Archive, ids[1]!, 99)).toMatchObject([
+    { text: expect.stringContaining('Не найдено сообщение с идентификатором 99') as string },
+  ]);
+  expect(state()).toEqual([
+    [threadId, threadId, threadId],
+    [folders.INBOX, folders.Archive],
+  ]);
+  await move(folders.Trash, ids[0]!, ids[2]!);
+  expect(new Set(ids.map(threadOf)).size).toBe(3);
+  expect([row(threadId), state()[1]]).toMatchObject([{ threadLength: 1, unread: 1 }, [folders.Archive]]);
+  await move(folders.INBOX, ids[0]!, ids[2]!);
+  expect(state()).toEqual([
+    [threadId, threadId, threadId],
+    [folders.INBOX, folders.Archive],
+  ]);
+  expect(row(threadId)).toMatchObject({ threadLength: 3, unread: 3 });
+
+  await store.save({ references });
+  await store.save({ isReport: 1 });
+  expect(await dataBase.buildThreads()).toMatchObject([{ status: true, msgId: ids[2]! + 1, suberrors: [] }]);
+  expect(row(threadId)).toMatchObject({ threadLength: 4, endId: ids[2]! + 1 });
+});

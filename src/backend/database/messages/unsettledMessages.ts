@@ -1,0 +1,103 @@
+import type { PreviewRow } from '../../../types/messagePreview';
+import { hasRow } from '../statements';
+import type { Store } from '../Store';
+import { setMessageIsLocal } from './changeFlags';
+
+/**
+ * Letters of which the server does not yet hold what the store says. They are marked before the server is asked, so that
+ * after a process was killed it can be told what it had begun. Two kinds:
+ * - with `movingTo`: a copy may have arrived in that folder;
+ * - kept only here (`localMessage` 1), yet with a number or a mark: the server's copy still has to go.
+ * Without a number the server's copy has to be found again, by its Message-ID.
+ */
+
+/** What the server decides about: a letter that it no longer has may go. */
+export const IS_MIRROR = `localMessage IS NOT 1
+  AND NOT EXISTS (SELECT 1 FROM UnsettledPreview WHERE previewId = Preview.id)`;
+
+/** A letter as it was read before the server was asked about it. */
+export type ReadMessage = Pick<PreviewRow, 'id' | 'folderId' | 'UID'>;
+
+/** Another run may have moved the letter since, or stored it anew. */
+const isAsRead = (store: Store, letter: ReadMessage): boolean =>
+  hasRow(store, 'SELECT 1 FROM Preview WHERE id = @id AND folderId = @folderId AND UID IS @UID', letter);
+
+/** To be called before a letter is moved on its server. False when it is not what was read: then leave it alone. */
+export const markAsMoving = (store: Store, letter: ReadMessage, movingTo: number): boolean =>
+  store.transaction(() => {
+    if (!isAsRead(store, letter)) return false;
+    store.run(
+      `INSERT INTO UnsettledPreview (previewId, movingTo) VALUES (?, ?)
+       ON CONFLICT (previewId) DO UPDATE SET movingTo = excluded.movingTo`,
+      letter.id,
+      movingTo,
+    );
+    return true;
+  });
+
+/**
+ * To be called before the server's copy of a letter is deleted that is kept here from now on. False when it is not what
+ * was read: then leave it alone.
+ */
+export const markAsKeptHere = (store: Store, letter: ReadMessage): boolean =>
+  store.transaction(() => {
+    if (!isAsRead(store, letter)) return false;
+    setMessageIsLocal(store, letter.id, true);
+    return true;
+  });
+
+/** The server holds what the store says. Of a letter that is kept only here it has no copy any more. */
+export function markAsSettled(store: Store, previewId: number): void {
+  store.transaction(() => {
+    store.run('DELETE FROM UnsettledPreview WHERE previewId = ?', previewId);
+    store.run('UPDATE Preview SET UID = 0 WHERE id = ? AND localMessage = 1 AND UID <> 0', previewId);
+  });
+}
+
+export interface UnsettledMessage extends ReadMessage, Pick<PreviewRow, 'messageId' | 'localMessage'> {
+  /** Null for a letter that is kept only here. */
+  readonly movingTo: number | null;
+}
+
+const UNSETTLED = `SELECT letter.id, letter.folderId, letter.UID, letter.messageId, letter.localMessage, mark.movingTo`;
+
+/** The letters of an account whose last action was cut off, or is still under way. */
+export const getUnsettledMessages = (store: Store, accountId: number): UnsettledMessage[] =>
+  store.rows(
+    `${UNSETTLED} FROM UnsettledPreview AS mark JOIN Preview AS letter ON letter.id = mark.previewId
+       WHERE letter.accountId = @accountId
+     UNION ${UNSETTLED} FROM Preview AS letter INDEXED BY preview_by_date_if_local
+         LEFT JOIN UnsettledPreview AS mark ON mark.previewId = letter.id
+       WHERE letter.localMessage = 1 AND letter.accountId = @accountId AND letter.UID <> 0
+     ORDER BY letter.id`,
+    { accountId },
+  );
+
+/** Letters of the Message-ID on their way from or to the folder: what the server shows there may be their copy. */
+export const findMovingMessages = (store: Store, folderId: number, messageId: string): UnsettledMessage[] =>
+  store.rows(
+    `${UNSETTLED} FROM UnsettledPreview AS mark JOIN Preview AS letter ON letter.id = mark.previewId
+     WHERE letter.messageId = @messageId AND @folderId IN (letter.folderId, mark.movingTo)`,
+    { folderId, messageId },
+  );
+
+export interface ComparedMessage
+  extends ReadMessage, Pick<PreviewRow, 'messageId' | 'date' | 'allFlags' | 'localMessage'> {
+  /** 1 when the letter may be removed once the server has it no more. */
+  readonly isMirror: number;
+}
+
+/** The folder's letters whose numbers on the server lie between the two, to be compared with what it shows. */
+export const getMessagesByUids = (
+  store: Store,
+  folderId: number,
+  first: number,
+  last: number,
+): ComparedMessage[] =>
+  store.rows(
+    `SELECT id, folderId, UID, messageId, date, allFlags, localMessage, ${IS_MIRROR} AS isMirror FROM Preview
+     WHERE folderId = ? AND UID BETWEEN max(1, ?) AND ? ORDER BY UID, id`,
+    folderId,
+    first,
+    last,
+  );

@@ -1,0 +1,65 @@
+import { hasRow } from '../statements';
+import type { Store } from '../Store';
+import { linkMessage, readThreaded, renewThreads, type Threaded } from './changeThreads';
+import { FOLDERS_APART } from './findThreads';
+import { moveLinks } from './threadLinks';
+import { findThread } from './threadMessage';
+import { countThread, updateLocalCount } from './threadParams';
+
+/** Where a letter stands now that has been moved. */
+export interface Moved {
+  readonly folderId: number;
+  readonly isSameAccount: boolean;
+}
+
+/** What many letters change in their threads. What they have in common is counted and linked once, by `finish`. */
+export class ThreadChanges {
+  private left: Threaded[] = [];
+  private stayed: { readonly threadId: number; readonly from: number; readonly to: number }[] = [];
+  private joined = new Set<number>();
+
+  constructor(private readonly store: Store) {}
+
+  /** Puts a letter into the thread where it belongs; gives the thread's id. */
+  join(msgId: number): number {
+    const threadId = findThread(this.store, msgId);
+    this.joined.add(threadId);
+    return threadId;
+  }
+
+  /**
+   * Moves a letter to another folder. It keeps its thread unless it goes to another account, or into or out of Drafts,
+   * Trash and Spam, where letters stand alone.
+   */
+  follow(msgId: number, move: () => Moved): void {
+    const [letter] = readThreaded(this.store, [msgId]);
+    const moved = move();
+    if (!letter) return;
+    const { threadId, folderId: from } = letter;
+    if (moved.isSameAccount && this.isApart(from) === this.isApart(moved.folderId)) {
+      this.stayed.push({ threadId, from, to: moved.folderId });
+      return;
+    }
+    linkMessage(this.store, msgId, null);
+    this.left.push(letter);
+    this.join(msgId);
+  }
+
+  finish(): void {
+    renewThreads(this.store, this.left);
+    for (const threadId of new Set(this.stayed.map((letter) => letter.threadId))) {
+      const letters = this.stayed.filter((letter) => letter.threadId === threadId);
+      moveLinks(this.store, threadId, letters);
+      updateLocalCount(this.store, threadId);
+    }
+    for (const threadId of this.joined) countThread(this.store, threadId, 'letters');
+    this.left = [];
+    this.stayed = [];
+    this.joined = new Set();
+  }
+
+  private isApart(folderId: number): boolean {
+    const query = `SELECT 1 FROM Folder WHERE id = ? AND flags & ${FOLDERS_APART} <> 0`;
+    return hasRow(this.store, query, folderId);
+  }
+}

@@ -1,0 +1,46 @@
+import type { ErrorMsg } from '../../../types/errors';
+import type { PreviewRow } from '../../../types/messagePreview';
+import { asErrorMsg } from '../../failure';
+import { inSteps } from '../inSteps';
+import { hasRow } from '../statements';
+import type { Store } from '../Store';
+import { tryPart } from '../tryPart';
+import { ThreadChanges } from './ThreadChanges';
+
+/** What became of a letter that had no thread. */
+export interface ThreadResult {
+  readonly status: boolean;
+  readonly messageId: string | null;
+  readonly msgId: number;
+  readonly suberrors: readonly ErrorMsg[];
+}
+
+const WITHOUT_THREAD = 'threadId IS NULL AND isReport <> 1';
+
+/** Gives a thread to every letter that has none, reports left out. One that fails does not keep the others from it. */
+export async function buildThreads(store: Store): Promise<ThreadResult[]> {
+  const letters = store.rows<Pick<PreviewRow, 'id' | 'messageId'>>(
+    `SELECT id, messageId FROM Preview WHERE ${WITHOUT_THREAD} ORDER BY id`,
+  );
+  const results: ThreadResult[] = [];
+  const threads = new ThreadChanges(store);
+  await inSteps(
+    store,
+    letters,
+    ({ id: msgId, messageId }) => {
+      // It may have gone since, or got its thread from another process.
+      if (!hasRow(store, `SELECT 1 FROM Preview WHERE id = ? AND ${WITHOUT_THREAD}`, msgId)) return;
+      const joined = tryPart(store, () => threads.join(msgId));
+      const title = 'Не удалось создать цепочку для сообщения';
+      results.push({
+        status: joined.status === 'fulfilled',
+        messageId,
+        msgId,
+        suberrors:
+          joined.status === 'fulfilled' ? [] : [asErrorMsg(joined.reason, 'threadForMessage', { title })],
+      });
+    },
+    () => threads.finish(),
+  );
+  return results;
+}
