@@ -5,6 +5,7 @@ import type { BackendCall, Handlers, PageReply, PageRequest, PageRequests } from
 import type { Application } from '../Application';
 import { attachmentHandlers } from './attachments';
 import { certificateHandlers } from './certificates';
+import { contactHandlers } from './contacts';
 import { databaseHandlers } from './database';
 import { fileHandlers } from './files';
 import { frameHandlers } from './frame';
@@ -19,6 +20,7 @@ import { systemHandlers } from './system';
 const allHandlers = (app: Application): Handlers<PageRequests> => ({
   ...attachmentHandlers(app),
   ...certificateHandlers(app),
+  ...contactHandlers(),
   ...databaseHandlers(),
   ...fileHandlers(app),
   ...frameHandlers(app),

@@ -15,6 +15,7 @@ import {
   sortList,
   translateFolderNameToRu,
 } from '.';
+import { showDirectionMarks } from './showDirectionMarks';
 
 const HOUR = 3_600_000;
 
@@ -26,6 +27,9 @@ describe('texts for the user', () => {
     [1024 ** 2 - 1, '1024.00 KB'],
     [1024 ** 5, '1024.00 TB'],
   ])('shows %s bytes as %s', (bytes, text) => expect(bytesToSize(bytes)).toBe(text));
+
+  it('leaves no sign unseen that would show a false ending of a file name', () =>
+    expect(showDirectionMarks('договор\u202Efdp.exe')).toBe('договор\uFFFDfdp.exe'));
 
   it.each([
     [1, 'день'],

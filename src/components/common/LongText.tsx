@@ -1,4 +1,5 @@
 import { styled } from '@mui/material/styles';
+import { showDirectionMarks } from '../../shared/showDirectionMarks';
 
 /** About 40 lines in a side panel. */
 const BLOCK = /.{1,2000}(?:\s|$)|.{1,2000}/gsu;
@@ -18,7 +19,7 @@ export const LongText = ({ text }: { readonly text: string }) => (
         key={index}
         style={{ containIntrinsicHeight: `auto ${Math.ceil(block.length / LETTERS_IN_LINE) * LINE_PX}px` }}
       >
-        {block}
+        {showDirectionMarks(block)}
       </Block>
     ))}
   </div>

@@ -1,4 +1,5 @@
 import Typography from '@mui/material/Typography';
+import { showDirectionMarks } from '../../shared/showDirectionMarks';
 import { filterJournalEntries } from '../../store/journal/filterJournalEntries';
 import { useAppSelector } from '../../store/state';
 import { CopyButton } from '../common/CopyButton';
@@ -34,7 +35,7 @@ export function JournalEntryPanel(size: Pick<SidePanelProps, 'width' | 'onWidth'
       {/* Each entry is read from its beginning. */}
       <PanelBody key={entry.id} sx={{ userSelect: 'text', '& > div': { mb: 1.5 } }}>
         <Typography variant="body1" sx={{ fontWeight: 500, mb: 2 }}>
-          {title}
+          {showDirectionMarks(title)}
         </Typography>
         {text.split(PIECES).map((piece, place) => (
           <LongText key={place} text={piece} />

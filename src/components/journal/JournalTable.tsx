@@ -1,3 +1,4 @@
+import { showDirectionMarks } from '../../shared/showDirectionMarks';
 import { filterJournalEntries } from '../../store/journal/filterJournalEntries';
 import { journalActions } from '../../store/journal/journalSlice';
 import { useAppDispatch, useAppSelector } from '../../store/state';
@@ -60,7 +61,13 @@ const COLUMNS: readonly Column<JournalEntry>[] = [
     besidePanel: false,
     cell: ({ operation }) => operation,
   },
-  { id: 'title', title: 'Событие', share: 0.23, besidePanel: false, cell: ({ title }) => title },
+  {
+    id: 'title',
+    title: 'Событие',
+    share: 0.23,
+    besidePanel: false,
+    cell: ({ title = '' }) => showDirectionMarks(title),
+  },
 ];
 
 const idOf = ({ id }: JournalEntry): string => id;

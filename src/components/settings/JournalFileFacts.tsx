@@ -5,6 +5,7 @@ import { revealInFolder } from '../../store/requests/revealInFolder';
 import { useAppDispatch } from '../../store/state';
 import type { FileInfo, Moment } from '../../types/fileInfo';
 import { Facts } from '../common/Facts';
+import { FileName } from '../common/FileName';
 
 const asTime = (moment: Moment): string => new Date(moment).toLocaleString('ru');
 
@@ -27,14 +28,14 @@ export function JournalFileFacts({ labelWidth }: { readonly labelWidth: number }
       sx={{ textAlign: 'left', verticalAlign: 'top', overflowWrap: 'anywhere' }}
       onClick={() => dispatch(revealInFolder(file.path))}
     >
-      {file.dirname}
+      <FileName name={file.dirname} />
     </Link>
   );
   return (
     <Facts
       labelWidth={labelWidth}
       rows={[
-        ['Полное имя', file?.name],
+        ['Полное имя', file && <FileName name={file.name} />],
         ['Расположен', folder],
         ['Размер', file && asSize(file.size)],
         ['Создан', file && asTime(file.birthtime)],

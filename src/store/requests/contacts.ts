@@ -1,7 +1,7 @@
 import { AddressBookType } from '../../constants/addressBooks';
 import { storedJson } from '../../shared/storedJson';
 import type { SqlSummary } from '../../types/dbQuery';
-import type { LdapProfile, LocalContact } from '../../types/contacts';
+import type { ContactGroup, LdapProfile, LocalContact } from '../../types/contacts';
 import type { PkiItem } from '../../types/pkiItem';
 import { buildInsertFieldsAndValues } from './buildInsertFieldsAndValues';
 import { changeDatabase, queryDatabase } from './database';
@@ -118,6 +118,18 @@ export async function loadLocalContacts(): Promise<LocalContact[]> {
     };
   });
 }
+
+/** The built-in address book comes first. */
+export const loadLocalAddressBooks = (): Promise<Pick<ContactGroup, 'id' | 'name'>[]> =>
+  requestMain('getLocalAddressBooks');
+
+/** The groups directly inside an address book or group. */
+export const loadAddressBookChildGroups = (id: number): Promise<ContactGroup[]> =>
+  requestMain('getAddressBookChildGroups', id);
+
+/** The contact leaves the group that it was in. */
+export const requestPutContactIntoGroup = (contactId: ContactId, parentGroupId: number): Promise<void> =>
+  requestMain('putContactIntoGroup', { contactId: rowId(contactId), parentGroupId });
 
 export interface LdapFolder {
   readonly adressBookId: number;

@@ -1,6 +1,6 @@
 import type { BatchChannels, BatchWorkerFunctions } from './batches';
 import type { CertificateRequests, CertificateWorkerFunctions, RequestFileRequests } from './certificates';
-import type { ContactWorkerFunctions } from './contacts';
+import type { ContactRequests, ContactWorkerFunctions } from './contacts';
 import type {
   AttachmentRequests,
   AttachmentWorkerFunctions,
@@ -30,6 +30,7 @@ import type { StoreRequests } from './store';
 export type PageRequests = CertificateRequests &
   RequestFileRequests &
   AttachmentRequests &
+  ContactRequests &
   FileRequests &
   FrameRequests &
   JournalRequests &

@@ -1,6 +1,7 @@
 import { styled } from '@mui/material/styles';
 import { CircleAlert, X } from 'lucide-react';
 import type { KeyboardEvent, MouseEvent } from 'react';
+import { showDirectionMarks } from '../../../shared/showDirectionMarks';
 import type { UserTab } from '../../../store/user/userState';
 import { CutText } from '../../common/CutText';
 
@@ -83,7 +84,7 @@ export const TabChip = ({
       onKeyDown={onKeyDown}
     >
       {isMarked && <CircleAlert className="mark" size={14} strokeWidth={2} />}
-      <CutText className="label">{tab.label}</CutText>
+      <CutText className="label">{showDirectionMarks(tab.label)}</CutText>
       <span
         className="cross"
         role="button"

@@ -1,5 +1,6 @@
 import { styled } from '@mui/material/styles';
 import { PanelLeft } from 'lucide-react';
+import { showDirectionMarks } from '../../../shared/showDirectionMarks';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { routeFamily, tabKey } from '../../../store/user/routes';
 import { selectCurrentRoute } from '../../../store/user/selectors';
@@ -99,7 +100,7 @@ const BarOfTab = ({ route }: { readonly route: string }) => {
           >
             <MainMenuButton />
             <CutText as="h1" className="title">
-              {shownTitle ?? ''}
+              {showDirectionMarks(shownTitle ?? '')}
             </CutText>
             {TitleExtras && <TitleExtras />}
             {hasDrawer && (
