@@ -6,6 +6,7 @@ import { signProfilesSlice } from '../../store/signProfiles/signProfilesSlice';
 import type { AppThunk } from '../../store/state';
 import { tellFailure } from '../../store/user/tellFailure';
 import type { Area } from '../shell/area';
+import { certificateOwners } from './certificateOwners';
 
 const start = (): AppThunk => (dispatch) => {
   dispatch(readSignProfiles()).catch((error: unknown) => dispatch(tellFailure('/documents', error)));
@@ -35,6 +36,7 @@ const documents: Area = {
       'reverseProcessResult',
     ],
   },
+  certificateOwners,
   onTabClosed: removeTabFolder,
   start,
 };

@@ -3,7 +3,9 @@ import type { ComponentType } from 'react';
 import type { AreaSlice } from '../../store/createAppStore';
 import type { ClosedTab } from '../../store/deleteTabData';
 import type { AppThunk, Reaction, RootState } from '../../store/state';
+import type { LocalContact } from '../../types/contacts';
 import type { CommonPushes, PageChannels } from '../../types/messages';
+import type { PkiItem } from '../../types/pkiItem';
 
 /**
  * What one part of the program puts into the window. Each folder of `components/` may hold a `register.ts` that
@@ -19,6 +21,10 @@ export interface Area {
   readonly placeholders?: Readonly<Record<string, Placeholder>>;
   /** The bell lists the notices of these tabs under the section's name; the first words of their routes. */
   readonly service?: { readonly name: string; readonly routes: readonly string[] };
+  /** Who opens the panel for choosing certificates, by the first word of its `typeOperation`: "sign", "mailAccount". */
+  readonly certificateOwners?: Readonly<Record<string, CertificateOwner>>;
+  /** The second tab of that panel, for owners that take contacts. */
+  readonly ContactChoice?: ComponentType<ContactChoiceProps>;
   /** Drawn above everything for as long as the window lives; each decides when it shows. */
   readonly dialogs?: readonly ComponentType[];
   /** What the main process tells the page by name. */
@@ -120,4 +126,34 @@ export interface QuickAction {
   /** There is no button while the build has no such screen. */
   readonly route: string;
   readonly run: AppThunk;
+}
+
+/** Takes over each tick in the panel for choosing certificates at once: the panel has no button that confirms. */
+export interface CertificateOwner {
+  /** A new tick takes the place of the one before. */
+  readonly isSingle?: boolean | ((state: RootState, place: ChoicePlace) => boolean);
+  readonly add: (certificate: PkiItem, place: ChoicePlace) => Reaction;
+  readonly remove: (certificate: PkiItem, place: ChoicePlace) => Reaction;
+  /** In the empty search field; "Поиск" when left out. */
+  readonly searchHint?: string;
+  /** Contacts can be chosen as well, each with all its certificates. */
+  readonly contacts?: {
+    readonly isChosen: (state: RootState, contact: LocalContact, place: ChoicePlace) => boolean;
+    readonly add: (contact: LocalContact, place: ChoicePlace) => Reaction;
+    readonly remove: (contact: LocalContact, place: ChoicePlace) => Reaction;
+  };
+}
+
+export interface ChoicePlace {
+  /** The full route of the tab that has opened the panel. */
+  readonly route: string;
+  /** The rest of `typeOperation`, "3" of "mailAccount.3"; that of the tab when there is none. */
+  readonly key: string;
+}
+
+export interface ContactChoiceProps {
+  /** What stands in the panel's search field. */
+  readonly searchString: string;
+  readonly isChosen: (contact: LocalContact) => boolean;
+  readonly toggle: (contact: LocalContact) => void;
 }
