@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import type { DesktopShell, Instance, ShellWindow, Start } from '../platform/shell';
 import { BackendDriver, SecondaryDriver } from '../src/backend/backendDriver/BackendDriver';
 import { WorkerRouter } from '../src/backend/backendDriver/WorkerRouter';
+import { startCryptoLog } from '../src/backend/cryptoLog';
 import { failure } from '../src/backend/failure';
 import { getHeaderFields, sendPOSTRequest } from '../src/backend/httpTransport';
 import { logger } from '../src/backend/journal';
@@ -86,13 +87,13 @@ export async function startApplication({ shell, instance, start, preloader }: Be
 /** Both logs run until their process ends. */
 function startCryptoLogs(app: Application): void {
   void app.router.callBackendApiFromMain('setupLogger', undefined, true);
-  import('../src/backend/cryptoLog')
-    .then(({ startCryptoLog }) => startCryptoLog(OSTREL_CRYPTO_LOG_MAIN))
-    .catch((error: unknown) =>
-      report(error, {
-        title: 'Не удалось получить путь',
-        service: 'Документы',
-        operation: 'Системная операция',
-      }),
-    );
+  try {
+    startCryptoLog(OSTREL_CRYPTO_LOG_MAIN);
+  } catch (error) {
+    report(error, {
+      title: 'Не удалось получить путь',
+      service: 'Документы',
+      operation: 'Системная операция',
+    });
+  }
 }

@@ -6,6 +6,7 @@ import type { FileDialog } from '../../platform/shell';
 import { testWorld, type TestWorld } from '../../platform/crypto/test/openssl';
 import { trustWorld } from '../../platform/crypto/test/providerFolder';
 import { openDataFolder } from '../../src/backend/dataFolder';
+import { certStore } from '../../src/backend/singletons';
 import {
   DEFAULT_REQUESTS_DIR,
   DEFAULT_TEMPLATES_SERT_DIR,
@@ -19,12 +20,13 @@ import type {
   Result,
 } from '../../src/types/messages';
 import type { Application } from '../Application';
+import { certificateHandlers } from './certificates';
+import { requestFileHandlers } from './requestFiles';
 
 const folder = mkdtempSync(join(tmpdir(), 'handlers.'));
 let world: TestWorld;
 type Requests = CertificateRequests & RequestFileRequests;
 let handlers: Handlers<Requests>;
-let certStore: (typeof import('../../src/backend/singletons'))['certStore'];
 
 /** What the user answers the next dialog with; nothing is "cancel". */
 let chosen: string | undefined;
@@ -37,10 +39,7 @@ beforeAll(async () => {
   const app = {
     shell: { chooseFile: dialog, chooseSavePath: dialog, revealPath },
   } as unknown as Application;
-  const { certificateHandlers } = await import('./certificates');
-  const { requestFileHandlers } = await import('./requestFiles');
   handlers = { ...certificateHandlers(app), ...requestFileHandlers(app) };
-  ({ certStore } = await import('../../src/backend/singletons'));
   trustWorld(world);
 });
 beforeEach(() => {

@@ -1,4 +1,5 @@
 import { afterEach, beforeAll, describe, expect, it, vi } from 'vitest';
+import { openDataFolder } from '../../src/backend/dataFolder';
 import { logger } from '../../src/backend/journal';
 import { dataBase } from '../../src/backend/singletons';
 import {
@@ -17,13 +18,9 @@ import type { DbQueryRequest } from '../../src/types/dbQuery';
 import { type PageRequest, replyName } from '../../src/types/messages';
 import { databaseHandlers } from './database';
 
-vi.mock('../../src/backend/singletons', async () => {
-  const { DataBase } = await import('../../src/backend/database');
-  return { dataBase: new DataBase() };
-});
-
 /** The window's side of the line, with the handler at its other end; messages are copied on the way. */
-beforeAll(() => {
+beforeAll(async () => {
+  await openDataFolder();
   const listeners = new Map<string, (data: unknown) => void>();
   const quorvex: Partial<WindowBridge> = {
     getFromMain: (name, listener) => void listeners.set(name, listener),

@@ -8,6 +8,7 @@ import { signXml } from '../../platform/documents/test/signXml';
 import { openOperations } from '../../src/backend/crypto/signing.fixture';
 import type { Handlers, SignatureRequests } from '../../src/types/messages';
 import type { Application } from '../Application';
+import { signatureHandlers } from './signatures';
 
 const folder = mkdtempSync(join(tmpdir(), 'signatures.'));
 const chooseFile = vi.fn((): Promise<string | undefined> => Promise.resolve(undefined));
@@ -26,7 +27,6 @@ beforeAll(async () => {
     const rest = { ...order, signParams, isResultAnArchive: false };
     return (await signFile({ certPkiObject, filePath, ...rest })).files[0]!.path;
   };
-  const { signatureHandlers } = await import('./signatures');
   handlers = signatureHandlers({
     shell: { chooseFile, chooseFiles },
   } as unknown as Application);

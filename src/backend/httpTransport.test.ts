@@ -5,6 +5,8 @@ import { TestAuthority } from '../../platform/crypto/test/openssl';
 import { aProviderFolder } from '../../platform/crypto/test/providerFolder';
 import { closeServers, serveSecure } from '../../platform/http/test/servers';
 import { openDataFolder } from './dataFolder';
+import * as transport from './httpTransport';
+import { dataBase } from './singletons';
 
 const root = new TestAuthority({ subject: '/CN=Удостоверяющий центр сервиса', key: 'ec' });
 const host = root.issue({
@@ -14,7 +16,6 @@ const host = root.issue({
 });
 
 let url: string;
-let transport: typeof import('./httpTransport');
 beforeAll(async () => {
   url = await serveSecure(host, (request, response) => {
     request
@@ -22,7 +23,6 @@ beforeAll(async () => {
       .on('end', () => response.writeHead(request.url === '/bad' ? 500 : 200).end('{"id":"1"}'));
   });
   await openDataFolder();
-  transport = await import('./httpTransport');
   configureProvider(aProviderFolder());
 });
 afterAll(closeServers);
@@ -60,7 +60,6 @@ it('shows the certificate of a service that nobody vouches for, which can then b
 });
 
 it('speaks no ordinary TLS while only the national suites are allowed', async () => {
-  const { dataBase } = await import('./singletons');
   await dataBase.setGlobalOption('strictZodeForApi', true);
   await expect(transport.sendGETRequest(url, [])).rejects.toMatchObject({ title: 'Ошибка в GET запросе ' });
 });

@@ -5,16 +5,15 @@ import { beforeAll, expect, it } from 'vitest';
 import { testWorld } from '../../../platform/crypto/test/openssl';
 import { installHolder } from '../../../platform/crypto/test/providerFolder';
 import { TEMP_DIR } from '../../constants/paths';
+import { reverseProcess } from './reverseProcess';
 import { aSignOrder, openOperations } from './signing.fixture';
 
-let reverseProcess: typeof import('./reverseProcess').reverseProcess;
 let folder: string;
 /** The same document, signed and then encrypted. */
 let [attached, detached]: string[] = [];
 
 beforeAll(async () => {
   const { signFile, encryptFile } = await openOperations();
-  ({ reverseProcess } = await import('./reverseProcess'));
   const ivan = installHolder(testWorld().ivan);
   folder = mkdtempSync(join(tmpdir(), 'reverse.'));
   const make = async (signType: 'attached' | 'detached') => {

@@ -2,20 +2,17 @@ import { configureProvider } from '../../../platform/crypto';
 import { testWorld, type TestWorld } from '../../../platform/crypto/test/openssl';
 import { aProviderFolder, trustWorld } from '../../../platform/crypto/test/providerFolder';
 import { openDataFolder } from '../dataFolder';
-import type { SignOrder } from './signFile';
+import { decryptFile } from './decryptFile';
+import { encryptFile } from './encryptFile';
+import { getSignProps } from './getSignProps';
+import { signFile, type SignOrder } from './signFile';
+import { unsignFile } from './unsignFile';
 
 /** Prepares the data folder of a test, and gives the operations on files. */
 export async function openOperations() {
   await openDataFolder();
-  const operations = {
-    ...(await import('./signFile')),
-    ...(await import('./getSignProps')),
-    ...(await import('./encryptFile')),
-    ...(await import('./decryptFile')),
-    ...(await import('./unsignFile')),
-  };
   trustOnly(testWorld());
-  return operations;
+  return { signFile, getSignProps, encryptFile, decryptFile, unsignFile };
 }
 
 /** A provider of its own, without keys. */

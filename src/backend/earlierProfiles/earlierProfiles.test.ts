@@ -6,14 +6,13 @@ import { testWorld, type Holder } from '../../../platform/crypto/test/openssl';
 import { installHolder } from '../../../platform/crypto/test/providerFolder';
 import { OSTREL_DIR } from '../../constants/paths';
 import { openOperations } from '../crypto/signing.fixture';
-import type { ProfileStore } from './registry';
+import { getQuorvex5Profiles, type ProfileStore } from './registry';
+import { getQuorvexZode2Profiles } from './settingsFile';
 
-let sources: typeof import('./registry') & typeof import('./settingsFile');
 let ivan: pki.Certificate;
 beforeAll(async () => {
   await openOperations();
   ivan = installHolder(testWorld().ivan);
-  sources = { ...(await import('./registry')), ...(await import('./settingsFile')) };
 });
 
 /** A serialized store as the registry's program prints it. */
@@ -71,7 +70,7 @@ it('takes over the profiles of the registry', async () => {
     ],
   };
   const query = (store: ProfileStore) => Promise.resolve(['', ...printed[store], ''].join('\r\n'));
-  const [full, empty, ...others] = await sources.getQuorvex5Profiles(query);
+  const [full, empty, ...others] = await getQuorvex5Profiles(query);
   expect(others).toEqual([]);
   expect(full).toMatchObject({
     profileName: 'SZ и REG_SZ  в имени',
@@ -105,7 +104,7 @@ it('takes over the profiles of the registry', async () => {
 });
 
 it('takes over the profiles of the settings file, up to a broken one', async () => {
-  expect(await sources.getQuorvexZode2Profiles()).toEqual([]);
+  expect(await getQuorvexZode2Profiles()).toEqual([]);
   const profile = {
     name: 'Старый',
     outfolder: '/out',
@@ -124,7 +123,7 @@ it('takes over the profiles of the settings file, up to a broken one', async () 
   mkdirSync(folder, { recursive: true });
   const settings = [profile, { ...profile, encrypt: undefined }, profile];
   writeFileSync(join(folder, 'settings.json'), JSON.stringify({ settings }));
-  expect(await sources.getQuorvexZode2Profiles()).toMatchObject([
+  expect(await getQuorvexZode2Profiles()).toMatchObject([
     {
       profileName: 'Старый',
       signatureStandard: 'CMS',

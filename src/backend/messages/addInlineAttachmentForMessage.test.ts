@@ -3,14 +3,10 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { openDataFolder } from '../dataFolder';
 import { dataBase } from '../singletons';
 import { addInlineAttachmentForMessage } from './addInlineAttachmentForMessage';
-
-vi.mock('../singletons', async () => {
-  const { DataBase } = await import('../database');
-  return { dataBase: new DataBase() };
-});
 
 const LIMIT = 2 * 1024 * 1024;
 const ANSWERS: Record<string, { type?: string; size: number; isCounted?: boolean }> = {
@@ -28,6 +24,7 @@ const server = createServer(({ url = '' }, response) => {
 });
 let origin: string;
 beforeAll(async () => {
+  await openDataFolder();
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
   origin = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
 });
