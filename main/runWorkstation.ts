@@ -10,17 +10,24 @@ export async function runWorkstation(instance: Instance, start: Start): Promise<
   const preloader = shell.then(openPreloader);
   // What went wrong with the shell is told below, where it is waited for.
   preloader.catch(() => {});
+  // Until the application stands, a later start brings the preloader to the front and waits.
+  const later: Start[] = [];
+  instance.onSecondStart((next) => {
+    later.push(next);
+    void preloader.then((window) => window.show()).catch(() => {});
+  });
+  const tellUpgrade = () => void preloader.then((window) => window.send('showUpgrade', true)).catch(() => {});
   const { openDataFolder } = await import('../src/backend/dataFolder');
   for (;;) {
     try {
-      await openDataFolder();
+      await openDataFolder(tellUpgrade);
       break;
     } catch (error) {
       if (!(await offerWaysToOpen(await shell, error))) return endWithout(await shell, instance);
     }
   }
   const { startApplication } = await import('./startApplication');
-  await startApplication({ shell: await shell, instance, start, preloader: await preloader });
+  await startApplication({ shell: await shell, instance, start, later, preloader: await preloader });
 }
 
 async function endWithout(shell: DesktopShell, instance: Instance): Promise<void> {

@@ -26,11 +26,19 @@ export interface Beginning {
   readonly shell: DesktopShell;
   readonly instance: Instance;
   readonly start: Start;
+  /** Starts that have come since. */
+  readonly later: readonly Start[];
   readonly preloader: ShellWindow;
 }
 
 /** Starts the workers, wires the desktop's events and opens the windows. */
-export async function startApplication({ shell, instance, start, preloader }: Beginning): Promise<void> {
+export async function startApplication({
+  shell,
+  instance,
+  start,
+  later,
+  preloader,
+}: Beginning): Promise<void> {
   outliveStrayFailures();
   const isBusy = new BusyStack();
   const pendingAPIOperations = new PendingOperations((url, body, timeoutMs) =>
@@ -74,7 +82,7 @@ export async function startApplication({ shell, instance, start, preloader }: Be
     process.on(signal, () => void quitApp(app, true));
   shell.onFailure((error) => void endWithoutWindow(app, error));
   if (start.args.some((word) => word.toLowerCase() === '--logcrypto')) startCryptoLogs(app);
-  app.starts.add(start);
+  for (const next of [start, ...later]) app.starts.add(next);
   instance.onSecondStart((next) => app.starts.add(next));
 
   openWindows(app, preloader);

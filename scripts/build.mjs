@@ -12,6 +12,7 @@ const NODE_ENTRIES = {
   main: 'main/main.ts',
   backendWorker: 'src/backend/backendDriver/backendWorker.ts',
   mailerWorker: 'src/backend/backendDriver/mailerWorker.ts',
+  upgradeProcess: 'src/backend/database/upgradeProcess.ts',
   cryptoThread: 'platform/crypto/cryptoThread.ts',
 };
 

@@ -84,6 +84,7 @@ type StemOf<K> = K extends `${infer Stem}::${string}` ? Stem : never;
 const PAGE_CHANNELS = {
   quitQuestion: true,
   showImportDialog: true,
+  showUpgrade: true,
   filesOpened: true,
 } satisfies Record<FixedName<keyof PageChannels>, true>;
 

@@ -4,4 +4,5 @@ export { DataBase } from './DataBase';
 export { cleanEmptyAttachmentsFolders, cleanEmptyMessagesFolders } from './messageFiles';
 export { OpenError } from './OpenError';
 export { runDbQuery } from './runDbQuery';
+export { upgradeIfOlder } from './upgradeIfOlder';
 export * from './versions';

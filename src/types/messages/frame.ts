@@ -76,6 +76,8 @@ export interface FrameChannels {
   quitQuestion: true;
   /** Asks the preloader to show the question about earlier profiles. */
   showImportDialog: true;
+  /** Tells the preloader that the database is being brought up to date, which may take minutes. */
+  showUpgrade: true;
   /** Files handed over by the system: to sign, and to verify or take apart. */
   filesOpened: OpenedFiles;
 }
