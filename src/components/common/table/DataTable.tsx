@@ -54,6 +54,11 @@ export interface DataTableProps<Row> {
   /** Ids of the ticked rows; a list without `onTick` has no ticks. */
   readonly ticked?: readonly string[];
   readonly onTick?: (ids: readonly string[]) => void;
+  /**
+   * Makes the list one to choose from: a click anywhere on a row, Space or Enter picks it, and `ticked` shows what has been
+   * picked.
+   */
+  readonly onPick?: (row: Row) => void;
   /** A box in the heading ticks the whole list: for a list without a toolbar, which has one. */
   readonly hasTickAll?: boolean;
 
@@ -78,7 +83,7 @@ const WAITING: readonly undefined[] = Array.from({ length: 10 });
 /** Every list of the program. Only the rows in view exist. */
 export function DataTable<Row>(props: DataTableProps<Row>) {
   const { idOf, rowHeight = ROW, tree, selectedId, onTick, ticked = NO_TICKS, isLoading } = props;
-  const { isBesidePanel = false } = props;
+  const { isBesidePanel = false, onPick } = props;
   const tableId = useId();
   const scroller = useRef<HTMLDivElement>(null);
   const layer = useRef<HTMLDivElement>(null);
@@ -94,6 +99,7 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
   const anchorId = useRef<string>(undefined);
   const tickedIds = useMemo(() => new Set(ticked), [ticked]);
   const hasTicks = onTick !== undefined;
+  const hasBoxes = hasTicks || onPick !== undefined;
 
   const rows: RowSource<Row | Heading> = props.rows.length === 0 && isLoading ? WAITING : props.rows;
   const layout = useMemo(() => layOutRows(rows, rowHeight), [rows, rowHeight]);
@@ -172,12 +178,22 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
   const indexAt = (target: EventTarget): number =>
     Number((target as Element).closest<HTMLElement>('[data-index]')?.dataset.index ?? -1);
 
-  function click({ target, shiftKey, ctrlKey, metaKey }: MouseEvent): void {
+  function pick(index: number): void {
+    const row = rowAt(index);
+    if (row === undefined) return;
+    setCursor({ index, id: idAt(index), besideId: selectedId });
+    onPick!(row);
+  }
+
+  function click({ target, shiftKey, ctrlKey, metaKey, detail }: MouseEvent): void {
     const index = indexAt(target);
     const row = rowAt(index);
     if (row === undefined) return;
     if (isOn(target, '.expander')) toggle(index);
-    else if (isOn(target, '.tick') && hasTicks) tick(index, shiftKey);
+    else if (onPick) {
+      // A double click picks once, and a button in a row has work of its own.
+      if (detail < 2 && !isOn(target, 'button')) pick(index);
+    } else if (isOn(target, '.tick') && hasTicks) tick(index, shiftKey);
     else if (hasTicks && (ctrlKey || metaKey)) tick(index, false);
     else if (hasTicks && shiftKey) tick(index, true, true);
     else {
@@ -209,7 +225,8 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
     if (move) {
       if ('to' in move) go(move.to, event.shiftKey && hasTicks);
       else toggle(active);
-    } else if (event.key === ' ' && hasTicks) tick(active, event.shiftKey);
+    } else if (onPick && [' ', 'Enter'].includes(event.key)) pick(active);
+    else if (event.key === ' ' && hasTicks) tick(active, event.shiftKey);
     else if (event.code === 'KeyA' && (event.ctrlKey || event.metaKey) && hasTicks) onTick(allIds());
     else if (event.key === 'Enter' && row !== undefined) props.onOpen?.(row);
     else return;
@@ -229,7 +246,7 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
       tabIndex={0}
       aria-label={props.label}
       aria-rowcount={rows.length + 1}
-      aria-multiselectable={hasTicks}
+      aria-multiselectable={hasBoxes}
       aria-busy={isLoading}
       aria-activedescendant={active === undefined ? undefined : `${tableId}${active}`}
       onScroll={onScroll}
@@ -273,7 +290,8 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
                   <TableRow
                     key={id ?? index}
                     id={`${tableId}${index}`}
-                    {...{ index, columns, hasTicks }}
+                    {...{ index, columns }}
+                    hasTicks={hasBoxes}
                     row={entry}
                     level={tree && read.levelAt(index)}
                     isOpen={read.isOpen(index)}

@@ -22,6 +22,8 @@ interface TopBarDrawerProps {
   readonly title: string;
   /** Leads from a page inside the panel to its first one. */
   readonly back?: () => void;
+  /** The content brings the line with title and cross itself. */
+  readonly hasOwnHead?: boolean;
   /** 360 when left out. */
   readonly width?: number;
   /** Icon buttons before the cross. */
@@ -38,6 +40,7 @@ export const TopBarDrawer = ({
   close,
   title,
   back,
+  hasOwnHead = false,
   width = 360,
   actions,
   foot,
@@ -62,10 +65,12 @@ export const TopBarDrawer = ({
       },
     }}
   >
-    <PanelHead title={title} back={back}>
-      {actions}
-      <AppIconButton title="Закрыть" icon={<X />} clickAction={close} />
-    </PanelHead>
+    {!hasOwnHead && (
+      <PanelHead title={title} back={back}>
+        {actions}
+        <AppIconButton title="Закрыть" icon={<X />} clickAction={close} />
+      </PanelHead>
+    )}
     {children}
     {foot && <Foot>{foot}</Foot>}
   </Drawer>

@@ -1,0 +1,52 @@
+import { X } from 'lucide-react';
+import { Activity, useLayoutEffect } from 'react';
+import { closeCertificateInfo } from '../../../store/certificates/certificateInfo';
+import { certificatesActions } from '../../../store/certificates/certificatesSlice';
+import { type AppThunk, useAppDispatch, useAppSelector } from '../../../store/state';
+import { userActions } from '../../../store/user/userSlice';
+import { AppIconButton } from '../../common/AppIconButton';
+import { PanelHead } from '../../common/PanelHead';
+import { TopBarDrawer } from '../../shell/topBar/TopBarDrawer';
+import { useTabRoute } from '../../shell/tabPlace';
+import { CertificateInfoPanel } from '../CertificateInfoPanel';
+import { PickerContent } from './PickerContent';
+
+const closePicker =
+  (route: string): AppThunk =>
+  (dispatch, getState) => {
+    if (!getState().certificate.settingsCertificatesPanel.showPanel) return;
+    dispatch(certificatesActions.changeSettingsCertificatesPanel({ show: false }));
+    dispatch(userActions.setShowPersonInfo(false));
+    dispatch(closeCertificateInfo(route));
+  };
+
+/**
+ * The one place where certificates are chosen. Whoever needs some opens it by `changeSettingsCertificatesPanel` and
+ * registers what a tick does in the `certificateOwners` of its area.
+ */
+export function CertificatePickerPanel() {
+  const dispatch = useAppDispatch();
+  const route = useTabRoute();
+  const { showPanel, title } = useAppSelector(({ certificate }) => certificate.settingsCertificatesPanel);
+  const shown = useAppSelector(({ user, certificate }) =>
+    user.showCertificateInfo ? certificate.certToShow : undefined,
+  );
+  const close = (): void => void dispatch(closePicker(route));
+
+  // It belongs to the tab that has opened it. Only a web service opens the panel first and its tab afterwards.
+  useLayoutEffect(() => {
+    if (!route.startsWith('/APIExportCertificate/')) dispatch(closePicker(route));
+  }, [route, dispatch]);
+
+  const cross = <AppIconButton title="Закрыть" icon={<X />} clickAction={close} />;
+  return (
+    <TopBarDrawer isOpen={showPanel} close={close} title={title} width={640} hasOwnHead>
+      {/* Stays as it was, scrolled and searched, while details lie over it. */}
+      <Activity mode={shown ? 'hidden' : 'visible'}>
+        <PanelHead title={title}>{cross}</PanelHead>
+        <PickerContent />
+      </Activity>
+      {shown && <CertificateInfoPanel certForRender={shown} fullRoute={route} closeButton={cross} />}
+    </TopBarDrawer>
+  );
+}

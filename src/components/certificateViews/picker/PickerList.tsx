@@ -1,0 +1,92 @@
+import { ChevronRight } from 'lucide-react';
+import { useState } from 'react';
+import { openCertificateInfo } from '../../../store/certificates/certificateInfo';
+import { selectPickerCertificates } from '../../../store/certificates/lists';
+import { useAppDispatch, useAppSelector } from '../../../store/state';
+import { userActions } from '../../../store/user/userSlice';
+import type { PkiItem } from '../../../types/pkiItem';
+import { AppIconButton } from '../../common/AppIconButton';
+import { ConfirmDialog } from '../../common/ConfirmDialog';
+import type { Column } from '../../common/table/column';
+import { DataTable } from '../../common/table/DataTable';
+import { EmptyTabPlaceholder } from '../../shell/EmptyTabPlaceholder';
+import { useTabRoute } from '../../shell/tabPlace';
+import { CertificateLines } from '../CertificateLines';
+
+function DetailsButton({ certificate }: { readonly certificate: PkiItem }) {
+  const dispatch = useAppDispatch();
+  const route = useTabRoute();
+  return (
+    <AppIconButton
+      title="Подробнее"
+      name={`Подробнее: ${certificate.subjectFriendlyName ?? ''}`}
+      icon={<ChevronRight />}
+      clickAction={() => dispatch(openCertificateInfo(route, certificate))}
+    />
+  );
+}
+
+const COLUMNS: readonly Column<PkiItem>[] = [
+  {
+    id: 'subjectFriendlyName',
+    title: 'Владелец сертификата',
+    share: 1,
+    cell: (certificate) => <CertificateLines certificate={certificate} />,
+  },
+  {
+    id: 'details',
+    title: '',
+    share: 0,
+    minWidth: 54,
+    cell: (certificate) => <DetailsButton certificate={certificate} />,
+  },
+];
+
+const idOf = ({ id }: PkiItem): string => id!;
+
+interface PickerListProps {
+  readonly isTicked: (certificate: PkiItem) => boolean;
+  readonly toggle: (certificate: PkiItem) => void;
+}
+
+export function PickerList({ isTicked, toggle }: PickerListProps) {
+  const dispatch = useAppDispatch();
+  const route = useTabRoute();
+  const certificates = useAppSelector((state) => selectPickerCertificates(state, route));
+  const isLoading = useAppSelector(({ certificate }) => certificate.isCertificatesLoading);
+  const sort = useAppSelector(({ user }) => user.sortParams[route]);
+  /** Known to be invalid: chosen only after a question. */
+  const [doubtful, setDoubtful] = useState<PkiItem>();
+  const pick = (certificate: PkiItem): void => {
+    if (certificate.status === false && !isTicked(certificate)) setDoubtful(certificate);
+    else toggle(certificate);
+  };
+  return (
+    <>
+      <DataTable
+        name="certificatePicker"
+        label="Сертификаты"
+        columns={COLUMNS}
+        rows={certificates}
+        idOf={idOf}
+        rowHeight={72}
+        sort={sort}
+        onSort={(data) => dispatch(userActions.changeSortParams({ index: route, data }))}
+        ticked={certificates.filter(isTicked).map(idOf)}
+        onPick={pick}
+        isLoading={isLoading}
+        empty={<EmptyTabPlaceholder tab="chooseCertificates" rightPanel />}
+      />
+      <ConfirmDialog
+        showDialog={doubtful !== undefined}
+        closeDialog={() => setDoubtful(undefined)}
+        title="Предупреждение"
+        messages={['Выбранный сертификат недействительный.', 'Использовать сертификат?']}
+        successText="Использовать"
+        successAction={() => toggle(doubtful!)}
+        failureText="Отмена"
+        failureAction={() => {}}
+      />
+    </>
+  );
+}

@@ -1,0 +1,134 @@
+// @vitest-environment jsdom
+import { act, cleanup, fireEvent, render, screen, waitFor, within } from '@testing-library/react';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { certificatesActions, certificatesSlice } from '../../../store/certificates/certificatesSlice';
+import { type AppStore, createAppStore } from '../../../store/createAppStore';
+import { initialUserState } from '../../../store/user/userState';
+import type { PkiItem } from '../../../types/pkiItem';
+import certificates from '../../certificates/register';
+import { AppRoot } from '../../shell/AppRoot';
+import type { Area, ChoicePlace } from '../../shell/area';
+import { joinAreas } from '../../shell/joinAreas';
+
+const KEY = '1.2.643.7.1.1.1.1';
+const aCertificate = (name: string, more: PkiItem = {}): PkiItem => ({
+  hash: name,
+  category: 'MY',
+  key: '1',
+  publicKeyAlgorithm: KEY,
+  subjectFriendlyName: name,
+  status: true,
+  ...more,
+});
+const anna = aCertificate('Анна');
+const boris = aCertificate('Борис');
+const vera = aCertificate('Вера', { status: false, reason: 'Сертификат отозван 3 мая 2026 г.' });
+const CHAIN = [
+  anna,
+  aCertificate('Издатель', { category: 'CA' }),
+  aCertificate('Корень', { category: 'ROOT' }),
+];
+
+vi.mock('../../../store/requests/invokeBackend', () => ({
+  invokeBackend: () => Promise.resolve({ data: CHAIN }),
+}));
+
+/** What the form that asks for certificates has been told. */
+let heard: [string, string | undefined, ChoicePlace][];
+const tell =
+  (what: string) =>
+  ({ hash }: PkiItem, place: ChoicePlace) =>
+    void heard.push([what, hash, place]);
+const form: Area = {
+  screens: [{ path: '/editContact/:index', title: 'Анкета', Component: () => <p>Анкета</p> }],
+  certificateOwners: {
+    signer: { isSingle: true, add: tell('add'), remove: tell('remove') },
+    recipients: { add: tell('add'), remove: tell('remove') },
+  },
+};
+
+let store: AppStore;
+const ticked = () =>
+  screen
+    .queryAllByRole('row', { selected: true })
+    .map((row) => row.querySelector('.texts')!.firstChild!.textContent);
+const pick = (name: string) => fireEvent.click(screen.getByText(name));
+const open = (typeOperation: string, addCert: PkiItem[] = []) =>
+  act(() => {
+    store.dispatch(
+      certificatesActions.changeSettingsCertificatesPanel({
+        ...{ show: true, title: 'Кому', typeCertificates: ['MY'], typeOperation, addCert },
+      }),
+    );
+  });
+
+beforeEach(() => {
+  heard = [];
+  vi.stubGlobal(
+    'ResizeObserver',
+    class {
+      observe(): void {}
+      disconnect(): void {}
+    },
+  );
+  Element.prototype.scrollIntoView = () => {};
+  Object.assign(window, { quorvex: { isFrameless: false } });
+  const home = { route: '/editContact/:7', label: 'Анкета' };
+  store = createAppStore([certificatesSlice], {
+    user: { ...initialUserState, homeTab: home, userTabs: [home] },
+  });
+  store.dispatch(certificatesActions.saveUserCerts([anna, boris, vera]));
+  render(<AppRoot store={store} areas={joinAreas([form, certificates])} />);
+});
+afterEach(cleanup);
+
+it('tells whoever has opened it of each tick at once, and keeps one certificate where one is wanted', () => {
+  const place = { route: '/editContact/:7', key: '7' };
+  open('signer', [boris]);
+  expect(ticked()).toEqual(['Борис']);
+  pick('Анна');
+  expect(ticked()).toEqual(['Анна']);
+  pick('Анна');
+  expect(ticked()).toEqual([]);
+  open('recipients.3');
+  pick('Анна');
+  pick('Борис');
+  expect(ticked()).toEqual(['Анна', 'Борис']);
+  expect(heard).toEqual([
+    ['add', 'Анна', place],
+    ['remove', 'Анна', place],
+    ['add', 'Анна', { ...place, key: '3' }],
+    ['add', 'Борис', { ...place, key: '3' }],
+  ]);
+});
+
+it('says why a certificate is not valid, and takes it only after a question', () => {
+  open('signer');
+  screen.getByText(/Сертификат отозван 3 мая 2026 г\./);
+  pick('Вера');
+  fireEvent.click(screen.getByRole('button', { name: 'Отмена' }));
+  expect(heard).toEqual([]);
+  pick('Вера');
+  fireEvent.click(screen.getByRole('button', { name: 'Использовать' }));
+  pick('Вера');
+  expect(heard.map(([what, hash]) => [what, hash])).toEqual([
+    ['add', 'Вера'],
+    ['remove', 'Вера'],
+  ]);
+});
+
+it('shows details over the list, leads along the chain, and forgets the search when it is closed', async () => {
+  open('signer');
+  fireEvent.change(screen.getByLabelText('Поиск'), { target: { value: 'анн' } });
+  expect(screen.queryByText('Борис')).toBeNull();
+  fireEvent.click(screen.getByRole('button', { name: 'Подробнее: Анна' }));
+  const chain = () => within(screen.getByRole('region', { name: 'Цепочка сертификации' }));
+  await waitFor(() => chain().getByText('Корень'));
+  fireEvent.click(chain().getByText('Издатель'));
+  await waitFor(() => expect(chain().queryByText('Анна')).toBeNull());
+  fireEvent.click(screen.getByRole('button', { name: 'Назад' }));
+  expect(heard).toEqual([]);
+  fireEvent.click(screen.getByRole('button', { name: 'Закрыть' }));
+  open('signer');
+  screen.getByText('Борис');
+});

@@ -1,0 +1,70 @@
+import { useStore } from 'react-redux';
+import { isSameCertificate } from '../../../shared/certificateLists';
+import { certificatesActions } from '../../../store/certificates/certificatesSlice';
+import { type Reaction, type RootState, useAppDispatch, useAppSelector } from '../../../store/state';
+import { tabKey } from '../../../store/user/routes';
+import type { LocalContact } from '../../../types/contacts';
+import type { PkiItem } from '../../../types/pkiItem';
+import type { CertificateOwner, ChoicePlace } from '../../shell/area';
+import { type Areas, useAreas } from '../../shell/joinAreas';
+import { useTabRoute } from '../../shell/tabPlace';
+
+const { changeSettingsCertificatesPanel: change } = certificatesActions;
+
+/** "mailAccount.3" is the account editor with the key 3; "sign" is the profile whose tab it is. */
+const OPERATION = /^([^./]+)(?:[./](.*))?$/s;
+
+function findOwner({ list }: Areas, typeOperation: string, route: string): [CertificateOwner, ChoicePlace] {
+  const [, name = '', key = tabKey(route)] = OPERATION.exec(typeOperation) ?? [];
+  const owners = list.find(
+    ({ certificateOwners }) => certificateOwners && Object.hasOwn(certificateOwners, name),
+  )?.certificateOwners;
+  if (!owners) throw new Error(`No area takes certificates for "${typeOperation}"`);
+  return [owners[name]!, { route, key }];
+}
+
+/** What the panel was opened for. Each tick goes to whoever has opened it at once, and into the panel's own list. */
+export function useChoice() {
+  const dispatch = useAppDispatch();
+  const { getState } = useStore<RootState>();
+  const areas = useAreas();
+  const route = useTabRoute();
+  const choice = useAppSelector(({ certificate }) => certificate.settingsCertificatesPanel);
+  const [owner, place] = findOwner(areas, choice.typeOperation, route);
+  const { contacts } = owner;
+  const tell = (reaction: Reaction): void => void (reaction && dispatch(reaction));
+
+  const isTicked = (certificate: PkiItem): boolean =>
+    choice.selectedCerts.some((one) => isSameCertificate(one, certificate));
+  const isContactTicked = (contact: LocalContact): boolean =>
+    contacts?.isChosen(getState(), contact, place) ?? false;
+
+  return {
+    choice,
+    owner,
+    isTicked,
+    isContactTicked,
+    toggle(certificate: PkiItem): void {
+      if (isTicked(certificate)) {
+        dispatch(change({ removeCert: certificate }));
+        tell(owner.remove(certificate, place));
+        return;
+      }
+      const { isSingle } = owner;
+      const takesOne = typeof isSingle === 'function' ? isSingle(getState(), place) : isSingle;
+      // The reason of a verdict is for those who look at it now: settings and letters keep none.
+      const { reason: _, ...taken } = certificate;
+      dispatch(change({ addCert: [taken], multy: !takesOne }));
+      tell(owner.add(taken, place));
+    },
+    toggleContact(contact: LocalContact): void {
+      if (isContactTicked(contact)) {
+        dispatch(change({ removeContact: contact }));
+        tell(contacts?.remove(contact, place));
+      } else {
+        dispatch(change({ addContact: contact }));
+        tell(contacts?.add(contact, place));
+      }
+    },
+  };
+}
