@@ -25,7 +25,7 @@ export function frameHandlers(app: Application): Handlers<FrameRequests> {
     },
     closeWindow: async () => {
       void app.pendingAPIOperations.answerClosed();
-      await app.mainWindow?.hide();
+      await app.mainWindow?.putAway();
     },
     minimizeWindow: () => app.mainWindow?.minimize(),
     toggleMaximizeWindow: () => app.mainWindow?.toggleMaximize(),

@@ -46,14 +46,7 @@ function takeMainWindow(app: Application, window: ShellWindow): void {
     app.starts.close();
   });
   window.on('keyBlocked', ({ key }) => console.log(`${key} is pressed: Shortcut Disabled`));
-  window.on('closeRequested', () => {
-    void app.pendingAPIOperations.answerClosed();
-    // Without a tray icon nothing but a second start would bring the hidden window back.
-    void app.shell.isTrayShown().then((isShown) => {
-      if (!isShown && !app.shell.isHeadless)
-        console.log('The system shows no tray: start the program again to see its window');
-    });
-  });
+  window.on('closeRequested', () => void app.pendingAPIOperations.answerClosed());
   window.on('closed', () => {
     app.mainWindow = undefined;
     if (!app.isQuitting) void quitApp(app, true);

@@ -28,6 +28,8 @@ const MOST_LOSSES = 4;
 const LOSSES_WITHIN_MS = 60_000;
 /** A browser that dies closes its pipes a moment earlier. */
 const ENDS_WITHIN_MS = 500;
+/** Meanwhile a window that the user has closed is still there. */
+const TRAY_ANSWERS_WITHIN_MS = 300;
 
 export interface ShellParts {
   readonly options: ShellOptions;
@@ -67,8 +69,14 @@ export class Shell implements DesktopShell {
     this.#host = {
       origin: `https://${options.appId}.internal`,
       system: windows,
-      // It comes back, hidden.
-      onLost: (window) => this.#openOrFail(window),
+      canBringBack: () => this.#canBringBack(),
+      // It comes back: hidden, where the user can show it again.
+      onLost: (window) => {
+        this.#openOrFail(window);
+        void this.#canBringBack().then(async (canHide) => {
+          if (!canHide) await window.show();
+        });
+      },
       onCrashed: (window) => {
         const reason = 'the page has crashed';
         if (this.#countLoss()) window.reload(reason);
@@ -129,10 +137,6 @@ export class Shell implements DesktopShell {
     return this.#services.setTray(tray);
   }
 
-  isTrayShown(): Promise<boolean> {
-    return this.#services.isTrayShown();
-  }
-
   notify(notice: Notice): Promise<void> {
     return this.#services.notify(notice);
   }
@@ -174,6 +178,11 @@ export class Shell implements DesktopShell {
     this.#services.close();
     this.#host.system.close();
     for (const window of this.#windows) window.endWithBrowser();
+  }
+
+  async #canBringBack(): Promise<boolean> {
+    if (this.isHeadless) return true;
+    return Promise.race([this.#services.isTrayShown(), wait(TRAY_ANSWERS_WITHIN_MS, false, { ref: false })]);
   }
 
   #openOrFail(window: BrowserWindow): void {

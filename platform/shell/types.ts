@@ -80,7 +80,7 @@ export interface WindowOptions {
   readonly isFrameless?: boolean;
   /** Loads the page without showing the window until `show`. */
   readonly isHidden?: boolean;
-  /** The user's closing hides the window and keeps its page as it is; otherwise it closes for good. */
+  /** The user's closing puts the window away and keeps its page as it is; otherwise it closes for good. */
   readonly hidesOnClose?: boolean;
   /** The messages that may pass; none when left out. */
   readonly messages?: { readonly toMain: NameRule; readonly toPage: NameRule };
@@ -99,7 +99,7 @@ export interface WindowEvents {
   message: { readonly name: string; readonly data: unknown };
   /** The page has finished loading, also after it was lost and opened anew. */
   loaded: void;
-  /** The user asked to close the window; with `hidesOnClose` it is hidden by now. */
+  /** The user asked to close the window; with `hidesOnClose` it is put away by now. */
   closeRequested: void;
   closed: void;
   /** Somebody followed a link that leads away from the page. The page stays; nothing is opened. */
@@ -125,6 +125,8 @@ export interface ShellWindow {
   /** Brings the window up, also from minimized, and gives it the focus. A page still loading is awaited. */
   show(): Promise<void>;
   hide(): Promise<void>;
+  /** Hides the window, or minimizes it where no tray icon could bring it back: for the page's own close button. */
+  putAway(): Promise<void>;
   minimize(): Promise<void>;
   toggleMaximize(): Promise<void>;
   state(): Promise<WindowState>;
@@ -222,8 +224,6 @@ export interface DesktopShell {
 
   /** Replaces the tray icon, or takes it away. */
   setTray(tray: Tray | undefined): Promise<void>;
-  /** Whether the system shows the tray icon: without it a hidden window comes back only by a second start. */
-  isTrayShown(): Promise<boolean>;
   notify(notice: Notice): Promise<void>;
 
   /** With the system's program for it; rejects with the reason when there is none. */

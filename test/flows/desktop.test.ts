@@ -39,6 +39,14 @@ const seen = (): string[] => hands('search', '--onlyvisible', '--class', 'quorve
 const areSeen = (...sizes: string[]) =>
   waitFor(() => seen().join() === sizes.join(), `windows of the sizes ${sizes.join() || 'none'}`);
 
+/** The program's windows in the taskbar: minimized ones stand there, hidden ones do not. */
+const listed = (): string[] => {
+  const env = { ...process.env, ...display.env };
+  const { stdout } = spawnSync('xprop', ['-root', '_NET_CLIENT_LIST'], { encoding: 'utf8', env });
+  const all = stdout.match(/0x\w+/g)?.map(Number);
+  return hands('search', '--class', 'quorvex').filter((id) => all?.includes(Number(id)));
+};
+
 it('asks on the first start, hides in the tray, comes back as it was, and quits from there', async () => {
   const earlier = join(station.home, '.Ostrel', 'Quorvex ZODE');
   mkdirSync(earlier, { recursive: true });
@@ -63,6 +71,7 @@ it('asks on the first start, hides in the tray, comes back as it was, and quits 
 
   hands('key', 'alt+F4');
   await areSeen();
+  expect(listed()).toEqual([]);
   station.launch();
   await areSeen('1280x800');
   expect(await menu.isVisible()).toBe(true);

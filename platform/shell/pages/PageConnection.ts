@@ -22,8 +22,8 @@ export interface PageEvents {
   link(url: string): void;
   /** Everything else that the page's own guard reports. */
   guard(message: Extract<FromPage, { kind: 'key' | 'grip' | 'toggleMaximize' }>): void;
-  /** The browser asks whether the page may be left; `true` leaves it. */
-  mayLeave(): Promise<boolean>;
+  /** The user closes the window: the browser asks whether the page may be left, and waits for the answer. */
+  closing(answer: (mayLeave: boolean) => Promise<void>): Promise<void>;
   /** The browser goes by a policy of this name, and does not show the page. */
   forbidden(policy: string): void;
   crashed(): void;
@@ -208,15 +208,14 @@ export class PageConnection {
   }
 
   async #answerDialog(type: 'alert' | 'confirm' | 'prompt' | 'beforeunload'): Promise<void> {
-    const accept = type === 'beforeunload' ? await this.#mayLeave() : type === 'alert';
-    await this.#pipe.send('Page.handleJavaScriptDialog', { accept }, this.#session).catch(() => {});
-  }
-
-  /** The browser asks the same question for a closed window and for a script that sends the page elsewhere. */
-  #mayLeave(): boolean | Promise<boolean> {
+    const answer = async (accept: boolean): Promise<void> => {
+      await this.#pipe.send('Page.handleJavaScriptDialog', { accept }, this.#session).catch(() => {});
+    };
+    if (type !== 'beforeunload') return answer(type === 'alert');
+    // The same question comes for a closed window and for a script that sends the page elsewhere.
     const { reason, at } = this.#navigation;
     this.#navigation = NO_NAVIGATION;
-    if (Date.now() - at < QUESTION_FOLLOWS_WITHIN_MS) return reason === 'reload';
-    return this.#events.mayLeave();
+    if (Date.now() - at < QUESTION_FOLLOWS_WITHIN_MS) return answer(reason === 'reload');
+    await this.#events.closing(answer);
   }
 }

@@ -17,6 +17,8 @@ const UNSEEN_DRAWING_LIMIT_MS = 300;
 export interface WindowHost {
   readonly origin: string;
   readonly system: WindowSystem;
+  /** Whether the user has something on the screen that shows a hidden window again. */
+  readonly canBringBack: () => Promise<boolean>;
   /** The window has closed although it should only have been hidden. */
   readonly onLost: (window: BrowserWindow) => void;
   readonly onCrashed: (window: BrowserWindow) => void;
@@ -40,6 +42,7 @@ export class BrowserWindow implements ShellWindow {
   /** Whether its owner wants it seen: it comes up as soon as there is something to see. */
   #isShown: boolean;
   #opening: Promise<unknown> = Promise.resolve();
+  #lastTurn: Promise<unknown> = Promise.resolve();
   #isClosing = false;
   /** The page was asked for, and has not loaded yet. */
   #isLoading = true;
@@ -122,7 +125,7 @@ export class BrowserWindow implements ShellWindow {
           else if (message.kind === 'grip') this.#native?.follow(message.grip).catch(() => {});
           else this.toggleMaximize().catch(() => {});
         },
-        mayLeave: () => this.#mayLeave(),
+        closing: (answer) => this.#onClosing(answer),
         forbidden: (policy) => refuse(forbiddenBy(policy)),
         crashed: () => host.onCrashed(this),
         gone: () => this.#onGone(),
@@ -189,23 +192,40 @@ export class BrowserWindow implements ShellWindow {
       await this.#whenLoaded(UNSEEN_LOADING_LIMIT_MS);
       await this.#connection?.atRest(UNSEEN_DRAWING_LIMIT_MS);
     }
-    if (this.#isShown) await this.#native?.show();
+    await this.#inTurn(async (native) => {
+      if (this.#isShown) await native.show();
+    });
   }
 
   async hide(): Promise<void> {
     this.#isShown = false;
     await this.#opening;
-    await this.#native?.hide();
+    await this.#inTurn(async (native) => {
+      if (!this.#isShown) await native.hide();
+    });
+  }
+
+  async putAway(): Promise<void> {
+    if (await this.#host.canBringBack()) await this.hide();
+    else await this.minimize();
   }
 
   async minimize(): Promise<void> {
+    this.#isShown = true;
     await this.#opening;
-    await this.#native?.minimize();
+    await this.#inTurn((native) => native.minimize());
   }
 
   async toggleMaximize(): Promise<void> {
     await this.#opening;
-    await this.#native?.toggleMaximize();
+    await this.#inTurn((native) => native.toggleMaximize());
+  }
+
+  /** One after the other: a window shown while it is still being hidden would stay hidden, and count as seen. */
+  #inTurn<T>(run: (native: NativeWindow) => Promise<T>): Promise<T | undefined> {
+    const done = this.#lastTurn.then(() => this.#native && run(this.#native));
+    this.#lastTurn = done.catch(() => {});
+    return done;
   }
 
   async #whenLoaded(limitMs: number): Promise<void> {
@@ -217,7 +237,7 @@ export class BrowserWindow implements ShellWindow {
 
   async state(): Promise<WindowState> {
     const unknown = { isVisible: this.#isShown, isMinimized: false, isMaximized: false };
-    return (await this.#native?.state().catch(() => unknown)) ?? unknown;
+    return (await this.#inTurn((native) => native.state()).catch(() => unknown)) ?? unknown;
   }
 
   async close(): Promise<void> {
@@ -226,7 +246,7 @@ export class BrowserWindow implements ShellWindow {
     await this.#opening;
     const closed = new Promise<void>((resolve) => this.#events.once('closed', resolve));
     if (this.#target === undefined) return this.#onGone();
-    await this.#native?.hide().catch(() => {});
+    await this.#inTurn((native) => native.hide()).catch(() => {});
     await this.#browser?.pipe
       .send('Target.closeTarget', { targetId: this.#target })
       .catch(() => this.#onGone());
@@ -239,8 +259,9 @@ export class BrowserWindow implements ShellWindow {
 
   /** The page has crashed; its window still stands. */
   reload(reason: string): void {
+    const loaded = this.load(this.#page);
     this.#emit('lost', { reason });
-    this.load(this.#page).catch(() => {});
+    loaded.catch(() => {});
   }
 
   /** The browser that showed the page is gone; `open` gives the window a new one. */
@@ -282,13 +303,14 @@ export class BrowserWindow implements ShellWindow {
     this.#missed.push({ event, value: value[0] });
   }
 
-  /** The user closes the window, or the page is to load another one. */
-  async #mayLeave(): Promise<boolean> {
-    if (this.#isClosing || this.#isLoading) return true;
+  async #onClosing(answer: (mayLeave: boolean) => Promise<void>): Promise<void> {
+    if (this.#isClosing || this.#isLoading) return answer(true);
     // Unseen first: the browser greys the page out under a question of its own.
     await this.hide().catch(() => {});
     this.#emit('closeRequested');
-    return false;
+    await answer(false);
+    // Only now: to ask its question the browser would bring a minimized window up.
+    if (!this.#isShown) await this.putAway().catch(() => {});
   }
 
   #onGone(): void {

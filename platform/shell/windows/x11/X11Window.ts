@@ -11,11 +11,13 @@ const POINTER_GAP_MS = 8;
 const DRAG_THRESHOLD = 6;
 const FIRST_BUTTON = 0x100;
 
-// ICCCM 4.1.2.3, WM_SIZE_HINTS.flags; 4.1.4 for the iconic state.
+// ICCCM 4.1.2.3, WM_SIZE_HINTS.flags; 4.1.2.4, WM_HINTS.flags and initial_state.
 const US_POSITION = 1;
 const P_SIZE = 8;
 const P_MIN_SIZE = 16;
 const P_MAX_SIZE = 32;
+const STATE_HINT = 2;
+const NORMAL = 1;
 const ICONIC = 3;
 const VIEWABLE = 2;
 
@@ -65,20 +67,12 @@ export class X11Window implements NativeWindow {
     const { x, root, atoms } = this.#desktop;
     const window = this.#window;
     if (!this.#isVisible) {
-      this.#isVisible = true;
-      await this.#setSizeHints();
-      // The time of the last key press, long ago by now, would keep the focus away.
-      x.DeleteProperty(window, atoms._NET_WM_USER_TIME);
-      const states = this.#wasMaximized
-        ? [atoms._NET_WM_STATE_MAXIMIZED_HORZ, atoms._NET_WM_STATE_MAXIMIZED_VERT]
-        : [];
-      x.ChangeProperty(0, window, atoms._NET_WM_STATE, x.atoms.ATOM ?? 0, 32, states);
       const shown = nextEvent(
         x,
         (event) => event.name === 'MapNotify' && event.wid === window,
         WINDOW_MANAGER_LIMIT_MS,
       );
-      x.MapWindow(window);
+      await this.#enter(NORMAL);
       await shown;
       // The window manager shows the window's place first, and a moment later all of it.
       for (let tries = 0; tries < 50 && !(await this.#isViewable()); tries++) await wait(5);
@@ -87,6 +81,26 @@ export class X11Window implements NativeWindow {
     }
     // 2: as if a taskbar asked, which no window manager holds back.
     x.SendClientMessage(root, window, atoms._NET_ACTIVE_WINDOW, 32, [2, 0, 0]);
+  }
+
+  /** Hands the hidden window over to the window manager, to be seen or to stand in the taskbar only. */
+  async #enter(state: typeof NORMAL | typeof ICONIC): Promise<void> {
+    const { x, atoms } = this.#desktop;
+    const window = this.#window;
+    this.#isVisible = true;
+    await this.#setSizeHints();
+    const { WM_HINTS = 0, ATOM = 0 } = x.atoms;
+    const [flags = 0, input = 1, , ...more] = await readNumbers(this.#desktop, window, WM_HINTS);
+    x.ChangeProperty(0, window, WM_HINTS, WM_HINTS, 32, [flags | STATE_HINT, input, state, ...more]);
+    // The time of the last key press, long ago by now, would keep the focus away.
+    x.DeleteProperty(window, atoms._NET_WM_USER_TIME);
+    const states = [
+      ...(this.#wasMaximized ? [atoms._NET_WM_STATE_MAXIMIZED_HORZ, atoms._NET_WM_STATE_MAXIMIZED_VERT] : []),
+      // Some window managers read this one, others the hint.
+      ...(state === ICONIC ? [atoms._NET_WM_STATE_HIDDEN] : []),
+    ];
+    x.ChangeProperty(0, window, atoms._NET_WM_STATE, ATOM, 32, states);
+    x.MapWindow(window);
   }
 
   async hide(): Promise<void> {
@@ -98,10 +112,10 @@ export class X11Window implements NativeWindow {
     if (!isMaximized) this.#desktop.x.ConfigureWindow(this.#window, { x: area.x, y: area.y });
   }
 
-  minimize(): Promise<void> {
+  async minimize(): Promise<void> {
+    if (!this.#isVisible) return this.#enter(ICONIC);
     const { x, root, atoms } = this.#desktop;
     x.SendClientMessage(root, this.#window, atoms.WM_CHANGE_STATE, 32, [ICONIC]);
-    return Promise.resolve();
   }
 
   async toggleMaximize(): Promise<void> {

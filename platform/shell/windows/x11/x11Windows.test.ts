@@ -87,7 +87,7 @@ test('a window keeps to the screen, whatever size it asks for', async () => {
   await shellWindow.close();
 });
 
-test('closing by the window manager hides the window again and again, with what was typed', async () => {
+test('without a tray, closing minimizes the window again and again, with what was typed', async () => {
   const { shellWindow, page } = await openMain();
   await page.fill('input', 'черновик');
   let closed = 0;
@@ -95,9 +95,10 @@ test('closing by the window manager hides the window again and again, with what 
   for (let times = 1; times <= 3; times++) {
     hands('windowactivate', '--sync', seenWindows()[0] ?? '', 'key', 'alt+F4');
     await soon(() => expect(closed).toBe(times));
+    await soon(async () => expect(await shellWindow.state()).toMatchObject({ isMinimized: true }));
     expect(seenWindows()).toEqual([]);
     await shellWindow.show();
-    expect(place()).toEqual([200, 150, 1200, 700]);
+    await soon(() => expect(place()).toEqual([200, 150, 1200, 700]));
   }
   expect(await page.inputValue('input')).toBe('черновик');
   await shellWindow.close();
@@ -115,6 +116,17 @@ test('the title bar moves the window, its buttons do not, and the borders keep t
   await soon(() => expect(place()).toEqual([88, 118, 952, 762]));
   hands('mousemove', 600, 140, 'click', '--repeat', 2, '--delay', 50, 1);
   await soon(async () => expect(await shellWindow.state()).toMatchObject({ isMaximized: true }));
+  await shellWindow.close();
+});
+
+test('of showing and hiding at once the last one holds', async () => {
+  const { shellWindow } = await openMain();
+  await Promise.all([shellWindow.hide(), shellWindow.show()]);
+  expect(seenWindows()).toHaveLength(1);
+  await Promise.all([shellWindow.hide(), shellWindow.show(), shellWindow.hide()]);
+  expect(seenWindows()).toEqual([]);
+  await shellWindow.show();
+  expect(seenWindows()).toHaveLength(1);
   await shellWindow.close();
 });
 
