@@ -10,6 +10,8 @@ export interface SidePanelProps {
   /** In pixels; the least that a panel can have when left out. */
   readonly width?: number;
   readonly onWidth?: (width: number) => void;
+  /** The width that its contents need; 400 when left out. */
+  readonly least?: number;
   /** Part of the window that it may take; 0.6 when left out. */
   readonly most?: number;
 }
@@ -31,12 +33,12 @@ const Panel = styled(Resizable)(({ theme: { look, palette } }) => ({
 }));
 
 /** Stands at the right of a list and shows what is selected in it. Its left edge can be moved. */
-export function SidePanel({ label, children, width, onWidth, most = 0.6 }: SidePanelProps) {
-  const [ownWidth, setOwnWidth] = useState(width ?? LEAST);
+export function SidePanel({ label, children, width, onWidth, least = LEAST, most = 0.6 }: SidePanelProps) {
+  const [ownWidth, setOwnWidth] = useState(width ?? least);
   const current = width ?? ownWidth;
 
   function change(next: number): void {
-    const fitting = Math.max(LEAST, Math.min(next, window.innerWidth * most));
+    const fitting = Math.max(least, Math.min(next, window.innerWidth * most));
     setOwnWidth(fitting);
     onWidth?.(fitting);
   }
@@ -51,7 +53,7 @@ export function SidePanel({ label, children, width, onWidth, most = 0.6 }: SideP
   return (
     <Panel
       size={{ width: current, height: 'auto' }}
-      minWidth={LEAST}
+      minWidth={least}
       maxWidth={`${most * 100}vw`}
       enable={{ left: true }}
       onResizeStop={(_event, _direction, element) => change(element.offsetWidth)}
@@ -64,7 +66,7 @@ export function SidePanel({ label, children, width, onWidth, most = 0.6 }: SideP
             aria-orientation="vertical"
             aria-label="Ширина панели"
             aria-valuenow={Math.round(current)}
-            aria-valuemin={LEAST}
+            aria-valuemin={least}
             onKeyDown={pressKey}
           />
         ),

@@ -12,10 +12,11 @@ import {
 import type { SortParams } from '../../../store/user/userState';
 import { theme } from '../../theme/theme';
 import { TickAll } from '../TickAll';
-import { type Column, columnsBesidePanel, columnTemplate } from './column';
+import { type Column, type ColumnWidths, columnsBesidePanel, columnTemplate } from './column';
 import { HeadingRow } from './HeadingRow';
 import { moveByKey } from './moveByKey';
 import { Heading, layOutRows, readRows, type RowSource, type Tree } from './rows';
+import { SideArrows } from './SideArrows';
 import { TableFrame } from './TableFrame';
 import { TableHead } from './TableHead';
 import { TableRow } from './TableRow';
@@ -35,6 +36,9 @@ export interface DataTableProps<Row> {
   /** In the order of the table. A row that is still being loaded is left empty. */
   readonly rows: RowSource<Row | Heading>;
   readonly idOf: (row: Row) => string;
+  /** Where the columns' widths are kept by the caller: in pixels by column, those left out share the rest. */
+  readonly widths?: ColumnWidths;
+  readonly onWidths?: (widths: ColumnWidths) => void;
   /** In pixels, the same for all rows; that of one line of text when left out. */
   readonly rowHeight?: number;
   readonly tree?: Tree<Row>;
@@ -91,7 +95,8 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
     () => (isBesidePanel ? columnsBesidePanel(props.columns) : props.columns),
     [props.columns, isBesidePanel],
   );
-  const [widths, setWidths] = useColumnWidths(isBesidePanel ? `${props.name}:panel` : props.name);
+  const [ownWidths, setOwnWidths] = useColumnWidths(isBesidePanel ? `${props.name}:panel` : props.name);
+  const { widths = ownWidths, onWidths: setWidths = setOwnWidths } = props;
   const [cursor, setCursor] = useState<Cursor>();
   const isCursorValid = cursor !== undefined && cursor.besideId === selectedId;
   const activeId = isCursorValid ? cursor.id : selectedId;
@@ -303,6 +308,7 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
               })}
             </div>
           </div>
+          <SideArrows scroller={scroller} />
         </div>
       </div>
     </TableFrame>

@@ -10,7 +10,6 @@ export const TableFrame = styled('div')(({ theme: { look, palette, typography } 
   minHeight: 0,
   overflow: 'auto',
   overflowAnchor: 'none',
-  containerType: 'size',
   backgroundColor: palette.background.paper,
   ...typography.body2,
   '&:focus-visible': { outline: 'none' },
@@ -18,7 +17,7 @@ export const TableFrame = styled('div')(({ theme: { look, palette, typography } 
   '& .view': {
     position: 'sticky',
     top: 0,
-    height: '100cqh',
+    height: 'var(--view)',
     display: 'flex',
     flexDirection: 'column',
   },

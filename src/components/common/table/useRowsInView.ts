@@ -30,6 +30,8 @@ export function useRowsInView({ scroller, layer, layout, rows, onView }: InView)
   function place(): void {
     if (!scroller.current || !layer.current) return;
     const { scrollTop, clientHeight } = scroller.current;
+    // Without the bar that scrolls to the side.
+    scroller.current.style.setProperty('--view', `${clientHeight}px`);
     layer.current.style.transform = `translateY(${layout.topOf(first) - scrollTop}px)`;
     const top = layout.indexAt(scrollTop);
     const id = idAt(top);

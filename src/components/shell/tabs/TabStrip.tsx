@@ -4,6 +4,7 @@ import { ChevronLeft, ChevronRight } from 'lucide-react';
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { userActions } from '../../../store/user/userSlice';
+import { useHiddenSides } from '../../common/useHiddenSides';
 import { useShortcuts } from '../../common/useShortcuts';
 import { TabChip } from './TabChip';
 import { TAB_CONTEXT_MENU_CLOSED, TabMenu } from './TabMenu';
@@ -34,25 +35,11 @@ export const TabStrip = () => {
   const current = useAppSelector(({ user }) => user.currentTab);
   const [menu, setMenu] = useState(TAB_CONTEXT_MENU_CLOSED);
   const strip = useRef<HTMLDivElement>(null);
-  const [hidden, setHidden] = useState({ left: false, right: false });
-
-  const measure = (): void => {
-    const { scrollLeft = 0, clientWidth = 0, scrollWidth = 0 } = strip.current ?? {};
-    const now = { left: scrollLeft > 0, right: scrollLeft + clientWidth < scrollWidth - 1 };
-    setHidden((before) => (before.left === now.left && before.right === now.right ? before : now));
-  };
-
-  useEffect(() => {
-    const observer = new ResizeObserver(measure);
-    observer.observe(strip.current!);
-    return () => observer.disconnect();
-  }, []);
-
+  const hidden = useHiddenSides(strip);
   const hasArrows = hidden.left || hidden.right;
   // The arrows take their room from the tabs: once they have come, the current tab may be cut again.
   useEffect(() => {
     strip.current?.children[current]?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
-    measure();
   }, [current, tabs.length, hasArrows]);
 
   const focusCurrent = (): void => {
@@ -99,7 +86,6 @@ export const TabStrip = () => {
         ref={strip}
         role="tablist"
         aria-label="Открытые вкладки"
-        onScroll={measure}
         onWheel={(event) => strip.current?.scrollBy({ left: event.deltaY })}
       >
         {tabs.map((tab, index) => (

@@ -1,0 +1,28 @@
+import { type RefObject, useEffect, useState } from 'react';
+
+/** Whether something of a scrolled element's content lies beyond its left and right edge. */
+export function useHiddenSides(scroller: RefObject<HTMLElement | null>) {
+  const [hidden, setHidden] = useState({ left: false, right: false });
+  useEffect(() => {
+    const element = scroller.current;
+    if (!element) return;
+    const measure = (): void => {
+      const { scrollLeft, clientWidth, scrollWidth } = element;
+      const now = { left: scrollLeft > 0, right: scrollLeft + clientWidth < scrollWidth - 1 };
+      setHidden((before) => (before.left === now.left && before.right === now.right ? before : now));
+    };
+    const observer = new ResizeObserver(measure);
+    observer.observe(element);
+    // Its content grows and shrinks as well: tabs come and go, columns change their width.
+    const changes = new MutationObserver(measure);
+    changes.observe(element, { childList: true });
+    if (element.firstElementChild) observer.observe(element.firstElementChild);
+    element.addEventListener('scroll', measure);
+    return () => {
+      observer.disconnect();
+      changes.disconnect();
+      element.removeEventListener('scroll', measure);
+    };
+  }, [scroller]);
+  return hidden;
+}
