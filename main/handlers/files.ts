@@ -8,8 +8,8 @@ import {
   cleanFileName,
   copyFilePromise,
   getFileInfo,
+  namesTogether,
   replaceFile,
-  sharedCounters,
 } from '../../src/backend/files';
 import { logger } from '../../src/backend/journal';
 import { report, reportAll, reporting } from '../../src/backend/report';
@@ -23,10 +23,16 @@ import { openFile } from '../openFile';
 const SERVICE = 'Документы';
 const ALL_FILES = { name: 'All Files', extensions: ['*'] };
 
-/** Runs the work on each item and gives the failures. */
-async function failuresOf<T>(items: readonly T[], work: (item: T) => Promise<void>): Promise<ErrorMsg[]> {
+/** Has each file copied under a name that is free in the folder; gives the failures. */
+async function copyAll(
+  paths: readonly string[],
+  folder: string,
+  copy: (path: string, name: string) => Promise<unknown>,
+): Promise<ErrorMsg[]> {
   const failures: ErrorMsg[] = [];
-  for (const item of items) await work(item).catch((error: ErrorMsg) => failures.push(error));
+  for (const [index, name] of (await namesTogether(paths, folder)).entries()) {
+    await copy(paths[index]!, name).catch((error: ErrorMsg) => failures.push(error));
+  }
   return failures;
 }
 
@@ -126,9 +132,8 @@ export function fileHandlers(app: Application): Handlers<FileRequests> {
       const folder = await shell.chooseFolder({ title: 'Сохранение файла' });
       if (folder === undefined) return;
       const paths = UploadedFile.map(({ path }) => path);
-      const counterOf = await sharedCounters(paths, folder);
-      const errorMsgs = await failuresOf(paths, async (path) => {
-        const copy = await copyFilePromise(path, folder, counterOf(path)).catch((error: ErrorMsg) => {
+      const errorMsgs = await copyAll(paths, folder, async (path, name) => {
+        const copy = await copyFilePromise(path, folder, name).catch((error: ErrorMsg) => {
           throw { ...error, title: `Не удалось сохранить файл ${path}` };
         });
         logger.info(failure({ ...about, title: `Файл успешно скопирован: ${copy}` }));
@@ -136,12 +141,10 @@ export function fileHandlers(app: Application): Handlers<FileRequests> {
       if (errorMsgs.length > 0) throw reportAll(errorMsgs, about);
     },
 
-    copyFiles: async (paths) => {
-      const counterOf = await sharedCounters(paths, DEFAULT_DOCUMENTS_DIR);
-      return failuresOf(paths, async (path) => {
-        await copyFilePromise(path, DEFAULT_DOCUMENTS_DIR, counterOf(path));
-      });
-    },
+    copyFiles: (paths) =>
+      copyAll(paths, DEFAULT_DOCUMENTS_DIR, (path, name) =>
+        copyFilePromise(path, DEFAULT_DOCUMENTS_DIR, name),
+      ),
 
     readPicture: (path) => {
       const about = { service: SERVICE, operation: 'Загрузка файла' };

@@ -1,5 +1,5 @@
 import { basename, dirname } from 'node:path';
-import { atMost } from '../../src/backend/batches/sideBySide';
+import { atMost } from '../../src/backend/sideBySide';
 import { getSignProps } from '../../src/backend/crypto/getSignProps';
 import { failure } from '../../src/backend/failure';
 import { getFileInfo } from '../../src/backend/files';

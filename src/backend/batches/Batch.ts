@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { dirname } from 'node:path';
 import type { pki } from '../../../platform/crypto';
 import type { ProcessFileRequest } from '../../types/batches';
@@ -12,7 +13,8 @@ export interface Batch {
   readonly encrypt: boolean;
   readonly signer?: pki.Certificate;
   readonly recipients: readonly pki.Certificate[];
-  readonly tmpDir?: string;
+  /** Takes what is made on the way. */
+  readonly tmpDir: string;
   /** Empty: the results lie beside each source. */
   readonly selectedPath: string;
   /** Where the batch's own results go. */
@@ -22,6 +24,8 @@ export interface Batch {
   readonly isDeleting: boolean;
   /** What signing makes of a file goes into an archive of its own. */
   readonly isEachArchived: boolean;
+  /** The signature is not all that is wanted: something is made of it in turn. */
+  readonly hasSteps: boolean;
   /** Each document is encrypted in one archive with its signature. */
   readonly isDetachedSignAndEncrypt: boolean;
   /** The power of attorney and its signatures. */
@@ -44,12 +48,13 @@ export async function openBatch(settings: ProcessFileRequest): Promise<Batch> {
     signer: sign ? certStore.getCertificate(signCert!) : undefined,
     // Each of them, or the file would be encrypted for fewer people than were chosen.
     recipients: encrypt ? encryptCerts.map((item) => certStore.getCertificate(item)) : [],
-    tmpDir: tmpDirName ? await makeTempSubfolder(tmpDirName) : undefined,
+    tmpDir: await makeTempSubfolder(tmpDirName || randomUUID()),
     selectedPath,
     folder: selectedPath || dirname(settings.filePath),
     pathCopy: settings.pathCopy ?? '',
     isDeleting: encrypt && settings.deleteSourceFiles === true,
     isEachArchived,
+    hasSteps: sign && (archiving || encrypt || isEachArchived),
     isDetachedSignAndEncrypt: sign && encrypt && settings.signParams.signType === 'detached',
     powersOfAttorney: await Promise.all(
       (sign || archiving ? attorney : []).map((path) => getFileInfo(path!)),

@@ -2,7 +2,7 @@ import type { ErrorMsg } from '../../types/errors';
 import type { FileInfo } from '../../types/fileInfo';
 import { encryptFile } from '../crypto/encryptFile';
 import { copyFilePromise, getFileInfo } from '../files';
-import { reporting } from '../report';
+import { report } from '../report';
 import type { Batch } from './Batch';
 import { archiveAsSigned } from './originals';
 import { journalStep, stepOf } from './steps';
@@ -11,6 +11,7 @@ interface BatchArchive {
   /** The archive in its forms: plain, encrypted, copied. */
   readonly archives: readonly FileInfo[];
   readonly errors: readonly ErrorMsg[];
+  /** In the form that was asked for: a web service gets the last one. */
   readonly isMade: boolean;
   /** The plain archive when only the encrypted one is wanted. */
   readonly toDelete: readonly string[];
@@ -18,31 +19,41 @@ interface BatchArchive {
 
 export const NO_ARCHIVE: BatchArchive = { archives: [], errors: [], isMade: false, toDelete: [] };
 
+interface ToArchive {
+  /** Each with the place that tells its name and what belongs to it. */
+  readonly files: ReadonlyMap<string, string>;
+  /** The user's own files among them, as they were signed. */
+  readonly originals: readonly FileInfo[];
+  readonly stop?: AbortSignal;
+}
+
 /** Gathers the results of all files in one archive, encrypts and copies it. Never fails. */
 export async function archiveBatch(
   batch: Batch,
-  files: readonly string[],
-  originals: readonly FileInfo[],
+  { files, originals, stop }: ToArchive,
 ): Promise<BatchArchive> {
-  const archives: FileInfo[] = [];
   const errors: ErrorMsg[] = [];
   const attempt = async (operation: string, title: string, make: () => Promise<string>) => {
     try {
-      return await reporting(stepOf(operation, title), async () => getFileInfo(await make()));
+      return await getFileInfo(await make());
     } catch (error) {
-      errors.push(error as ErrorMsg);
+      // What is broken off is no failure.
+      if (!stop?.aborted) errors.push(report(error, stepOf(operation, title)));
       return undefined;
     }
   };
 
-  const folder = (batch.encrypt && batch.tmpDir) || batch.folder;
+  const folder = batch.encrypt ? batch.tmpDir : batch.folder;
   // A document may belong to several signatures, and each file's own archive has the power of attorney in it.
   const attorney = batch.isEachArchived ? [] : batch.powersOfAttorney.map(({ path }) => path);
+  const paths = [...new Set([...attorney, ...files.keys()])];
   const plain = await attempt('Архивирование', 'Не удалось выполнить архивирование', () =>
-    archiveAsSigned([...new Set([...attorney, ...files])], batch.sign ? originals : [], folder),
+    archiveAsSigned(paths, batch.sign ? originals : [], folder, {
+      placeOf: (path) => files.get(path) ?? path,
+      stop,
+    }),
   );
   if (!plain) return { ...NO_ARCHIVE, errors };
-  if (!batch.isDeleting) archives.push(plain);
   journalStep({ operation: 'Архивирование', title: plain.path });
 
   const encrypted =
@@ -50,17 +61,21 @@ export async function archiveBatch(
     (await attempt('Шифрование', `Не удалось зашифровать файл ${plain.path}`, () =>
       encrypt(batch, plain.path),
     ));
-  if (encrypted) {
-    archives.push(encrypted);
-    journalStep({ operation: 'Шифрование', title: encrypted.path });
-  }
+  if (encrypted) journalStep({ operation: 'Шифрование', title: encrypted.path });
+  const isMade = !batch.encrypt || encrypted !== undefined;
+  const isPlainUnwanted = batch.isDeleting && isMade;
+  const archives = [isPlainUnwanted ? undefined : plain, encrypted || undefined];
   if (batch.pathCopy) {
     const { path } = encrypted || plain;
     const title = `Не удалось скопировать файл ${path}`;
-    const copy = await attempt('Копирование', title, () => copyFilePromise(path, batch.pathCopy));
-    if (copy) archives.push(copy);
+    archives.push(await attempt('Копирование', title, () => copyFilePromise(path, batch.pathCopy)));
   }
-  return { archives, errors, isMade: true, toDelete: batch.isDeleting ? [plain.path] : [] };
+  return {
+    archives: archives.filter((archive) => archive !== undefined),
+    errors,
+    isMade,
+    toDelete: isPlainUnwanted ? [plain.path] : [],
+  };
 }
 
 async function encrypt(batch: Batch, filePath: string): Promise<string> {

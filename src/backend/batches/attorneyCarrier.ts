@@ -1,7 +1,7 @@
-import { resolve } from 'node:path';
+import { basename, resolve } from 'node:path';
 import type { FileInfo } from '../../types/fileInfo';
 import type { ResultFileInfo } from '../../types/processing';
-import { copyFilePromise, getFileInfo, isFileExistsAndSame, sharedCounters } from '../files';
+import { copyFilePromise, getFileInfo, isFileExistsAndSame, namesTogether } from '../files';
 import { type Batch, isResultAnArchive } from './Batch';
 
 /** Gives the power of attorney and its signatures as they lie with the results in a folder. */
@@ -27,10 +27,13 @@ export function attorneyCarrier(batch: Batch): CarryAttorney {
 async function layBeside(files: readonly FileInfo[], folder: string): Promise<FileInfo[]> {
   const present = await Promise.all(files.map(({ path }) => isFileExistsAndSame(path, folder)));
   const missing = files.filter((_, index) => !present[index]).map(({ path }) => path);
-  const counterOf = await sharedCounters(missing, folder);
+  const names = await namesTogether(
+    missing.map((path) => basename(path)),
+    folder,
+  );
   const laid: FileInfo[] = [];
   for (const [index, { path }] of files.entries()) {
-    const copy = () => copyFilePromise(path, folder, counterOf(path));
+    const copy = () => copyFilePromise(path, folder, names[missing.indexOf(path)]);
     laid.push(present[index] ?? (await getFileInfo(await copy())));
   }
   return laid;

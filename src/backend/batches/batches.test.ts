@@ -183,6 +183,25 @@ describe('a batch that signs, stamps, archives, encrypts, copies and deletes', (
   });
 });
 
+it.each(['closed', 'gone'] as const)('deletes nothing without its archive: %s', async (reason) => {
+  const { paths } = await aMixedLot();
+  const before = readdirSync(folder);
+  const selectedPath = reason === 'gone' ? at('нет') : aFolder('готово');
+  const processOperations = { sign: true, archiving: true, encrypt: true };
+  const stop = new AbortController();
+  const onFile = () => reason === 'closed' && stop.abort();
+  const settings = { processOperations, deleteSourceFiles: true, selectedPath };
+  const { result } = await run(paths, settings, { stop: stop.signal, onFile });
+  expect(result).toMatchObject({
+    resultStatus: 'Операция выполнена с ошибками',
+    isArchivingSuccessfull: false,
+  });
+  // What could not be encrypted is there in the clear, if only for the tab.
+  expect(names(result.archive.archives)).toEqual(reason === 'gone' ? ['archived.zip'] : []);
+  expect(readdirSync(folder).filter((name) => name !== 'готово')).toEqual(before);
+  if (reason === 'closed') expect(readdirSync(selectedPath)).toEqual([]);
+});
+
 const DETACHED = { signType: 'detached', settingsCMS: {} } as const;
 const SIGN_AND_ENCRYPT = { sign: true, encrypt: true };
 

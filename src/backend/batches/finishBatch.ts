@@ -8,7 +8,7 @@ import { archiveBatch, NO_ARCHIVE } from './archiveBatch';
 import type { Batch } from './Batch';
 import { expectUnchanged } from './originals';
 import type { FileOutcome } from './processOneFile';
-import { stepOf } from './steps';
+import { besideSource, journalCancelled, stepOf } from './steps';
 
 /** One file of the batch and what became of it. */
 export interface FinishedFile {
@@ -18,12 +18,25 @@ export interface FinishedFile {
 
 const hasFailed = ({ outcome }: FinishedFile): boolean => outcome.error !== undefined && !outcome.isMinor;
 
-/** Makes the archive of the batch, and deletes what is not wanted any more once all is written. Never fails. */
-export async function finishBatch(batch: Batch, files: readonly FinishedFile[]): Promise<ProcessFileResult> {
-  const toArchive = files.flatMap(({ outcome }) => outcome.toArchive);
-  const isArchived = batch.archiving && toArchive.length > 0 && !files.some(hasFailed);
+/**
+ * Makes the archive of the batch, and deletes what is not wanted any more once all is written: neither of them after
+ * `stop`. Never fails.
+ */
+export async function finishBatch(
+  batch: Batch,
+  files: readonly FinishedFile[],
+  stop?: AbortSignal,
+): Promise<ProcessFileResult> {
+  const isArchived =
+    batch.archiving &&
+    !stop?.aborted &&
+    files.some(({ outcome }) => outcome.toArchive.length > 0) &&
+    !files.some(hasFailed);
   const originals = files.flatMap(({ outcome }) => outcome.originals);
-  const archive = isArchived ? await archiveBatch(batch, toArchive, originals) : NO_ARCHIVE;
+  const archive = isArchived
+    ? await archiveBatch(batch, { files: placesOf(files), originals, stop })
+    : NO_ARCHIVE;
+  if (stop?.aborted) return endStopped(files, archive.archives);
 
   const isAllWritten = isArchived === batch.archiving && archive.errors.length === 0;
   const unwanted = isAllWritten ? unwantedPaths(batch, files, archive.toDelete) : new Set<string>();
@@ -37,6 +50,27 @@ export async function finishBatch(batch: Batch, files: readonly FinishedFile[]):
     resultStatus: statusOf(isAnythingWrong, isNothingDone),
     archive: { archives, errors },
     isArchivingSuccessfull: archive.isMade,
+  };
+}
+
+/** The files for the archive, each with the place that it would have beside its source. */
+const placesOf = (files: readonly FinishedFile[]): ReadonlyMap<string, string> =>
+  new Map(
+    files.flatMap(({ filePath, outcome }) =>
+      outcome.toArchive.map((path) => [path, besideSource(filePath, path)] as const),
+    ),
+  );
+
+async function endStopped(
+  files: readonly FinishedFile[],
+  archives: readonly FileInfo[],
+): Promise<ProcessFileResult> {
+  await Promise.all(archives.map(({ path }) => rm(path, { force: true }))).catch(console.error);
+  journalCancelled(files.filter((file) => !hasFailed(file)).length, files.length);
+  return {
+    resultStatus: statusOf(true, files.every(hasFailed)),
+    archive: { archives: [], errors: [] },
+    isArchivingSuccessfull: false,
   };
 }
 

@@ -1,6 +1,6 @@
 import { rm, stat } from 'node:fs/promises';
 import type { FileInfo } from '../../types/fileInfo';
-import { archiveFiles } from '../crypto/archiveFiles';
+import { archiveFiles, type ArchiveOptions } from '../crypto/archiveFiles';
 import { getFileInfo } from '../files';
 
 /** A file of the user's before anything is made of it. Nothing when it is not there: the operation tells of that. */
@@ -24,11 +24,12 @@ export async function archiveAsSigned(
   files: readonly string[],
   documents: readonly FileInfo[],
   folder: string,
-  isNamedAfterFirst = false,
+  options?: ArchiveOptions,
 ): Promise<string> {
-  const archive = await archiveFiles(files, folder, isNamedAfterFirst);
+  const archive = await archiveFiles(files, folder, options);
+  const archived = new Set(files);
   try {
-    await Promise.all(documents.filter(({ path }) => files.includes(path)).map(expectUnchanged));
+    for (const document of documents) if (archived.has(document.path)) await expectUnchanged(document);
     return archive;
   } catch (error) {
     await rm(archive, { force: true });

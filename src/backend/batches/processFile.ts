@@ -6,7 +6,7 @@ import { attorneyCarrier, attorneyLister } from './attorneyCarrier';
 import { type Batch, openBatch } from './Batch';
 import { finishBatch, type FinishedFile } from './finishBatch';
 import { failed, type FileOutcome, processOneFile } from './processOneFile';
-import { inTurn, sideBySide } from './sideBySide';
+import { inTurn, sideBySide } from '../sideBySide';
 import { cancelled } from './steps';
 
 /** Sends the page a message under a name that it listens to. */
@@ -46,7 +46,7 @@ async function runBatch(
   const carryAttorney = attorneyCarrier(batch);
   const listed = attorneyLister(batch);
   const finished: FinishedFile[] = [];
-  // By their counters a signature and its document find each other again in an archive.
+  // Results of one name get their numbers in the order of the requests.
   const work = inTurn(
     ({ filePath }: ProcessFileRequest) => basename(filePath),
     async (request) =>
@@ -54,11 +54,11 @@ async function runBatch(
   );
   await sideBySide(requests, work, (made, request) => {
     const outcome = { ...made, files: made.files && listed(made.files) };
-    if (outcome.error) report(outcome.error, {});
+    if (outcome.error && !stop?.aborted) report(outcome.error, {});
     finished.push({ filePath: request.filePath, outcome });
     tellOutcome(outcome, request);
   });
-  return finishBatch(batch, finished);
+  return finishBatch(batch, finished, stop);
 }
 
 /** The page counts the files that it has heard of, so each of them gets the record. */

@@ -1,16 +1,18 @@
+import { mkdtemp, rm } from 'node:fs/promises';
+import { join } from 'node:path';
 import type { ProcessFileRequest } from '../../types/batches';
 import type { ErrorMsg } from '../../types/errors';
 import type { FileInfo } from '../../types/fileInfo';
 import type { ResultFileInfo } from '../../types/processing';
 import { failure } from '../failure';
-import { copyFilePromise, getFileInfo, isFileExistsAndReadable, sharedCounters } from '../files';
+import { copyFilePromise, getFileInfo, isFileExistsAndReadable, namesTogether } from '../files';
 import { reporting } from '../report';
 import type { CarryAttorney } from './attorneyCarrier';
 import type { Batch } from './Batch';
 import { encryptStep } from './encryptStep';
 import { lookAt } from './originals';
 import { signStep } from './signStep';
-import { type Made, pathsOf, stepOf } from './steps';
+import { besideSource, type Job, type Made, pathsOf, stepOf } from './steps';
 
 /** What became of one file of a batch. */
 export interface FileOutcome {
@@ -33,38 +35,45 @@ export const failed = (error: ErrorMsg): FileOutcome => ({
   toDelete: [],
 });
 
-/** Carries one file through the operations of its batch. Never fails, and deletes nothing. */
+/** Carries one file through the operations of its batch. Never fails, and deletes nothing but its own work on the way. */
 export async function processOneFile(
   batch: Batch,
   carryAttorney: CarryAttorney,
   request: ProcessFileRequest,
 ): Promise<FileOutcome> {
+  if (batch.archiving && !batch.sign) return takeSource(batch, request.filePath);
+  let workDir: string | undefined;
+  let isWorkListed = false;
   try {
-    const { filePath } = request;
-    if (batch.archiving && !batch.sign) return await takeSource(batch, filePath);
-    const operation = batch.sign ? 'Подпись' : 'Шифрование';
-    const source = await reporting(stepOf(operation, `Не удалось открыть файл ${filePath}`), () =>
-      lookAt(filePath),
-    );
-    const signed: Made = batch.sign
-      ? await signStep(batch, carryAttorney, request)
-      : { files: [], toDelete: [] };
-    const made = batch.encrypt && !batch.archiving ? await encryptStep(batch, request, signed) : signed;
-    const files = batch.isDeleting
-      ? made.files.filter(({ isFinal, isMCHD }) => isFinal || isMCHD)
-      : made.files;
-    const documents = made.files.filter(({ isOriginalFile }) => isOriginalFile);
-    const outcome = {
-      files,
-      ...(signed.remark && { error: signed.remark, isMinor: true }),
-      originals: source ? [source, ...documents] : documents,
-      toArchive: filesForArchive(batch, made.files),
-      toDelete: unwanted(batch, { ...made, toDelete: [filePath, ...made.toDelete] }, files),
-    };
-    return batch.pathCopy && !batch.archiving ? await copyResults(batch, made, outcome) : outcome;
+    if (batch.hasSteps) workDir = await mkdtemp(join(batch.tmpDir, 'file-'));
+    const outcome = await makeAll(batch, carryAttorney, { request, workDir });
+    isWorkListed = batch.archiving || !batch.isDeleting;
+    return outcome;
   } catch (error) {
     return failed(error as ErrorMsg);
+  } finally {
+    if (workDir && !isWorkListed) await rm(workDir, { recursive: true, force: true }).catch(console.error);
   }
+}
+
+async function makeAll(batch: Batch, carryAttorney: CarryAttorney, job: Job): Promise<FileOutcome> {
+  const { filePath } = job.request;
+  const operation = batch.sign ? 'Подпись' : 'Шифрование';
+  const source = await reporting(stepOf(operation, `Не удалось открыть файл ${filePath}`), () =>
+    lookAt(filePath),
+  );
+  const signed: Made = batch.sign ? await signStep(batch, carryAttorney, job) : { files: [] };
+  const made = batch.encrypt && !batch.archiving ? await encryptStep(batch, job, signed) : signed;
+  const files = batch.isDeleting ? made.files.filter(({ isFinal, isMCHD }) => isFinal || isMCHD) : made.files;
+  const documents = made.files.filter(({ isOriginalFile }) => isOriginalFile);
+  const outcome = {
+    files,
+    ...(made.remark && { error: made.remark, isMinor: true }),
+    originals: source ? [source, ...documents] : documents,
+    toArchive: filesForArchive(batch, made.files),
+    toDelete: unwanted(batch, [filePath, ...pathsOf(made.files)], files),
+  };
+  return batch.pathCopy && !batch.archiving ? copyResults(batch, job.request, made, outcome) : outcome;
 }
 
 /** Without signing, the archive of the batch takes the files as they are. */
@@ -87,15 +96,15 @@ function filesForArchive(batch: Batch, files: readonly ResultFileInfo[]): string
 }
 
 /** What stands in the batch's archive need not lie elsewhere; without one, the listed results stay. */
-function unwanted(batch: Batch, { files, toDelete }: Made, listed: readonly ResultFileInfo[]): string[] {
+function unwanted(batch: Batch, paths: readonly string[], listed: readonly ResultFileInfo[]): string[] {
   if (!batch.isDeleting) return [];
-  if (batch.archiving) return [...toDelete, ...filesForArchive(batch, files)];
-  const results = new Set(pathsOf(listed));
-  return toDelete.filter((path) => !results.has(path));
+  const results = new Set(batch.archiving ? [] : pathsOf(listed));
+  return paths.filter((path) => !results.has(path));
 }
 
 async function copyResults(
   batch: Batch,
+  { filePath }: ProcessFileRequest,
   { main }: Made,
   outcome: FileOutcome & { readonly files: readonly ResultFileInfo[] },
 ): Promise<FileOutcome> {
@@ -105,9 +114,10 @@ async function copyResults(
   const paths = [main, original?.path].filter((path) => path !== undefined);
   const files = [...outcome.files];
   try {
-    const counterOf = await sharedCounters(paths, batch.pathCopy);
-    for (const path of paths) {
-      const copy = () => copyFilePromise(path, batch.pathCopy, counterOf(path));
+    const places = paths.map((path) => besideSource(filePath, path));
+    const names = await namesTogether(places, batch.pathCopy);
+    for (const [index, path] of paths.entries()) {
+      const copy = () => copyFilePromise(path, batch.pathCopy, names[index]);
       files.push(
         await getFileInfo(
           await reporting(stepOf('Копирование', `Не удалось скопировать файл ${path}`), copy),

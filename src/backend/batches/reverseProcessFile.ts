@@ -4,9 +4,9 @@ import type { ReverseBatch } from '../../types/messages';
 import { reverseProcess } from '../crypto/reverseProcess';
 import { reportAll } from '../report';
 import { statusOf } from './finishBatch';
-import { cancelled } from './steps';
+import { cancelled, journalCancelled } from './steps';
 import type { Tell } from './processFile';
-import { inTurn, sideBySide } from './sideBySide';
+import { inTurn, sideBySide } from '../sideBySide';
 
 /**
  * Takes each file one step apart: out of its signature, its encryption or its archive. The page gets one message for
@@ -32,8 +32,10 @@ export async function reverseProcessFile(
     tell(`reverseProcessFile::${callbackChannel}`, result);
     if (result.errorMsgs.length === 0) return;
     failures++;
-    reportAll(result.errorMsgs, { service: 'Документы', operation: 'Обратные операции' });
+    const about = { service: 'Документы', operation: 'Обратные операции' };
+    if (!stop?.aborted) reportAll(result.errorMsgs, about);
   });
+  if (stop?.aborted) journalCancelled(files.length - failures, files.length);
   const resultStatus = statusOf(failures > 0, failures === files.length);
   tell(`reverseProcessFile::result${first.callbackChannel}`, { resultStatus });
 }

@@ -1,8 +1,7 @@
 import { basename, extname, resolve } from 'node:path';
-import type { ProcessFileRequest } from '../../types/batches';
 import { isPdfExtension } from '../../shared/extensions';
 import type { ErrorMsg } from '../../types/errors';
-import type { ResultFileInfo, StepResult } from '../../types/processing';
+import type { ResultFileInfo } from '../../types/processing';
 import { signFile, type SignOrder } from '../crypto/signFile';
 import { stampToFile } from '../crypto/stampToFile';
 import { getFileInfo } from '../files';
@@ -10,8 +9,8 @@ import { reporting } from '../report';
 import type { CarryAttorney } from './attorneyCarrier';
 import { type Batch, isResultAnArchive } from './Batch';
 import { archiveAsSigned } from './originals';
-import { inTurn } from './sideBySide';
-import { folderFor, journalStep, type Made, pathsOf, stepOf } from './steps';
+import { inTurn } from '../sideBySide';
+import { folderFor, type Job, journalStep, type Made, pathsOf, stepOf } from './steps';
 
 /** A further signature goes into the file itself: of two at once, one would be lost. */
 const signInTurn = inTurn(({ filePath }: SignOrder) => resolve(filePath), signFile);
@@ -23,63 +22,61 @@ const stampInTurn = inTurn(() => 'stamp', stampToFile);
 export async function signStep(
   batch: Batch,
   carryAttorney: CarryAttorney,
-  request: ProcessFileRequest,
+  { request, workDir }: Job,
 ): Promise<Made> {
   const { filePath, signParams, isAddStampToPdf, imageArea = batch.settings.imageArea } = request;
   let remark: ErrorMsg | undefined;
-  const signing = stepOf('Подпись', `Не удалось подписать файл ${basename(filePath)}`);
-  const made = await reporting(signing, async () => {
-    const isOnTheWay = batch.archiving || batch.encrypt || batch.isEachArchived;
-    const { files, toDelete } = await signInTurn({
-      certPkiObject: batch.signer!,
-      filePath,
-      selectedPath: batch.selectedPath,
-      signParams,
-      deleteSourceFiles: batch.isDeleting,
-      willBeEncryptAfterSign: batch.encrypt && !batch.archiving,
-      tmpDirPath: isOnTheWay ? batch.tmpDir : undefined,
-      isResultAnArchive: isResultAnArchive(batch),
-    });
-    // Once it is encrypted, nobody would see that it does not hold.
-    if (batch.encrypt && !files[0]!.signProps?.at(-1)?.isValidSign) {
-      throw new Error('Новая подпись не прошла проверку');
-    }
-    const all = [...files, ...(await carryAttorney(folderFor(batch, request)))];
-    if (isAddStampToPdf && isPdfExtension(extname(filePath))) {
-      const title = `Ошибка при проставлении штампа в документ ${filePath}`;
-      const stamp = async () => getFileInfo(await stampInTurn({ filePath, pdfArbitraryArea: imageArea }));
-      await reporting(stepOf('Подпись', title), stamp).then(
-        (copy) => all.push({ ...copy, isFinal: true }),
-        // The document is signed: signed once more, it would have two signatures.
-        (error: ErrorMsg) => (remark = error),
-      );
-    }
-    return batch.isEachArchived ? archiveSigned(batch, request, all, toDelete) : { files: all, toDelete };
-  });
-  const main = made.files[0]!;
+  const files = await reporting(
+    stepOf('Подпись', `Не удалось подписать файл ${basename(filePath)}`),
+    async () => {
+      const { files } = await signInTurn({
+        certPkiObject: batch.signer!,
+        filePath,
+        selectedPath: batch.selectedPath,
+        signParams,
+        deleteSourceFiles: batch.isDeleting,
+        willBeEncryptAfterSign: batch.encrypt && !batch.archiving,
+        tmpDirPath: workDir,
+        isResultAnArchive: isResultAnArchive(batch),
+      });
+      // Once it is encrypted, nobody would see that it does not hold.
+      if (batch.encrypt && !files[0]!.signProps?.at(-1)?.isValidSign) {
+        throw new Error('Новая подпись не прошла проверку');
+      }
+      const all = [...files, ...(await carryAttorney(folderFor(batch, request)))];
+      if (isAddStampToPdf && isPdfExtension(extname(filePath))) {
+        const title = `Ошибка при проставлении штампа в документ ${filePath}`;
+        const stamp = async () => getFileInfo(await stampInTurn({ filePath, pdfArbitraryArea: imageArea }));
+        await reporting(stepOf('Подпись', title), stamp).then(
+          (copy) => all.push({ ...copy, isFinal: true }),
+          // The document is signed: signed once more, it would have two signatures.
+          (error: ErrorMsg) => (remark = error),
+        );
+      }
+      if (!batch.isEachArchived) return all;
+      const isOnTheWay = batch.archiving || batch.isDeleting;
+      return archiveSigned(batch, all, (isOnTheWay && workDir) || folderFor(batch, request));
+    },
+  );
+  const main = files[0]!;
   journalStep({
     operation: 'Подпись',
     title: main.name,
     text: `${filePath} → ${main.path}`,
     certificate: batch.settings.signCert?.subjectName,
   });
-  return { ...made, main: main.path, remark };
+  return { files, main: main.path, remark };
 }
 
 async function archiveSigned(
   batch: Batch,
-  request: ProcessFileRequest,
   files: readonly ResultFileInfo[],
-  toDelete: readonly string[],
-): Promise<StepResult> {
-  const folder = (batch.archiving && batch.tmpDir) || folderFor(batch, request);
+  folder: string,
+): Promise<ResultFileInfo[]> {
   const documents = files.filter(({ isOriginalFile }) => isOriginalFile);
-  const archive = await getFileInfo(await archiveAsSigned(pathsOf(files), documents, folder, true));
-  return {
-    files: [
-      { ...archive, isFinal: batch.archiving || !batch.encrypt },
-      ...files.map((file) => ({ ...file, isFinal: false })),
-    ],
-    toDelete: [...toDelete, ...pathsOf(files)],
-  };
+  const archive = await archiveAsSigned(pathsOf(files), documents, folder, { isNamedAfterFirst: true });
+  return [
+    { ...(await getFileInfo(archive)), isFinal: batch.archiving || !batch.encrypt },
+    ...files.map((file) => ({ ...file, isFinal: false })),
+  ];
 }

@@ -1,7 +1,7 @@
-import { dirname } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import type { ProcessFileRequest } from '../../types/batches';
 import type { ErrorMsg } from '../../types/errors';
-import type { ResultFileInfo, StepResult } from '../../types/processing';
+import type { ResultFileInfo } from '../../types/processing';
 import { failure } from '../failure';
 import { logger } from '../journal';
 import type { Task } from '../report';
@@ -17,14 +17,27 @@ export const stepOf = (operation: string, title: string): Task => ({
   operation,
 });
 
+const CANCELLED = { service: SERVICE, title: 'Операция отменена' };
+
 /** For a file that is not begun any more. */
-export const cancelled = (filePath: string): ErrorMsg =>
-  failure({ service: SERVICE, title: 'Операция отменена', text: filePath });
+export const cancelled = (filePath: string): ErrorMsg => failure({ ...CANCELLED, text: filePath });
+
+/** One line for all of them. */
+export const journalCancelled = (done: number, all: number): void =>
+  logger.info(failure({ ...CANCELLED, text: `Обработано файлов: ${done} из ${all}` }));
 
 /** Tells the journal of a step that was done. */
 export const journalStep = (record: ErrorMsg): void => logger.info(failure({ ...record, service: SERVICE }));
 
-export interface Made extends StepResult {
+/** One file on its way through a batch. */
+export interface Job {
+  readonly request: ProcessFileRequest;
+  /** For what is made of the file on the way, in batches with several steps. */
+  readonly workDir?: string;
+}
+
+export interface Made {
+  readonly files: readonly ResultFileInfo[];
   /** The file that all was done for: the signature, its archive or the encrypted file. */
   readonly main?: string;
   /** What went wrong beside it, and does not lessen it. */
@@ -36,3 +49,7 @@ export const pathsOf = (files: readonly ResultFileInfo[]): string[] => files.map
 /** Where the results of one file go. */
 export const folderFor = (batch: Batch, { filePath }: ProcessFileRequest): string =>
   batch.selectedPath || dirname(filePath);
+
+/** Where a result would lie beside its source: that tells which of them belong together. */
+export const besideSource = (filePath: string, result: string): string =>
+  join(dirname(filePath), basename(result));

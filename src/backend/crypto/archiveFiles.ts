@@ -1,39 +1,69 @@
 import { createReadStream, createWriteStream, type ReadStream } from 'node:fs';
 import { open, stat } from 'node:fs/promises';
-import { basename, join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import type { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import { promisify } from 'node:util';
 import { deflateRaw } from 'node:zlib';
 import { ZipFile } from 'yazl';
 import { asErrorMsg, failure, messageOf } from '../failure';
-import { fillNewFile } from '../files';
+import { atMost } from '../sideBySide';
+import { fillNewFile, namesTogether } from '../files';
+import { isSuspicious, MAX_FILES } from './unzip';
 
-/**
- * Writes a ZIP archive of the files, all side by side in it, under the first free name; gives its path. With
- * `separateArchivesForSignResults` it is named after the first file, however many there are.
- */
+export interface ArchiveOptions {
+  /** The archive is named after the first file, however many there are. */
+  readonly isNamedAfterFirst?: boolean;
+  /** For files that lie elsewhere than they belong: there they would get their names, see `namesTogether`. */
+  readonly placeOf?: (file: string) => string;
+  /** Ends the work, and nothing of the archive is left. */
+  readonly stop?: AbortSignal;
+}
+
+/** Writes a ZIP archive of the files, all side by side in it, under the first free name; gives its path. */
 export async function archiveFiles(
   files: readonly string[],
   pathToFolder: string,
-  separateArchivesForSignResults = false,
+  { isNamedAfterFirst = files.length === 1, placeOf = (file) => file, stop }: ArchiveOptions = {},
 ): Promise<string> {
   try {
-    const isNamedAfterFirst = files.length === 1 || separateArchivesForSignResults;
+    // Nobody could open it again.
+    if (files.length > MAX_FILES) throw new Error(`В архив помещается не больше ${MAX_FILES} файлов`);
+    const names = await namesTogether(files.map((file) => withFitName(placeOf(file))));
+    const entries = await Promise.all(files.map((file, index) => describe(file, names[index]!)));
+    const unpacked = entries.reduce((sum, { size }) => sum + size, 0);
     const name = isNamedAfterFirst ? `${basename(files[0]!)}.zip` : 'archived.zip';
-    return await fillNewFile(join(pathToFolder, name), (free) => writeArchive(files, free));
+    return await fillNewFile(join(pathToFolder, name), async (path) => {
+      await writeArchive(entries, path, stop);
+      // Files that are nearly empty make an archive that looks hostile, and would not be opened again.
+      if (!isSuspicious((await stat(path)).size, unpacked)) return;
+      await writeArchive(
+        entries.map((entry) => ({ ...entry, compress: false })),
+        path,
+        stop,
+      );
+    });
   } catch (error) {
     throw asErrorMsg(error, 'archiveFiles', { title: 'Не удалось выполнить архивирование' });
   }
 }
 
-async function writeArchive(files: readonly string[], path: string): Promise<void> {
+/** A file may be called "C:\план" here; elsewhere that is a path. */
+const withFitName = (path: string): string =>
+  join(dirname(path), basename(path).replace(/\\|(?<=^[a-z]):/gi, '-'));
+
+type ArchiveEntry = Awaited<ReturnType<typeof describe>>;
+
+async function writeArchive(
+  entries: readonly ArchiveEntry[],
+  path: string,
+  signal?: AbortSignal,
+): Promise<void> {
   const archive = new ZipFile();
   const output = archive.outputStream as Readable;
   let content: ReadStream | undefined;
-  for (const file of files) {
-    const options = await describe(file).catch((error: unknown) => complainAbout(file, error));
-    archive.addReadStreamLazy(nameInArchive(file), options, (add) => {
+  for (const { file, name, ...options } of entries) {
+    archive.addReadStreamLazy(name, options, (add) => {
       content = createReadStream(file).on('error', (error) => archive.emit('error', error));
       add(undefined, content);
     });
@@ -45,7 +75,7 @@ async function writeArchive(files: readonly string[], path: string): Promise<voi
   });
   archive.end();
   try {
-    await pipeline(output, createWriteStream(path));
+    await pipeline(output, createWriteStream(path), { signal });
   } catch (error) {
     content?.destroy();
     if (unreadable) complainAbout(unreadable, error);
@@ -53,18 +83,20 @@ async function writeArchive(files: readonly string[], path: string): Promise<voi
   }
 }
 
-/** A file may be called "C:\план" here; elsewhere that is a path. */
-const nameInArchive = (file: string): string => basename(file).replace(/\\|(?<=^[a-z]):/gi, '-');
-
 function complainAbout(file: string, error: unknown): never {
   const title = `Ошибка архивирования: не удалось обработать файл ${basename(file)}`;
   throw failure({ title, text: `archiveFiles: ${messageOf(error)}` });
 }
 
-async function describe(path: string) {
-  const { size, mtime, mode } = await stat(path);
-  return { size, mtime, mode, compress: await isCompressible(path, size) };
-}
+/** Thousands of files must not be open at once. */
+const describe = atMost(8, async (file: string, name: string) => {
+  try {
+    const { size, mtime, mode } = await stat(file);
+    return { file, name, size, mtime, mode, compress: await isCompressible(file, size) };
+  } catch (error) {
+    return complainAbout(file, error);
+  }
+});
 
 const SAMPLE_BYTES = 64 * 1024;
 

@@ -13,10 +13,11 @@ const UNFIT = process.platform === 'win32' ? /[\p{Cc}:<>"|?*]/gu : /[\p{Cc}:]/gu
 /** File systems allow 255 bytes; a counter must still fit. */
 const MAX_BYTES = 245;
 
-/** The name that a file out of an archive gets: one path component, whatever the archive says. */
-export function archivedName(entry: NamedEntry): string {
-  const last = wholeName(entry).split(/[\\/]/).at(-1)!;
-  return avoidSpecialNames(last.replace(UNFIT, '-'), MAX_BYTES) || '-';
+/** Where a file lies in its archive. Its name is fit to be written, whatever the archive says; the folders are not. */
+export function archivedPath(entry: NamedEntry): string {
+  const folders = wholeName(entry).split(/[\\/]/);
+  const name = folders.pop()!;
+  return [...folders, avoidSpecialNames(name.replace(UNFIT, '-'), MAX_BYTES) || '-'].join('/');
 }
 
 export const isFolder = ({ fileNameRaw }: NamedEntry): boolean =>

@@ -80,6 +80,8 @@ it('gives back every byte of files that have the same name, under names in any l
   const files = names.map((name, i) => aFile(name, contents[i]));
   const archive = await archiveFiles(files, folder);
   expect(readFileSync(archive).length).toBeLessThan(310_000);
+  // Other programs would write one over the other.
+  expect(readFileSync(archive).includes('№1(1).tar.gz')).toBe(true);
   const paths = await unzip(archive, target);
   expect(paths.map((path) => basename(path))).toEqual([
     '«Ромашка» 50% №1.tar.gz',
@@ -88,7 +90,9 @@ it('gives back every byte of files that have the same name, under names in any l
   ]);
   expect(paths.map((path, index) => readFileSync(path).equals(contents[index]!))).toEqual([true, true, true]);
   expect(basename(await archiveFiles(files, folder))).toBe('archived(1).zip');
-  expect(basename(await archiveFiles(files, folder, true))).toBe('«Ромашка» 50% №1.tar.gz.zip');
+  expect(basename(await archiveFiles(files, folder, { isNamedAfterFirst: true }))).toBe(
+    '«Ромашка» 50% №1.tar.gz.zip',
+  );
   expect(basename(await archiveFiles(files.slice(2), folder))).toBe('C:\\пусто.zip');
 });
 

@@ -1,4 +1,4 @@
-import { copyFile, rm, writeFile } from 'node:fs/promises';
+import { copyFile, rename } from 'node:fs/promises';
 import { basename, dirname, extname, join, resolve } from 'node:path';
 import { cms, type pki } from '../../../platform/crypto';
 import type { ResultFileInfo, SignParams, StepResult } from '../../types/processing';
@@ -6,10 +6,13 @@ import { asErrorMsg, failure } from '../failure';
 import {
   copyFilePromise,
   createUnderFreeName,
+  discard,
   getFileInfo,
+  giveName,
   hasSignatureExtension,
   isBinExtension,
-  isFileExists,
+  isTaken,
+  unfinished,
 } from '../files';
 import { provideContent } from './detachedContent';
 import { getFileEncoding, type FileEncoding } from './getFileEncoding';
@@ -129,7 +132,7 @@ async function loadSignature(signedData: cms.SignedData, filePath: string, { ori
   return { encoding, document };
 }
 
-/** Writes the signature and, in a folder of its own, a copy of the document beside it. */
+/** Writes the signature and, in a folder of its own, a copy of the document beside it: both, or neither. */
 async function save(
   { signedData, encoding, isCosigned, document }: Prepared,
   { filePath, selectedPath, tmpDirPath, isResultAnArchive, signParams }: SignOrder,
@@ -146,16 +149,20 @@ async function save(
     selectedPath !== '' &&
     !isResultAnArchive &&
     resolve(dirname(document)) !== resolve(selectedPath);
+  const part = unfinished(target);
   const isPair = isCopied && join(selectedPath, basename(document)) === withoutExtension(target);
-  const signature = await reserve(target, document, isPair);
-  const pair = isPair ? withoutExtension(signature) : undefined;
+  const pair = isPair ? unfinished(target) : undefined;
+  let copy: string | undefined;
   try {
-    await saveAsyncPromise(signedData, encoding, signature, filePath);
+    await saveAsyncPromise(signedData, encoding, part, filePath);
+    if (pair) await copyDocument(document!, pair);
+    else if (isCopied) copy = await copyFilePromise(document, selectedPath);
+    const signature = await createUnderFreeName(target, (free) => giveNames({ part, pair, document }, free));
+    return { signature, copy: pair ? withoutExtension(signature) : copy };
   } catch (error) {
-    await Promise.all([signature, pair].map((path) => path && rm(path, { force: true })));
+    await Promise.all([part, pair, copy].map((path) => path && discard(path)));
     throw error;
   }
-  return { signature, copy: isCopied ? await copyDocument(document, selectedPath, pair) : undefined };
 }
 
 /** Comes from web services as well. */
@@ -164,34 +171,34 @@ const extensionOf = ({ signatureExtension = '' }: SignParams): string =>
 
 const withoutExtension = (path: string): string => path.slice(0, path.length - extname(path).length);
 
-/**
- * Takes the first free name, for a pair one that is free for the document as well. A detached signature is later checked
- * against the file of its name: no other one may stand there.
- */
-const reserve = (signature: string, document: string | undefined, isPair: boolean): Promise<string> =>
-  createUnderFreeName(signature, async (free) => {
-    const namesake = withoutExtension(free);
-    await writeFile(free, '', { flag: 'wx' });
-    try {
-      if (isPair) await writeFile(namesake, '', { flag: 'wx' });
-      else if (document && namesake !== document && (await isFileExists(namesake))) {
-        throw Object.assign(new Error('The name belongs to another document'), { code: 'EEXIST' });
-      }
-    } catch (error) {
-      await rm(free);
-      throw error;
-    }
-  });
-
-/** The signature stands without the copy as well, so a failure is only told on the console. */
-async function copyDocument(document: string, folder: string, pair?: string): Promise<string | undefined> {
+async function copyDocument(document: string, path: string): Promise<void> {
   try {
-    if (!pair) return await copyFilePromise(document, folder);
-    await copyFile(document, pair);
-    return pair;
+    await copyFile(document, path);
   } catch (error) {
-    console.error('signFile: copy of the document:', error);
-    if (pair) await rm(pair, { force: true });
-    return undefined;
+    const title = `Не удалось скопировать документ ${basename(document)} к его подписи`;
+    throw asErrorMsg(error, 'signFile', { title });
+  }
+}
+
+interface Complete {
+  /** The signature. */
+  readonly part: string;
+  /** The copy of its document that is to lie beside it. */
+  readonly pair?: string;
+  readonly document?: string;
+}
+
+/** A detached signature is later checked against the file of its name: no other one may stand there. */
+async function giveNames({ part, pair, document }: Complete, free: string): Promise<void> {
+  const namesake = withoutExtension(free);
+  if (pair) await giveName(pair, namesake);
+  else if (document && namesake !== document && (await isTaken(namesake))) {
+    throw Object.assign(new Error('The name belongs to another document'), { code: 'EEXIST' });
+  }
+  try {
+    await giveName(part, free);
+  } catch (error) {
+    if (pair) await rename(namesake, pair);
+    throw error;
   }
 }

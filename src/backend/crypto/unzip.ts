@@ -5,15 +5,18 @@ import { pipeline } from 'node:stream/promises';
 import { crc32 } from 'node:zlib';
 import { openPromise, type Entry, type ZipFile } from 'yauzl';
 import { failure, messageOf } from '../failure';
-import { beforeAllExtensions, fillNewFile, type Naming } from '../files';
-import { archivedName, isFolder } from './archivedName';
+import { fillNewFile, namesTogether } from '../files';
+import { archivedPath, isFolder } from './archivedName';
 
-/** As many as a ZIP file of the ordinary kind can hold. */
-const MAX_FILES = 0xffff;
+/** More would choke any list that shows them. */
+export const MAX_FILES = 200_000;
 
-/** A small archive that unpacks to more than this, and to more than so many times its size, is made to fill the disk. */
 const SUSPICIOUS_BYTES = 2 ** 30;
 const SUSPICIOUS_RATIO = 200;
+
+/** A small archive that unpacks to so much is made to fill the disk. */
+export const isSuspicious = (bytes: number, unpacked: number): boolean =>
+  unpacked > SUSPICIOUS_BYTES && unpacked > bytes * SUSPICIOUS_RATIO;
 
 /** The text of the record puts nothing between the function's name and the message. */
 function refuse(reason: string): never {
@@ -34,11 +37,11 @@ export async function unzip(
     try {
       const entries = await listFiles(archive);
       await refuseBomb(entries, pathToArchive, tmpDirPath);
-      const naming = nextNumber();
+      const names = await namesTogether(entries.map(archivedPath), tmpDirPath);
       const paths: string[] = [];
-      for (const entry of entries) {
+      for (const [index, entry] of entries.entries()) {
         const write = (path: string) => writeFileStreamPromise(archive, entry, path);
-        const path = await fillNewFile(join(tmpDirPath, archivedName(entry)), write, naming);
+        const path = await fillNewFile(join(tmpDirPath, names[index]!), write);
         paths.push(path);
         await onExtracted?.(path);
       }
@@ -62,21 +65,11 @@ async function listFiles(archive: ZipFile): Promise<Entry[]> {
 async function refuseBomb(entries: readonly Entry[], archive: string, folder: string): Promise<void> {
   const total = entries.reduce((sum, { uncompressedSize }) => sum + uncompressedSize, 0);
   const { size } = await stat(archive);
-  if (total > SUSPICIOUS_BYTES && total > size * SUSPICIOUS_RATIO) {
+  if (isSuspicious(size, total)) {
     refuse(`Архив подозрительно сжат: из ${size} байт получилось бы ${total}`);
   }
   const { bavail, bsize } = await statfs(folder);
   if (total > bavail * bsize) refuse(`Недостаточно места на диске: нужно ${total} байт`);
-}
-
-/** Thousands of files may share one name: none of its numbers is tried twice. */
-function nextNumber(): Naming {
-  const numbers = new Map<string, number>();
-  return (path) => {
-    const number = numbers.get(path) ?? 0;
-    numbers.set(path, number + 1);
-    return beforeAllExtensions(path, number);
-  };
 }
 
 /** Writes one file of an archive; links become plain files with their target as text. */

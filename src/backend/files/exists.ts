@@ -1,4 +1,4 @@
-import { access, constants, readFile, stat } from 'node:fs/promises';
+import { access, constants, lstat, readFile, stat } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { failure } from '../failure';
 import type { FileInfo } from '../../types/fileInfo';
@@ -14,6 +14,13 @@ const canReach = (path: string, mode: number) =>
 export const isFileExists = (path: string): Promise<boolean> => canReach(path, constants.F_OK);
 
 export const isFileExistsAndReadable = (path: string): Promise<boolean> => canReach(path, constants.R_OK);
+
+/** Whether a name stands for anything, be it a link that leads nowhere. */
+export const isTaken = (path: string): Promise<boolean> =>
+  lstat(path).then(
+    () => true,
+    () => false,
+  );
 
 export async function isDirectory(path: string): Promise<boolean> {
   try {

@@ -18,6 +18,7 @@ import {
   cleanFileName,
   copyFilePromise,
   emptyTempDir,
+  fillNewFile,
   getFileInfo,
   hasSignatureExtension,
   importXsd,
@@ -26,6 +27,7 @@ import {
   makeDefaultDirsSync,
   makeTempSubfolder,
   moveFilePromise,
+  namesTogether,
   removeTempSubfolder,
   writeNewFile,
 } from '.';
@@ -49,6 +51,34 @@ describe('free names', () => {
       writeFileSync(join(folder, name), '');
     expect(await addIndexIfFileExists(join(folder, 'a.sig'))).toBe(join(folder, 'a(2).sig'));
     expect(await addIndexForFileAtPath('4711.0815.eml', folder, true)).toBe('4711.0815 (1).eml');
+  });
+
+  it('stand for whole files only, whatever ends the work on them', async () => {
+    const folder = newFolder();
+    const seen: string[] = [];
+    const write = (part: string) => {
+      writeFileSync(part, 'x');
+      seen.push(...readdirSync(folder));
+    };
+    expect(basename(await fillNewFile(join(folder, 'a.enc'), async (part) => write(part)))).toBe('a.enc');
+    expect(seen).toEqual([expect.stringMatching(/^\.[\da-f-]+\.part$/)]);
+    const failing = fillNewFile(join(folder, 'b.enc'), async (part) => {
+      write(part);
+      throw new Error('Нет места');
+    });
+    await expect(failing).rejects.toThrow('Нет места');
+    expect(readdirSync(folder)).toEqual(['a.enc']);
+  });
+
+  it('share a number when they belong together, and are no two alike in any letters', async () => {
+    const paths = ['1/а.txt', '2/а.txt.sig', '2/а.txt', '3/А.TXT', '3/б.txt', '1/а.txt'];
+    const expected = ['а.txt', 'а(1).txt.sig', 'а(1).txt', 'А(2).TXT', 'б.txt', 'а(3).txt'];
+    expect(await namesTogether(paths)).toEqual(expected);
+    const folder = newFolder();
+    writeFileSync(join(folder, 'а.txt.sig'), '');
+    expect(await namesTogether(paths.slice(0, 3), folder)).toEqual(['а.txt', 'а(1).txt.sig', 'а(1).txt']);
+    writeFileSync(join(folder, 'а(1).txt'), '');
+    expect(await namesTogether(paths.slice(1, 3), folder)).toEqual(['а(2).txt.sig', 'а(2).txt']);
   });
 
   it('keeps every one of many files written under one name at once', async () => {

@@ -1,6 +1,8 @@
-import { lstat, open, rm } from 'node:fs/promises';
-import { basename, extname, join } from 'node:path';
+import { randomUUID } from 'node:crypto';
+import { link, open, rename, rm, writeFile } from 'node:fs/promises';
+import { basename, dirname, extname, join } from 'node:path';
 import { asErrorMsg } from '../failure';
+import { isTaken } from './exists';
 
 /** Gives the path its n-th name; 0 is the path itself. */
 export type Naming = (path: string, count: number) => string;
@@ -50,62 +52,62 @@ export async function createUnderFreeName(
   }
 }
 
-/** Writes a new file, whole or not at all; gives the path that it got. */
-export function writeNewFile(path: string, content: string | Uint8Array, naming?: Naming): Promise<string> {
-  return createUnderFreeName(
-    path,
-    async (free) => {
-      const file = await open(free, 'wx');
-      try {
-        await file.writeFile(content);
-        await file.close();
-      } catch (cause) {
-        await file.close().catch(() => {});
-        await rm(free, { force: true });
-        throw cause;
-      }
-    },
-    naming,
-  );
+/** Gives a complete file its name. Refuses a taken one with EEXIST, where a mere rename would replace what is there. */
+export async function giveName(file: string, name: string): Promise<void> {
+  try {
+    await link(file, name);
+  } catch (cause) {
+    if ((cause as NodeJS.ErrnoException).code === 'EEXIST') throw cause;
+    // Memory sticks and some network folders know only one name for a file.
+    await (await open(name, 'wx')).close();
+    try {
+      await rename(file, name);
+    } catch (failed) {
+      await discard(name);
+      throw failed;
+    }
+    return;
+  }
+  await rm(file);
 }
 
-/** Takes a free name by an empty file, for writers that open the path themselves. Remove it when they fail. */
-export const reserveFile = (path: string, naming?: Naming): Promise<string> => writeNewFile(path, '', naming);
+/** Where a file grows that is to stand at the path later; its own name may be as long as names can be. */
+export const unfinished = (path: string): string => join(dirname(path), `.${randomUUID()}.part`);
 
-/** Has `write` fill a file of the first free name; gives the name. A failure leaves nothing behind. */
+/** For cleaning up after a failure, which is to be told and not what goes wrong here. */
+export const discard = (path: string): Promise<void> => rm(path, { force: true }).catch(() => {});
+
+/**
+ * Has `write` make a file that gets the first free name once it is complete; gives that path. Neither a failure nor the
+ * end of the process leaves half a file under the name.
+ */
 export async function fillNewFile(
   path: string,
-  write: (free: string) => Promise<unknown>,
+  write: (unfinished: string) => Promise<unknown>,
   naming?: Naming,
 ): Promise<string> {
-  const free = await reserveFile(path, naming);
+  const part = unfinished(path);
   try {
-    await write(free);
-    return free;
+    await write(part);
+    return await createUnderFreeName(path, (free) => giveName(part, free), naming);
   } catch (cause) {
-    await rm(free, { force: true });
+    await discard(part);
     throw cause;
   }
 }
 
-const isTaken = (path: string): Promise<boolean> =>
-  lstat(path).then(
-    () => true,
-    () => false,
-  );
+/** The same for a content that is at hand. */
+export const writeNewFile = (path: string, content: string | Uint8Array, naming?: Naming): Promise<string> =>
+  fillNewFile(path, (part) => writeFile(part, content, { flag: 'wx' }), naming);
 
-/** The first counter under which all these names are free. */
-export async function freeCounter(paths: readonly string[], naming = beforeAllExtensions): Promise<number> {
+async function firstFree(path: string, naming: Naming): Promise<string> {
   for (let count = 0; ; count++) {
-    const taken = await Promise.all(paths.map((path) => isTaken(naming(path, count))));
-    if (!taken.includes(true)) return count;
+    const free = naming(path, count);
+    if (!(await isTaken(free))) return free;
   }
 }
 
-const firstFree = async (path: string, naming: Naming): Promise<string> =>
-  naming(path, await freeCounter([path], naming));
-
-/** The first free path. Another process may take it before you write: prefer `writeNewFile` or `reserveFile`. */
+/** The first free path. Another process may take it before you write: prefer `writeNewFile` or `fillNewFile`. */
 export async function addIndexIfFileExists(savePath: string): Promise<string> {
   try {
     return await firstFree(savePath, beforeAllExtensions);

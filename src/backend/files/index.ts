@@ -6,6 +6,7 @@ export * from './flushToDisk';
 export * from './freeNames';
 export * from './getFileInfo';
 export * from './importXsd';
+export * from './namesTogether';
 export * from './plainNames';
 export * from './readStreamPromise';
 export * from './replaceFile';

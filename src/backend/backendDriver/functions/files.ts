@@ -9,7 +9,7 @@ import type {
   WorkerHandlers,
 } from '../../../types/messages';
 import type { SignerProps } from '../../../types/signatures';
-import { sideBySide } from '../../batches/sideBySide';
+import { sideBySide } from '../../sideBySide';
 import { getSignProps } from '../../crypto/getSignProps';
 import { droppedFiles } from '../../droppedFiles';
 import { failure } from '../../failure';

@@ -1,0 +1,44 @@
+import { basename, join } from 'node:path';
+import { isTaken } from './exists';
+import { beforeAllExtensions, withoutExtensions } from './freeNames';
+
+/**
+ * Names for files that go from different folders into one place: an archive, or `folder`. Those of one folder whose names
+ * differ in their extensions alone get one number, since a detached signature is checked against the document of its name.
+ */
+export async function namesTogether(paths: readonly string[], folder?: string): Promise<string[]> {
+  const names = paths.map((path) => basename(path));
+  const given = new Set<string>();
+  const isFree = async (name: string): Promise<boolean> =>
+    !given.has(folded(name)) && !(folder && (await isTaken(join(folder, name))));
+  // Thousands of files may have one name: none of its numbers is tried twice.
+  const tried = new Map<string, number>();
+  for (const related of relatives(paths)) {
+    const key = [...related.keys()].join('/');
+    const places = [...related.values()];
+    for (let number = tried.get(key) ?? 0; ; number++) {
+      const numbered = places.map((place) => beforeAllExtensions(basename(paths[place]!), number));
+      if ((await Promise.all(numbered.map(isFree))).includes(false)) continue;
+      tried.set(key, number + 1);
+      places.forEach((place, index) => (names[place] = numbered[index]!));
+      for (const name of numbered) given.add(folded(name));
+      break;
+    }
+  }
+  return names;
+}
+
+/** Most programs take "Акт.pdf" and "акт.PDF" for one file. */
+const folded = (name: string): string => name.normalize().toLowerCase();
+
+/** The files that are to share a number: their places in the list by their names. */
+function relatives(paths: readonly string[]): Iterable<ReadonlyMap<string, number>> {
+  const all = new Map<string, Map<string, number>>();
+  for (const [place, path] of paths.entries()) {
+    const [stem, name] = [withoutExtensions(path), folded(basename(path))];
+    const related = all.get(stem) ?? new Map<string, number>();
+    if (related.has(name)) all.set(`${place}/`, new Map([[name, place]]));
+    else all.set(stem, related.set(name, place));
+  }
+  return all.values();
+}
