@@ -9,7 +9,16 @@ import { StampDocument } from './StampDocument';
 
 registerFonts({ regular, bold });
 
-async function compose({ id, stamp, report }: ComposeOrder): Promise<void> {
+/** Inter has no letters beyond Latin, Greek and Cyrillic ones: the composer would print wrong ones in their place. */
+const LETTERS_WITHOUT_FACE = /[\u0530-\u1cff\u2c00-\u{10ffff}]/gu;
+
+const printable = <Contents,>(contents: Contents): Contents =>
+  JSON.parse(JSON.stringify(contents), (_, value: unknown) =>
+    typeof value === 'string' ? value.replace(LETTERS_WITHOUT_FACE, '□') : value,
+  ) as Contents;
+
+async function compose(order: ComposeOrder): Promise<void> {
+  const { id, stamp, report } = printable(order);
   const blob = await pdf(stamp ? <StampDocument {...stamp} /> : <ReportDocument {...report} />).toBlob();
   const bytes = new Uint8Array(await blob.arrayBuffer());
   self.postMessage({ id, bytes } satisfies ComposeAnswer, { transfer: [bytes.buffer] });

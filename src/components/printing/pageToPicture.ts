@@ -14,8 +14,9 @@ export async function pageToPicture(data: Uint8Array): Promise<string> {
     const page = await document.getPage(1);
     const viewport = page.getViewport({ scale: PIXELS_A_POINT });
     const canvas = window.document.createElement('canvas');
-    canvas.width = viewport.width;
-    canvas.height = viewport.height;
+    // Lengths in the document are rounded, up or down.
+    canvas.width = Math.floor(viewport.width + 0.01);
+    canvas.height = Math.floor(viewport.height + 0.01);
     // As for printing: on the screen a page is drawn bit by bit with its frames, and a hidden window has none.
     await page.render({ canvas, viewport, intent: 'print' }).promise;
     const picture = canvas.toDataURL('image/jpeg', 1);

@@ -1,12 +1,19 @@
-import { Text, View } from '@react-pdf/renderer';
+import { StyleSheet, Text, View } from '@react-pdf/renderer';
 import type { JournalEntry } from '../../../types/journal';
 import { Line, timeOf } from './reportLines';
 
+const styles = StyleSheet.create({
+  entry: { marginTop: 8 },
+  // The number stands in the margin. What stands side by side cannot go on on the next page: the text is not in here.
+  first: { flexDirection: 'row', marginLeft: -44 },
+  number: { width: 44, paddingRight: 4, textAlign: 'right' },
+});
+
 export const JournalReportSection = ({ entries }: { readonly entries: readonly JournalEntry[] }) =>
   entries.map((entry, index) => (
-    <View key={index} style={{ marginTop: 8 }}>
-      <View style={{ flexDirection: 'row', marginLeft: -44 }} wrap={false}>
-        <Text style={{ width: 44, paddingRight: 4, textAlign: 'right' }}>{`${index + 1}.`}</Text>
+    <View key={index} style={styles.entry}>
+      <View style={styles.first} wrap={false}>
+        <Text style={styles.number}>{`${index + 1}.`}</Text>
         <Line label="Уровень ">{entry.level}</Line>
       </View>
       <Line label="Дата и время ">{timeOf(entry.timestamp)}</Line>

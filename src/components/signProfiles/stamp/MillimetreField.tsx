@@ -103,7 +103,7 @@ function StepButton({ title, name, icon, disabled, step }: StepButtonProps) {
   const stop = (): void => clearInterval(timer.current);
   useEffect(() => () => clearInterval(timer.current), []);
   const begin = ({ button }: PointerEvent): void => {
-    if (disabled || button !== 0) return;
+    if (disabled || button > 0) return;
     step();
     stop();
     timer.current = setInterval(() => latest.current(), REPEAT_MS);

@@ -23,7 +23,7 @@ export function placeOnPage(stamp: StampAreaSettings): AreaDimensions {
     return { horizontalPadding: 0, verticalPadding: 0, width: 0, height: 0, ...dimensionsDocument };
   }
   // Pictures have whole pixels, two a point.
-  const pixels = (points: number): number => Math.floor(points * 2);
+  const pixels = (points: number): number => Math.floor(points * 2 + 0.01);
   const { size, position } = placeStamp(area, {
     width: pixels(stampSize.width),
     height: pixels(stampSize.height),

@@ -1,0 +1,134 @@
+import { renderToBuffer } from '@react-pdf/renderer';
+import { expect, it } from 'vitest';
+import type { JournalEntry } from '../../../types/journal';
+import type { SignerProps } from '../../../types/signatures';
+import { readPages } from '../testing/readPages';
+import { ReportDocument } from './ReportDocument';
+import type { ReportDocumentProps } from './reportContents';
+
+const linesOf = async (contents: ReportDocumentProps): Promise<string[]> =>
+  (await readPages(await renderToBuffer(<ReportDocument {...contents} />))).flatMap(({ lines }) => lines);
+
+const certificate = {
+  status: true,
+  subjectName: 'CN=Иванова Анна\r\nO=ООО «Ключ»',
+  issuerName: 'CN=УЦ',
+  notBefore: new Date(2026, 0, 14, 9, 5),
+  notAfter: new Date(2027, 0, 14, 9, 5),
+  serial: '01D9',
+  hash: 'ab'.repeat(20),
+  // Must not be taken for a key of the view.
+  key: '1',
+};
+const aSigner = (more: Partial<SignerProps> = {}): SignerProps => ({
+  isValid: true,
+  isValidSign: true,
+  isCertChainValid: true,
+  certs: [certificate],
+  ...more,
+});
+
+it('tells the newest signature first, and why a document is not validly signed', async () => {
+  const stamp = { Type: 2, Time: new Date(2026, 4, 1, 10), StampIsValid: true, TsaName: 'TSA' };
+  const signProps = [
+    aSigner({
+      isDetached: true,
+      isCades: true,
+      cadesType: 1,
+      signingTime: new Date(2026, 4, 1, 9),
+      timestamps: [stamp as never],
+      ocsp: { SRStatus: true, OCSPUrls: ['http://ocsp'] },
+    }),
+    aSigner({ isValid: false, isValidSign: false, signingTime: new Date(2026, 4, 2, 9) }),
+    aSigner({ certs: [] }),
+  ];
+  const lines = await linesOf({
+    selectedFile: { name: 'а.pdf.sig', extname: '.SIG', size: 1536, signProps },
+  });
+  expect(lines.slice(2)).toMatchObject([
+    expect.stringMatching(/^Отчет сформирован \d/),
+    'Электронные подписи документа недействительны',
+    'Файл был изменен или одна из подписей не соответствует файлу',
+    'Проверяемые файлы',
+    'Исходный документ не найден',
+    'Файл подписи а.pdf.sig',
+    'Создан нет данных',
+    'Размер 1.50 KB',
+    'Поставлено 3 подписи',
+    'Статус подписи 1: Недействительна',
+    'Стандарт CAdES-BES',
+    'Время подписи 2 мая 2026 г., 9:00',
+    'Математическая корректность неверна',
+    'Цепочка сертификатов действительна',
+    'Владелец сертификата O=ООО «Ключ», CN=Иванова Анна',
+    'Издатель сертификата CN=УЦ',
+    'Действителен с 14 января 2026 г., 9:05 по 14 января 2027 г., 9:05',
+    'Серийный номер 01D9',
+    `Отпечаток SHA1 ${certificate.hash}`,
+    'Статус подписи 2: Действительна',
+    'Стандарт CAdES-X Long Type 1',
+    'Время подписи 1 мая 2026 г., 9:00',
+    'Штамп времени на подпись 1 мая 2026 г., 10:00, получено из Службы штампов времени "TSA". Штамп',
+    'времени действителен.',
+    'Сертификат действовал на момент подписания , проверено на "http://ocsp"',
+    ...lines.slice(27),
+  ]);
+  expect(lines).toContain('Время подписи нет данных');
+});
+
+it.each([
+  [
+    'a document',
+    { selectedFile: { name: 'а.sig', extname: '.sig' } },
+    'Электронная подпись документа недействительна',
+  ],
+  ['a letter', { selectedMessage: { verifyStatus: true } }, 'Электронная подпись недействительна'],
+  ['a chain', { selectedCert: { ...certificate, chain: [] } }, 'Цепочка сертификации недействительна'],
+])('never calls %s valid of which nothing was checked', async (_, contents, line) => {
+  expect(await linesOf(contents)).toContain(line);
+});
+
+it('counts the pages when there are several, and the entries of a journal', async () => {
+  const entry: JournalEntry = { id: '', level: 'error', timestamp: '2026-05-01 10:00:00', title: 'Сбой' };
+  const sortedEntries = [{ ...entry, text: 'слово '.repeat(2000) }, entry, entry];
+  const lines = await linesOf({ sortedEntries });
+  const heads = lines.filter((line) => line.startsWith('Кворвекс ГОСТ'));
+  expect(heads.length).toBeGreaterThan(2);
+  expect(heads).toEqual(heads.map((_, index) => `Кворвекс ГОСТ страница ${index + 1} из ${heads.length}`));
+  expect(lines.join(' ').match(/слово/g)).toHaveLength(2000);
+  expect(lines.filter((line) => /^\d\. /.test(line))).toEqual([
+    '1. Уровень error',
+    '2. Уровень error',
+    '3. Уровень error',
+  ]);
+});
+
+it('names the parts of a power of attorney as its schema does, and shows those of nothing but text', async () => {
+  const xmlObject = {
+    Доверенность: {
+      $: { ИдФайл: '7' },
+      Полн: [{ $: { КодПолн: '01' }, _: 'скрыто' }, 'Подписывать договоры'],
+    },
+  };
+  const told = (name: string, text: string) => ({
+    $: { name },
+    'xs:annotation': [{ 'xs:documentation': [text] }],
+  });
+  const xsdObject = {
+    'xs:schema': {
+      'xs:element': [
+        { $: { name: 'Доверенность' }, 'xs:attribute': [told('ИдФайл', 'Файл')] },
+        told('Полн', 'Полномочие'),
+      ],
+    },
+  };
+  const title = 'Сведения о машиночитаемой доверенности';
+  const plain = ['Доверенность', 'ИдФайл: 7', 'Полн', 'КодПолн: 01', 'Полн', 'Подписывать договоры'];
+  expect(await linesOf({ MCHDParams: { MCHD: { xmlObject } } })).toEqual(['Кворвекс ГОСТ', title, ...plain]);
+  const described = ['Файл: 7', 'Полномочие', '01', 'Полномочие', 'Подписывать договоры'];
+  expect(await linesOf({ MCHDParams: { MCHD: { xmlObject, xsdObject } } })).toEqual([
+    'Кворвекс ГОСТ',
+    title,
+    ...described,
+  ]);
+});
