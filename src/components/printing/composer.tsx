@@ -2,6 +2,7 @@
 import bold from '@expo-google-fonts/inter/700Bold/Inter_700Bold.ttf?url';
 import regular from '@expo-google-fonts/inter/400Regular/Inter_400Regular.ttf?url';
 import { pdf } from '@react-pdf/renderer';
+import { showDirectionMarks } from '../../shared/showDirectionMarks';
 import type { ComposeAnswer, ComposeOrder } from './composeInWorker';
 import { registerFonts } from './fonts';
 import { ReportDocument } from './report/ReportDocument';
@@ -14,7 +15,7 @@ const LETTERS_WITHOUT_FACE = /[\u0530-\u1cff\u2c00-\u{10ffff}]/gu;
 
 const printable = <Contents,>(contents: Contents): Contents =>
   JSON.parse(JSON.stringify(contents), (_, value: unknown) =>
-    typeof value === 'string' ? value.replace(LETTERS_WITHOUT_FACE, '□') : value,
+    typeof value === 'string' ? showDirectionMarks(value).replace(LETTERS_WITHOUT_FACE, '□') : value,
   ) as Contents;
 
 async function compose(order: ComposeOrder): Promise<void> {

@@ -5,6 +5,7 @@ import Switch from '@mui/material/Switch';
 import { GripVertical, Pencil, X } from 'lucide-react';
 import { useState } from 'react';
 import { getPdfCertRequisiteValueByDataKey } from '../../../shared/certificateNames';
+import { showDirectionMarks } from '../../../shared/showDirectionMarks';
 import type { StampRequisite } from '../../../types/pdfStamp';
 import type { PkiItem } from '../../../types/pkiItem';
 import { AppCheckbox } from '../../common/AppCheckbox';
@@ -78,7 +79,7 @@ export function RequisiteAsListItem({
           </span>
         )}
         <CutText className="title">{title}</CutText>
-        <CutText className="value">{value}</CutText>
+        <CutText className="value">{showDirectionMarks(value)}</CutText>
         {canEdit && (
           <AppIconButton
             title={isOpen ? 'Закрыть' : 'Редактировать'}

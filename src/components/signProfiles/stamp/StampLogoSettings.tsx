@@ -9,6 +9,7 @@ import { tellFailure } from '../../../store/user/tellFailure';
 import type { ErrorMsg } from '../../../types/errors';
 import { CutText } from '../../common/CutText';
 import { FieldError } from '../../common/FieldError';
+import { FileName } from '../../common/FileName';
 import { InfoHint } from '../../common/InfoHint';
 import { readLogo } from '../../printing/readLogo';
 import { useStamp } from './useStamp';
@@ -92,7 +93,9 @@ function Logo({ path, remove }: { readonly path: string; readonly remove: () => 
         <FileImage size={24} />
       )}
       <div style={{ flex: 1, minWidth: 0 }}>
-        <CutText>{baseName(path)}</CutText>
+        <CutText>
+          <FileName name={baseName(path)} />
+        </CutText>
         {failure && <FieldError text={failure} />}
       </div>
       <Link component="button" type="button" variant="body2" onClick={remove}>
