@@ -1,10 +1,10 @@
 import { styled } from '@mui/material/styles';
 
 /** Parts of a screen side by side, such as its drawer, its list and a panel; takes the room that is left. */
-export const Row = styled('div')({ flex: 1, display: 'flex', minWidth: 0, minHeight: 0 });
+export const SideBySide = styled('div')({ flex: 1, display: 'flex', minWidth: 0, minHeight: 0 });
 
 /** Parts of a screen below each other, such as a toolbar and its list; takes the room that is left. */
-export const Column = styled(Row)({ flexDirection: 'column' });
+export const Stacked = styled(SideBySide)({ flexDirection: 'column' });
 
 /** What scrolls below the head of a panel. */
 export const PanelBody = styled('div')(({ theme: { look, typography } }) => ({

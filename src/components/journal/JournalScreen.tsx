@@ -3,7 +3,7 @@ import { filterJournalEntries } from '../../store/journal/filterJournalEntries';
 import { journalActions } from '../../store/journal/journalSlice';
 import { readJournalIfNeeded } from '../../store/journal/readJournal';
 import { useAppDispatch, useAppSelector } from '../../store/state';
-import { Row } from '../common/layout';
+import { SideBySide } from '../common/layout';
 import { useTabKey } from '../shell/tabPlace';
 import { JournalEntryPanel } from './JournalEntryPanel';
 import { JournalTable } from './JournalTable';
@@ -38,10 +38,10 @@ export function JournalScreen() {
   return (
     <>
       <JournalToolbar />
-      <Row>
+      <SideBySide>
         <JournalTable />
         {isPanelShown && <JournalEntryPanel width={panelWidth} onWidth={setPanelWidth} />}
-      </Row>
+      </SideBySide>
     </>
   );
 }
