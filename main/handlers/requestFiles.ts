@@ -8,9 +8,8 @@ import {
 } from '../../src/backend/crypto/requestTemplates';
 import { failure } from '../../src/backend/failure';
 import { joinInside, replaceFile } from '../../src/backend/files';
-import { logger } from '../../src/backend/journal';
 import { certStore } from '../../src/backend/singletons';
-import { reporting } from '../../src/backend/report';
+import { report, reporting } from '../../src/backend/report';
 import { DEFAULT_REQUESTS_DIR } from '../../src/constants/paths';
 import type { Handlers, RequestFileRequests } from '../../src/types/messages';
 import type { Application } from '../Application';
@@ -76,9 +75,7 @@ export function requestFileHandlers(app: Application): Handlers<RequestFileReque
         const { transcodingXml } = await import('../../platform/documents/xmlText');
         const templateJsonData = readXmlTree(transcodingXml(await readFile(path)));
         if ('person' in templateJsonData) return { templateJsonData, path };
-        const errorMsg = failure({ title, ...ADDING });
-        logger.error(errorMsg);
-        return { templateJsonData, path, errorMsg };
+        return { templateJsonData, path, errorMsg: report(failure({ title, ...ADDING }), {}) };
       });
     },
   };

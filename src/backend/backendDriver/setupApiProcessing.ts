@@ -1,6 +1,7 @@
 import type { ErrorMsg } from '../../types/errors';
 import type { Answer, BackendCall, BackendCallResult } from '../../types/messages';
-import { failure, isErrorMsg, messageOf } from '../failure';
+import { isErrorMsg } from '../failure';
+import { report } from '../report';
 import { callMainApi, sendMessageToMain } from './workerMessages';
 
 type AnyHandler = (params: unknown) => Answer<unknown> | Promise<Answer<unknown>>;
@@ -28,9 +29,7 @@ async function answerCall(call: BackendCall, handlers: object): Promise<void> {
     : undefined;
   if (!handler) {
     console.error('Unknown API function:', call.functionName);
-    answer.errorMsgs = [
-      failure({ ...DISPATCH, text: `Не найден обработчик для функции ${call.functionName}` }),
-    ];
+    answer.errorMsgs = [report(`Не найден обработчик для функции ${call.functionName}`, DISPATCH)];
   } else {
     const isBusy = BUSY_FUNCTIONS.has(call.functionName);
     if (isBusy) callMainApi('addBusyProcess');
@@ -54,5 +53,5 @@ async function answerCall(call: BackendCall, handlers: object): Promise<void> {
 export function toErrorList(error: unknown): ErrorMsg[] {
   if (Array.isArray(error) && error.length > 0 && error.every(isErrorMsg)) return error;
   if (isErrorMsg(error)) return [error];
-  return [failure({ ...DISPATCH, text: messageOf(error) })];
+  return [report(error, DISPATCH)];
 }

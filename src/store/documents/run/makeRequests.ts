@@ -1,7 +1,7 @@
 import type { ProcessFileRequest } from '../../../types/batches';
 import type { StampAreaSettings } from '../../../types/pdfStamp';
 import { emptyTimestampSettings } from '../../signProfiles/defaultProfile';
-import { resultRoute, runFolder, type RunOrder } from './run';
+import { runFolder, type RunOrder } from './run';
 
 /** One request for each file. `stamp` is the drawn stamp; without it no page gets any. */
 export function makeRequests(order: RunOrder, stamp?: StampAreaSettings): ProcessFileRequest[] {
@@ -9,7 +9,6 @@ export function makeRequests(order: RunOrder, stamp?: StampAreaSettings): Proces
   return files.map((file, place) => ({
     filePath: file.path,
     callbackChannel: `${key}/${place}`,
-    fullRoute: resultRoute(key),
     processOperations: operations,
     signCert: settings.signCertificate,
     encryptCerts: settings.encryptCertificates,
