@@ -49,14 +49,6 @@ const ZERO: usize = memory.data(64);
 
 /** For byte i of a word: substitution and matrix in one table of 256 words. */
 const TABLE: usize = memory.data(8 * 256 * 8, 64);
-const T0 = TABLE;
-const T1 = TABLE + 2048;
-const T2 = TABLE + 4096;
-const T3 = TABLE + 6144;
-const T4 = TABLE + 8192;
-const T5 = TABLE + 10240;
-const T6 = TABLE + 12288;
-const T7 = TABLE + 14336;
 
 function buildTable(): void {
   for (let word = 0; word < 8; word++) {
@@ -76,8 +68,8 @@ buildTable();
 
 /**
  * Blocks between two rounds, two of the state and two of the key by turns. Each byte takes two bytes here and is
- * multiplied by 8: ready to be an offset into the table. All of it is read and written by pairs of words; this
- * is much faster than to take bytes out of words.
+ * an offset already: its place in the part of the table that belongs to its word. All of it is read and written by pairs
+ * of words; this is much faster than to take bytes out of words.
  */
 const STATE_A: usize = memory.data(5 * 128, 64);
 const KEY_A = STATE_A + 128;
@@ -89,8 +81,10 @@ const KEY = STATE_A + 512;
 // @ts-ignore: decorator
 @inline
 function spread(to: usize, i: usize, words: v128): void {
-  v128.store(to + 16 * i, i16x8.shl(i16x8.extend_low_i8x16_u(words), 3));
-  v128.store(to + 16 * i + 16, i16x8.shl(i16x8.extend_high_i8x16_u(words), 3));
+  const low = i16x8.shl(i16x8.extend_low_i8x16_u(words), 3);
+  const high = i16x8.shl(i16x8.extend_high_i8x16_u(words), 3);
+  v128.store(to + 16 * i, v128.or(low, i16x8.splat(i16(i << 11))));
+  v128.store(to + 16 * i + 16, v128.or(high, i16x8.splat(i16((i + 1) << 11))));
 }
 
 /** The offsets of bytes j and j + 1 of word i. */
@@ -100,28 +94,39 @@ function at(from: usize, i: usize, j: usize): u32 {
   return load<u32>(from + 16 * i + 2 * j);
 }
 
-/** Words j and j + 1 of the transformation LPS. */
+/**
+ * Words j and j + 1 of the transformation LPS: the first is summed in vector registers and the second in those for
+ * numbers, so that the processor does both at the same time.
+ */
 // @ts-ignore: decorator
 @inline
 function transform(from: usize, j: usize): v128 {
   const x0 = at(from, 0, j);
-  const w0 = v128.load64_lane(x0 >> 16, v128.load64_zero(x0 & 0xffff, T0), 1, T0);
+  const v0 = v128.load64_zero(x0 & 0xffff, TABLE);
+  const n0 = load<u64>(x0 >> 16, TABLE);
   const x1 = at(from, 1, j);
-  const w1 = v128.load64_lane(x1 >> 16, v128.load64_zero(x1 & 0xffff, T1), 1, T1);
+  const v1 = v128.load64_zero(x1 & 0xffff, TABLE);
+  const n1 = load<u64>(x1 >> 16, TABLE);
   const x2 = at(from, 2, j);
-  const w2 = v128.load64_lane(x2 >> 16, v128.load64_zero(x2 & 0xffff, T2), 1, T2);
+  const v2 = v128.load64_zero(x2 & 0xffff, TABLE);
+  const n2 = load<u64>(x2 >> 16, TABLE);
   const x3 = at(from, 3, j);
-  const w3 = v128.load64_lane(x3 >> 16, v128.load64_zero(x3 & 0xffff, T3), 1, T3);
+  const v3 = v128.load64_zero(x3 & 0xffff, TABLE);
+  const n3 = load<u64>(x3 >> 16, TABLE);
   const x4 = at(from, 4, j);
-  const w4 = v128.load64_lane(x4 >> 16, v128.load64_zero(x4 & 0xffff, T4), 1, T4);
+  const v4 = v128.load64_zero(x4 & 0xffff, TABLE);
+  const n4 = load<u64>(x4 >> 16, TABLE);
   const x5 = at(from, 5, j);
-  const w5 = v128.load64_lane(x5 >> 16, v128.load64_zero(x5 & 0xffff, T5), 1, T5);
+  const v5 = v128.load64_zero(x5 & 0xffff, TABLE);
+  const n5 = load<u64>(x5 >> 16, TABLE);
   const x6 = at(from, 6, j);
-  const w6 = v128.load64_lane(x6 >> 16, v128.load64_zero(x6 & 0xffff, T6), 1, T6);
+  const v6 = v128.load64_zero(x6 & 0xffff, TABLE);
+  const n6 = load<u64>(x6 >> 16, TABLE);
   const x7 = at(from, 7, j);
-  const w7 = v128.load64_lane(x7 >> 16, v128.load64_zero(x7 & 0xffff, T7), 1, T7);
-  const first = v128.xor(v128.xor(w0, w1), v128.xor(w2, w3));
-  return v128.xor(first, v128.xor(v128.xor(w4, w5), v128.xor(w6, w7)));
+  const v7 = v128.load64_zero(x7 & 0xffff, TABLE);
+  const n7 = load<u64>(x7 >> 16, TABLE);
+  const vector = v128.xor(v128.xor(v128.xor(v0, v1), v128.xor(v2, v3)), v128.xor(v128.xor(v4, v5), v128.xor(v6, v7)));
+  return i64x2.replace_lane(vector, 1, n0 ^ n1 ^ (n2 ^ n3) ^ (n4 ^ n5 ^ (n6 ^ n7)));
 }
 
 // @ts-ignore: decorator
@@ -152,27 +157,51 @@ function round(state: usize, key: usize, newState: usize, newKey: usize, constan
   nextState(state, newState, 6);
 }
 
-/** The compression function g of R 34.11-2012, 8: takes the block at m into HASH, with the number at n. */
+// @ts-ignore: decorator
+@inline
+function firstKey(n: usize, i: usize): void {
+  spread(KEY_B, i, v128.xor(v128.load(HASH + 8 * i), v128.load(n + 8 * i)));
+}
+
+// @ts-ignore: decorator
+@inline
+function firstState(m: usize, i: usize): void {
+  spread(STATE_A, i, v128.xor(v128.load(m + 8 * i), v128.load(KEY + 8 * i)));
+}
+
+// @ts-ignore: decorator
+@inline
+function newHash(m: usize, i: usize): void {
+  const words = v128.xor(transform(STATE_B, i), transform(KEY_B, i));
+  v128.store(HASH + 8 * i, v128.xor(words, v128.xor(v128.load(HASH + 8 * i), v128.load(m + 8 * i))));
+}
+
+/**
+ * The compression function g of R 34.11-2012, 8: takes the block at m into HASH, with the number at n. Without loops over the
+ * words, which would cost time.
+ */
 function compress(m: usize, n: usize): void {
-  for (let i: usize = 0; i < 8; i += 2) {
-    spread(KEY_B, i, v128.xor(v128.load(HASH + 8 * i), v128.load(n + 8 * i)));
-  }
+  firstKey(n, 0);
+  firstKey(n, 2);
+  firstKey(n, 4);
+  firstKey(n, 6);
   nextKey(KEY_B, KEY_A, CONSTANTS, 0);
   nextKey(KEY_B, KEY_A, CONSTANTS, 2);
   nextKey(KEY_B, KEY_A, CONSTANTS, 4);
   nextKey(KEY_B, KEY_A, CONSTANTS, 6);
-  for (let i: usize = 0; i < 8; i += 2) {
-    spread(STATE_A, i, v128.xor(v128.load(m + 8 * i), v128.load(KEY + 8 * i)));
-  }
+  firstState(m, 0);
+  firstState(m, 2);
+  firstState(m, 4);
+  firstState(m, 6);
   for (let i = 1; i < 11; i += 2) {
     round(STATE_A, KEY_A, STATE_B, KEY_B, CONSTANTS + 64 * i);
     round(STATE_B, KEY_B, STATE_A, KEY_A, CONSTANTS + 64 * i + 64);
   }
   round(STATE_A, KEY_A, STATE_B, KEY_B, CONSTANTS + 64 * 11);
-  for (let i: usize = 0; i < 8; i += 2) {
-    const words = v128.xor(transform(STATE_B, i), transform(KEY_B, i));
-    v128.store(HASH + 8 * i, v128.xor(words, v128.xor(v128.load(HASH + 8 * i), v128.load(m + 8 * i))));
-  }
+  newHash(m, 0);
+  newHash(m, 2);
+  newHash(m, 4);
+  newHash(m, 6);
 }
 
 /** Adds the block to SUM, modulo 2^512. */
