@@ -1,3 +1,4 @@
+import Skeleton from '@mui/material/Skeleton';
 import { styled } from '@mui/material/styles';
 import { ChevronRight } from 'lucide-react';
 import type { PkiItem } from '../../types/pkiItem';
@@ -43,6 +44,7 @@ const List = styled('ol')(({ theme: { look, palette, typography } }) => ({
   '& button.member:hover': { backgroundColor: look.row.hover, cursor: 'pointer' },
   '& .member.shown': { backgroundColor: look.row.selected },
   '& .texts': { flex: 1, minWidth: 0 },
+  '& button.member > svg:last-child': { color: look.icon.quiet },
   '& .verdict': { ...typography.caption, display: 'block', color: look.status.good.textOnTint },
   '& .verdict.broken': { color: look.status.bad.textOnTint },
   '& .verdict.unknown, & .reason': { ...typography.caption, display: 'block', color: palette.text.secondary },
@@ -57,9 +59,16 @@ const verdict = ({ status }: PkiItem) => {
   );
 };
 
+const Waiting = () => (
+  <li className="member">
+    <Skeleton variant="rectangular" width={20} height={20} />
+    <Skeleton variant="rectangular" width="60%" height={12} />
+  </li>
+);
+
 interface CertificateChainProps {
-  /** The certificate itself first, its root last. */
-  readonly chain: readonly PkiItem[];
+  /** The certificate itself first, its root last; nothing while it is being looked for. */
+  readonly chain: readonly PkiItem[] | undefined;
   /** The thumbprint of the certificate whose details are shown; the chain ends with it. That of the first member when left out. */
   readonly shown?: string;
   /** Shows the details of a member. */
@@ -67,12 +76,13 @@ interface CertificateChainProps {
 }
 
 /** From the root down to the certificate that is shown, each with its verdict and the reason. */
-export function CertificateChain({ chain, shown = chain[0]?.hash, onOpen }: CertificateChainProps) {
-  const place = chain.findIndex(({ hash }) => hash === shown);
-  const members = place === -1 ? [] : chain.slice(place).toReversed();
+export function CertificateChain({ chain, shown = chain?.[0]?.hash, onOpen }: CertificateChainProps) {
+  const place = chain?.findIndex(({ hash }) => hash === shown) ?? -1;
+  const members = place === -1 ? [] : chain!.slice(place).toReversed();
   return (
     <PanelSection title="Цепочка сертификации">
-      <List>
+      <List aria-busy={!chain}>
+        {!chain && <Waiting />}
         {members.map((member, level) => {
           const isShown = level === members.length - 1;
           const content = (

@@ -1,47 +1,101 @@
+import { ExternalLink } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import { closeCertificateInfo, openCertificateInfo } from '../../store/certificates/certificateInfo';
-import { useAppDispatch } from '../../store/state';
+import { selectVerdict } from '../../store/certificates/lists';
+import { requestMain } from '../../store/requests/requestMain';
+import { useAppDispatch, useAppSelector } from '../../store/state';
+import { tellFailure } from '../../store/user/tellFailure';
 import type { PkiItem } from '../../types/pkiItem';
+import { AppIconButton } from '../common/AppIconButton';
 import { PanelBody } from '../common/layout';
-import { PanelHead } from '../common/PanelHead';
 import { CertificateChain } from './CertificateChain';
 import { CertificateFacts } from './CertificateFacts';
-import { CertificateIcon } from './CertificateIcon';
+import { CertificateHead } from './CertificateHead';
+import { RefreshButton } from './RefreshButton';
+import { SaveToAddressBookMenu } from './SaveToAddressBookMenu';
 import { useCertificateChain } from './useCertificateChain';
 
 interface CertificateInfoPanelProps {
   readonly certForRender: PkiItem;
   /** Of the tab that shows it. */
   readonly fullRoute: string;
+  /** Where the caller has the chain already. */
+  readonly certChain?: readonly PkiItem[];
+  /** It came with a letter, and may be kept with the certificates of other users. */
+  readonly isCertFromMailSign?: boolean;
+  /** That of the panel around. */
   readonly closeButton?: ReactNode;
 }
 
-/** The details of a certificate, laid over the list in which it was opened. */
-export function CertificateInfoPanel({ certForRender, fullRoute, closeButton }: CertificateInfoPanelProps) {
+/**
+ * The details of a certificate, laid over the view in which `openCertificateInfo` was called. Its issuers open in its place;
+ * the way back leads to that view.
+ */
+export function CertificateInfoPanel({
+  certForRender,
+  fullRoute,
+  certChain,
+  isCertFromMailSign,
+  closeButton,
+}: CertificateInfoPanelProps) {
   const dispatch = useAppDispatch();
-  // Its issuers are shown in the same panel: the way up is known by then.
   const [opened] = useState(certForRender);
-  const chain = useCertificateChain(opened, fullRoute);
-  const { category, status } = certForRender;
+  const found = useCertificateChain(certChain ? undefined : opened, fullRoute);
+  const chain = certChain ?? found;
+  const known = useAppSelector((state) => selectVerdict(state, certForRender));
+  const { status, reason } = chain?.find(({ hash }) => hash === certForRender.hash) ?? known;
   return (
     <>
-      <PanelHead
-        title={status === false ? 'Сертификат не действителен' : 'Сертификат действителен'}
-        picture={<CertificateIcon category={category} status={status} size={34} />}
+      <CertificateHead
+        certificate={{ ...certForRender, status, reason }}
+        notValid="не действителен"
+        isChecked={chain !== undefined}
         back={() => dispatch(closeCertificateInfo(fullRoute))}
       >
+        {isCertFromMailSign ? (
+          <SaveToAddressBookMenu certificate={certForRender} route={fullRoute} />
+        ) : (
+          <>
+            <RefreshButton />
+            <SystemViewerButton certificate={certForRender} route={fullRoute} />
+          </>
+        )}
         {closeButton}
-      </PanelHead>
+      </CertificateHead>
       <PanelBody>
         <CertificateFacts certificate={certForRender} />
-        {chain && (
+        {certForRender.type !== 'CRL' && (
           <CertificateChain
             chain={chain}
             shown={certForRender.hash}
-            onOpen={(member) => dispatch(openCertificateInfo(fullRoute, member))}
+            onOpen={(issuer) => dispatch(openCertificateInfo(fullRoute, issuer))}
           />
         )}
       </PanelBody>
     </>
+  );
+}
+
+/** Only Windows has a viewer for certificates. */
+function SystemViewerButton({
+  certificate,
+  route,
+}: {
+  readonly certificate: PkiItem;
+  readonly route: string;
+}) {
+  const dispatch = useAppDispatch();
+  const platform = useAppSelector(({ user }) => user.aboutInfo.systemInfo.platform);
+  if (platform !== 'win32') return null;
+  return (
+    <AppIconButton
+      title="В новой вкладке"
+      icon={<ExternalLink />}
+      clickAction={() =>
+        void requestMain('viewCertificate', certificate).catch((error: unknown) =>
+          dispatch(tellFailure(route, error)),
+        )
+      }
+    />
   );
 }

@@ -1,4 +1,5 @@
 import { styled } from '@mui/material/styles';
+import { isPast } from '../../shared/isPast';
 import { shortTime } from '../../shared/shortTime';
 import type { PkiItem } from '../../types/pkiItem';
 import { CutText } from '../common/CutText';
@@ -16,7 +17,6 @@ const Lines = styled('span')(({ theme: { look, palette, typography } }) => ({
 /** Who has the certificate, who has issued it and until when it is good; for one that is not valid, why. */
 export function CertificateLines({ certificate }: { readonly certificate: PkiItem }) {
   const { category, status, reason, subjectFriendlyName, issuerFriendlyName, notAfter } = certificate;
-  const hasExpired = notAfter !== undefined && new Date(notAfter).getTime() < Date.now();
   return (
     <Lines>
       <CertificateIcon category={category} status={status} />
@@ -25,7 +25,7 @@ export function CertificateLines({ certificate }: { readonly certificate: PkiIte
         <CutText>{issuerFriendlyName}</CutText>
         <CutText>
           {notAfter && (
-            <span className={hasExpired ? 'broken' : undefined}>Годен до {shortTime(notAfter)}</span>
+            <span className={isPast(notAfter) ? 'broken' : undefined}>Годен до {shortTime(notAfter)}</span>
           )}
           {status === undefined && ' · Проверяется'}
           {status === false && ` · ${reason ?? 'Недействителен'}`}

@@ -1,34 +1,51 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
+import { certificatesActions } from '../../store/certificates/certificatesSlice';
 import { invokeBackend } from '../../store/requests/invokeBackend';
-import { useAppDispatch } from '../../store/state';
+import { useAppDispatch, useAppSelector } from '../../store/state';
 import { tellFailure } from '../../store/user/tellFailure';
 import type { PkiItem } from '../../types/pkiItem';
 
-/** The certificate with its issuers, each checked; nothing until they are there. Failures are told in the tab of `route`. */
-export function useCertificateChain(
-  certificate: PkiItem | undefined,
-  route: string,
-): readonly PkiItem[] | undefined {
+type Chain = readonly PkiItem[];
+
+/**
+ * The certificate with its issuers, each checked; nothing until they are there. Asked for again whenever the list of
+ * certificates has been loaded. Failures are told in the tab of `route`.
+ */
+export function useCertificateChain(certificate: PkiItem | undefined, route: string): Chain | undefined {
   const dispatch = useAppDispatch();
-  const [loaded, setLoaded] = useState<{ readonly of: PkiItem; readonly chain: readonly PkiItem[] }>();
+  const isListLoading = useAppSelector((state) => state.certificate.isCertificatesLoading);
+  const [loaded, setLoaded] = useState<{ readonly of: string; readonly chain: Chain }>();
+  // The record changes with each check, the certificate does not.
+  const wanted = certificate && (certificate.hash ?? certificate.id ?? '');
+
+  const show = useEffectEvent((chain: Chain, failure?: unknown) => {
+    dispatch(tellFailure(route, failure));
+    const [own] = chain;
+    if (own?.hash && own.status !== undefined) {
+      const { hash, status, reason } = own;
+      // Lists say the same as the chain, at the same time.
+      dispatch(certificatesActions.setUserCertsStatuses([{ hash, status, reason }]));
+    }
+    // Of the certificate itself more is known than its own text tells, such as whose it is.
+    setLoaded({
+      of: wanted!,
+      chain: own
+        ? [{ ...own, ...certificate, status: own.status, reason: own.reason }, ...chain.slice(1)]
+        : [],
+    });
+  });
+  const load = useEffectEvent(() => invokeBackend('getCertChain', certificate!));
+
   useEffect(() => {
-    if (!certificate) return;
+    if (wanted === undefined || isListLoading) return;
     let isWanted = true;
-    invokeBackend('getCertChain', certificate).then(
-      ({ data = [], errorMsgs }) => {
-        if (!isWanted) return;
-        dispatch(tellFailure(route, errorMsgs));
-        setLoaded({ of: certificate, chain: data });
-      },
-      (error: unknown) => {
-        if (!isWanted) return;
-        dispatch(tellFailure(route, error));
-        setLoaded({ of: certificate, chain: [] });
-      },
+    load().then(
+      ({ data = [], errorMsgs }) => isWanted && show(data, errorMsgs),
+      (error: unknown) => isWanted && show([], error),
     );
     return () => {
       isWanted = false;
     };
-  }, [certificate, route, dispatch]);
-  return loaded && loaded.of === certificate ? loaded.chain : undefined;
+  }, [wanted, isListLoading]);
+  return loaded && loaded.of === wanted ? loaded.chain : undefined;
 }

@@ -20,7 +20,10 @@ export const SearchField = ({ value, onChange, placeholder = 'Поиск', autoF
     slotProps={{
       htmlInput: { 'aria-label': placeholder },
       input: {
-        sx: ({ look }) => ({ backgroundColor: value ? look.surface.shell : undefined }),
+        sx: ({ look }) => ({
+          backgroundColor: value ? look.surface.shell : undefined,
+          '& input': { paddingLeft: 0 },
+        }),
         startAdornment: (
           <InputAdornment position="start">
             <Search size={18} aria-hidden />

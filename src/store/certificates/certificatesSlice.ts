@@ -48,9 +48,12 @@ export const certificatesSlice = createSlice({
     }),
     setUserCertsStatuses: reducerOf((state: CertificatesState, checked: readonly CheckedStatus[]) => {
       const found = new Map(checked.map(({ hash, status, reason }) => [hash, { status, reason }]));
-      state.userCertsList = state.userCertsList.map((item) =>
-        found.has(item.hash ?? '') ? { ...item, ...found.get(item.hash!) } : item,
-      );
+      state.userCertsList.forEach((item, index) => {
+        const verdict = found.get(item.hash ?? '');
+        // A record that stays the same is not drawn anew.
+        if (!verdict || (verdict.status === item.status && verdict.reason === item.reason)) return;
+        state.userCertsList[index] = { ...item, ...verdict };
+      });
     }),
     removeUserCert: reducerOf((state: CertificatesState, id: string) => {
       state.userCertsList = state.userCertsList.filter((item) => item.id !== id);

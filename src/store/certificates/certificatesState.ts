@@ -22,7 +22,7 @@ export interface CertificateChoice {
 export interface CertificatesState {
   menuChoosed: CertificateSection;
   /** Certificates and revocation lists of all stores. */
-  userCertsList: readonly PkiItem[];
+  userCertsList: PkiItem[];
   /** By section. */
   checkedCertsIds: Record<string, readonly string[]>;
   selectedCertId: Record<string, string>;

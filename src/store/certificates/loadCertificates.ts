@@ -58,6 +58,11 @@ export const loadCertificates =
     gathered.handOver();
   };
 
+/** Reads the stores anew, as they may have been changed by other programs. One that is under way is enough. */
+export const refreshCertificates = (): AppThunk => (dispatch, getState) => {
+  if (!getState().certificate.isCertLoading) void dispatch(loadCertificates({ isUpdateNeeded: true }));
+};
+
 /** Nothing when the check itself has failed: then the status stays unknown. */
 async function checkedStatus(certificate: PkiItem): Promise<CheckedStatus | undefined> {
   try {

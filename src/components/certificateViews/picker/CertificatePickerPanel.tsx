@@ -9,6 +9,7 @@ import { PanelHead } from '../../common/PanelHead';
 import { TopBarDrawer } from '../../shell/topBar/TopBarDrawer';
 import { useTabRoute } from '../../shell/tabPlace';
 import { CertificateInfoPanel } from '../CertificateInfoPanel';
+import { useOpenedInfo } from '../useOpenedInfo';
 import { PickerContent } from './PickerContent';
 
 const closePicker =
@@ -28,9 +29,7 @@ export function CertificatePickerPanel() {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
   const { showPanel, title } = useAppSelector(({ certificate }) => certificate.settingsCertificatesPanel);
-  const shown = useAppSelector(({ user, certificate }) =>
-    user.showCertificateInfo ? certificate.certToShow : undefined,
-  );
+  const shown = useOpenedInfo(route);
   const close = (): void => void dispatch(closePicker(route));
 
   // It belongs to the tab that has opened it. Only a web service opens the panel first and its tab afterwards.

@@ -57,9 +57,13 @@ export function PickerList({ isTicked, toggle }: PickerListProps) {
   const sort = useAppSelector(({ user }) => user.sortParams[route]);
   /** Known to be invalid: chosen only after a question. */
   const [doubtful, setDoubtful] = useState<PkiItem>();
+  const [isAsking, setIsAsking] = useState(false);
   const pick = (certificate: PkiItem): void => {
-    if (certificate.status === false && !isTicked(certificate)) setDoubtful(certificate);
-    else toggle(certificate);
+    if (certificate.status !== false || isTicked(certificate)) toggle(certificate);
+    else {
+      setDoubtful(certificate);
+      setIsAsking(true);
+    }
   };
   return (
     <>
@@ -78,10 +82,14 @@ export function PickerList({ isTicked, toggle }: PickerListProps) {
         empty={<EmptyTabPlaceholder tab="chooseCertificates" rightPanel />}
       />
       <ConfirmDialog
-        showDialog={doubtful !== undefined}
-        closeDialog={() => setDoubtful(undefined)}
+        showDialog={isAsking}
+        closeDialog={() => setIsAsking(false)}
         title="Предупреждение"
-        messages={['Выбранный сертификат недействительный.', 'Использовать сертификат?']}
+        messages={[
+          'Выбранный сертификат недействительный.',
+          ...(doubtful?.reason ? [`${doubtful.reason}.`] : []),
+          'Использовать сертификат?',
+        ]}
         successText="Использовать"
         successAction={() => toggle(doubtful!)}
         failureText="Отмена"

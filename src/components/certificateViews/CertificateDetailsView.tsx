@@ -1,0 +1,114 @@
+import { FlaskConical, Printer } from 'lucide-react';
+import { Activity, useState } from 'react';
+import { openCertificateInfo } from '../../store/certificates/certificateInfo';
+import { selectVerdict } from '../../store/certificates/lists';
+import { requestMain } from '../../store/requests/requestMain';
+import { useAppDispatch, useAppSelector } from '../../store/state';
+import { tellFailure } from '../../store/user/tellFailure';
+import type { KeyTestResult } from '../../types/certificates';
+import type { PkiItem } from '../../types/pkiItem';
+import { AppIconButton } from '../common/AppIconButton';
+import { PanelBody } from '../common/layout';
+import { printReport } from '../printing/printReport';
+import { EmptyTabPlaceholder } from '../shell/EmptyTabPlaceholder';
+import { CertificateChain } from './CertificateChain';
+import { CertificateFacts } from './CertificateFacts';
+import { CertificateHead } from './CertificateHead';
+import { CertificateInfoPanel } from './CertificateInfoPanel';
+import { KeyTestLine } from './KeyTestLine';
+import { RefreshButton } from './RefreshButton';
+import { useCertificateChain } from './useCertificateChain';
+import { useOpenedInfo } from './useOpenedInfo';
+
+interface CertificateDetailsViewProps {
+  /** What is selected in the list. */
+  readonly certsForRender?: PkiItem;
+  /** Of the tab that shows it. */
+  readonly fullRoute: string;
+}
+
+/** The panel beside a list of certificates: all about the selected one. An issuer that is clicked lies over it. */
+export function CertificateDetailsView({ certsForRender, fullRoute }: CertificateDetailsViewProps) {
+  const dispatch = useAppDispatch();
+  const chain = useCertificateChain(certsForRender, fullRoute);
+  const [openedFrom, setOpenedFrom] = useState<string>();
+  const isSame = openedFrom !== undefined && openedFrom === certsForRender?.hash;
+  // Whoever selects another certificate wants to see that one.
+  if (openedFrom !== undefined && !isSame) setOpenedFrom(undefined);
+  const info = useOpenedInfo(fullRoute);
+  const opened = isSame ? info : undefined;
+  if (!certsForRender) return <EmptyTabPlaceholder tab="certificateInfo" />;
+  return (
+    <>
+      <Activity mode={opened ? 'hidden' : 'visible'}>
+        <DetailsHead certificate={certsForRender} chain={chain} route={fullRoute} />
+        <PanelBody>
+          <CertificateFacts certificate={certsForRender} />
+          {/* A request has no issuer yet. */}
+          {certsForRender.category !== 'Request' && (
+            <CertificateChain
+              chain={chain}
+              onOpen={(issuer) => {
+                setOpenedFrom(certsForRender.hash);
+                dispatch(openCertificateInfo(fullRoute, issuer));
+              }}
+            />
+          )}
+        </PanelBody>
+      </Activity>
+      {opened && <CertificateInfoPanel certForRender={opened} certChain={chain} fullRoute={fullRoute} />}
+    </>
+  );
+}
+
+interface DetailsHeadProps {
+  readonly certificate: PkiItem;
+  readonly chain: readonly PkiItem[] | undefined;
+  readonly route: string;
+}
+
+function DetailsHead({ certificate, chain, route }: DetailsHeadProps) {
+  const dispatch = useAppDispatch();
+  const { status, reason } = useAppSelector((state) => selectVerdict(state, chain?.[0] ?? certificate));
+  const checked = { ...certificate, status, reason };
+  const [keyTest, setKeyTest] = useState<KeyTestResult>();
+  const [isTesting, setIsTesting] = useState(false);
+
+  async function testKey(): Promise<void> {
+    setIsTesting(true);
+    setKeyTest(undefined);
+    try {
+      setKeyTest(await requestMain('privateKeyContainerTest', certificate));
+    } catch (error) {
+      dispatch(tellFailure(route, error));
+    } finally {
+      setIsTesting(false);
+    }
+  }
+
+  return (
+    <>
+      {keyTest?.certificate.hash === certificate.hash && keyTest && (
+        <KeyTestLine result={keyTest} close={() => setKeyTest(undefined)} />
+      )}
+      <CertificateHead certificate={checked} notValid="недействителен" isChecked={chain !== undefined}>
+        {chain && (
+          <AppIconButton
+            title="Печать"
+            icon={<Printer />}
+            clickAction={() => dispatch(printReport(route, { selectedCert: { ...checked, chain } }))}
+          />
+        )}
+        {certificate.key && (
+          <AppIconButton
+            title="Протестировать"
+            icon={<FlaskConical />}
+            disabled={isTesting}
+            clickAction={() => void testKey()}
+          />
+        )}
+        <RefreshButton />
+      </CertificateHead>
+    </>
+  );
+}

@@ -1,0 +1,38 @@
+import type { ReactNode } from 'react';
+import type { PkiItem } from '../../types/pkiItem';
+import { PanelHead } from '../common/PanelHead';
+import { CertificateIcon } from './CertificateIcon';
+
+interface CertificateHeadProps {
+  /** With what is known now of its validity. */
+  readonly certificate: PkiItem;
+  /** Ends the title of one that does not hold. */
+  readonly notValid: string;
+  /** The check has ended, whether it has found out anything or not. */
+  readonly isChecked: boolean;
+  readonly back?: () => void;
+  readonly children: ReactNode;
+}
+
+/** Says whether the certificate is valid, and why not. */
+export function CertificateHead({
+  certificate: { category, status, reason },
+  notValid,
+  isChecked,
+  back,
+  children,
+}: CertificateHeadProps) {
+  const unknown = isChecked ? 'не проверен' : 'проверяется';
+  const verdict = status === undefined ? unknown : status ? 'действителен' : notValid;
+  const isRequest = category === 'Request';
+  return (
+    <PanelHead
+      title={isRequest ? 'Запрос создан' : `Сертификат ${verdict}`}
+      note={!isRequest && status === false && reason}
+      picture={<CertificateIcon category={category} status={status} size={34} />}
+      back={back}
+    >
+      {children}
+    </PanelHead>
+  );
+}

@@ -1,0 +1,63 @@
+import { BookUser, RefreshCw } from 'lucide-react';
+import { timestampOf } from '../../shared/timestampOf';
+import { loadCertificates, refreshCertificates } from '../../store/certificates/loadCertificates';
+import { invokeBackend } from '../../store/requests/invokeBackend';
+import { type AppThunk, useAppDispatch, useAppSelector } from '../../store/state';
+import { tellFailure } from '../../store/user/tellFailure';
+import { userActions } from '../../store/user/userSlice';
+import type { PkiItem } from '../../types/pkiItem';
+import { MoreActionsMenu } from '../common/MoreActionsMenu';
+import { RefreshButton } from './RefreshButton';
+
+const saveCertificate =
+  (certificate: PkiItem, routeName: string): AppThunk<Promise<void>> =>
+  async (dispatch) => {
+    try {
+      const { data, errorMsgs } = await invokeBackend('addCertToAddressBook', certificate);
+      dispatch(tellFailure(routeName, errorMsgs));
+      if (!data) return;
+      const notice = {
+        title: 'Сертификат успешно сохранен в сертификаты “Других пользователей”',
+        text: '',
+        service: '',
+        operation: 'Сохранение сертификата',
+        timestamp: timestampOf(),
+      };
+      dispatch(userActions.saveErrorMsg({ routeName, errorMsgs: [notice] }));
+      await dispatch(loadCertificates());
+    } catch (error) {
+      dispatch(tellFailure(routeName, error));
+    }
+  };
+
+interface SaveToAddressBookMenuProps {
+  readonly certificate: PkiItem;
+  readonly route: string;
+}
+
+/** For a certificate that came with a letter or a contact: it can be kept with those of other users. */
+export function SaveToAddressBookMenu({ certificate, route }: SaveToAddressBookMenuProps) {
+  const dispatch = useAppDispatch();
+  const isKept = useAppSelector((state) =>
+    state.certificate.userCertsList.some(
+      ({ hash, category }) => hash === certificate.hash && (category === 'MY' || category === 'AddressBook'),
+    ),
+  );
+  if (isKept) return <RefreshButton />;
+  return (
+    <MoreActionsMenu
+      list={[
+        {
+          text: 'Сохранить сертификат',
+          icon: <BookUser size={18} />,
+          action: () => void dispatch(saveCertificate(certificate, route)),
+        },
+        {
+          text: 'Обновить',
+          icon: <RefreshCw size={18} />,
+          action: () => dispatch(refreshCertificates()),
+        },
+      ]}
+    />
+  );
+}

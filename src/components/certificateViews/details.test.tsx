@@ -1,0 +1,79 @@
+// @vitest-environment jsdom
+import { ThemeProvider } from '@mui/material/styles';
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { Provider } from 'react-redux';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { certificatesActions, certificatesSlice } from '../../store/certificates/certificatesSlice';
+import { type AppStore, createAppStore } from '../../store/createAppStore';
+import type { PkiItem } from '../../types/pkiItem';
+import { AreasContext, joinAreas } from '../shell/joinAreas';
+import certificates from '../certificates/register';
+import { theme } from '../theme/theme';
+import { CertificateDetailsView } from './CertificateDetailsView';
+
+const own: PkiItem = { hash: 'own', category: 'MY', key: '1', subjectFriendlyName: 'Анна', status: true };
+const other: PkiItem = { ...own, hash: 'other', subjectFriendlyName: 'Борис' };
+const root: PkiItem = { hash: 'root', category: 'ROOT', subjectFriendlyName: 'Корень', status: true };
+const reason = 'Сертификат отозван 3 мая 2026 г.';
+
+const ask = vi.hoisted(() => vi.fn<(name: string, params: PkiItem) => Promise<unknown>>());
+vi.mock('../../store/requests/invokeBackend', () => ({ invokeBackend: ask }));
+vi.mock('../../store/requests/requestMain', () => ({ requestMain: ask }));
+
+let store: AppStore;
+const view = (shown: PkiItem) => (
+  <ThemeProvider theme={theme}>
+    <Provider store={store}>
+      <AreasContext value={joinAreas([certificates])}>
+        <CertificateDetailsView certsForRender={shown} fullRoute="/settings" />
+      </AreasContext>
+    </Provider>
+  </ThemeProvider>
+);
+const title = () => screen.getByRole('heading', { level: 2 }).textContent;
+const press = (name: string | RegExp) =>
+  act(async () => void fireEvent.click(screen.getByRole('button', { name })));
+
+beforeEach(() => {
+  store = createAppStore([certificatesSlice]);
+  store.dispatch(certificatesActions.saveUserCerts([own, other]));
+});
+afterEach(cleanup);
+
+it('tells lists at once what the check of the chain has found out, and shows issuers until another is selected', async () => {
+  ask.mockImplementation((_, asked) =>
+    Promise.resolve({ data: [{ ...asked, category: 'AddressBook', status: false, reason }, root] }),
+  );
+  const { rerender } = render(view(own));
+  await act(async () => {});
+  expect(title()).toBe('Сертификат недействителен');
+  expect(screen.getAllByText(reason)).toHaveLength(2);
+  expect(store.getState().certificate.userCertsList).toMatchObject([
+    { status: false, reason },
+    { status: true },
+  ]);
+  await press(/Корень/);
+  expect(title()).toBe('Сертификат действителен');
+  rerender(view(other));
+  await act(async () => {});
+  expect(title()).toBe('Сертификат недействителен');
+});
+
+it('shows what came of the test of a key beside the certificate of that key alone', async () => {
+  const answers: ((certificate: PkiItem) => void)[] = [];
+  ask.mockImplementation((name) =>
+    name === 'privateKeyContainerTest'
+      ? new Promise((resolve) =>
+          answers.push((certificate) => resolve({ certificate, success: true, cancel: false })),
+        )
+      : Promise.resolve({ data: [] }),
+  );
+  const { rerender } = render(view(own));
+  await press('Протестировать');
+  rerender(view(other));
+  await act(async () => answers[0]!(own));
+  expect(screen.queryByRole('status')).toBeNull();
+  await press('Протестировать');
+  await act(async () => answers[1]!(other));
+  expect(screen.getByRole('status').textContent).toBe('Контейнер закрытого ключа доступен');
+});
