@@ -3,6 +3,7 @@ import Tabs from '@mui/material/Tabs';
 import { useState } from 'react';
 import { documentsActions } from '../../../store/documents/documentsSlice';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
+import type { StampPanelSections } from '../../../types/pdfStamp';
 import { DialogButtonRow } from '../../common/DialogButtonRow';
 import { PanelBody } from '../../common/layout';
 import { useTabRoute } from '../../shell/tabPlace';
@@ -15,7 +16,10 @@ import { useStampPreview } from './useStampPreview';
 
 const WIDTH = 540;
 
-/** Size, place and look of the stamp that signed PDF files get. "Настроить штамп" opens it. */
+/**
+ * Size, place and look of the stamp that signed PDF files get. "Настроить штамп" opens it with
+ * `changeOpenSettingsPanel`.
+ */
 export function MarkedAreaSettingsPanel() {
   const dispatch = useAppDispatch();
   const fullRoute = useTabRoute();
@@ -23,28 +27,16 @@ export function MarkedAreaSettingsPanel() {
   const { showPdfMarkedAreaSettings: isOpen = false, showPdfRequisitesSettings: isOnRequisites = false } =
     sections ?? {};
   const { area } = useStamp();
-  const close = (): void => {
-    dispatch(
-      documentsActions.changePdfViewerParameters({
-        fullRoute,
-        params: { pdfSettingsAreaType: 'certification' },
-      }),
-    );
-    dispatch(
-      documentsActions.changeOpenSettingsPanel({ fullRoute, params: { showPdfMarkedAreaSettings: false } }),
-    );
+  const show = (params: StampPanelSections): void => {
+    dispatch(documentsActions.changeOpenSettingsPanel({ fullRoute, params }));
   };
-  const leaveRequisites = (): void => {
-    dispatch(
-      documentsActions.changeOpenSettingsPanel({ fullRoute, params: { showPdfRequisitesSettings: false } }),
-    );
-  };
+  const close = (): void => show({ showPdfMarkedAreaSettings: false });
   return (
     <TopBarDrawer
       isOpen={isOpen}
       close={close}
       title={isOnRequisites ? area.title || 'Моя подпись' : 'Свойства штампа'}
-      back={isOnRequisites ? leaveRequisites : undefined}
+      back={isOnRequisites ? () => show({ showPdfRequisitesSettings: false }) : undefined}
       width={WIDTH}
     >
       <Content isOnRequisites={isOnRequisites} />

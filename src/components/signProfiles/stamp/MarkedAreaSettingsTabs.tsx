@@ -2,7 +2,7 @@ import Switch from '@mui/material/Switch';
 import { Pencil } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { documentsActions } from '../../../store/documents/documentsSlice';
-import { useAppDispatch, useAppSelector } from '../../../store/state';
+import { useAppDispatch } from '../../../store/state';
 import { AppIconButton } from '../../common/AppIconButton';
 import { CutText } from '../../common/CutText';
 import { SettingWrapper } from '../../common/SettingWrapper';
@@ -43,21 +43,11 @@ const SettingRow = ({ label, children }: SettingRowProps) => (
 function RequisitesPositionSettings() {
   const dispatch = useAppDispatch();
   const { fullRoute, stamp, isDisabled } = useStamp();
-  const openSettings = useAppSelector(
-    ({ documents }) => documents.pdfViewerParameters[fullRoute]?.openSettings,
-  );
   const { centralDisplayType, central = [] } = stamp.requisitesSettings ?? {};
   const titles = central.filter(({ isEnabled }) => isEnabled).map(({ title }) => title);
   const edit = (): void => {
-    dispatch(
-      documentsActions.changePdfViewerParameters({
-        fullRoute,
-        params: {
-          openSettings: { ...openSettings, showPdfRequisitesSettings: true },
-          showSettingsPanel: true,
-        },
-      }),
-    );
+    const params = { showPdfRequisitesSettings: true };
+    dispatch(documentsActions.changeOpenSettingsPanel({ fullRoute, params }));
   };
   return (
     <SettingRow label="Штамп">

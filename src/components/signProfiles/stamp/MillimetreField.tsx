@@ -50,8 +50,8 @@ export function MillimetreField({ label, icon, text, max, disabled, onChange }: 
         <OutlinedInput
           id={id}
           value={text}
-          sx={{ flex: 1, mr: 0.5 }}
-          endAdornment={<span style={{ margin: '0 7px', whiteSpace: 'nowrap' }}>мм</span>}
+          sx={{ flex: 1, mr: 0.5, '& input': { pr: 0 } }}
+          endAdornment={<span style={{ margin: '0 6px 0 2px', whiteSpace: 'nowrap' }}>мм</span>}
           slotProps={{
             input: { inputMode: 'decimal', 'aria-label': label, 'aria-describedby': `${id}error` },
           }}

@@ -1,3 +1,4 @@
+import FormHelperText from '@mui/material/FormHelperText';
 import Link from '@mui/material/Link';
 import Switch from '@mui/material/Switch';
 import { FileImage } from 'lucide-react';
@@ -96,7 +97,11 @@ function Logo({ path, remove }: { readonly path: string; readonly remove: () => 
         <CutText>
           <FileName name={baseName(path)} />
         </CutText>
-        {failure && <FieldError text={failure} />}
+        {failure && (
+          <FormHelperText error>
+            <FieldError text={failure} />
+          </FormHelperText>
+        )}
       </div>
       <Link component="button" type="button" variant="body2" onClick={remove}>
         Удалить

@@ -1,7 +1,7 @@
 import { styled } from '@mui/material/styles';
-import { distancesOf, PAGE } from '../../../store/documents/stamp/areaGeometry';
-import { placeOnPage } from '../../../store/documents/stamp/printedStamp';
-import type { PlacementOnPage, StampAreaSettings } from '../../../types/pdfStamp';
+import { dimensionsOf, distancesOf, PAGE } from '../../../store/documents/stamp/areaGeometry';
+import { placeOnPage, printedStamp } from '../../../store/documents/stamp/printedStamp';
+import type { AreaDimensions, PlacementOnPage, StampAreaSettings } from '../../../types/pdfStamp';
 
 const WIDTH = 280;
 const SCALE = WIDTH / PAGE.width;
@@ -45,7 +45,7 @@ const Page = styled('div')(({ theme: { look, palette, typography } }) => ({
     '& > i': { display: 'block', height: 3, backgroundColor: look.line.strong },
   },
   '& > .edges': { inset: -1, border: `0 solid ${look.icon.hover}` },
-  '& > .stamp': { backgroundColor: palette.background.paper, outline: `1px solid ${look.line.field}` },
+  '& > .area': { backgroundColor: palette.background.paper, outline: `1px dashed ${look.line.control}` },
   '& > .distance': {
     ...typography.caption,
     display: 'flex',
@@ -55,6 +55,13 @@ const Page = styled('div')(({ theme: { look, palette, typography } }) => ({
     color: palette.text.secondary,
   },
 }));
+
+const onScreen = ({ horizontalPadding, verticalPadding, width, height }: AreaDimensions) => ({
+  left: horizontalPadding * SCALE,
+  bottom: verticalPadding * SCALE,
+  width: width * SCALE,
+  height: height * SCALE,
+});
 
 interface StampOnPageProps {
   readonly stamp: StampAreaSettings;
@@ -66,11 +73,7 @@ interface StampOnPageProps {
 export function StampOnPage({ stamp, onAnchor }: StampOnPageProps) {
   const { pdfMarkedArea: area = {} } = stamp;
   const { horizontal = 'left', vertical = 'bottom' } = area.placementOnPage ?? {};
-  const placed = placeOnPage(stamp);
-  const left = placed.horizontalPadding * SCALE;
-  const bottom = placed.verticalPadding * SCALE;
-  const width = placed.width * SCALE;
-  const height = placed.height * SCALE;
+  const { left, bottom, width, height } = onScreen(dimensionsOf(printedStamp(stamp).pdfMarkedArea ?? {}));
   const distances = distancesOf(area);
   return (
     <Page>
@@ -129,12 +132,15 @@ export function StampOnPage({ stamp, onAnchor }: StampOnPageProps) {
           {distances.vertical}
         </div>
       )}
-      <img
-        className="drawn stamp"
-        alt=""
-        src={area.stampImage || undefined}
-        style={{ left, bottom, width, height }}
-      />
+      <div className="drawn area" style={{ left, bottom, width, height }} />
+      {area.stampImage && (
+        <img
+          className="drawn"
+          src={area.stampImage}
+          alt="Штамп подписи"
+          style={onScreen(placeOnPage(stamp))}
+        />
+      )}
     </Page>
   );
 }

@@ -15,7 +15,7 @@ export interface AreaDistances {
   readonly vertical?: number;
 }
 
-const dimensionsOf = ({ dimensionsDocument }: PdfMarkedArea): AreaDimensions => ({
+export const dimensionsOf = ({ dimensionsDocument }: PdfMarkedArea): AreaDimensions => ({
   horizontalPadding: 0,
   verticalPadding: 0,
   width: 0,

@@ -73,7 +73,9 @@ it('changes one line of one stamp, and lays a new picture over the area as it is
     changePdfToImg({ fullRoute: R, areaType: 'certification', pdfToImg: 'AAAA', scaleImage: 1 }),
   );
   store.dispatch(changePdfToImg({ fullRoute: R, areaType: 'certification', scaleImage: 0.5 }));
-  expect(stampOf().pdfMarkedArea).toMatchObject({ pdfToImg: 'AAAA', scaleImage: 0.5, isVisible: true });
+  const { pdfMarkedArea } = store.getState().documents.pdfCertificationArea[R]!;
+  expect(pdfMarkedArea).toMatchObject({ pdfToImg: 'AAAA', scaleImage: 0.5, isVisible: true });
+  expect(stampOf().pdfMarkedArea?.pdfToImg).toBe('');
 });
 
 it('opens sections of the panel only in a tab that has one', () => {

@@ -1,7 +1,7 @@
 import { docValueToMm } from '../../../shared/format';
 import { placeStamp } from '../../../shared/placeStamp';
 import type { AreaDimensions, StampAreaSettings } from '../../../types/pdfStamp';
-import { distancesOf, PAGE, placeArea, resizeArea } from './areaGeometry';
+import { dimensionsOf, distancesOf, PAGE, placeArea, resizeArea } from './areaGeometry';
 
 /** The drawn stamp as documents get it: an area that follows its stamp has the stamp's size by then, and its distances. */
 export function printedStamp(stamp: StampAreaSettings): StampAreaSettings {
@@ -18,10 +18,8 @@ export function printedStamp(stamp: StampAreaSettings): StampAreaSettings {
 /** Where a signed A4 page has the stamp, in points; its area, until it has been drawn. */
 export function placeOnPage(stamp: StampAreaSettings): AreaDimensions {
   const { pdfMarkedArea: area = {} } = printedStamp(stamp);
-  const { stampSize, dimensionsDocument } = area;
-  if (!stampSize) {
-    return { horizontalPadding: 0, verticalPadding: 0, width: 0, height: 0, ...dimensionsDocument };
-  }
+  const { stampSize } = area;
+  if (!stampSize) return dimensionsOf(area);
   // Pictures have whole pixels, two a point.
   const pixels = (points: number): number => Math.floor(points * 2 + 0.01);
   const { size, position } = placeStamp(area, {
