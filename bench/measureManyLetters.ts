@@ -30,7 +30,7 @@ export async function measureManyLetters(
   const some = ids.filter((_, index) => index % 100 === 0);
   const place = { accountId, folderId: folders.INBOX };
   await each('mark one letter of a conversation of 5,000', some, (previewId) =>
-    dataBase.saveFlagsIntoDatabase({ ...place, previewId, isViewed: true }),
+    dataBase.saveFlagsIntoDatabase({ ...place, previewId, isViewed: false }),
   );
   await each('move one letter of it to Trash', some, (previewId) =>
     dataBase.moveMessages([{ previewId }], { folderId: folders.Trash }),
@@ -53,7 +53,7 @@ export async function measureManyLetters(
     note(`longest pause: ${name}`, [Math.max(...tries)]);
   };
   await pauses('mark all 5,000', () =>
-    dataBase.saveAllFlagsIntoDatabase(ids.map((previewId) => ({ ...place, previewId, isViewed: false }))),
+    dataBase.saveAllFlagsIntoDatabase(ids.map((previewId) => ({ ...place, previewId, isViewed: true }))),
   );
   const moveAll = (folderId: number) =>
     dataBase.moveMessages(

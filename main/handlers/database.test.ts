@@ -92,11 +92,13 @@ describe('contacts', () => {
       { id, name: "Д'Артаньян", emailArr, isInTheBasket: true },
     ]);
 
-    // What is no longer there is emptied; a broken list costs only itself.
-    await saveLocalContactsToDb([{ id, name: 'Анна' }, { name: 'Пётр' }]);
+    // What a record does not name stays, null empties; a broken list costs only itself.
+    await saveLocalContactsToDb([{ name: 'Пётр' }]);
+    const changed = await saveLocalContactsToDb([{ id, name: 'Анна', note: null, isInTheBasket: false }]);
+    expect(changed).toEqual({ changes: 1, lastInsertRowid });
     dataBase.executeCommand("UPDATE local_contacts SET emailArr = '[' WHERE name = 'Пётр'");
     const [ann, peter] = await loadLocalContacts();
-    expect(ann).toMatchObject({ id, name: 'Анна', note: null, isInTheBasket: false });
+    expect(ann).toMatchObject({ id, name: 'Анна', emailArr, note: null, isInTheBasket: false });
     expect(peter).not.toHaveProperty('emailArr');
 
     dataBase.executeCommand('INSERT INTO GroupByContact VALUES (5, ?)', true, [lastInsertRowid]);
@@ -105,16 +107,31 @@ describe('contacts', () => {
     expect(await queryDatabase('SELECT * FROM GroupByContact')).toEqual([]);
   });
 
-  it('of a directory keep their telephones when they are saved, and go with their address book', async () => {
-    await saveLdapConnectionProfile({ id: 3, name: 'Офис', password: 'тайна' });
-    const person = { adressBookId: 3, dn: 'cn=Ann', name: 'Анна' };
+  it('of a directory keep all but what is changed, and go with their address book', async () => {
+    const book = await saveLdapConnectionProfile({ name: 'Офис', serverUrl: 'dc.ru', password: 'тайна' });
+    const person = { adressBookId: book, dn: 'cn=Ann', name: 'Анна' };
     const { lastInsertRowid: id } = await saveLdapContactsToDb([person]);
-    const insert = 'INSERT INTO tblLdapTelephone (adressBookId, contactId, type, number) VALUES (3, ?, ?, ?)';
-    dataBase.executeCommand(insert, true, [id, 'work', '+7']);
-    await saveLdapContactsToDb([{ ...person, id, isInTheBasket: true }]);
+    const insert = 'INSERT INTO tblLdapTelephone (adressBookId, contactId, type, number) VALUES (?, ?, ?, ?)';
+    dataBase.run(insert, book, id, 'work', '+7');
+    expect(await saveLdapContactsToDb([{ id, isInTheBasket: true }])).toMatchObject({ changes: 1 });
+    expect(await queryDatabase('SELECT * FROM tblLdapUser')).toMatchObject([{ ...person, isInTheBasket: 1 }]);
     expect(await loadLdapContactPhones(id!)).toEqual([{ type: 'work', number: '+7' }]);
 
-    await deleteLdapConnectionProfile(3);
+    // Only a change of what the directory is asked for makes the next update a whole one.
+    dataBase.run(
+      `INSERT INTO tblLdapFolders (adressBookId, path, name, parent) VALUES (?, 'dc', 'dc', 'dc')`,
+      book,
+    );
+    dataBase.ldapSetModifyDate('dc', '2024', book);
+    const markAfter = async (change: object) => {
+      expect(await saveLdapConnectionProfile({ id: book, ...change })).toBe(book);
+      return dataBase.ldapGetModifyDate('dc', book);
+    };
+    expect(await markAfter({ name: 'Каталог', serverUrl: 'dc.ru', port: '' })).toBe('2024');
+    expect(await markAfter({ searchFilter: '(mail=*)' })).toBe('');
+    expect(dataBase.getAllLdapProfiles()).toMatchObject([{ name: 'Каталог', password: 'тайна' }]);
+
+    await deleteLdapConnectionProfile(book);
     expect(await loadLdapContactPhones(id!)).toEqual([]);
     expect(await queryDatabase('SELECT * FROM tblLdapUser')).toEqual([]);
   });

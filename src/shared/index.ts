@@ -12,6 +12,7 @@ export * from './mailFlags';
 export * from './mailFolders';
 export * from './objects';
 export * from './pageNumbers';
+export * from './saveContactStatement';
 export * from './storedJson';
 export * from './toolbar';
 export * from './trees';

@@ -140,5 +140,7 @@ export interface CardDavContact extends CardDavCardInfo {
   readonly postIndex: string | null;
   readonly birthday: string | null;
   readonly note: string | null;
+  /** Left out, the stored ones stay. */
+  readonly certificates?: readonly PkiItem[] | null;
   readonly isInTheBasket: boolean | number;
 }

@@ -1,9 +1,8 @@
 import { AddressBookType } from '../../constants/addressBooks';
-import { storedJson } from '../../shared/storedJson';
+import { contactRowId, saveContactStatement } from '../../shared/saveContactStatement';
 import type { SqlSummary } from '../../types/dbQuery';
 import type { ContactGroup, LdapProfile, LocalContact } from '../../types/contacts';
 import type { PkiItem } from '../../types/pkiItem';
-import { buildInsertFieldsAndValues } from './buildInsertFieldsAndValues';
 import { changeDatabase, queryDatabase } from './database';
 import { requestMain } from './requestMain';
 
@@ -11,10 +10,6 @@ const service = 'Контакты';
 const SAVING = { service, operation: 'Сохранение в базу данных' };
 const DELETING = { service, operation: 'Удаление из базы данных' };
 const READING = { service, operation: 'Получение из базы данных' };
-
-/** The interface's id of a contact begins with the number of its row: "12.local". */
-type ContactId = string | number;
-const rowId = (id: ContactId): number => Number.parseInt(String(id), 10);
 
 interface Column {
   readonly name: string;
@@ -27,58 +22,32 @@ export async function getTableSchema(table: 'local_contacts' | 'tblLdapUser'): P
   return columns;
 }
 
-/** The keys of a record that have a column; what only the interface needs is not stored. */
-export const getObjectKeysByTableSchema = (record: object, columns: readonly Column[]): string[] =>
-  Object.keys(record).filter((key) => columns.some(({ name }) => name === key));
+type ContactId = string | number;
 
-/**
- * Replaces the whole row without deleting it first: the rows of other tables that belong to it would go along.
- * Columns that the record has no value for are emptied.
- */
-function upsert(table: string, columns: readonly Column[], record: object) {
-  const { fields, values } = buildInsertFieldsAndValues(record);
-  const changes = columns.filter(({ name }) => name !== 'id').map(({ name }) => `${name} = excluded.${name}`);
-  const marks = values.map(() => '?').join(', ');
-  const query = `INSERT INTO ${table} (${fields}) VALUES (${marks}) ON CONFLICT (id) DO UPDATE SET ${changes.join(', ')}`;
-  return { query, values };
-}
-
+/** What a record does not name stays as it is. For one contact the answer tells its row. */
 async function saveContacts(
   table: 'local_contacts' | 'tblLdapUser',
   contacts: readonly object[],
-  asStored: (record: Record<string, unknown>) => object,
 ): Promise<SqlSummary> {
   const columns = await getTableSchema(table);
-  const commands = contacts.map((contact) => {
-    const known = getObjectKeysByTableSchema(contact, columns);
-    const record = Object.fromEntries(known.map((key) => [key, (contact as Record<string, unknown>)[key]]));
-    return upsert(table, columns, {
-      ...asStored(record),
-      id: record.id ? rowId(record.id as ContactId) : undefined,
-      isInTheBasket: record.isInTheBasket ? 1 : 0,
-    });
-  });
-  return changeDatabase(commands, SAVING);
+  const statements = contacts.map((contact) => saveContactStatement(table, contact, columns));
+  const summary = await changeDatabase(
+    statements.map(({ text, values }) => ({ query: text, values })),
+    SAVING,
+  );
+  const [{ id } = {}, ...others] = contacts as readonly { readonly id?: ContactId }[];
+  return id && others.length === 0 ? { ...summary, lastInsertRowid: contactRowId(id) } : summary;
 }
 
-/** A list as its JSON text; what is absent stays absent. */
-const listText = (value: unknown): string | undefined => (value ? storedJson(value) : undefined);
-
-/** For one contact the answer tells the row that it got. */
 export const saveLocalContactsToDb = (contacts: readonly LocalContact[]): Promise<SqlSummary> =>
-  saveContacts('local_contacts', contacts, (record) => ({
-    ...record,
-    emailArr: listText(record.emailArr),
-    mobileNumber: listText(record.mobileNumber),
-    certificates: listText(record.certificates),
-  }));
+  saveContacts('local_contacts', contacts);
 
 export const saveLdapContactsToDb = (contacts: readonly object[]): Promise<SqlSummary> =>
-  saveContacts('tblLdapUser', contacts, (record) => record);
+  saveContacts('tblLdapUser', contacts);
 
 /** The contacts leave their groups, too. */
 export async function deleteLocalContactsFromDb(ids: readonly ContactId[]): Promise<true> {
-  const commands = ids.map(rowId).flatMap((id) => [
+  const commands = ids.map(contactRowId).flatMap((id) => [
     { query: 'DELETE FROM local_contacts WHERE id = ?', values: [id] },
     { query: 'DELETE FROM GroupByContact WHERE contactId = ?', values: [id] },
   ]);
@@ -87,7 +56,10 @@ export async function deleteLocalContactsFromDb(ids: readonly ContactId[]): Prom
 }
 
 export async function deleteLdapContactsFromDb(ids: readonly ContactId[]): Promise<true> {
-  const commands = ids.map((id) => ({ query: 'DELETE FROM tblLdapUser WHERE id = ?', values: [rowId(id)] }));
+  const commands = ids.map((id) => ({
+    query: 'DELETE FROM tblLdapUser WHERE id = ?',
+    values: [contactRowId(id)],
+  }));
   await changeDatabase(commands, DELETING);
   return true;
 }
@@ -129,7 +101,7 @@ export const loadAddressBookChildGroups = (id: number): Promise<ContactGroup[]> 
 
 /** The contact leaves the group that it was in. */
 export const requestPutContactIntoGroup = (contactId: ContactId, parentGroupId: number): Promise<void> =>
-  requestMain('putContactIntoGroup', { contactId: rowId(contactId), parentGroupId });
+  requestMain('putContactIntoGroup', { contactId: contactRowId(contactId), parentGroupId });
 
 export interface LdapFolder {
   readonly adressBookId: number;
@@ -156,11 +128,43 @@ export async function loadLdapContactCertificates(contactId: number): Promise<re
   return data as readonly PkiItem[];
 }
 
-export async function saveLdapConnectionProfile(profile: Partial<LdapProfile>): Promise<void> {
-  const { fields, values } = buildInsertFieldsAndValues(profile);
-  const marks = values.map(() => '?').join(', ');
-  const query = `INSERT OR REPLACE INTO ldap_connection_params (${fields}) VALUES (${marks})`;
-  await changeDatabase([{ query, values }], SAVING);
+/** What decides which entries a directory gives. */
+const DECISIVE = ['serverUrl', 'port', 'searchBase', 'searchFilter'] as const;
+const PROFILE_COLUMNS = [
+  ...DECISIVE,
+  'name',
+  'username',
+  'password',
+  'waitingTime',
+  'resultsCount',
+  'catalogAutoUpdate',
+  'lastUpdate',
+] as const satisfies (keyof LdapProfile)[];
+
+/**
+ * Stores the access to a directory; gives its id, which the store chooses for a new one. What the record does not name
+ * stays as it is. When other entries are to be expected, the next update asks for all of them and not only for changes.
+ */
+export async function saveLdapConnectionProfile({ id, ...profile }: Partial<LdapProfile>): Promise<number> {
+  const names = PROFILE_COLUMNS.filter((name) => profile[name] !== undefined);
+  const columns = [...names, 'syncFailed'];
+  const save = {
+    query: `INSERT INTO ldap_connection_params (id, ${columns.join(', ')})
+      VALUES (?, ${columns.map(() => '?').join(', ')})
+      ON CONFLICT (id) DO UPDATE SET ${columns.map((name) => `${name} = excluded.${name}`).join(', ')}`,
+    // Whether updates work is seen anew from here on.
+    values: [id, ...names.map((name) => profile[name]), null],
+  };
+  if (!id) return (await changeDatabase([save], SAVING)).lastInsertRowid!;
+  const decisive = DECISIVE.filter((name) => profile[name] !== undefined);
+  const forgetMarks = {
+    query: `UPDATE tblLdapFolders SET lastUpdate = NULL WHERE adressBookId = ? AND NOT EXISTS (
+      SELECT 1 FROM ldap_connection_params
+      WHERE ${['id = ?', ...decisive.map((name) => `coalesce(${name}, '') = coalesce(?, '')`)].join(' AND ')})`,
+    values: [id, id, ...decisive.map((name) => profile[name])],
+  };
+  await changeDatabase([forgetMarks, save], SAVING);
+  return id;
 }
 
 /** The address book goes with everything that came from its directory. */

@@ -1,5 +1,7 @@
 import { AddressBookType } from '../../../constants/addressBooks';
+import { storedJson } from '../../../shared/storedJson';
 import type { CardDavContact, ContactValue, LocalContact } from '../../../types/contacts';
+import type { PkiItem } from '../../../types/pkiItem';
 import type { Row } from '../schema';
 import { insertRow, updateRow } from '../statements';
 import type { Store } from '../Store';
@@ -40,6 +42,7 @@ const toRow = (contact: CardDavContact): object => ({
   etag: contact.eTag,
   emailArr:
     contact.emailArr || !contact.email ? contact.emailArr : JSON.stringify([{ value: contact.email }]),
+  ...(contact.certificates !== undefined && { certificates: storedJson(contact.certificates ?? []) }),
   isInTheBasket: contact.isInTheBasket ? 1 : 0,
 });
 
@@ -75,7 +78,7 @@ export function getCardDavContact(
   return card;
 }
 
-function parseList(text: string | null): ContactValue[] {
+function parseList<Item = ContactValue>(text: string | null): Item[] {
   try {
     const list: unknown = JSON.parse(text || '[]');
     return Array.isArray(list) ? list : [];
@@ -84,7 +87,8 @@ function parseList(text: string | null): ContactValue[] {
   }
 }
 
-type ListedCard = Omit<StoredCard, 'emailArr' | 'mobileNumber'> & {
+type ListedCard = Omit<StoredCard, 'emailArr' | 'mobileNumber' | 'certificates'> & {
+  readonly certificates: PkiItem[];
   readonly emailArr: ContactValue[];
   readonly mobileNumber: ContactValue[];
 };
@@ -93,6 +97,7 @@ const withLists = (card: StoredCard): ListedCard => ({
   ...card,
   emailArr: parseList(card.emailArr),
   mobileNumber: parseList(card.mobileNumber),
+  certificates: parseList<PkiItem>(card.certificates),
 });
 
 export const getCardDavContacts = (store: Store, accountId: number): ListedCard[] =>
@@ -132,6 +137,7 @@ export const getAllCardDavContactsAsLdapContacts = (store: Store): LocalContact[
         adressBookId: String(card.cdAccountId),
         emailArr: card.emailArr,
         mobileNumber: card.mobileNumber,
+        ...(card.certificates.length > 0 && { certificates: card.certificates }),
         UID: card.UID,
         isInTheBasket: card.isInTheBasket,
       };

@@ -53,9 +53,21 @@ it('stores people of a directory by their whole name there, each with the lists 
     { path: 'dc=ru/dc=office', name: 'dc=office', parent: 'dc=ru' },
     { path: first.path, name: 'ou=Отдел', parent: 'dc=ru/dc=office' },
   ]);
-  dataBase.ldapSetModifyDate('dc=ru', '20240305100000.0Z', 5);
-  expect([5, 6].map((id) => dataBase.ldapGetModifyDate('dc=ru', id))).toEqual(['20240305100000.0Z', '']);
   expect(dataBase.ldapFindRoot()).toHaveLength(2);
+});
+
+it('finds units and attributes of a directory however they are spelled', () => {
+  const { dataBase } = store;
+  const base = 'DC=ru/DC=Office';
+  dataBase.ldapUpdateContacts([anEntry('1', { 'userCertificate;binary': [new Uint8Array([1])] })], 5);
+  dataBase.ldapUpdateContacts([{ ...anEntry('2'), path: `${base}/OU=ОТДЕЛ/ou=Бюро` }], 5);
+  expect(rowsOf('tblLdapCertificate')).toMatchObject([{ contactId: 1, x509: 'AQ==' }]);
+  const unit = 'dc=ru/dc=office/ou=Отдел';
+  expect(rowsOf('tblLdapUser')).toMatchObject([{ parent: unit }, { parent: `${unit}/ou=Бюро` }]);
+  expect(rowsOf('tblLdapFolders')).toHaveLength(4);
+  dataBase.ldapSetModifyDate(base, '20240305100000.0Z', 5);
+  const stamps = [5, 6].map((id) => dataBase.ldapGetModifyDate(base.toUpperCase(), id));
+  expect(stamps).toEqual(['20240305100000.0Z', '']);
 });
 
 it('keeps the state of a directory account, and says when none is named', () => {
@@ -108,6 +120,10 @@ it('knows a card by account and address, and writes it only when the server has 
     isInTheBasket: 0,
   });
   expect(other!.isInTheBasket).toBe(1);
+  const certificates = [{ hash: 'a', x509: 'PEM' }];
+  for (const named of [{ certificates }, {}])
+    dataBase.updateCardDavContacInfo(1, aCard({ cdAccountId: one, ...named }));
+  expect(dataBase.getAllCardDavContactsAsLdapContacts()[0]).toMatchObject({ certificates });
 
   dataBase.deletCardDavContactsById(1);
   expect(() => dataBase.getCardDavContact(1)).toThrow('Контакт с идентификатором 1 не найден');

@@ -40,6 +40,9 @@ const LISTS = [
   },
 ] as const;
 
+/** The attribute's name without its options: some servers send "userCertificate;binary". */
+const nameOf = (type: string): string => type.toLowerCase().replace(/;.*$/s, '');
+
 const textOf = (value: string | Uint8Array): string =>
   typeof value === 'string' ? value : Buffer.from(value).toString('base64');
 
@@ -60,8 +63,8 @@ export function ldapUpdateContacts(store: Store, entries: readonly LdapEntry[], 
 }
 
 function storeEntry(store: Store, entry: LdapEntry, adressBookId: number): void {
-  const { dn, cn, path } = entry;
-  ensureFolders(store, path, adressBookId);
+  const { dn, cn } = entry;
+  const parent = ensureFolders(store, entry.path, adressBookId);
   const attributes = entry.attributes.map(({ type, vals }) => ({ type, vals: vals.map(textOf) }));
   const known = store.row<{ id: number }>(
     'SELECT id FROM tblLdapUser WHERE adressBookId = ? AND dn = ?',
@@ -72,7 +75,7 @@ function storeEntry(store: Store, entry: LdapEntry, adressBookId: number): void 
     ...firstValues(attributes),
     dn,
     adressBookId,
-    parent: path,
+    parent,
     name: cn,
     other: JSON.stringify(attributes),
     ...known,
@@ -80,7 +83,7 @@ function storeEntry(store: Store, entry: LdapEntry, adressBookId: number): void 
   for (const { table, types, rowOf } of LISTS) {
     store.run(`DELETE FROM ${table} WHERE contactId = ?`, contactId);
     for (const { type, vals } of attributes)
-      if ((types as readonly string[]).includes(type.toLowerCase()))
+      if ((types as readonly string[]).includes(nameOf(type)))
         for (const value of vals) insertRow(store, table, { ...rowOf(type, value), contactId, adressBookId });
   }
 }
@@ -88,7 +91,7 @@ function storeEntry(store: Store, entry: LdapEntry, adressBookId: number): void 
 /** A column without an attribute is emptied: the directory no longer says it. */
 function firstValues(attributes: readonly (LdapAttribute & { readonly vals: readonly string[] })[]): object {
   const filled = attributes.flatMap(({ type, vals: [first] }) => {
-    const column = COLUMNS[type.toLowerCase()];
+    const column = COLUMNS[nameOf(type)];
     return column && first !== undefined ? [[column, first]] : [];
   });
   const empty = Object.values(COLUMNS).map((column) => [column, null]);

@@ -42,7 +42,7 @@ it('keeps one row for a web service, and of it what a later record does not name
     verifySignBackgroundMode: false,
   };
   expect(await dataBase.getTrustedService()).toMatchObject([{ ...stored, signCertificate: { hash: 'c' } }]);
-  expect(dataBase.saveTrustedService({ name, signCertificate: null }).lastInsertRowid).toBe(id);
+  expect(dataBase.saveTrustedService({ name, signCertificate: {} as PkiItem }).lastInsertRowid).toBe(id);
   expect(await dataBase.getTrustedService()).toMatchObject([{ ...stored, signCertificate: null }]);
 
   // Renamed onto another service: the two become one.

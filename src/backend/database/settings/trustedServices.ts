@@ -45,7 +45,7 @@ function toRow({ certificate, certificateX509, signCertificate, ...service }: Tr
       id: service.id,
       name: service.name,
       certificateX509: pem,
-      signCertificate: signCertificate && storedJson(signCertificate),
+      signCertificate: signCertificate && orNone(signCertificate) && storedJson(signCertificate),
       archivedCopy: service.archivedCopy,
       diagnosticBackgroundMode: service.diagnosticBackgroundMode,
       verifySignBackgroundMode: service.verifySignBackgroundMode,
@@ -79,9 +79,12 @@ async function toRecord(store: Store, row: Row<'TrustedService'>): Promise<Trust
   };
 }
 
+/** An empty record stands for no certificate. */
+const orNone = (item: PkiItem | null): PkiItem | null => (item && Object.keys(item).length > 0 ? item : null);
+
 function parseItem(json: string | null): PkiItem | null {
   try {
-    return JSON.parse(json ?? 'null') as PkiItem | null;
+    return orNone(JSON.parse(json ?? 'null') as PkiItem | null);
   } catch {
     return null;
   }
