@@ -4,24 +4,33 @@ const ANSWER_PATIENCE_MS = 1000;
 
 export type PostJson = (url: string, body: string, timeoutMs: number) => Promise<unknown>;
 
+interface Entry {
+  readonly operation: PendingAPIOperation;
+  readonly worker: object;
+}
+
 /** Requests of web services that still owe their service an answer, each with the worker that runs it. */
 export class PendingOperations {
-  private list: { readonly operation: PendingAPIOperation; readonly worker: object }[] = [];
+  private list: readonly Entry[] = [];
 
-  constructor(private readonly post: PostJson) {}
+  constructor(
+    private readonly post: PostJson,
+    /** Called with the `key` of each operation that has ended, however it did. */
+    private readonly onOver: (key: string) => void = () => {},
+  ) {}
 
   add(operation: PendingAPIOperation, worker: object): void {
-    this.list.push({ operation, worker });
+    this.list = [...this.list, { operation, worker }];
   }
 
   setMethod(key: string, method: string): void {
-    const index = this.list.findIndex(({ operation }) => operation.parsedURL.key === key);
-    const found = this.list[index];
-    if (found) this.list[index] = { ...found, operation: { ...found.operation, method } };
+    this.list = this.list.map((entry) =>
+      entry.operation.parsedURL.key === key ? { ...entry, operation: { ...entry.operation, method } } : entry,
+    );
   }
 
   remove(key: string): void {
-    this.list = this.list.filter(({ operation }) => operation.parsedURL.key !== key);
+    this.drop(({ operation }) => operation.parsedURL.key === key);
   }
 
   /** Tells every waiting service that the user has closed the window; the operations go on. */
@@ -31,12 +40,17 @@ export class PendingOperations {
 
   /** Answers for a worker that has ended, and drops its operations. */
   forget(worker: object): Promise<void> {
-    const lost = this.list.filter((entry) => entry.worker === worker);
-    this.list = this.list.filter((entry) => entry.worker !== worker);
-    return this.cancel(lost);
+    return this.cancel(this.drop((entry) => entry.worker === worker));
   }
 
-  private async cancel(entries: typeof this.list): Promise<void> {
+  private drop(isOver: (entry: Entry) => boolean): readonly Entry[] {
+    const over = this.list.filter(isOver);
+    this.list = this.list.filter((entry) => !isOver(entry));
+    for (const { operation } of over) this.onOver(operation.parsedURL.key);
+    return over;
+  }
+
+  private async cancel(entries: readonly Entry[]): Promise<void> {
     await Promise.allSettled(
       entries.flatMap(({ operation: { method, parsedURL } }) => {
         if (!parsedURL.responseUrl) return [];

@@ -10,7 +10,7 @@ import { logger } from '../src/backend/journal';
 import { report, reportEverywhere } from '../src/backend/report';
 import { outliveStrayFailures } from '../src/backend/strayFailures';
 import { APP_DIR, OSTREL_CRYPTO_LOG_MAIN } from '../src/constants/paths';
-import type { Application } from './Application';
+import { type Application, sendToPage } from './Application';
 import { BusyStack } from './BusyStack';
 import { URL_SCHEME } from './commandLine';
 import { endWithoutWindow } from './endWithoutWindow';
@@ -41,8 +41,10 @@ export async function startApplication({
 }: Beginning): Promise<void> {
   outliveStrayFailures();
   const isBusy = new BusyStack();
-  const pendingAPIOperations = new PendingOperations((url, body, timeoutMs) =>
-    sendPOSTRequest(url, getHeaderFields(body), body, { timeout: timeoutMs / 1000 }),
+  const pendingAPIOperations = new PendingOperations(
+    (url, body, timeoutMs) =>
+      sendPOSTRequest(url, getHeaderFields(body), body, { timeout: timeoutMs / 1000 }),
+    (key) => sendToPage(app, 'commandOver', key),
   );
   const router = new WorkerRouter({
     sendToPage: (name, data) => app.mainWindow?.send(name, data),

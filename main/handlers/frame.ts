@@ -18,9 +18,8 @@ export function frameHandlers(app: Application): Handlers<FrameRequests> {
 
   return {
     pageReady: async () => {
-      // Nobody hears of the batches of a page that was lost, and the new one lists no files yet.
-      void app.router.callBackendApiFromMain('stopProcessFile', undefined, true);
       app.starts.open();
+      // A new page lists no files yet.
       await tempFolders.keep([]);
     },
     closeWindow: async () => {

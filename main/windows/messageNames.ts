@@ -86,6 +86,7 @@ const PAGE_CHANNELS = {
   showImportDialog: true,
   showUpgrade: true,
   filesOpened: true,
+  commandOver: true,
 } satisfies Record<FixedName<keyof PageChannels>, true>;
 
 const PAGE_CHANNEL_STEMS = {

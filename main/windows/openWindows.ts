@@ -1,4 +1,6 @@
 import type { ShellWindow } from '../../platform/shell';
+import { failure } from '../../src/backend/failure';
+import { reportEverywhere } from '../../src/backend/report';
 import type { Application } from '../Application';
 import { pageAnswerer } from '../handlers';
 import { followLink } from '../openLink';
@@ -7,6 +9,13 @@ import { bridgeScript } from './bridge';
 import { toMain, toPage } from './messageNames';
 
 const MAIN_SIZE = { width: 1280, height: 800 };
+
+const PAGE_LOST = {
+  title: 'После сбоя окно программы открыто заново',
+  text: 'Несохранённые данные во вкладках потеряны. Если шла обработка файлов, она остановлена: готовые файлы остались.',
+  service: 'Кворвекс ГОСТ',
+  operation: 'Системная операция',
+};
 
 /** Opens the main window behind the preloader, unseen until its page stands. */
 export function openWindows(app: Application, preloader: ShellWindow): void {
@@ -44,6 +53,9 @@ function takeMainWindow(app: Application, window: ShellWindow): void {
   window.on('lost', ({ reason }) => {
     console.error(`The page was lost and is loaded anew: ${reason}`);
     app.starts.close();
+    void app.router.callBackendApiFromMain('pageIsNew', undefined, true);
+    // The new page hears it as soon as it can.
+    reportEverywhere(app.router.pushToPage, failure(PAGE_LOST), {});
   });
   window.on('keyBlocked', ({ key }) => console.log(`${key} is pressed: Shortcut Disabled`));
   window.on('closeRequested', () => void app.pendingAPIOperations.answerClosed());

@@ -76,6 +76,21 @@ it('tells whoever waits when the worker is killed in the middle of a batch', asy
   await quits();
 });
 
+it('begins no further file when the page has crashed, and says so in the new one', async () => {
+  const large = aBatch().at(-1)!;
+  const signed = () => readdirSync(join(station.home, 'Документы')).filter((name) => name.endsWith('.sig'));
+  // Files of one name are signed one after the other.
+  void answersTo(page, [['processFile', Array.from({ length: 100 }, () => large)]]).catch(() => {});
+  await waitFor(() => signed().length > 0, 'the first file');
+  const session = await page.context().newCDPSession(page);
+  await session.send('Page.crash').catch(() => {});
+  page = await station.pageAgain('index.html');
+  await page.getByRole('button', { name: 'События: новых 1' }).click();
+  await page.getByText('После сбоя окно программы открыто заново').waitFor();
+  await quits();
+  expect(signed().length).toBeLessThan(50);
+});
+
 it('leaves nothing half-written when the user quits all the same', async () => {
   const requests = aBatch(3_000_000_000).map((request) => ({
     ...request,

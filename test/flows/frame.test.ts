@@ -157,6 +157,10 @@ describe('a worker', () => {
     expect(await askWorker()).toBe(answer);
     const pid = station.worker('Backend');
     process.kill(pid, 'SIGSTOP');
+    await waitFor(
+      () => readFileSync(`/proc/${pid}/stat`, 'utf8').includes(') T '),
+      'the worker to stand still',
+    );
     const refused = expect(askWorker()).rejects.toThrow('Операция прервана: фоновый процесс завершился');
     await page.waitForTimeout(300);
     process.kill(pid, 'SIGKILL');

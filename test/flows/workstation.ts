@@ -131,6 +131,13 @@ export class Workstation {
     return waitFor(() => this.pages().find((page) => page.url().includes(name)), name);
   }
 
+  /** The same after the page was lost, when the program has opened it anew. */
+  async pageAgain(name: string): Promise<Page> {
+    await this.browser?.close().catch(() => {});
+    this.browser = undefined;
+    return this.page(name);
+  }
+
   pages(): Page[] {
     return this.browser?.contexts().flatMap((context) => context.pages()) ?? [];
   }

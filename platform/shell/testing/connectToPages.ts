@@ -9,11 +9,13 @@ const LIMIT_MS = 20_000;
 export async function connectToPages(dataFolder: string): Promise<Browser> {
   const file = join(dataFolder, 'browser', 'DevToolsActivePort');
   const limit = Date.now() + LIMIT_MS;
-  while (!existsSync(file)) {
+  let port: string | undefined;
+  // The browser makes the file a moment before it writes into it.
+  while (!port) {
     if (Date.now() > limit) throw new Error(`no browser in test mode on ${dataFolder}`);
     await wait(50);
+    port = existsSync(file) ? readFileSync(file, 'utf8').split('\n')[0] : undefined;
   }
-  const [port] = readFileSync(file, 'utf8').split('\n');
   const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
   // Without a listener Playwright would answer for the program, and agree to the closing of its windows.
   for (const context of browser.contexts()) context.on('dialog', () => {});

@@ -2,6 +2,7 @@ import type { ErrorMsg } from '../../types/errors';
 import type { Answer, BackendCall, BackendCallResult } from '../../types/messages';
 import { isErrorMsg } from '../failure';
 import { report } from '../report';
+import { takeAnswer } from './questions';
 import { callMainApi, sendMessageToMain } from './workerMessages';
 
 type AnyHandler = (params: unknown) => Answer<unknown> | Promise<Answer<unknown>>;
@@ -18,7 +19,8 @@ const DISPATCH = {
 /** Runs the worker function that a call names and answers each call exactly once. */
 export function setupApiProcessing(handlers: object): void {
   process.on('message', (call: BackendCall) => {
-    if (!call.targeted) void answerCall(call, handlers);
+    if (call.targeted) takeAnswer(call);
+    else void answerCall(call, handlers);
   });
 }
 

@@ -43,16 +43,6 @@ export function callMainApi<K extends keyof MainRequests>(
   post({ type: 'mainRequest', functionName, data: data[0] });
 }
 
-/** Waits for the user's one answer under the id `channelName`. */
-export function setupBackendListener<T>(channelName: string, listenerCallback: (answer: T) => void): void {
-  const listen = (call: BackendCall): void => {
-    if (!call.targeted || call.callId !== channelName) return;
-    process.off('message', listen);
-    listenerCallback(call.params as T);
-  };
-  process.on('message', listen);
-}
-
 /** The mailer worker hears only the wish to fetch mail now, and never answers. */
 export function setupApiProcessingForMailer(mailer: Autosynchronizer): void {
   process.on('message', (call: BackendCall) => {

@@ -56,6 +56,12 @@ export interface SettingsWorkerFunctions {
   getDocumentsDirectory(): string;
 }
 
+/** What the main process tells the worker of the window's page. */
+export interface PageWorkerFunctions {
+  /** The page was lost and is loaded anew: nobody answers its questions, and no further file of its batches is begun. */
+  pageIsNew(): void;
+}
+
 /** Command URLs of web services and local programs. */
 export interface WebApiWorkerFunctions {
   /** Runs the first command URL among the texts; nothing happens when there is none. */
@@ -78,6 +84,8 @@ export interface FrameChannels {
   showImportDialog: true;
   /** Tells the preloader that the database is being brought up to date, which may take minutes. */
   showUpgrade: true;
+  /** The `key` of a web service's command that has ended: nobody waits for the answer to its question any more. */
+  commandOver: string;
   /** Files handed over by the system: to sign, and to verify or take apart. */
   filesOpened: OpenedFiles;
 }

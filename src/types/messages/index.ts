@@ -12,6 +12,7 @@ import type {
   FrameChannels,
   FramePushes,
   FrameRequests,
+  PageWorkerFunctions,
   PreloaderRequests,
   SettingsWorkerFunctions,
   SystemRequests,
@@ -46,6 +47,7 @@ export type WorkerFunctions = AttachmentWorkerFunctions &
   CertificateWorkerFunctions &
   ContactWorkerFunctions &
   FileWorkerFunctions &
+  PageWorkerFunctions &
   SettingsWorkerFunctions &
   WebApiWorkerFunctions;
 

@@ -4,6 +4,7 @@ import { batchFunctions } from './batches';
 import { certificateFunctions } from './certificates';
 import { contactFunctions } from './contacts';
 import { fileFunctions } from './files';
+import { pageFunctions } from './page';
 import { settingsFunctions } from './settings';
 import { webApiFunctions } from './webApi';
 
@@ -14,6 +15,7 @@ export const workerFunctions: WorkerHandlers<WorkerFunctions> = {
   ...certificateFunctions,
   ...contactFunctions,
   ...fileFunctions,
+  ...pageFunctions,
   ...settingsFunctions,
   ...webApiFunctions,
 };
