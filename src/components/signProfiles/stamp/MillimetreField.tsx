@@ -7,7 +7,7 @@ import { replaceComma, roundToFixed } from '../../../shared/format';
 import { checkSizeValidity } from '../../../shared/validity';
 import { AppIconButton } from '../../common/AppIconButton';
 import { FieldError } from '../../common/FieldError';
-import { Caption } from './Caption';
+import { Caption } from '../../common/Caption';
 
 /** Digits with at most one separator, or nothing yet. */
 const NUMERIC_VALUE_PATTERN = /(^\d+[.,]?\d*$)|(^$)/;

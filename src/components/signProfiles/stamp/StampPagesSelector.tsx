@@ -6,7 +6,7 @@ import { documentsActions } from '../../../store/documents/documentsSlice';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import type { PagesSelection } from '../../../types/pdfStamp';
 import { InfoHint } from '../../common/InfoHint';
-import { ChoiceField } from './ChoiceField';
+import { ChoiceField } from '../../common/ChoiceField';
 import { useStamp } from './useStamp';
 
 const CHOICES = { all: 'Все', some: 'Некоторые', last: 'Последняя' } as const;

@@ -1,40 +1,40 @@
-import FormControl from '@mui/material/FormControl';
+import ListItemText from '@mui/material/ListItemText';
 import MenuItem from '@mui/material/MenuItem';
 import Select from '@mui/material/Select';
 import { useId } from 'react';
-import { Caption } from './Caption';
+import { FieldFrame, type FieldFrameProps } from './FieldFrame';
 
-interface ChoiceFieldProps<Value extends string> {
-  readonly label: string;
+interface ChoiceFieldProps<Value extends string> extends FieldFrameProps {
   readonly value: Value;
   readonly choices: Readonly<Partial<Record<Value, string>>>;
-  readonly disabled?: boolean;
+  /** What a choice means, in grey below it. */
+  readonly notes?: Readonly<Partial<Record<Value, string>>>;
   readonly onChange: (value: Value) => void;
 }
 
 /** One of a few values, under its caption. A value that is not offered is shown as nothing. */
 export function ChoiceField<Value extends string>({
-  label,
   value,
   choices,
-  disabled,
+  notes,
   onChange,
+  ...frame
 }: ChoiceFieldProps<Value>) {
   const id = useId();
   return (
-    <FormControl fullWidth disabled={disabled} sx={{ minWidth: 0 }}>
-      <Caption id={id}>{label}</Caption>
+    <FieldFrame {...frame} id={id}>
       <Select
         labelId={id}
         value={value in choices ? value : ''}
+        renderValue={notes && ((chosen) => choices[chosen as Value])}
         onChange={({ target }) => onChange(target.value as Value)}
       >
         {Object.entries<string | undefined>(choices).map(([choice, title]) => (
-          <MenuItem key={choice} value={choice}>
-            {title}
+          <MenuItem key={choice} value={choice} sx={notes && { height: 56 }}>
+            {notes ? <ListItemText primary={title} secondary={notes[choice as Value]} /> : title}
           </MenuItem>
         ))}
       </Select>
-    </FormControl>
+    </FieldFrame>
   );
 }

@@ -1,0 +1,4 @@
+import { styled } from '@mui/material/styles';
+
+/** Fields side by side, each with its `width`; those without room move below the first. */
+export const FieldRow = styled('div')({ display: 'flex', flexWrap: 'wrap', gap: '12px 16px' });

@@ -1,0 +1,40 @@
+import FormHelperText from '@mui/material/FormHelperText';
+import OutlinedInput, { type OutlinedInputProps } from '@mui/material/OutlinedInput';
+import { useId } from 'react';
+import { FieldError } from './FieldError';
+import { FieldFrame, type FieldFrameProps } from './FieldFrame';
+
+interface InputFieldProps
+  extends FieldFrameProps, Pick<OutlinedInputProps, 'type' | 'placeholder' | 'endAdornment'> {
+  readonly value: string;
+  /** What is wrong with the text. */
+  readonly error?: string;
+  /** With every letter. */
+  readonly onChange: (text: string) => void;
+}
+
+/** A text under its caption. */
+export function InputField({
+  value,
+  error,
+  type,
+  placeholder,
+  endAdornment,
+  onChange,
+  ...frame
+}: InputFieldProps) {
+  const id = useId();
+  return (
+    <FieldFrame {...frame} htmlFor={id} error={error !== undefined}>
+      <OutlinedInput
+        {...{ id, value, type, placeholder, endAdornment }}
+        slotProps={{ input: { 'aria-describedby': `${id}error` } }}
+        onChange={({ target }) => onChange(target.value)}
+      />
+      {/* There is always room for it: nothing below moves. */}
+      <FormHelperText id={`${id}error`} role="alert" sx={{ minHeight: 16 }}>
+        {error && <FieldError text={error} />}
+      </FormHelperText>
+    </FieldFrame>
+  );
+}

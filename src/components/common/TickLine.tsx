@@ -1,0 +1,20 @@
+import FormControlLabel from '@mui/material/FormControlLabel';
+import { AppCheckbox } from './AppCheckbox';
+
+interface TickLineProps {
+  readonly label: string;
+  readonly checked: boolean | undefined;
+  readonly disabled?: boolean;
+  /** The user still has to tick it. */
+  readonly error?: boolean;
+  readonly onChange?: () => void;
+}
+
+/** A box with its text, in line with the fields above and below it. */
+export const TickLine = ({ label, checked = false, disabled, error, onChange }: TickLineProps) => (
+  <FormControlLabel
+    control={<AppCheckbox {...{ checked, error, onChange }} />}
+    {...{ label, disabled }}
+    sx={{ ml: '-9px', mr: 0 }}
+  />
+);

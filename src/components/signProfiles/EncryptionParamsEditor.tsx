@@ -1,0 +1,61 @@
+import type { SignProfile } from '../../types/signProfile';
+import { ChoiceField } from '../common/ChoiceField';
+import { FieldRow } from '../common/FieldRow';
+import { FormSection } from '../common/FormSection';
+import { TickLine } from '../common/TickLine';
+import { ALGORITHMS, FILE_ENCODINGS, knownIn } from './texts';
+
+interface EncryptionParamsEditorProps extends Pick<
+  SignProfile,
+  'encryptionAlgorithm' | 'fileEncoding' | 'deleteSourceFiles'
+> {
+  readonly handleChangeEncryptionAlgorithm: (value: string) => void;
+  readonly handleChangeFileEncoding: (value: string) => void;
+  readonly handleChangeSourceFileDeleting: () => void;
+  readonly disabledAll?: boolean;
+  readonly disabledEncryptionAlgorithm?: boolean;
+  readonly disabledFileEncoding?: boolean;
+  readonly hide?: boolean;
+}
+
+/** How files are encrypted. Whoever shows it keeps the values. */
+export const EncryptionParamsEditor = ({
+  encryptionAlgorithm,
+  fileEncoding,
+  deleteSourceFiles,
+  handleChangeEncryptionAlgorithm,
+  handleChangeFileEncoding,
+  handleChangeSourceFileDeleting,
+  disabledAll,
+  disabledEncryptionAlgorithm,
+  disabledFileEncoding,
+  hide,
+}: EncryptionParamsEditorProps) =>
+  !hide && (
+    <FormSection title="Параметры шифрования">
+      <FieldRow>
+        <ChoiceField
+          label="Алгоритм шифрования"
+          width={312}
+          value={knownIn(ALGORITHMS, encryptionAlgorithm)}
+          choices={ALGORITHMS}
+          disabled={disabledAll || disabledEncryptionAlgorithm}
+          onChange={handleChangeEncryptionAlgorithm}
+        />
+        <ChoiceField
+          label="Кодировка файлов"
+          width={312}
+          value={knownIn(FILE_ENCODINGS, fileEncoding)}
+          choices={FILE_ENCODINGS}
+          disabled={disabledAll || disabledFileEncoding}
+          onChange={handleChangeFileEncoding}
+        />
+      </FieldRow>
+      <TickLine
+        label="Удалить исходные файлы после шифрования"
+        checked={deleteSourceFiles}
+        disabled={disabledAll}
+        onChange={handleChangeSourceFileDeleting}
+      />
+    </FormSection>
+  );
