@@ -1,12 +1,11 @@
 import type { ClosedTab } from '../deleteTabData';
 import { requestMain } from '../requests/requestMain';
 import type { AppThunk } from '../state';
+import { tabFolder } from './tabFolder';
 
-const NUMBERED = ['processFileTab', 'processResult', 'reverseProcessTab', 'reverseProcessResult'];
-
-/** Some tabs keep files in a folder of their own below the temp folder, named after the tab. */
-export const removeTabFolder = ({ route, index }: ClosedTab): AppThunk | undefined => {
-  const folder = route === 'documents' ? route : NUMBERED.includes(route) && route + index;
+/** Removes the files that a closed tab kept for itself. */
+export const removeTabFolder = (tab: ClosedTab): AppThunk | undefined => {
+  const folder = tabFolder(tab);
   if (!folder) return undefined;
   return () =>
     void requestMain('removeTempSubfolder', folder).catch((error: unknown) => console.error(error));

@@ -1,0 +1,64 @@
+import { styled } from '@mui/material/styles';
+import { type DragEvent, type ReactNode, useState } from 'react';
+import { readDroppedFiles } from '../../store/documents/addFiles';
+import { useAppDispatch } from '../../store/state';
+import type { DocumentFileEntry } from '../../types/documents';
+import { useTabRoute } from '../shell/tabPlace';
+
+const Area = styled('div')(({ theme: { look } }) => ({
+  position: 'relative',
+  flex: 1,
+  display: 'flex',
+  flexDirection: 'column',
+  minWidth: 0,
+  minHeight: 0,
+  '&.over::after': {
+    content: '""',
+    position: 'absolute',
+    inset: 0,
+    zIndex: 1,
+    border: `2px dashed ${look.line.control}`,
+    backgroundColor: look.row.ticked,
+    opacity: 0.5,
+    pointerEvents: 'none',
+  },
+}));
+
+interface FileDropAreaProps {
+  /** Gets all files of a drop at once; those of a folder in its place. */
+  readonly onFiles: (files: readonly DocumentFileEntry[]) => void;
+  readonly children: ReactNode;
+}
+
+/** Takes files and folders that are dropped onto its content. */
+export function FileDropArea({ onFiles, children }: FileDropAreaProps) {
+  const dispatch = useAppDispatch();
+  const route = useTabRoute();
+  const [isOver, setIsOver] = useState(false);
+
+  const follow = (event: DragEvent): void => {
+    if (!event.dataTransfer.types.includes('Files')) return;
+    event.preventDefault();
+    event.dataTransfer.dropEffect = 'copy';
+    setIsOver(true);
+  };
+  return (
+    <Area
+      className={isOver ? 'over' : undefined}
+      onDragEnter={follow}
+      onDragOver={follow}
+      onDragLeave={({ currentTarget, relatedTarget }) => {
+        if (!currentTarget.contains(relatedTarget as Node | null)) setIsOver(false);
+      }}
+      onDrop={(event) => {
+        event.preventDefault();
+        setIsOver(false);
+        void dispatch(readDroppedFiles(route, [...event.dataTransfer.files])).then((files) => {
+          if (files.length > 0) onFiles(files);
+        });
+      }}
+    >
+      {children}
+    </Area>
+  );
+}

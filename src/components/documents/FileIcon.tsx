@@ -1,0 +1,37 @@
+import { isSigned, signatureVerdict, type Verdict } from '../../store/documents/signatureVerdict';
+import type { DocumentFileEntry } from '../../types/documents';
+import { FileTypeIcon } from '../common/FileTypeIcon';
+import type { Badge } from '../common/IconBadge';
+
+const LOOKS: Readonly<Record<Verdict, { readonly badge: Badge; readonly text: string }>> = {
+  valid: { badge: 'good', text: 'Подпись действительна' },
+  broken: { badge: 'bad', text: 'Подпись недействительна' },
+  unverified: { badge: 'missing', text: 'Нет исходного документа' },
+};
+
+interface FileIconProps {
+  readonly file: DocumentFileEntry;
+  readonly size?: number;
+}
+
+/** A listed file by its kind, and what a check of its signatures has found out. */
+export function FileIcon({ file, size }: FileIconProps) {
+  const verdict = signatureVerdict(file.signProps);
+  const look = verdict && LOOKS[verdict];
+  return (
+    <span
+      style={{ display: 'inline-flex' }}
+      role={look && 'img'}
+      aria-label={look?.text}
+      data-tip={look?.text}
+    >
+      <FileTypeIcon
+        extension={file.extname}
+        isSigned={isSigned(file)}
+        isMCHD={Boolean(file.xmlProps)}
+        badge={look?.badge}
+        size={size}
+      />
+    </span>
+  );
+}

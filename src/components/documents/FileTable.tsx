@@ -1,0 +1,52 @@
+import type { ReactNode } from 'react';
+import { documentsActions } from '../../store/documents/documentsSlice';
+import { openDocument } from '../../store/documents/openDocument';
+import { useAppDispatch, useAppSelector } from '../../store/state';
+import { userActions } from '../../store/user/userSlice';
+import type { DocumentFileEntry } from '../../types/documents';
+import type { Column } from '../common/table/column';
+import { DataTable, type DataTableProps } from '../common/table/DataTable';
+import type { Heading } from '../common/table/rows';
+import { useTabRoute } from '../shell/tabPlace';
+
+interface FileTableProps extends Pick<
+  DataTableProps<DocumentFileEntry>,
+  'name' | 'label' | 'isLoading' | 'ticked' | 'onTick'
+> {
+  /** Kept between renders. */
+  readonly columns: readonly Column<DocumentFileEntry>[];
+  readonly files: readonly (DocumentFileEntry | Heading)[];
+  readonly empty: ReactNode;
+}
+
+const idOf = ({ id }: DocumentFileEntry): string => id;
+
+/**
+ * A list of files. Its order, its current row and, unless the caller keeps them, its ticks are those of the tab that it
+ * stands in. A double click opens a file.
+ */
+export function FileTable({ files, ...props }: FileTableProps) {
+  const dispatch = useAppDispatch();
+  const fullRoute = useTabRoute();
+  const sort = useAppSelector(({ user }) => user.sortParams[fullRoute]);
+  const selectedId = useAppSelector(({ documents }) => documents.selectedDocumentId[fullRoute]);
+  const ticked = useAppSelector(({ documents }) => documents.idsOfCheckedDocuments[fullRoute]);
+  const isPanelShown = useAppSelector(({ user }) => user.showRightPanel);
+  return (
+    <DataTable
+      rows={files}
+      idOf={idOf}
+      sort={sort}
+      onSort={(data) => dispatch(userActions.changeSortParams({ index: fullRoute, data }))}
+      selectedId={selectedId || undefined}
+      onSelect={({ id }) =>
+        dispatch(documentsActions.changeSelectedDocumentId({ fullRoute, documentId: id }))
+      }
+      onOpen={(file) => dispatch(openDocument(fullRoute, file))}
+      ticked={ticked}
+      onTick={(fileId) => dispatch(documentsActions.addToListOfCheckedDocuments({ fullRoute, fileId }))}
+      isBesidePanel={isPanelShown}
+      {...props}
+    />
+  );
+}

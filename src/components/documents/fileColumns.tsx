@@ -1,0 +1,41 @@
+import { bytesToSize } from '../../shared/format';
+import { shortTime } from '../../shared/shortTime';
+import type { DocumentFileEntry } from '../../types/documents';
+import { FileName } from '../common/FileName';
+import type { Column } from '../common/table/column';
+import { RowName } from '../common/table/RowName';
+import { FileIcon } from './FileIcon';
+
+/** The columns that the lists of files have in common. */
+
+export const NAME: Column<DocumentFileEntry> = {
+  id: 'name',
+  title: 'Название',
+  share: 1,
+  minWidth: 220,
+  cell: (file) => (
+    <RowName icon={<FileIcon file={file} />}>
+      <FileName name={file.name} />
+    </RowName>
+  ),
+};
+
+export const SIZE: Column<DocumentFileEntry> = {
+  id: 'size',
+  title: 'Размер',
+  share: 0,
+  minWidth: 100,
+  isNumber: true,
+  isQuiet: true,
+  cell: ({ size }) => bytesToSize(size),
+};
+
+/** "Изменено" tells one of the two times of a change: of the content, or of anything about the file. */
+export const changedAt = (time: 'mtime' | 'ctime'): Column<DocumentFileEntry> => ({
+  id: time,
+  title: 'Изменено',
+  share: 0,
+  minWidth: 180,
+  isQuiet: true,
+  cell: ({ [time]: moment }) => moment && shortTime(moment),
+});

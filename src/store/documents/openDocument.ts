@@ -1,0 +1,23 @@
+import type { DocumentFileEntry } from '../../types/documents';
+import { requestMain } from '../requests/requestMain';
+import type { AppThunk } from '../state';
+import { routeFamily, tabKey } from '../user/routes';
+import { tellFailure } from '../user/tellFailure';
+import { tabFolder } from './tabFolder';
+
+/**
+ * Opens a document of a tab with the system's program for it. Of a signed or encrypted file that is what is inside, taken
+ * out into the folder of the tab; of a detached signature the signed document.
+ */
+export const openDocument =
+  (route: string, { path, signProps }: DocumentFileEntry): AppThunk<Promise<void>> =>
+  async (dispatch) => {
+    try {
+      await requestMain('openPath', {
+        path: signProps?.[0]?.originalFile ?? path,
+        tabDirName: tabFolder({ route: routeFamily(route), index: tabKey(route) }),
+      });
+    } catch (error) {
+      dispatch(tellFailure(route, error));
+    }
+  };
