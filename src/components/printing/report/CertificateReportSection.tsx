@@ -20,7 +20,9 @@ export function CertificateReportSection({ certificate }: { readonly certificate
   const isChainValid = chain.length > 0 && chain.every((item) => item.status);
   return (
     <>
-      <StatusLine isValid={status}>{`Сертификат ${verdict(status, 'действителен')}`}</StatusLine>
+      <StatusLine isValid={status} reason={certificate.reason}>
+        {`Сертификат ${verdict(status, 'действителен')}`}
+      </StatusLine>
       <Issuer certificate={certificate} />
       <Subject certificate={certificate} />
       <SerialNumber certificate={certificate} />

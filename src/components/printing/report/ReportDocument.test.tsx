@@ -39,7 +39,12 @@ it('tells the newest signature first, and why a document is not validly signed',
       timestamps: [stamp as never],
       ocsp: { SRStatus: true, OCSPUrls: ['http://ocsp'] },
     }),
-    aSigner({ isValid: false, isValidSign: false, signingTime: new Date(2026, 4, 2, 9) }),
+    aSigner({
+      isValid: false,
+      isValidSign: false,
+      reason: 'Документ изменён после подписания',
+      signingTime: new Date(2026, 4, 2, 9),
+    }),
     aSigner({ certs: [] }),
   ];
   const lines = await linesOf({
@@ -56,6 +61,7 @@ it('tells the newest signature first, and why a document is not validly signed',
     'Размер 1.50 KB',
     'Поставлено 3 подписи',
     'Статус подписи 1: Недействительна',
+    'Документ изменён после подписания',
     'Стандарт CAdES-BES',
     'Время подписи 2 мая 2026 г., 9:00',
     'Математическая корректность неверна',
@@ -71,7 +77,7 @@ it('tells the newest signature first, and why a document is not validly signed',
     'Штамп времени на подпись 1 мая 2026 г., 10:00, получено из Службы штампов времени "TSA". Штамп',
     'времени действителен.',
     'Сертификат действовал на момент подписания , проверено на "http://ocsp"',
-    ...lines.slice(27),
+    ...lines.slice(28),
   ]);
   expect(lines).toContain('Время подписи нет данных');
 });

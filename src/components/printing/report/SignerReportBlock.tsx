@@ -17,7 +17,7 @@ export function SignerReportBlock({ signer, number }: SignerReportBlockProps) {
   const responder = ocsp?.OCSPUrls?.[0];
   return (
     <>
-      <StatusLine isValid={isValid}>
+      <StatusLine isValid={isValid} reason={signer.reason}>
         {`Статус подписи ${number}: ${isValid ? 'Д' : 'Нед'}ействительна`}
       </StatusLine>
       <Line label="Стандарт ">{getSignFormat(signer)}</Line>

@@ -40,14 +40,19 @@ export const Subtitle = ({ children }: { readonly children: ReactNode }) => (
 
 interface StatusLineProps {
   readonly isValid: boolean;
+  /** Why not. */
+  readonly reason?: string;
   readonly children: ReactNode;
 }
 
-export const StatusLine = ({ isValid, children }: StatusLineProps) => (
-  <View style={[styles.status, { color: isValid ? GOOD : BAD }]} minPresenceAhead={30} wrap={false}>
-    <ReportStatusMark isValid={isValid} />
-    <Text style={{ flex: 1 }}>{children}</Text>
-  </View>
+export const StatusLine = ({ isValid, reason, children }: StatusLineProps) => (
+  <>
+    <View style={[styles.status, { color: isValid ? GOOD : BAD }]} minPresenceAhead={30} wrap={false}>
+      <ReportStatusMark isValid={isValid} />
+      <Text style={{ flex: 1 }}>{children}</Text>
+    </View>
+    {!isValid && reason && <Text style={styles.value}>{reason}</Text>}
+  </>
 );
 
 /** A certificate's own `key` must not become one of the view: it is never spread. */
