@@ -111,6 +111,14 @@ async function measure(letters: number): Promise<Measured[]> {
     const references = [`${id}@letters`];
     return dataBase.messageSave({ ...letter, references, messageValue: { content } }, false);
   });
+  const together = spread(1000, 5).map((id, index) => ({
+    folderId: place(id).folderId,
+    accountId: place(id).accountId!,
+    UID: 2 * letters + index,
+    messageId: `together-${id}@letters`,
+    messageValue: { content },
+  }));
+  await each('store 1,000 new letters together', [together], (all) => dataBase.saveMessages(all));
   const moved = spread(200, 6);
   await each('move a letter to another folder', moved, async (id) => {
     const [archive] = dataBase.getFolderIdsByType({ Archive: true }, place(id).accountId!);

@@ -7,6 +7,8 @@ export interface MessageAttachment {
   readonly filename?: string | null;
   /** The bytes as Base64 text. */
   readonly content?: string | null;
+  /** To be stored in place of `content`: a copy of this file, for attachments too large for the memory. */
+  readonly file?: string;
   /** Relative to the attachments folder; filled in by the store. */
   readonly contentPath?: string | null;
   readonly size?: number | null;

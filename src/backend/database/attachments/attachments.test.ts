@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, readFileSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { expect, it } from 'vitest';
 import { DEFAULT_ATTACHMENTS_DIR } from '../../../constants/paths';
@@ -20,10 +20,11 @@ const contentsOf = async (previewId: number) =>
   );
 
 it('keeps attachments as files, which go with them', async () => {
-  const { dataBase, save } = store;
+  const { dataBase, save, file } = store;
   const id = await save({ subject: 'Счёт', date: '2024-03-05T10:00:00.000Z' });
   const first = await dataBase.saveAttachment(aFile(id, 'счёт.pdf'), false);
-  await dataBase.saveAttachment(aFile(id, 'акт.pdf'), false);
+  writeFileSync(`${file}.pdf`, 'акт.pdf');
+  await dataBase.saveAttachment({ ...aFile(id, 'акт.pdf'), content: undefined, file: `${file}.pdf` }, false);
   expect(await contentsOf(id)).toEqual(['счёт.pdf', 'акт.pdf']);
   const listed = await dataBase.getMailAttachmentsList();
   expect(listed.find(({ name }) => name === 'счёт.pdf')).toMatchObject({

@@ -1,3 +1,4 @@
+import { readFile } from 'node:fs/promises';
 import type { MessageAttachment } from '../../../types/messageAttachment';
 import { getMsgInfo } from '../letterInfo';
 import { removeAttachmentsFiles, writeAttachIntoFile } from '../messageFiles';
@@ -14,15 +15,15 @@ export async function saveAttachment(
   attachment: MessageAttachment,
   encrypted: boolean,
 ): Promise<number> {
-  const { previewId, contentType, filename, content, size } = attachment;
+  const { previewId, contentType, filename, file, content, size } = attachment;
   const contentId = attachment.contentId || null;
   const contentPath = encrypted ? '' : await writeAttachIntoFile(attachment, getMsgInfo(store, previewId));
+  const inRow = encrypted || contentPath ? '' : file ? await readFile(file, 'base64') : content;
   try {
     return store.transaction(() => {
       const id = newId(store, 'Attachment');
-      const isInRow = !encrypted && !contentPath;
       const row = { contentType, filename, size, previewId, contentId, contentPath };
-      insertRow(store, 'Attachment', { ...row, content: isInRow ? content : '', id });
+      insertRow(store, 'Attachment', { ...row, content: inRow, id });
       if (encrypted && content)
         store.run(
           `INSERT INTO AttachmentEncryptedContent (attachId, content, size, contentId) VALUES (?, ?, ?, ?)`,

@@ -2,6 +2,7 @@ import { copyFile, mkdir } from 'node:fs/promises';
 import { join, relative } from 'node:path';
 import dayjs from 'dayjs';
 import { DEFAULT_ATTACHMENTS_DIR, DEFAULT_MESSAGES_DIR } from '../../../constants/paths';
+import type { MessageAttachment } from '../../../types/messageAttachment';
 import {
   beforeLastExtension,
   cleanFileName,
@@ -43,15 +44,18 @@ export async function writeMessageIntoFile(content: Content, info: FiledBy): Pro
 
 /** Stores the body of an attachment; gives the path relative to the attachments folder, or an empty text. */
 export async function writeAttachIntoFile(
-  attachment: { readonly filename?: string | null; readonly content?: string | Uint8Array | null },
+  attachment: Pick<MessageAttachment, 'filename' | 'file'> & {
+    readonly content?: string | Uint8Array | null;
+  },
   info: FiledBy,
 ): Promise<string> {
-  const { filename, content } = attachment;
+  const { filename, file, content } = attachment;
+  const bytes = typeof content === 'string' ? Buffer.from(content, 'base64') : content;
   return write(info, {
     base: DEFAULT_ATTACHMENTS_DIR,
     folder: numberOf(info),
     name: cleanFileName(filename || 'data.bin'),
-    content: typeof content === 'string' ? Buffer.from(content, 'base64') : (content ?? new Uint8Array()),
+    content: file ? { file } : (bytes ?? new Uint8Array()),
   });
 }
 

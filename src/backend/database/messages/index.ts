@@ -44,8 +44,10 @@ export {
 export {
   findMovingMessages,
   getMessagesByUids,
+  getUnfinishedMessages,
   getUnsettledMessages,
   markAsKeptHere,
   markAsMoving,
+  markAsOnServer,
   markAsSettled,
 } from './unsettledMessages';

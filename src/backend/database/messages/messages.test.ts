@@ -250,6 +250,11 @@ it('keeps apart what is under way to a server, and forgets none of it', async ()
   dataBase.markAsSettled(kept);
   expect(unsettled()).toEqual([]);
   expect(dataBase.getPreviewById(kept)).toMatchObject({ UID: 0, localMessage: 1 });
+  dataBase.markAsOnServer(kept, 8);
+  expect(unsettled()).toEqual([]);
+  expect(dataBase.getPreviewById(kept)).toMatchObject({ UID: 8, localMessage: 0 });
+  dataBase.updateMsgAttachCount(kept);
+  expect(dataBase.getUnfinishedMessages(accountId)).toEqual([moving]);
 });
 
 describe('removing', () => {

@@ -46,6 +46,15 @@ export const markAsKeptHere = (store: Store, letter: ReadMessage): boolean =>
     return true;
   });
 
+/** A letter that was kept only here has been put back on its server, under this number. */
+export function markAsOnServer(store: Store, previewId: number, UID: number): void {
+  store.transaction(() => {
+    setMessageIsLocal(store, previewId, false);
+    store.run('UPDATE Preview SET UID = ? WHERE id = ?', UID, previewId);
+    store.run('DELETE FROM UnsettledPreview WHERE previewId = ?', previewId);
+  });
+}
+
 /** The server holds what the store says. Of a letter that is kept only here it has no copy any more. */
 export function markAsSettled(store: Store, previewId: number): void {
   store.transaction(() => {
@@ -80,6 +89,16 @@ export const findMovingMessages = (store: Store, folderId: number, messageId: st
      WHERE letter.messageId = @messageId AND @folderId IN (letter.folderId, mark.movingTo)`,
     { folderId, messageId },
   );
+
+/** Letters that came without what follows their row: their attachments were never counted. */
+export const getUnfinishedMessages = (store: Store, accountId: number): number[] =>
+  store
+    .rows<{ id: number }>(
+      `SELECT id FROM Preview INDEXED BY preview_by_account_and_date
+       WHERE accountId = ? AND containAttachments IS NULL ORDER BY id`,
+      accountId,
+    )
+    .map(({ id }) => id);
 
 export interface ComparedMessage
   extends ReadMessage, Pick<PreviewRow, 'messageId' | 'date' | 'allFlags' | 'localMessage'> {
