@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Locator, Page } from 'playwright-core';
@@ -137,6 +138,14 @@ describe('the journal', () => {
       .click({ modifiers: ['Shift'] });
     await button('Сохранить').click();
     await soon(saved).toBe([19_996, 19_997, 19_998].map(journalLine).join(''));
+  });
+
+  it('prints the ticked entries in the order of the list', async () => {
+    station.forgetOpened();
+    await button('Распечатать').click();
+    await soon(() => station.opened()[0]).toMatch(/printPreview\.pdf$/);
+    const text = execFileSync('pdftotext', ['-layout', station.opened()[0]!, '-'], { encoding: 'utf8' });
+    expect(text.match(/(?<=Событие ).*/g)).toEqual(['Готово 19998', 'Готово 19997', 'Готово 19996']);
   });
 
   it('is used by keyboard alone', async () => {

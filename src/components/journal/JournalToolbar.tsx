@@ -1,5 +1,6 @@
-import { Archive, FolderSearch, PanelRight, Save, Settings2 } from 'lucide-react';
-import { filterJournalEntries } from '../../store/journal/filterJournalEntries';
+import { Archive, FolderSearch, PanelRight, Printer, Save, Settings2 } from 'lucide-react';
+import { useState } from 'react';
+import { filterJournalEntries, journalRoute } from '../../store/journal/filterJournalEntries';
 import { openJournalArchive, saveChosenJournalEntries } from '../../store/journal/journalFiles';
 import { openJournalSettings } from '../../store/journal/journalSettings';
 import { journalActions } from '../../store/journal/journalSlice';
@@ -7,24 +8,44 @@ import { revealInFolder } from '../../store/requests/revealInFolder';
 import { useAppDispatch, useAppSelector } from '../../store/state';
 import { userActions } from '../../store/user/userSlice';
 import { AppIconButton } from '../common/AppIconButton';
+import { LoadingOverlay } from '../common/LoadingOverlay';
 import { Toolbar } from '../common/Toolbar';
+import { printReport } from '../printing/printReport';
 import { useTabKey } from '../shell/tabPlace';
+
+const NONE: readonly string[] = [];
 
 export function JournalToolbar() {
   const dispatch = useAppDispatch();
   const index = useTabKey();
-  const { ids } = useAppSelector((state) => filterJournalEntries(state, index));
-  const tickedCount = useAppSelector(({ logJournal }) => logJournal.checkedEntriesIds[index]?.length ?? 0);
+  const { ids, notes } = useAppSelector((state) => filterJournalEntries(state, index));
+  const ticked = useAppSelector(({ logJournal }) => logJournal.checkedEntriesIds[index]) ?? NONE;
+  const selectedId = useAppSelector(({ logJournal }) => logJournal.selectedNoteId[index]);
   const journalPath = useAppSelector(({ logJournal }) => logJournal.journal[index]?.journalPath);
   const isLoading = useAppSelector(({ logJournal }) => logJournal.isJournalLoading);
   const isPanelShown = useAppSelector(({ user }) => user.showRightPanel);
   const isCurrent = index === '0';
+  const [isPrinting, setIsPrinting] = useState(false);
+
+  async function printChosen(): Promise<void> {
+    const chosen = new Set(ticked.length > 0 ? ticked : [selectedId]);
+    setIsPrinting(true);
+    const sortedEntries = notes.filter(({ id }) => chosen.has(id));
+    await dispatch(printReport(journalRoute(index), { sortedEntries }));
+    setIsPrinting(false);
+  }
 
   const save = {
     text: 'Сохранить',
     icon: <Save size={18} />,
     disabled: ids.length === 0,
     action: () => dispatch(saveChosenJournalEntries(index, false)),
+  };
+  const print = {
+    text: 'Распечатать',
+    icon: <Printer size={18} />,
+    disabled: ids.length === 0,
+    action: () => void printChosen(),
   };
   const settings = {
     text: 'Параметры журнала',
@@ -46,7 +67,7 @@ export function JournalToolbar() {
   return (
     <Toolbar
       ticks={{
-        count: tickedCount,
+        count: ticked.length,
         of: ids.length,
         onChange: (isTicked) =>
           dispatch(
@@ -55,9 +76,10 @@ export function JournalToolbar() {
               : journalActions.removeFromListOfCheckedEntries({ index, id: 'all' }),
           ),
       }}
-      actions={isCurrent ? [save, settings] : [save]}
+      actions={isCurrent ? [save, print, settings] : [save, print]}
       more={isCurrent ? [openArchive, reveal] : []}
     >
+      {isPrinting && <LoadingOverlay message="Отправка на печать..." />}
       <AppIconButton
         title="Просмотр"
         icon={<PanelRight />}

@@ -1,7 +1,6 @@
 import { Text } from '@react-pdf/renderer';
 import { baseName } from '../../../shared/baseName';
 import { bytesToSize, getDeclination } from '../../../shared/format';
-import { showDirectionMarks } from '../../../shared/showDirectionMarks';
 import type { SignerProps } from '../../../types/signatures';
 import { Line, StatusLine, Subtitle, timeOf, verdict } from './reportLines';
 import type { ReportedFile } from './reportContents';
@@ -34,13 +33,9 @@ export function SignatureReportSection({ file }: { readonly file: ReportedFile }
       ) && <Text>Один или несколько сертификатов недействительны</Text>}
       <Subtitle>Проверяемые файлы</Subtitle>
       {isDetached && (
-        <Line label="Исходный документ ">
-          {originalFile ? showDirectionMarks(baseName(originalFile)) : 'не найден'}
-        </Line>
+        <Line label="Исходный документ ">{originalFile ? baseName(originalFile) : 'не найден'}</Line>
       )}
-      <Line label={isDetached ? 'Файл подписи ' : 'Подписанный документ '}>
-        {showDirectionMarks(file.name ?? '')}
-      </Line>
+      <Line label={isDetached ? 'Файл подписи ' : 'Подписанный документ '}>{file.name}</Line>
       <Line label="Создан ">{timeOf(file.birthtime)}</Line>
       <Line label="Размер ">{bytesToSize(file.size)}</Line>
       <Subtitle>
