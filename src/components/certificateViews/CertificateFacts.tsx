@@ -25,11 +25,17 @@ const algorithm = (label: string, oid = ''): Row[] => (Object.hasOwn(OIDs, oid) 
 interface CertificateFactsProps {
   readonly certificate: PkiItem;
   readonly labelWidth?: number;
+  /** Stands in what has been unfolded already, below the line that tells until when it is good. */
+  readonly isCompact?: boolean;
 }
 
 /** Owner, issuer and the certificate's own facts. What few people read is folded. */
-export function CertificateFacts({ certificate, labelWidth = 164 }: CertificateFactsProps) {
-  const [isOpen, setOpen] = useState(false);
+export function CertificateFacts({
+  certificate,
+  labelWidth = 164,
+  isCompact = false,
+}: CertificateFactsProps) {
+  const [isOpen, setOpen] = useState(isCompact);
   const details: readonly Row[] = [
     ['Серийный номер', certificate.serial ?? ''],
     ...algorithm('Алгоритм подписи', certificate.signatureAlgorithm),
@@ -50,12 +56,12 @@ export function CertificateFacts({ certificate, labelWidth = 164 }: CertificateF
         <Facts
           labelWidth={labelWidth}
           rows={[
-            ['Действителен c', inWords(certificate.notBefore)],
+            ...(isCompact ? [] : [['Действителен c', inWords(certificate.notBefore)] as const]),
             ['Действителен до', inWords(certificate.notAfter)],
             ...(isOpen ? details : []),
           ]}
         />
-        <MoreButton isOpen={isOpen} onToggle={() => setOpen(!isOpen)} />
+        {!isCompact && <MoreButton isOpen={isOpen} onToggle={() => setOpen(!isOpen)} />}
       </PanelSection>
     </>
   );

@@ -14,9 +14,19 @@ const Lines = styled('span')(({ theme: { look, palette, typography } }) => ({
   '& .broken': { color: look.status.bad.textOnTint },
 }));
 
+const verdictOf = ({ status, reason = 'Недействителен' }: PkiItem): string | undefined =>
+  status === undefined ? 'Проверяется' : status ? undefined : reason;
+
+interface CertificateLinesProps {
+  readonly certificate: PkiItem;
+  /** The verdict gets room of its own; else it ends the last line, as rows of a list have one height. */
+  readonly isInCard?: boolean;
+}
+
 /** Who has the certificate, who has issued it and until when it is good; for one that is not valid, why. */
-export function CertificateLines({ certificate }: { readonly certificate: PkiItem }) {
-  const { category, status, reason, subjectFriendlyName, issuerFriendlyName, notAfter } = certificate;
+export function CertificateLines({ certificate, isInCard = false }: CertificateLinesProps) {
+  const { category, status, subjectFriendlyName, issuerFriendlyName, notAfter } = certificate;
+  const verdict = verdictOf(certificate);
   return (
     <Lines>
       <CertificateIcon category={category} status={status} />
@@ -27,9 +37,9 @@ export function CertificateLines({ certificate }: { readonly certificate: PkiIte
           {notAfter && (
             <span className={isPast(notAfter) ? 'broken' : undefined}>Годен до {shortTime(notAfter)}</span>
           )}
-          {status === undefined && ' · Проверяется'}
-          {status === false && ` · ${reason ?? 'Недействителен'}`}
+          {!isInCard && verdict && `${notAfter ? ' · ' : ''}${verdict}`}
         </CutText>
+        {isInCard && verdict && <span style={{ display: 'block' }}>{verdict}</span>}
       </span>
     </Lines>
   );

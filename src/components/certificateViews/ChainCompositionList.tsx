@@ -1,0 +1,43 @@
+import { styled } from '@mui/material/styles';
+import type { PkiItem } from '../../types/pkiItem';
+import { CutText } from '../common/CutText';
+import { PanelSection } from '../common/PanelSection';
+import { CertificateIcon } from './CertificateIcon';
+
+const List = styled('ol')(({ theme: { look, palette, typography } }) => ({
+  ...typography.body2,
+  listStyle: 'none',
+  margin: 0,
+  padding: 0,
+  '& li': { position: 'relative', display: 'flex', gap: 12, paddingBottom: 16 },
+  '& li:last-child': { paddingBottom: 0 },
+  // From this picture to the next one.
+  '& li:not(:last-child)::before': {
+    content: '""',
+    position: 'absolute',
+    left: 10,
+    top: 26,
+    bottom: 4,
+    borderLeft: `1px solid ${look.line.field}`,
+  },
+  '& .texts': { minWidth: 0 },
+  '& .issuer, & .reason': { ...typography.caption, color: palette.text.secondary },
+}));
+
+/** From the certificate itself up to its root: who has issued whom. */
+export const ChainCompositionList = ({ certChain = [] }: { readonly certChain?: readonly PkiItem[] }) => (
+  <PanelSection title="Состав цепочки сертификации">
+    <List>
+      {certChain.map(({ hash, category, status, reason, subjectFriendlyName, issuerFriendlyName }) => (
+        <li key={hash}>
+          <CertificateIcon category={category} status={status} size={20} />
+          <span className="texts">
+            <CutText>{subjectFriendlyName}</CutText>
+            <CutText className="issuer">{issuerFriendlyName}</CutText>
+            {status === false && <span className="reason">{reason}</span>}
+          </span>
+        </li>
+      ))}
+    </List>
+  </PanelSection>
+);
