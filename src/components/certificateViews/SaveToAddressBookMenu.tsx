@@ -1,10 +1,9 @@
 import { BookUser, RefreshCw } from 'lucide-react';
-import { timestampOf } from '../../shared/timestampOf';
 import { loadCertificates, refreshCertificates } from '../../store/certificates/loadCertificates';
 import { invokeBackend } from '../../store/requests/invokeBackend';
 import { type AppThunk, useAppDispatch, useAppSelector } from '../../store/state';
+import { tellDone } from '../../store/user/tellDone';
 import { tellFailure } from '../../store/user/tellFailure';
-import { userActions } from '../../store/user/userSlice';
 import type { PkiItem } from '../../types/pkiItem';
 import { MoreActionsMenu } from '../common/MoreActionsMenu';
 import { RefreshButton } from './RefreshButton';
@@ -16,14 +15,8 @@ const saveCertificate =
       const { data, errorMsgs } = await invokeBackend('addCertToAddressBook', certificate);
       dispatch(tellFailure(routeName, errorMsgs));
       if (!data) return;
-      const notice = {
-        title: 'Сертификат успешно сохранен в сертификаты “Других пользователей”',
-        text: '',
-        service: '',
-        operation: 'Сохранение сертификата',
-        timestamp: timestampOf(),
-      };
-      dispatch(userActions.saveErrorMsg({ routeName, errorMsgs: [notice] }));
+      const title = 'Сертификат успешно сохранен в сертификаты “Других пользователей”';
+      dispatch(tellDone(routeName, { title, operation: 'Сохранение сертификата' }));
       await dispatch(loadCertificates());
     } catch (error) {
       dispatch(tellFailure(routeName, error));

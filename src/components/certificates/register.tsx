@@ -3,9 +3,11 @@ import { certificatesSlice } from '../../store/certificates/certificatesSlice';
 import { loadCertificates } from '../../store/certificates/loadCertificates';
 import { CertificatePickerPanel } from '../certificateViews/picker/CertificatePickerPanel';
 import type { Area } from '../shell/area';
+import { CertificateImportDialog } from './import/CertificateImportDialog';
 
 const certificates: Area = {
   slices: [certificatesSlice],
+  dialogs: [CertificateImportDialog],
   panels: [
     {
       routes: [

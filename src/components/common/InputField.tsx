@@ -5,7 +5,7 @@ import { FieldError } from './FieldError';
 import { FieldFrame, type FieldFrameProps } from './FieldFrame';
 
 interface InputFieldProps
-  extends FieldFrameProps, Pick<OutlinedInputProps, 'type' | 'placeholder' | 'endAdornment'> {
+  extends FieldFrameProps, Pick<OutlinedInputProps, 'type' | 'placeholder' | 'endAdornment' | 'autoFocus'> {
   readonly value: string;
   /** What is wrong with the text. */
   readonly error?: string;
@@ -20,6 +20,7 @@ export function InputField({
   type,
   placeholder,
   endAdornment,
+  autoFocus,
   onChange,
   ...frame
 }: InputFieldProps) {
@@ -27,7 +28,7 @@ export function InputField({
   return (
     <FieldFrame {...frame} htmlFor={id} error={error !== undefined}>
       <OutlinedInput
-        {...{ id, value, type, placeholder, endAdornment }}
+        {...{ id, value, type, placeholder, endAdornment, autoFocus }}
         slotProps={{ input: { 'aria-describedby': `${id}error` } }}
         onChange={({ target }) => onChange(target.value)}
       />

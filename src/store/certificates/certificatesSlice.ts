@@ -7,6 +7,7 @@ import { type ChoiceChange, changeChoice } from './certificateChoice';
 import {
   type CertificateSection,
   type CertificatesState,
+  type ImportQuestion,
   initialCertificatesState,
 } from './certificatesState';
 
@@ -76,6 +77,9 @@ export const certificatesSlice = createSlice({
     ),
     changeIsCertLoading: set('isCertLoading'),
     setCertificatesLoading: set('isCertificatesLoading'),
+    setImportQuestion: reducerOf((state: CertificatesState, question: ImportQuestion | undefined) => {
+      state.importQuestion = question;
+    }),
     setCertToShow: reducerOf((state: CertificatesState, certificate: PkiItem | undefined) => {
       state.certToShow = certificate;
     }),

@@ -1,9 +1,20 @@
-import type { KeyContainer } from '../../types/certificates';
+import type { BestStore, KeyContainer } from '../../types/certificates';
 import type { LocalContact } from '../../types/contacts';
 import type { PkiItem } from '../../types/pkiItem';
 
 /** The sections of the certificates screen. */
 export type CertificateSection = 'MyAll' | 'AddressBook' | 'CaAndRoot' | 'CRL' | 'Request' | 'KEYS';
+
+/** Asked before a file can be imported. */
+export type ImportQuestion =
+  | {
+      readonly about: 'store';
+      readonly bestStore: BestStore;
+      /** The other choice: the section on the screen, or the store that a web service offers; some are no stores. */
+      readonly store: string;
+      readonly isFromService?: boolean;
+    }
+  | { readonly about: 'password'; readonly isWrong: boolean };
 
 /** What the panel for choosing certificates was opened for. */
 export interface CertificateChoice {
@@ -36,6 +47,9 @@ export interface CertificatesState {
   showPropertyContainerstsPage: Record<string, boolean>;
   idsOfSelectedContainers: Record<string, readonly string[]>;
   selectedContainerId: Record<string, string>;
+
+  /** What the import of a file waits for. */
+  importQuestion?: ImportQuestion;
 
   /** Shown in the panel for details. */
   certToShow?: PkiItem;

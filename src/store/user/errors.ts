@@ -16,6 +16,7 @@ export function saveErrorMsg(
   const route = state.userTabs[findTab(state, routeName)]?.route ?? routeName;
   state.errors[route] = [...numbered(state, errorMsgs), ...(state.errors[route] ?? [])];
   state.popUpIsViewed[route] = false;
+  if (errorMsgs.every(({ isDone }) => isDone)) return;
   state.hasNewError = true;
   markTab(state, route);
 }

@@ -24,6 +24,8 @@ export interface SortParams {
 /** An error or information record as the bell shows it. */
 export interface Notice extends ErrorMsg {
   readonly viewed?: boolean;
+  /** Tells of a success. */
+  readonly isDone?: boolean;
   readonly idMailing?: string | number;
   readonly idRule?: string | number;
 }

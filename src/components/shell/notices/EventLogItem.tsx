@@ -1,5 +1,5 @@
 import { styled } from '@mui/material/styles';
-import { ChevronDown, CircleAlert, X } from 'lucide-react';
+import { Check, ChevronDown, CircleAlert, X } from 'lucide-react';
 import type { KeyboardEvent, Ref } from 'react';
 import type { Notice } from '../../../store/user/userState';
 import { AppIconButton } from '../../common/AppIconButton';
@@ -22,6 +22,7 @@ const Row = styled('li')(({ theme: { look, palette, typography } }) => ({
   '&[aria-current]': { backgroundColor: look.row.selected },
   '&:focus-visible': { outlineOffset: look.focus.offsetInside },
   '& > svg': { flex: 'none', marginTop: 2, color: palette.error.main },
+  '& > .done': { color: look.status.done.text },
   '& .text': { flex: 1, minWidth: 0 },
   '& .cut': { display: '-webkit-box', overflow: 'hidden', WebkitLineClamp: 3, WebkitBoxOrient: 'vertical' },
   '& .end': {
@@ -56,7 +57,7 @@ interface EventLogItemProps {
 export const EventLogItem = ({
   ref,
   index,
-  notice: { title = '', timestamp = '', viewed },
+  notice: { title = '', timestamp = '', viewed, isDone },
   isSelected,
   select,
   isUnfolded,
@@ -83,6 +84,7 @@ export const EventLogItem = ({
     event.preventDefault();
   };
 
+  const Sign = isDone ? Check : CircleAlert;
   return (
     <Row
       ref={ref}
@@ -95,7 +97,9 @@ export const EventLogItem = ({
       onDoubleClick={openJournal}
       onKeyDown={onKeyDown}
     >
-      {!viewed && <CircleAlert size={16} strokeWidth={2} aria-label="Новое" />}
+      {!viewed && (
+        <Sign className={isDone ? 'done' : undefined} size={16} strokeWidth={2} aria-label="Новое" />
+      )}
       <div className="text">
         <div className={isUnfolded ? undefined : 'cut'}>
           <NoticeText title={title} />

@@ -1,7 +1,7 @@
 import Grow from '@mui/material/Grow';
 import Paper from '@mui/material/Paper';
 import { styled } from '@mui/material/styles';
-import { CircleAlert, X } from 'lucide-react';
+import { Check, CircleAlert, X } from 'lucide-react';
 import { useCallback, useEffect, useState } from 'react';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { userActions } from '../../../store/user/userSlice';
@@ -26,6 +26,7 @@ const Card = styled(Paper)(({ theme: { look, palette, typography, zIndex } }) =>
   borderRadius: look.radius.floating,
   cursor: 'default',
   '& > svg': { flex: 'none', color: palette.error.main },
+  '& > .done': { color: look.status.done.text },
   '& .text': { flex: 1, minWidth: 0 },
   '& .lines': { display: '-webkit-box', overflow: 'hidden', WebkitLineClamp: 3, WebkitBoxOrient: 'vertical' },
   '& .more': { marginTop: 4, color: palette.text.secondary },
@@ -71,7 +72,7 @@ export const NoticePopUp = ({ count, isHidden, openLog }: NoticePopUpProps) => {
           openLog();
         }}
       >
-        <CircleAlert aria-hidden />
+        {notice?.isDone ? <Check className="done" aria-hidden /> : <CircleAlert aria-hidden />}
         <div className="text">
           <div className="lines">
             <NoticeText title={notice?.title} />

@@ -1,0 +1,48 @@
+import Button from '@mui/material/Button';
+import { type ReactNode, useId, useState } from 'react';
+import type { ImportQuestion } from '../../../store/certificates/certificatesState';
+import { answerImport, type ImportAnswer } from '../../../store/certificates/importCertificate';
+import { useAppSelector } from '../../../store/state';
+import { DialogFrame } from '../../common/DialogFrame';
+import { PasswordQuestion } from './PasswordQuestion';
+import { StoreQuestion } from './StoreQuestion';
+
+/** Asks what an import has to know: where the certificate belongs, or the password of a file with a key. */
+export function CertificateImportDialog() {
+  const question = useAppSelector(({ certificate }) => certificate.importQuestion);
+  // While the dialog fades away it keeps its text.
+  const [last, setLast] = useState<ImportQuestion>();
+  if (question && question !== last) setLast(question);
+  const [answered, setAnswered] = useState<ImportQuestion>();
+  const form = useId();
+  const shown = question ?? last;
+  if (!shown) return null;
+
+  const answer = (given: ImportAnswer): void => {
+    setAnswered(shown);
+    answerImport(given);
+  };
+  const frame = (title: string, children: ReactNode) => (
+    <DialogFrame
+      isOpen={question !== undefined}
+      close={() => answerImport()}
+      title={title}
+      actions={
+        <>
+          <Button variant="outlined" onClick={() => answerImport()}>
+            Отмена
+          </Button>
+          {/* Keys take a moment to be put away; then the dialog closes or asks again. */}
+          <Button variant="contained" type="submit" form={form} disabled={answered === shown}>
+            Применить
+          </Button>
+        </>
+      }
+    >
+      {children}
+    </DialogFrame>
+  );
+  return shown.about === 'store'
+    ? frame('Импорт сертификата', <StoreQuestion question={shown} {...{ form, answer }} />)
+    : frame('Ввод пароля', <PasswordQuestion question={shown} {...{ form, answer }} />);
+}

@@ -1,0 +1,38 @@
+import { useState } from 'react';
+import type { ImportQuestion } from '../../../store/certificates/certificatesState';
+import type { ImportAnswer } from '../../../store/certificates/importCertificate';
+import { PasswordField } from '../../common/PasswordField';
+
+interface PasswordQuestionProps {
+  readonly question: Extract<ImportQuestion, { about: 'password' }>;
+  readonly form: string;
+  readonly answer: (answer: ImportAnswer) => void;
+}
+
+export function PasswordQuestion({ question, form, answer }: PasswordQuestionProps) {
+  const [password, setPassword] = useState('');
+  /** The question that the text was changed for: a complaint goes with the first letter. */
+  const [corrected, setCorrected] = useState<ImportQuestion>();
+  const isWrong = question.isWrong && corrected !== question;
+  return (
+    <form
+      id={form}
+      onSubmit={(event) => {
+        event.preventDefault();
+        answer({ password });
+      }}
+    >
+      <PasswordField
+        label="Введите пароль от pfx-контейнера:"
+        placeholder="Пароль"
+        autoFocus
+        value={password}
+        error={isWrong ? 'Неверный пароль' : undefined}
+        onChange={(text) => {
+          setPassword(text);
+          setCorrected(question);
+        }}
+      />
+    </form>
+  );
+}

@@ -1,0 +1,63 @@
+import FormControlLabel from '@mui/material/FormControlLabel';
+import Radio from '@mui/material/Radio';
+import RadioGroup from '@mui/material/RadioGroup';
+import { useState } from 'react';
+import type { ImportQuestion } from '../../../store/certificates/certificatesState';
+import type { ImportAnswer } from '../../../store/certificates/importCertificate';
+import type { BestStore } from '../../../types/certificates';
+
+const NAMES: Readonly<Record<BestStore, string>> = {
+  MY: 'Личные',
+  AddressBook: 'Других пользователей',
+  ROOT: 'Удостоверяющие центры',
+  CA: 'Удостоверяющие центры',
+};
+
+/** Sections that show something else than certificates. */
+const NO_STORES = ['CRL', 'Request', 'KEYS'];
+
+interface StoreQuestionProps {
+  readonly question: Extract<ImportQuestion, { about: 'store' }>;
+  readonly form: string;
+  readonly answer: (answer: ImportAnswer) => void;
+}
+
+export function StoreQuestion({ question, form, answer }: StoreQuestionProps) {
+  const { bestStore, isFromService } = question;
+  const asked = NO_STORES.includes(question.store) ? undefined : question.store;
+  const [store, setStore] = useState(asked ?? bestStore);
+  return (
+    <form
+      id={form}
+      onSubmit={(event) => {
+        event.preventDefault();
+        answer({ store, getBestStore: false });
+      }}
+    >
+      Выберите хранилище для сертификата
+      <RadioGroup
+        value={store}
+        onChange={(_, value) => setStore(value)}
+        aria-label="Хранилище"
+        sx={{ mt: 1 }}
+      >
+        {asked && (
+          <FormControlLabel
+            value={asked}
+            control={<Radio />}
+            label={
+              isFromService
+                ? `Поместить сертификат в хранилище "${NAMES.AddressBook}"`
+                : 'Поместить сертификат в текущее хранилище'
+            }
+          />
+        )}
+        <FormControlLabel
+          value={bestStore}
+          control={<Radio />}
+          label={`Поместить в рекомендуемое хранилище "${NAMES[bestStore]}"`}
+        />
+      </RadioGroup>
+    </form>
+  );
+}

@@ -1,0 +1,86 @@
+// @vitest-environment jsdom
+import { ThemeProvider } from '@mui/material/styles';
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { Provider } from 'react-redux';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { certificatesSlice } from '../../../store/certificates/certificatesSlice';
+import { importCertificate } from '../../../store/certificates/importCertificate';
+import { type AppStore, createAppStore } from '../../../store/createAppStore';
+import type { CertificateImportResult } from '../../../types/certificates';
+import { theme } from '../../theme/theme';
+import { CertificateImportDialog } from './CertificateImportDialog';
+
+const ask = vi.hoisted(() => vi.fn<(name: string, params: unknown) => Promise<unknown>>());
+vi.mock('../../../store/requests/requestMain', () => ({ requestMain: ask }));
+vi.mock('../../../store/requests/invokeBackend', () => ({
+  invokeBackend: () => Promise.resolve({ data: [] }),
+}));
+
+let store: AppStore;
+/** What the main process answers, one after another, to the import into a section. */
+const begin = (section: string, ...answers: (CertificateImportResult | undefined)[]) => {
+  ask.mockReset();
+  for (const answer of answers) ask.mockResolvedValueOnce(answer);
+  return act(async () => ({ ended: store.dispatch(importCertificate({ store: section })) }));
+};
+const press = (name: string) => act(async () => void fireEvent.click(screen.getByRole('button', { name })));
+const lastOrder = () => ask.mock.lastCall![1];
+const file = { success: true, itemType: 'cer', certificate: 'CN=Анна' } as const;
+
+beforeEach(() => {
+  store = createAppStore([certificatesSlice]);
+  render(
+    <ThemeProvider theme={theme}>
+      <Provider store={store}>
+        <CertificateImportDialog />
+      </Provider>
+    </ThemeProvider>,
+  );
+});
+afterEach(cleanup);
+
+it('asks for the password until it is right, and keeps the file', async () => {
+  const locked = { success: false, path: '/ключ.pfx' } as const;
+  const { ended } = await begin(
+    'MyAll',
+    { ...locked, isPasswordWrong: false },
+    { ...locked, isPasswordWrong: true },
+    { ...file, others: [{ itemType: 'crl', certificate: 'CN=УЦ' }] },
+  );
+  await press('Применить');
+  expect(lastOrder()).toMatchObject({ path: '/ключ.pfx', password: '' });
+  screen.getByText('Неверный пароль');
+  fireEvent.change(screen.getByPlaceholderText('Пароль'), { target: { value: 'верный' } });
+  expect(screen.queryByText('Неверный пароль')).toBeNull();
+  await press('Применить');
+  expect(lastOrder()).toMatchObject({ path: '/ключ.pfx', password: 'верный' });
+  expect(await ended).toMatchObject({ state: 'imported' });
+  expect(Object.values(store.getState().user.errors)).toMatchObject([
+    [{ title: 'Из того же файла импортировано: список отзыва «УЦ»', isDone: true }],
+  ]);
+});
+
+it.each([
+  ['MyAll', 'Поместить сертификат в текущее хранилище', 'MyAll'],
+  ['MyAll', 'Поместить в рекомендуемое хранилище "Других пользователей"', 'AddressBook'],
+  ['CRL', 'Поместить в рекомендуемое хранилище "Других пользователей"', 'AddressBook'],
+])('proposes another store than %s, and takes "%s" at its word', async (section, choice, chosen) => {
+  const { ended } = await begin(section, { success: false, path: '/a', bestStore: 'AddressBook' }, file);
+  expect(screen.getAllByRole('radio')).toHaveLength(section === 'CRL' ? 1 : 2);
+  fireEvent.click(screen.getByLabelText(choice));
+  await press('Применить');
+  expect(lastOrder()).toMatchObject({ store: chosen, getBestStore: false, path: '/a' });
+  expect(await ended).toMatchObject({ state: 'imported' });
+});
+
+it('ends without a word when the user gives up, and with one when it fails', async () => {
+  const unasked = await begin('MyAll', undefined);
+  expect(await unasked.ended).toEqual({ state: 'cancelled' });
+  const { ended } = await begin('MyAll', { success: false, path: '/a', bestStore: 'CA' });
+  await press('Отмена');
+  expect(await ended).toEqual({ state: 'cancelled' });
+  expect(store.getState().user.errors).toEqual({});
+  ask.mockRejectedValueOnce([{ title: 'Файл повреждён' }]);
+  expect(await store.dispatch(importCertificate({ store: 'MY' }))).toEqual({ state: 'failed' });
+  expect(Object.values(store.getState().user.errors)).toMatchObject([[{ title: 'Файл повреждён' }]]);
+});

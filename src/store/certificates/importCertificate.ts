@@ -1,0 +1,121 @@
+import type {
+  BestStore,
+  CertificateImportParams,
+  CertificateImportResult,
+  ImportedFile,
+  ImportedObject,
+} from '../../types/certificates';
+import { requestMain } from '../requests/requestMain';
+import type { AppThunk } from '../state';
+import { selectErrorRoute } from '../user/selectors';
+import { tellDone } from '../user/tellDone';
+import { tellFailure } from '../user/tellFailure';
+import { certificatesActions } from './certificatesSlice';
+import type { ImportQuestion } from './certificatesState';
+import { loadCertificates } from './loadCertificates';
+
+/** The failure has been told by then. */
+export type ImportOutcome =
+  { readonly state: 'imported'; readonly file: ImportedFile } | { readonly state: 'cancelled' | 'failed' };
+
+interface ImportOrder {
+  /** Where to: the section on the screen, or a store. */
+  readonly store: string;
+  /** The user chooses a file when there is none. */
+  readonly path?: string;
+  /** Only certificate files are offered. */
+  readonly addFromContacts?: boolean;
+}
+
+/**
+ * Brings a certificate, a revocation list or a PKCS#12 file into the stores. What has to be known before, the store or the
+ * password, the user is asked in `CertificateImportDialog`.
+ */
+export const importCertificate =
+  (order: ImportOrder): AppThunk<Promise<ImportOutcome>> =>
+  async (dispatch, getState) => {
+    const route = selectErrorRoute(getState());
+    let params: CertificateImportParams = { ...order, getBestStore: true };
+    let question: ImportQuestion | undefined;
+    try {
+      for (;;) {
+        const result = await requestMain('importCertificate', params);
+        if (!result) return { state: 'cancelled' };
+        if (result.success) {
+          dispatch(tellOthers(route, result));
+          void dispatch(loadCertificates({ isUpdateNeeded: true }));
+          return { state: 'imported', file: result };
+        }
+        question = questionOf(result, order.store);
+        const answer = await dispatch(ask(question));
+        if (!answer) return { state: 'cancelled' };
+        params = { ...params, path: result.path, ...answer };
+      }
+    } catch (error) {
+      dispatch(tellFailure(route, error));
+      return { state: 'failed' };
+    } finally {
+      dispatch(endQuestion(question));
+    }
+  };
+
+/** Where a certificate that a web service has sent is to go; nothing when the user has changed his mind. */
+export const chooseStoreForService =
+  (bestStore: BestStore): AppThunk<Promise<string | undefined>> =>
+  async (dispatch) => {
+    const question = { about: 'store', bestStore, store: 'AddressBook', isFromService: true } as const;
+    const answer = await dispatch(ask(question));
+    dispatch(endQuestion(question));
+    return answer?.store;
+  };
+
+const questionOf = (result: Exclude<CertificateImportResult, ImportedFile>, store: string): ImportQuestion =>
+  result.bestStore
+    ? { about: 'store', bestStore: result.bestStore, store }
+    : { about: 'password', isWrong: result.isPasswordWrong };
+
+export type ImportAnswer = Pick<CertificateImportParams, 'store' | 'getBestStore' | 'password'>;
+
+let giveAnswer: ((answer?: ImportAnswer) => void) | undefined;
+
+/** A question that is still open is taken back. */
+const ask =
+  (question: ImportQuestion): AppThunk<Promise<ImportAnswer | undefined>> =>
+  (dispatch) => {
+    giveAnswer?.();
+    dispatch(certificatesActions.setImportQuestion(question));
+    return new Promise((resolve) => (giveAnswer = resolve));
+  };
+
+const endQuestion =
+  (question: ImportQuestion | undefined): AppThunk =>
+  (dispatch, getState) => {
+    if (question && getState().certificate.importQuestion === question) {
+      dispatch(certificatesActions.setImportQuestion(undefined));
+    }
+  };
+
+/** For the dialog: it stays until the import has ended or asks again. Nothing gives the import up. */
+export function answerImport(answer?: ImportAnswer): void {
+  const give = giveAnswer;
+  giveAnswer = undefined;
+  give?.(answer);
+}
+
+const NAMED = 3;
+
+const nameOf = ({ itemType, certificate }: ImportedObject): string => {
+  const name = `«${/^CN=(.*)$/m.exec(certificate)?.[1]?.trim() ?? certificate}»`;
+  return itemType === 'crl' ? `список отзыва ${name}` : name;
+};
+
+/** A file may hold more than the user has thought of. */
+const tellOthers =
+  (route: string, { others = [] }: ImportedFile): AppThunk =>
+  (dispatch) => {
+    if (others.length === 0) return;
+    const names = others.slice(0, NAMED).map(nameOf).join(', ');
+    const rest = others.length > NAMED ? ` и ещё ${others.length - NAMED}` : '';
+    const title = `Из того же файла импортировано: ${names}${rest}`;
+    dispatch(tellDone(route, { title, operation: 'Импорт сертификата' }));
+  };

@@ -1,0 +1,14 @@
+import type { UnknownAction } from '@reduxjs/toolkit';
+import { timestampOf } from '../../shared/timestampOf';
+import type { ErrorMsg } from '../../types/errors';
+import { userActions } from './userSlice';
+
+/** Tells of a success that nothing else on the screen shows, in the tab of `route`. */
+export const tellDone = (
+  route: string,
+  { title, operation }: Required<Pick<ErrorMsg, 'title' | 'operation'>>,
+): UnknownAction =>
+  userActions.saveErrorMsg({
+    routeName: route,
+    errorMsgs: [{ title, text: '', service: '', operation, timestamp: timestampOf(), isDone: true }],
+  });
