@@ -3,6 +3,7 @@ import type { BackendDriver } from '../src/backend/backendDriver/BackendDriver';
 import type { WorkerRouter } from '../src/backend/backendDriver/WorkerRouter';
 import type { PageChannels } from '../src/types/messages';
 import type { BusyStack } from './BusyStack';
+import type { CommandWindow } from './CommandWindow';
 import type { PendingOperations } from './PendingOperations';
 import type { StartQueue } from './StartQueue';
 
@@ -16,6 +17,7 @@ export interface Application {
   readonly isBusy: BusyStack;
   readonly pendingAPIOperations: PendingOperations;
   readonly starts: StartQueue;
+  readonly commandWindow: CommandWindow;
   mainWindow?: ShellWindow;
   preloader?: ShellWindow;
   /** Local web-API calls run without asking the user; passed on with every one of them. */

@@ -5,17 +5,18 @@ import { filesOf, isCommandUrl } from './commandLine';
 import { openFileInQuorvex } from './openFileInQuorvex';
 
 /**
- * Runs a command URL of the local web API, then opens files. A start beside the running program also brings
- * its window up, once the command has ended: until then the command itself shows and hides it.
+ * Runs a command URL of the local web API, then opens files. A start beside the running program also brings its window
+ * up, once the command has ended: until then the command itself shows it when it has to.
  */
 export async function handOver(app: Application, start: Start, isSecondStart: boolean): Promise<void> {
   const url = start.args.find(isCommandUrl);
+  const bringUp = async () => isSecondStart && (await app.commandWindow.show());
   if (url) {
-    const state = isSecondStart ? await app.mainWindow?.state() : undefined;
-    const windowState = state && { isWindowMinimized: state.isMinimized, isWindowVisible: state.isVisible };
-    await callLocalApi(app, url, app.areAllLocalAPICallsAllowed, windowState);
-  }
-  if (isSecondStart) await app.mainWindow?.show();
+    await app.commandWindow.run(!isSecondStart, async (before) => {
+      await callLocalApi(app, url, app.areAllLocalAPICallsAllowed, before);
+      await bringUp();
+    });
+  } else await bringUp();
   await openFileInQuorvex(app, filesOf(start));
 }
 

@@ -13,10 +13,7 @@ type MainRequestHandlers = {
 /** What a worker may ask of the main process. */
 const handlers: MainRequestHandlers = {
   utilShowWindow: (app) => void app.mainWindow?.show(),
-  utilHideWindow: (app, state) => {
-    if (state?.isWindowMinimized && state.isWindowVisible) void app.mainWindow?.minimize();
-    else if (!state?.isWindowVisible) void app.mainWindow?.hide();
-  },
+  utilHideWindow: (app, state) => app.commandWindow.putBack(state),
   addBusyProcess: (app, _, worker) => app.isBusy.push(worker),
   removeBusyProcess: (app, _, worker) => app.isBusy.pop(worker),
   addPendingOperation: (app, operation, worker) => app.pendingAPIOperations.add(operation, worker),

@@ -13,6 +13,7 @@ import { APP_DIR, OSTREL_CRYPTO_LOG_MAIN } from '../src/constants/paths';
 import { type Application, sendToPage } from './Application';
 import { BusyStack } from './BusyStack';
 import { URL_SCHEME } from './commandLine';
+import { CommandWindow } from './CommandWindow';
 import { endWithoutWindow } from './endWithoutWindow';
 import { handOver } from './handOver';
 import { isMainRequest, runMainRequest } from './mainRequests';
@@ -76,6 +77,7 @@ export async function startApplication({
       'Mailer',
     ),
     starts: new StartQueue((next) => handOver(app, next, next !== start)),
+    commandWindow: new CommandWindow(() => app.mainWindow),
     areAllLocalAPICallsAllowed: false,
     isQuitting: false,
   };
