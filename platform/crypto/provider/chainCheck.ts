@@ -69,15 +69,11 @@ export async function checkChainOnline(check: ChainCheck): Promise<ChainResult> 
   const first = checkChain(check);
   if (first.links.some(({ faults }) => faults.some((fault) => fault !== 'revocationUnknown'))) return first;
   const { revocationData } = provider();
-  const now = new Date();
   const fetched = await Promise.all(
-    first.links.map(({ certificate, faults }, i) => {
+    first.links.map(({ certificate }, i) => {
       const issuer = first.links[i + 1]?.certificate;
       if (!issuer || (i === 0 && isNeverRevoked(certificate, check.purpose))) return false;
-      // Authorities forget expired certificates, so that newer data say less.
-      const isSettled =
-        certificate.notAfter < now ? faults.length === 0 : revocationData.knows(certificate, issuer);
-      return !isSettled && revocationData.fetch(certificate, issuer);
+      return !revocationData.knows(certificate, issuer) && revocationData.fetch(certificate, issuer);
     }),
   );
   return fetched.includes(true) ? checkChain(check) : first;

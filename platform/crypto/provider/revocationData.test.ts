@@ -2,9 +2,11 @@ import { spawn, type ChildProcess } from 'node:child_process';
 import { readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
+import { parsePkcs8 } from '../keys/privateKey';
 import { Certificate } from '../module/certificate';
 import { OCSP } from '../module/ocsp';
 import { AUTHORITY, PERSON, TestAuthority, openssl, testFolder, testWorld } from '../test/openssl';
+import { buildRevocationList } from '../test/buildRevocationList';
 import { aProviderFolder } from '../test/providerFolder';
 import { parseCertificate, type CertificateData } from '../x509/certificate';
 import { parseRevocationList } from '../x509/revocationList';
@@ -91,6 +93,30 @@ describe('revocation data', () => {
     expect((await ask()).state).toBe('valid');
     configureProvider(settings);
     writeFileSync(inFolder('late.crl'), issuer.revocationListWith(person, []));
+    expect(await ask()).toMatchObject({ reason: 'revoked' });
+  });
+
+  it('still accuse who was revoked before a stamped signature, though the certificate has expired', async () => {
+    const hoursAgo = (hours: number) => new Date(Date.now() - hours * 3_600_000);
+    const list = `crlDistributionPoints = URI:${address}/old.crl`;
+    const term = { notBefore: hoursAgo(20), notAfter: hoursAgo(2) };
+    const person = issuer.issue({ subject: '/CN=F', extensions: [...PERSON, list], ...term });
+    const certificate = parseCertificate(person.certificate);
+    const { subject } = parseCertificate(issuer.certificate);
+    const times = { thisUpdate: hoursAgo(18), nextUpdate: hoursAgo(2) };
+    const signer = parsePkcs8(issuer.key);
+    const old = buildRevocationList({ issuer: subject, ...times, number: 1, revoked: [], signer });
+    const ask = () =>
+      checkChainOnline({
+        certificate,
+        time: hoursAgo(10),
+        revocationLists: [old, rootList].map(parseRevocationList),
+      });
+    expect((await ask()).state).toBe('valid');
+    configureProvider(settings);
+    const revoked = [{ serial: BigInt(`0x${certificate.serial}`), time: hoursAgo(15) }];
+    const late = { thisUpdate: hoursAgo(1), nextUpdate: hoursAgo(-9), number: 2, revoked, signer };
+    writeFileSync(inFolder('old.crl'), buildRevocationList({ issuer: subject, ...late }));
     expect(await ask()).toMatchObject({ reason: 'revoked' });
   });
 

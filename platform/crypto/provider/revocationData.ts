@@ -6,6 +6,7 @@ import { sendRequest, type SendRequest } from '../trust/http';
 import { requestOcsp, type OcspAnswer } from '../trust/ocsp';
 import { revocationStatus } from '../trust/revocation';
 import type { CertificateData } from '../x509/certificate';
+import { sameName } from '../x509/names';
 import { toDer } from '../x509/pem';
 import { parseRevocationList, type RevocationListData } from '../x509/revocationList';
 import { makePrivateFolder, replaceFile } from './files';
@@ -60,6 +61,12 @@ export class RevocationData {
   knows(certificate: CertificateData, issuer: CertificateData): boolean {
     const now = new Date();
     const answer = this.answers.get(certificate.thumbprint);
+    if (certificate.notAfter < now) {
+      // Authorities forget expired certificates: what they say now clears nobody, but may still name the revoked.
+      const isLast = (list: RevocationListData): boolean =>
+        list.thisUpdate > certificate.notAfter && sameName(list.issuer, certificate.issuer);
+      return answer !== undefined || this.lists.some(isLast);
+    }
     const data = { revocationLists: this.lists, ocspResponses: answer ? [answer] : [], certificates: [] };
     return revocationStatus({ certificate, issuer, time: now, now, ...data }).state !== 'unknown';
   }

@@ -161,7 +161,7 @@ it('never makes a request over the key of another one', async () => {
   const files = readdirSync(DEFAULT_REQUESTS_DIR);
   const failure = { title: 'Не удалось создать сертификат ', service: 'Сертификаты' };
   for (const [params, text] of [
-    [aRequest({ algorithm: 'zode2012-512' }), 'certificateRequest: Контейнер «key of masha» уже существует'],
+    [aRequest({ containerName: ' key of masha ' }), 'certificateRequest: Контейнер «key of masha» уже существует'],
     [
       aRequest({ algorithm: 'rsa', containerName: 'b' }),
       'certificateRequest: Неизвестный алгоритм ключа «rsa»',
@@ -172,6 +172,11 @@ it('never makes a request over the key of another one', async () => {
   expect(readdirSync(DEFAULT_REQUESTS_DIR)).toEqual(files);
   expect(await loadAllContainers()).toHaveLength(1);
   expect(store.privateKeyContainerTest(store.find({ hash: first.thumbprint })[0]!).success).toBe(true);
+});
+
+it('tells the place of a key from its name, whatever stands in that', async () => {
+  store.certificateRequest(aRequest({ containerName: 'a\\b' }));
+  expect(await loadAllContainers()).toMatchObject([{ friendlyName: 'a\\b', reader: 'Хранилище ключей' }]);
 });
 
 it('makes no request for nobody, and keeps one whose copy cannot be saved', async () => {
