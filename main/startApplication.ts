@@ -1,5 +1,6 @@
 import type { ChildProcess } from 'node:child_process';
 import { join } from 'node:path';
+import { watchProvider } from '../platform/crypto';
 import type { DesktopShell, Instance, ShellWindow, Start } from '../platform/shell';
 import { BackendDriver, SecondaryDriver } from '../src/backend/backendDriver/BackendDriver';
 import { WorkerRouter } from '../src/backend/backendDriver/WorkerRouter';
@@ -90,6 +91,7 @@ export async function startApplication({
   instance.onSecondStart((next) => app.starts.add(next));
 
   openWindows(app, preloader);
+  watchProvider((at) => sendToPage(app, 'certificatesChanged', at));
   // A desktop that lacks one of these is no reason not to start.
   const extras = [showTray(app), shell.registerUrlScheme(URL_SCHEME, [process.execPath, entry('main.js')])];
   await Promise.all(extras.map((extra) => extra.catch((error: unknown) => console.error(error))));

@@ -87,6 +87,7 @@ const PAGE_CHANNELS = {
   showUpgrade: true,
   filesOpened: true,
   commandOver: true,
+  certificatesChanged: true,
 } satisfies Record<FixedName<keyof PageChannels>, true>;
 
 const PAGE_CHANNEL_STEMS = {

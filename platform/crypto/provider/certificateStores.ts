@@ -44,6 +44,10 @@ export class CertificateStores {
     );
   }
 
+  get paths(): string[] {
+    return [...this.folders.values()].map(({ path }) => path);
+  }
+
   private folder(category: string): WatchedFolder<Stored> {
     const folder = this.folders.get(category as Category);
     if (!folder) throw new TypeError(`There is no certificate store "${category}"`);

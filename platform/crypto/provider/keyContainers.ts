@@ -110,6 +110,10 @@ export class KeyContainers {
     this.folder = new WatchedFolder(folder, (name, content) => readPart(name, content, sealing), report);
   }
 
+  get path(): string {
+    return this.folder.path;
+  }
+
   private listing(): Listing {
     const parts = this.folder.entries();
     if (this.listed?.parts !== parts) this.listed = listingOf(parts);
@@ -152,7 +156,7 @@ export class KeyContainers {
         spki: base64(publicKeyOfPrivate(key).spki),
         sealedKey: base64(this.sealing.seal(secret)),
       };
-      createFile(this.path(unique, '.key'), Buffer.from(JSON.stringify(file)));
+      createFile(this.pathOf(unique, '.key'), Buffer.from(JSON.stringify(file)));
     } catch (error) {
       throw (error as NodeJS.ErrnoException).code === 'EEXIST' ? taken : error;
     } finally {
@@ -163,8 +167,8 @@ export class KeyContainers {
 
   remove(name: string): void {
     const { unique } = this.get(name);
-    rmSync(this.path(unique, '.key'));
-    rmSync(this.path(unique, '.cer'), { force: true });
+    rmSync(this.pathOf(unique, '.key'));
+    rmSync(this.pathOf(unique, '.cer'), { force: true });
   }
 
   /** PKCS#8; the caller clears the bytes after use. */
@@ -186,10 +190,10 @@ export class KeyContainers {
     }
     const present = container.certificate;
     if (present && present.notBefore > certificate.notBefore) return;
-    replaceFile(this.path(container.unique, '.cer'), certificate.der);
+    replaceFile(this.pathOf(container.unique, '.cer'), certificate.der);
   }
 
-  private path(unique: string, ending: '.key' | '.cer'): string {
+  private pathOf(unique: string, ending: '.key' | '.cer'): string {
     return join(this.folder.path, `${unique}${ending}`);
   }
 }

@@ -8,6 +8,7 @@ import { parseCertificate } from '../x509/certificate';
 import { parseRevocationList } from '../x509/revocationList';
 import { createFile } from './files';
 import { Provider, configureProvider, isProviderReady } from './provider';
+import { watchProvider } from './watchProvider';
 
 let world: TestWorld;
 beforeAll(() => {
@@ -140,6 +141,20 @@ describe('certificate stores', () => {
     expect(stores.find('CERTIFICATE', object.thumbprint)).toBeUndefined();
     expect(() => stores.add('../MY', { type: 'CRL', object })).toThrow('store');
   });
+});
+
+it('tells once that somebody has changed stores and keys', async () => {
+  const settings = aProviderFolder();
+  configureProvider(settings);
+  const onChange = vi.fn();
+  watchProvider(onChange);
+  const other = new Provider(settings);
+  other.stores.add('ROOT', certificate(world.root.certificate));
+  other.containers.create('ключ', parsePkcs8(world.ivan.key), false);
+  await vi.waitFor(() => expect(onChange).toHaveBeenCalled());
+  other.containers.remove('ключ');
+  await vi.waitFor(() => expect(onChange).toHaveBeenCalledTimes(2));
+  configureProvider(undefined);
 });
 
 it('of two processes that create one file, the second fails and changes nothing', () => {

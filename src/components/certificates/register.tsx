@@ -1,6 +1,6 @@
 import { IdCard, MousePointerClick, ScrollText } from 'lucide-react';
 import { certificatesSlice } from '../../store/certificates/certificatesSlice';
-import { loadCertificates } from '../../store/certificates/loadCertificates';
+import { loadCertificates, loadChangedCertificates } from '../../store/certificates/loadCertificates';
 import { CertificatePickerPanel } from '../certificateViews/picker/CertificatePickerPanel';
 import type { Area } from '../shell/area';
 import { CertificateImportDialog } from './import/CertificateImportDialog';
@@ -43,6 +43,7 @@ const certificates: Area = {
       'APICertificateInformation',
     ],
   },
+  channels: { certificatesChanged: loadChangedCertificates },
   start: () => loadCertificates(),
 };
 

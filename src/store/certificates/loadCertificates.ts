@@ -12,6 +12,7 @@ const ROUTE = '/settings';
 const CHECKED_AT_ONCE = 16;
 
 let latestLoad = 0;
+let latestStart = 0;
 
 /**
  * Lists what the stores hold at once, then checks each certificate and shows its status as it becomes known: those in view
@@ -21,6 +22,7 @@ export const loadCertificates =
   ({ isUpdateNeeded = false } = {}): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {
     const load = ++latestLoad;
+    latestStart = Date.now();
     const isLatest = () => load === latestLoad;
     dispatch(certificatesActions.setCertificatesLoading(true));
     if (isUpdateNeeded) dispatch(certificatesActions.changeIsCertLoading(true));
@@ -57,6 +59,10 @@ export const loadCertificates =
     await Promise.all(Array.from({ length: CHECKED_AT_ONCE }, checkNext));
     gathered.handOver();
   };
+
+/** The stores changed at this time: after changes of its own the window has begun to load by then. */
+export const loadChangedCertificates = (at: number): AppThunk<unknown> | undefined =>
+  at < latestStart ? undefined : loadCertificates();
 
 /** Reads the stores anew, as they may have been changed by other programs. One that is under way is enough. */
 export const refreshCertificates = (): AppThunk => (dispatch, getState) => {

@@ -86,6 +86,8 @@ export interface FrameChannels {
   showUpgrade: true;
   /** The `key` of a web service's command that has ended: nobody waits for the answer to its question any more. */
   commandOver: string;
+  /** Certificates, revocation lists or keys have changed, by any process; when the last change was noticed. */
+  certificatesChanged: number;
   /** Files handed over by the system: to sign, and to verify or take apart. */
   filesOpened: OpenedFiles;
 }
