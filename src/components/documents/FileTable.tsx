@@ -11,7 +11,7 @@ import { useTabRoute } from '../shell/tabPlace';
 
 interface FileTableProps extends Pick<
   DataTableProps<DocumentFileEntry>,
-  'name' | 'label' | 'isLoading' | 'ticked' | 'onTick'
+  'name' | 'label' | 'sort' | 'isLoading' | 'ticked' | 'onTick'
 > {
   /** Kept between renders. */
   readonly columns: readonly Column<DocumentFileEntry>[];

@@ -1,3 +1,7 @@
+import { SignScreen } from './sign/SignScreen';
+import { ResultScreen } from './result/ResultScreen';
+import { selectRunProgress } from '../../store/documents/run/selectRunProgress';
+import { openFromOutside } from '../../store/documents/openTabs';
 import { Archive, FileLock, FileText, MousePointerClick } from 'lucide-react';
 import { documentsSlice } from '../../store/documents/documentsSlice';
 import { removeTabFolder } from '../../store/documents/removeTabFolder';
@@ -14,6 +18,16 @@ const start = (): AppThunk => (dispatch) => {
 
 const documents: Area = {
   slices: [documentsSlice, signProfilesSlice],
+  screens: [
+    { path: '/processFileTab/:index', title: 'Подпись и шифрование', Component: SignScreen },
+    {
+      path: '/processResult/:index',
+      title: 'Результат подписи',
+      Component: ResultScreen,
+      progress: selectRunProgress,
+    },
+  ],
+  channels: { filesOpened: openFromOutside },
   placeholders: {
     documents: { icon: FileText, text: 'Здесь пока нет документов' },
     documentsArchive: { icon: Archive, text: 'В Архиве пока нет документов' },

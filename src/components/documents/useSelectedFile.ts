@@ -4,18 +4,21 @@ import { useAppDispatch, useAppSelector } from '../../store/state';
 import type { DocumentFileEntry } from '../../types/documents';
 import { useTabRoute } from '../shell/tabPlace';
 
-/** The current row of the tab's list. While there is none, or when it has gone, the first one becomes it. */
-export function useSelectedFile(files: readonly DocumentFileEntry[]): DocumentFileEntry | undefined {
+/**
+ * The current row of the tab's list. While there is none, or when it has gone, its successor becomes it, or else the first
+ * one.
+ */
+export function useSelectedFile(
+  files: readonly DocumentFileEntry[],
+  successorOf?: (id: string) => string | undefined,
+): DocumentFileEntry | undefined {
   const dispatch = useAppDispatch();
   const fullRoute = useTabRoute();
   const selectedId = useAppSelector(({ documents }) => documents.selectedDocumentId[fullRoute]);
   const selected = files.find(({ id }) => id === selectedId);
-  const firstId = files[0]?.id;
-  const isMissing = selected === undefined;
+  const next = selected ? undefined : ((selectedId && successorOf?.(selectedId)) ?? files[0]?.id);
   useLayoutEffect(() => {
-    if (isMissing && firstId) {
-      dispatch(documentsActions.changeSelectedDocumentId({ fullRoute, documentId: firstId }));
-    }
-  }, [dispatch, fullRoute, isMissing, firstId]);
+    if (next) dispatch(documentsActions.changeSelectedDocumentId({ fullRoute, documentId: next }));
+  }, [dispatch, fullRoute, next]);
   return selected;
 }

@@ -62,6 +62,24 @@ export const selectCheckedCertificates = createSelector(
 /** Keys of the present standard, of 256 and 512 bits. */
 const PRESENT_KEYS = ['1.2.643.7.1.1.1.1', '1.2.643.7.1.1.1.2'];
 
+/** Certificates to sign with, and those that files can be encrypted for, by the owner's name. */
+const selectUsable = (categories: readonly string[], needsKey: boolean) =>
+  createSelector([({ certificate }: RootState) => certificate.userCertsList], (items) =>
+    sortList({
+      sortBy: 'subjectFriendlyName',
+      sortDirection: 'ASC',
+      data: items.filter(
+        ({ type, category, key, publicKeyAlgorithm }) =>
+          type !== 'CRL' &&
+          categories.includes(category ?? '') &&
+          PRESENT_KEYS.includes(publicKeyAlgorithm ?? '') &&
+          (key || !needsKey),
+      ),
+    }),
+  );
+export const selectSigners = selectUsable(['MY'], true);
+export const selectRecipients = selectUsable(['MY', 'AddressBook'], false);
+
 const needsPrivateKey = (typeOperation: string): boolean =>
   ['sign', 'processSign', 'processSignPdf'].includes(typeOperation) ||
   typeOperation.startsWith('mailAccount.');

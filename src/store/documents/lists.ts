@@ -72,14 +72,15 @@ export const selectPanelDocuments = createSelector(
 );
 
 /** The results are packed together: what went into an archive is not listed beside it. */
-const isBundled = ({ operations, settings }: RunOrder): boolean =>
+export const isBundled = ({ operations, settings }: RunOrder): boolean =>
   Boolean(
     operations.archiving ||
     settings.separateArchivesForSignResults ||
     (operations.sign && operations.encrypt && settings.signType === 'detached'),
   );
 
-const BY_NAME: SortParams = { sortBy: 'name', sortDirection: 'ASC' };
+/** How results are listed until the user wants another order. */
+export const BY_NAME: SortParams = { sortBy: 'name', sortDirection: 'ASC' };
 
 /** What a result tab lists: files that still wait, and results. */
 export const selectProcessedDocuments = createSelector(

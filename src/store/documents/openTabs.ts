@@ -1,10 +1,12 @@
 import type { DocumentFileEntry } from '../../types/documents';
+import type { OpenedFiles } from '../../types/messages';
+import { listed } from './archive';
 import { selectDefaultProfile } from '../signProfiles/signProfilesSlice';
 import { operationsOfProfile, settingsOfProfile } from '../signProfiles/settingsOfProfile';
-import type { AppThunk } from '../state';
+import type { AppThunk, RootState } from '../state';
 import { userActions } from '../user/userSlice';
 import { documentsActions } from './documentsSlice';
-import { signRoute, verifyRoute } from './run/run';
+import { type RunOrder, signRoute, verifyRoute } from './run/run';
 
 /** The only ways into the tabs of the documents area. */
 
@@ -15,19 +17,32 @@ export interface TabOrder {
   readonly parentRoute?: string;
 }
 
-/** Opens a tab that signs, encrypts and archives, set up as the default profile has it. Gives its route. */
+type SetUp = Pick<RunOrder, 'settings' | 'operations' | 'imageArea'>;
+
+const setUpOfDefaultProfile = ({ settings }: RootState): SetUp => {
+  const profile = selectDefaultProfile({ settings });
+  return profile
+    ? {
+        settings: settingsOfProfile(settings.defaultProfile, profile),
+        operations: operationsOfProfile(profile),
+        imageArea: profile.imageArea,
+      }
+    : { settings: {}, operations: {} };
+};
+
+/**
+ * Opens a tab that signs, encrypts and archives, set up as the default profile has it, or as an earlier run was. Gives its
+ * route.
+ */
 export const openSignTab =
-  ({ files, parentRoute }: TabOrder = {}): AppThunk<string> =>
+  ({ files, parentRoute, like }: TabOrder & { readonly like?: SetUp } = {}): AppThunk<string> =>
   (dispatch, getState) => {
     const route = signRoute(getState().documents.processFileTabIndex);
-    const profile = selectDefaultProfile(getState());
+    const { settings, operations, imageArea } = like ?? setUpOfDefaultProfile(getState());
     dispatch(documentsActions.setSignAndEncryptIndex({ data: files }));
-    if (profile) {
-      const settings = settingsOfProfile(getState().settings.defaultProfile, profile);
-      dispatch(documentsActions.saveProcessSettings({ fullRoute: route, settings }));
-      dispatch(documentsActions.setProcessOperations({ index: route, data: operationsOfProfile(profile) }));
-    }
-    dispatch(documentsActions.initPdfStampAreas({ fullRoute: route, imageArea: profile?.imageArea }));
+    dispatch(documentsActions.saveProcessSettings({ fullRoute: route, settings }));
+    dispatch(documentsActions.setProcessOperations({ index: route, data: operations }));
+    dispatch(documentsActions.initPdfStampAreas({ fullRoute: route, imageArea }));
     dispatch(userActions.createNewTab({ route, label: 'Подпись и шифрование', parentRoute }));
     return route;
   };
@@ -48,4 +63,17 @@ export const openVerifyTab =
     dispatch(documentsActions.changeReverseDocs({ fullRoute: route, files: listed }));
     dispatch(userActions.createNewTab({ route, label: 'Проверка и расшифрование', parentRoute }));
     return route;
+  };
+
+/** Files that the system has handed over. */
+export const openFromOutside =
+  ({ uploadedProcessFiles, uploadedReverseProcessFiles }: OpenedFiles): AppThunk =>
+  (dispatch) => {
+    const parentRoute = '/documents';
+    if (uploadedProcessFiles.length > 0) {
+      dispatch(openSignTab({ files: listed(uploadedProcessFiles), parentRoute }));
+    }
+    if (uploadedReverseProcessFiles.length > 0) {
+      dispatch(openVerifyTab({ files: listed(uploadedReverseProcessFiles), parentRoute }));
+    }
   };

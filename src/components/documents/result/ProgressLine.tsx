@@ -1,0 +1,17 @@
+import LinearProgress from '@mui/material/LinearProgress';
+import type { ProcessingLine } from '../../../store/documents/documentsState';
+
+/** How far the run has come. A run of one step only tells that it goes on. */
+export const ProgressLine = ({ line }: { readonly line: ProcessingLine }) => {
+  const { percentsOfDone, filesArrayLength, filesError } = line;
+  const isDone = percentsOfDone >= 100;
+  return (
+    <LinearProgress
+      aria-label="Выполнение операции"
+      variant={!isDone && filesArrayLength === 1 ? 'indeterminate' : 'determinate'}
+      value={Math.min(percentsOfDone, 100)}
+      color={isDone && filesError > 0 ? 'error' : 'primary'}
+      sx={{ flexShrink: 0 }}
+    />
+  );
+};

@@ -1,0 +1,119 @@
+import { useMemo, useState } from 'react';
+import type { ProcessingLine } from '../../../store/documents/documentsState';
+import { BY_NAME, selectProcessedDocuments } from '../../../store/documents/lists';
+import type { Run } from '../../../store/documents/run/run';
+import { useAppSelector } from '../../../store/state';
+import type { DocumentFileEntry } from '../../../types/documents';
+import { FileName } from '../../common/FileName';
+import { type Status, StatusIcon } from '../../common/Status';
+import type { Column } from '../../common/table/column';
+import { RowName } from '../../common/table/RowName';
+import { Heading } from '../../common/table/rows';
+import { EmptyTabPlaceholder } from '../../shell/EmptyTabPlaceholder';
+import { useTabRoute } from '../../shell/tabPlace';
+import { changedAt, NAME, SIZE } from '../fileColumns';
+import { FileIcon } from '../FileIcon';
+import { FileTable } from '../FileTable';
+import { useSelectedFile } from '../useSelectedFile';
+import { failureHeadingText, successHeadingText } from './headings';
+import { ProgressLine } from './ProgressLine';
+import { ResultToolbar } from './ResultToolbar';
+
+/** A document of the run that has failed, and why. */
+type ResultRow = DocumentFileEntry & { readonly failure?: string };
+
+const NONE: readonly ResultRow[] = [];
+
+const COLUMNS: readonly Column<ResultRow>[] = [
+  {
+    ...NAME,
+    share: 0.4,
+    cell: (file) => (
+      <RowName icon={<FileIcon file={file} />}>
+        <FileName name={file.name} />
+        {file.failure && <span className="reason">{file.failure}</span>}
+      </RowName>
+    ),
+  },
+  { ...SIZE, share: 0.3 },
+  { ...changedAt('ctime'), share: 0.3 },
+];
+
+/** The documents of a run that have failed, each with its reason. */
+function failuresOf(run: Run, { errorItems, filesError }: ProcessingLine): readonly ResultRow[] {
+  if (run.state === 'preparing' || filesError === 0) return NONE;
+  const reasons = new Map(run.outcomes.map(({ id, errorMsgs }) => [id, errorMsgs[0]?.title]));
+  if (errorItems.length > 0) return errorItems.map((file) => ({ ...file, failure: reasons.get(file.id) }));
+  // The one thing that has failed is the archive of them all.
+  const failure = run.state === 'finished' ? run.result.archive.errors[0]?.title : undefined;
+  return run.order.files.map((file) => ({ ...file, failure }));
+}
+
+/** How a run goes on, and what it has made. The run itself lives in the store. */
+export function ResultScreen() {
+  const route = useTabRoute();
+  const run = useAppSelector(({ documents }) => documents.runs[route]);
+  const line = useAppSelector(({ documents }) => documents.processingLine[route]);
+  // A closed tab is drawn for a moment longer than its state lasts.
+  return run && line ? <Results run={run} line={line} /> : null;
+}
+
+function Results({ run, line }: { readonly run: Run; readonly line: ProcessingLine }) {
+  const route = useTabRoute();
+  const listed = useAppSelector((state) => selectProcessedDocuments(state, route)).docs;
+  const sort = useAppSelector(({ user }) => user.sortParams[route]) ?? BY_NAME;
+  const [hidden, setHidden] = useState<{ readonly made?: boolean; readonly failed?: boolean }>({});
+  const { order } = run;
+  const isRunning = run.state !== 'finished';
+  const isPacking =
+    order.operations.archiving || (order.operations.encrypt && order.settings.signType === 'detached');
+
+  const failed = useMemo(() => failuresOf(run, line), [run, line]);
+  const made = useMemo(() => {
+    const ids = new Set(failed.map(({ id }) => id));
+    // What is made of the files on the way to an archive is of no interest.
+    return (isRunning && isPacking ? order.files : listed).filter(({ id }) => !ids.has(id));
+  }, [failed, listed, order, isRunning, isPacking]);
+
+  const shown = useMemo(() => {
+    const docs = [...(hidden.made ? NONE : made), ...(hidden.failed ? NONE : failed)];
+    return { docs, ids: docs.map(({ id }) => id) };
+  }, [made, failed, hidden]);
+  useSelectedFile(shown.docs, (id) =>
+    run.state === 'preparing'
+      ? undefined
+      : run.outcomes.find((outcome) => outcome.id === id)?.files.find(({ isFinal }) => isFinal)?.id,
+  );
+
+  const rows = useMemo(() => {
+    const section = (name: 'made' | 'failed', text: string, status: Status, files: readonly ResultRow[]) => {
+      const isOpen = !hidden[name];
+      const toggle = { isOpen, onToggle: () => setHidden({ ...hidden, [name]: isOpen }) };
+      const heading = { text, icon: <StatusIcon status={status} />, ...(failed.length > 0 && toggle) };
+      return [new Heading(heading), ...(isOpen ? files : NONE)];
+    };
+    return [
+      ...(isRunning || made.length > 0
+        ? section('made', successHeadingText(line, order.operations), isRunning ? 'working' : 'good', made)
+        : NONE),
+      ...(failed.length > 0
+        ? section('failed', failureHeadingText(line, order.operations), 'bad', failed)
+        : NONE),
+    ];
+  }, [made, failed, hidden, isRunning, line, order]);
+
+  return (
+    <>
+      <ProgressLine line={line} />
+      <ResultToolbar run={run} shown={shown} failed={failed} />
+      <FileTable
+        name="resultFiles"
+        label="Результаты"
+        columns={COLUMNS}
+        files={rows}
+        sort={sort}
+        empty={<EmptyTabPlaceholder tab="documents" />}
+      />
+    </>
+  );
+}

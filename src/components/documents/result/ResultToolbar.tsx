@@ -1,0 +1,83 @@
+import { Archive, Copy, FileCheck2, FileOutput, ScrollText, Signature } from 'lucide-react';
+import { copyToArchive } from '../../../store/documents/archive';
+import { documentsActions } from '../../../store/documents/documentsSlice';
+import { isBundled, type ShownDocuments } from '../../../store/documents/lists';
+import { openSignTab, openVerifyTab } from '../../../store/documents/openTabs';
+import type { Run } from '../../../store/documents/run/run';
+import { useAppDispatch, useAppSelector } from '../../../store/state';
+import type { DocumentFileEntry } from '../../../types/documents';
+import type { MenuAction } from '../../common/ActionMenu';
+import { Toolbar } from '../../common/Toolbar';
+import { useTabRoute } from '../../shell/tabPlace';
+import { useChosenFiles, useFileActions, useTickAll } from '../useFileActions';
+
+interface ResultToolbarProps {
+  readonly run: Run;
+  readonly shown: ShownDocuments;
+  /** The documents of the run that have failed; they stand in the list as well. */
+  readonly failed: readonly DocumentFileEntry[];
+}
+
+/** What can be done with the results of a run, once it has ended. */
+export function ResultToolbar({ run: { state, order }, shown, failed }: ResultToolbarProps) {
+  const dispatch = useAppDispatch();
+  const route = useTabRoute();
+  const areAllShown = useAppSelector(({ documents }) => Boolean(documents.showAllFiles[route]));
+  const areAttorneysShown = useAppSelector(({ documents }) => Boolean(documents.showMCHDFiles[route]));
+  const hasTicks = useAppSelector(({ documents }) => Boolean(documents.idsOfCheckedDocuments[route]?.length));
+  const chosen = useChosenFiles(shown);
+  const { open } = useFileActions(chosen);
+  const isRunning = state !== 'finished';
+  // Whoever has not ticked anything tries all failed documents again.
+  const handedOver = !hasTicks && chosen.some((file) => failed.includes(file)) ? failed : chosen;
+  const attorneys: MenuAction = {
+    text: areAttorneysShown ? 'Скрыть файлы доверенности' : 'Файлы доверенности',
+    icon: <ScrollText size={18} />,
+    disabled: isRunning,
+    action: () => dispatch(documentsActions.setShowMCHDFiles({ fullRoute: route, data: !areAttorneysShown })),
+  };
+  return (
+    <Toolbar
+      ticks={useTickAll(shown)}
+      actions={[
+        { ...open, disabled: open.disabled || isRunning },
+        {
+          text: 'Сохранить в Архив',
+          icon: <Archive size={18} />,
+          disabled: isRunning || chosen.length === 0,
+          action: () =>
+            dispatch(
+              copyToArchive(
+                chosen.map(({ path }) => path),
+                route,
+              ),
+            ),
+        },
+        {
+          text: 'Добавить в',
+          icon: <FileOutput size={18} />,
+          disabled: isRunning || chosen.length === 0,
+          entries: [
+            {
+              text: 'Подпись и шифрование',
+              icon: <Signature size={18} />,
+              action: () => dispatch(openSignTab({ files: handedOver, parentRoute: route, like: order })),
+            },
+            {
+              text: 'Проверка и расшифрование',
+              icon: <FileCheck2 size={18} />,
+              action: () => dispatch(openVerifyTab({ files: handedOver, parentRoute: route })),
+            },
+          ],
+        },
+        {
+          text: areAllShown ? 'Скрыть промежуточные' : 'Промежуточные файлы',
+          icon: <Copy size={18} />,
+          disabled: isRunning,
+          action: () => dispatch(documentsActions.setShowAllFiles({ index: route, data: !areAllShown })),
+        },
+        ...(order.settings.MCHD && !isBundled(order) ? [attorneys] : []),
+      ]}
+    />
+  );
+}

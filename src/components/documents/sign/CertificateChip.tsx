@@ -1,0 +1,84 @@
+import Box from '@mui/material/Box';
+import Chip from '@mui/material/Chip';
+import { X } from 'lucide-react';
+import { isNotRSA } from '../../../shared/certificateNames';
+import { isPast } from '../../../shared/isPast';
+import { longTime } from '../../../shared/longTime';
+import { OIDs } from '../../../constants/certificateNames';
+import type { PkiItem } from '../../../types/pkiItem';
+import { CertificateIcon } from '../../certificateViews/CertificateIcon';
+import { Facts } from '../../common/Facts';
+import { LightTooltip } from '../../common/LightTooltip';
+import { type Status, StatusIcon } from '../../common/Status';
+
+interface CertificateChipProps {
+  readonly certificate: PkiItem;
+  /** Files are encrypted for its owner: that takes a key of the national standard. */
+  readonly isRecipient?: boolean;
+  readonly remove: () => void;
+}
+
+/** A chosen certificate. What is wrong with it is red, and told under the pointer. */
+export function CertificateChip({ certificate, isRecipient = false, remove }: CertificateChipProps) {
+  const { category, status, subjectFriendlyName, notAfter, publicKeyAlgorithm } = certificate;
+  const isForeignKey = isRecipient && !isNotRSA(publicKeyAlgorithm);
+  const hasExpired = notAfter !== undefined && isPast(notAfter);
+  const isBad = status === false || isForeignKey;
+  const [sign, text]: [Status, string] =
+    status === undefined
+      ? ['working', 'Сертификат проверяется']
+      : status
+        ? [isForeignKey ? 'warning' : 'good', 'Сертификат действителен']
+        : ['bad', 'Сертификат недействителен'];
+  const reasons = [
+    ...(hasExpired ? ['Истек срок действия сертификата подписи.'] : []),
+    ...(status === false && certificate.reason && !hasExpired ? [certificate.reason] : []),
+    ...(isForeignKey ? ['Сертификат с RSA алгоритмом открытого ключа'] : []),
+  ];
+  const facts = [
+    ['Владелец', subjectFriendlyName],
+    ['выдан', certificate.organizationName],
+    ['Действителен до', notAfter && longTime(notAfter)],
+    ['Алгоритм открытого ключа', OIDs[publicKeyAlgorithm ?? ''] ?? publicKeyAlgorithm],
+  ] as const;
+  return (
+    <LightTooltip
+      placement="bottom-start"
+      title={
+        <Box sx={{ typography: 'body2' }}>
+          <Box sx={{ display: 'flex', gap: 1, alignItems: 'center', typography: 'subtitle2' }}>
+            <StatusIcon status={sign} />
+            {text}
+          </Box>
+          {reasons.map((reason) => (
+            <Box key={reason} sx={{ mt: 0.5, color: 'error.main' }}>
+              {reason}
+            </Box>
+          ))}
+          <Box sx={{ mt: 1.5 }}>
+            <Facts rows={facts.filter(([, value]) => value)} />
+          </Box>
+        </Box>
+      }
+    >
+      <Chip
+        variant="outlined"
+        color={isBad ? 'error' : 'default'}
+        icon={
+          <span style={{ display: 'flex' }}>
+            <CertificateIcon category={category} status={status} size={20} />
+          </span>
+        }
+        label={subjectFriendlyName}
+        sx={{
+          maxWidth: 320,
+          '& .MuiChip-label': isBad ? { textDecoration: 'underline', textUnderlineOffset: '3px' } : {},
+        }}
+        deleteIcon={
+          <X size={16} role="button" aria-label="Удалить сертификат" data-tip="Удалить сертификат" />
+        }
+        onDelete={remove}
+      />
+    </LightTooltip>
+  );
+}

@@ -1,0 +1,42 @@
+import { styled } from '@mui/material/styles';
+import type { ReactNode } from 'react';
+
+const LABEL_WIDTH = 112;
+
+const Row = styled('div')(({ theme: { look, palette, typography } }) => ({
+  ...typography.body2,
+  flexShrink: 0,
+  display: 'flex',
+  alignItems: 'center',
+  minHeight: look.size.formRow,
+  padding: `0 24px 0 ${look.size.textStart}px`,
+  borderBottom: `1px solid ${look.line.soft}`,
+  backgroundColor: palette.background.paper,
+  '& > .label': { flexShrink: 0, width: LABEL_WIDTH, color: palette.text.secondary },
+  '& > .content': {
+    flex: 1,
+    minWidth: 0,
+    display: 'flex',
+    flexWrap: 'wrap',
+    alignItems: 'center',
+    gap: 8,
+    padding: '7px 0',
+  },
+  '& > .end': { flexShrink: 0, display: 'flex', alignItems: 'center', gap: 8, marginLeft: 16 },
+}));
+
+interface FormRowProps {
+  readonly label: string;
+  /** At the right end of the row. */
+  readonly end?: ReactNode;
+  readonly children: ReactNode;
+}
+
+/** One of the lines above the files that say what happens to them. */
+export const FormRow = ({ label, end, children }: FormRowProps) => (
+  <Row role="group" aria-label={label}>
+    <span className="label">{label}</span>
+    <div className="content">{children}</div>
+    {end && <div className="end">{end}</div>}
+  </Row>
+);

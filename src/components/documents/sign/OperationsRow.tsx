@@ -1,0 +1,75 @@
+import ButtonBase from '@mui/material/ButtonBase';
+import FormControlLabel from '@mui/material/FormControlLabel';
+import Switch from '@mui/material/Switch';
+import { ChevronDown, ChevronUp } from 'lucide-react';
+import { documentsActions } from '../../../store/documents/documentsSlice';
+import { selectDefaultProfile } from '../../../store/signProfiles/signProfilesSlice';
+import { type AppThunk, useAppDispatch, useAppSelector } from '../../../store/state';
+import { useTabRoute } from '../../shell/tabPlace';
+import { FormRow } from './FormRow';
+
+const OPERATIONS = [
+  ['sign', 'Подписать'],
+  ['archiving', 'Архивировать'],
+  ['encrypt', 'Зашифровать'],
+] as const;
+
+const toggle =
+  (index: string, operation: (typeof OPERATIONS)[number][0]): AppThunk =>
+  (dispatch, getState) => {
+    const isOn = getState().documents.processOperations[index]?.[operation] ?? false;
+    dispatch(documentsActions.setProcessOperations({ index, data: { [operation]: !isOn } }));
+    // Whoever encrypts again later finds the recipients of the profile.
+    if (operation === 'encrypt' && isOn) {
+      const certs = selectDefaultProfile(getState())?.selectedCertificatesOfEncryption;
+      dispatch(documentsActions.changeEncryptCertificates({ index, certs }));
+    }
+  };
+
+interface OperationsRowProps {
+  readonly areSettingsOpen: boolean;
+  readonly toggleSettings: () => void;
+}
+
+/** What is done with the files. */
+export function OperationsRow({ areSettingsOpen, toggleSettings }: OperationsRowProps) {
+  const dispatch = useAppDispatch();
+  const route = useTabRoute();
+  const operations = useAppSelector(({ documents }) => documents.processOperations[route]);
+  const Chevron = areSettingsOpen ? ChevronUp : ChevronDown;
+  return (
+    <FormRow
+      label="Операции"
+      end={
+        <ButtonBase
+          aria-expanded={areSettingsOpen}
+          // Archives have no settings.
+          disabled={!operations?.sign && !operations?.encrypt}
+          sx={{
+            gap: 1,
+            height: 32,
+            borderRadius: 1,
+            typography: 'body2',
+            color: 'text.secondary',
+            '&:hover': { color: 'text.primary' },
+            '&.Mui-disabled': { opacity: 0.5 },
+          }}
+          onClick={toggleSettings}
+        >
+          Настройки операций
+          <Chevron size={18} aria-hidden />
+        </ButtonBase>
+      }
+    >
+      {OPERATIONS.map(([operation, label]) => (
+        <FormControlLabel
+          key={operation}
+          label={label}
+          control={<Switch checked={Boolean(operations?.[operation])} sx={{ mr: 1 }} />}
+          onChange={() => dispatch(toggle(route, operation))}
+          sx={{ m: 0, mr: 3, color: operations?.[operation] ? undefined : 'text.secondary' }}
+        />
+      ))}
+    </FormRow>
+  );
+}

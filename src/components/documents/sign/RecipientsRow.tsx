@@ -1,0 +1,94 @@
+import Chip from '@mui/material/Chip';
+import ClickAwayListener from '@mui/material/ClickAwayListener';
+import { ChevronDown } from 'lucide-react';
+import { useState } from 'react';
+import { asKnownNow } from '../../../store/certificates/asKnownNow';
+import { certificatesActions } from '../../../store/certificates/certificatesSlice';
+import { selectRecipients } from '../../../store/certificates/lists';
+import { documentsActions } from '../../../store/documents/documentsSlice';
+import { type AppThunk, useAppDispatch, useAppSelector } from '../../../store/state';
+import { withoutCertificates } from '../../../shared/certificateLists';
+import type { PkiItem } from '../../../types/pkiItem';
+import { useTabRoute } from '../../shell/tabPlace';
+import { CertificateChip } from './CertificateChip';
+import { CertificateSearch } from './CertificateSearch';
+import { ContactChip } from './ContactChip';
+import { FormRow } from './FormRow';
+import { useInvalidQuestion } from './useInvalidQuestion';
+
+const MOST_CHIPS = 3;
+
+const choose =
+  (route: string, cert: PkiItem): AppThunk =>
+  (dispatch) => {
+    const { setSelectedSignAndEncyptDocuments, changeEncryptCertificates } = documentsActions;
+    dispatch(setSelectedSignAndEncyptDocuments({ fullRoute: route, encryptionCertificate: true }));
+    dispatch(changeEncryptCertificates({ index: route, certs: [cert] }));
+  };
+
+/** Who will be able to open the files. More than a few recipients take one line until the user wants to see them. */
+export function RecipientsRow() {
+  const dispatch = useAppDispatch();
+  const route = useTabRoute();
+  const offered = useAppSelector(selectRecipients);
+  const settings = useAppSelector(({ documents }) => documents.processProps[route]);
+  const state = useAppSelector((whole) => whole.certificate);
+  const [isOpen, setIsOpen] = useState(false);
+  const { choose: ask, question } = useInvalidQuestion((certificate) => dispatch(choose(route, certificate)));
+
+  const { encryptCertificates = [], contacts = [] } = settings ?? {};
+  const ofContacts = contacts.flatMap(({ certificates }) => certificates ?? []);
+  const chips = [
+    ...withoutCertificates(encryptCertificates, ofContacts).map((certificate) => (
+      <CertificateChip
+        key={certificate.hash ?? certificate.id}
+        certificate={asKnownNow({ certificate: state }, certificate)}
+        isRecipient
+        remove={() =>
+          dispatch(documentsActions.changeEncryptCertificates({ index: route, removeCert: certificate }))
+        }
+      />
+    )),
+    ...contacts.map((contact) => (
+      <ContactChip
+        key={contact.id}
+        contact={contact}
+        remove={() =>
+          dispatch(documentsActions.changeEncryptCertificates({ index: route, removeContact: contact }))
+        }
+      />
+    )),
+  ];
+  const isCompact = !isOpen && chips.length > MOST_CHIPS;
+  const showAll = (): void => {
+    dispatch(
+      certificatesActions.changeSettingsCertificatesPanel({
+        show: true,
+        title: 'Сертификаты и контакты',
+        typeCertificates: ['MY', 'AddressBook'],
+        addCert: encryptCertificates,
+        typeOperation: 'processEncrypt',
+      }),
+    );
+  };
+  return (
+    <ClickAwayListener onClickAway={() => setIsOpen(false)}>
+      <div>
+        <FormRow label="Зашифровать">
+          {isCompact ? chips.slice(0, MOST_CHIPS) : chips}
+          {isCompact ? (
+            <Chip
+              label={`Еще ${chips.length - MOST_CHIPS}`}
+              deleteIcon={<ChevronDown size={16} />}
+              onDelete={() => setIsOpen(true)}
+              onClick={() => setIsOpen(true)}
+            />
+          ) : (
+            <CertificateSearch certificates={offered} choose={ask} showAll={showAll} />
+          )}
+          {question}
+        </FormRow>
+      </div>
+    </ClickAwayListener>
+  );
+}

@@ -1,0 +1,60 @@
+import FormControlLabel from '@mui/material/FormControlLabel';
+import OutlinedInput from '@mui/material/OutlinedInput';
+import { Folder } from 'lucide-react';
+import { documentsActions } from '../../../store/documents/documentsSlice';
+import { requestMain } from '../../../store/requests/requestMain';
+import { useAppDispatch, useAppSelector } from '../../../store/state';
+import { tellFailure } from '../../../store/user/tellFailure';
+import { AppCheckbox } from '../../common/AppCheckbox';
+import { AppIconButton } from '../../common/AppIconButton';
+import { useTabRoute } from '../../shell/tabPlace';
+import { FormRow } from './FormRow';
+
+/** Where the results go. `onChosen` hears of a folder that was chosen in the system's dialog. */
+export function SaveRow({ onChosen }: { readonly onChosen: (folder: string) => void }) {
+  const dispatch = useAppDispatch();
+  const index = useTabRoute();
+  const settings = useAppSelector(({ documents }) => documents.processProps[index]);
+  const save = (pathToSaveFile: string): void => {
+    dispatch(documentsActions.changeProcessSettings({ index, pathToSaveFile }));
+  };
+  const choose = async (): Promise<void> => {
+    try {
+      const folder = await requestMain('showOpenDialogSelectPath');
+      if (!folder) return;
+      save(folder);
+      onChosen(folder);
+    } catch (error) {
+      dispatch(tellFailure(index, error));
+    }
+  };
+  return (
+    <FormRow
+      label="Сохранить в"
+      end={
+        <FormControlLabel
+          label="Создать копию в Архиве"
+          control={<AppCheckbox checked={Boolean(settings?.resultFilesCreateCopy)} />}
+          onChange={() => dispatch(documentsActions.changeResultFilesCreateCopy(index))}
+          sx={{ mr: 0 }}
+        />
+      }
+    >
+      <OutlinedInput
+        value={settings?.pathToSaveFile ?? ''}
+        placeholder="Папка не указана"
+        slotProps={{ input: { 'aria-label': 'Сохранить в' } }}
+        endAdornment={
+          <AppIconButton
+            small
+            title="Выбрать путь"
+            icon={<Folder size={18} />}
+            clickAction={() => void choose()}
+          />
+        }
+        sx={{ height: 32, maxWidth: '100%', '& input': { fieldSizing: 'content', minWidth: 240 } }}
+        onChange={({ target }) => save(target.value)}
+      />
+    </FormRow>
+  );
+}

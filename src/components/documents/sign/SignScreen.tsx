@@ -1,0 +1,84 @@
+import Collapse from '@mui/material/Collapse';
+import { styled } from '@mui/material/styles';
+import { useState } from 'react';
+import { documentsActions } from '../../../store/documents/documentsSlice';
+import { selectUploadedDocuments } from '../../../store/documents/lists';
+import { useAppDispatch, useAppSelector } from '../../../store/state';
+import type { DocumentFileEntry } from '../../../types/documents';
+import { EmptyTabPlaceholder } from '../../shell/EmptyTabPlaceholder';
+import { useTabRoute } from '../../shell/tabPlace';
+import { changedAt, NAME, SIZE } from '../fileColumns';
+import { FileDropArea } from '../FileDropArea';
+import { FileDropZone } from '../FileDropZone';
+import { FileTable } from '../FileTable';
+import { useSelectedFile } from '../useSelectedFile';
+import { OperationSettings } from './OperationSettings';
+import { OperationsRow } from './OperationsRow';
+import { RecipientsRow } from './RecipientsRow';
+import { RunBar } from './RunBar';
+import { SaveRow } from './SaveRow';
+import { SignerRow } from './SignerRow';
+import { SignToolbar } from './SignToolbar';
+
+const COLUMNS = [NAME, SIZE, changedAt('mtime')];
+
+/** Scrolls when open settings leave the files too little room. */
+const Body = styled('div')({
+  flex: 1,
+  minHeight: 0,
+  display: 'flex',
+  flexDirection: 'column',
+  overflow: 'hidden auto',
+  '& > .files': { flex: '1 0 260px', minHeight: 0, display: 'flex' },
+});
+
+/** Files, and what is to be done with them in one run. */
+export function SignScreen() {
+  const dispatch = useAppDispatch();
+  const fullRoute = useTabRoute();
+  const shown = useAppSelector((state) => selectUploadedDocuments(state, fullRoute));
+  const operations = useAppSelector(({ documents }) => documents.processOperations[fullRoute]);
+  const [areSettingsOpen, setAreSettingsOpen] = useState(false);
+  const [chosenFolder, setChosenFolder] = useState<string>();
+  useSelectedFile(shown.docs);
+
+  const addFiles = (data: readonly DocumentFileEntry[]): void => {
+    dispatch(documentsActions.saveUploadedForProcessFiles({ fullRoute, data }));
+  };
+  const hasSettings = Boolean(operations?.sign || operations?.encrypt);
+  return (
+    <>
+      <Body>
+        <OperationsRow
+          areSettingsOpen={areSettingsOpen && hasSettings}
+          toggleSettings={() => setAreSettingsOpen(!areSettingsOpen)}
+        />
+        <Collapse in={areSettingsOpen && hasSettings} timeout={100} unmountOnExit sx={{ flexShrink: 0 }}>
+          <OperationSettings />
+        </Collapse>
+        {operations?.sign && <SignerRow />}
+        {operations?.encrypt && <RecipientsRow />}
+        <SaveRow onChosen={setChosenFolder} />
+        <div className="files">
+          <FileDropArea onFiles={addFiles}>
+            {shown.docs.length > 0 ? (
+              <>
+                <SignToolbar shown={shown} addFiles={addFiles} />
+                <FileTable
+                  name="signFiles"
+                  label="Файлы"
+                  columns={COLUMNS}
+                  files={shown.docs}
+                  empty={<EmptyTabPlaceholder tab="processFileTab" />}
+                />
+              </>
+            ) : (
+              <FileDropZone target="sign" onFiles={addFiles} />
+            )}
+          </FileDropArea>
+        </div>
+      </Body>
+      <RunBar chosenFolder={chosenFolder} />
+    </>
+  );
+}

@@ -1,0 +1,56 @@
+import { asKnownNow } from '../../../store/certificates/asKnownNow';
+import { certificatesActions } from '../../../store/certificates/certificatesSlice';
+import { selectSigners } from '../../../store/certificates/lists';
+import { documentsActions } from '../../../store/documents/documentsSlice';
+import { type AppThunk, useAppDispatch, useAppSelector } from '../../../store/state';
+import { objectIsEmpty } from '../../../shared/objects';
+import type { PkiItem } from '../../../types/pkiItem';
+import { useTabRoute } from '../../shell/tabPlace';
+import { CertificateChip } from './CertificateChip';
+import { CertificateSearch } from './CertificateSearch';
+import { FormRow } from './FormRow';
+import { useInvalidQuestion } from './useInvalidQuestion';
+
+const choose =
+  (route: string, cert: PkiItem): AppThunk =>
+  (dispatch) => {
+    const { setSelectedSignAndEncyptDocuments, changeSignCertificate } = documentsActions;
+    dispatch(setSelectedSignAndEncyptDocuments({ fullRoute: route, signCertificate: true }));
+    dispatch(changeSignCertificate({ index: route, cert }));
+  };
+
+/** Who signs. */
+export function SignerRow() {
+  const dispatch = useAppDispatch();
+  const route = useTabRoute();
+  const signers = useAppSelector(selectSigners);
+  const signer = useAppSelector((state) => {
+    const chosen = state.documents.processProps[route]?.signCertificate;
+    return chosen && !objectIsEmpty(chosen) ? asKnownNow(state, chosen) : undefined;
+  });
+  const { choose: ask, question } = useInvalidQuestion((certificate) => dispatch(choose(route, certificate)));
+  const showAll = (): void => {
+    dispatch(
+      certificatesActions.changeSettingsCertificatesPanel({
+        show: true,
+        title: 'Сертификат подписи',
+        typeCertificates: ['MY'],
+        addCert: signer ? [signer] : [],
+        typeOperation: 'processSign',
+      }),
+    );
+  };
+  return (
+    <FormRow label="Подписать">
+      {signer ? (
+        <CertificateChip
+          certificate={signer}
+          remove={() => dispatch(documentsActions.changeSignCertificate({ index: route, remove: true }))}
+        />
+      ) : (
+        <CertificateSearch certificates={signers} choose={ask} showAll={showAll} />
+      )}
+      {question}
+    </FormRow>
+  );
+}

@@ -1,0 +1,28 @@
+import { type ReactNode, useState } from 'react';
+import type { PkiItem } from '../../../types/pkiItem';
+import { ConfirmDialog } from '../../common/ConfirmDialog';
+
+/** Takes valid certificates at once, and others after a question. */
+export function useInvalidQuestion(onTaken: (certificate: PkiItem) => void): {
+  readonly choose: (certificate: PkiItem) => void;
+  readonly question: ReactNode;
+} {
+  const [doubtful, setDoubtful] = useState<PkiItem>();
+  // The reason of a verdict is for those who look at it now: settings keep none.
+  const take = ({ reason: _, ...certificate }: PkiItem): void => onTaken(certificate);
+  return {
+    choose: (certificate) => (certificate.status === false ? setDoubtful(certificate) : take(certificate)),
+    question: (
+      <ConfirmDialog
+        showDialog={doubtful !== undefined}
+        closeDialog={() => setDoubtful(undefined)}
+        title="Предупреждение"
+        messages={['Выбранный сертификат недействителен.', 'Использовать сертификат?']}
+        successText="Добавить"
+        successAction={() => take(doubtful!)}
+        failureText="Отмена"
+        failureAction={() => {}}
+      />
+    ),
+  };
+}

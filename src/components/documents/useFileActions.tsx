@@ -1,0 +1,56 @@
+import { ExternalLink, FolderSearch } from 'lucide-react';
+import { documentsActions } from '../../store/documents/documentsSlice';
+import type { ShownDocuments } from '../../store/documents/lists';
+import { openDocument } from '../../store/documents/openDocument';
+import { revealInFolder } from '../../store/requests/revealInFolder';
+import { useAppDispatch, useAppSelector } from '../../store/state';
+import type { DocumentFileEntry } from '../../types/documents';
+import type { MenuAction } from '../common/ActionMenu';
+import type { TickAllProps } from '../common/TickAll';
+import { useTabRoute } from '../shell/tabPlace';
+
+/** What the buttons above a list act on: its ticked files, or else the current one. */
+export function useChosenFiles({ docs }: ShownDocuments): readonly DocumentFileEntry[] {
+  const route = useTabRoute();
+  const ticked = useAppSelector(({ documents }) => documents.idsOfCheckedDocuments[route]);
+  const selectedId = useAppSelector(({ documents }) => documents.selectedDocumentId[route]);
+  const wanted = new Set(ticked?.length ? ticked : [selectedId]);
+  return docs.filter(({ id }) => wanted.has(id));
+}
+
+/** The box that ticks the tab's whole list. */
+export function useTickAll({ ids }: ShownDocuments): TickAllProps {
+  const dispatch = useAppDispatch();
+  const fullRoute = useTabRoute();
+  const ticked = useAppSelector(({ documents }) => documents.idsOfCheckedDocuments[fullRoute]);
+  return {
+    count: ticked?.length ?? 0,
+    of: ids.length,
+    onChange: (isTicked) =>
+      dispatch(documentsActions.addToListOfCheckedDocuments({ fullRoute, fileId: isTicked ? ids : [] })),
+  };
+}
+
+/** There is nothing to open in a detached signature whose document is not at hand. */
+const canBeOpened = ({ signProps: [first] = [] }: DocumentFileEntry): boolean =>
+  !first?.isDetached || first.originalFile !== undefined;
+
+/** What can be done with one file of any list. */
+export function useFileActions(chosen: readonly DocumentFileEntry[]) {
+  const dispatch = useAppDispatch();
+  const route = useTabRoute();
+  const only = chosen.length === 1 ? chosen[0] : undefined;
+  const open: MenuAction = {
+    text: 'Открыть',
+    icon: <ExternalLink size={18} />,
+    disabled: !only || !canBeOpened(only),
+    action: () => dispatch(openDocument(route, only!)),
+  };
+  const reveal: MenuAction = {
+    text: 'Показать в папке',
+    icon: <FolderSearch size={18} />,
+    disabled: !only,
+    action: () => dispatch(revealInFolder(only!.path)),
+  };
+  return { open, reveal };
+}

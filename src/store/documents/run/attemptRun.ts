@@ -1,0 +1,66 @@
+import { objectIsEmpty } from '../../../shared/objects';
+import { timestampOf } from '../../../shared/timestampOf';
+import { invokeBackend } from '../../requests/invokeBackend';
+import type { AppThunk } from '../../state';
+import { tabKey } from '../../user/routes';
+import { tellFailure } from '../../user/tellFailure';
+import { userActions } from '../../user/userSlice';
+import { checkRun } from './checkRun';
+import { findWarnings } from './findWarnings';
+import { makeOrder } from './makeOrder';
+import { resultRoute } from './run';
+import { type DrawStamp, startRun } from './startRun';
+import { type RunWarnings, warningQuestion } from './warnings';
+
+/** What is asked before documents are signed; each is answered with a yes or no. */
+export interface RunQuestions {
+  readonly hasReadDocuments: () => Promise<boolean>;
+  readonly usesDespite: (warnings: RunWarnings, question: string) => Promise<boolean>;
+}
+
+interface Attempt {
+  /** Of the sign tab. */
+  readonly route: string;
+  /** The folder that was chosen for the results in a dialog: unlike a typed one it has to be there. */
+  readonly chosenFolder?: string;
+  readonly ask: RunQuestions;
+  readonly drawStamp: DrawStamp;
+}
+
+/**
+ * Begins the run of a tab, and puts its results into the tab's place. What keeps it from beginning is told, and the tab
+ * stays. The run is made of what the tab holds now, whatever happens while the user answers.
+ */
+export const attemptRun =
+  ({ route, chosenFolder, ask, drawStamp }: Attempt): AppThunk<Promise<void>> =>
+  async (dispatch, getState) => {
+    const key = tabKey(route);
+    const order = makeOrder(getState(), key);
+    const isClosed = (): boolean => !getState().user.userTabs.some((tab) => tab.route === route);
+    try {
+      const isFolderChosen = chosenFolder !== undefined && chosenFolder === order.settings.pathToSaveFile;
+      const isFolderMissing = isFolderChosen && !(await invokeBackend('getFolderStatus', chosenFolder));
+      const { providerInfo, systemInfo } = getState().user.aboutInfo;
+      const problem = checkRun(order, { providerInfo, platform: systemInfo.platform, isFolderMissing });
+      if (problem) {
+        const notice = { title: problem, text: '', service: '', operation: 'Документы' };
+        dispatch(tellFailure(route, [{ ...notice, timestamp: timestampOf() }]));
+        return;
+      }
+      if (order.operations.sign) {
+        if (!(await ask.hasReadDocuments())) return;
+        const byHand = getState().documents.selectedSignDocumentsInSignMaster[route];
+        const warnings = await findWarnings(order, byHand);
+        if (!objectIsEmpty(warnings) && !(await ask.usesDespite(warnings, warningQuestion(order, warnings))))
+          return;
+      }
+    } catch (error) {
+      dispatch(tellFailure(route, error));
+      return;
+    }
+    if (isClosed()) return;
+    void dispatch(startRun(order, drawStamp));
+    dispatch(
+      userActions.createNewTab({ route: resultRoute(key), label: 'Подпись и шифрование', takesOver: route }),
+    );
+  };

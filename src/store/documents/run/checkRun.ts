@@ -1,0 +1,100 @@
+import { isNotRSA } from '../../../shared/certificateNames';
+import type { TimestampSettings } from '../../../types/processing';
+import type { UserState } from '../../user/userState';
+import type { RunOrder } from './run';
+
+/** What a run finds around it. */
+export interface RunPlace {
+  readonly providerInfo: UserState['aboutInfo']['providerInfo'];
+  readonly platform: string;
+  /** The folder that the user has chosen for the results is gone. */
+  readonly isFolderMissing: boolean;
+}
+
+/** A condition that keeps a run from beginning, and what the user reads then. */
+type Check = readonly [isWrong: unknown, title: string];
+
+const withProxy = (settings: TimestampSettings = {}): readonly Check[] => [
+  [settings.useProxy && !settings.proxyAdress, 'Укажите адрес прокси сервера'],
+  [settings.useProxy && !settings.proxyPort, 'Укажите порт прокси сервера'],
+  [settings.useProxy && !settings.proxyLogin, 'Укажите логин для подлючения к прокси серверу'],
+  [settings.useProxy && !settings.proxyPassword, 'Укажите пароль для подлючения к прокси серверу'],
+];
+
+const PLAIN = 'CAdES-BES';
+
+function ofStampedSignature({ settings }: RunOrder, { providerInfo, platform }: RunPlace): readonly Check[] {
+  const { signatureStandard = PLAIN, signCertificate, settingsCMS, settingsCAdES } = settings;
+  const isPlain = signatureStandard === PLAIN;
+  const isLongTerm = signatureStandard === 'CAdES-XLT1' || signatureStandard === 'CAdES-A';
+  const services = isPlain ? settingsCMS : settingsCAdES;
+  return [
+    [
+      !providerInfo.cadesEnabled,
+      'Не установлен модуль усовершенствованной подписи (TSP или OCSP). Для создания подписи выберите стандарт CAdES-BES и отключите штампы времени',
+    ],
+    [
+      !providerInfo.tspStatus && platform === 'linux',
+      'Недоступен модуль службы штампов времени (TSP). Для создания подписи выберите стандарт CAdES-BES и отключите штампы времени',
+    ],
+    [
+      isLongTerm && !providerInfo.ocspStatus && platform === 'linux',
+      'Недоступен модуль онлайн службы (OCSP). Для создания подписи выберите стандарт CAdES-BES и отключите штампы времени',
+    ],
+    [
+      (isLongTerm && signCertificate?.isSelfSigned) || !isNotRSA(signCertificate?.publicKeyAlgorithm),
+      `Выбранный сертификат подписи "${signCertificate?.subjectFriendlyName}" не подходит для создания усовершенствованной подписи`,
+    ],
+    [!services?.TSP, 'Укажите адрес службы штампов времени (TSP)'],
+    ...(isPlain ? [] : withProxy(settingsCAdES)),
+  ];
+}
+
+function ofSignature(order: RunOrder, place: RunPlace): readonly Check[] {
+  const { signatureStandard = PLAIN, signCertificate, settingsCMS } = order.settings;
+  const isPlain = signatureStandard === PLAIN;
+  const hasStamp = isPlain
+    ? settingsCMS?.timestampOnData || settingsCMS?.timestampOnSign
+    : ['CAdES-T', 'CAdES-XLT1', 'CAdES-A'].includes(signatureStandard);
+  return [
+    [!signCertificate, 'Выберите сертификат подписи'],
+    ...(isPlain ? withProxy(settingsCMS) : []),
+    ...(hasStamp ? ofStampedSignature(order, place) : []),
+  ];
+}
+
+function ofEncryption({ settings: { encryptCertificates = [] } }: RunOrder): readonly Check[] {
+  return [
+    [encryptCertificates.length === 0, 'Для шифрования выберите хотя бы один сертификат получателя'],
+    [
+      encryptCertificates.some(({ publicKeyAlgorithm }) => !isNotRSA(publicKeyAlgorithm)),
+      'Выберите сертификаты для шифрования только с алгоритмом открытого ключа ГОСТ Р 34.10-2012',
+    ],
+  ];
+}
+
+/** The first thing that the user has to put right before the run can begin, or nothing. */
+export function checkRun(order: RunOrder, place: RunPlace): string | undefined {
+  const { files, operations, settings } = order;
+  const { sign, encrypt, archiving } = operations;
+  const checks: readonly Check[] = [
+    [
+      !place.providerInfo.isCspAvailable && !archiving,
+      'Папка криптопровайдера недоступна. Проверьте права на папку данных и перезапустите приложение',
+    ],
+    [files.length === 0, 'Выберите хотя бы один документ'],
+    [!sign && !encrypt && !archiving, 'Выберите хотя бы одну операцию'],
+    [place.isFolderMissing, 'Папка для сохранения результатов не найдена'],
+    ...(sign ? ofSignature(order, place) : []),
+    ...(encrypt ? ofEncryption(order) : []),
+    [
+      !settings.pathToSaveFile &&
+        // The archive would not know where to stand.
+        ((archiving && files.some(({ dirname }) => dirname !== files[0]?.dirname)) ||
+          // The results would go with the files of another tab.
+          (!settings.resultFilesCreateCopy && files.some(({ fromTmpDir }) => fromTmpDir))),
+      'Укажите папку для сохранения результата',
+    ],
+  ];
+  return checks.find(([isWrong]) => isWrong)?.[1];
+}
