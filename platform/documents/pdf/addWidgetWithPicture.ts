@@ -1,5 +1,6 @@
 import {
   PDFArray,
+  PDFBool,
   PDFDict,
   PDFName,
   PDFNumber,
@@ -48,20 +49,28 @@ export function addWidgetWithPicture(
       Resources: { XObject: { NameImage: image.ref } },
     },
   );
-  const widget = context.obj({
+  const annotation = {
     Type: 'Annot',
-    Subtype: 'Widget',
     P: page.ref,
     F: PRINTED,
-    T: PDFString.of(freeName(pdf, name)),
-    Ff: PUSH_BUTTON,
-    FT: 'Btn',
     Rect: seen.place(size, nearestInside(seen, size, position)),
     AP: { N: context.register(appearance) },
-  });
-  const ref = context.register(widget);
-  append(pdf, page.node, page.ref, 'Annots', ref);
-  append(pdf, ...formOf(pdf), 'Fields', ref);
+  };
+  if (isRedrawn(pdf)) {
+    const stamp = context.register(context.obj({ ...annotation, Subtype: 'Stamp' }));
+    append(pdf, page.node, page.ref, 'Annots', stamp);
+    return;
+  }
+  const button = { Subtype: 'Widget', T: PDFString.of(freeName(pdf, name)), Ff: PUSH_BUTTON, FT: 'Btn' };
+  const widget = context.register(context.obj({ ...annotation, ...button }));
+  append(pdf, page.node, page.ref, 'Annots', widget);
+  append(pdf, ...formOf(pdf), 'Fields', widget);
+}
+
+/** Readers draw the fields of some forms themselves, and know nothing of a button's picture. */
+function isRedrawn({ document: { catalog } }: OpenPdf): boolean {
+  const form = catalog.lookupMaybe(PDFName.of('AcroForm'), PDFDict);
+  return form?.lookupMaybe(PDFName.of('NeedAppearances'), PDFBool)?.asBoolean() === true;
 }
 
 /** Pages of one document may differ in size. */
@@ -80,11 +89,11 @@ function freeName({ fieldNames }: OpenPdf, name: string): string {
 }
 
 /** The list is made anew: some programs let several pages share one. */
-function append({ document, changes }: OpenPdf, owner: PDFDict, ownerRef: PDFRef, key: string, item: PDFRef) {
+function append({ document, changed }: OpenPdf, owner: PDFDict, ownerRef: PDFRef, key: string, item: PDFRef) {
   const name = PDFName.of(key);
   const list = owner.lookupMaybe(name, PDFArray)?.asArray() ?? [];
   owner.set(name, document.context.obj([...list, item]));
-  changes.markRefForSave(ownerRef);
+  changed.add(ownerRef);
 }
 
 /** The document's form, made when it has none, and the object that holds it. */

@@ -1,2 +1,3 @@
 export { addWidgetWithPicture } from './addWidgetWithPicture';
-export { addPicture, openPdf, savePdf } from './openPdf';
+export { addPicture, openPdf } from './openPdf';
+export { savePdf } from './savePdf';

@@ -6,32 +6,80 @@ import {
   PDFHexString,
   type PDFImage,
   PDFName,
+  type PDFRef,
   PDFString,
 } from '@cantoo/pdf-lib';
+import { DocumentCipher } from './DocumentCipher';
+import { type ObjectList, soundObjectList } from './objectList';
 
 /** A document that grows: whatever is added stands behind its old bytes, so that signatures inside stay valid. */
 export interface OpenPdf {
   readonly document: PDFDocument;
-  readonly bytes: Uint8Array;
-  /** What was there before and has to be written anew. */
-  readonly changes: ReturnType<PDFDocument['takeSnapshot']>;
+  readonly bytes: Buffer;
+  /** Objects that were there before and have to be written anew; those with higher numbers are new. */
+  readonly changed: Set<PDFRef>;
+  readonly lastNumber: number;
+  /** Nothing can be added to a file whose list misleads its readers: without one the file is written anew. */
+  readonly list?: ObjectList;
+  readonly cipher?: DocumentCipher;
   /** Two fields of one name would count as one. */
   readonly fieldNames: Set<string>;
 }
 
-export async function openPdf(bytes: Uint8Array): Promise<OpenPdf> {
-  const document = await PDFDocument.load(bytes, {
-    parseSpeed: ParseSpeeds.Fast,
-    ignoreEncryption: true,
-    updateMetadata: false,
-  });
-  // What is added would have to be encrypted too, and the document's author may forbid changes.
-  if (document.isEncrypted) throw new Error('Документ PDF защищён от изменений');
+const READING = { parseSpeed: ParseSpeeds.Fast, updateMetadata: false };
+
+/** The messages of failures are for the user. */
+export async function openPdf(bytes: Buffer): Promise<OpenPdf> {
+  const { document, cipher } = await load(bytes);
   const { context } = document;
+  const list = soundObjectList(bytes, document);
+  if (!list && cipher) throw new Error('Документ PDF повреждён и зашифрован');
+  // Its signatures cover the damaged bytes.
+  if (!list && bytes.includes('/ByteRange')) throw new Error('Документ PDF повреждён и подписан');
   // Numbers of objects that were deleted are not given out again.
   const used = (context.trailerInfo.Size?.asNumber() ?? 0) - 1;
   context.largestObjectNumber = Math.max(context.largestObjectNumber, used);
-  return { document, bytes, changes: document.takeSnapshot(), fieldNames: fieldNamesOf(document) };
+  return {
+    document,
+    bytes,
+    changed: new Set(),
+    lastNumber: context.largestObjectNumber,
+    list,
+    cipher,
+    fieldNames: fieldNamesOf(document),
+  };
+}
+
+/** The library's own messages are in English, and of no use to whoever signs a document. */
+async function load(bytes: Buffer): Promise<Pick<OpenPdf, 'document' | 'cipher'>> {
+  const asItIs = await PDFDocument.load(bytes, { ...READING, ignoreEncryption: true }).catch(tellUnreadable);
+  const opened = asItIs.isEncrypted ? await decrypt(bytes, asItIs) : { document: asItIs };
+  try {
+    opened.document.getPages();
+  } catch (error) {
+    tellUnreadable(error);
+  }
+  return opened;
+}
+
+function tellUnreadable(cause: unknown): never {
+  throw new Error('Документ PDF повреждён', { cause });
+}
+
+async function decrypt(
+  bytes: Buffer,
+  { context }: PDFDocument,
+): Promise<Pick<OpenPdf, 'document' | 'cipher'>> {
+  const { Encrypt, ID } = context.trailerInfo;
+  const document = await PDFDocument.load(bytes, { ...READING, password: '' }).catch((cause: unknown) => {
+    throw new Error('Документ PDF открывается только с паролем', { cause });
+  });
+  const fileId = context.lookupMaybe(ID, PDFArray)?.lookup(0, PDFString, PDFHexString).asBytes();
+  const cipher = new DocumentCipher(context.lookup(Encrypt, PDFDict), fileId ?? new Uint8Array());
+  if (!cipher.mayAnnotate) throw new Error('Автор документа PDF запретил добавлять к нему пометки');
+  // Lists of objects are never encrypted: taken for such, they lose what the trailer says.
+  document.context.trailerInfo = context.trailerInfo;
+  return { document, cipher };
 }
 
 function fieldNamesOf({ catalog, context }: PDFDocument): Set<string> {
@@ -45,18 +93,6 @@ function fieldNamesOf({ catalog, context }: PDFDocument): Set<string> {
 
 /** A JPEG or PNG picture; one object, however often it is shown. */
 export const addPicture = ({ document }: OpenPdf, bytes: Uint8Array): Promise<PDFImage> =>
-  bytes[0] === 0x89 ? document.embedPng(bytes) : document.embedJpg(bytes);
-
-export async function savePdf({ document, bytes, changes }: OpenPdf): Promise<Uint8Array> {
-  const start = document.context.pdfFileDetails.prevStartXRef;
-  const hasTable = Buffer.from(bytes.subarray(start, start + 20))
-    .toString('latin1')
-    .trimStart()
-    .startsWith('xref');
-  // Readers expect every part of a file to list its objects in the same way.
-  const added = await document.saveIncremental(changes, {
-    useObjectStreams: !hasTable,
-    objectsPerTick: ParseSpeeds.Fast,
+  (bytes[0] === 0x89 ? document.embedPng(bytes) : document.embedJpg(bytes)).catch((cause: unknown) => {
+    throw new Error('Картинка штампа повреждена', { cause });
   });
-  return Buffer.concat([bytes, added]);
-}

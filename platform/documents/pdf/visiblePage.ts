@@ -1,4 +1,4 @@
-import type { PDFPage } from '@cantoo/pdf-lib';
+import { PDFName, PDFNumber, type PDFPage } from '@cantoo/pdf-lib';
 
 export interface Size {
   readonly width: number;
@@ -27,11 +27,16 @@ export function visiblePage(page: PDFPage): VisiblePage {
   const height = Math.min(media.y + media.height, crop.y + crop.height) - bottom;
   const turn = (((page.node.Rotate()?.asNumber() ?? 0) % 360) + 360) % 360;
   const isOnSide = turn % 180 !== 0;
+  // Large plans are measured in larger units than points.
+  const unit =
+    page.node.context.lookupMaybe(page.node.get(PDFName.of('UserUnit')), PDFNumber)?.asNumber() || 1;
   return {
     turn,
-    width: isOnSide ? height : width,
-    height: isOnSide ? width : height,
-    place({ width: w, height: h }, { x, y }) {
+    width: (isOnSide ? height : width) * unit,
+    height: (isOnSide ? width : height) * unit,
+    place(size, position) {
+      const [w, h] = [size.width / unit, size.height / unit];
+      const [x, y] = [position.x / unit, position.y / unit];
       const [fromLeft, fromBottom] = (
         { 90: [width - y - h, x], 180: [width - x - w, height - y - h], 270: [y, height - x - w] } as Record<
           number,

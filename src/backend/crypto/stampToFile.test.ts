@@ -3,7 +3,7 @@ import { mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { degrees, PDFArray, PDFDict, PDFDocument, PDFName } from '@cantoo/pdf-lib';
-import { beforeEach, expect, it } from 'vitest';
+import { beforeEach, describe, expect, it } from 'vitest';
 import type { PdfMarkedArea, StampAreaSettings } from '../../types/pdfStamp';
 import { stampToFile } from './stampToFile';
 
@@ -33,7 +33,11 @@ const anArea = (area: PdfMarkedArea = {}, more: StampAreaSettings = {}): StampAr
 });
 
 /** Pages of 300 by 200 points whose size stands in the page tree and does not begin at 0. */
-async function aDocument(turns: readonly number[], useObjectStreams = true): Promise<Buffer> {
+async function aDocument(
+  turns: readonly number[],
+  useObjectStreams = true,
+  change: (document: PDFDocument) => void = () => {},
+): Promise<Buffer> {
   const document = await PDFDocument.create();
   for (const turn of turns) {
     const page = document.addPage();
@@ -43,6 +47,7 @@ async function aDocument(turns: readonly number[], useObjectStreams = true): Pro
   const { context, catalog } = document;
   catalog.Pages().set(PDFName.of('MediaBox'), context.obj([10, 20, 410, 320]));
   catalog.Pages().set(PDFName.of('CropBox'), context.obj([50, 60, 350, 260]));
+  change(document);
   return Buffer.from(await document.save({ useObjectStreams }));
 }
 
@@ -85,6 +90,61 @@ it.each([
     }
   },
 );
+
+describe('a document with peculiarities', () => {
+  /** The colours of the stamp's first quarter and of what lies beside it. */
+  const stamped = async (original: Buffer) => {
+    writeFileSync(source, original);
+    const copy = await stampToFile({ filePath: source, pdfArbitraryArea: anArea() });
+    const isAsBefore = readFileSync(copy).subarray(0, original.length).equals(original);
+    return [drawn(copy, 1)(24, 66), drawn(copy, 1)(16, 66), isAsBefore];
+  };
+
+  it.each(['RC4-40', 'RC4-128', 'AES-128', 'AES-256'] as const)(
+    'is stamped when %s hides it from nobody and its author allows remarks',
+    async (algorithm) => {
+      const protect = (annotating: boolean, userPassword: string, hasStreams: boolean) =>
+        aDocument([0], hasStreams, (document) => {
+          const permissions = { annotating };
+          const passwords = { ownerPassword: 'x', userPassword };
+          document.encrypt({ ...passwords, permissions, algorithm, allowWeakCryptography: true });
+        });
+      for (const hasStreams of [true, false])
+        expect(await stamped(await protect(true, '', hasStreams))).toEqual(['red', 'white', true]);
+      await expect(stamped(await protect(false, '', true))).rejects.toThrow('запретил добавлять');
+      await expect(stamped(await protect(true, 'y', true))).rejects.toThrow('только с паролем');
+    },
+  );
+
+  it.each([true, false])(
+    'is written anew when its list of objects misleads its readers',
+    async (hasStreams) => {
+      const original = (await aDocument([0], hasStreams)).toString('latin1');
+      const shifted = (line: string) => Buffer.from(original.replace('\n', `\n%${line}\n`), 'latin1');
+      expect(await stamped(shifted('x'))).toEqual(['red', 'white', false]);
+      await expect(stamped(shifted('/ByteRange'))).rejects.toThrow('повреждён и подписан');
+      await expect(stamped(Buffer.from('Привет'))).rejects.toThrow('Документ PDF повреждён');
+    },
+  );
+
+  it('shows the stamp also where readers draw the form themselves', async () => {
+    const original = await aDocument([0], true, ({ catalog, context }) =>
+      catalog.set(PDFName.of('AcroForm'), context.obj({ Fields: [], NeedAppearances: true })),
+    );
+    expect(await stamped(original)).toEqual(['red', 'white', true]);
+  });
+
+  it('may be measured in larger units than points', async () => {
+    const original = await aDocument([0], true, (document) =>
+      document.getPage(0).node.set(PDFName.of('UserUnit'), document.context.obj(2)),
+    );
+    writeFileSync(source, original);
+    const copy = await stampToFile({ filePath: source, pdfArbitraryArea: anArea() });
+    const [page] = (await PDFDocument.load(readFileSync(copy))).getPages();
+    const rectangle = page!.node.Annots()!.lookup(0, PDFDict).lookup(PDFName.of('Rect'), PDFArray);
+    expect(rectangle.asRectangle()).toEqual({ x: 60, y: 75, width: 40, height: 20 });
+  });
+});
 
 it('adds one more stamp to a copy that has some, each a field of its own over one picture', async () => {
   writeFileSync(source, await aDocument([0, 0]));

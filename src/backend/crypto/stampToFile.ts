@@ -32,7 +32,7 @@ export async function stampToFile({ filePath, pdfArbitraryArea }: Partial<StampR
   for (const { number, name } of stampedPages(pdfArbitraryArea, pages)) {
     try {
       const page = pages[number - 1];
-      if (!page) throw new Error('No such page');
+      if (!page) throw new Error('В документе нет такой страницы');
       addWidgetWithPicture(pdf, page, image, size, position, name);
     } catch (error) {
       throw failure({

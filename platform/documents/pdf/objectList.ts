@@ -1,0 +1,142 @@
+import { inflateSync } from 'node:zlib';
+import {
+  PDFArray,
+  PDFContext,
+  PDFDict,
+  PDFName,
+  PDFNumber,
+  PDFObjectParser,
+  type PDFRawStream,
+} from '@cantoo/pdf-lib';
+
+/** Where the file says that an object stands; nothing for one inside a stream of several objects, or a deleted one. */
+export type ObjectList = ReadonlyMap<number, number | undefined>;
+
+interface Section {
+  readonly places: readonly (readonly [number, number | undefined])[];
+  readonly trailer: PDFDict;
+}
+
+/**
+ * The file's own list of its objects. Readers that find it damaged look through the whole file instead; once something is
+ * added to such a file, they trust the list. Nothing is given for one that leads astray.
+ */
+export function soundObjectList(bytes: Buffer, { context }: { context: PDFContext }): ObjectList | undefined {
+  try {
+    const list = readList(bytes);
+    for (const [{ objectNumber }] of context.enumerateIndirectObjects()) {
+      const place = list.get(objectNumber);
+      if (place !== undefined && !startsAt(bytes, place, objectNumber)) return undefined;
+    }
+    return list;
+  } catch {
+    return undefined;
+  }
+}
+
+const startsAt = (bytes: Buffer, place: number, objectNumber: number): boolean =>
+  new RegExp(`^\\s*0*${objectNumber}\\s+\\d+\\s+obj`).test(bytes.toString('latin1', place, place + 40));
+
+/** As far from the end as readers look for it. */
+const END_BYTES = 1024;
+
+function readList(bytes: Buffer): ObjectList {
+  const end = bytes.subarray(-END_BYTES).toString('latin1');
+  const starts = [Number(/.*startxref\s+(\d+)/s.exec(end)![1])];
+  const list = new Map<number, number | undefined>();
+  const seen = new Set<number>();
+  for (let start; (start = starts.shift()) !== undefined;) {
+    if (seen.has(start)) continue;
+    seen.add(start);
+    const { places, trailer } = readSection(bytes, start);
+    for (const [number, place] of places) if (!list.has(number)) list.set(number, place);
+    for (const key of ['XRefStm', 'Prev']) {
+      const earlier = trailer.lookupMaybe(PDFName.of(key), PDFNumber);
+      if (earlier) starts.push(earlier.asNumber());
+    }
+  }
+  return list;
+}
+
+function readSection(bytes: Buffer, start: number): Section {
+  const [head, word] = /^\s*(?:(xref)|\d+\s+\d+\s+obj)/.exec(bytes.toString('latin1', start, start + 40))!;
+  return word ? readTable(bytes, start) : readStream(bytes.subarray(start + head.length));
+}
+
+function readTable(bytes: Buffer, start: number): Section {
+  const end = bytes.indexOf('trailer', start);
+  const words = bytes.toString('latin1', start, end).trim().split(/\s+/);
+  const places: [number, number | undefined][] = [];
+  for (let at = 1; at < words.length;) {
+    const first = Number(words[at]);
+    const after = first + Number(words[at + 1]);
+    at += 2;
+    for (let number = first; number < after; number++, at += 3) {
+      places.push([number, words[at + 2] === 'n' ? Number(words[at]) : undefined]);
+    }
+  }
+  const trailer = parse(bytes.subarray(end + 'trailer'.length)) as PDFDict;
+  return { places, trailer };
+}
+
+const IN_USE = 1;
+
+function readStream(bytes: Buffer): Section {
+  const { dict, contents } = parse(bytes) as PDFRawStream;
+  const numbers = (key: string) =>
+    dict
+      .lookupMaybe(PDFName.of(key), PDFArray)
+      ?.asArray()
+      .map((item) => (item as PDFNumber).asNumber());
+  const widths = numbers('W')!;
+  const ranges = numbers('Index') ?? [0, dict.lookup(PDFName.of('Size'), PDFNumber).asNumber()];
+  const rows = unpack(contents, dict);
+  const places: [number, number | undefined][] = [];
+  let at = 0;
+  const next = (width: number): number => {
+    let value = 0;
+    for (; width > 0; width--) value = value * 256 + rows[at++]!;
+    return value;
+  };
+  for (let range = 0; range < ranges.length; range += 2) {
+    const after = ranges[range]! + ranges[range + 1]!;
+    for (let number = ranges[range]!; number < after && at < rows.length; number++) {
+      const kind = widths[0] === 0 ? IN_USE : next(widths[0]!);
+      const [place] = [next(widths[1]!), next(widths[2]!)];
+      places.push([number, kind === IN_USE ? place : undefined]);
+    }
+  }
+  return { places, trailer: dict };
+}
+
+/** These lists are most often stored as the differences between their rows, as PNG pictures are. */
+function unpack(contents: Uint8Array, dict: PDFDict): Uint8Array {
+  const filter = dict.lookup(PDFName.of('Filter'));
+  if (!filter) return contents;
+  const settings = dict.lookup(PDFName.of('DecodeParms'));
+  const setting = (key: string) =>
+    settings instanceof PDFDict ? settings.lookupMaybe(PDFName.of(key), PDFNumber)?.asNumber() : undefined;
+  const rows = inflateSync(contents);
+  if ((setting('Predictor') ?? 1) < 10) return rows;
+  const columns = setting('Columns') ?? 1;
+  const plain = new Uint8Array(Math.floor(rows.length / (columns + 1)) * columns);
+  for (let at = 0; at < plain.length; at++) {
+    const column = at % columns;
+    const row = (at - column) / columns;
+    const left = column > 0 ? plain[at - 1]! : 0;
+    const above = row > 0 ? plain[at - columns]! : 0;
+    const corner = column > 0 && row > 0 ? plain[at - columns - 1]! : 0;
+    const guess = [0, left, above, (left + above) >> 1, nearest(left, above, corner)];
+    plain[at] = rows[row * (columns + 1) + column + 1]! + guess[rows[row * (columns + 1)]!]!;
+  }
+  return plain;
+}
+
+/** The Paeth predictor of PNG. */
+function nearest(left: number, above: number, corner: number): number {
+  const distance = (value: number) => Math.abs(left + above - corner - value);
+  const [best] = [left, above, corner].sort((a, b) => distance(a) - distance(b));
+  return best!;
+}
+
+const parse = (bytes: Buffer) => PDFObjectParser.forBytes(bytes, PDFContext.create()).parseObject();
