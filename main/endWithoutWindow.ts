@@ -7,13 +7,8 @@ import { showObstacle } from './showObstacle';
 export async function endWithoutWindow(app: Application, error: Error): Promise<void> {
   const title = 'Окно программы закрыто из-за сбоя браузера';
   report(error, { title, service: 'Кворвекс ГОСТ', operation: 'Системная операция' });
-  const tell = (): Promise<void> =>
-    showObstacle(
-      error,
-      app.isBusy.isEmpty
-        ? ''
-        : 'Начатая работа продолжается. Когда она закончится, программа завершится сама.',
-    );
+  const outlook = 'Начатая работа продолжается. Когда она закончится, программа завершится сама.';
+  const tell = () => showObstacle(error, app.isBusy.isEmpty ? undefined : outlook);
   // Nothing else on the screen would answer to one more start.
   app.instance.onSecondStart(() => void tell());
   void app.shell.setTray(undefined).catch(() => {});

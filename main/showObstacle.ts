@@ -2,7 +2,7 @@ import { ShellError, showMessage } from '../platform/shell';
 import { messageOf } from '../src/backend/failure';
 import { SIGN } from './shellOptions';
 
-/** What an administrator has to change, by the browser's name for the policy. */
+/** What an administrator has to change, by the browser's name for the policy. See docs/browser-policies.md. */
 const PERMITS: Partial<Record<string, string>> = {
   RemoteDebuggingAllowed: 'RemoteDebuggingAllowed: true',
   DeveloperToolsAvailability: 'DeveloperToolsAvailability: 0 или 1',
@@ -17,43 +17,51 @@ const REMEDIES: Partial<Record<string, string>> = {
   EROFS: 'На этот диск нельзя записывать. Устраните причину и запустите программу снова.',
 };
 
+interface Words {
+  readonly title: string;
+  readonly advice?: string;
+  /** For whoever is asked for help. */
+  readonly reason?: string;
+}
+
 /**
  * Says on the screen, without any window of the program's own, what is in the way and what to do: who has clicked on its
  * icon sees no terminal. Settles when the message is shown; it outlives this process.
  */
-export async function showObstacle(error: unknown, more = ''): Promise<void> {
-  const { title, text } = wordsFor(error);
+export async function showObstacle(error: unknown, outlook?: string): Promise<void> {
+  const { title, advice, reason } = wordsFor(error);
   console.error(`${title}: ${messageOf(error)}`);
-  const whole = [text, more].filter(Boolean).join('\n\n');
-  await showMessage({ ...SIGN, title, text: whole, button: 'Закрыть' }).catch((cause: unknown) =>
+  const text = [advice, outlook, reason].filter(Boolean).join('\n\n');
+  await showMessage({ ...SIGN, title, text, button: 'Закрыть' }).catch((cause: unknown) =>
     console.error(messageOf(cause)),
   );
 }
 
-function wordsFor(error: unknown): { readonly title: string; readonly text: string } {
+function wordsFor(error: unknown): Words {
+  // What a browser says at its end may fill the screen.
+  const reason = messageOf(error).split('\n', 1)[0];
   if (!(error instanceof ShellError)) {
-    const remedy = REMEDIES[(error as NodeJS.ErrnoException).code ?? ''];
-    const text = [remedy, messageOf(error)].filter(Boolean).join('\n\n');
-    return { title: 'Программа не запущена', text };
+    const advice = REMEDIES[(error as NodeJS.ErrnoException).code ?? ''];
+    return { title: 'Программа не запущена', advice, reason };
   }
   switch (error.obstacle) {
     case 'missing':
       return {
         title: 'Не найден браузер, который показывает окно программы',
-        text: 'Установите Chromium, Google Chrome или Microsoft Edge и запустите программу снова.',
+        advice: 'Установите Chromium, Google Chrome или Microsoft Edge и запустите программу снова.',
       };
     case 'forbidden':
       return {
         title: 'Политика организации не даёт браузеру показать окно программы',
-        text: `Попросите администратора изменить настройки браузера:\n${PERMITS[error.policy ?? ''] ?? error.policy}`,
+        advice: `Попросите администратора изменить настройки браузера:\n${PERMITS[error.policy ?? ''] ?? error.policy}`,
       };
     case 'failing':
       return {
         title: 'Браузер, который показывает окно программы, не работает',
-        text:
+        advice:
           'Проверьте, есть ли место на диске и свободная память, и запустите программу снова. ' +
-          'Если это не помогло, обновите или переустановите браузер.\n\n' +
-          error.message,
+          'Если это не помогло, обновите или переустановите браузер.',
+        reason,
       };
   }
 }

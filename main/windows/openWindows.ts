@@ -10,13 +10,6 @@ import { toMain, toPage } from './messageNames';
 
 const MAIN_SIZE = { width: 1280, height: 800 };
 
-const PAGE_LOST = {
-  title: 'После сбоя окно программы открыто заново',
-  text: 'Несохранённые данные во вкладках потеряны. Если шла обработка файлов, она остановлена: готовые файлы остались.',
-  service: 'Кворвекс ГОСТ',
-  operation: 'Системная операция',
-};
-
 /** Opens the main window behind the preloader, unseen until its page stands. */
 export function openWindows(app: Application, preloader: ShellWindow): void {
   const main = app.shell.openWindow({
@@ -53,9 +46,7 @@ function takeMainWindow(app: Application, window: ShellWindow): void {
   window.on('lost', ({ reason }) => {
     console.error(`The page was lost and is loaded anew: ${reason}`);
     app.starts.close();
-    void app.router.callBackendApiFromMain('pageIsNew', undefined, true);
-    // The new page hears it as soon as it can.
-    reportEverywhere(app.router.pushToPage, failure(PAGE_LOST), {});
+    void tellNewPage(app);
   });
   window.on('keyBlocked', ({ key }) => console.log(`${key} is pressed: Shortcut Disabled`));
   window.on('closeRequested', () => void app.pendingAPIOperations.answerClosed());
@@ -63,4 +54,16 @@ function takeMainWindow(app: Application, window: ShellWindow): void {
     app.mainWindow = undefined;
     if (!app.isQuitting) void quitApp(app, true);
   });
+}
+
+/** What the user was at is gone with the page. The new one says so as soon as it can. */
+async function tellNewPage({ router }: Application): Promise<void> {
+  const answer = await router.callBackendApiFromMain('pageIsNew', undefined);
+  const title = 'Окно программы открыто заново после сбоя';
+  const record = failure({
+    title: answer?.result ? `${title}. Обработка файлов остановлена` : title,
+    service: 'Кворвекс ГОСТ',
+    operation: 'Системная операция',
+  });
+  reportEverywhere(router.pushToPage, record, {});
 }

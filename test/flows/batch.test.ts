@@ -86,7 +86,7 @@ it('begins no further file when the page has crashed, and says so in the new one
   await session.send('Page.crash').catch(() => {});
   page = await station.pageAgain('index.html');
   await page.getByRole('button', { name: 'События: новых 1' }).click();
-  await page.getByText('После сбоя окно программы открыто заново').waitFor();
+  await page.getByRole('listitem').getByText('Обработка файлов остановлена').waitFor();
   await quits();
   expect(signed().length).toBeLessThan(50);
 });

@@ -142,7 +142,7 @@ export class BrowserProcess {
         const refusal = REFUSALS.find(({ says }) => says.test(browser.#output));
         if (refusal) throw forbiddenBy(refusal.policy);
         if (tries === START_TRIES) {
-          throw new ShellError('failing', `${reason} ${browser.#output}`.trim());
+          throw new ShellError('failing', `${reason}\n${browser.#output}`.trim());
         }
       }
     }

@@ -5,8 +5,8 @@ import type { ResultFileInfo } from '../processing';
 /** Operations on many files. They answer with nothing: each file is told about on a channel of its own. */
 export interface BatchWorkerFunctions {
   processFile(requests: readonly ProcessFileRequest[]): void;
-  /** No further file is begun. Answers when all that works in this subfolder of the temp folder, or at all, has ended. */
-  stopProcessFile(tmpDirName?: string): void;
+  /** No further file is begun. Answers when all that works in this subfolder of the temp folder has ended. */
+  stopProcessFile(tmpDirName: string): void;
   reverseProcessFile(batch: ReverseBatch): void;
 }
 

@@ -58,8 +58,11 @@ export interface SettingsWorkerFunctions {
 
 /** What the main process tells the worker of the window's page. */
 export interface PageWorkerFunctions {
-  /** The page was lost and is loaded anew: nobody answers its questions, and no further file of its batches is begun. */
-  pageIsNew(): void;
+  /**
+   * The page was lost and is loaded anew: nobody answers its questions, and no further file of its batches is begun.
+   * True when there were any.
+   */
+  pageIsNew(): boolean;
 }
 
 /** Command URLs of web services and local programs. */

@@ -32,6 +32,13 @@ export function breakOffBatches(): Promise<void> {
   return stop([...running]);
 }
 
+/** No further file is begun. True when there was something to stop. */
+export function stopBatches(): boolean {
+  const isAtWork = running.size > 0;
+  void stop([...running]);
+  return isAtWork;
+}
+
 /** Operations on many files; the page hears of each file on a channel of its own. */
 export const batchFunctions: WorkerHandlers<BatchWorkerFunctions> = {
   processFile: (requests) =>
@@ -39,7 +46,7 @@ export const batchFunctions: WorkerHandlers<BatchWorkerFunctions> = {
   reverseProcessFile: (batch) =>
     run(batch.files[0]?.tmpDirName, (stop) => reverseProcessFile(batch, sendMessageToRendererChannel, stop)),
   stopProcessFile: async (tmpDirName) => {
-    await stop([...running].filter(({ folder }) => tmpDirName === undefined || folder === tmpDirName));
+    await stop([...running].filter(({ folder }) => folder === tmpDirName));
     return {};
   },
 };

@@ -1,11 +1,11 @@
 import type { PageWorkerFunctions, WorkerHandlers } from '../../../types/messages';
 import { cancelQuestions } from '../questions';
-import { batchFunctions } from './batches';
+import { stopBatches } from './batches';
 
 /** What this worker did for a page that is gone. */
 export const pageFunctions: WorkerHandlers<PageWorkerFunctions> = {
-  pageIsNew: async () => {
+  pageIsNew: () => {
     cancelQuestions();
-    return batchFunctions.stopProcessFile(undefined);
+    return { result: stopBatches() };
   },
 };
