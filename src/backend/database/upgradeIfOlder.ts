@@ -1,6 +1,6 @@
 import { fork } from 'node:child_process';
 import { existsSync } from 'node:fs';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { APP_DIR, PATH_TO_DB_FILE } from '../../constants/paths';
 import { DataBase } from './DataBase';
 import { OpenError } from './OpenError';
@@ -13,7 +13,11 @@ import { isPrepared } from './prepareFile';
 export async function upgradeIfOlder(onBegin: () => void): Promise<void> {
   if (!existsSync(PATH_TO_DB_FILE) || opensAtOnce()) return;
   onBegin();
-  const child = fork(join(APP_DIR, 'dist', 'upgradeProcess.js'), { stdio: 'inherit' });
+  const child = fork(join(APP_DIR, 'dist', 'upgradeProcess.js'), {
+    stdio: 'inherit',
+    // The place for temporary files is often small, and the whole database may pass through it.
+    env: { ...process.env, SQLITE_TMPDIR: dirname(PATH_TO_DB_FILE) },
+  });
   const reason = await new Promise<string>((resolve) => {
     child.on('message', (text) => resolve(String(text)));
     child.on('error', ({ message }) => resolve(message));
