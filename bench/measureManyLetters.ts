@@ -50,7 +50,7 @@ export async function measureManyLetters(
     await wait(10);
     clearInterval(clock);
     console.error(`${name}: ${seconds} s in all`);
-    note(`longest pause: ${name}`, [Math.max(...tries)]);
+    note(`pause: ${name}`, [Math.max(...tries)]);
   };
   await pauses('mark all 5,000', () =>
     dataBase.saveAllFlagsIntoDatabase(ids.map((previewId) => ({ ...place, previewId, isViewed: true }))),
@@ -62,7 +62,7 @@ export async function measureManyLetters(
     );
   await pauses('move all 5,000 to Trash', () => moveAll(folders.Trash));
   await pauses('move all 5,000 back', () => moveAll(folders.INBOX));
-  await pauses('remove a folder of a quarter of all letters', () =>
+  await pauses('remove a folder with a quarter of all', () =>
     dataBase.removeMailFolder({ name: 'Old' }, accountId, 'Old'),
   );
 }
