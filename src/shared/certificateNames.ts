@@ -37,7 +37,8 @@ export const subjectRows = ({ subjectName = '' }: PkiItem): [label: string, valu
 
 const NOT_GIVEN = 'Не указано';
 
-const shortDate = (time: Date | string | undefined): string =>
+/** "05.03.2024", local time. */
+export const shortDate = (time: Date | string | undefined): string =>
   time
     ? new Date(time).toLocaleDateString('ru-RU', { day: '2-digit', month: '2-digit', year: 'numeric' })
     : '';

@@ -25,7 +25,7 @@ export interface DocumentFileEntry extends Partial<Omit<FileInfo, 'path' | 'name
   readonly name: string;
   /** Absent until the file was checked. */
   readonly signProps?: readonly RowSignProps[];
-  /** `null` while a power of attorney is being read. */
+  /** `null` once it was read and is no power of attorney. */
   readonly xmlProps?: PowerOfAttorney | null;
   readonly isFinal?: boolean;
   readonly isOriginalFile?: boolean;

@@ -4,12 +4,16 @@ import type { DocumentFileEntry, RowSignProps } from '../../types/documents';
 /** "unverified": the signed document is not at hand, so nobody can say. */
 export type Verdict = 'valid' | 'broken' | 'unverified';
 
+/** The signature stands in a file of its own, and the document that it belongs to was not found. */
+export const isDocumentMissing = ([first]: readonly RowSignProps[] = []): boolean =>
+  Boolean(first?.isDetached && !first.originalFile);
+
 /** What a check has found out about a file's signatures as a whole; nothing before the check. */
 export function signatureVerdict(signProps: readonly RowSignProps[] | undefined): Verdict | undefined {
   const [first] = signProps ?? [];
   if (!signProps || !first || first.isNotSigned) return undefined;
   if (signProps.every(({ isValid }) => isValid === true)) return 'valid';
-  return first.isDetached && !first.originalFile ? 'unverified' : 'broken';
+  return isDocumentMissing(signProps) ? 'unverified' : 'broken';
 }
 
 /** Whether a check can find signatures in the file. */

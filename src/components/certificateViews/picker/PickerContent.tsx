@@ -30,13 +30,13 @@ export function PickerContent() {
       </Box>
       {hasContacts && (
         <Tabs
-          value={isOnContacts}
-          onChange={(_, value: boolean) => setIsOnContacts(value)}
+          value={isOnContacts ? 1 : 0}
+          onChange={(_, value: number) => setIsOnContacts(value === 1)}
           aria-label="Сертификаты и контакты"
           sx={{ flexShrink: 0, px: 3 }}
         >
-          <Tab value={false} label="Сертификаты" />
-          <Tab value={true} label="Контакты" />
+          <Tab label="Сертификаты" />
+          <Tab label="Контакты" />
         </Tabs>
       )}
       {hasContacts && isOnContacts ? (

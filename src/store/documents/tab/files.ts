@@ -1,6 +1,7 @@
 import type { DocumentFileEntry, PowerOfAttorney, RowSignProps } from '../../../types/documents';
 import type { DocumentList, DocumentsState } from '../documentsState';
 import { changeNode } from '../verify/reverseNode';
+import { closeReportDetails } from './report';
 
 /** Changes to the file list of a tab: its rows, its ticks, its current row, and what checks found out. */
 
@@ -61,11 +62,13 @@ export function removeFromListOfCheckedDocuments(
   state.idsOfCheckedDocuments[fullRoute] = fileId === 'all' ? [] : ticked.filter((id) => id !== fileId);
 }
 
+/** What was open of the report on another file would tell wrong things about this one. */
 export function changeSelectedDocumentId(
   state: DocumentsState,
   { fullRoute, documentId }: OfRoute & { readonly documentId: string },
 ): void {
   state.selectedDocumentId[fullRoute] = documentId;
+  closeReportDetails(state, fullRoute);
 }
 
 export interface FileFinding<T> extends OfRoute {
@@ -109,7 +112,7 @@ export function updateFileInfo(state: DocumentsState, found: FileFinding<readonl
   if (nodes) state.reverseNodes[fullRoute] = changeNode(nodes, fileId, (node) => ({ ...node, signProps }));
 }
 
-/** `null` while the power of attorney is being read. */
+/** `null` for a file that was read and is no power of attorney. */
 export function updateMCHDInfo(state: DocumentsState, found: FileFinding<PowerOfAttorney | null>): void {
   saveFinding(state, found, 'localDocuments', { xmlProps: found.data });
 }

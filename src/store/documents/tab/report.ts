@@ -53,3 +53,16 @@ export const addTimeStamp = (
 export const deleteTimeStamp = (state: DocumentsState, fullRoute: string): void => {
   delete state.timeStamp[fullRoute];
 };
+
+/** Back to the report itself. */
+export function closeReportDetails(state: DocumentsState, fullRoute: string): void {
+  for (const opened of [
+    state.certInformation,
+    state.openCertificate,
+    state.tabs,
+    state.ocsp,
+    state.timeStamp,
+  ]) {
+    delete opened[fullRoute];
+  }
+}

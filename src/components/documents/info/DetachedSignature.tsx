@@ -1,0 +1,67 @@
+import Link from '@mui/material/Link';
+import { styled } from '@mui/material/styles';
+import Typography from '@mui/material/Typography';
+import { FileX2, Pencil } from 'lucide-react';
+import { baseName } from '../../../shared/baseName';
+import { checkSignatures } from '../../../store/documents/checkSignatures';
+import { isDocumentMissing } from '../../../store/documents/signatureVerdict';
+import { useAppDispatch } from '../../../store/state';
+import type { DocumentFileEntry } from '../../../types/documents';
+import { AppIconButton } from '../../common/AppIconButton';
+import { CutText } from '../../common/CutText';
+import { EmptyList } from '../../common/EmptyList';
+import { FileName } from '../../common/FileName';
+import { PanelSection } from '../../common/PanelSection';
+import { useTabRoute } from '../../shell/tabPlace';
+import { SignatureOverview } from './SignatureOverview';
+import { VerdictBox } from './VerdictBox';
+
+const Row = styled('div')(({ theme: { palette } }) => ({
+  display: 'flex',
+  alignItems: 'center',
+  minHeight: 44,
+  padding: '0 8px 0 16px',
+  '& > .label': { width: 136, flexShrink: 0, color: palette.text.secondary },
+  '& > .name': { flex: 1 },
+}));
+
+/** A signature that stands in a file of its own: first the document that it was checked against. */
+export function DetachedSignature({ document }: { readonly document: DocumentFileEntry }) {
+  const dispatch = useAppDispatch();
+  const route = useTabRoute();
+  const choose = () => void dispatch(checkSignatures(route, document, { showDialog: true }));
+  if (isDocumentMissing(document.signProps)) {
+    return (
+      <EmptyList icon={FileX2} text="Проверка отсоединённой подписи невозможна.">
+        <Typography variant="body2" color="textSecondary">
+          Не найден подписанный документ.
+        </Typography>
+        <Link component="button" variant="body2" onClick={choose}>
+          Указать путь к файлу.
+        </Link>
+      </EmptyList>
+    );
+  }
+  return (
+    <>
+      <PanelSection title="Проверяемые файлы">
+        <VerdictBox>
+          <Row>
+            <span className="label">Документ</span>
+            <CutText className="name">
+              <FileName name={baseName(document.signProps?.[0]?.originalFile ?? '')} />
+            </CutText>
+            <AppIconButton small title="Заменить документ" icon={<Pencil size={18} />} clickAction={choose} />
+          </Row>
+          <Row>
+            <span className="label">Файл подписи</span>
+            <CutText className="name">
+              <FileName name={document.name} />
+            </CutText>
+          </Row>
+        </VerdictBox>
+      </PanelSection>
+      <SignatureOverview document={document} />
+    </>
+  );
+}

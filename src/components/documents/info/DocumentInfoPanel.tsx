@@ -1,0 +1,153 @@
+import Tab from '@mui/material/Tab';
+import Tabs from '@mui/material/Tabs';
+import { Printer } from 'lucide-react';
+import { useEffect, useEffectEvent, useState } from 'react';
+import { isXmlExtension } from '../../../shared/extensions';
+import { checkSignatures, checkWhenNeeded } from '../../../store/documents/checkSignatures';
+import { readPowerOfAttorney } from '../../../store/documents/readPowerOfAttorney';
+import { isSigned } from '../../../store/documents/signatureVerdict';
+import { stepBack } from '../../../store/documents/tab/reportDetail';
+import { useAppDispatch, useAppSelector } from '../../../store/state';
+import { userActions } from '../../../store/user/userSlice';
+import type { DocumentFileEntry } from '../../../types/documents';
+import { AppIconButton } from '../../common/AppIconButton';
+import { FileName } from '../../common/FileName';
+import { PanelBody } from '../../common/layout';
+import { PanelHead } from '../../common/PanelHead';
+import { RefreshIconButton } from '../../common/RefreshIconButton';
+import { SidePanel } from '../../common/SidePanel';
+import { printReport } from '../../printing/printReport';
+import { EmptyTabPlaceholder } from '../../shell/EmptyTabPlaceholder';
+import { useTabRoute } from '../../shell/tabPlace';
+import { FileIcon } from '../FileIcon';
+import { FileProperties } from './FileProperties';
+import { MchdProperties } from './MchdProperties';
+import { SignatureReport } from './SignatureReport';
+import { MchdPropertiesSkeleton } from './skeletons';
+import { useReportDetail } from './useReport';
+
+interface DocumentInfoPanelProps {
+  /** The current row of the list beside it. */
+  readonly selectedFile: DocumentFileEntry | undefined;
+}
+
+/**
+ * Stands at the right of every list of files and tells all about one of them: its signatures, what a power of attorney says,
+ * and what the file system knows. It has signatures checked that nobody has checked for hours.
+ */
+export function DocumentInfoPanel({ selectedFile }: DocumentInfoPanelProps) {
+  const dispatch = useAppDispatch();
+  const width = useAppSelector(({ user }) => user.widthRightPanel);
+  // Whoever reads the files' own properties goes on with those of the next one.
+  const [isOnFile, setIsOnFile] = useState(false);
+  return (
+    <SidePanel
+      label="Документ"
+      width={width}
+      most={0.5}
+      onWidth={(changed) => dispatch(userActions.changeWidthRightPanel(changed))}
+    >
+      {selectedFile ? (
+        <DocumentInfo file={selectedFile} isOnFile={isOnFile} setIsOnFile={setIsOnFile} />
+      ) : (
+        <EmptyTabPlaceholder tab="documentInfo" />
+      )}
+    </SidePanel>
+  );
+}
+
+interface DocumentInfoProps {
+  readonly file: DocumentFileEntry;
+  readonly isOnFile: boolean;
+  readonly setIsOnFile: (isOnFile: boolean) => void;
+}
+
+function DocumentInfo({ file, isOnFile, setIsOnFile }: DocumentInfoProps) {
+  const dispatch = useAppDispatch();
+  const route = useTabRoute();
+  const isCspAvailable = useAppSelector(({ user }) => user.aboutInfo.providerInfo.isCspAvailable);
+  const { isReading, isBusy, refresh } = useFreshFile(file);
+  const detail = useReportDetail(file.signProps);
+  const hasSignatures = isSigned(file);
+  const mchd = file.xmlProps ?? undefined;
+  const isKnown = file.signProps?.every(({ verifyError, isNotSigned }) => !verifyError && !isNotSigned);
+  const first = hasSignatures ? 'О подписи' : mchd && 'О доверенности';
+
+  return (
+    <>
+      <PanelHead
+        title={<FileName name={file.name} />}
+        picture={!detail && <FileIcon file={file} size={34} />}
+        back={detail && (() => dispatch(stepBack(route)))}
+      >
+        {!detail && first && (
+          <AppIconButton
+            title="Распечатать отчет"
+            icon={<Printer />}
+            disabled={!isCspAvailable || !(mchd ?? isKnown)}
+            clickAction={() =>
+              void dispatch(
+                printReport(route, mchd ? { MCHDParams: { MCHD: mchd } } : { selectedFile: file }),
+              )
+            }
+          />
+        )}
+        <RefreshIconButton isBusy={isBusy} clickAction={refresh} />
+      </PanelHead>
+      {first && !detail && (
+        <Tabs
+          value={isOnFile ? 1 : 0}
+          onChange={(_, value: number) => setIsOnFile(value === 1)}
+          aria-label="О файле"
+          sx={{ flexShrink: 0, px: 3 }}
+        >
+          <Tab label={first} />
+          <Tab label="О документе" />
+        </Tabs>
+      )}
+      {/* Each page is read from its beginning. */}
+      <PanelBody key={`${file.id}\n${isOnFile}\n${detail?.kind}`} sx={{ pt: detail ? 1 : undefined }}>
+        {isReading ? (
+          <MchdPropertiesSkeleton />
+        ) : first === undefined || (isOnFile && !detail) ? (
+          <FileProperties document={file} />
+        ) : hasSignatures ? (
+          <SignatureReport file={file} detail={detail} />
+        ) : (
+          mchd && <MchdProperties mchd={mchd} />
+        )}
+      </PanelBody>
+    </>
+  );
+}
+
+/** Has the shown file checked, or read as a power of attorney, whenever that is needed. */
+function useFreshFile(file: DocumentFileEntry) {
+  const dispatch = useAppDispatch();
+  const route = useTabRoute();
+  const { id } = file;
+  const isXml = isXmlExtension(file.extname);
+  /** The file that was read last: some lists keep nothing of it. */
+  const [readId, setReadId] = useState<string>();
+  const [jobs, setJobs] = useState(0);
+
+  const come = useEffectEvent(() => {
+    dispatch(checkWhenNeeded(route, file, true));
+    if (!isXml || file.xmlProps !== undefined) return;
+    void dispatch(readPowerOfAttorney(route, file)).then(() => setReadId(id));
+  });
+  const look = useEffectEvent(() => dispatch(checkWhenNeeded(route, file, false)));
+  useEffect(() => come(), [id]);
+  useEffect(() => void look(), [file]);
+
+  const refresh = async (): Promise<void> => {
+    setJobs((count) => count + 1);
+    await dispatch(isXml ? readPowerOfAttorney(route, file) : checkSignatures(route, file));
+    setJobs((count) => count - 1);
+  };
+  return {
+    isReading: isXml && !isSigned(file) && file.xmlProps === undefined && readId !== id,
+    isBusy: jobs > 0,
+    refresh: () => void refresh(),
+  };
+}

@@ -1,0 +1,46 @@
+import Link from '@mui/material/Link';
+import { bytesToSize } from '../../../shared/format';
+import { shortTime } from '../../../shared/shortTime';
+import { revealInFolder } from '../../../store/requests/revealInFolder';
+import { useAppDispatch } from '../../../store/state';
+import type { DocumentFileEntry } from '../../../types/documents';
+import { Facts } from '../../common/Facts';
+import { FileName } from '../../common/FileName';
+
+/** What the file system knows of a file and, for an attachment, the letter that it came with. */
+export function FileProperties({ document }: { readonly document: DocumentFileEntry }) {
+  const dispatch = useAppDispatch();
+  const { path, dirname, extname = '', size, sourceMessageInfo: letter } = document;
+  const timeOf = (moment: DocumentFileEntry['mtime']) => (moment ? shortTime(moment) : '');
+  return (
+    <Facts
+      labelWidth={140}
+      rows={[
+        ['Тип', extname.replace('.', '')],
+        ['Размер', bytesToSize(size)],
+        [
+          'Расположен',
+          dirname && (
+            <Link
+              component="button"
+              variant="body2"
+              sx={{ textAlign: 'left' }}
+              onClick={() => dispatch(revealInFolder(path))}
+            >
+              <FileName name={dirname} />
+            </Link>
+          ),
+        ],
+        ['Создан', timeOf(document.birthtime)],
+        ['Изменен', timeOf(document.mtime)],
+        ['Последний доступ', timeOf(document.atime)],
+        ...(letter
+          ? ([
+              ['От кого', letter.from],
+              ['Тема', letter.subject],
+            ] as const)
+          : []),
+      ]}
+    />
+  );
+}

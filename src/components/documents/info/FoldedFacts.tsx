@@ -1,0 +1,59 @@
+import { styled } from '@mui/material/styles';
+import { ChevronDown } from 'lucide-react';
+import { type ReactNode, useId, useState } from 'react';
+import { CutText } from '../../common/CutText';
+
+const Section = styled('section')(({ theme: { look, palette, typography } }) => ({
+  borderTop: `1px solid ${look.line.soft}`,
+  '&:last-of-type': { borderBottom: `1px solid ${look.line.soft}` },
+  '& h3': { margin: 0 },
+  '& h3 > button': {
+    ...typography.body2,
+    display: 'flex',
+    alignItems: 'center',
+    width: '100%',
+    height: look.size.menuRow,
+    padding: 0,
+    border: 0,
+    background: 'none',
+    color: 'inherit',
+    textAlign: 'left',
+    cursor: 'pointer',
+  },
+  '& .label': { width: 180, flexShrink: 0, color: palette.text.secondary },
+  '& .summary': { flex: 1 },
+  '& svg': { flexShrink: 0, margin: '0 12px 0 8px', color: look.icon.quiet },
+  '& [aria-expanded=true] svg': { transform: 'rotate(180deg)' },
+  '& > .facts': { padding: '4px 0 20px' },
+  '& > .facts > section': { marginTop: 16 },
+}));
+
+/** Holds the `FoldedFacts` that end a report. */
+export const FoldedSections = styled('div')({ marginTop: 16 });
+
+interface FoldedFactsProps {
+  readonly title: string;
+  /** The most telling value: it stands beside the title while the rest is folded. */
+  readonly summary: ReactNode;
+  readonly children: ReactNode;
+}
+
+/** Facts of a report that few people read, behind a line that tells the most important one. */
+export function FoldedFacts({ title, summary, children }: FoldedFactsProps) {
+  const id = useId();
+  const [isOpen, setOpen] = useState(false);
+  return (
+    <Section aria-labelledby={id}>
+      <h3>
+        <button type="button" aria-expanded={isOpen} onClick={() => setOpen(!isOpen)}>
+          <span id={id} className="label">
+            {title}
+          </span>
+          <CutText className="summary">{!isOpen && summary}</CutText>
+          <ChevronDown size={18} aria-hidden />
+        </button>
+      </h3>
+      {isOpen && <div className="facts">{children}</div>}
+    </Section>
+  );
+}

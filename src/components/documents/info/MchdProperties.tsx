@@ -1,0 +1,22 @@
+import { styled } from '@mui/material/styles';
+import type { PowerOfAttorney } from '../../../types/documents';
+import { Facts } from '../../common/Facts';
+import { mchdBlocks } from '../../printing/report/mchdBlocks';
+import { VerdictBox } from './VerdictBox';
+
+const Block = styled('section')(({ theme: { typography } }) => ({
+  '& + &': { marginTop: 16 },
+  '& > h3': { ...typography.body2, fontWeight: 500, margin: '0 0 8px' },
+  '& dl': { padding: '10px 16px' },
+}));
+
+/** What a power of attorney says, in the words of its schema. */
+export const MchdProperties = ({ mchd }: { readonly mchd: PowerOfAttorney }) =>
+  mchdBlocks(mchd).map(({ title, rows }, index) => (
+    <Block key={index}>
+      {title && <h3>{title}</h3>}
+      <VerdictBox>
+        <Facts labelWidth={rows.some(([label]) => label) ? 160 : 0} rows={rows} />
+      </VerdictBox>
+    </Block>
+  ));

@@ -1,0 +1,113 @@
+import type { ReportDetail } from '../../../store/documents/tab/reportDetail';
+import type { PkiItem } from '../../../types/pkiItem';
+import type { TSPProps } from '../../../types/signatures';
+import { CertificateChain } from '../../certificateViews/CertificateChain';
+import { CertificateIcon } from '../../certificateViews/CertificateIcon';
+import { Facts } from '../../common/Facts';
+import { PanelSection } from '../../common/PanelSection';
+import { certificateRows, ownerRows, timeOf } from './certificateRows';
+import { OF_CERTIFICATE, ResponderRow, SignatureDetails } from './SignatureDetails';
+import { SignatureRow } from './SignatureOverview';
+import { useOpenDetail } from './useReport';
+import { VerdictBox, VerdictRow } from './VerdictBox';
+
+/** What was opened out of the report, in its place. */
+export function ReportDetailView({ detail }: { readonly detail: ReportDetail }) {
+  const { openCertificate } = useOpenDetail();
+  switch (detail.kind) {
+    case 'signature':
+      return (
+        <>
+          <PanelSection title="Подпись">
+            <VerdictBox>
+              <SignatureRow sign={detail.signature} />
+            </VerdictBox>
+          </PanelSection>
+          <SignatureDetails sign={detail.signature} />
+        </>
+      );
+    case 'stamps':
+      return detail.stamps.map((stamp, index) => <TimestampProperties key={index} stamp={stamp} />);
+    case 'responder': {
+      const { cert, signatureAlgorithmOid, certificates = [] } = detail.response;
+      return (
+        <>
+          <PanelSection title="Сертификат службы OCSP">
+            <VerdictBox>
+              <ResponderRow response={detail.response} />
+            </VerdictBox>
+          </PanelSection>
+          <CertificateSections certificate={cert} digestOid={signatureAlgorithmOid ?? ''} />
+          {certificates.length > 0 && <CertificateChain chain={certificates} onOpen={openCertificate} />}
+        </>
+      );
+    }
+    case 'certificate': {
+      const { certificate, chain } = detail;
+      const { category, status = false, reason } = certificate;
+      return (
+        <>
+          <PanelSection title="Сертификат">
+            <VerdictBox>
+              <VerdictRow
+                picture={<CertificateIcon category={category} status={status} />}
+                name={certificate.subjectFriendlyName}
+                isValid={status}
+                words={OF_CERTIFICATE}
+                reason={reason}
+              />
+            </VerdictBox>
+          </PanelSection>
+          <CertificateSections certificate={certificate} />
+          <CertificateChain chain={chain} shown={certificate.hash} onOpen={openCertificate} />
+        </>
+      );
+    }
+  }
+}
+
+function TimestampProperties({ stamp }: { readonly stamp: TSPProps }) {
+  const { TSACertificate, TSACertIsValid, StampIsValid, reason } = stamp;
+  return (
+    <>
+      <PanelSection title="Свойства штампа времени">
+        <Facts
+          rows={[
+            ['Серийный номер', stamp.SerialNumber],
+            ['Время формирования', timeOf(stamp.Time)],
+            ['Идентификатор политики', stamp.PolicyID],
+          ]}
+        />
+      </PanelSection>
+      <PanelSection title="Cертификат службы штампов">
+        <VerdictBox>
+          <VerdictRow
+            picture={<CertificateIcon status={TSACertIsValid} />}
+            name={TSACertificate?.subjectFriendlyName ?? 'Сертификат не найден'}
+            isValid={TSACertIsValid}
+            words={['Действительна', 'Недействительна']}
+            reason={TSACertificate?.reason ?? (StampIsValid ? undefined : reason)}
+          />
+        </VerdictBox>
+      </PanelSection>
+      <CertificateSections certificate={TSACertificate} digestOid={stamp.DataHashAlgOID} />
+    </>
+  );
+}
+
+interface CertificateSectionsProps {
+  readonly certificate: PkiItem | undefined;
+  /** Of what the certificate has signed, where that is what counts. */
+  readonly digestOid?: string;
+}
+
+const CertificateSections = ({ certificate, digestOid }: CertificateSectionsProps) => (
+  <>
+    <PanelSection title="Владелец">
+      <Facts rows={ownerRows(certificate)} />
+    </PanelSection>
+    <PanelSection title="Сертификат">
+      <Facts rows={certificateRows(certificate, digestOid)} />
+    </PanelSection>
+  </>
+);

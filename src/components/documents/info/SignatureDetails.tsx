@@ -1,0 +1,121 @@
+import { shortDate } from '../../../shared/certificateNames';
+import { getSignFormat } from '../../../shared/getSignFormat';
+import { shortTime } from '../../../shared/shortTime';
+import type { RowSignProps } from '../../../types/documents';
+import type { OCSPProps, TSPProps } from '../../../types/signatures';
+import { CertificateChain } from '../../certificateViews/CertificateChain';
+import { CertificateIcon } from '../../certificateViews/CertificateIcon';
+import { Facts } from '../../common/Facts';
+import { PanelSection } from '../../common/PanelSection';
+import { algorithmName, certificateRows, ownerRows, timeOf } from './certificateRows';
+import { FoldedFacts, FoldedSections } from './FoldedFacts';
+import { timestampKindName } from './timestampKindName';
+import { useOpenDetail } from './useReport';
+import { VerdictBox, VerdictRow } from './VerdictBox';
+
+export const OF_CERTIFICATE = ['Действителен', 'Недействителен'] as const;
+
+/** All about one signature: what carries a verdict is open, facts are folded. */
+export function SignatureDetails({ sign }: { readonly sign: RowSignProps }) {
+  const { openCertificate } = useOpenDetail();
+  const { certs = [], timestamps = [], ocsp } = sign;
+  const [certificate] = certs;
+  const format = getSignFormat(sign);
+  const isXml = sign.signFormat === 'XMLDsig';
+  return (
+    <>
+      {timestamps.length > 0 && <TimestampList timestamps={timestamps} />}
+      {certs.length > 0 && <CertificateChain chain={certs} onOpen={openCertificate} />}
+      <FoldedSections>
+        <FoldedFacts
+          title="Свойства подписи"
+          summary={[format, !isXml && sign.signingTime && shortTime(sign.signingTime)]
+            .filter(Boolean)
+            .join(', ')}
+        >
+          <Facts
+            rows={[
+              ...(isXml ? [] : [['Поставлена', timeOf(sign.signingTime)] as const]),
+              ['Математическая корректность', sign.isValidSign ? 'Верна' : 'Не верна'],
+              ['Стандарт', format],
+            ]}
+          />
+        </FoldedFacts>
+        <FoldedFacts
+          title="Подписчик"
+          summary={certificate?.organizationName || certificate?.subjectFriendlyName}
+        >
+          <Facts rows={ownerRows(certificate)} />
+        </FoldedFacts>
+        <FoldedFacts
+          title="Сертификат подписчика"
+          summary={certificate?.notAfter && `Действителен по ${shortDate(certificate.notAfter)}`}
+        >
+          <Facts
+            rows={[...certificateRows(certificate), ['Издатель', certificate?.issuerFriendlyName ?? '']]}
+          />
+        </FoldedFacts>
+        {ocsp?.certStatus !== undefined && <OcspResponse response={ocsp} />}
+      </FoldedSections>
+    </>
+  );
+}
+
+function TimestampList({ timestamps }: { readonly timestamps: readonly TSPProps[] }) {
+  const { openStamps } = useOpenDetail();
+  return (
+    <PanelSection title="Тип штампа времени">
+      <VerdictBox>
+        {timestamps.map(({ Type, StampIsValid, reason }, index) => (
+          <VerdictRow
+            key={index}
+            name={timestampKindName(Type)}
+            isValid={StampIsValid}
+            words={OF_CERTIFICATE}
+            reason={reason}
+            onOpen={() => openStamps(Type)}
+          />
+        ))}
+      </VerdictBox>
+    </PanelSection>
+  );
+}
+
+/** What the response says about the signer's certificate, and who has said it. */
+function OcspResponse({ response }: { readonly response: Partial<OCSPProps> }) {
+  const { openResponder } = useOpenDetail();
+  const status = OF_CERTIFICATE[response.SRStatus ? 0 : 1];
+  return (
+    <FoldedFacts title="Ответ службы OCSP" summary={status}>
+      <Facts
+        rows={[
+          ['Статус сертификата подписчика', status],
+          ['Статус проверен', timeOf(response.thisUpdate)],
+          ['Подпись поставлена', timeOf(response.producedAt)],
+          ['Алгортм подписи OCSP-ответа', algorithmName(response.signatureAlgorithmOid)],
+        ]}
+      />
+      <PanelSection title="Сертификат службы OCSP">
+        <VerdictBox>
+          <ResponderRow response={response} onOpen={() => openResponder(response)} />
+        </VerdictBox>
+      </PanelSection>
+    </FoldedFacts>
+  );
+}
+
+interface ResponderRowProps {
+  readonly response: Partial<OCSPProps>;
+  readonly onOpen?: () => void;
+}
+
+export const ResponderRow = ({ response: { cert, certStatus = false }, onOpen }: ResponderRowProps) => (
+  <VerdictRow
+    picture={<CertificateIcon status={certStatus} />}
+    name={cert?.subjectFriendlyName ?? 'Сертификат не найден'}
+    isValid={certStatus}
+    words={OF_CERTIFICATE}
+    reason={cert?.reason}
+    onOpen={onOpen}
+  />
+);

@@ -1,0 +1,88 @@
+import { styled } from '@mui/material/styles';
+import { longTime } from '../../../shared/longTime';
+import { signatureVerdict } from '../../../store/documents/signatureVerdict';
+import type { DocumentFileEntry, RowSignProps } from '../../../types/documents';
+import { CertificateIcon } from '../../certificateViews/CertificateIcon';
+import { PanelSection } from '../../common/PanelSection';
+import { StatusIcon } from '../../common/Status';
+import { SignatureDetails } from './SignatureDetails';
+import { SkeletonListItem } from './skeletons';
+import { useOpenDetail } from './useReport';
+import { VerdictBox, VerdictRow } from './VerdictBox';
+
+const Verdict = styled('div')(({ theme: { palette, typography } }) => ({
+  display: 'flex',
+  gap: 14,
+  padding: '12px 16px',
+  '& strong': { ...typography.subtitle2, fontSize: 14, display: 'block' },
+  '& small': { ...typography.body2, color: palette.text.secondary },
+}));
+
+/** Newest first; one without a time counts as signed just now. */
+const signedAt = ({ signingTime }: RowSignProps): number =>
+  signingTime ? +new Date(signingTime) : Number.MAX_SAFE_INTEGER;
+
+/** The verdict on a signed file as a whole, and its signatures. A single one is described at once. */
+export function SignatureOverview({ document: { signProps } }: { readonly document: DocumentFileEntry }) {
+  const { openSignature } = useOpenDetail();
+  const signers = signProps?.toSorted((a, b) => signedAt(b) - signedAt(a));
+  const [only] = signers ?? [];
+  return (
+    <>
+      <PanelSection title="Общий статус">
+        <VerdictBox>{signProps ? <OverallStatus signers={signProps} /> : <SkeletonListItem />}</VerdictBox>
+      </PanelSection>
+      <PanelSection title={`Подписи документа${signers ? ` (${signers.length})` : ''}`}>
+        <VerdictBox>
+          {signers?.map((signer, index) => (
+            <SignatureRow
+              key={index}
+              sign={signer}
+              onOpen={signers.length > 1 ? () => openSignature(signer) : undefined}
+            />
+          )) ?? <SkeletonListItem />}
+        </VerdictBox>
+      </PanelSection>
+      {only && signers?.length === 1 && <SignatureDetails sign={only} />}
+    </>
+  );
+}
+
+function OverallStatus({ signers }: { readonly signers: readonly RowSignProps[] }) {
+  const isValid = signatureVerdict(signers) === 'valid';
+  const isUnknown = signers.every(({ isOtherParams }) => isOtherParams);
+  const checkedAt = signers[0]?.verifyingTime;
+  return (
+    <Verdict>
+      <StatusIcon status={isValid ? 'good' : 'bad'} size={24} />
+      <div>
+        <strong>
+          {isUnknown
+            ? 'Не удалось проверить подпись'
+            : `Подпись документа ${isValid ? '' : 'не'}действительна`}
+        </strong>
+        {checkedAt !== undefined && <small>Проверено {longTime(new Date(checkedAt))}</small>}
+      </div>
+    </Verdict>
+  );
+}
+
+interface SignatureRowProps {
+  readonly sign: RowSignProps;
+  readonly onOpen?: () => void;
+}
+
+/** Who has signed, and whether that holds. */
+export function SignatureRow({ sign: { certs, isValid = false, reason }, onOpen }: SignatureRowProps) {
+  const certificate = certs?.[0];
+  return (
+    <VerdictRow
+      picture={<CertificateIcon category={certificate?.category} status={isValid} />}
+      name={certificate?.subjectFriendlyName ?? 'Сертификат не найден'}
+      isValid={isValid}
+      words={['Действительна', 'Недействительна']}
+      reason={reason}
+      onOpen={onOpen}
+    />
+  );
+}

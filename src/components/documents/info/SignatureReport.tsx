@@ -1,0 +1,28 @@
+import { FileX2 } from 'lucide-react';
+import type { ReportDetail } from '../../../store/documents/tab/reportDetail';
+import type { DocumentFileEntry } from '../../../types/documents';
+import { EmptyList } from '../../common/EmptyList';
+import { EmptyTabPlaceholder } from '../../shell/EmptyTabPlaceholder';
+import { DetachedSignature } from './DetachedSignature';
+import { ReportDetailView } from './ReportDetailView';
+import { SignatureOverview } from './SignatureOverview';
+
+interface SignatureReportProps {
+  readonly file: DocumentFileEntry;
+  readonly detail: ReportDetail | undefined;
+}
+
+/** What a check has found out about the signatures of a file, or what was opened out of that. */
+export function SignatureReport({ file, detail }: SignatureReportProps) {
+  const [first] = file.signProps ?? [];
+  if (first?.verifyError) {
+    return (
+      <EmptyList icon={FileX2} text="Не удалось проверить подпись">
+        {first.reason}
+      </EmptyList>
+    );
+  }
+  if (first?.isNotSigned) return <EmptyTabPlaceholder tab="signInfo" />;
+  if (detail) return <ReportDetailView detail={detail} />;
+  return first?.isDetached ? <DetachedSignature document={file} /> : <SignatureOverview document={file} />;
+}

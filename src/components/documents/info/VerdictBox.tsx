@@ -1,0 +1,69 @@
+import ButtonBase from '@mui/material/ButtonBase';
+import { styled } from '@mui/material/styles';
+import { ChevronRight } from 'lucide-react';
+import type { ReactNode } from 'react';
+import { CutText } from '../../common/CutText';
+import { StatusIcon } from '../../common/Status';
+
+/** A frame around one verdict, or around a list of them. */
+export const VerdictBox = styled('div')(({ theme: { look } }) => ({
+  border: `1px solid ${look.line.strong}`,
+  borderRadius: look.radius.small,
+  '&& > * + *': { borderTop: `1px solid ${look.line.strong}` },
+}));
+
+const Row = styled('div')(({ theme: { look, palette, typography } }) => ({
+  ...typography.body2,
+  display: 'flex',
+  alignItems: 'flex-start',
+  gap: 14,
+  width: '100%',
+  padding: '12px 16px',
+  textAlign: 'left',
+  '& > .texts': { flex: 1, minWidth: 0 },
+  '& > svg:last-child': { alignSelf: 'center', flexShrink: 0, color: look.icon.quiet },
+  '& .verdict': { display: 'flex', alignItems: 'center', gap: 6, color: look.status.good.text },
+  '& .verdict.broken': { color: look.status.bad.text },
+  '& .reason': { color: palette.text.secondary },
+  'button&:hover': { backgroundColor: look.row.hover },
+  '&.Mui-focusVisible': { outlineOffset: look.focus.offsetInside },
+}));
+
+const ButtonRow = Row.withComponent(ButtonBase);
+
+interface VerdictRowProps {
+  /** The verdict's own sign when left out. */
+  readonly picture?: ReactNode;
+  readonly name: ReactNode;
+  readonly isValid: boolean;
+  /** What the verdict says of something valid and of something that is not. */
+  readonly words: readonly [valid: string, broken: string];
+  /** Why it is not valid. */
+  readonly reason?: string;
+  readonly onOpen?: () => void;
+}
+
+/** Something that is valid or not: what it is, the verdict and, where it does not hold, why. */
+export function VerdictRow({ picture, name, isValid, words, reason, onOpen }: VerdictRowProps) {
+  const status = isValid ? 'good' : 'bad';
+  const content = (
+    <>
+      {picture ?? <StatusIcon status={status} size={24} />}
+      <span className="texts">
+        <CutText>{name}</CutText>
+        <span className={isValid ? 'verdict' : 'verdict broken'}>
+          {picture && <StatusIcon status={status} size={16} />}
+          {words[isValid ? 0 : 1]}
+        </span>
+        {!isValid && reason && <span className="reason">{reason}</span>}
+      </span>
+    </>
+  );
+  if (!onOpen) return <Row>{content}</Row>;
+  return (
+    <ButtonRow onClick={onOpen}>
+      {content}
+      <ChevronRight size={18} aria-hidden />
+    </ButtonRow>
+  );
+}

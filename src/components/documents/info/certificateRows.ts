@@ -1,0 +1,29 @@
+import { NameProperties, OIDs } from '../../../constants/certificateNames';
+import { getPairWithValues } from '../../../shared/certificateNames';
+import { longTime } from '../../../shared/longTime';
+import type { Moment } from '../../../types/fileInfo';
+import type { PkiItem } from '../../../types/pkiItem';
+
+type Row = readonly [label: string, value: string];
+
+export const timeOf = (moment: Moment | undefined): string => (moment ? longTime(moment) : '');
+
+export const algorithmName = (oid = ''): string => (Object.hasOwn(OIDs, oid) ? OIDs[oid]! : '');
+
+/** The owner's name, its most telling parts first; parts without a label are left out. */
+export const ownerRows = ({ subjectName = '' }: PkiItem = {}): readonly Row[] =>
+  getPairWithValues(subjectName.split(/\r?\n/).toReversed(), NameProperties);
+
+/** All rows stay, whatever is known: reports are compared with each other. */
+export const certificateRows = (
+  certificate: PkiItem = {},
+  digestOid = certificate.signatureDigestAlgorithm,
+): readonly Row[] => [
+  ['Действителен с', timeOf(certificate.notBefore)],
+  ['Действителен по', timeOf(certificate.notAfter)],
+  ['Серийный номер', certificate.serial ?? ''],
+  ['Алгоритм подписи', algorithmName(certificate.signatureAlgorithm)],
+  ['Алгоритм открытого ключа', algorithmName(certificate.publicKeyAlgorithm)],
+  ['Хэш-алгоритм подписи', algorithmName(digestOid)],
+  ['Отпечаток', certificate.hash ?? ''],
+];

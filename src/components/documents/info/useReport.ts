@@ -1,0 +1,35 @@
+import { useMemo } from 'react';
+import { shallowEqual } from 'react-redux';
+import { documentsActions } from '../../../store/documents/documentsSlice';
+import { findDetail, openedEntries, type ReportDetail } from '../../../store/documents/tab/reportDetail';
+import { useAppDispatch, useAppSelector } from '../../../store/state';
+import type { RowSignProps } from '../../../types/documents';
+import type { PkiItem } from '../../../types/pkiItem';
+import type { OCSPProps } from '../../../types/signatures';
+import { useTabRoute } from '../../shell/tabPlace';
+
+const NONE: readonly RowSignProps[] = [];
+
+/** What is open of the report in this tab. */
+export function useReportDetail(signers: readonly RowSignProps[] = NONE): ReportDetail | undefined {
+  const route = useTabRoute();
+  const entries = useAppSelector(({ documents }) => openedEntries(documents, route), shallowEqual);
+  return useMemo(() => findDetail(signers, entries), [signers, entries]);
+}
+
+/** Opens what the report tells of in the place of the report. */
+export function useOpenDetail() {
+  const dispatch = useAppDispatch();
+  const fullRoute = useTabRoute();
+  return {
+    /** Out of the list of signatures: the way back leads there. */
+    openSignature(info: RowSignProps): void {
+      dispatch(documentsActions.addCertInfo({ fullRoute, info }));
+      dispatch(documentsActions.addOpenCertificate({ fullRoute, info: true }));
+    },
+    openCertificate: ({ id = '' }: PkiItem) =>
+      void dispatch(documentsActions.addData({ fullRoute, info: id })),
+    openResponder: (info: Partial<OCSPProps>) => void dispatch(documentsActions.addOcsp({ fullRoute, info })),
+    openStamps: (stampId: number) => void dispatch(documentsActions.addTimeStamp({ fullRoute, stampId })),
+  };
+}

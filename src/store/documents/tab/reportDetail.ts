@@ -1,0 +1,75 @@
+import type { RowSignProps } from '../../../types/documents';
+import type { PkiItem } from '../../../types/pkiItem';
+import type { OCSPProps, TSPProps } from '../../../types/signatures';
+import type { AppThunk } from '../../state';
+import { documentsActions } from '../documentsSlice';
+import type { DocumentsState } from '../documentsState';
+
+/** What has been opened out of the report on a file's signatures. */
+export type ReportDetail =
+  | { readonly kind: 'signature'; readonly signature: RowSignProps }
+  | { readonly kind: 'stamps'; readonly stamps: readonly TSPProps[] }
+  | { readonly kind: 'responder'; readonly response: Partial<OCSPProps> }
+  | { readonly kind: 'certificate'; readonly certificate: PkiItem; readonly chain: readonly PkiItem[] };
+
+/** The entries of one tab in the maps of the state. */
+export interface OpenedEntries {
+  readonly signature?: RowSignProps;
+  readonly certificateId?: string;
+  readonly response?: Partial<OCSPProps>;
+  readonly stampKind?: number;
+}
+
+export const openedEntries = (state: DocumentsState, route: string): OpenedEntries => ({
+  signature: state.certInformation[route],
+  certificateId: state.tabs[route],
+  response: state.ocsp[route],
+  stampKind: state.timeStamp[route],
+});
+
+/** The signature as the last check has found it: an older record could still call valid what no longer is. */
+const current = (signers: readonly RowSignProps[], opened: RowSignProps): RowSignProps | undefined =>
+  signers.find(
+    ({ signerIndex, serialNumber }) =>
+      signerIndex === opened.signerIndex && serialNumber === opened.serialNumber,
+  );
+
+/** Nothing while the report itself is shown, or when a new check no longer has what was opened. */
+export function findDetail(
+  signers: readonly RowSignProps[],
+  { signature: opened, certificateId, response, stampKind }: OpenedEntries,
+): ReportDetail | undefined {
+  const signature = opened && current(signers, opened);
+  if (opened && !signature) return undefined;
+  const looked = signature ? [signature] : signers;
+  if (stampKind !== undefined) {
+    const stamps = looked
+      .map(({ timestamps = [] }) => timestamps.filter(({ Type }) => Type === stampKind))
+      .find(({ length }) => length > 0);
+    return stamps && { kind: 'stamps', stamps };
+  }
+  if (certificateId !== undefined) {
+    const chains = [response?.certificates ?? [], ...looked.map(({ certs = [] }) => certs)];
+    const chain = chains.find((members) => members.some(({ id }) => id === certificateId));
+    const certificate = chain?.find(({ id }) => id === certificateId);
+    return chain && certificate && { kind: 'certificate', certificate, chain };
+  }
+  if (response) return { kind: 'responder', response };
+  return signature && { kind: 'signature', signature };
+}
+
+/**
+ * One step back: what was opened out of a signature of the list leads to that signature, and this one to the list. The
+ * report on a single signature is one step away from everywhere.
+ */
+export const stepBack =
+  (route: string): AppThunk =>
+  (dispatch, getState) => {
+    const { openCertificate, timeStamp, ocsp, tabs } = getState().documents;
+    const { deleteTimeStamp, deleteData, deleteOcsp, closeReportDetails } = documentsActions;
+    if (!openCertificate[route]) dispatch(closeReportDetails(route));
+    else if (timeStamp[route] !== undefined) dispatch(deleteTimeStamp(route));
+    else if (tabs[route] !== undefined) dispatch(deleteData(route));
+    else if (ocsp[route]) dispatch(deleteOcsp(route));
+    else dispatch(closeReportDetails(route));
+  };
