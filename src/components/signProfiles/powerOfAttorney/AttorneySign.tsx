@@ -1,0 +1,31 @@
+import type { ReactNode } from 'react';
+import { showDirectionMarks } from '../../../shared/showDirectionMarks';
+import type { DocumentFileEntry } from '../../../types/documents';
+import { CutText } from '../../common/CutText';
+import { FileTypeIcon } from '../../common/FileTypeIcon';
+import { ItemLine } from '../ItemLine';
+
+interface AttorneySignProps {
+  readonly sign: DocumentFileEntry;
+  /** Icon buttons. */
+  readonly children?: ReactNode;
+}
+
+/** One of the principal's signatures under a power of attorney: whose it is, and whether it can be relied on. */
+export function AttorneySign({ sign: { name, signProps }, children }: AttorneySignProps) {
+  const [signer] = signProps ?? [];
+  const owner = signer?.certs?.[0]?.subjectFriendlyName ?? (signer && 'Сертификат не найден');
+  const verdict = signer?.isValid ? 'Действительна' : 'Недействительна';
+  return (
+    <ItemLine data-tip={showDirectionMarks(name)}>
+      <FileTypeIcon extension="sig" badge={signer && (signer.isValid && signer.certs ? 'good' : 'bad')} />
+      <div className="texts">
+        <CutText>{owner ?? showDirectionMarks(name)}</CutText>
+        <div className="note">
+          {signer ? [verdict, !signer.isValid && signer.reason].filter(Boolean).join(' · ') : 'Проверяется'}
+        </div>
+      </div>
+      {children}
+    </ItemLine>
+  );
+}

@@ -1,0 +1,212 @@
+import dayjs from 'dayjs';
+import { findXMLObjectKeyValue } from '../../shared/trees';
+import type { DocumentFileEntry, PowerOfAttorney } from '../../types/documents';
+import type { ErrorMsg } from '../../types/errors';
+import type { MCHDFileProps } from '../../types/powersOfAttorney';
+import type { SignatureFileInfo } from '../../types/signatures';
+import { requestMain } from '../requests/requestMain';
+import { signProfilesActions } from '../signProfiles/signProfilesSlice';
+import type { AppThunk, RootState } from '../state';
+import { routeFamily, tabKey } from '../user/routes';
+import { tellFailure } from '../user/tellFailure';
+import { documentsActions } from './documentsSlice';
+import type { DocumentList } from './documentsState';
+
+/**
+ * A power of attorney with its principal's signatures goes along with what is signed. It belongs to a tab, or to the
+ * profile that a tab edits. What is chosen stays a draft until it is accepted.
+ */
+
+const NO_FILES: DocumentList = [];
+
+/** The key of the profile that the tab edits. */
+const profileOf = (route: string): string | undefined =>
+  routeFamily(route) === 'signProfileSettings' ? tabKey(route) : undefined;
+
+export function selectAttorneyDraft(
+  { documents, settings }: RootState,
+  route: string,
+): PowerOfAttorney | undefined {
+  const profile = profileOf(route);
+  return (profile ? settings.signProfileMCHDDraft[profile] : documents.MCHDDraft[route]) ?? undefined;
+}
+
+export function selectAttorneySignsDraft({ documents, settings }: RootState, route: string): DocumentList {
+  const profile = profileOf(route);
+  return (
+    (profile ? settings.signProfileMCHDSignsDraft[profile] : documents.MCHDSignsDraft[route]) ?? NO_FILES
+  );
+}
+
+const draftAttorney = (route: string, data?: PowerOfAttorney) => {
+  const index = profileOf(route);
+  return index
+    ? signProfilesActions.setSignProfileMCHDDraft({ index, data })
+    : documentsActions.setMCHDDraft({ fullRoute: route, data });
+};
+
+const draftSigns = (route: string, data?: DocumentList) => {
+  const index = profileOf(route);
+  return index
+    ? signProfilesActions.setSignProfileMCHDSignsDraft({ index, data })
+    : documentsActions.setMCHDSignsDraft({ fullRoute: route, data });
+};
+
+/** The drafts begin with what was accepted before. */
+export const beginAttorneyDraft =
+  (route: string): AppThunk =>
+  (dispatch, getState) => {
+    const { documents, settings } = getState();
+    const profile = profileOf(route);
+    const { MCHD, MCHDSigns } = (profile ? settings.settingsProfileDraft[profile] : undefined) ?? {};
+    const accepted = profile
+      ? { MCHD: MCHD && { fileInfo: MCHD }, MCHDSigns }
+      : documents.processProps[route];
+    dispatch(draftAttorney(route, accepted?.MCHD));
+    dispatch(draftSigns(route, accepted?.MCHDSigns));
+  };
+
+export const dropAttorneyDraft =
+  (route: string): AppThunk =>
+  (dispatch) => {
+    const index = profileOf(route);
+    dispatch(
+      index
+        ? signProfilesActions.deleteSignProfileMCHDDraft({ index })
+        : documentsActions.deleteMCHDDraft({ fullRoute: route }),
+    );
+    dispatch(
+      index
+        ? signProfilesActions.deleteSignProfileMCHDSignsDraft({ index })
+        : documentsActions.deleteMCHDSignsDraft({ fullRoute: route }),
+    );
+  };
+
+export const removeAttorney =
+  (route: string): AppThunk =>
+  (dispatch) => {
+    dispatch(draftAttorney(route));
+    dispatch(draftSigns(route));
+  };
+
+export const removeAttorneySign =
+  (route: string, path: string): AppThunk =>
+  (dispatch, getState) => {
+    dispatch(
+      draftSigns(
+        route,
+        selectAttorneySignsDraft(getState(), route).filter((sign) => sign.path !== path),
+      ),
+    );
+  };
+
+export const parseAttorney = ({ fileInfo, xmlObject, xsdObject }: MCHDFileProps): PowerOfAttorney => ({
+  fileInfo: { ...fileInfo, id: fileInfo.path },
+  xmlObject: JSON.parse(xmlObject) as object,
+  xsdObject: xsdObject === undefined ? undefined : (JSON.parse(xsdObject) as object),
+});
+
+/** A power of attorney holds to the end of its last day. */
+export function hasAttorneyExpired({ xmlObject = {} }: PowerOfAttorney, now = dayjs()): boolean {
+  const lastDay = findXMLObjectKeyValue('ДатаКонДовер', xmlObject);
+  return lastDay !== undefined && dayjs(lastDay).endOf('day').isBefore(now);
+}
+
+/** Asks for a file when there is no path. Gives what to say about it. */
+export const readAttorney =
+  (route: string, path?: string): AppThunk<Promise<readonly string[]>> =>
+  async (dispatch, getState) => {
+    const { data = [], errorMsgs = [] } = await requestMain('getMCHDFileProps', {
+      filterParams: { name: 'Файлы МЧД', extensions: ['xml'] },
+      pathToMCHD: path,
+    }).catch((errors: ErrorMsg[]) => ({ errorMsgs: errors, data: [] }));
+    dispatch(tellFailure(route, errorMsgs));
+    const [attorney] = data.map(parseAttorney);
+    // Another one may have been chosen while this one was read again.
+    if (path && selectAttorneyDraft(getState(), route)?.fileInfo.path !== path) return [];
+    if (attorney) dispatch(draftAttorney(route, attorney));
+    const warnings = attorney && hasAttorneyExpired(attorney) ? ['Срок действия доверенности истёк.'] : [];
+    return [...warnings, ...errorMsgs.flatMap(({ title }) => title ?? [])];
+  };
+
+const asEntry = (file: SignatureFileInfo): DocumentFileEntry => ({ ...file, id: file.path });
+
+/** The user chooses signature files; those that belong to the power of attorney join its list. */
+export const addAttorneySigns =
+  (route: string): AppThunk<Promise<void>> =>
+  async (dispatch, getState) => {
+    const filepath = selectAttorneyDraft(getState(), route)?.fileInfo.path;
+    if (!filepath) return;
+    try {
+      const { data = [], errorMsgs } = await requestMain('getDetachedSignPropsForFile', { filepath });
+      dispatch(tellFailure(route, errorMsgs));
+      const signs = selectAttorneySignsDraft(getState(), route);
+      const known = new Set(signs.map(({ id }) => id));
+      const added = data.map(asEntry).filter(({ id }) => !known.has(id));
+      if (added.length > 0) dispatch(draftSigns(route, [...signs, ...added]));
+    } catch (error) {
+      dispatch(tellFailure(route, error));
+    }
+  };
+
+/** What was found out on another day says nothing about today. */
+const checkSigns =
+  (route: string, filepath: string): AppThunk<Promise<void>> =>
+  async (dispatch, getState) => {
+    const signs = selectAttorneySignsDraft(getState(), route);
+    dispatch(
+      draftSigns(
+        route,
+        signs.map((sign) => ({ ...sign, signProps: undefined })),
+      ),
+    );
+    const check = async ({ id, path }: DocumentFileEntry): Promise<void> => {
+      const { data, errorMsgs } = await requestMain('getDetachedSignPropsForFile', {
+        filepath,
+        signPaths: [path],
+      }).catch((errors: ErrorMsg[]) => ({ data: [], errorMsgs: errors }));
+      const signProps = data?.[0]?.signProps ?? [{ isValid: false, reason: errorMsgs?.[0]?.title }];
+      const shown = selectAttorneySignsDraft(getState(), route);
+      // The user may have removed it meanwhile, or closed the panel.
+      if (shown.some((sign) => sign.id === id)) {
+        dispatch(
+          draftSigns(
+            route,
+            shown.map((sign) => (sign.id === id ? { ...sign, signProps } : sign)),
+          ),
+        );
+      }
+    };
+    await Promise.all(signs.map(check));
+  };
+
+/** Reads and checks anew what was accepted before. Gives what to say about it. */
+export const refreshAttorney =
+  (route: string): AppThunk<Promise<readonly string[]>> =>
+  async (dispatch, getState) => {
+    const path = selectAttorneyDraft(getState(), route)?.fileInfo.path;
+    if (!path) return [];
+    const [messages] = await Promise.all([
+      dispatch(readAttorney(route, path)),
+      dispatch(checkSigns(route, path)),
+    ]);
+    return messages;
+  };
+
+/** The drafts take the place of what was accepted before. */
+export const acceptAttorney =
+  (route: string): AppThunk =>
+  (dispatch, getState) => {
+    const attorney = selectAttorneyDraft(getState(), route);
+    const signs = selectAttorneySignsDraft(getState(), route);
+    const index = profileOf(route);
+    if (index) {
+      dispatch(signProfilesActions.saveMCHDToSettingsDraft({ index, data: attorney?.fileInfo }));
+      dispatch(signProfilesActions.saveMCHDSignsToSettingsDraft({ index, data: signs }));
+    } else {
+      const { setSelectedSignAndEncyptDocuments, setMCHDFile, setMCHDSigns } = documentsActions;
+      dispatch(setSelectedSignAndEncyptDocuments({ fullRoute: route, MCHD: true }));
+      dispatch(setMCHDFile({ fullRoute: route, data: attorney }));
+      dispatch(setMCHDSigns({ fullRoute: route, data: signs }));
+    }
+  };
