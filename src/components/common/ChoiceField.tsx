@@ -12,6 +12,11 @@ interface ChoiceFieldProps<Value extends string> extends FieldFrameProps {
   readonly onChange: (value: Value) => void;
 }
 
+const BELOW = {
+  anchorOrigin: { vertical: 'bottom', horizontal: 'left' },
+  transformOrigin: { vertical: 'top', horizontal: 'left' },
+} as const;
+
 /** One of a few values, under its caption. A value that is not offered is shown as nothing. */
 export function ChoiceField<Value extends string>({
   value,
@@ -27,11 +32,20 @@ export function ChoiceField<Value extends string>({
         labelId={id}
         value={value in choices ? value : ''}
         renderValue={notes && ((chosen) => choices[chosen as Value])}
+        MenuProps={BELOW}
         onChange={({ target }) => onChange(target.value as Value)}
       >
         {Object.entries<string | undefined>(choices).map(([choice, title]) => (
           <MenuItem key={choice} value={choice} sx={notes && { height: 56 }}>
-            {notes ? <ListItemText primary={title} secondary={notes[choice as Value]} /> : title}
+            {notes ? (
+              <ListItemText
+                primary={title}
+                secondary={notes[choice as Value]}
+                slotProps={{ primary: { variant: 'body2' }, secondary: { variant: 'caption' } }}
+              />
+            ) : (
+              title
+            )}
           </MenuItem>
         ))}
       </Select>

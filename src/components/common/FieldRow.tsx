@@ -1,4 +1,9 @@
 import { styled } from '@mui/material/styles';
 
 /** Fields side by side, each with its `width`; those without room move below the first. */
-export const FieldRow = styled('div')({ display: 'flex', flexWrap: 'wrap', gap: '12px 16px' });
+export const FieldRow = styled('div')({
+  display: 'flex',
+  flexWrap: 'wrap',
+  gap: '4px 12px',
+  padding: '4px 0 8px',
+});

@@ -1,10 +1,15 @@
 import { styled } from '@mui/material/styles';
-import { type ReactNode, useId } from 'react';
+import { ChevronDown, ChevronUp } from 'lucide-react';
+import { type ReactNode, useId, useState } from 'react';
+import { AppIconButton } from './AppIconButton';
 
 const Section = styled('section')(({ theme: { palette, typography } }) => ({
   ...typography.body2,
   '& > h2': { ...typography.body2, margin: '6px 0', color: palette.text.secondary },
-  '& > .fields': { minWidth: 0, maxWidth: 640 },
+  '& > .fields': { position: 'relative', minWidth: 0, maxWidth: 640 },
+  '& > .fields > .fold': { position: 'absolute', top: 1, right: 0 },
+  '& > .folding': { paddingRight: 44 },
+  '& > .fields > .summary': { display: 'flex', alignItems: 'center', minHeight: 32 },
   '@container form (min-width: 1100px)': {
     display: 'grid',
     gridTemplateColumns: '180px minmax(0, 1fr)',
@@ -14,16 +19,31 @@ const Section = styled('section')(({ theme: { palette, typography } }) => ({
 
 interface FormSectionProps {
   readonly title: string;
+  /** Makes it fold, and tells what is chosen while it is folded. */
+  readonly summary?: ReactNode;
   readonly children: ReactNode;
 }
 
 /** Part of a form under its name. In a wide container "form" the names stand in a column at the left. */
-export function FormSection({ title, children }: FormSectionProps) {
+export function FormSection({ title, summary, children }: FormSectionProps) {
   const id = useId();
+  const [isOpen, setIsOpen] = useState(!summary);
   return (
     <Section aria-labelledby={id}>
       <h2 id={id}>{title}</h2>
-      <div className="fields">{children}</div>
+      <div className={summary ? 'fields folding' : 'fields'}>
+        {isOpen ? children : <div className="summary">{summary}</div>}
+        {summary && (
+          <span className="fold">
+            <AppIconButton
+              title={isOpen ? 'Свернуть' : 'Развернуть'}
+              name={`${title}: ${isOpen ? 'свернуть' : 'развернуть'}`}
+              icon={isOpen ? <ChevronUp size={18} /> : <ChevronDown size={18} />}
+              clickAction={() => setIsOpen(!isOpen)}
+            />
+          </span>
+        )}
+      </div>
     </Section>
   );
 }

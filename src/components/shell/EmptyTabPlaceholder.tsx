@@ -2,6 +2,7 @@ import Box from '@mui/material/Box';
 import Button from '@mui/material/Button';
 import { IdCard, Inbox } from 'lucide-react';
 import { type Reaction, useAppDispatch, useAppSelector } from '../../store/state';
+import { selectIsProviderMissing } from '../../store/user/selectors';
 import { EmptyList } from '../common/EmptyList';
 import { useAreas } from './joinAreas';
 import { useTabRoute } from './tabPlace';
@@ -32,9 +33,7 @@ export const EmptyTabPlaceholder = ({
   const { findPlaceholder, findScreen } = useAreas();
   const route = useTabRoute();
   const isSearching = useAppSelector(({ user }) => Boolean(user.searchString[route]));
-  const { systemInfo, providerInfo } = useAppSelector(({ user }) => user.aboutInfo);
-  // Before the main process has told anything, nothing is missing.
-  const isProviderMissing = systemInfo.platform !== '' && !providerInfo.isCspAvailable;
+  const isProviderMissing = useAppSelector(selectIsProviderMissing);
   const { icon, text, action, needsProvider } = findPlaceholder(tab);
   return (
     <Box sx={{ width, height }}>

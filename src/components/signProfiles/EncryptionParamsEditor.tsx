@@ -16,6 +16,8 @@ interface EncryptionParamsEditorProps extends Pick<
   readonly disabledEncryptionAlgorithm?: boolean;
   readonly disabledFileEncoding?: boolean;
   readonly hide?: boolean;
+  /** Begins folded, with a line that tells what is chosen. */
+  readonly folds?: boolean;
 }
 
 /** How files are encrypted. Whoever shows it keeps the values. */
@@ -30,9 +32,22 @@ export const EncryptionParamsEditor = ({
   disabledEncryptionAlgorithm,
   disabledFileEncoding,
   hide,
+  folds,
 }: EncryptionParamsEditorProps) =>
   !hide && (
-    <FormSection title="Параметры шифрования">
+    <FormSection
+      title="Параметры шифрования"
+      summary={
+        folds &&
+        [
+          ALGORITHMS[knownIn(ALGORITHMS, encryptionAlgorithm)],
+          FILE_ENCODINGS[knownIn(FILE_ENCODINGS, fileEncoding)],
+          deleteSourceFiles && 'исходные файлы удаляются',
+        ]
+          .filter(Boolean)
+          .join(', ')
+      }
+    >
       <FieldRow>
         <ChoiceField
           label="Алгоритм шифрования"

@@ -1,9 +1,9 @@
-import Link from '@mui/material/Link';
 import type { SignProfile } from '../../types/signProfile';
 import { ChoiceField } from '../common/ChoiceField';
 import { FieldRow } from '../common/FieldRow';
 import { FormSection } from '../common/FormSection';
 import { InfoHint } from '../common/InfoHint';
+import { LinkButton } from '../common/LinkButton';
 import { TickLine } from '../common/TickLine';
 import { type SignStandardProps, SignStandardSelect } from './SignStandardSelect';
 import { knownIn, SIGN_ENCODINGS, SIGN_EXTENSIONS, SIGN_TYPES } from './texts';
@@ -59,7 +59,7 @@ export function SignParamsEditor({
         />
         <ChoiceField
           label="Вид подписи"
-          width={142}
+          width={152}
           value={knownIn(SIGN_TYPES, props.signType)}
           choices={SIGN_TYPES}
           disabled={disabledAll || disabledSignType}
@@ -67,7 +67,7 @@ export function SignParamsEditor({
         />
         <ChoiceField
           label="Формат файла подписи"
-          width={144}
+          width={145}
           value={extension}
           choices={{ ...SIGN_EXTENSIONS, [extension]: `.${extension}` }}
           disabled={disabledAll || disabledSignatureExtension}
@@ -88,16 +88,9 @@ export function SignParamsEditor({
           onChange={props.handleAddStampToPdf}
         />
         <InfoHint text={STAMP_HINT} />
-        <Link
-          component="button"
-          type="button"
-          variant="body2"
-          disabled={!props.isAddStampToPdf}
-          sx={{ ml: 1, '&:disabled': { opacity: 0.6, textDecoration: 'none', cursor: 'default' } }}
-          onClick={props.openStampSettings}
-        >
+        <LinkButton disabled={!props.isAddStampToPdf} onClick={props.openStampSettings} sx={{ ml: 1 }}>
           Настроить штамп
-        </Link>
+        </LinkButton>
       </div>
     </FormSection>
   );

@@ -1,5 +1,3 @@
-import FormControlLabel from '@mui/material/FormControlLabel';
-import Switch from '@mui/material/Switch';
 import { emptyTimestampSettings } from '../../store/signProfiles/defaultProfile';
 import type { ProcessSettings } from '../../types/documents';
 import type { TimestampSettings } from '../../types/processing';
@@ -8,6 +6,7 @@ import { FormSection } from '../common/FormSection';
 import { InputField } from '../common/InputField';
 import { PasswordField } from '../common/PasswordField';
 import { TickLine } from '../common/TickLine';
+import { TimestampSwitches } from './TimestampSwitches';
 import { hasStamp, needsStamp, timestampErrors } from './timestampErrors';
 
 const ADDRESS = 'https://';
@@ -20,8 +19,6 @@ interface TimestampSettingsFormProps {
   readonly disabled?: boolean;
   /** Of a sign tab: its runs need all that the proxy asks for. */
   readonly processProps?: ProcessSettings;
-  /** Leaves the two switches. */
-  readonly hiddenForm?: boolean;
 }
 
 /** Time stamps of a signature, and the services that they and the proofs of validity come from. */
@@ -31,7 +28,6 @@ export function TimestampSettingsForm({
   saveSettings,
   disabled,
   processProps,
-  hiddenForm,
 }: TimestampSettingsFormProps) {
   const isRequired = needsStamp(signatureStandard);
   const settings = {
@@ -45,10 +41,6 @@ export function TimestampSettingsForm({
     isProxyNeeded: isRequired && Boolean(processProps?.settingsCAdES?.useProxy),
   });
   const change = (changes: TimestampSettings): void => saveSettings?.({ ...settings, ...changes });
-  const toggle = (name: 'timestampOnSign' | 'timestampOnData' | 'useProxy') => ({
-    checked: settings[name],
-    onChange: () => change({ [name]: !settings[name] }),
-  });
   const field = (name: 'TSP' | 'OCSP' | 'proxyAdress' | 'proxyPort' | 'proxyLogin' | 'proxyPassword') => ({
     value: settings[name] ?? '',
     error: disabled ? undefined : errors[name],
@@ -60,55 +52,45 @@ export function TimestampSettingsForm({
 
   return (
     <FormSection title="Штампы времени">
-      <div style={{ display: 'flex', flexWrap: 'wrap', gap: '0 48px' }}>
-        {(
-          [
-            ['timestampOnSign', 'Штамп времени на подпись'],
-            ['timestampOnData', 'Штамп времени на данные'],
-          ] as const
-        ).map(([name, label]) => (
-          <FormControlLabel
-            key={name}
-            label={label}
-            control={<Switch {...toggle(name)} sx={{ mr: 1 }} />}
-            disabled={isRequired || disabled}
-            sx={{ height: 32, m: 0, color: settings[name] ? undefined : 'text.secondary' }}
+      <TimestampSwitches
+        settings={settings}
+        disabled={isRequired || disabled}
+        toggle={(name) => change({ [name]: !settings[name] })}
+      />
+      <FieldRow>
+        <InputField
+          label="Служба штампов времени (TSP)"
+          width={312}
+          placeholder={ADDRESS}
+          {...field('TSP')}
+        />
+        {offersStatus && (
+          <InputField
+            label="Служба онлайн статусов (OCSP)"
+            width={312}
+            placeholder={ADDRESS}
+            {...field('OCSP')}
           />
-        ))}
-      </div>
-      {!hiddenForm && (
-        <>
-          <FieldRow>
-            <InputField
-              label="Служба штампов времени (TSP)"
-              width={312}
-              placeholder={ADDRESS}
-              {...field('TSP')}
-            />
-            {offersStatus && (
-              <InputField
-                label="Служба онлайн статусов (OCSP)"
-                width={312}
-                placeholder={ADDRESS}
-                {...field('OCSP')}
-              />
-            )}
-          </FieldRow>
-          <TickLine label="Использовать прокси-сервер" {...toggle('useProxy')} disabled={disabled} />
-          {settings.useProxy && (
-            <FieldRow>
-              <InputField
-                label="Адрес прокси-сервера"
-                width={504}
-                placeholder={ADDRESS}
-                {...field('proxyAdress')}
-              />
-              <InputField label="Порт" width={120} {...field('proxyPort')} />
-              <InputField label="Логин" width={312} {...field('proxyLogin')} />
-              <PasswordField label="Пароль" width={312} {...field('proxyPassword')} />
-            </FieldRow>
-          )}
-        </>
+        )}
+      </FieldRow>
+      <TickLine
+        label="Использовать прокси-сервер"
+        checked={settings.useProxy}
+        disabled={disabled}
+        onChange={() => change({ useProxy: !settings.useProxy })}
+      />
+      {settings.useProxy && (
+        <FieldRow>
+          <InputField
+            label="Адрес прокси-сервера"
+            width={484}
+            placeholder={ADDRESS}
+            {...field('proxyAdress')}
+          />
+          <InputField label="Порт" width={144} {...field('proxyPort')} />
+          <InputField label="Логин" width={312} {...field('proxyLogin')} />
+          <PasswordField label="Пароль" width={312} {...field('proxyPassword')} />
+        </FieldRow>
       )}
     </FormSection>
   );

@@ -1,9 +1,23 @@
 import type { Area } from '../shell/area';
+import { SignProfileSettingsScreen } from './editor/SignProfileSettingsScreen';
+import { SignProfilesPanel } from './panel/SignProfilesPanel';
+import { MchdPanel } from './powerOfAttorney/MchdPanel';
 import { MarkedAreaSettingsPanel } from './stamp/MarkedAreaSettingsPanel';
 
+const TABS_WITH_SETTINGS = ['processFileTab', 'signProfileSettings'];
+
 const signProfiles: Area = {
+  screens: [
+    {
+      path: '/signProfileSettings/:index',
+      title: 'Настройки профиля',
+      Component: SignProfileSettingsScreen,
+    },
+  ],
   panels: [
-    { routes: ['processFileTab', 'signProfileSettings'], order: 30, Component: MarkedAreaSettingsPanel },
+    { routes: ['documents', 'processFileTab'], order: 20, Component: SignProfilesPanel },
+    { routes: TABS_WITH_SETTINGS, order: 30, Component: MarkedAreaSettingsPanel },
+    { routes: TABS_WITH_SETTINGS, order: 31, Component: MchdPanel },
   ],
 };
 export default signProfiles;

@@ -1,3 +1,4 @@
+import { storedJson } from '../../shared/storedJson';
 import { timestampOf } from '../../shared/timestampOf';
 import type { ErrorMsg } from '../../types/errors';
 import type { SignProfile } from '../../types/signProfile';
@@ -43,22 +44,23 @@ export async function loadSignProfiles(): Promise<LoadedProfiles> {
   return { profiles, errorMsgs };
 }
 
-export async function saveSignProfileToDb({
-  id,
-  profile,
-}: {
-  readonly id: number;
-  readonly profile: SignProfile;
-}): Promise<void> {
-  await changeDatabase(
+/** Takes the next free id when the wanted one is not free: there may be a row of it that could not be read. */
+const ADD = `INSERT INTO sign_profiles (id, profile) VALUES (coalesce(
+  (SELECT max(id) + 1 FROM sign_profiles WHERE EXISTS (SELECT 1 FROM sign_profiles WHERE id = ?)), ?), ?)`;
+const REPLACE = 'INSERT OR REPLACE INTO sign_profiles (id, profile) VALUES (?, ?)';
+
+/** A profile without an id is a new one, and never takes the place of another. Gives the id that it is stored under. */
+export async function saveSignProfileToDb(wantedId: number, profile: SignProfile): Promise<number> {
+  const text = storedJson(profile);
+  const { lastInsertRowid = wantedId } = await changeDatabase(
     [
-      {
-        query: 'INSERT OR REPLACE INTO sign_profiles (id, profile) VALUES (?, ?)',
-        values: [id, JSON.stringify(profile)],
-      },
+      profile.id === undefined
+        ? { query: ADD, values: [wantedId, wantedId, text] }
+        : { query: REPLACE, values: [wantedId, text] },
     ],
     { service, operation: 'Сохранение в базу данных' },
   );
+  return lastInsertRowid;
 }
 
 export async function deleteSignProfileFromDb(id: number): Promise<void> {
@@ -84,3 +86,15 @@ export const readSignProfiles = (): AppThunk<Promise<void>> => async (dispatch) 
   if (chosen && profiles[chosen]) dispatch(signProfilesActions.changeDefaultProfile(chosen));
   else await dispatch(chooseDefaultProfile('1'));
 };
+
+export const removeProfile =
+  (route: string, id: string): AppThunk<Promise<void>> =>
+  async (dispatch, getState) => {
+    try {
+      await deleteSignProfileFromDb(Number(id));
+      const { [id]: _gone, ...others } = getState().settings.settingsProfile;
+      dispatch(signProfilesActions.saveAllProfiles(others));
+    } catch (error) {
+      dispatch(tellFailure(route, error));
+    }
+  };

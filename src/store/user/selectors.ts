@@ -12,3 +12,7 @@ export const selectCurrentRoute = (state: WithUser): string =>
 /** The same, but on the start page the home tab stands in: for notices and for screens that need a tab. */
 export const selectErrorRoute = (state: WithUser): string =>
   selectCurrentTab(state)?.route ?? state.user.homeTab.route;
+
+/** Nothing can be signed or encrypted. Not so while nobody knows yet. */
+export const selectIsProviderMissing = ({ user: { aboutInfo } }: WithUser): boolean =>
+  aboutInfo.systemInfo.platform !== '' && !aboutInfo.providerInfo.isCspAvailable;

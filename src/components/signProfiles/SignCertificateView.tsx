@@ -1,0 +1,23 @@
+import { useAppSelector } from '../../store/state';
+import { selectIsProviderMissing } from '../../store/user/selectors';
+import type { PkiItem } from '../../types/pkiItem';
+import { CertificateLines } from '../certificateViews/CertificateLines';
+import { PanelSection } from '../common/PanelSection';
+
+/** The certificate that signs, in a panel that only tells. */
+export function SignCertificateView({
+  selectedCertificateOfSign: certificate,
+}: {
+  readonly selectedCertificateOfSign: PkiItem | undefined;
+}) {
+  const isProviderMissing = useAppSelector(selectIsProviderMissing);
+  return (
+    <PanelSection title="Сертификат подписи">
+      {certificate?.id && !isProviderMissing ? (
+        <CertificateLines isInCard certificate={certificate} />
+      ) : (
+        'Не выбран'
+      )}
+    </PanelSection>
+  );
+}

@@ -1,0 +1,38 @@
+import { styled } from '@mui/material/styles';
+import { selectVerdict } from '../../../store/certificates/lists';
+import { useAppSelector } from '../../../store/state';
+import type { PkiItem } from '../../../types/pkiItem';
+import { CertificateIcon } from '../../certificateViews/CertificateIcon';
+import { CutText } from '../../common/CutText';
+
+const SHOWN = 3;
+
+const Names = styled('span')(({ theme: { palette } }) => ({
+  display: 'flex',
+  alignItems: 'center',
+  gap: 24,
+  minWidth: 0,
+  '& > span': { display: 'flex', alignItems: 'center', gap: 8, minWidth: 0 },
+  '& > .broken': { color: palette.error.main },
+  '& > .more': { flexShrink: 0 },
+}));
+
+/** Who has been chosen, in one line. */
+export const CertificateNames = ({ certificates }: { readonly certificates: readonly PkiItem[] }) => (
+  <Names>
+    {certificates.slice(0, SHOWN).map((certificate) => (
+      <CertificateName key={certificate.hash ?? certificate.id} certificate={certificate} />
+    ))}
+    {certificates.length > SHOWN && <span className="more">Еще {certificates.length - SHOWN}</span>}
+  </Names>
+);
+
+function CertificateName({ certificate }: { readonly certificate: PkiItem }) {
+  const { status } = useAppSelector((state) => selectVerdict(state, certificate));
+  return (
+    <span className={status === false ? 'broken' : undefined}>
+      <CertificateIcon category={certificate.category} status={status} size={20} />
+      <CutText>{certificate.subjectFriendlyName}</CutText>
+    </span>
+  );
+}

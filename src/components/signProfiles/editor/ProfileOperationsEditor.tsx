@@ -1,0 +1,32 @@
+import { signProfilesActions } from '../../../store/signProfiles/signProfilesSlice';
+import { useAppDispatch } from '../../../store/state';
+import { FormSection } from '../../common/FormSection';
+import { TickLine } from '../../common/TickLine';
+import { useProfileDraft } from './useProfileDraft';
+
+/** What is done with files. `errors` asks for at least one tick. */
+export function ProfileOperationsEditor({ errors }: { readonly errors: boolean }) {
+  const dispatch = useAppDispatch();
+  const { index, draft } = useProfileDraft();
+  const { changeOperationSign, changeOperationArchiving, changeOperationEncryption } = signProfilesActions;
+  return (
+    <FormSection title="Операции">
+      <div style={{ display: 'flex', flexWrap: 'wrap', columnGap: 32 }}>
+        {(
+          [
+            ['Подпись', draft.operationSign, changeOperationSign],
+            ['Архивирование', draft.operationArchiving, changeOperationArchiving],
+            ['Шифрование', draft.operationEncryption, changeOperationEncryption],
+          ] as const
+        ).map(([label, checked, toggle]) => (
+          <TickLine
+            key={label}
+            {...{ label, checked }}
+            error={errors}
+            onChange={() => dispatch(toggle(index))}
+          />
+        ))}
+      </div>
+    </FormSection>
+  );
+}

@@ -1,0 +1,69 @@
+import FormHelperText from '@mui/material/FormHelperText';
+import { requestMain } from '../../../store/requests/requestMain';
+import { signProfilesActions } from '../../../store/signProfiles/signProfilesSlice';
+import { useAppDispatch } from '../../../store/state';
+import { tellFailure } from '../../../store/user/tellFailure';
+import { CutText } from '../../common/CutText';
+import { FieldError } from '../../common/FieldError';
+import { FileName } from '../../common/FileName';
+import { FormSection } from '../../common/FormSection';
+import { LinkButton } from '../../common/LinkButton';
+import { TickLine } from '../../common/TickLine';
+import { useTabRoute } from '../../shell/tabPlace';
+import { useProfileDraft } from './useProfileDraft';
+
+interface ResultPathSettingsProps {
+  /** There is no folder although one is wanted. */
+  readonly hasError: boolean;
+  readonly clearError: () => void;
+}
+
+/** Where results go. */
+export function ResultPathSettings({ hasError, clearError }: ResultPathSettingsProps) {
+  const dispatch = useAppDispatch();
+  const route = useTabRoute();
+  const { index, draft } = useProfileDraft();
+  const { changeIsPathToSave, changeSelectedPath, changeOperationCopy } = signProfilesActions;
+
+  async function chooseFolder(): Promise<void> {
+    clearError();
+    try {
+      const selectedPath = await requestMain('showOpenDialogSelectPath');
+      if (selectedPath) dispatch(changeSelectedPath({ index, selectedPath }));
+    } catch (error) {
+      dispatch(tellFailure(route, error));
+    }
+  }
+
+  return (
+    <FormSection title="Сохранение результатов">
+      <div style={{ display: 'flex', alignItems: 'center', gap: 16 }}>
+        <div style={{ flexShrink: 0 }}>
+          <TickLine
+            label="Путь для сохранения"
+            checked={draft.isPathToSave}
+            onChange={() => {
+              clearError();
+              dispatch(changeIsPathToSave(index));
+            }}
+          />
+        </div>
+        <LinkButton onClick={() => void chooseFolder()}>
+          <CutText>
+            {draft.selectedPath ? <FileName name={draft.selectedPath} /> : 'Папка не указана'}
+          </CutText>
+        </LinkButton>
+      </div>
+      {hasError && (
+        <FormHelperText error role="alert">
+          <FieldError text="Выберите папку" />
+        </FormHelperText>
+      )}
+      <TickLine
+        label="Создавать копию файлов в Архиве"
+        checked={draft.operationCopy}
+        onChange={() => dispatch(changeOperationCopy(index))}
+      />
+    </FormSection>
+  );
+}

@@ -1,0 +1,123 @@
+import { certificatesActions } from '../../../store/certificates/certificatesSlice';
+import { documentsActions } from '../../../store/documents/documentsSlice';
+import { openStampSettings } from '../../../store/documents/stamp/openStampSettings';
+import { signProfilesActions } from '../../../store/signProfiles/signProfilesSlice';
+import { useAppDispatch, useAppSelector } from '../../../store/state';
+import { CutText } from '../../common/CutText';
+import { FileName } from '../../common/FileName';
+import { FileTypeIcon } from '../../common/FileTypeIcon';
+import { LinkButton } from '../../common/LinkButton';
+import { useTabRoute } from '../../shell/tabPlace';
+import { ItemLine } from '../ItemLine';
+import { EditAndRemove, SignCertificateEditCard } from '../SignCertificateEditCard';
+import { SignParamsEditor } from '../SignParamsEditor';
+import { hasStamp, needsStamp } from '../timestampErrors';
+import { TimestampSettingsForm } from '../TimestampSettingsForm';
+import { useProfileDraft } from './useProfileDraft';
+
+const {
+  changeCertificateSignInProfile,
+  changeProfileAddStampToPdf,
+  changeProfileSeparateArchivesForSignResults,
+  changeSignatureEncoding,
+  changeSignatureExtension,
+  changeSignatureStandard,
+  changeSignType,
+  saveMCHDSignsToSettingsDraft,
+  saveMCHDToSettingsDraft,
+  saveSettingsCAdES,
+  saveSettingsCMS,
+} = signProfilesActions;
+
+/** Who signs, and how. */
+export function SignCertificateEditorBlock() {
+  const dispatch = useAppDispatch();
+  const route = useTabRoute();
+  const { index, draft } = useProfileDraft();
+  const { selectedCertificateOfSign: certificate, signatureStandard, settingsCMS, settingsCAdES } = draft;
+  // A plain signature gets time stamps only from imported profiles; they can be switched off again here.
+  const hadStamps = useAppSelector(({ settings }) =>
+    hasStamp(undefined, settings.settingsProfile[index]?.settingsCMS),
+  );
+
+  const chooseCertificate = (): void => {
+    dispatch(
+      certificatesActions.changeSettingsCertificatesPanel({
+        show: true,
+        title: 'Сертификат подписи',
+        typeCertificates: ['MY'],
+        addCert: certificate?.id ? [certificate] : [],
+        typeOperation: 'sign',
+      }),
+    );
+  };
+  const openAttorney = (): void => void dispatch(documentsActions.setShowMCHDPanel());
+
+  return (
+    <>
+      <SignCertificateEditCard
+        signCertificate={certificate}
+        openChangeCertificate={chooseCertificate}
+        removeSignCert={() => dispatch(changeCertificateSignInProfile({ key: index, remove: true }))}
+      >
+        {draft.MCHD ? (
+          <ItemLine>
+            <FileTypeIcon isMCHD />
+            <CutText className="texts">
+              <FileName name={draft.MCHD.name} />
+            </CutText>
+            <EditAndRemove
+              edit={openAttorney}
+              remove={() => {
+                dispatch(saveMCHDToSettingsDraft({ index }));
+                dispatch(saveMCHDSignsToSettingsDraft({ index }));
+              }}
+            />
+          </ItemLine>
+        ) : (
+          <LinkButton onClick={openAttorney} sx={{ display: 'block', minHeight: 32 }}>
+            Добавить доверенность
+          </LinkButton>
+        )}
+      </SignCertificateEditCard>
+      <SignParamsEditor
+        signatureStandard={signatureStandard}
+        signatureEncoding={draft.signatureEncoding}
+        signType={draft.signType}
+        signatureExtension={draft.signatureExtension}
+        separateArchivesForSignResults={draft.separateArchivesForSignResults}
+        isAddStampToPdf={draft.isAddStampToPdf}
+        handleChangeSignStandard={(value) =>
+          dispatch(changeSignatureStandard({ index, signatureStandard: value }))
+        }
+        handleChangeSignEncoding={(signatureEncoding) =>
+          dispatch(changeSignatureEncoding({ index, signatureEncoding }))
+        }
+        handleChangeSignType={(signType) => dispatch(changeSignType({ index, signType }))}
+        handleChangeSignExtension={(signatureExtension) =>
+          dispatch(changeSignatureExtension({ index, signatureExtension }))
+        }
+        handleSeparateArchivesForSignResultsChange={() =>
+          dispatch(changeProfileSeparateArchivesForSignResults(index))
+        }
+        handleAddStampToPdf={() => dispatch(changeProfileAddStampToPdf(index))}
+        openStampSettings={() => dispatch(openStampSettings(route))}
+      />
+      {needsStamp(signatureStandard) ? (
+        <TimestampSettingsForm
+          signatureStandard={signatureStandard}
+          settings={settingsCAdES}
+          saveSettings={(settings) => dispatch(saveSettingsCAdES({ index, settings }))}
+        />
+      ) : (
+        (hadStamps || hasStamp(signatureStandard, settingsCMS)) && (
+          <TimestampSettingsForm
+            signatureStandard={signatureStandard}
+            settings={settingsCMS}
+            saveSettings={(settings) => dispatch(saveSettingsCMS({ index, settings }))}
+          />
+        )
+      )}
+    </>
+  );
+}

@@ -1,0 +1,104 @@
+import FormHelperText from '@mui/material/FormHelperText';
+import OutlinedInput from '@mui/material/OutlinedInput';
+import { styled } from '@mui/material/styles';
+import { type FormEvent, useId, useRef, useState } from 'react';
+import { saveEditedProfile } from '../../../store/signProfiles/saveEditedProfile';
+import { signProfilesActions } from '../../../store/signProfiles/signProfilesSlice';
+import { useAppDispatch } from '../../../store/state';
+import { userActions } from '../../../store/user/userSlice';
+import { DialogButtonRow } from '../../common/DialogButtonRow';
+import { FieldError } from '../../common/FieldError';
+import { FormSection } from '../../common/FormSection';
+import { useTabRoute } from '../../shell/tabPlace';
+import { EncryptionCertificatesEditor } from './EncryptionCertificatesEditor';
+import { ProfileOperationsEditor } from './ProfileOperationsEditor';
+import { profileErrors } from './profileErrors';
+import { ResultPathSettings } from './ResultPathSettings';
+import { SignCertificateEditorBlock } from './SignCertificateEditorBlock';
+import { useProfileDraft } from './useProfileDraft';
+
+const Form = styled('form')(({ theme: { look, palette } }) => ({
+  flex: 1,
+  minHeight: 0,
+  overflowY: 'auto',
+  container: 'form / inline-size',
+  borderTop: `1px solid ${look.line.soft}`,
+  backgroundColor: palette.background.paper,
+  '& section': {
+    padding: `7px 24px 8px ${look.size.textStart}px`,
+    borderBottom: `1px solid ${look.line.soft}`,
+    '&:last-of-type': { borderBottom: 0 },
+  },
+}));
+
+/** Everything that a profile keeps. What is changed here holds once it is saved. */
+export function SignProfileSettingsScreen() {
+  const dispatch = useAppDispatch();
+  const route = useTabRoute();
+  const id = useId();
+  const form = useRef<HTMLFormElement>(null);
+  const { index, draft } = useProfileDraft();
+  const [isSaving, setIsSaving] = useState(false);
+  /** Told since "Сохранить" was pressed; the others are told at once. */
+  const [told, setTold] = useState({ operations: false, path: false });
+  const errors = profileErrors(draft);
+  const { operationSign, operationEncryption, profileName = '' } = draft;
+
+  const close = (): void => void dispatch(userActions.closeTab(route));
+
+  async function save(event: FormEvent): Promise<void> {
+    event.preventDefault();
+    if (isSaving) return;
+    setTold({ operations: errors.operations, path: errors.path });
+    if (Object.values(errors).some(Boolean)) {
+      // The first thing to correct may have been scrolled away.
+      requestAnimationFrame(() =>
+        form.current?.querySelector('.Mui-error')?.scrollIntoView({ block: 'center' }),
+      );
+      return;
+    }
+    setIsSaving(true);
+    if (await dispatch(saveEditedProfile(route))) close();
+    setIsSaving(false);
+  }
+
+  return (
+    <>
+      <Form
+        ref={form}
+        id={id}
+        noValidate
+        aria-label="Настройки профиля"
+        onSubmit={(event) => void save(event)}
+      >
+        <FormSection title="Название профиля">
+          <OutlinedInput
+            fullWidth
+            sx={{ my: '-2px' }}
+            value={profileName}
+            error={errors.name}
+            slotProps={{ input: { 'aria-label': 'Название профиля', 'aria-describedby': `${id}name` } }}
+            onChange={({ target }) =>
+              dispatch(signProfilesActions.changeProfileName({ index, profileName: target.value }))
+            }
+          />
+          {errors.name && (
+            <FormHelperText error id={`${id}name`} role="alert">
+              <FieldError text="Введите название профиля" />
+            </FormHelperText>
+          )}
+        </FormSection>
+        <ProfileOperationsEditor errors={told.operations && errors.operations} />
+        {!errors.operations && (
+          <ResultPathSettings
+            hasError={told.path && errors.path}
+            clearError={() => setTold({ ...told, path: false })}
+          />
+        )}
+        {operationSign && <SignCertificateEditorBlock />}
+        {operationEncryption && <EncryptionCertificatesEditor />}
+      </Form>
+      <DialogButtonRow cancelAction={close} form={id} disabled={isSaving} />
+    </>
+  );
+}

@@ -1,0 +1,33 @@
+import { useAppSelector } from '../../../store/state';
+import { selectIsProviderMissing } from '../../../store/user/selectors';
+import type { SignProfile } from '../../../types/signProfile';
+import { CertificateLines } from '../../certificateViews/CertificateLines';
+import { Facts } from '../../common/Facts';
+import { PanelSection } from '../../common/PanelSection';
+import { TickLine } from '../../common/TickLine';
+import { ALGORITHMS, FILE_ENCODINGS, knownIn } from '../texts';
+
+export function EncryptionCertificatesView({ profile }: { readonly profile: SignProfile }) {
+  const isProviderMissing = useAppSelector(selectIsProviderMissing);
+  const { selectedCertificatesOfEncryption: chosen = [], encryptionAlgorithm, fileEncoding } = profile;
+  return (
+    <>
+      <PanelSection title="Сертификаты шифрования">
+        {chosen.length > 0 && !isProviderMissing
+          ? chosen.map((certificate) => (
+              <CertificateLines isInCard key={certificate.hash ?? certificate.id} certificate={certificate} />
+            ))
+          : 'Сертификаты не выбраны'}
+      </PanelSection>
+      <PanelSection title="Параметры шифрования">
+        <Facts
+          rows={[
+            ['Алгоритм шифрования', ALGORITHMS[knownIn(ALGORITHMS, encryptionAlgorithm)]],
+            ['Кодировка файлов', FILE_ENCODINGS[knownIn(FILE_ENCODINGS, fileEncoding)]],
+          ]}
+        />
+        {profile.deleteSourceFiles && <TickLine label="Удалить файлы после шифрования" checked disabled />}
+      </PanelSection>
+    </>
+  );
+}

@@ -1,0 +1,54 @@
+import { requestMain } from '../../../store/requests/requestMain';
+import { useAppDispatch } from '../../../store/state';
+import { tellFailure } from '../../../store/user/tellFailure';
+import type { SignProfile } from '../../../types/signProfile';
+import { FileName } from '../../common/FileName';
+import { InfoHint } from '../../common/InfoHint';
+import { LinkButton } from '../../common/LinkButton';
+import { PanelSection } from '../../common/PanelSection';
+import { TickLine } from '../../common/TickLine';
+import { useTabRoute } from '../../shell/tabPlace';
+
+export function ProfileOperationsView({ profile }: { readonly profile: SignProfile }) {
+  const dispatch = useAppDispatch();
+  const route = useTabRoute();
+  const { selectedPath } = profile;
+  const openFolder = (path: string): void => {
+    requestMain('openPath', { path, onlyOpen: true }).catch((error: unknown) =>
+      dispatch(tellFailure(route, error)),
+    );
+  };
+  return (
+    <>
+      <PanelSection title="Операции">
+        {(
+          [
+            ['Подпись', profile.operationSign],
+            ['Архивирование', profile.operationArchiving],
+            ['Шифрование', profile.operationEncryption],
+          ] as const
+        ).map(([label, checked]) => (
+          <div key={label}>
+            <TickLine {...{ label, checked }} disabled />
+          </div>
+        ))}
+      </PanelSection>
+      <PanelSection title="Сохранение результатов">
+        <TickLine label="Путь для сохранения" checked={profile.isPathToSave} disabled />
+        <div style={{ margin: '0 0 4px 23px' }}>
+          {selectedPath ? (
+            <LinkButton onClick={() => openFolder(selectedPath)} sx={{ textAlign: 'left' }}>
+              <FileName name={selectedPath} />
+            </LinkButton>
+          ) : (
+            'Путь не выбран'
+          )}
+        </div>
+        <div style={{ display: 'flex', alignItems: 'center', gap: 8 }}>
+          <TickLine label="Создать копию в Архиве" checked={profile.operationCopy} disabled />
+          <InfoHint text="Позволяет создавать копии файлов в папке Архив." />
+        </div>
+      </PanelSection>
+    </>
+  );
+}

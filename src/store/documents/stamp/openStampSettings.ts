@@ -1,0 +1,11 @@
+import { documentsActions } from '../documentsSlice';
+import type { AppThunk } from '../../state';
+
+/** Opens the panel that sets up the stamp of a tab. */
+export const openStampSettings =
+  (fullRoute: string): AppThunk =>
+  (dispatch) => {
+    const { changePdfViewerParameters, changeOpenSettingsPanel } = documentsActions;
+    dispatch(changePdfViewerParameters({ fullRoute, params: { pdfSettingsAreaType: 'certification' } }));
+    dispatch(changeOpenSettingsPanel({ fullRoute, params: { showPdfMarkedAreaSettings: true } }));
+  };

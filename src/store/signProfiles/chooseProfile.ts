@@ -1,0 +1,58 @@
+import type { SignProfile } from '../../types/signProfile';
+import { documentsActions } from '../documents/documentsSlice';
+import type { AppThunk, RootState } from '../state';
+import { routeFamily } from '../user/routes';
+import { tellFailure } from '../user/tellFailure';
+import { operationsOfProfile, settingsOfProfile } from './settingsOfProfile';
+import { chooseDefaultProfile } from './signProfileRequests';
+
+const hasOwnProfile = (route: string): boolean => routeFamily(route) === 'processFileTab';
+
+/** The id of the profile that applies on a tab. */
+export const selectChosenProfile = ({ documents, settings }: RootState, route: string): string =>
+  (hasOwnProfile(route) && documents.processProps[route]?.signProfile) || settings.defaultProfile;
+
+/**
+ * The tab keeps a copy. Its power of attorney, its stamp and whether each result gets an archive of its own stay as they are.
+ */
+const applyProfile =
+  (index: string, id: string, profile: SignProfile): AppThunk =>
+  (dispatch, getState) => {
+    const { changeEncryptCertificates, changeProcessSettings, changeSignCertificate, setProcessOperations } =
+      documentsActions;
+    // Contacts of the earlier recipients would look as if files were encrypted for them.
+    for (const removeContact of getState().documents.processProps[index]?.contacts ?? []) {
+      dispatch(changeEncryptCertificates({ index, removeContact }));
+    }
+    dispatch(
+      changeEncryptCertificates({ index, certs: profile.selectedCertificatesOfEncryption, removeAll: true }),
+    );
+    dispatch(setProcessOperations({ index, data: operationsOfProfile(profile) }));
+    dispatch(changeSignCertificate({ index, cert: profile.selectedCertificateOfSign ?? {} }));
+    dispatch(
+      changeProcessSettings({
+        index,
+        ...settingsOfProfile(id, profile),
+        MCHD: undefined,
+        MCHDSigns: undefined,
+        separateArchivesForSignResults: undefined,
+      }),
+    );
+  };
+
+/** On a tab that signs, its settings become those of the profile; everywhere else it becomes the default one. */
+export const chooseProfile =
+  (route: string, id: string): AppThunk<Promise<void>> =>
+  async (dispatch, getState) => {
+    const profile = getState().settings.settingsProfile[id];
+    if (!profile) return;
+    if (hasOwnProfile(route)) {
+      dispatch(applyProfile(route, id, profile));
+      return;
+    }
+    try {
+      await dispatch(chooseDefaultProfile(id));
+    } catch (error) {
+      dispatch(tellFailure(route, error));
+    }
+  };

@@ -1,0 +1,55 @@
+import type { PkiItem } from '../../types/pkiItem';
+import { documentsActions } from '../documents/documentsSlice';
+import type { AppThunk } from '../state';
+import { fullRoute, routeFamily, tabKey } from '../user/routes';
+import { selectErrorRoute } from '../user/selectors';
+import { tellFailure } from '../user/tellFailure';
+import { userActions } from '../user/userSlice';
+import { readSignProfiles } from './signProfileRequests';
+import { signProfilesActions } from './signProfilesSlice';
+
+/** The only ways into the tabs that edit profiles. */
+
+const routeOf = (id: string): string => fullRoute('/signProfileSettings/:index', id);
+
+/** A tab that is open already is only shown: what was typed there stays. */
+export const editProfile =
+  (id: string): AppThunk =>
+  (dispatch, getState) => {
+    const route = routeOf(id);
+    const { settings, user } = getState();
+    const profile = settings.settingsProfile[id];
+    if (!user.userTabs.some((tab) => tab.route === route)) {
+      dispatch(documentsActions.initPdfStampAreas({ fullRoute: route, imageArea: profile?.imageArea }));
+      dispatch(signProfilesActions.createSignProfileDraft(id));
+    }
+    const label = profile?.profileName || `Профиль #${id}`;
+    dispatch(userActions.createNewTab({ route, label, parentRoute: selectErrorRoute(getState()) }));
+  };
+
+/** Opens a new profile; given a certificate, one that signs with it. */
+export const addProfile =
+  (certificate?: PkiItem): AppThunk<Promise<void>> =>
+  async (dispatch, getState) => {
+    try {
+      // Numbers cannot be given while nobody knows which are taken.
+      if (Object.keys(getState().settings.settingsProfile).length === 0) await dispatch(readSignProfiles());
+    } catch (error) {
+      dispatch(tellFailure(selectErrorRoute(getState()), error));
+      return;
+    }
+    const { settings, user } = getState();
+    const taken = [
+      ...Object.keys(settings.settingsProfile),
+      ...Object.keys(settings.settingsProfileDraft),
+      ...user.userTabs.flatMap(({ route }) =>
+        routeFamily(route) === 'signProfileSettings' ? tabKey(route) : [],
+      ),
+    ].map(Number);
+    const id = String(Math.max(0, ...taken) + 1);
+    dispatch(editProfile(id));
+    if (certificate) {
+      dispatch(signProfilesActions.createSignProfileWithACertificate(id));
+      dispatch(signProfilesActions.changeCertificateSignInProfile({ key: id, certificate }));
+    }
+  };

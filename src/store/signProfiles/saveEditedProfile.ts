@@ -1,0 +1,51 @@
+import { timestampOf } from '../../shared/timestampOf';
+import type { StampAreaSettings } from '../../types/pdfStamp';
+import { imageAreaOf } from '../documents/stamp/imageAreaOf';
+import { invokeBackend } from '../requests/invokeBackend';
+import type { AppThunk } from '../state';
+import { tabKey } from '../user/routes';
+import { tellFailure } from '../user/tellFailure';
+import type { Notice } from '../user/userState';
+import { saveSignProfileToDb } from './signProfileRequests';
+import { signProfilesActions } from './signProfilesSlice';
+
+const service = 'Документы';
+
+/** The pictures of the stamp are drawn anew for each signature. */
+const withoutPictures = (stamp: StampAreaSettings): StampAreaSettings => ({
+  ...stamp,
+  pdfMarkedArea: stamp.pdfMarkedArea && { ...stamp.pdfMarkedArea, pdfToImg: null, stampImage: undefined },
+});
+
+/** Stores the profile that a tab edits; false when that has failed, and the tab still has everything. */
+export const saveEditedProfile =
+  (route: string): AppThunk<Promise<boolean>> =>
+  async (dispatch, getState) => {
+    const { documents, settings } = getState();
+    const key = tabKey(route);
+    const draft = settings.settingsProfileDraft[key];
+    if (!draft) return false;
+    const stamp = imageAreaOf(documents, route);
+    const profile = { ...draft, imageArea: stamp && withoutPictures(stamp) };
+    try {
+      if (draft.isPathToSave && !(await invokeBackend('getFolderStatus', draft.selectedPath ?? ''))) {
+        const missing: Notice = {
+          title: 'Папка не найдена',
+          text: 'Не найдена папка для сохранения результатов',
+          operation: 'Проверка на наличие папки',
+          timestamp: timestampOf(),
+        };
+        throw [missing];
+      }
+      const id = await saveSignProfileToDb(Number(key), profile);
+      const stored = getState().settings.settingsProfile;
+      dispatch(signProfilesActions.saveAllProfiles({ ...stored, [id]: { ...profile, id } }));
+      return true;
+    } catch (error) {
+      const errorMsgs = Array.isArray(error)
+        ? (error as Notice[]).map((one) => ({ ...one, service }))
+        : error;
+      dispatch(tellFailure('global', errorMsgs));
+      return false;
+    }
+  };
