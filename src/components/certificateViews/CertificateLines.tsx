@@ -1,8 +1,6 @@
 import { styled } from '@mui/material/styles';
 import { isPast } from '../../shared/isPast';
 import { shortTime } from '../../shared/shortTime';
-import { selectVerdict } from '../../store/certificates/lists';
-import { useAppSelector } from '../../store/state';
 import type { PkiItem } from '../../types/pkiItem';
 import { CutText } from '../common/CutText';
 import { CertificateIcon } from './CertificateIcon';
@@ -27,12 +25,11 @@ interface CertificateLinesProps {
 
 /** Who has the certificate, who has issued it and until when it is good; for one that is not valid, why. */
 export function CertificateLines({ certificate, isInCard = false }: CertificateLinesProps) {
-  const { category, subjectFriendlyName, issuerFriendlyName, notAfter } = certificate;
-  const known = useAppSelector((state) => selectVerdict(state, certificate));
-  const verdict = verdictOf(known);
+  const { category, status, subjectFriendlyName, issuerFriendlyName, notAfter } = certificate;
+  const verdict = verdictOf(certificate);
   return (
     <Lines>
-      <CertificateIcon category={category} status={known.status} />
+      <CertificateIcon category={category} status={status} />
       <span className="texts">
         <CutText>{subjectFriendlyName}</CutText>
         <CutText>{issuerFriendlyName}</CutText>

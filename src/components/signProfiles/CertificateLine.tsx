@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { isPast } from '../../shared/isPast';
 import { shortTime } from '../../shared/shortTime';
-import { selectVerdict } from '../../store/certificates/lists';
+import { asKnownNow } from '../../store/certificates/asKnownNow';
 import { useAppSelector } from '../../store/state';
 import type { PkiItem } from '../../types/pkiItem';
 import { CertificateIcon } from '../certificateViews/CertificateIcon';
@@ -16,8 +16,9 @@ interface CertificateLineProps {
 
 /** A chosen certificate: whose it is, who has issued it, until when it is good, and why it is not. */
 export function CertificateLine({ certificate, children }: CertificateLineProps) {
-  const { category, subjectFriendlyName, issuerFriendlyName, notAfter } = certificate;
-  const { status, reason } = useAppSelector((state) => selectVerdict(state, certificate));
+  const { category, status, reason, subjectFriendlyName, issuerFriendlyName, notAfter } = useAppSelector(
+    (state) => asKnownNow(state, certificate),
+  );
   return (
     <ItemLine>
       <CertificateIcon category={category} status={status} />

@@ -1,8 +1,8 @@
 import { useAppSelector } from '../../store/state';
 import { selectIsProviderMissing } from '../../store/user/selectors';
 import type { PkiItem } from '../../types/pkiItem';
-import { CertificateLines } from '../certificateViews/CertificateLines';
 import { PanelSection } from '../common/PanelSection';
+import { CertificateCard } from './CertificateCard';
 
 /** The certificate that signs, in a panel that only tells. */
 export function SignCertificateView({
@@ -13,11 +13,7 @@ export function SignCertificateView({
   const isProviderMissing = useAppSelector(selectIsProviderMissing);
   return (
     <PanelSection title="Сертификат подписи">
-      {certificate?.id && !isProviderMissing ? (
-        <CertificateLines isInCard certificate={certificate} />
-      ) : (
-        'Не выбран'
-      )}
+      {certificate?.id && !isProviderMissing ? <CertificateCard certificate={certificate} /> : 'Не выбран'}
     </PanelSection>
   );
 }

@@ -1,9 +1,11 @@
 import { styled } from '@mui/material/styles';
 import { documentsActions } from '../../../store/documents/documentsSlice';
+import { openStampSettings } from '../../../store/documents/stamp/openStampSettings';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import type { ProcessSettings } from '../../../types/documents';
 import { EncryptionParamsEditor } from '../../signProfiles/EncryptionParamsEditor';
 import { SignParamsEditor } from '../../signProfiles/SignParamsEditor';
+import { needsStamp } from '../../signProfiles/timestampErrors';
 import { TimestampSettingsForm } from '../../signProfiles/TimestampSettingsForm';
 import { useTabRoute } from '../../shell/tabPlace';
 
@@ -13,8 +15,6 @@ const Sections = styled('div')(({ theme: { look, palette } }) => ({
   backgroundColor: palette.background.paper,
   '& > *': { padding: `8px 24px 12px ${look.size.textStart}px`, borderBottom: `1px solid ${look.line.soft}` },
 }));
-
-const STAMPED = ['CAdES-T', 'CAdES-XLT1', 'CAdES-A'];
 
 /** How the files are signed and encrypted: a copy of the profile's settings that holds for this tab alone. */
 export function OperationSettings() {
@@ -28,7 +28,7 @@ export function OperationSettings() {
   };
   const { signatureStandard } = settings;
   const hasServices =
-    STAMPED.includes(signatureStandard ?? '') || (platform === 'win32' && signatureStandard !== 'CAdES-BES');
+    needsStamp(signatureStandard) || (platform === 'win32' && signatureStandard !== 'CAdES-BES');
 
   return (
     <Sections>
@@ -48,18 +48,7 @@ export function OperationSettings() {
             dispatch(documentsActions.changeSeparateArchivesForSignResults(index))
           }
           handleAddStampToPdf={() => change({ isAddStampToPdf: !settings.isAddStampToPdf })}
-          openStampSettings={() => {
-            const { changePdfViewerParameters, changeOpenSettingsPanel } = documentsActions;
-            dispatch(
-              changePdfViewerParameters({
-                fullRoute: index,
-                params: { pdfSettingsAreaType: 'certification' },
-              }),
-            );
-            dispatch(
-              changeOpenSettingsPanel({ fullRoute: index, params: { showPdfMarkedAreaSettings: true } }),
-            );
-          }}
+          openStampSettings={() => dispatch(openStampSettings(index))}
         />
       )}
       {operations?.sign && hasServices && (

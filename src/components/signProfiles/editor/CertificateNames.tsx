@@ -1,5 +1,5 @@
 import { styled } from '@mui/material/styles';
-import { selectVerdict } from '../../../store/certificates/lists';
+import { asKnownNow } from '../../../store/certificates/asKnownNow';
 import { useAppSelector } from '../../../store/state';
 import type { PkiItem } from '../../../types/pkiItem';
 import { CertificateIcon } from '../../certificateViews/CertificateIcon';
@@ -28,11 +28,11 @@ export const CertificateNames = ({ certificates }: { readonly certificates: read
 );
 
 function CertificateName({ certificate }: { readonly certificate: PkiItem }) {
-  const { status } = useAppSelector((state) => selectVerdict(state, certificate));
+  const { category, status, subjectFriendlyName } = useAppSelector((state) => asKnownNow(state, certificate));
   return (
     <span className={status === false ? 'broken' : undefined}>
-      <CertificateIcon category={certificate.category} status={status} size={20} />
-      <CutText>{certificate.subjectFriendlyName}</CutText>
+      <CertificateIcon category={category} status={status} size={20} />
+      <CutText>{subjectFriendlyName}</CutText>
     </span>
   );
 }

@@ -1,8 +1,8 @@
 import { useAppSelector } from '../../../store/state';
 import { selectIsProviderMissing } from '../../../store/user/selectors';
 import type { SignProfile } from '../../../types/signProfile';
-import { CertificateLines } from '../../certificateViews/CertificateLines';
 import { Facts } from '../../common/Facts';
+import { CertificateCard } from '../CertificateCard';
 import { PanelSection } from '../../common/PanelSection';
 import { TickLine } from '../../common/TickLine';
 import { ALGORITHMS, FILE_ENCODINGS, knownIn } from '../texts';
@@ -15,7 +15,7 @@ export function EncryptionCertificatesView({ profile }: { readonly profile: Sign
       <PanelSection title="Сертификаты шифрования">
         {chosen.length > 0 && !isProviderMissing
           ? chosen.map((certificate) => (
-              <CertificateLines isInCard key={certificate.hash ?? certificate.id} certificate={certificate} />
+              <CertificateCard key={certificate.hash ?? certificate.id} certificate={certificate} />
             ))
           : 'Сертификаты не выбраны'}
       </PanelSection>
