@@ -42,6 +42,15 @@ function aBatch(largeSize = 100_000_000): ProcessFileRequest[] {
   }));
 }
 
+const encrypting = (requests: readonly ProcessFileRequest[]): ProcessFileRequest[] =>
+  requests.map((request) => ({
+    ...request,
+    processOperations: { encrypt: true },
+    encryptCerts: [signCert],
+  }));
+
+const contents = (): string[] => readdirSync(join(station.home, 'Документы')).sort();
+
 it('signs a batch, tells of each file and then of all, and asks before it quits meanwhile', async () => {
   const heard = await listen(page, ...CHANNELS, 'quitQuestion');
   const names = async () => (await heard()).map(([name]) => name);
@@ -65,20 +74,25 @@ it('signs a batch, tells of each file and then of all, and asks before it quits 
 
 it('tells whoever waits when the worker is killed in the middle of a batch', async () => {
   const heard = await listen(page, ...CHANNELS);
-  const answers = answersTo(page, [['processFile', aBatch(3_000_000_000)]]);
+  const requests = encrypting(aBatch(3_000_000_000));
+  const answers = answersTo(page, [['processFile', requests]]);
   await waitFor(async () => (await heard()).length > 0, 'the first file');
+  await waitFor(() => contents().some((name) => name.endsWith('.part')), 'the first bytes');
   process.kill(station.worker('Backend'), 'SIGKILL');
   expect(await answers).toMatchObject([
     [{ errorMsgs: [{ title: 'Операция прервана: фоновый процесс завершился' }] }],
   ]);
   expect((await heard()).map(([name]) => name)).not.toContain(CHANNELS[3]);
-  expect(await callWorker(page, 'getDocumentsDirectory')).toBe(join(station.data, 'Documents'));
+  expect(contents().filter((name) => name.endsWith('.enc'))).toEqual(['малый.txt.enc']);
+  // The next batch clears away what was left of the file under work.
+  await answersTo(page, [['processFile', requests.slice(0, 1)]]);
+  expect(contents().filter((name) => name.startsWith('.'))).toEqual([]);
   await quits();
 });
 
 it('begins no further file when the page has crashed, and says so in the new one', async () => {
   const large = aBatch().at(-1)!;
-  const signed = () => readdirSync(join(station.home, 'Документы')).filter((name) => name.endsWith('.sig'));
+  const signed = () => contents().filter((name) => name.endsWith('.sig'));
   // Files of one name are signed one after the other.
   void answersTo(page, [['processFile', Array.from({ length: 100 }, () => large)]]).catch(() => {});
   await waitFor(() => signed().length > 0, 'the first file');
@@ -92,12 +106,7 @@ it('begins no further file when the page has crashed, and says so in the new one
 });
 
 it('leaves nothing half-written when the user quits all the same', async () => {
-  const requests = aBatch(3_000_000_000).map((request) => ({
-    ...request,
-    processOperations: { encrypt: true },
-    encryptCerts: [signCert],
-  }));
-  const contents = () => readdirSync(join(station.home, 'Документы')).sort();
+  const requests = encrypting(aBatch(3_000_000_000));
   // The page is gone before it hears the end.
   void answersTo(page, [['processFile', requests]]).catch(() => {});
   await waitFor(() => contents().some((name) => name.endsWith('.part')), 'the first bytes');

@@ -37,7 +37,7 @@ export class NewFile implements Sink {
     // What a link leads to is replaced, not the link.
     this.target = existing ? realpathSync(target) : target;
     this.old = existing;
-    this.path = join(dirname(this.target), `.${randomBytes(8).toString('hex')}.part`);
+    this.path = join(dirname(this.target), `.${process.pid}-${randomBytes(8).toString('hex')}.part`);
     this.encoder = encoding === 'PEM' ? new PemEncoder((text) => this.writeAll(text)) : undefined;
     this.file = openSync(this.path, 'wx');
   }

@@ -149,9 +149,9 @@ async function save(
     selectedPath !== '' &&
     !isResultAnArchive &&
     resolve(dirname(document)) !== resolve(selectedPath);
-  const part = unfinished(target);
+  const part = await unfinished(target);
   const isPair = isCopied && join(selectedPath, basename(document)) === withoutExtension(target);
-  const pair = isPair ? unfinished(target) : undefined;
+  const pair = isPair ? await unfinished(target) : undefined;
   let copy: string | undefined;
   try {
     await saveAsyncPromise(signedData, encoding, part, filePath);

@@ -1,3 +1,4 @@
+import { spawnSync } from 'node:child_process';
 import {
   chmodSync,
   existsSync,
@@ -68,6 +69,14 @@ describe('free names', () => {
     });
     await expect(failing).rejects.toThrow('Нет места');
     expect(readdirSync(folder)).toEqual(['a.enc']);
+  });
+
+  it('are cleared of what a killed process has left', async () => {
+    const folder = newFolder();
+    const dead = spawnSync('true').pid;
+    for (const pid of [dead, process.ppid]) writeFileSync(join(folder, `.${pid}-0af.part`), '');
+    await writeNewFile(join(folder, 'a'), '');
+    expect(readdirSync(folder)).toEqual([`.${process.ppid}-0af.part`, 'a']);
   });
 
   it('share a number when they belong together, and are no two alike in any letters', async () => {

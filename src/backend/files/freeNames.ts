@@ -1,8 +1,9 @@
-import { randomUUID } from 'node:crypto';
 import { link, open, rename, rm, writeFile } from 'node:fs/promises';
-import { basename, dirname, extname, join } from 'node:path';
+import { basename, extname, join } from 'node:path';
 import { asErrorMsg } from '../failure';
+import { discard } from './discard';
 import { isTaken } from './exists';
+import { unfinished } from './unfinished';
 
 /** Gives the path its n-th name; 0 is the path itself. */
 export type Naming = (path: string, count: number) => string;
@@ -71,12 +72,6 @@ export async function giveName(file: string, name: string): Promise<void> {
   await rm(file);
 }
 
-/** Where a file grows that is to stand at the path later; its own name may be as long as names can be. */
-export const unfinished = (path: string): string => join(dirname(path), `.${randomUUID()}.part`);
-
-/** For cleaning up after a failure, which is to be told and not what goes wrong here. */
-export const discard = (path: string): Promise<void> => rm(path, { force: true }).catch(() => {});
-
 /**
  * Has `write` make a file that gets the first free name once it is complete; gives that path. Neither a failure nor the
  * end of the process leaves half a file under the name.
@@ -86,7 +81,7 @@ export async function fillNewFile(
   write: (unfinished: string) => Promise<unknown>,
   naming?: Naming,
 ): Promise<string> {
-  const part = unfinished(path);
+  const part = await unfinished(path);
   try {
     await write(part);
     return await createUnderFreeName(path, (free) => giveName(part, free), naming);

@@ -1,5 +1,6 @@
 export * from './copyAndMove';
 export * from './dataFolders';
+export * from './discard';
 export * from './exists';
 export * from './extensions';
 export * from './flushToDisk';
@@ -11,3 +12,4 @@ export * from './plainNames';
 export * from './readStreamPromise';
 export * from './replaceFile';
 export * from './tempFolders';
+export * from './unfinished';
