@@ -11,6 +11,7 @@ import {
   fillNewFile,
   getFileInfo,
   MAIL_TEMP_DIRS,
+  namesTogether,
   writeNewFile,
 } from '../../src/backend/files';
 import { dataBase } from '../../src/backend/singletons';
@@ -38,8 +39,9 @@ function bytesOf({ content, size }: Attachment): Buffer {
 
 async function saveArchive(attachments: readonly Attachment[], path: string): Promise<void> {
   const zip = new ZipFile();
-  for (const attachment of attachments) {
-    zip.addBuffer(bytesOf(attachment), nameOf(attachment), { compressionLevel: 9 });
+  const names = await namesTogether(attachments.map(nameOf));
+  for (const [index, attachment] of attachments.entries()) {
+    zip.addBuffer(bytesOf(attachment), names[index]!, { compressionLevel: 9 });
   }
   zip.end();
   await fillNewFile(path, (free) => pipeline(zip.outputStream, createWriteStream(free)));
