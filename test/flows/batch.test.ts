@@ -101,7 +101,12 @@ it('begins no further file when the page has crashed, and says so in the new one
   page = await station.pageAgain('index.html');
   await page.getByRole('button', { name: 'События: новых 1' }).click();
   await page.getByRole('listitem').getByText('Обработка файлов остановлена').waitFor();
-  await quits();
+  // It quits without a question as soon as the file that was begun is done.
+  await waitFor(async () => {
+    void askMain(page, 'quit').catch(() => {});
+    await page.waitForTimeout(300).catch(() => {});
+    return station.processes().length === 0;
+  }, 'the end of the work');
   expect(signed().length).toBeLessThan(50);
 });
 
