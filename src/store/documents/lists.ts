@@ -16,8 +16,10 @@ const NONE: DocumentList = [];
 
 const shown = (docs: DocumentList): ShownDocuments => ({ docs, ids: docs.map(({ id }) => id) });
 
-const sorted = (docs: DocumentList, sort: SortParams | undefined): DocumentList =>
-  sort ? sortList({ ...sort, sortBy: sort.sortBy as keyof DocumentFileEntry, data: docs }) : docs;
+export const sorted = <File extends DocumentFileEntry>(
+  docs: readonly File[],
+  sort: SortParams | undefined,
+): readonly File[] => (sort ? sortList({ ...sort, sortBy: sort.sortBy as keyof File, data: docs }) : docs);
 
 const named = (docs: DocumentList, text: string | undefined): DocumentList => {
   const wanted = text?.toLowerCase();

@@ -138,8 +138,8 @@ export const TableFrame = styled('div')(({ theme: { look, palette, typography } 
     display: 'flex',
     alignItems: 'center',
     gap: 16,
-    // The badge of a picture reaches below it.
-    padding: '4px 0',
+    // The badge of a picture reaches below it, and has a rim.
+    padding: '6px 0',
     '& > *': { flexShrink: 0 },
     '& > :last-child': { flexShrink: 1, overflow: 'hidden', textOverflow: 'ellipsis' },
   },

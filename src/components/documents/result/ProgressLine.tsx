@@ -11,7 +11,8 @@ export const ProgressLine = ({ line }: { readonly line: ProcessingLine }) => {
       variant={!isDone && filesArrayLength === 1 ? 'indeterminate' : 'determinate'}
       value={Math.min(percentsOfDone, 100)}
       color={isDone && filesError > 0 ? 'error' : 'primary'}
-      sx={{ flexShrink: 0 }}
+      // In step with the bar above it.
+      sx={{ flexShrink: 0, '& .MuiLinearProgress-determinate > *': { transition: 'none' } }}
     />
   );
 };

@@ -1,9 +1,11 @@
+import { styled } from '@mui/material/styles';
 import { useMemo, useState } from 'react';
 import type { ProcessingLine } from '../../../store/documents/documentsState';
-import { BY_NAME, selectProcessedDocuments } from '../../../store/documents/lists';
+import { BY_NAME, selectProcessedDocuments, sorted } from '../../../store/documents/lists';
 import type { Run } from '../../../store/documents/run/run';
 import { useAppSelector } from '../../../store/state';
 import type { DocumentFileEntry } from '../../../types/documents';
+import { CutText } from '../../common/CutText';
 import { FileName } from '../../common/FileName';
 import { type Status, StatusIcon } from '../../common/Status';
 import type { Column } from '../../common/table/column';
@@ -22,6 +24,11 @@ import { ResultToolbar } from './ResultToolbar';
 /** A document of the run that has failed, and why. */
 type ResultRow = DocumentFileEntry & { readonly failure?: string };
 
+const Reason = styled(CutText)(({ theme: { palette, typography } }) => ({
+  ...typography.caption,
+  color: palette.text.secondary,
+}));
+
 const NONE: readonly ResultRow[] = [];
 
 const COLUMNS: readonly Column<ResultRow>[] = [
@@ -30,8 +37,10 @@ const COLUMNS: readonly Column<ResultRow>[] = [
     share: 0.4,
     cell: (file) => (
       <RowName icon={<FileIcon file={file} />}>
-        <FileName name={file.name} />
-        {file.failure && <span className="reason">{file.failure}</span>}
+        <CutText>
+          <FileName name={file.name} />
+        </CutText>
+        {file.failure && <Reason>{file.failure}</Reason>}
       </RowName>
     ),
   },
@@ -68,7 +77,7 @@ function Results({ run, line }: { readonly run: Run; readonly line: ProcessingLi
   const isPacking =
     order.operations.archiving || (order.operations.encrypt && order.settings.signType === 'detached');
 
-  const failed = useMemo(() => failuresOf(run, line), [run, line]);
+  const failed = useMemo(() => sorted(failuresOf(run, line), sort), [run, line, sort]);
   const made = useMemo(() => {
     const ids = new Set(failed.map(({ id }) => id));
     // What is made of the files on the way to an archive is of no interest.

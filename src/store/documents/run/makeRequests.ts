@@ -1,27 +1,32 @@
-import type { ProcessFileRequest } from '../../../types/batches';
+import type { BatchSettings, ProcessFileRequest } from '../../../types/batches';
 import type { StampAreaSettings } from '../../../types/pdfStamp';
 import { emptyTimestampSettings } from '../../signProfiles/defaultProfile';
 import { runFolder, type RunOrder } from './run';
 
-/** One request for each file. `stamp` is the drawn stamp; without it no page gets any. */
+const batchSettings = ({ key, operations, settings, pathToFileStorage }: RunOrder): BatchSettings => ({
+  processOperations: operations,
+  signCert: settings.signCertificate,
+  encryptCerts: settings.encryptCertificates,
+  tmpDirName: runFolder(key),
+  selectedPath: settings.pathToSaveFile ?? '',
+  pathCopy: settings.resultFilesCreateCopy ? pathToFileStorage : '',
+  deleteSourceFiles: Boolean(operations.encrypt && settings.deleteSourceFiles),
+  separateArchivesForSignResults: settings.separateArchivesForSignResults,
+  pathToMCHD: settings.MCHD?.fileInfo.path,
+  pathsToMCHDSigns: settings.MCHDSigns?.map(({ path }) => path),
+});
+
+/**
+ * One request for each file. `stamp` is the drawn stamp; without it no page gets any. What holds for all files goes with the
+ * first one alone: thousands of copies would stop the window for a moment.
+ */
 export function makeRequests(order: RunOrder, stamp?: StampAreaSettings): ProcessFileRequest[] {
   const { key, files, operations, settings } = order;
   return files.map((file, place) => ({
+    ...(place === 0 ? { ...batchSettings(order), imageArea: stamp } : { processOperations: operations }),
     filePath: file.path,
     callbackChannel: `${key}/${place}`,
-    processOperations: operations,
-    signCert: settings.signCertificate,
-    encryptCerts: settings.encryptCertificates,
-    tmpDirName: runFolder(key),
-    selectedPath: settings.pathToSaveFile ?? '',
-    pathCopy: settings.resultFilesCreateCopy ? order.pathToFileStorage : '',
-    deleteSourceFiles: Boolean(operations.encrypt && settings.deleteSourceFiles),
-    separateArchivesForSignResults: settings.separateArchivesForSignResults,
-    pathToMCHD: settings.MCHD?.fileInfo.path,
-    pathsToMCHDSigns: settings.MCHDSigns?.map(({ path }) => path),
     isAddStampToPdf: stamp !== undefined,
-    // The picture holds for all files: sent with each of them it would stop the window for seconds.
-    imageArea: place === 0 ? stamp : undefined,
     signParams: {
       signatureStandard: settings.signatureStandard ?? 'CAdES-BES',
       signatureEncoding: settings.signatureEncoding ?? 'DER',
