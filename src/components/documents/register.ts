@@ -1,18 +1,23 @@
-import { SignScreen } from './sign/SignScreen';
-import { ResultScreen } from './result/ResultScreen';
-import { selectRunProgress } from '../../store/documents/run/selectRunProgress';
-import { openFromOutside } from '../../store/documents/openTabs';
 import { Archive, FileLock, FileText, MousePointerClick } from 'lucide-react';
+import { reloadLocalDocuments } from '../../store/documents/archive';
 import { documentsSlice } from '../../store/documents/documentsSlice';
+import { openFromOutside } from '../../store/documents/openTabs';
 import { removeTabFolder } from '../../store/documents/removeTabFolder';
+import { selectRunProgress } from '../../store/documents/run/selectRunProgress';
 import { readSignProfiles } from '../../store/signProfiles/signProfileRequests';
 import { signProfilesSlice } from '../../store/signProfiles/signProfilesSlice';
 import type { AppThunk } from '../../store/state';
 import { tellFailure } from '../../store/user/tellFailure';
 import type { Area } from '../shell/area';
+import { AddDocumentsPanel } from './add/AddDocumentsPanel';
+import { documentTargets } from './add/documentTargets';
 import { certificateOwners } from './certificateOwners';
+import { KeepTempFolders } from './KeepTempFolders';
+import { ResultScreen } from './result/ResultScreen';
+import { SignScreen } from './sign/SignScreen';
 
 const start = (): AppThunk => (dispatch) => {
+  void dispatch(reloadLocalDocuments());
   dispatch(readSignProfiles()).catch((error: unknown) => dispatch(tellFailure('/documents', error)));
 };
 
@@ -26,6 +31,9 @@ const documents: Area = {
       Component: ResultScreen,
       progress: selectRunProgress,
     },
+  ],
+  panels: [
+    { routes: ['processFileTab', 'reverseProcessTab', 'message'], order: 35, Component: AddDocumentsPanel },
   ],
   channels: { filesOpened: openFromOutside },
   placeholders: {
@@ -51,6 +59,8 @@ const documents: Area = {
     ],
   },
   certificateOwners,
+  documentTargets,
+  dialogs: [KeepTempFolders],
   onTabClosed: removeTabFolder,
   start,
 };

@@ -4,6 +4,7 @@ import type { AreaSlice } from '../../store/createAppStore';
 import type { ClosedTab } from '../../store/deleteTabData';
 import type { AppThunk, Reaction, RootState } from '../../store/state';
 import type { LocalContact } from '../../types/contacts';
+import type { DocumentFileEntry } from '../../types/documents';
 import type { CommonPushes, PageChannels } from '../../types/messages';
 import type { PkiItem } from '../../types/pkiItem';
 
@@ -25,6 +26,8 @@ export interface Area {
   readonly certificateOwners?: Readonly<Record<string, CertificateOwner>>;
   /** The second tab of that panel, for owners that take contacts. */
   readonly ContactChoice?: ComponentType<ContactChoiceProps>;
+  /** Who opens the panel that adds documents of the archive, by its `type`: "sign", "newMessage". */
+  readonly documentTargets?: Readonly<Record<string, DocumentTarget>>;
   /** Drawn above everything for as long as the window lives; each decides when it shows. */
   readonly dialogs?: readonly ComponentType[];
   /** What the main process tells the page by name. */
@@ -142,6 +145,13 @@ export interface CertificateOwner {
     readonly add: (contact: LocalContact, place: ChoicePlace) => Reaction;
     readonly remove: (contact: LocalContact, place: ChoicePlace) => Reaction;
   };
+}
+
+/** Takes documents over at once, and gives them up again. `route` is that of the tab that has opened the panel. */
+export interface DocumentTarget {
+  readonly held: (state: RootState, route: string) => readonly { readonly path: string }[] | undefined;
+  readonly add: (documents: readonly DocumentFileEntry[], route: string) => Reaction;
+  readonly remove: (documents: readonly DocumentFileEntry[], route: string) => Reaction;
 }
 
 export interface ChoicePlace {

@@ -23,16 +23,17 @@ export function deleteAllUploadedFiles(state: DocumentsState, fullRoute: string)
   state.uploadedForProcessFiles[fullRoute] = [];
 }
 
-/** Removes the file of the path, else what is ticked, else the current row. */
+/** Removes the file of the path, or of each path, else what is ticked, else the current row. */
 export function deleteUploadedForProcessFiles(
   state: DocumentsState,
-  { fullRoute, path }: OfRoute & { readonly path?: string },
+  { fullRoute, path }: OfRoute & { readonly path?: string | readonly string[] },
 ): void {
   const files = state.uploadedForProcessFiles[fullRoute];
   if (!files) return;
   if (path) {
-    const place = files.findIndex((file) => file.path === path);
-    state.uploadedForProcessFiles[fullRoute] = files.filter((_, index) => index !== place);
+    // No two files of a tab have one path.
+    const paths = new Set(typeof path === 'string' ? [path] : path);
+    state.uploadedForProcessFiles[fullRoute] = files.filter((file) => !paths.has(file.path));
     return;
   }
   const ticked = state.idsOfCheckedDocuments[fullRoute] ?? [];

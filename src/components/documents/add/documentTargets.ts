@@ -1,0 +1,11 @@
+import { documentsActions } from '../../../store/documents/documentsSlice';
+import type { Area } from '../../shell/area';
+
+export const documentTargets: Area['documentTargets'] = {
+  sign: {
+    held: ({ documents }, route) => documents.uploadedForProcessFiles[route],
+    add: (data, fullRoute) => documentsActions.saveUploadedForProcessFiles({ fullRoute, data }),
+    remove: (files, fullRoute) =>
+      documentsActions.deleteUploadedForProcessFiles({ fullRoute, path: files.map(({ path }) => path) }),
+  },
+};
