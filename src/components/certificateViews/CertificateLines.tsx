@@ -11,6 +11,10 @@ const Lines = styled('span')(({ theme: { look, palette, typography } }) => ({
   gap: 16,
   '& .texts': { minWidth: 0 },
   '& .texts > * + *': { ...typography.caption, color: palette.text.secondary },
+  '& .below > *, & .texts > *': { display: 'block' },
+  // The issuer's name gives way first.
+  '& .texts > .beside': { display: 'flex', whiteSpace: 'pre' },
+  '& .beside > * + *::before': { content: '" · "', color: palette.text.secondary },
   '& .broken': { color: look.status.bad.textOnTint },
 }));
 
@@ -19,7 +23,7 @@ const verdictOf = ({ status, reason = 'Недействителен' }: PkiItem)
 
 interface CertificateLinesProps {
   readonly certificate: PkiItem;
-  /** The verdict gets room of its own; else it ends the last line, as rows of a list have one height. */
+  /** Narrower than a row: issuer and date get lines of their own. */
   readonly isInCard?: boolean;
 }
 
@@ -32,14 +36,13 @@ export function CertificateLines({ certificate, isInCard = false }: CertificateL
       <CertificateIcon category={category} status={status} />
       <span className="texts">
         <CutText>{subjectFriendlyName}</CutText>
-        <CutText>{issuerFriendlyName}</CutText>
-        <CutText>
+        <span className={isInCard ? 'below' : 'beside'}>
+          <CutText>{issuerFriendlyName}</CutText>
           {notAfter && (
             <span className={isPast(notAfter) ? 'broken' : undefined}>Годен до {shortTime(notAfter)}</span>
           )}
-          {!isInCard && verdict && `${notAfter ? ' · ' : ''}${verdict}`}
-        </CutText>
-        {isInCard && verdict && <span style={{ display: 'block' }}>{verdict}</span>}
+        </span>
+        {verdict && (isInCard ? <span>{verdict}</span> : <CutText>{verdict}</CutText>)}
       </span>
     </Lines>
   );

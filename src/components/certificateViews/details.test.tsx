@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { ThemeProvider } from '@mui/material/styles';
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import type { ReactNode } from 'react';
 import { Provider } from 'react-redux';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { certificatesActions, certificatesSlice } from '../../store/certificates/certificatesSlice';
@@ -10,6 +11,7 @@ import { AreasContext, joinAreas } from '../shell/joinAreas';
 import certificates from '../certificates/register';
 import { theme } from '../theme/theme';
 import { CertificateDetailsView } from './CertificateDetailsView';
+import { CertificateInfoPanel } from './CertificateInfoPanel';
 
 const own: PkiItem = { hash: 'own', category: 'MY', key: '1', subjectFriendlyName: 'Анна', status: true };
 const other: PkiItem = { ...own, hash: 'other', subjectFriendlyName: 'Борис' };
@@ -21,15 +23,15 @@ vi.mock('../../store/requests/invokeBackend', () => ({ invokeBackend: ask }));
 vi.mock('../../store/requests/requestMain', () => ({ requestMain: ask }));
 
 let store: AppStore;
-const view = (shown: PkiItem) => (
+const inWindow = (content: ReactNode) => (
   <ThemeProvider theme={theme}>
     <Provider store={store}>
-      <AreasContext value={joinAreas([certificates])}>
-        <CertificateDetailsView certsForRender={shown} fullRoute="/settings" />
-      </AreasContext>
+      <AreasContext value={joinAreas([certificates])}>{content}</AreasContext>
     </Provider>
   </ThemeProvider>
 );
+const view = (shown: PkiItem) =>
+  inWindow(<CertificateDetailsView certsForRender={shown} fullRoute="/settings" />);
 const title = () => screen.getByRole('heading', { level: 2 }).textContent;
 const press = (name: string | RegExp) =>
   act(async () => void fireEvent.click(screen.getByRole('button', { name })));
@@ -76,4 +78,21 @@ it('shows what came of the test of a key beside the certificate of that key alon
   await press('Протестировать');
   await act(async () => answers[1]!(other));
   expect(screen.getByRole('status').textContent).toBe('Контейнер закрытого ключа доступен');
+});
+
+it('offers to keep the certificate of a letter until it is kept', async () => {
+  const signer: PkiItem = { hash: 'signer', x509: 'MII', subjectFriendlyName: 'Вера' };
+  ask.mockImplementation((name) =>
+    Promise.resolve(
+      name === 'getCerts'
+        ? { data: [{ ...signer, category: 'AddressBook' }] }
+        : { data: name === 'addCertToAddressBook' || [] },
+    ),
+  );
+  render(inWindow(<CertificateInfoPanel certForRender={signer} isCertFromMailSign fullRoute="/mail" />));
+  await press('Ещё');
+  await act(async () => void fireEvent.click(screen.getByRole('menuitem', { name: 'Сохранить сертификат' })));
+  expect(ask).toHaveBeenCalledWith('addCertToAddressBook', signer);
+  expect(store.getState().user.errors['/mail']).toMatchObject([{ isDone: true }]);
+  expect(screen.queryByRole('button', { name: 'Ещё' })).toBeNull();
 });

@@ -64,6 +64,16 @@ it('forgets the checks of an earlier load', async () => {
   expect(state().userCertsList).toMatchObject([{ status: true }]);
 });
 
+it('lets nobody wait for a revocation service that does not answer', async () => {
+  const silent = Array.from({ length: 40 }, (_, i) => aCertificate(`silent${i}`));
+  invoke.mockImplementation((name, params) => {
+    if (name === 'getCerts') return Promise.resolve({ data: [...silent, aCertificate('a')] });
+    return (params as PkiItem).hash === 'a' ? Promise.resolve({ data: true }) : new Promise(() => {});
+  });
+  void store.dispatch(loadCertificates());
+  await vi.waitFor(() => expect(state().userCertsList.at(-1)).toMatchObject({ status: true }));
+});
+
 it('offers for signing what has a key of the present standard, and finds owners in any letter case', () => {
   store.dispatch(
     certificatesActions.saveUserCerts([

@@ -8,8 +8,10 @@ import { isInSection } from './lists';
 
 const ROUTE = '/settings';
 
-/** Enough for a silent revocation service to hold up nobody else, and few enough to leave the worker free for others. */
+/** Few enough to leave the worker free for others. */
 const CHECKED_AT_ONCE = 16;
+/** A check that takes longer waits for a revocation service: nobody else has to wait with it. */
+const SLOW_MS = 150;
 
 let latestLoad = 0;
 let latestStart = 0;
@@ -50,13 +52,15 @@ export const loadCertificates =
     const gathered = new Gathering<CheckedStatus>((checked) => {
       if (isLatest()) dispatch(certificatesActions.setUserCertsStatuses(checked));
     });
+    const slow: Promise<void>[] = [];
     const checkNext = async (): Promise<void> => {
       for (let next = waiting.shift(); next && isLatest(); next = waiting.shift()) {
-        const checked = await checkedStatus(next);
-        if (checked) gathered.add(checked);
+        const check = checkedStatus(next).then((checked) => checked && gathered.add(checked));
+        if (!(await endsSoon(check))) slow.push(check);
       }
     };
     await Promise.all(Array.from({ length: CHECKED_AT_ONCE }, checkNext));
+    await Promise.all(slow);
     gathered.handOver();
   };
 
@@ -68,6 +72,12 @@ export const loadChangedCertificates = (at: number): AppThunk<unknown> | undefin
 export const refreshCertificates = (): AppThunk => (dispatch, getState) => {
   if (!getState().certificate.isCertLoading) void dispatch(loadCertificates({ isUpdateNeeded: true }));
 };
+
+async function endsSoon(work: Promise<void>): Promise<boolean> {
+  let timer: ReturnType<typeof setTimeout>;
+  const patience = new Promise<boolean>((resolve) => (timer = setTimeout(resolve, SLOW_MS, false)));
+  return Promise.race([work.then(() => true), patience]).finally(() => clearTimeout(timer));
+}
 
 /** Nothing when the check itself has failed: then the status stays unknown. */
 async function checkedStatus(certificate: PkiItem): Promise<CheckedStatus | undefined> {

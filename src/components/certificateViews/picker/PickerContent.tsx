@@ -21,6 +21,7 @@ export function PickerContent() {
     <>
       <Box sx={{ flexShrink: 0, px: 3, pb: 2 }}>
         <SearchField
+          autoFocus
           value={searchString}
           placeholder={owner.searchHint}
           onChange={(text) =>
