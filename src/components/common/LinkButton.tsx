@@ -1,10 +1,10 @@
 import Link, { type LinkProps } from '@mui/material/Link';
-import type { ReactNode } from 'react';
+import type { MouseEvent, ReactNode } from 'react';
 
 interface LinkButtonProps {
   readonly children: ReactNode;
   readonly disabled?: boolean;
-  readonly onClick: () => void;
+  readonly onClick: (event: MouseEvent) => void;
   readonly sx?: LinkProps['sx'];
 }
 

@@ -107,7 +107,7 @@ export const parseAttorney = ({ fileInfo, xmlObject, xsdObject }: MCHDFileProps)
 });
 
 /** A power of attorney holds to the end of its last day. */
-export function hasAttorneyExpired({ xmlObject = {} }: PowerOfAttorney, now = dayjs()): boolean {
+export function hasAttorneyExpired({ xmlObject = {} }: PowerOfAttorney, now = new Date()): boolean {
   const lastDay = findXMLObjectKeyValue('ДатаКонДовер', xmlObject);
   return lastDay !== undefined && dayjs(lastDay).endOf('day').isBefore(now);
 }

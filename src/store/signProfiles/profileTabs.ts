@@ -5,6 +5,7 @@ import { fullRoute, routeFamily, tabKey } from '../user/routes';
 import { selectErrorRoute } from '../user/selectors';
 import { tellFailure } from '../user/tellFailure';
 import { userActions } from '../user/userSlice';
+import { nameOfProfile } from './nameOfProfile';
 import { readSignProfiles } from './signProfileRequests';
 import { signProfilesActions } from './signProfilesSlice';
 
@@ -23,7 +24,7 @@ export const editProfile =
       dispatch(documentsActions.initPdfStampAreas({ fullRoute: route, imageArea: profile?.imageArea }));
       dispatch(signProfilesActions.createSignProfileDraft(id));
     }
-    const label = profile?.profileName || `Профиль #${id}`;
+    const label = nameOfProfile(id, profile);
     dispatch(userActions.createNewTab({ route, label, parentRoute: selectErrorRoute(getState()) }));
   };
 

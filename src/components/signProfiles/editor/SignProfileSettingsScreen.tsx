@@ -68,6 +68,8 @@ export function SignProfileSettingsScreen() {
         ref={form}
         id={id}
         noValidate
+        // What is typed now would not be saved.
+        inert={isSaving}
         aria-label="Настройки профиля"
         onSubmit={(event) => void save(event)}
       >

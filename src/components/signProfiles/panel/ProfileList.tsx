@@ -2,6 +2,7 @@ import ButtonBase from '@mui/material/ButtonBase';
 import { styled } from '@mui/material/styles';
 import dayjs from 'dayjs';
 import { Check, FileText, Settings2 } from 'lucide-react';
+import { nameOfProfile } from '../../../store/signProfiles/nameOfProfile';
 import type { SignProfile } from '../../../types/signProfile';
 import { AppIconButton } from '../../common/AppIconButton';
 import { CutText } from '../../common/CutText';
@@ -43,29 +44,33 @@ interface ProfileListProps {
 
 export const ProfileList = ({ profiles, chosen, choose, showDetails }: ProfileListProps) => (
   <List>
-    {Object.entries(profiles).map(([id, { profileName, selectedCertificateOfSign: certificate }]) => (
-      <li key={id} className={id === chosen ? 'chosen' : undefined}>
-        <ButtonBase className="entry" aria-current={id === chosen || undefined} onClick={() => choose(id)}>
-          {id === chosen ? <Check size={18} aria-hidden /> : <FileText size={18} aria-hidden />}
-          <span>
-            <CutText>{profileName}</CutText>
-            {certificate?.id && (
-              <>
-                <CutText className="note">{certificate.issuerFriendlyName}</CutText>
-                <CutText className="note">
-                  Сертификат годен до {dayjs(certificate.notAfter).format('DD.MM.YYYY')} г.
-                </CutText>
-              </>
-            )}
-          </span>
-        </ButtonBase>
-        <AppIconButton
-          title="Настройки"
-          name={`Настройки: ${profileName}`}
-          icon={<Settings2 />}
-          clickAction={() => showDetails(id)}
-        />
-      </li>
-    ))}
+    {Object.entries(profiles).map(([id, profile]) => {
+      const certificate = profile.selectedCertificateOfSign;
+      const name = nameOfProfile(id, profile);
+      return (
+        <li key={id} className={id === chosen ? 'chosen' : undefined}>
+          <ButtonBase className="entry" aria-current={id === chosen || undefined} onClick={() => choose(id)}>
+            {id === chosen ? <Check size={18} aria-hidden /> : <FileText size={18} aria-hidden />}
+            <span>
+              <CutText>{name}</CutText>
+              {certificate?.id && (
+                <>
+                  <CutText className="note">{certificate.issuerFriendlyName}</CutText>
+                  <CutText className="note">
+                    Сертификат годен до {dayjs(certificate.notAfter).format('DD.MM.YYYY')} г.
+                  </CutText>
+                </>
+              )}
+            </span>
+          </ButtonBase>
+          <AppIconButton
+            title="Настройки"
+            name={`Настройки: ${name}`}
+            icon={<Settings2 />}
+            clickAction={() => showDetails(id)}
+          />
+        </li>
+      );
+    })}
   </List>
 );

@@ -1,12 +1,14 @@
 import { FileText, Pencil, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import { chooseProfile, selectChosenProfile } from '../../../store/signProfiles/chooseProfile';
+import { nameOfProfile } from '../../../store/signProfiles/nameOfProfile';
 import { addProfile, editProfile } from '../../../store/signProfiles/profileTabs';
 import { removeProfile } from '../../../store/signProfiles/signProfileRequests';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { AppIconButton } from '../../common/AppIconButton';
 import { PanelBody } from '../../common/layout';
 import { LinkButton } from '../../common/LinkButton';
+import { unlessDoubleClick } from '../../common/unlessDoubleClick';
 import { useTabRoute } from '../../shell/tabPlace';
 import { TopBarButton } from '../../shell/topBar/TopBarButton';
 import { TopBarDrawer } from '../../shell/topBar/TopBarDrawer';
@@ -34,7 +36,7 @@ export function SignProfilesPanel() {
     <>
       <TopBarButton
         icon={FileText}
-        label={profiles[chosen]?.profileName ?? 'Профиль не выбран'}
+        label={profiles[chosen] ? nameOfProfile(chosen, profiles[chosen]) : 'Профиль не выбран'}
         onClick={() => {
           setViewed('');
           setIsOpen(true);
@@ -43,7 +45,7 @@ export function SignProfilesPanel() {
       <TopBarDrawer
         isOpen={isOpen}
         close={close}
-        title={profile ? (profile.profileName ?? '') : 'Профили подписи'}
+        title={profile ? nameOfProfile(viewed, profile) : 'Профили подписи'}
         back={profile && (() => setViewed(''))}
         actions={
           profile && (
@@ -61,10 +63,10 @@ export function SignProfilesPanel() {
         foot={
           !profile && (
             <LinkButton
-              onClick={() => {
+              onClick={unlessDoubleClick(() => {
                 close();
                 void dispatch(addProfile());
-              }}
+              })}
             >
               Добавить профиль подписи
             </LinkButton>

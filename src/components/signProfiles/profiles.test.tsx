@@ -1,0 +1,175 @@
+// @vitest-environment jsdom
+import { act, cleanup, fireEvent, render, screen, within } from '@testing-library/react';
+import { Provider } from 'react-redux';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { certificatesSlice } from '../../store/certificates/certificatesSlice';
+import { type AppStore, createAppStore } from '../../store/createAppStore';
+import { documentsActions, documentsSlice } from '../../store/documents/documentsSlice';
+import { openSignTab } from '../../store/documents/openTabs';
+import { hasAttorneyExpired } from '../../store/documents/powerOfAttorney';
+import { requestMain } from '../../store/requests/requestMain';
+import { chooseProfile } from '../../store/signProfiles/chooseProfile';
+import { addProfile, editProfile } from '../../store/signProfiles/profileTabs';
+import { signProfilesActions, signProfilesSlice } from '../../store/signProfiles/signProfilesSlice';
+import { TabPlace } from '../shell/tabPlace';
+import { AppTheme } from '../theme/AppTheme';
+import { SignProfileSettingsScreen } from './editor/SignProfileSettingsScreen';
+import { MchdPanel } from './powerOfAttorney/MchdPanel';
+import { timestampErrors } from './timestampErrors';
+
+vi.mock('../../store/requests/requestMain', () => ({ requestMain: vi.fn() }));
+
+const R = '/signProfileSettings/:2';
+const file = (path: string) => ({ id: path, path, name: path.slice(1) }) as never;
+let store: AppStore;
+const draft = () => store.getState().settings.settingsProfileDraft[2]!;
+const press = (name: string, role = 'button') => fireEvent.click(screen.getByRole(role, { name }));
+const type = (name: string, value: string) =>
+  fireEvent.change(screen.getByRole('textbox', { name }), { target: { value } });
+const alerts = () =>
+  screen
+    .queryAllByRole('alert')
+    .map(({ textContent }) => textContent)
+    .filter(Boolean);
+
+beforeEach(() => {
+  Element.prototype.scrollIntoView = () => {};
+  store = createAppStore([documentsSlice, signProfilesSlice, certificatesSlice]);
+  store.dispatch(signProfilesActions.saveAllProfiles({ 1: { id: 1, profileName: 'Первый' } }));
+});
+afterEach(cleanup);
+
+function draw(): void {
+  render(
+    <Provider store={store}>
+      <AppTheme>
+        <TabPlace value={R}>
+          <MchdPanel />
+          <SignProfileSettingsScreen />
+        </TabPlace>
+      </AppTheme>
+    </Provider>,
+  );
+}
+
+it('gives each new profile a number of its own, and keeps what is typed in an open one', async () => {
+  await store.dispatch(addProfile());
+  await store.dispatch(addProfile({ hash: 'a', id: 'a' }));
+  store.dispatch(signProfilesActions.changeProfileName({ index: '2', profileName: 'Договоры' }));
+  store.dispatch(editProfile('2'));
+  const { settings, user } = store.getState();
+  expect(user.userTabs.slice(1).map(({ label }) => label)).toEqual(['Профиль #2', 'Профиль #3']);
+  expect(settings.settingsProfileDraft).toMatchObject({
+    2: { profileName: 'Договоры', operationSign: false },
+    3: { selectedCertificateOfSign: { hash: 'a' }, operationSign: true },
+  });
+});
+
+it('says all that keeps a profile from being saved, and saves nothing then', async () => {
+  await store.dispatch(addProfile());
+  draw();
+  type('Название профиля', ' ');
+  press('Сохранить');
+  expect(alerts()).toEqual(['Введите название профиля']);
+  type('Название профиля', 'Договоры');
+  press('Подпись', 'checkbox');
+  press('Путь для сохранения', 'checkbox');
+  act(
+    () =>
+      void store.dispatch(
+        signProfilesActions.changeSignatureStandard({ index: '2', signatureStandard: 'CAdES-A' }),
+      ),
+  );
+  press('Сохранить');
+  expect(alerts()).toEqual(['Выберите папку', 'Введите адрес TSP сервера']);
+  type('Служба штампов времени (TSP)', ' http://tsp ');
+  press('Путь для сохранения', 'checkbox');
+  expect(alerts()).toEqual([]);
+  expect(draft().settingsCAdES).toMatchObject({ TSP: 'http://tsp', timestampOnSign: true });
+  expect(requestMain).not.toHaveBeenCalled();
+});
+
+it.each<[string, string?, string?]>([
+  ['', undefined, 'Укажите порт'],
+  ['1'],
+  ['65535'],
+  ...['0', '65536', '12a', '1.5'].map((port): [string, string, string] => [
+    port,
+    'Недопустимый порт',
+    'Недопустимый порт',
+  ]),
+])('says of the port "%s": %s; where the proxy is needed: %s', (proxyPort, free, needed) => {
+  const errorOf = (isProxyNeeded: boolean) =>
+    timestampErrors({ proxyPort }, { isStampNeeded: false, isProxyNeeded }).proxyPort;
+  expect([errorOf(false), errorOf(true)]).toEqual([free, needed]);
+});
+
+it('gives a sign tab all of a chosen profile, and nobody else', async () => {
+  const route = store.dispatch(openSignTab({ files: [] }));
+  const contact = { id: 'c', certificates: [{ hash: 'c' }] } as never;
+  store.dispatch(documentsActions.changeEncryptCertificates({ index: route, contact }));
+  store.dispatch(documentsActions.changeSignCertificate({ index: route, cert: { hash: 'old' } }));
+  store.dispatch(
+    signProfilesActions.saveAllProfiles({
+      1: { id: 1 },
+      2: { id: 2, operationEncryption: true, selectedCertificatesOfEncryption: [{ hash: 'b' }] },
+    }),
+  );
+  await store.dispatch(chooseProfile(route, '2'));
+  const { documents, settings } = store.getState();
+  expect(documents.processOperations[route]).toMatchObject({ sign: false, encrypt: true });
+  expect(documents.processProps[route]).toMatchObject({
+    signProfile: '2',
+    signCertificate: {},
+    encryptCertificates: [{ hash: 'b' }],
+    contacts: [],
+  });
+  expect(settings.defaultProfile).toBe('1');
+});
+
+it.each([
+  ['2026-12-30', true],
+  ['2026-12-31', false],
+])('counts a power of attorney that ends on %s as expired on the 31st: %s', (end, hasExpired) => {
+  const xmlObject = { Доверенность: { Срок: [{ $: { ДатаКонДовер: end } }] } };
+  expect(hasAttorneyExpired({ fileInfo: file('/a'), xmlObject }, new Date(2026, 11, 31, 23))).toBe(
+    hasExpired,
+  );
+});
+
+it('checks an accepted power of attorney anew, and keeps it until another one is accepted', async () => {
+  await store.dispatch(addProfile());
+  const { changeOperationSign, saveMCHDToSettingsDraft, saveMCHDSignsToSettingsDraft } = signProfilesActions;
+  store.dispatch(changeOperationSign('2'));
+  store.dispatch(saveMCHDToSettingsDraft({ index: '2', data: file('/мчд.xml') }));
+  const sign = { ...(file('/мчд.sig') as object), signProps: [{ isValid: true }] } as never;
+  store.dispatch(saveMCHDSignsToSettingsDraft({ index: '2', data: [sign] }));
+  vi.mocked(requestMain).mockImplementation(
+    (name) =>
+      Promise.resolve(
+        name === 'getMCHDFileProps'
+          ? { data: [{ fileInfo: file('/мчд.xml'), xmlObject: '{}' }], errorMsgs: [] }
+          : {
+              data: [
+                { ...(file('/мчд.sig') as object), signProps: [{ isValid: false, reason: 'Файл изменён' }] },
+              ],
+            },
+      ) as never,
+  );
+  draw();
+  fireEvent.click(screen.getAllByRole('button', { name: 'Редактировать' }).at(-1)!);
+  await screen.findByText('Недействительна · Файл изменён');
+  press('Добавить');
+  expect(screen.getByText('Использовать доверенность при подписи файлов?')).toBeTruthy();
+  fireEvent.click(within(screen.getByRole('dialog', { name: 'Предупреждение' })).getByText('Отмена'));
+
+  fireEvent.click(await screen.findByRole('button', { name: 'Удалить доверенность' }));
+  press('Добавить');
+  expect(alerts()).toEqual(['Выберите файл доверенности']);
+  press('Отмена');
+  expect(draft()).toMatchObject({
+    MCHD: { path: '/мчд.xml' },
+    MCHDSigns: [{ signProps: [{ isValid: true }] }],
+  });
+  await vi.waitFor(() => expect(store.getState().settings.signProfileMCHDDraft).toEqual({}));
+});

@@ -1,0 +1,94 @@
+import { mkdirSync, readdirSync, readFileSync, rmdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import Sqlite from 'better-sqlite3';
+import type { Page } from 'playwright-core';
+import { expect, it } from 'vitest';
+import { waitFor, Workstation } from './workstation';
+
+interface Row {
+  readonly id: number;
+  readonly profile: string;
+}
+
+it('keeps signing settings in profiles, whatever happens to one of them', async () => {
+  const station = new Workstation();
+  const document = join(station.home, 'договор.pdf');
+  const folder = join(station.home, 'Подписанные');
+  writeFileSync(document, '%PDF-1.4');
+  writeFileSync(join(station.home, 'dialog.json'), JSON.stringify([folder]));
+  mkdirSync(folder);
+  let page: Page;
+  const press = (name: string | RegExp, role: 'button' | 'checkbox' = 'button') =>
+    page.getByRole(role, { name, exact: true }).click();
+  const title = () => page.getByRole('heading', { level: 1 }).textContent();
+  /** As another program sees the database. */
+  const query = (sql: string) => {
+    const database = new Sqlite(join(station.data, 'db', 'quorvex_zode.db'));
+    try {
+      const statement = database.prepare(sql);
+      return (statement.reader ? statement.all() : [statement.run()]) as Row[];
+    } finally {
+      database.close();
+    }
+  };
+  const rows = () => query('SELECT * FROM sign_profiles');
+  try {
+    page = await station.start([document]);
+    query(`INSERT INTO sign_profiles VALUES (2, '{"profileName":')`);
+
+    await press('Профиль #1');
+    await press('Добавить профиль подписи');
+    await page.getByRole('textbox', { name: 'Название профиля' }).fill('Договоры');
+    await press('Подпись', 'checkbox');
+    await press('Путь для сохранения', 'checkbox');
+    await press('Папка не указана');
+    await page.getByText(folder).waitFor();
+    await page.getByRole('combobox', { name: 'Стандарт подписи' }).click();
+    await page.getByRole('option', { name: 'CAdES-T' }).click();
+    await page.getByRole('textbox', { name: 'TSP' }).fill('http://tsp.example');
+    await press('Использовать прокси-сервер', 'checkbox');
+    await page.getByLabel('Пароль', { exact: true }).fill('тайное слово');
+
+    // Neither a folder that has gone nor a store that refuses costs what was typed.
+    rmdirSync(folder);
+    await press('Сохранить');
+    await page.getByText('Папка не найдена').waitFor();
+    mkdirSync(folder);
+    query("CREATE TRIGGER refuse BEFORE INSERT ON sign_profiles BEGIN SELECT RAISE(ABORT, 'Нет места'); END");
+    await press('Сохранить');
+    await page.getByText('Не удалось обработать запрос').waitFor();
+    query('DROP TRIGGER refuse');
+    await press('Сохранить');
+    await waitFor(async () => (await title()) === 'Подпись и шифрование', 'the tab that it was opened from');
+
+    // The damaged one has kept its number, and nothing tells the password.
+    const stored = rows();
+    expect(stored.map(({ id }) => id)).toEqual([1, 2, 3]);
+    expect(stored[1]!.profile).toBe('{"profileName":');
+    expect(stored[2]!.profile).toContain('"profileName":"Договоры"');
+    const files = readdirSync(station.data, { recursive: true, withFileTypes: true })
+      .filter((file) => file.isFile() && !file.parentPath.includes('browser'))
+      .map((file) => readFileSync(join(file.parentPath, file.name), 'utf8'));
+    expect(`${files.join('')}${station.output}`).not.toContain('тайное слово');
+
+    await press('Профиль #1');
+    await press('Договоры');
+    await press('Договоры');
+    await press('Настройки: Договоры');
+    await press('Редактировать');
+    await page.getByRole('textbox', { name: 'Название профиля' }).fill('Счета');
+    await press('Сохранить');
+    await press('Счета');
+    page = await station.restart();
+    station.launch([document]);
+    // What was chosen on a tab holds for that tab alone.
+    await press('Профиль #1');
+    await press('Настройки: Счета');
+    await press('Удалить');
+    await press('Настройки: Профиль #1');
+    expect(await page.getByRole('button', { name: 'Удалить', exact: true }).isDisabled()).toBe(true);
+    expect(rows().map(({ id }) => id)).toEqual([1, 2]);
+  } finally {
+    await station.end();
+  }
+});
