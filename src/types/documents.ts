@@ -35,8 +35,9 @@ export interface DocumentFileEntry extends Partial<Omit<FileInfo, 'path' | 'name
   readonly content?: string | null;
   readonly contentId?: string | null;
   readonly contentType?: string | null;
-  /** The letter that it came with. */
+  /** The letter that it came with; its subject also by itself, since the list is sorted by it. */
   readonly sourceMessageInfo?: MailAttachmentEntry['sourceMessageInfo'];
+  readonly Subject?: string;
 }
 
 /** How the files of one tab are signed, encrypted and kept: a copy of a profile that the user changes at will. */

@@ -28,12 +28,12 @@ it('opens and closes tabs, and forgets what a closed one held', async () => {
   await search().press('Enter');
   await page.getByRole('button', { name: 'Параметры журнала' }).click();
   await tab('Параметры журнала событий').waitFor();
-  await page.keyboard.press('Control+Tab');
+  await page.keyboard.press('Control+Shift+Tab');
   expect(await search().inputValue()).toBe('запущен');
 
   await tab('Журнал событий').hover();
   await tab('Журнал событий').getByLabel('Закрыть вкладку').click();
-  expect(await page.getByRole('heading', { level: 1 }).textContent()).toBe('Параметры журнала событий');
+  expect(await page.getByRole('heading', { level: 1 }).textContent()).toBe('Документы');
   await page.waitForTimeout(500);
   await openJournal();
   expect(await search().inputValue()).toBe('');
@@ -44,8 +44,7 @@ it('opens and closes tabs, and forgets what a closed one held', async () => {
   await search().press('Enter');
   expect(await search().inputValue()).toBe('запущен');
 
-  await page.keyboard.press('Control+W');
-  await page.keyboard.press('Control+W');
+  for (let open = 3; open > 0; open--) await page.keyboard.press('Control+W');
   expect(await page.getByRole('heading', { level: 1 }).textContent()).toBe('О программе');
 });
 

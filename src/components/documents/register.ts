@@ -1,4 +1,4 @@
-import { Archive, FileLock, FileText, MousePointerClick } from 'lucide-react';
+import { Archive, FileLock, Files, FileText, MousePointerClick } from 'lucide-react';
 import { reloadLocalDocuments } from '../../store/documents/archive';
 import { documentsSlice } from '../../store/documents/documentsSlice';
 import { openFromOutside } from '../../store/documents/openTabs';
@@ -11,6 +11,7 @@ import { tellFailure } from '../../store/user/tellFailure';
 import type { Area } from '../shell/area';
 import { AddDocumentsPanel } from './add/AddDocumentsPanel';
 import { documentTargets } from './add/documentTargets';
+import { DocumentsScreen } from './archive/DocumentsScreen';
 import { certificateOwners } from './certificateOwners';
 import { KeepTempFolders } from './KeepTempFolders';
 import { ResultScreen } from './result/ResultScreen';
@@ -24,6 +25,14 @@ const start = (): AppThunk => (dispatch) => {
 const documents: Area = {
   slices: [documentsSlice, signProfilesSlice],
   screens: [
+    {
+      path: '/documents',
+      title: 'Документы',
+      Component: DocumentsScreen,
+      isSection: true,
+      hasDrawer: true,
+      search: {},
+    },
     { path: '/processFileTab/:index', title: 'Подпись и шифрование', Component: SignScreen },
     {
       path: '/processResult/:index',
@@ -32,6 +41,7 @@ const documents: Area = {
       progress: selectRunProgress,
     },
   ],
+  menu: [{ label: 'Документы', route: '/documents', icon: Files, order: 20 }],
   panels: [
     { routes: ['processFileTab', 'reverseProcessTab', 'message'], order: 35, Component: AddDocumentsPanel },
   ],

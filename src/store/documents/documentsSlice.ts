@@ -78,8 +78,6 @@ export const documentsSlice = createSlice({
     ...reducersOf(stamp),
     ...reducersOf(progress),
     ...reducersOf(tree),
-    saveLocalDocuments: set('localDocuments'),
-    saveAttachedDocuments: set('attachedDocuments'),
     setDepartmentToDisplay: set('departmentToDisplay'),
     setDocumentsLoading: set('isDocumentsLoading'),
     setSearchStrOnPanel: set('searchStrOnPanel'),

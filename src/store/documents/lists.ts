@@ -3,7 +3,7 @@ import { getArrayOfObjectsWithUniqueKey, sortList } from '../../shared/lists';
 import type { DocumentFileEntry } from '../../types/documents';
 import type { RootState } from '../state';
 import type { SortParams } from '../user/userState';
-import type { DocumentList } from './documentsState';
+import type { DocumentList, DocumentsState } from './documentsState';
 import type { RunOrder } from './run/run';
 
 /** What the lists of the documents screens show, in the order of the screen. */
@@ -37,6 +37,24 @@ export const selectUploadedDocuments = createSelector(
 
 const ARCHIVE = '/documents';
 
+/** Columns that one list of the documents screen has and the other lacks. */
+const ONLY_IN: Readonly<Record<string, DocumentsState['departmentToDisplay']>> = {
+  ctime: 'documents',
+  birthtime: 'attachments',
+  Subject: 'attachments',
+};
+const NEWEST_FIRST: Readonly<Record<DocumentsState['departmentToDisplay'], SortParams>> = {
+  documents: { sortBy: 'ctime', sortDirection: 'DESC' },
+  attachments: { sortBy: 'birthtime', sortDirection: 'DESC' },
+};
+
+/** The order of the documents screen: the newest first until the user wants another one. */
+export const selectArchiveSort = ({ documents, user }: RootState): SortParams => {
+  const view = documents.departmentToDisplay;
+  const wanted = user.sortParams[ARCHIVE];
+  return wanted && (ONLY_IN[wanted.sortBy] ?? view) === view ? wanted : NEWEST_FIRST[view];
+};
+
 /** The archive, or the attachments of the letters. */
 export const selectArchiveDocuments = createSelector(
   [
@@ -45,7 +63,7 @@ export const selectArchiveDocuments = createSelector(
         ? documents.attachedDocuments
         : documents.localDocuments,
     (state: RootState) => searchOf(state, ARCHIVE),
-    (state: RootState) => sortOf(state, ARCHIVE),
+    selectArchiveSort,
   ],
   (docs, text, sort) => shown(sorted(named(docs, text), sort)),
 );

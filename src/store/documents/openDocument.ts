@@ -3,6 +3,7 @@ import { requestMain } from '../requests/requestMain';
 import type { AppThunk } from '../state';
 import { routeFamily, tabKey } from '../user/routes';
 import { tellFailure } from '../user/tellFailure';
+import { findAttachments } from './attachments';
 import { tabFolder } from './tabFolder';
 
 /**
@@ -10,8 +11,10 @@ import { tabFolder } from './tabFolder';
  * out into the folder of the tab; of a detached signature the signed document.
  */
 export const openDocument =
-  (route: string, { path, signProps }: DocumentFileEntry): AppThunk<Promise<void>> =>
+  (route: string, file: DocumentFileEntry): AppThunk<Promise<void>> =>
   async (dispatch) => {
+    const { path, signProps, sourceMessageInfo } = file;
+    if (sourceMessageInfo && (await dispatch(findAttachments(route, [file]))).length === 0) return;
     try {
       await requestMain('openPath', {
         path: signProps?.[0]?.originalFile ?? path,

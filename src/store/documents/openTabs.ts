@@ -2,6 +2,7 @@ import type { DocumentFileEntry } from '../../types/documents';
 import type { OpenedFiles } from '../../types/messages';
 import { listed } from './archive';
 import { selectDefaultProfile } from '../signProfiles/signProfilesSlice';
+import { readSignProfiles } from '../signProfiles/signProfileRequests';
 import { operationsOfProfile, settingsOfProfile } from '../signProfiles/settingsOfProfile';
 import type { AppThunk, RootState } from '../state';
 import { userActions } from '../user/userSlice';
@@ -67,9 +68,13 @@ export const openVerifyTab =
 
 /** Files that the system has handed over. */
 export const openFromOutside =
-  ({ uploadedProcessFiles, uploadedReverseProcessFiles }: OpenedFiles): AppThunk =>
-  (dispatch) => {
+  ({ uploadedProcessFiles, uploadedReverseProcessFiles }: OpenedFiles): AppThunk<Promise<void>> =>
+  async (dispatch, getState) => {
     const parentRoute = '/documents';
+    // While the program starts, the profiles may still be on their way. What keeps them from coming is told there.
+    if (uploadedProcessFiles.length > 0 && !selectDefaultProfile(getState())) {
+      await dispatch(readSignProfiles()).catch(() => {});
+    }
     if (uploadedProcessFiles.length > 0) {
       dispatch(openSignTab({ files: listed(uploadedProcessFiles), parentRoute }));
     }

@@ -78,7 +78,7 @@ export interface FileWorkerFunctions {
    * it, sorted by name. Links inside folders are left out.
    */
   getDroppedFiles(drop: { readonly paths: readonly string[] }): ServiceResult<ListedFile[]>;
-  /** The files that lie directly in a folder; none when it cannot be read. */
+  /** The files that lie directly in a folder; no list at all when it cannot be read. */
   getFilesFromFolder(folder: string): ServiceResult<DescribedFile[]>;
   /** Deletes for good; one outcome for each file, in the same order. */
   removeFiles(files: readonly RemovableFile[]): FileRemoval[];
@@ -92,6 +92,8 @@ export interface AttachmentWorkerFunctions {
   getMailAttachmentsList(): MailAttachmentEntry[];
   /** Whether the file of an attachment is there. */
   checkAttachmentFileAvailability(path: string): boolean;
+  /** The same for many: gives the paths whose files are not there. */
+  findMissingAttachments(paths: readonly string[]): string[];
 }
 
 /** A file, and what a check found out about its signatures when it is a ".bin" file that holds any. */

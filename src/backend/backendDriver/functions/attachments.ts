@@ -1,7 +1,10 @@
 import type { AttachmentWorkerFunctions, WorkerHandlers } from '../../../types/messages';
 import { isFileExists } from '../../files';
 import { resultOf } from '../../report';
+import { sideBySide } from '../../sideBySide';
 import { dataBase } from '../../singletons';
+
+const isAvailable = isFileExists;
 
 /** Attachments of stored letters, as the documents archive lists them. */
 export const attachmentFunctions: WorkerHandlers<AttachmentWorkerFunctions> = {
@@ -27,5 +30,11 @@ export const attachmentFunctions: WorkerHandlers<AttachmentWorkerFunctions> = {
     return { result: data, errorMsgs };
   },
 
-  checkAttachmentFileAvailability: async (path) => ({ result: await isFileExists(path) }),
+  checkAttachmentFileAvailability: async (path) => ({ result: await isAvailable(path) }),
+
+  findMissingAttachments: async (paths) => {
+    const missing: string[] = [];
+    await sideBySide(paths, isAvailable, (isThere, path) => !isThere && missing.push(path));
+    return { result: missing };
+  },
 };

@@ -1,5 +1,5 @@
 import { readdir, stat, unlink } from 'node:fs/promises';
-import { extname, join } from 'node:path';
+import { join } from 'node:path';
 import type { ErrorMsg, ServiceResult } from '../../../types/errors';
 import type {
   DescribedFile,
@@ -12,7 +12,7 @@ import type { SignerProps } from '../../../types/signatures';
 import { sideBySide } from '../../sideBySide';
 import { getSignProps } from '../../crypto/getSignProps';
 import { droppedFiles } from '../../droppedFiles';
-import { failure } from '../../failure';
+import { asErrorMsg, failure } from '../../failure';
 import { getFileInfo, isBinExtension, isDirectory } from '../../files';
 import { logger } from '../../journal';
 import { report, reportAll } from '../../report';
@@ -23,6 +23,9 @@ const PROPERTIES = { service, operation: 'Получение свойств до
 /** A ".bin" file is signed only when a signature is found in it. */
 const signPropsOf = (path: string): Promise<SignerProps[] | undefined> =>
   getSignProps(path).catch(() => undefined);
+
+const isGone = (error: unknown): boolean =>
+  ['ENOENT', 'ENOTDIR'].includes((error as NodeJS.ErrnoException).code!);
 
 /** Files as the lists of a tab hold them. Those that cannot be read are told about. */
 async function describeAll(
@@ -59,18 +62,31 @@ export const fileFunctions: WorkerHandlers<FileWorkerFunctions> = {
   },
 
   getFilesFromFolder: async (folder) => {
-    const data: DescribedFile[] = [];
     const errorMsgs: ErrorMsg[] = [];
-    for (const name of await readdir(folder).catch(() => [])) {
+    const tell = (error: unknown) =>
+      errorMsgs.push(report(error, { functionName: 'getFilesFromFolder', ...PROPERTIES }));
+    let names: string[];
+    try {
+      names = await readdir(folder);
+    } catch (error) {
+      if (isGone(error)) return { result: { data: [], errorMsgs } };
+      tell(asErrorMsg(error, 'readdir', { title: `Не удалось открыть папку ${folder}` }));
+      return { result: { errorMsgs } };
+    }
+    const describe = async (name: string): Promise<DescribedFile | undefined> => {
       const path = join(folder, name);
       try {
-        if (await isDirectory(path)) continue;
+        if (await isDirectory(path)) return undefined;
         const info = await getFileInfo(path);
-        data.push({ ...info, signProps: extname(name) === '.bin' ? await signPropsOf(path) : undefined });
+        return { ...info, signProps: info.extname === '.bin' ? await signPropsOf(path) : undefined };
       } catch (error) {
-        errorMsgs.push(report(error, { functionName: 'getFilesFromFolder', ...PROPERTIES }));
+        // Deleted since the folder was read, or a link that leads nowhere.
+        if (!isGone(error)) tell(error);
+        return undefined;
       }
-    }
+    };
+    const data: DescribedFile[] = [];
+    await sideBySide(names, describe, (file) => file && data.push(file));
     return { result: { data, errorMsgs } };
   },
 
@@ -96,7 +112,7 @@ export const fileFunctions: WorkerHandlers<FileWorkerFunctions> = {
       await stat(path);
       return { result: true };
     } catch (error) {
-      if (['ENOENT', 'ENOTDIR'].includes((error as NodeJS.ErrnoException).code!)) return { result: false };
+      if (isGone(error)) return { result: false };
       const about = { title: 'Не удалось проверить путь', service: 'Почта', operation: 'Сортировка писем' };
       return { result: false, errorMsgs: [report(error, { functionName: 'getFolderStatus', ...about })] };
     }

@@ -1,11 +1,51 @@
-import type { DocumentsState } from '../documentsState';
+import type { DocumentFileEntry } from '../../../types/documents';
+import type { DocumentList, DocumentsState } from '../documentsState';
 
 /** Changes to the archive, to the choice in it, and to the panel that adds documents to a tab. */
 
-export function addToListOfSelectedLocalDocuments(state: DocumentsState, id: string): void {
-  if (!state.idsOfSelectedLocalDocuments.includes(id)) {
-    state.idsOfSelectedLocalDocuments = [...state.idsOfSelectedLocalDocuments, id];
-  }
+const byPath = (files: DocumentList): ReadonlyMap<string, DocumentFileEntry> =>
+  new Map(files.map((file) => [file.path, file]));
+
+/**
+ * A list that was read anew, with what checks have found out about its files: that holds as long as neither the file nor the
+ * document that it signs has changed.
+ */
+function withFindings(files: DocumentList, earlier: DocumentList): DocumentList {
+  const [now, before] = [byPath(files), byPath(earlier)];
+  const hasChanged = (path: string): boolean => {
+    const [current, old] = [now.get(path), before.get(path)];
+    return current?.ctime !== old?.ctime || current?.size !== old?.size;
+  };
+  return files.map((file) => {
+    const { signProps, xmlProps } = before.get(file.path) ?? {};
+    if ((!signProps && xmlProps === undefined) || hasChanged(file.path)) return file;
+    const document = signProps?.[0]?.originalFile;
+    if (document && hasChanged(document)) return file;
+    return { ...file, signProps: file.signProps ?? signProps, xmlProps };
+  });
+}
+
+/** Files that have gone lose their ticks. */
+export function saveLocalDocuments(state: DocumentsState, files: DocumentList): void {
+  const [now, before] = [byPath(files), byPath(state.localDocuments)];
+  state.localDocuments = withFindings(files, state.localDocuments);
+  state.idsOfSelectedLocalDocuments = state.idsOfSelectedLocalDocuments.filter(
+    (id) => now.has(id) || !before.has(id),
+  );
+}
+
+export function saveAttachedDocuments(state: DocumentsState, files: DocumentList): void {
+  state.attachedDocuments = withFindings(files, state.attachedDocuments);
+}
+
+/** A list takes the place of the ticks, one id joins them. */
+export function addToListOfSelectedLocalDocuments(
+  state: DocumentsState,
+  id: string | readonly string[],
+): void {
+  const ticked = state.idsOfSelectedLocalDocuments;
+  if (typeof id !== 'string') state.idsOfSelectedLocalDocuments = id;
+  else if (!ticked.includes(id)) state.idsOfSelectedLocalDocuments = [...ticked, id];
 }
 
 export function removeFromListOfSelectedLocalDocuments(state: DocumentsState, id: string): void {

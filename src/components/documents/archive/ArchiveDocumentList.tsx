@@ -1,0 +1,98 @@
+import { styled } from '@mui/material/styles';
+import { useEffect } from 'react';
+import { shortTime } from '../../../shared/shortTime';
+import { showDirectionMarks } from '../../../shared/showDirectionMarks';
+import { copyToArchive, reloadLocalDocuments } from '../../../store/documents/archive';
+import { reloadAttachedDocuments } from '../../../store/documents/attachments';
+import { documentsActions } from '../../../store/documents/documentsSlice';
+import { selectArchiveDocuments, selectArchiveSort } from '../../../store/documents/lists';
+import { useAppDispatch, useAppSelector } from '../../../store/state';
+import type { DocumentFileEntry } from '../../../types/documents';
+import { SideBySide, Stacked } from '../../common/layout';
+import type { Column } from '../../common/table/column';
+import { EmptyTabPlaceholder } from '../../shell/EmptyTabPlaceholder';
+import { changedAt, NAME, SIZE } from '../fileColumns';
+import { FileDropArea } from '../FileDropArea';
+import { FileTable } from '../FileTable';
+import { DocumentInfoPanel } from '../info/DocumentInfoPanel';
+import { useSelectedFile } from '../useSelectedFile';
+import { ArchiveToolbar } from './ArchiveToolbar';
+
+const SIZE_ALONE = { ...SIZE, besidePanel: false } as const;
+
+const Subject = styled('span')({
+  display: '-webkit-box',
+  WebkitLineClamp: 2,
+  WebkitBoxOrient: 'vertical',
+  overflow: 'hidden',
+  whiteSpace: 'normal',
+});
+
+const ARCHIVE: readonly Column<DocumentFileEntry>[] = [NAME, SIZE_ALONE, changedAt('ctime')];
+
+const ATTACHMENTS: readonly Column<DocumentFileEntry>[] = [
+  NAME,
+  SIZE_ALONE,
+  {
+    id: 'Subject',
+    title: 'Тема',
+    share: 0.6,
+    minWidth: 160,
+    isQuiet: true,
+    cell: ({ Subject: text = '' }) => (
+      <Subject data-tip={showDirectionMarks(text)}>{showDirectionMarks(text)}</Subject>
+    ),
+    besidePanel: false,
+  },
+  {
+    id: 'birthtime',
+    title: 'Получен',
+    share: 0,
+    minWidth: 180,
+    isQuiet: true,
+    cell: ({ birthtime }) => birthtime && shortTime(birthtime),
+  },
+];
+
+/** The documents folder, or the attachments of all letters. Whatever is dropped here is copied into the folder. */
+export function ArchiveDocumentList() {
+  const dispatch = useAppDispatch();
+  const shown = useAppSelector(selectArchiveDocuments);
+  const sort = useAppSelector(selectArchiveSort);
+  const areAttachments = useAppSelector(({ documents }) => documents.departmentToDisplay === 'attachments');
+  const isLoading = useAppSelector(({ documents }) => documents.isDocumentsLoading);
+  const ticked = useAppSelector(({ documents }) => documents.idsOfSelectedLocalDocuments);
+  const isPanelShown = useAppSelector(({ user }) => user.showRightPanel);
+  const selected = useSelectedFile(shown.docs);
+
+  // Other programs work in the same folder.
+  useEffect(() => {
+    const reload = () => void dispatch(areAttachments ? reloadAttachedDocuments() : reloadLocalDocuments());
+    reload();
+    window.addEventListener('focus', reload);
+    return () => window.removeEventListener('focus', reload);
+  }, [dispatch, areAttachments]);
+
+  return (
+    <Stacked>
+      <ArchiveToolbar shown={shown} selected={selected} />
+      <FileDropArea onFiles={(files) => dispatch(copyToArchive(files.map(({ path }) => path)))}>
+        <SideBySide>
+          <FileTable
+            key={areAttachments ? 'attachments' : 'archive'}
+            name={areAttachments ? 'attachments' : 'archive'}
+            label={areAttachments ? 'Почтовые вложения' : 'Архив'}
+            columns={areAttachments ? ATTACHMENTS : ARCHIVE}
+            files={shown.docs}
+            sort={sort}
+            ticked={ticked}
+            onTick={(ids) => dispatch(documentsActions.addToListOfSelectedLocalDocuments(ids))}
+            isLoading={isLoading}
+            empty={<EmptyTabPlaceholder tab="documents" />}
+          />
+          {isPanelShown && <DocumentInfoPanel selectedFile={selected} />}
+        </SideBySide>
+      </FileDropArea>
+    </Stacked>
+  );
+}

@@ -1,0 +1,114 @@
+import { CirclePlus, FileCheck2, FileOutput, Signature, Trash2 } from 'lucide-react';
+import { useState } from 'react';
+import { chooseFiles } from '../../../store/documents/addFiles';
+import { copyToArchive } from '../../../store/documents/archive';
+import { findAttachments } from '../../../store/documents/attachments';
+import { documentsActions } from '../../../store/documents/documentsSlice';
+import { selectDocumentsForAction, type ShownDocuments } from '../../../store/documents/lists';
+import { openSignTab, openVerifyTab } from '../../../store/documents/openTabs';
+import { useAppDispatch, useAppSelector } from '../../../store/state';
+import type { DocumentFileEntry } from '../../../types/documents';
+import type { MenuAction } from '../../common/ActionMenu';
+import type { TickAllProps } from '../../common/TickAll';
+import { Toolbar } from '../../common/Toolbar';
+import { useTabRoute } from '../../shell/tabPlace';
+import { DetailsButton } from '../DetailsButton';
+import { useFileActions } from '../useFileActions';
+import { DeleteDocumentsDialog } from './DeleteDocumentsDialog';
+
+interface ArchiveToolbarProps {
+  readonly shown: ShownDocuments;
+  /** The current row. */
+  readonly selected: DocumentFileEntry | undefined;
+}
+
+/** What can be done with the ticked documents, or else with the current one. */
+export function ArchiveToolbar({ shown, selected }: ArchiveToolbarProps) {
+  const dispatch = useAppDispatch();
+  const route = useTabRoute();
+  const areAttachments = useAppSelector(({ documents }) => documents.departmentToDisplay === 'attachments');
+  const chosen = useAppSelector(selectDocumentsForAction);
+  const { open } = useFileActions(chosen);
+  const { reveal } = useFileActions(chosen.length === 1 || !selected ? chosen : [selected]);
+  const [isAsking, setIsAsking] = useState(false);
+  /** What the question is about, whatever changes in the list meanwhile. */
+  const [doomed, setDoomed] = useState(chosen);
+
+  const addFiles = async (): Promise<void> => {
+    const files = await dispatch(chooseFiles(route));
+    await dispatch(copyToArchive(files.map(({ path }) => path)));
+  };
+  const findChosen = async () => (areAttachments ? dispatch(findAttachments(route, chosen)) : chosen);
+  const sign = async (): Promise<void> => {
+    dispatch(openSignTab({ files: await findChosen(), parentRoute: route }));
+  };
+  const verify = async (): Promise<void> => {
+    const files = await findChosen();
+    // A document may need the others to be checked.
+    if (files.length === chosen.length) dispatch(openVerifyTab({ files }));
+  };
+
+  const add: MenuAction = {
+    text: 'Загрузить',
+    icon: <CirclePlus size={18} />,
+    action: () => void addFiles(),
+  };
+  return (
+    <>
+      <Toolbar
+        ticks={useArchiveTicks(shown)}
+        actions={[
+          ...(areAttachments ? [] : [add]),
+          open,
+          {
+            text: 'Добавить в',
+            icon: <FileOutput size={18} />,
+            disabled: chosen.length === 0,
+            entries: [
+              {
+                text: 'Подпись и шифрование',
+                icon: <Signature size={18} />,
+                action: () => void sign(),
+              },
+              {
+                text: 'Проверка и расшифрование',
+                icon: <FileCheck2 size={18} />,
+                action: () => void verify(),
+              },
+            ],
+          },
+          {
+            text: 'Удалить',
+            icon: <Trash2 size={18} />,
+            disabled: chosen.length === 0 || areAttachments,
+            action: () => {
+              setDoomed(chosen);
+              setIsAsking(true);
+            },
+          },
+          reveal,
+        ]}
+      >
+        <DetailsButton />
+      </Toolbar>
+      <DeleteDocumentsDialog isOpen={isAsking} close={() => setIsAsking(false)} documents={doomed} />
+    </>
+  );
+}
+
+/** Ticks that a search or the other list hides stay. While there are no others, the box lets go of them. */
+function useArchiveTicks({ ids }: ShownDocuments): TickAllProps {
+  const dispatch = useAppDispatch();
+  const ticked = useAppSelector(({ documents }) => documents.idsOfSelectedLocalDocuments);
+  const listed = new Set(ids);
+  const hidden = ticked.filter((id) => !listed.has(id));
+  const count = ticked.length - hidden.length;
+  const tick = documentsActions.addToListOfSelectedLocalDocuments;
+  return count === 0 && hidden.length > 0
+    ? { count: hidden.length, of: 0, onChange: () => dispatch(tick([])) }
+    : {
+        count,
+        of: ids.length,
+        onChange: (isTicked) => dispatch(tick(isTicked ? [...hidden, ...ids] : hidden)),
+      };
+}

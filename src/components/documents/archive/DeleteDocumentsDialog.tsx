@@ -1,0 +1,34 @@
+import { deleteFromArchive } from '../../../store/documents/archive';
+import { useAppDispatch } from '../../../store/state';
+import type { DocumentFileEntry } from '../../../types/documents';
+import { ConfirmDialog } from '../../common/ConfirmDialog';
+import { FileName } from '../../common/FileName';
+
+interface DeleteDocumentsDialogProps {
+  readonly isOpen: boolean;
+  readonly close: () => void;
+  readonly documents: readonly DocumentFileEntry[];
+}
+
+export function DeleteDocumentsDialog({ isOpen, close, documents }: DeleteDocumentsDialogProps) {
+  const dispatch = useAppDispatch();
+  const [first, second] = documents;
+  return (
+    <ConfirmDialog
+      showDialog={isOpen}
+      closeDialog={close}
+      title="Удаление документов"
+      messages={[
+        <>
+          {'Вы действительно хотите безвозвратно удалить '}
+          {second || !first ? 'выбранные документы' : <FileName name={first.name} />}
+          {' с вашего компьютера ?'}
+        </>,
+      ]}
+      failureText="Отмена"
+      failureAction={close}
+      successText="Удалить"
+      successAction={() => dispatch(deleteFromArchive(documents))}
+    />
+  );
+}

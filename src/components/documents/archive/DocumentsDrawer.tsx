@@ -1,0 +1,67 @@
+import { Archive, FileCheck2, Paperclip, RefreshCw, Signature } from 'lucide-react';
+import { useEffect, useState } from 'react';
+import { reloadLocalDocuments } from '../../../store/documents/archive';
+import { reloadAttachedDocuments } from '../../../store/documents/attachments';
+import { documentsActions } from '../../../store/documents/documentsSlice';
+import { selectDocumentsForAction } from '../../../store/documents/lists';
+import { openSignTab, openVerifyTab } from '../../../store/documents/openTabs';
+import { invokeBackend } from '../../../store/requests/invokeBackend';
+import type { AppThunk } from '../../../store/state';
+import { useAppDispatch, useAppSelector } from '../../../store/state';
+import { AppIconButton } from '../../common/AppIconButton';
+import { SideBarListItem } from '../../common/SideBarListItem';
+import { useTabRoute } from '../../shell/tabPlace';
+
+/** Chooses the list, and opens tabs that work on what is ticked in it. */
+export function DocumentsDrawer() {
+  const dispatch = useAppDispatch();
+  const parentRoute = useTabRoute();
+  const shown = useAppSelector(({ documents }) => documents.departmentToDisplay);
+  const hasTicks = useAppSelector(({ documents }) => documents.idsOfSelectedLocalDocuments.length > 0);
+  const chosen = useAppSelector(selectDocumentsForAction);
+  const hasAttachments = useHasAttachments();
+  const refresh = (reload: () => AppThunk<Promise<void>>) => (
+    <AppIconButton small title="Обновить" icon={<RefreshCw />} clickAction={() => dispatch(reload())} />
+  );
+  return (
+    <>
+      <SideBarListItem
+        title="Подпись и шифрование"
+        icon={<Signature />}
+        clickAction={() => dispatch(openSignTab({ parentRoute }))}
+      />
+      <SideBarListItem
+        title="Проверка и расшифрование"
+        icon={<FileCheck2 />}
+        clickAction={() => dispatch(openVerifyTab({ files: hasTicks ? chosen : [], parentRoute }))}
+      />
+      <hr />
+      <SideBarListItem
+        title="Архив"
+        icon={<Archive />}
+        selected={shown === 'documents'}
+        clickAction={() => dispatch(documentsActions.setDepartmentToDisplay('documents'))}
+        clearIcon={refresh(reloadLocalDocuments)}
+      />
+      {hasAttachments && (
+        <SideBarListItem
+          title="Почтовые вложения"
+          icon={<Paperclip />}
+          selected={shown === 'attachments'}
+          clickAction={() => dispatch(documentsActions.setDepartmentToDisplay('attachments'))}
+          clearIcon={refresh(reloadAttachedDocuments)}
+        />
+      )}
+    </>
+  );
+}
+
+/** Asked whenever the screen is shown. */
+function useHasAttachments(): boolean {
+  const [count, setCount] = useState(0);
+  useEffect(() => {
+    // The worker has told the journal why it cannot count.
+    invokeBackend('getMailAttachmentsCount').then(setCount, () => {});
+  }, []);
+  return count > 0;
+}

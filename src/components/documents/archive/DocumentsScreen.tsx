@@ -1,0 +1,14 @@
+import { SectionDrawer } from '../../common/SectionDrawer';
+import { SideBySide } from '../../common/layout';
+import { ArchiveDocumentList } from './ArchiveDocumentList';
+import { DocumentsDrawer } from './DocumentsDrawer';
+
+/** Where work on documents begins: what is kept in the documents folder, and what has come by mail. */
+export const DocumentsScreen = () => (
+  <SideBySide>
+    <SectionDrawer>
+      <DocumentsDrawer />
+    </SectionDrawer>
+    <ArchiveDocumentList />
+  </SideBySide>
+);
