@@ -1,7 +1,7 @@
 import { FlaskConical, Printer } from 'lucide-react';
 import { Activity, useState } from 'react';
+import { asKnownNow } from '../../store/certificates/asKnownNow';
 import { openCertificateInfo } from '../../store/certificates/certificateInfo';
-import { selectVerdict } from '../../store/certificates/lists';
 import { requestMain } from '../../store/requests/requestMain';
 import { useAppDispatch, useAppSelector } from '../../store/state';
 import { tellFailure } from '../../store/user/tellFailure';
@@ -69,7 +69,7 @@ interface DetailsHeadProps {
 
 function DetailsHead({ certificate, chain, route }: DetailsHeadProps) {
   const dispatch = useAppDispatch();
-  const { status, reason } = useAppSelector((state) => selectVerdict(state, chain?.[0] ?? certificate));
+  const { status, reason } = useAppSelector((state) => asKnownNow(state, chain?.[0] ?? certificate));
   const checked = { ...certificate, status, reason };
   const [keyTest, setKeyTest] = useState<KeyTestResult>();
   const [isTesting, setIsTesting] = useState(false);

@@ -1,7 +1,7 @@
 import { ExternalLink } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
+import { asKnownNow } from '../../store/certificates/asKnownNow';
 import { closeCertificateInfo, openCertificateInfo } from '../../store/certificates/certificateInfo';
-import { selectVerdict } from '../../store/certificates/lists';
 import { requestMain } from '../../store/requests/requestMain';
 import { useAppDispatch, useAppSelector } from '../../store/state';
 import { tellFailure } from '../../store/user/tellFailure';
@@ -42,7 +42,7 @@ export function CertificateInfoPanel({
   const [opened] = useState(certForRender);
   const found = useCertificateChain(certChain ? undefined : opened, fullRoute);
   const chain = certChain ?? found;
-  const known = useAppSelector((state) => selectVerdict(state, certForRender));
+  const known = useAppSelector((state) => asKnownNow(state, certForRender));
   const { status, reason } = chain?.find(({ hash }) => hash === certForRender.hash) ?? known;
   return (
     <>

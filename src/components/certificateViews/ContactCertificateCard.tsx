@@ -2,7 +2,7 @@ import Button from '@mui/material/Button';
 import { styled } from '@mui/material/styles';
 import { Trash2 } from 'lucide-react';
 import { useState } from 'react';
-import { selectVerdict } from '../../store/certificates/lists';
+import { asKnownNow } from '../../store/certificates/asKnownNow';
 import { useAppSelector } from '../../store/state';
 import type { PkiItem } from '../../types/pkiItem';
 import { CertificateFacts } from './CertificateFacts';
@@ -32,7 +32,7 @@ interface ContactCertificateCardProps {
 export function ContactCertificateCard({ certificate, fullRoute, onRemove }: ContactCertificateCardProps) {
   const [isOpen, setIsOpen] = useState(false);
   const chain = useCertificateChain(certificate, fullRoute);
-  const { status, reason } = useAppSelector((state) => selectVerdict(state, chain?.[0] ?? certificate));
+  const { status, reason } = useAppSelector((state) => asKnownNow(state, chain?.[0] ?? certificate));
   return (
     <Card aria-label={certificate.subjectFriendlyName}>
       <CertificateLines certificate={{ ...certificate, status, reason }} isInCard />

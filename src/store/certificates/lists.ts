@@ -149,20 +149,3 @@ export const selectPersonalCertificatesForTrustedService = createSelector(
   ],
   (certificates, sort) => sorted<PkiItem>(certificates, sort),
 );
-
-/** What the last checks have found out, by thumbprint. */
-const selectVerdicts = createSelector(
-  ({ certificate }: RootState) => certificate.userCertsList,
-  (items) =>
-    new Map(
-      items.flatMap(({ hash, status, reason }) =>
-        hash && status !== undefined ? [[hash, { status, reason }] as const] : [],
-      ),
-    ),
-);
-
-/**
- * Whether a certificate is valid by all that is known now: settings, letters and contacts hold records of another day.
- */
-export const selectVerdict = (state: RootState, certificate: PkiItem): Pick<PkiItem, 'status' | 'reason'> =>
-  selectVerdicts(state).get(certificate.hash ?? '') ?? certificate;
