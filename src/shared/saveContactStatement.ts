@@ -1,4 +1,5 @@
 import type { SqlValue } from '../types/dbQuery';
+import { contactRowId } from './contactIds';
 import { storedJson } from './storedJson';
 
 interface ColumnInfo {
@@ -10,9 +11,6 @@ export function getObjectKeysByTableSchema(record: object, columns: readonly Col
   const names = new Set(columns.map(({ name }) => name));
   return Object.keys(record).filter((key) => names.has(key));
 }
-
-/** The interface's id of a contact begins with the number of its row: "12.local". */
-export const contactRowId = (id: number | string): number => Number.parseInt(String(id), 10);
 
 const LISTS = ['emailArr', 'mobileNumber', 'certificates'];
 

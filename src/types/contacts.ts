@@ -40,11 +40,37 @@ export interface LocalContact {
   readonly adressBookId?: string;
 }
 
+type Lists = 'emailArr' | 'mobileNumber' | 'certificates';
+
+/** A local contact as its row holds it: lists are JSON texts. */
+export type StoredLocalContact = Omit<LocalContact, 'id' | 'isInTheBasket' | Lists> & {
+  readonly id: number;
+  readonly isInTheBasket: number | null;
+} & { readonly [List in Lists]: string | null };
+
 /** A row of the table `Group`: an address book, or a group of contacts in one. */
 export interface ContactGroup {
   readonly id: number;
   readonly name: string;
   readonly UID: string;
+}
+
+/** A contact among those that have one e-mail address. */
+export interface DuplicateContact {
+  readonly id: number;
+  readonly name: string | null;
+  readonly surname: string | null;
+  readonly middleName: string | null;
+  /** The address that all of them share. */
+  readonly email: string;
+}
+export type DuplicateContactsGroup = readonly DuplicateContact[];
+
+export interface VCardImportResult {
+  readonly numberImportContactSuccess: number;
+  readonly numberImportContactTotal: number;
+  /** Imported contacts with the others that have the same address. */
+  readonly arrMatchedMails: readonly DuplicateContactsGroup[];
 }
 
 /** Access to a directory server; its fields are texts, as the form has them. */
@@ -66,6 +92,30 @@ export interface LdapProfile {
   /** Start of the last update in seconds since the epoch. */
   readonly lastUpdate: string | null;
   readonly syncFailed: number | null;
+}
+
+/** A person of a directory as he is stored, with the first of his addresses and numbers. */
+export interface LdapContact {
+  readonly id: number;
+  readonly adressBookId: number | null;
+  readonly dn: string;
+  /** Name in the directory, which is also his full name. */
+  readonly name: string | null;
+  readonly cn: string | null;
+  /** The path of the unit that he stands in. */
+  readonly parent: string | null;
+  readonly email: string | null;
+  readonly number: string | null;
+  readonly organization: string | null;
+  readonly organizationUnit: string | null;
+  readonly title: string | null;
+  readonly description: string | null;
+  /** Base64. */
+  readonly photo: string | null;
+  readonly birthday: string | null;
+  readonly modifyTimeStamp: string | null;
+  readonly isInTheBasket: number | null;
+  readonly type: AddressBookType;
 }
 
 /** One entry of a directory on its way into the store. */
@@ -99,6 +149,23 @@ export interface CardDavAccount {
   readonly copyHereNewLocalContacts: number | null;
   /** End of the last download, in milliseconds since the epoch; 0 before the first. */
   readonly lastSyncTimestamp: number | null;
+}
+
+/** What the user says of an account. */
+export type CardDavAccountForm = Omit<CardDavAccount, 'id' | 'lastSyncTimestamp'>;
+
+/** What a download has changed. */
+export interface CardDavSyncResult {
+  readonly status: boolean;
+  /** The account's id when any of its stored contacts is new, changed or gone. */
+  readonly changedAddressBooks: readonly number[];
+}
+
+/** What became of the directories in one run; a list is absent when it would be empty. */
+export interface LdapSyncRunResult {
+  readonly status: boolean;
+  readonly accountSyncFails?: readonly number[];
+  readonly accountSyncSuccess?: readonly number[];
 }
 
 export interface CardDavAddressBook {

@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import type { CertificateRequestParams } from '../../src/types/certificates';
+import type { CardDavAccountForm } from '../../src/types/contacts';
 import type { PkiItem } from '../../src/types/pkiItem';
 import { answersTo, callWorker, type Call } from './requests';
 import { waitFor, Workstation } from './workstation';
@@ -56,6 +57,19 @@ it('answers each call once in the form of its function, whether it goes well or 
     [['getGlobalOption', 'x'], { result: {}, ...failed('Ошибка получения значения настроек') }],
     [['handleAPICalls', { argv: ['--hidden'], areAllLocalAPICallsAllowed: false }], { result: {} }],
     [['saveContactsColumnsSettings', [{ id: 'name' }]], { result: {} }],
+    [['saveCardDavAccount', { name: 'Телефон' } as CardDavAccountForm], { result: 1 }],
+    [['modifyCardDavAccount', { id: 1, password: 'тайна' }], { result: true }],
+    [
+      ['modifyCardDavAccount', { id: 9, name: 'x' }],
+      { result: {}, ...failed('Ошибка сохранения аккаунта cardDav') },
+    ],
+    [
+      ['getCardDavAccounts'],
+      { result: [expect.objectContaining({ name: 'Телефон', password: 'тайна' }) as object] },
+    ],
+    [['deleteCardDavAccount', 1], { result: true }],
+    [['getCardDavContacts'], { result: [] }],
+    [['cardDavContactsChangeBasketState', [{ id: '1.cardDav', isInTheBasket: true }]], { result: 1 }],
 
     [['getCerts', false], { result: { data: [own], errorMsgs: [] } }],
     [['getCertX509', own], { result: expect.stringMatching(/^-----BEGIN CERTIFICATE-----/) as string }],

@@ -1,9 +1,12 @@
 import { AddressBookType } from '../../constants/addressBooks';
-import { contactRowId, saveContactStatement } from '../../shared/saveContactStatement';
+import { contactId, contactRowId } from '../../shared/contactIds';
+import { toLocalContact } from '../../shared/localContacts';
+import { saveContactStatement } from '../../shared/saveContactStatement';
 import type { SqlSummary } from '../../types/dbQuery';
-import type { ContactGroup, LdapProfile, LocalContact } from '../../types/contacts';
+import type { LdapContact, LdapProfile, LocalContact, StoredLocalContact } from '../../types/contacts';
 import type { PkiItem } from '../../types/pkiItem';
 import { changeDatabase, queryDatabase } from './database';
+import { invokeBackend } from './invokeBackend';
 import { requestMain } from './requestMain';
 
 const service = 'Контакты';
@@ -64,44 +67,29 @@ export async function deleteLdapContactsFromDb(ids: readonly ContactId[]): Promi
   return true;
 }
 
-/** A list that cannot be read is left out; the contact itself is not lost for it. */
-function listOf(contact: string, name: string, text: unknown): object {
-  if (typeof text !== 'string') return {};
-  try {
-    return { [name]: JSON.parse(text) as unknown };
-  } catch (error) {
-    console.error(`${name} of the contact ${contact}:`, error);
-    return {};
-  }
+export const loadLocalContacts = async (): Promise<LocalContact[]> =>
+  (await queryDatabase<StoredLocalContact>('SELECT * FROM local_contacts', [], READING)).map(toLocalContact);
+
+/** All people of all directories, each with one of his addresses and numbers. */
+export async function loadLdapContacts(): Promise<LdapContact[]> {
+  const first = (column: string, table: string) =>
+    `(SELECT ${column} FROM ${table} WHERE ${table}.contactId = tblLdapUser.id LIMIT 1)`;
+  const query = `SELECT *, ${first('email', 'tblLdapEmail')} AS email, ${first('number', 'tblLdapTelephone')} AS number
+    FROM tblLdapUser`;
+  const rows = await queryDatabase<Omit<LdapContact, 'type'>>(query, [], READING);
+  return rows.map((row) => ({ ...row, type: AddressBookType.LDAP }));
 }
 
-export async function loadLocalContacts(): Promise<LocalContact[]> {
-  const rows = await queryDatabase<Record<string, unknown>>('SELECT * FROM local_contacts', [], READING);
-  return rows.map(({ id, emailArr, mobileNumber, certificates, isInTheBasket, ...fields }) => {
-    const contact = `${String(id)}.local`;
-    return {
-      ...fields,
-      id: contact,
-      ...listOf(contact, 'emailArr', emailArr),
-      ...listOf(contact, 'mobileNumber', mobileNumber),
-      ...listOf(contact, 'certificates', certificates),
-      isInTheBasket: isInTheBasket === 1,
-      type: AddressBookType.local,
-    };
-  });
-}
+export const loadLdapProfiles = (): Promise<LdapProfile[]> =>
+  queryDatabase('SELECT * FROM ldap_connection_params', [], READING);
 
-/** The built-in address book comes first. */
-export const loadLocalAddressBooks = (): Promise<Pick<ContactGroup, 'id' | 'name'>[]> =>
-  requestMain('getLocalAddressBooks');
-
-/** The groups directly inside an address book or group. */
-export const loadAddressBookChildGroups = (id: number): Promise<ContactGroup[]> =>
-  requestMain('getAddressBookChildGroups', id);
-
-/** The contact leaves the group that it was in. */
-export const requestPutContactIntoGroup = (contactId: ContactId, parentGroupId: number): Promise<void> =>
-  requestMain('putContactIntoGroup', { contactId: contactRowId(contactId), parentGroupId });
+/** All contacts of all accounts. */
+export const loadCardDavContacts = async (): Promise<LocalContact[]> =>
+  (await invokeBackend('getCardDavContacts')).map((contact) => ({
+    ...contact,
+    id: contactId(AddressBookType.cardDav, contact.id!),
+    isInTheBasket: !!contact.isInTheBasket,
+  }));
 
 export interface LdapFolder {
   readonly adressBookId: number;

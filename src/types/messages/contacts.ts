@@ -1,16 +1,59 @@
-import type { ContactGroup } from '../contacts';
+import type {
+  CardDavAccount,
+  CardDavAccountForm,
+  ContactGroup,
+  LocalContact,
+  StoredLocalContact,
+} from '../contacts';
 import type { ServiceResult } from '../errors';
 
 /** The local address books and their groups. 0 is the built-in book, which is always there. */
 export interface ContactRequests {
   getLocalAddressBooks(): Pick<ContactGroup, 'id' | 'name'>[];
-  /** The groups directly inside an address book or group. */
+  /** Gives the new book's id. */
+  createNewAddressBook(name: string): number;
+  /** False when the name could not be written. */
+  editAddressBook(book: { readonly id: number; readonly name: string }): boolean;
+  /** Its groups go with it; the contacts go to the basket. */
+  deleteLocalAddressBook(id: number): void;
+  /** The groups directly inside an address book. */
   getAddressBookChildGroups(id: number): ContactGroup[];
+
+  /** Gives the id of the new group; `id` is the address book or group that holds it. */
+  createNewContactsGroup(group: { readonly id: number; readonly name: string }): number;
+  /** Renames the group and moves it, when a parent is named. False when the name could not be written. */
+  editContactsGroup(group: {
+    readonly id: number;
+    readonly name: string;
+    readonly parentGroupId?: number;
+  }): boolean;
+  /** The groups in it go with it; the contacts go to the basket. */
+  deleteContactsGroup(id: number): void;
+  /** The groups directly inside a group. */
+  getChildGroups(id: number): ContactGroup[];
+  /** The contacts directly in an address book or group, those in the basket too. */
+  getChildContacts(parentId: number): StoredLocalContact[];
   /** The contact then lies in this group alone. */
   putContactIntoGroup(request: { readonly contactId: number; readonly parentGroupId: number }): void;
+
+  /** With whom a mail account has written lately, at most four people. */
+  getRecentContacts(accountId: number): { readonly contactEmail: string }[];
 }
 
 export interface ContactWorkerFunctions {
   /** Which columns the table of contacts shows, and how. */
   saveContactsColumnsSettings(columns: readonly unknown[]): ServiceResult<void>;
+
+  getCardDavAccounts(): CardDavAccount[];
+  /** Gives the new account's id. */
+  saveCardDavAccount(account: CardDavAccountForm): number;
+  /** What the record does not name stays as it is. */
+  modifyCardDavAccount(account: Partial<CardDavAccountForm> & Pick<CardDavAccount, 'id'>): true;
+  /** Its contacts go with it on this computer; on the server they stay. */
+  deleteCardDavAccount(id: number): true;
+
+  /** All contacts of all accounts; their ids are bare numbers of rows. */
+  getCardDavContacts(): LocalContact[];
+  /** Gives the length of the list. */
+  cardDavContactsChangeBasketState(contacts: readonly Pick<LocalContact, 'id' | 'isInTheBasket'>[]): number;
 }

@@ -25,10 +25,10 @@ function save(...contacts: LocalContact[]): void {
   dataBase.executeCommand([saveLocalContactQuery(contacts, columns)].flat(), true);
 }
 const contacts = () => dataBase.executeQuery('SELECT * FROM local_contacts ORDER BY id', true);
-const names = (rows: readonly { readonly name: string | null }[]) => rows.map(({ name }) => name);
+const names = (rows: readonly { readonly name?: string | null }[]) => rows.map(({ name }) => name);
 
 it('moves a contact or a group whole, and never a group into itself', () => {
-  const book = dataBase.createAddressBook('Работа')!;
+  const book = dataBase.createAddressBook('Работа');
   const group = dataBase.createGroup('Отдел', '', book);
   const inner = dataBase.createGroup('Бюро', 'uid', group);
   save({ id: 1, name: 'Анна' }, { id: 2, name: 'Пётр' });
@@ -47,7 +47,7 @@ it('moves a contact or a group whole, and never a group into itself', () => {
 });
 
 it('puts the contacts of a removed book into the basket, from its groups of every depth', () => {
-  const book = dataBase.createAddressBook('Работа')!;
+  const book = dataBase.createAddressBook('Работа');
   const group = dataBase.createGroup('Отдел', '', book);
   const inner = dataBase.createGroup('Бюро', '', group);
   save({ name: 'а' }, { name: 'б' }, { name: 'в' }, { name: 'г' });

@@ -1,4 +1,5 @@
-import { contactRowId, saveContactStatement } from '../../../shared/saveContactStatement';
+import { contactRowId } from '../../../shared/contactIds';
+import { saveContactStatement } from '../../../shared/saveContactStatement';
 import type { LocalContact } from '../../../types/contacts';
 import { quoted, TABLES, type TableName } from '../schema';
 import type { Command } from '../Store';

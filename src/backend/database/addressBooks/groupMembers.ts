@@ -1,11 +1,9 @@
 import { AddressBookType } from '../../../constants/addressBooks';
+import type { StoredLocalContact } from '../../../types/contacts';
 import type { Row } from '../schema';
 import { insertRow } from '../statements';
 import type { Store } from '../Store';
 import { expectParent } from './groupTree';
-
-/** A contact as it is stored: its lists are JSON texts. */
-type StoredLocalContact = Row<'local_contacts'> & { readonly type: typeof AddressBookType.local };
 
 /** The contacts directly in an address book or group, those in the basket too. */
 export const getChildContacts = (store: Store, parentId: number): StoredLocalContact[] =>

@@ -36,8 +36,8 @@ export const getChildGroups = (store: Store, parentId: number): ContactGroup[] =
     parentId,
   );
 
-export const createAddressBook = (store: Store, name: string): number | undefined =>
-  insertRow(store, 'Group', { name, UID: uuidv4(), isAddressBook: 1 }) || undefined;
+export const createAddressBook = (store: Store, name: string): number =>
+  insertRow(store, 'Group', { name, UID: uuidv4(), isAddressBook: 1 });
 
 /** Without a parent the group is in no book yet. */
 export function createGroup(store: Store, name: string, UID?: string, parentId?: number): number {

@@ -1,4 +1,4 @@
-import type { CardDavAccount, CardDavAddressBook } from '../../../types/contacts';
+import type { CardDavAccount, CardDavAccountForm, CardDavAddressBook } from '../../../types/contacts';
 import { insertRow, updateRow } from '../statements';
 import type { Store } from '../Store';
 
@@ -6,11 +6,14 @@ const notFound = (id: number): Error =>
   new Error(`Ошибка поиска в базе данных: аккаунт c идентификатором (id) ${id} не найден.`);
 
 /** Stores a new account; gives its id. */
-export function saveCardDavAccount(store: Store, account: Omit<CardDavAccount, 'id'>): number {
+export function saveCardDavAccount(store: Store, account: CardDavAccountForm): number {
   return insertRow(store, 'CardDavAccount', { ...account, id: undefined });
 }
 
-export function modifyCardDavAccount(store: Store, account: CardDavAccount): true {
+export function modifyCardDavAccount(
+  store: Store,
+  account: Partial<CardDavAccountForm> & Pick<CardDavAccount, 'id'>,
+): true {
   if (updateRow(store, 'CardDavAccount', account) === 0) throw notFound(account.id);
   return true;
 }

@@ -1,4 +1,6 @@
 import { AddressBookType } from '../../../constants/addressBooks';
+import { contactRowId } from '../../../shared/contactIds';
+import { readStoredList } from '../../../shared/localContacts';
 import { storedJson } from '../../../shared/storedJson';
 import type { CardDavContact, ContactValue, LocalContact } from '../../../types/contacts';
 import type { PkiItem } from '../../../types/pkiItem';
@@ -78,26 +80,17 @@ export function getCardDavContact(
   return card;
 }
 
-function parseList<Item = ContactValue>(text: string | null): Item[] {
-  try {
-    const list: unknown = JSON.parse(text || '[]');
-    return Array.isArray(list) ? list : [];
-  } catch {
-    return [];
-  }
-}
-
 type ListedCard = Omit<StoredCard, 'emailArr' | 'mobileNumber' | 'certificates'> & {
-  readonly certificates: PkiItem[];
-  readonly emailArr: ContactValue[];
-  readonly mobileNumber: ContactValue[];
+  readonly certificates: readonly PkiItem[];
+  readonly emailArr: readonly ContactValue[];
+  readonly mobileNumber: readonly ContactValue[];
 };
 
 const withLists = (card: StoredCard): ListedCard => ({
   ...card,
-  emailArr: parseList(card.emailArr),
-  mobileNumber: parseList(card.mobileNumber),
-  certificates: parseList<PkiItem>(card.certificates),
+  emailArr: readStoredList(card.emailArr) ?? [],
+  mobileNumber: readStoredList(card.mobileNumber) ?? [],
+  certificates: readStoredList(card.certificates) ?? [],
 });
 
 export const getCardDavContacts = (store: Store, accountId: number): ListedCard[] =>
@@ -149,7 +142,7 @@ export function cardDavContactsChangeBasketState(
   contacts: readonly Pick<LocalContact, 'id' | 'isInTheBasket'>[],
 ): number {
   const commands = contacts
-    .map(({ id, isInTheBasket }) => [!!isInTheBasket, Number.parseInt(String(id), 10)] as const)
+    .map(({ id, isInTheBasket }) => [!!isInTheBasket, contactRowId(id ?? '')] as const)
     .filter(([, id]) => id > 0)
     .map((values) => ({ text: 'UPDATE CardDavContact SET isInTheBasket = ? WHERE id = ?', values }));
   store.run(commands);
