@@ -16,7 +16,7 @@ export function useSelectedFile(
   const fullRoute = useTabRoute();
   const selectedId = useAppSelector(({ documents }) => documents.selectedDocumentId[fullRoute]);
   const selected = files.find(({ id }) => id === selectedId);
-  const next = selected ? undefined : ((selectedId && successorOf?.(selectedId)) || files[0]?.id);
+  const next = selected ? undefined : (selectedId && successorOf?.(selectedId)) || files[0]?.id;
   useLayoutEffect(() => {
     if (next) dispatch(documentsActions.changeSelectedDocumentId({ fullRoute, documentId: next }));
   }, [dispatch, fullRoute, next]);

@@ -149,6 +149,21 @@ export const addAttorneySigns =
     }
   };
 
+/** One of the principal's signatures, with what a check finds out now. */
+export async function checkAttorneySign(
+  filepath: string,
+  sign: DocumentFileEntry,
+): Promise<DocumentFileEntry> {
+  const { data, errorMsgs } = await requestMain('getDetachedSignPropsForFile', {
+    filepath,
+    signPaths: [sign.path],
+  }).catch((errors: ErrorMsg[]) => ({ data: [], errorMsgs: errors }));
+  return {
+    ...sign,
+    signProps: data?.[0]?.signProps ?? [{ isValid: false, reason: errorMsgs?.[0]?.title }],
+  };
+}
+
 /** What was found out on another day says nothing about today. */
 const checkSigns =
   (route: string, filepath: string): AppThunk<Promise<void>> =>
@@ -160,12 +175,8 @@ const checkSigns =
         signs.map((sign) => ({ ...sign, signProps: undefined })),
       ),
     );
-    const check = async ({ id, path }: DocumentFileEntry): Promise<void> => {
-      const { data, errorMsgs } = await requestMain('getDetachedSignPropsForFile', {
-        filepath,
-        signPaths: [path],
-      }).catch((errors: ErrorMsg[]) => ({ data: [], errorMsgs: errors }));
-      const signProps = data?.[0]?.signProps ?? [{ isValid: false, reason: errorMsgs?.[0]?.title }];
+    const check = async (sign: DocumentFileEntry): Promise<void> => {
+      const { id, signProps } = await checkAttorneySign(filepath, sign);
       const shown = selectAttorneySignsDraft(getState(), route);
       // The user may have removed it meanwhile, or closed the panel.
       if (shown.some((sign) => sign.id === id)) {

@@ -16,6 +16,8 @@ import { useTabRoute } from '../../shell/tabPlace';
 import { changedAt, NAME, SIZE } from '../fileColumns';
 import { FileIcon } from '../FileIcon';
 import { FileTable } from '../FileTable';
+import { DocumentInfoPanel } from '../info/DocumentInfoPanel';
+import { SideBySide } from '../../common/layout';
 import { useSelectedFile } from '../useSelectedFile';
 import { failureHeadingText, successHeadingText } from './headings';
 import { ProgressLine } from './ProgressLine';
@@ -35,6 +37,7 @@ const COLUMNS: readonly Column<ResultRow>[] = [
   {
     ...NAME,
     share: 0.4,
+    besidePanel: { share: 1 },
     cell: (file) => (
       <RowName icon={<FileIcon file={file} />}>
         <CutText>
@@ -44,8 +47,8 @@ const COLUMNS: readonly Column<ResultRow>[] = [
       </RowName>
     ),
   },
-  { ...SIZE, share: 0.3 },
-  { ...changedAt('ctime'), share: 0.3 },
+  { ...SIZE, share: 0.3, besidePanel: { share: 0 } },
+  { ...changedAt('ctime'), share: 0.3, besidePanel: { share: 0 } },
 ];
 
 /** The documents of a run that have failed, each with its reason. */
@@ -88,7 +91,8 @@ function Results({ run, line }: { readonly run: Run; readonly line: ProcessingLi
     const docs = [...(hidden.made ? NONE : made), ...(hidden.failed ? NONE : failed)];
     return { docs, ids: docs.map(({ id }) => id) };
   }, [made, failed, hidden]);
-  useSelectedFile(shown.docs, (id) =>
+  const isPanelShown = useAppSelector(({ user }) => user.showRightPanel);
+  const selectedFile = useSelectedFile(shown.docs, (id) =>
     run.state === 'preparing'
       ? undefined
       : run.outcomes.find((outcome) => outcome.id === id)?.files.find(({ isFinal }) => isFinal)?.id,
@@ -115,14 +119,17 @@ function Results({ run, line }: { readonly run: Run; readonly line: ProcessingLi
     <>
       <ProgressLine line={line} />
       <ResultToolbar run={run} shown={shown} failed={failed} />
-      <FileTable
-        name="resultFiles"
-        label="Результаты"
-        columns={COLUMNS}
-        files={rows}
-        sort={sort}
-        empty={<EmptyTabPlaceholder tab="documents" />}
-      />
+      <SideBySide>
+        <FileTable
+          name="resultFiles"
+          label="Результаты"
+          columns={COLUMNS}
+          files={rows}
+          sort={sort}
+          empty={<EmptyTabPlaceholder tab="documents" />}
+        />
+        {isPanelShown && <DocumentInfoPanel selectedFile={selectedFile} />}
+      </SideBySide>
     </>
   );
 }

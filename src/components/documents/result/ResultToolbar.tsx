@@ -9,6 +9,7 @@ import type { DocumentFileEntry } from '../../../types/documents';
 import type { MenuAction } from '../../common/ActionMenu';
 import { Toolbar } from '../../common/Toolbar';
 import { useTabRoute } from '../../shell/tabPlace';
+import { DetailsButton } from '../DetailsButton';
 import { useChosenFiles, useFileActions, useTickAll } from '../useFileActions';
 
 interface ResultToolbarProps {
@@ -78,6 +79,8 @@ export function ResultToolbar({ run: { state, order }, shown, failed }: ResultTo
         },
         ...(order.settings.MCHD && !isBundled(order) ? [attorneys] : []),
       ]}
-    />
+    >
+      <DetailsButton />
+    </Toolbar>
   );
 }

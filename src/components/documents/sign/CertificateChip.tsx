@@ -5,6 +5,8 @@ import { isNotRSA } from '../../../shared/certificateNames';
 import { isPast } from '../../../shared/isPast';
 import { longTime } from '../../../shared/longTime';
 import { OIDs } from '../../../constants/certificateNames';
+import { asKnownNow } from '../../../store/certificates/asKnownNow';
+import { useAppSelector } from '../../../store/state';
 import type { PkiItem } from '../../../types/pkiItem';
 import { CertificateIcon } from '../../certificateViews/CertificateIcon';
 import { Facts } from '../../common/Facts';
@@ -19,7 +21,8 @@ interface CertificateChipProps {
 }
 
 /** A chosen certificate. What is wrong with it is red, and told under the pointer. */
-export function CertificateChip({ certificate, isRecipient = false, remove }: CertificateChipProps) {
+export function CertificateChip({ certificate: chosen, isRecipient = false, remove }: CertificateChipProps) {
+  const certificate = useAppSelector((state) => asKnownNow(state, chosen));
   const { category, status, subjectFriendlyName, notAfter, publicKeyAlgorithm } = certificate;
   const isForeignKey = isRecipient && !isNotRSA(publicKeyAlgorithm);
   const hasExpired = notAfter !== undefined && isPast(notAfter);

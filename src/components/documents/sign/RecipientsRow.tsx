@@ -2,7 +2,6 @@ import Chip from '@mui/material/Chip';
 import ClickAwayListener from '@mui/material/ClickAwayListener';
 import { ChevronDown } from 'lucide-react';
 import { useState } from 'react';
-import { asKnownNow } from '../../../store/certificates/asKnownNow';
 import { certificatesActions } from '../../../store/certificates/certificatesSlice';
 import { selectRecipients } from '../../../store/certificates/lists';
 import { documentsActions } from '../../../store/documents/documentsSlice';
@@ -32,7 +31,6 @@ export function RecipientsRow() {
   const route = useTabRoute();
   const offered = useAppSelector(selectRecipients);
   const settings = useAppSelector(({ documents }) => documents.processProps[route]);
-  const state = useAppSelector((whole) => whole.certificate);
   const [isOpen, setIsOpen] = useState(false);
   const { choose: ask, question } = useInvalidQuestion((certificate) => dispatch(choose(route, certificate)));
 
@@ -42,7 +40,7 @@ export function RecipientsRow() {
     ...withoutCertificates(encryptCertificates, ofContacts).map((certificate) => (
       <CertificateChip
         key={certificate.hash ?? certificate.id}
-        certificate={asKnownNow({ certificate: state }, certificate)}
+        certificate={certificate}
         isRecipient
         remove={() =>
           dispatch(documentsActions.changeEncryptCertificates({ index: route, removeCert: certificate }))

@@ -11,6 +11,8 @@ import { changedAt, NAME, SIZE } from '../fileColumns';
 import { FileDropArea } from '../FileDropArea';
 import { FileDropZone } from '../FileDropZone';
 import { FileTable } from '../FileTable';
+import { DocumentInfoPanel } from '../info/DocumentInfoPanel';
+import { SideBySide } from '../../common/layout';
 import { useSelectedFile } from '../useSelectedFile';
 import { OperationSettings } from './OperationSettings';
 import { OperationsRow } from './OperationsRow';
@@ -40,7 +42,8 @@ export function SignScreen() {
   const operations = useAppSelector(({ documents }) => documents.processOperations[fullRoute]);
   const [areSettingsOpen, setAreSettingsOpen] = useState(false);
   const [chosenFolder, setChosenFolder] = useState<string>();
-  useSelectedFile(shown.docs);
+  const selectedFile = useSelectedFile(shown.docs);
+  const isPanelShown = useAppSelector(({ user }) => user.showRightPanel);
 
   const addFiles = (data: readonly DocumentFileEntry[]): void => {
     dispatch(documentsActions.saveUploadedForProcessFiles({ fullRoute, data }));
@@ -64,13 +67,16 @@ export function SignScreen() {
             {shown.docs.length > 0 ? (
               <>
                 <SignToolbar shown={shown} addFiles={addFiles} />
-                <FileTable
-                  name="signFiles"
-                  label="Файлы"
-                  columns={COLUMNS}
-                  files={shown.docs}
-                  empty={<EmptyTabPlaceholder tab="processFileTab" />}
-                />
+                <SideBySide>
+                  <FileTable
+                    name="signFiles"
+                    label="Файлы"
+                    columns={COLUMNS}
+                    files={shown.docs}
+                    empty={<EmptyTabPlaceholder tab="processFileTab" />}
+                  />
+                  {isPanelShown && <DocumentInfoPanel selectedFile={selectedFile} />}
+                </SideBySide>
               </>
             ) : (
               <FileDropZone target="sign" onFiles={addFiles} />

@@ -6,6 +6,7 @@ import { useAppDispatch } from '../../../store/state';
 import type { DocumentFileEntry } from '../../../types/documents';
 import { Toolbar } from '../../common/Toolbar';
 import { useTabRoute } from '../../shell/tabPlace';
+import { DetailsButton } from '../DetailsButton';
 import { useChosenFiles, useFileActions, useTickAll } from '../useFileActions';
 
 interface SignToolbarProps {
@@ -42,6 +43,8 @@ export function SignToolbar({ shown, addFiles }: SignToolbarProps) {
           action: () => dispatch(documentsActions.deleteUploadedForProcessFiles({ fullRoute })),
         },
       ]}
-    />
+    >
+      <DetailsButton />
+    </Toolbar>
   );
 }

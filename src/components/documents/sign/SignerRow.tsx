@@ -1,4 +1,3 @@
-import { asKnownNow } from '../../../store/certificates/asKnownNow';
 import { certificatesActions } from '../../../store/certificates/certificatesSlice';
 import { selectSigners } from '../../../store/certificates/lists';
 import { documentsActions } from '../../../store/documents/documentsSlice';
@@ -6,6 +5,7 @@ import { type AppThunk, useAppDispatch, useAppSelector } from '../../../store/st
 import { objectIsEmpty } from '../../../shared/objects';
 import type { PkiItem } from '../../../types/pkiItem';
 import { useTabRoute } from '../../shell/tabPlace';
+import { AttorneyChip } from './AttorneyChip';
 import { CertificateChip } from './CertificateChip';
 import { CertificateSearch } from './CertificateSearch';
 import { FormRow } from './FormRow';
@@ -24,10 +24,9 @@ export function SignerRow() {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
   const signers = useAppSelector(selectSigners);
-  const signer = useAppSelector((state) => {
-    const chosen = state.documents.processProps[route]?.signCertificate;
-    return chosen && !objectIsEmpty(chosen) ? asKnownNow(state, chosen) : undefined;
-  });
+  const chosen = useAppSelector(({ documents }) => documents.processProps[route]?.signCertificate);
+  // A profile without a certificate holds an empty record.
+  const signer = objectIsEmpty(chosen) ? undefined : chosen;
   const { choose: ask, question } = useInvalidQuestion((certificate) => dispatch(choose(route, certificate)));
   const showAll = (): void => {
     dispatch(
@@ -41,7 +40,7 @@ export function SignerRow() {
     );
   };
   return (
-    <FormRow label="Подписать">
+    <FormRow label="Подписать" end={<AttorneyChip />}>
       {signer ? (
         <CertificateChip
           certificate={signer}

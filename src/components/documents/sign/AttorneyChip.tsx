@@ -1,0 +1,86 @@
+import Box from '@mui/material/Box';
+import Button from '@mui/material/Button';
+import Chip from '@mui/material/Chip';
+import { Pencil, Printer, ScrollText, X } from 'lucide-react';
+import { useEffect } from 'react';
+import { completeAttorney } from '../../../store/documents/completeAttorney';
+import { documentsActions } from '../../../store/documents/documentsSlice';
+import { useAppDispatch, useAppSelector } from '../../../store/state';
+import { FileName } from '../../common/FileName';
+import { InfoHint } from '../../common/InfoHint';
+import { LightTooltip } from '../../common/LightTooltip';
+import { LinkButton } from '../../common/LinkButton';
+import { printReport } from '../../printing/printReport';
+import { useTabRoute } from '../../shell/tabPlace';
+import { AttorneySign } from '../../signProfiles/powerOfAttorney/AttorneySign';
+
+const HINT = 'Укажите путь к\u00a0машиночитаемой доверенности для добавления к пакету документов';
+
+/** The power of attorney that goes along with the signed files. */
+export function AttorneyChip() {
+  const dispatch = useAppDispatch();
+  const fullRoute = useTabRoute();
+  const { MCHD, MCHDSigns = [] } = useAppSelector(({ documents }) => documents.processProps[fullRoute]) ?? {};
+  useEffect(() => {
+    void dispatch(completeAttorney(fullRoute));
+  }, [dispatch, fullRoute, MCHD]);
+  const edit = (): void => void dispatch(documentsActions.setShowMCHDPanel());
+
+  if (!MCHD) {
+    return (
+      <>
+        <LinkButton onClick={edit}>Выбрать доверенность</LinkButton>
+        <InfoHint text={HINT} />
+      </>
+    );
+  }
+  return (
+    <LightTooltip
+      placement="bottom-end"
+      title={
+        <Box sx={{ typography: 'body2' }}>
+          <Box sx={{ display: 'flex', alignItems: 'center', gap: 1, typography: 'subtitle2' }}>
+            <ScrollText size={20} aria-hidden />
+            Доверенность
+          </Box>
+          {MCHDSigns.length > 0 && (
+            <>
+              <Box sx={{ mt: 2, typography: 'overline' }}>ПОДПИСИ</Box>
+              <Box sx={{ maxHeight: 220, overflow: 'hidden auto' }}>
+                {MCHDSigns.map((sign) => (
+                  <AttorneySign key={sign.id} sign={sign} />
+                ))}
+              </Box>
+            </>
+          )}
+          <Box sx={{ display: 'flex', gap: 1, mt: 1, ml: -1 }}>
+            <Button
+              variant="text"
+              startIcon={<Printer size={18} />}
+              onClick={() => void dispatch(printReport(fullRoute, { MCHDParams: { MCHD } }))}
+            >
+              Распечатать
+            </Button>
+            <Button variant="text" startIcon={<Pencil size={18} />} onClick={edit}>
+              Редактировать
+            </Button>
+          </Box>
+        </Box>
+      }
+    >
+      <Chip
+        variant="outlined"
+        icon={<ScrollText size={20} />}
+        label={<FileName name={MCHD.fileInfo.name} />}
+        sx={{ maxWidth: 240 }}
+        deleteIcon={
+          <X size={16} role="button" aria-label="Удалить доверенность" data-tip="Удалить доверенность" />
+        }
+        onDelete={() => {
+          dispatch(documentsActions.setMCHDFile({ fullRoute }));
+          dispatch(documentsActions.setMCHDSigns({ fullRoute }));
+        }}
+      />
+    </LightTooltip>
+  );
+}
