@@ -1,7 +1,9 @@
+import { access, constants } from 'node:fs/promises';
 import { basename, extname } from 'node:path';
 import { cms } from '../../../platform/crypto';
 import type { SignerProps } from '../../types/signatures';
 import { asErrorMsg, failure } from '../failure';
+import { isBinExtension } from '../files';
 import { provideContent } from './detachedContent';
 import { membersOf } from './membersOf';
 import { loadAsyncPromise } from './OstrelCryptoAPI';
@@ -27,7 +29,7 @@ export async function getSignProps(
   if (extname(savePath) === '.xml') return [await getXmlSignProps(savePath, shownPath)];
 
   const signedData = new cms.SignedData();
-  await loadAsyncPromise(signedData, savePath);
+  if (!(await isLoaded(signedData, savePath))) return [{ isNotSigned: true }];
   try {
     const content = await provideContent(signedData, shownPath, originalFile || undefined);
     const signers = signersOf(signedData, shownPath);
@@ -50,6 +52,18 @@ export async function getSignProps(
     return signProps;
   } finally {
     signedData.freeContent();
+  }
+}
+
+/** Any program may have made a ".bin" file: one that is no signature is no broken one either. */
+async function isLoaded(signedData: cms.SignedData, path: string): Promise<boolean> {
+  if (isBinExtension(extname(path))) await access(path, constants.R_OK);
+  try {
+    await loadAsyncPromise(signedData, path);
+    return true;
+  } catch (error) {
+    if (isBinExtension(extname(path))) return false;
+    throw error;
   }
 }
 

@@ -1,6 +1,6 @@
 import { mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { basename, dirname, join } from 'node:path';
+import { basename, dirname, join, sep } from 'node:path';
 import { beforeAll, expect, it } from 'vitest';
 import { testWorld } from '../../../platform/crypto/test/openssl';
 import { installHolder } from '../../../platform/crypto/test/providerFolder';
@@ -44,9 +44,15 @@ it('takes a file apart down to its document, or by one step', async () => {
   const whole = await reverseProcess([attached!], 'tab1', false, false);
   expect(shown(whole)).toEqual([['doc.pdf.sig.enc', 'doc.pdf.sig', 'doc.pdf (final)'], []]);
   const { path } = whole.data[2]!;
-  expect([dirname(path), readFileSync(path, 'utf8')]).toEqual([join(TEMP_DIR, 'tab1'), 'документ']);
+  expect(path.startsWith(join(TEMP_DIR, 'tab1') + sep)).toBe(true);
+  expect(readFileSync(path, 'utf8')).toBe('документ');
   const again = await reverseProcess([attached!], 'tab1', false, true);
-  expect(shown(again)).toEqual([['doc.pdf.sig.enc', 'doc(1).pdf.sig (final)'], []]);
+  expect(shown(again)).toEqual([['doc.pdf.sig.enc', 'doc.pdf.sig (final)'], []]);
+  // Each time beside nothing but what comes out with it.
+  const inside = again.data[1]!.path;
+  expect(dirname(inside)).not.toBe(dirname(path));
+  const [, document] = (await reverseProcess([inside], 'tab1', false, true)).data;
+  expect(dirname(document!.path)).toBe(dirname(inside));
 });
 
 it('tells what it could not do, and goes on with the next file', async () => {

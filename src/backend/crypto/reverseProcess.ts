@@ -1,5 +1,5 @@
-import { mkdir } from 'node:fs/promises';
-import { basename, extname, join } from 'node:path';
+import { mkdir, mkdtemp } from 'node:fs/promises';
+import { basename, dirname, extname, join, sep } from 'node:path';
 import { TEMP_DIR } from '../../constants/paths';
 import type { ErrorMsg, ServiceResult } from '../../types/errors';
 import type { ResultFileInfo } from '../../types/processing';
@@ -44,6 +44,16 @@ export async function reverseProcess(
   return { data, errorMsgs };
 }
 
+/**
+ * What comes out of a file gets a folder of its own: beside the content of another one, a detached signature would be
+ * checked against a stranger's document. Only what came out of an archive together stays together.
+ */
+async function makeFolder(source: string, tabFolder: string): Promise<string> {
+  if (!isFileArchived(source) && source.startsWith(tabFolder + sep)) return dirname(source);
+  await mkdir(tabFolder, { recursive: true, mode: 0o700 });
+  return mkdtemp(join(tabFolder, 'from-'));
+}
+
 /** Gives the path of what is inside; every file on the way there joins `found`. */
 async function takeApart(
   path: string,
@@ -55,8 +65,7 @@ async function takeApart(
   while (hasSignatureExtension(inHand) || isFileEncrypted(inHand)) {
     const info = await getFileInfo(inHand);
     found.push(info);
-    await mkdir(folder, { recursive: true, mode: 0o700 });
-    const target = join(folder, nameInside(inHand));
+    const target = join(await makeFolder(inHand, folder), nameInside(inHand));
     inHand = await (isFileEncrypted(inHand) ? decryptFile(inHand, target) : unsignFile(inHand, target));
     if (inHand === IS_DETACHED) {
       found.splice(-1, 1, { ...info, isFinal: true });
@@ -77,6 +86,9 @@ function nameInside(path: string): string {
 /** What came out before a damaged entry is of use as well. */
 async function unpack(archive: string, folder: string, found: ResultFileInfo[]): Promise<void> {
   found.push(await getFileInfo(archive));
-  await mkdir(folder, { recursive: true, mode: 0o700 });
-  await unzip(archive, folder, async (path) => void found.push(await getFileInfo(path)));
+  await unzip(
+    archive,
+    await makeFolder(archive, folder),
+    async (path) => void found.push(await getFileInfo(path)),
+  );
 }

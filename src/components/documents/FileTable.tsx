@@ -9,13 +9,13 @@ import { DataTable, type DataTableProps } from '../common/table/DataTable';
 import type { Heading } from '../common/table/rows';
 import { useTabRoute } from '../shell/tabPlace';
 
-interface FileTableProps extends Pick<
-  DataTableProps<DocumentFileEntry>,
-  'name' | 'label' | 'sort' | 'isLoading' | 'ticked' | 'onTick'
+interface FileTableProps<File extends DocumentFileEntry> extends Pick<
+  DataTableProps<File>,
+  'name' | 'label' | 'sort' | 'onSort' | 'tree' | 'isLoading' | 'ticked' | 'onTick'
 > {
   /** Kept between renders. */
-  readonly columns: readonly Column<DocumentFileEntry>[];
-  readonly files: readonly (DocumentFileEntry | Heading)[];
+  readonly columns: readonly Column<File>[];
+  readonly files: readonly (File | Heading)[];
   readonly empty: ReactNode;
 }
 
@@ -25,7 +25,7 @@ const idOf = ({ id }: DocumentFileEntry): string => id;
  * A list of files. Its order, its current row and, unless the caller keeps them, its ticks are those of the tab that it
  * stands in. A double click opens a file.
  */
-export function FileTable({ files, ...props }: FileTableProps) {
+export function FileTable<File extends DocumentFileEntry>({ files, ...props }: FileTableProps<File>) {
   const dispatch = useAppDispatch();
   const fullRoute = useTabRoute();
   const sort = useAppSelector(({ user }) => user.sortParams[fullRoute]);

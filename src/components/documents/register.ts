@@ -16,6 +16,7 @@ import { certificateOwners } from './certificateOwners';
 import { KeepTempFolders } from './KeepTempFolders';
 import { ResultScreen } from './result/ResultScreen';
 import { SignScreen } from './sign/SignScreen';
+import { VerifyScreen } from './verify/VerifyScreen';
 
 const start = (): AppThunk => (dispatch) => {
   void dispatch(reloadLocalDocuments());
@@ -40,6 +41,7 @@ const documents: Area = {
       Component: ResultScreen,
       progress: selectRunProgress,
     },
+    { path: '/reverseProcessTab/:index', title: 'Проверка и расшифрование', Component: VerifyScreen },
   ],
   menu: [{ label: 'Документы', route: '/documents', icon: Files, order: 20 }],
   panels: [
@@ -55,6 +57,7 @@ const documents: Area = {
     reverseProcessTab: {
       icon: FileLock,
       text: 'Добавьте файлы, которые нужно проверить или расшифровать',
+      needsProvider: true,
     },
   },
   service: {

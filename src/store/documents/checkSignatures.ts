@@ -1,9 +1,13 @@
 import { isBinExtension, isSignatureExtension } from '../../shared/extensions';
-import type { DocumentFileEntry } from '../../types/documents';
+import type { DocumentFileEntry, RowSignProps } from '../../types/documents';
+import type { ErrorMsg } from '../../types/errors';
+import { Gathering } from '../Gathering';
 import { requestMain } from '../requests/requestMain';
 import type { AppThunk } from '../state';
 import { routeFamily } from '../user/routes';
+import { selectIsOpen } from '../user/selectors';
 import { tellFailure } from '../user/tellFailure';
+import type { DocumentList } from './documentsState';
 import { documentsActions } from './documentsSlice';
 import { canBeChecked, isDocumentMissing } from './signatureVerdict';
 
@@ -14,57 +18,66 @@ interface CheckOptions {
   readonly isRepeated?: boolean;
 }
 
+interface Check {
+  readonly data: readonly RowSignProps[];
+  readonly failure?: unknown;
+}
+
+/** More would keep other requests of the window waiting. */
+const SIDE_BY_SIDE = 8;
+
 /** The last check of each file in each tab that has no answer yet. */
 const underWay = new Map<string, symbol>();
 const placeOf = (route: string, { path }: DocumentFileEntry): string => `${route}\n${path}`;
 
+const failed = (failure: unknown): Check => {
+  const [first] = Array.isArray(failure) ? (failure as readonly ErrorMsg[]) : [];
+  return { data: [{ verifyError: true, reason: first?.title }], failure };
+};
+
+/** Nothing when the user has cancelled the choice of a document. */
+async function askAbout(filepath: string, { showDialog }: CheckOptions): Promise<Check | undefined> {
+  try {
+    const request = { filepath, ...(showDialog && { showDialog }) };
+    const { data, errorMsgs = [] } = await requestMain('getSignProps', request);
+    if (data?.length) return { data, failure: errorMsgs };
+    return showDialog && errorMsgs.length === 0 ? undefined : failed(errorMsgs);
+  } catch (error) {
+    return failed(error);
+  }
+}
+
 /**
- * Has the signatures of a listed file checked, and puts what comes out onto its row. Nothing happens to other files, and a
- * choice that was cancelled changes nothing.
+ * Has the signatures of listed files checked, and puts what comes out onto their rows. Nothing happens to files that hold
+ * none, and a choice that was cancelled changes nothing. Ends early when the tab is closed.
  */
 export const checkSignatures =
-  (
-    route: string,
-    file: DocumentFileEntry,
-    { showDialog, isRepeated }: CheckOptions = {},
-  ): AppThunk<Promise<void>> =>
-  async (dispatch) => {
-    if (!canBeChecked(file)) return;
-    const place = placeOf(route, file);
-    const own = Symbol(place);
-    underWay.set(place, own);
-    const save = (data: Parameters<typeof documentsActions.updateFileInfo>[0]['data']) =>
-      dispatch(
-        documentsActions.updateFileInfo({
-          routeName: routeFamily(route),
-          fullRoute: route,
-          fileId: file.id,
-          data,
-        }),
-      );
-    const saveFailure = (caught: unknown): void => {
-      const [first] = Array.isArray(caught) ? (caught as readonly { title?: string }[]) : [];
-      save([{ verifyError: true, reason: first?.title }]);
-      dispatch(tellFailure(route, caught));
-    };
-    try {
-      const { data, errorMsgs = [] } = await requestMain('getSignProps', {
-        filepath: file.path,
-        ...(showDialog && { showDialog }),
-      });
-      // A later check knows better.
-      if (underWay.get(place) !== own) return;
-      if (data?.length) {
-        save(data);
-        if (!isRepeated || !isDocumentMissing(data)) dispatch(tellFailure(route, errorMsgs));
-      } else if (errorMsgs.length > 0 || !showDialog) {
-        saveFailure(errorMsgs);
+  (route: string, files: DocumentList, options: CheckOptions = {}): AppThunk<Promise<void>> =>
+  async (dispatch, getState) => {
+    const own = Symbol(route);
+    const wanted = files.filter(canBeChecked);
+    for (const file of wanted) underWay.set(placeOf(route, file), own);
+    const checked = new Gathering<Check & { readonly fileId: string }>((checks) => {
+      dispatch(documentsActions.updateFilesInfo({ routeName: routeFamily(route), fullRoute: route, checks }));
+      for (const { failure } of checks) if (failure) dispatch(tellFailure(route, failure));
+    });
+
+    const queue = wanted.values();
+    const work = async (): Promise<void> => {
+      for (const file of queue) {
+        const place = placeOf(route, file);
+        // A later check knows better.
+        const isWanted = () => underWay.get(place) === own && selectIsOpen(getState(), route);
+        const check = isWanted() ? await askAbout(file.path, options) : undefined;
+        if (check && isWanted()) {
+          const isTold = options.isRepeated && isDocumentMissing(check.data);
+          checked.add({ ...check, fileId: file.id, ...(isTold && { failure: undefined }) });
+        }
+        if (underWay.get(place) === own) underWay.delete(place);
       }
-    } catch (error) {
-      if (underWay.get(place) === own) saveFailure(error);
-    } finally {
-      if (underWay.get(place) === own) underWay.delete(place);
-    }
+    };
+    await Promise.all(Array.from({ length: SIDE_BY_SIDE }, work));
+    checked.handOver();
   };
 
 const HOUR_MS = 3_600_000;
@@ -84,5 +97,5 @@ export const checkWhenNeeded =
     const isStale = Date.now() - checkedAt >= FRESH_HOURS * HOUR_MS;
     const isMissing = isJustShown && isDocumentMissing(signProps);
     if (signProps && !isStale && !isMissing) return;
-    void dispatch(checkSignatures(route, file, { isRepeated: isMissing }));
+    void dispatch(checkSignatures(route, [file], { isRepeated: isMissing }));
   };

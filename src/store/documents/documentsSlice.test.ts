@@ -90,7 +90,7 @@ describe('the file list of a tab', () => {
 });
 
 it('shows what came out of what, and puts a check onto the row and into the tree', () => {
-  store.dispatch(openVerifyTab({ files: [aFile('/a.zip')] }));
+  store.dispatch(openVerifyTab({ files: [aFile('/a.zip')], staysClosed: true }));
   const { changeReverseDocs, changeReverseFileInfo, updateFileInfo } = documentsActions;
   store.dispatch(changeReverseDocs({ fullRoute: R, file: aFile('/b.sig'), parent: aFile('/a.zip') }));
   store.dispatch(changeReverseDocs({ fullRoute: R, file: aFile('/c'), parent: aFile('/b.sig') }));

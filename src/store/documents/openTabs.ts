@@ -8,6 +8,7 @@ import type { AppThunk, RootState } from '../state';
 import { userActions } from '../user/userSlice';
 import { documentsActions } from './documentsSlice';
 import { type RunOrder, signRoute, verifyRoute } from './run/run';
+import { addToVerifyTab } from './verify/takeApart';
 
 /** The only ways into the tabs of the documents area. */
 
@@ -48,9 +49,14 @@ export const openSignTab =
     return route;
   };
 
+interface VerifyOrder extends TabOrder {
+  /** What is encrypted or packed waits for a click. */
+  readonly staysClosed?: boolean;
+}
+
 /** Opens a tab that verifies files and takes them apart. Gives its route. */
 export const openVerifyTab =
-  ({ files, parentRoute }: TabOrder = {}): AppThunk<string> =>
+  ({ files, parentRoute, staysClosed }: VerifyOrder = {}): AppThunk<string> =>
   (dispatch, getState) => {
     const route = verifyRoute(getState().documents.reverseProcessTabIndex);
     dispatch(documentsActions.setReverseProcessTabIndex({ data: files }));
@@ -61,8 +67,8 @@ export const openVerifyTab =
       }),
     );
     const listed = getState().documents.uploadedForProcessFiles[route] ?? [];
-    dispatch(documentsActions.changeReverseDocs({ fullRoute: route, files: listed }));
     dispatch(userActions.createNewTab({ route, label: 'Проверка и расшифрование', parentRoute }));
+    dispatch(addToVerifyTab(route, listed, { staysClosed }));
     return route;
   };
 
@@ -79,6 +85,6 @@ export const openFromOutside =
       dispatch(openSignTab({ files: listed(uploadedProcessFiles), parentRoute }));
     }
     if (uploadedReverseProcessFiles.length > 0) {
-      dispatch(openVerifyTab({ files: listed(uploadedReverseProcessFiles), parentRoute }));
+      dispatch(openVerifyTab({ files: listed(uploadedReverseProcessFiles), parentRoute, staysClosed: true }));
     }
   };

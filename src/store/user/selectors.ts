@@ -13,6 +13,10 @@ export const selectCurrentRoute = (state: WithUser): string =>
 export const selectErrorRoute = (state: WithUser): string =>
   selectCurrentTab(state)?.route ?? state.user.homeTab.route;
 
-/** Nothing can be signed or encrypted. Not so while nobody knows yet. */
+/** Nothing can be signed or checked. Before the main process has told anything, nothing is missing. */
 export const selectIsProviderMissing = ({ user: { aboutInfo } }: WithUser): boolean =>
   aboutInfo.systemInfo.platform !== '' && !aboutInfo.providerInfo.isCspAvailable;
+
+/** Work for a closed tab is of no use to anybody. */
+export const selectIsOpen = ({ user }: WithUser, route: string): boolean =>
+  user.homeTab.route === route || user.userTabs.some((tab) => tab.route === route);

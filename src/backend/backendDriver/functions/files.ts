@@ -22,7 +22,10 @@ const PROPERTIES = { service, operation: 'Получение свойств до
 
 /** A ".bin" file is signed only when a signature is found in it. */
 const signPropsOf = (path: string): Promise<SignerProps[] | undefined> =>
-  getSignProps(path).catch(() => undefined);
+  getSignProps(path).then(
+    (signProps) => (signProps[0]?.isNotSigned ? undefined : signProps),
+    () => undefined,
+  );
 
 const isGone = (error: unknown): boolean =>
   ['ENOENT', 'ENOTDIR'].includes((error as NodeJS.ErrnoException).code!);

@@ -1,4 +1,5 @@
 import { documentsActions } from '../../../store/documents/documentsSlice';
+import { addToVerifyTab } from '../../../store/documents/verify/takeApart';
 import type { Area } from '../../shell/area';
 
 export const documentTargets: Area['documentTargets'] = {
@@ -7,5 +8,11 @@ export const documentTargets: Area['documentTargets'] = {
     add: (data, fullRoute) => documentsActions.saveUploadedForProcessFiles({ fullRoute, data }),
     remove: (files, fullRoute) =>
       documentsActions.deleteUploadedForProcessFiles({ fullRoute, path: files.map(({ path }) => path) }),
+  },
+  reverse: {
+    held: ({ documents }, route) => documents.uploadedForProcessFiles[route],
+    add: (files, route) => addToVerifyTab(route, files),
+    remove: (files, fullRoute) =>
+      documentsActions.removeBranchInTree({ fullRoute, branchId: files.map(({ id }) => id) }),
   },
 };

@@ -29,7 +29,7 @@ const Row = styled('div')(({ theme: { palette } }) => ({
 export function DetachedSignature({ document }: { readonly document: DocumentFileEntry }) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
-  const choose = () => void dispatch(checkSignatures(route, document, { showDialog: true }));
+  const choose = () => void dispatch(checkSignatures(route, [document], { showDialog: true }));
   if (isDocumentMissing(document.signProps)) {
     return (
       <EmptyList icon={FileX2} text="Проверка отсоединённой подписи невозможна.">

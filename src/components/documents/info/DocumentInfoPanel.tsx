@@ -142,7 +142,7 @@ function useFreshFile(file: DocumentFileEntry) {
 
   const refresh = async (): Promise<void> => {
     setJobs((count) => count + 1);
-    await dispatch(isXml ? readPowerOfAttorney(route, file) : checkSignatures(route, file));
+    await dispatch(isXml ? readPowerOfAttorney(route, file) : checkSignatures(route, [file]));
     setJobs((count) => count - 1);
   };
   return {

@@ -4,6 +4,7 @@ import type { StampAreaSettings, StampPicture } from '../../../types/pdfStamp';
 import type { PkiItem } from '../../../types/pkiItem';
 import type { ResultFileInfo } from '../../../types/processing';
 import { Gathering } from '../../Gathering';
+import { hear } from '../../requests/hear';
 import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
 import { tellFailure } from '../../user/tellFailure';
@@ -131,9 +132,3 @@ const endRun =
       dispatch(documentsActions.changeRun({ fullRoute, run }));
     }
   };
-
-/** Calls back with what comes under a name; gives what ends it. */
-function hear<Message>(name: string, listener: (message: Message) => void): () => void {
-  window.quorvex.getFromMain(name, (message) => listener(message as Message));
-  return () => window.quorvex.removeAllListeners(name);
-}

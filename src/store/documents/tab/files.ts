@@ -1,6 +1,6 @@
 import type { DocumentFileEntry, PowerOfAttorney, RowSignProps } from '../../../types/documents';
 import type { DocumentList, DocumentsState } from '../documentsState';
-import { changeNode } from '../verify/reverseNode';
+import { changeNodes, type ReverseNode } from '../verify/reverseNode';
 import { closeReportDetails } from './report';
 
 /** Changes to the file list of a tab: its rows, its ticks, its current row, and what checks found out. */
@@ -79,21 +79,20 @@ export interface FileFinding<T> extends OfRoute {
   readonly data: T;
 }
 
-const withFinding = (
-  files: DocumentList | undefined,
-  id: string,
-  finding: Partial<DocumentFileEntry>,
-): DocumentList => (files ?? []).map((file) => (file.id === id ? { ...file, ...finding } : file));
+type Findings = ReadonlyMap<string, Partial<DocumentFileEntry>>;
 
-/** Puts what a check found out onto the file's row in the list that its screen shows. */
-function saveFinding(
+const withFindings = (files: DocumentList, findings: Findings): DocumentList =>
+  files.map((file) => (findings.has(file.id) ? { ...file, ...findings.get(file.id) } : file));
+
+/** Puts what was found out onto the files' rows in the list that their screen shows. */
+function saveFindings(
   state: DocumentsState,
-  { routeName, fullRoute, fileId }: Omit<FileFinding<unknown>, 'data'>,
+  { routeName, fullRoute }: Pick<FileFinding<unknown>, 'routeName' | 'fullRoute'>,
   archive: 'localDocuments' | 'attachedDocuments',
-  finding: Partial<DocumentFileEntry>,
+  findings: Findings,
 ): void {
   if (routeName === 'documents') {
-    state[archive] = withFinding(state[archive], fileId, finding);
+    state[archive] = withFindings(state[archive], findings);
     return;
   }
   const isTab = routeName === 'processFileTab' || routeName === 'reverseProcessTab';
@@ -102,18 +101,35 @@ function saveFinding(
     : routeName === 'processResult'
       ? state.processedFiles
       : undefined;
-  if (lists?.[fullRoute]) lists[fullRoute] = withFinding(lists[fullRoute], fileId, finding);
+  if (lists?.[fullRoute]) lists[fullRoute] = withFindings(lists[fullRoute], findings);
 }
 
-export function updateFileInfo(state: DocumentsState, found: FileFinding<readonly RowSignProps[]>): void {
-  const { data: signProps, fullRoute, fileId } = found;
+/** What checks of many files have found out. */
+export interface FileChecks extends Pick<FileFinding<unknown>, 'routeName' | 'fullRoute'> {
+  readonly checks: readonly Pick<FileFinding<readonly RowSignProps[]>, 'fileId' | 'data'>[];
+}
+
+export function updateFilesInfo(state: DocumentsState, found: FileChecks): void {
+  const { fullRoute, checks } = found;
+  const findings = checks.map(({ fileId, data: signProps }) => [fileId, { signProps }] as const);
   const isArchive = state.departmentToDisplay === 'documents';
-  saveFinding(state, found, isArchive ? 'localDocuments' : 'attachedDocuments', { signProps });
+  saveFindings(state, found, isArchive ? 'localDocuments' : 'attachedDocuments', new Map(findings));
   const nodes = state.reverseNodes[fullRoute];
-  if (nodes) state.reverseNodes[fullRoute] = changeNode(nodes, fileId, (node) => ({ ...node, signProps }));
+  if (!nodes) return;
+  const changes = findings.map(
+    ([id, finding]) => [id, (node: ReverseNode) => ({ ...node, ...finding })] as const,
+  );
+  state.reverseNodes[fullRoute] = changeNodes(nodes, new Map(changes));
+}
+
+export function updateFileInfo(
+  state: DocumentsState,
+  { routeName, fullRoute, ...check }: FileFinding<readonly RowSignProps[]>,
+): void {
+  updateFilesInfo(state, { routeName, fullRoute, checks: [check] });
 }
 
 /** `null` for a file that was read and is no power of attorney. */
 export function updateMCHDInfo(state: DocumentsState, found: FileFinding<PowerOfAttorney | null>): void {
-  saveFinding(state, found, 'localDocuments', { xmlProps: found.data });
+  saveFindings(state, found, 'localDocuments', new Map([[found.fileId, { xmlProps: found.data }]]));
 }

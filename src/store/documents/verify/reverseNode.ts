@@ -23,6 +23,22 @@ export interface ReverseNode {
 
 export type Nodes = readonly ReverseNode[];
 
+/** Changes many nodes in one walk; what does not lie on the way to one of them stays the same object. */
+export function changeNodes(
+  nodes: Nodes,
+  changes: ReadonlyMap<string, (node: ReverseNode) => ReverseNode>,
+): Nodes {
+  let isSame = true;
+  const changed = nodes.map((node) => {
+    const children = node.children.length > 0 ? changeNodes(node.children, changes) : node.children;
+    const walked = children === node.children ? node : { ...node, children };
+    const next = changes.get(node.id)?.(walked) ?? walked;
+    isSame &&= next === node;
+    return next;
+  });
+  return isSame ? nodes : changed;
+}
+
 /** A match on a level wins over any deeper one; nothing that does not lie on the way to it is copied. */
 export function changeNode(nodes: Nodes, id: string, change: (node: ReverseNode) => ReverseNode): Nodes {
   const place = nodes.findIndex((node) => node.id === id);

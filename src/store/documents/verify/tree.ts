@@ -1,6 +1,7 @@
 import type { DocumentFileEntry } from '../../../types/documents';
 import type { DocumentsState } from '../documentsState';
-import { changeNode, type Nodes, type ReverseNode } from './reverseNode';
+import { saveUploadedForProcessFiles } from '../tab/files';
+import { changeNode, changeNodes, type Nodes, type ReverseNode } from './reverseNode';
 
 const nodeOf = ({ id, name }: DocumentFileEntry, parent?: ReverseNode): ReverseNode => ({
   id,
@@ -41,14 +42,17 @@ export function changeReverseDocs(state: DocumentsState, change: TreeChange): vo
   state.reverseNodes[fullRoute] = tree;
 }
 
+type Ids = string | readonly string[];
+
 function changeIn(
   state: DocumentsState,
   fullRoute: string,
-  id: string,
+  ids: Ids,
   change: (node: ReverseNode) => ReverseNode,
 ): void {
   const nodes = state.reverseNodes[fullRoute];
-  if (nodes) state.reverseNodes[fullRoute] = changeNode(nodes, id, change);
+  const changes = (typeof ids === 'string' ? [ids] : ids).map((id) => [id, change] as const);
+  if (nodes) state.reverseNodes[fullRoute] = changeNodes(nodes, new Map(changes));
 }
 
 export interface StepMarks {
@@ -58,27 +62,70 @@ export interface StepMarks {
   readonly error?: boolean;
 }
 
-/** Opens the node. Marks that are not given stay, but for a failure: the next step forgets it. */
+/** Opens nodes. Marks that are not given stay, but for a failure: the next step forgets it. */
 export function changeReverseFileInfo(
   state: DocumentsState,
-  { fileId, fullRoute, error = false, ...marks }: StepMarks & { fileId: string; fullRoute: string },
+  { fileId, fullRoute, error = false, ...marks }: StepMarks & { fileId: Ids; fullRoute: string },
 ): void {
   const given = Object.fromEntries(Object.entries(marks).filter(([, mark]) => mark !== undefined));
   changeIn(state, fullRoute, fileId, (node) => ({ ...node, ...given, error, state: { expanded: true } }));
 }
 
+/** What became of one step: what came out of the file, and whether anything went wrong. */
+export interface StepEnd extends StepMarks {
+  readonly fileId: string;
+  readonly files: readonly DocumentFileEntry[];
+}
+
+/** Puts what came out of files into the list of the tab, and below them in its tree. */
+export function endReverseSteps(
+  state: DocumentsState,
+  { fullRoute, ends }: { fullRoute: string; ends: readonly StepEnd[] },
+): void {
+  const nodes = state.reverseNodes[fullRoute];
+  // The tab has been closed meanwhile.
+  if (!nodes) return;
+  saveUploadedForProcessFiles(state, { fullRoute, data: ends.flatMap(({ files }) => files) });
+  const changes = ends.map(({ fileId, files, ...marks }) => {
+    const change = (node: ReverseNode): ReverseNode => ({
+      ...node,
+      ...marks,
+      blockProcess: false,
+      children: [...node.children, ...files.map((file) => nodeOf(file, node))],
+    });
+    return [fileId, change] as const;
+  });
+  state.reverseNodes[fullRoute] = changeNodes(nodes, new Map(changes));
+}
+
+/** A blocked node begins no step. */
 export function blockReverseFile(
   state: DocumentsState,
-  { nodeId, fullRoute, block }: { nodeId: string; fullRoute: string; block: boolean },
+  { nodeId, fullRoute, block }: { nodeId: Ids; fullRoute: string; block: boolean },
 ): void {
   changeIn(state, fullRoute, nodeId, (node) => ({ ...node, blockProcess: block }));
 }
 
-/** Only whole branches can go. */
+const idsIn = (nodes: Nodes): string[] => nodes.flatMap(({ id, children }) => [id, ...idsIn(children)]);
+
+/** Only whole branches can go, and with them all files that came out of their heads. */
 export function removeBranchInTree(
   state: DocumentsState,
-  { fullRoute, branchId }: { fullRoute: string; branchId: string },
+  { fullRoute, branchId }: { fullRoute: string; branchId: Ids },
 ): void {
   const nodes = state.reverseNodes[fullRoute];
-  if (nodes) state.reverseNodes[fullRoute] = nodes.filter(({ id }) => id !== branchId);
+  if (!nodes) return;
+  const heads = new Set(typeof branchId === 'string' ? [branchId] : branchId);
+  const left = nodes.filter(({ id }) => !heads.has(id));
+  const gone = new Set(idsIn(nodes.filter(({ id }) => heads.has(id))));
+  const stays = (id: string): boolean => !gone.has(id);
+  state.reverseNodes[fullRoute] = left;
+  const {
+    uploadedForProcessFiles: files,
+    idsOfCheckedDocuments: ticks,
+    selectedDocumentId: selected,
+  } = state;
+  if (files[fullRoute]) files[fullRoute] = files[fullRoute].filter(({ id }) => stays(id));
+  if (ticks[fullRoute]) ticks[fullRoute] = ticks[fullRoute].filter(stays);
+  if (gone.has(selected[fullRoute] ?? '')) selected[fullRoute] = '';
 }

@@ -1,0 +1,89 @@
+import { selectUploadedDocuments } from '../../../store/documents/lists';
+import { selectRowsInView, type VerifyRow } from '../../../store/documents/verify/rowsInView';
+import { canExpandReverseNode, reverseNodeStatus } from '../../../store/documents/verify/nodeStatus';
+import { addToVerifyTab } from '../../../store/documents/verify/takeApart';
+import { toggleNode } from '../../../store/documents/verify/toggleNode';
+import { useAppDispatch, useAppSelector } from '../../../store/state';
+import { selectIsProviderMissing } from '../../../store/user/selectors';
+import type { DocumentFileEntry } from '../../../types/documents';
+import { SideBySide } from '../../common/layout';
+import { StatusTag } from '../../common/Status';
+import type { Column } from '../../common/table/column';
+import { EmptyTabPlaceholder } from '../../shell/EmptyTabPlaceholder';
+import { useTabRoute } from '../../shell/tabPlace';
+import { NAME, SIZE } from '../fileColumns';
+import { FileDropArea } from '../FileDropArea';
+import { FileDropZone } from '../FileDropZone';
+import { FileTable } from '../FileTable';
+import { DocumentInfoPanel } from '../info/DocumentInfoPanel';
+import { useSelectedFile } from '../useSelectedFile';
+import { VerifyToolbar } from './VerifyToolbar';
+
+const STATUS: Column<VerifyRow> = {
+  id: 'status',
+  title: 'Статус',
+  share: 0,
+  minWidth: 216,
+  cell: ({ node }) => {
+    const status = reverseNodeStatus(node);
+    return (
+      status && (
+        <span data-tip={status.reason}>
+          <StatusTag {...status} />
+        </span>
+      )
+    );
+  },
+};
+
+const COLUMNS: readonly Column<VerifyRow>[] = [NAME, STATUS, SIZE];
+
+/** Files whose signatures are checked, and below them what was taken out of them. */
+export function VerifyScreen() {
+  const dispatch = useAppDispatch();
+  const route = useTabRoute();
+  const shown = useAppSelector((state) => selectUploadedDocuments(state, route));
+  const rows = useAppSelector((state) => selectRowsInView(state, route));
+  const isPanelShown = useAppSelector(({ user }) => user.showRightPanel);
+  const isProviderMissing = useAppSelector(selectIsProviderMissing);
+  const selected = useSelectedFile(shown.docs);
+  const placeholder = <EmptyTabPlaceholder tab="reverseProcessTab" />;
+  if (isProviderMissing) return placeholder;
+
+  const addFiles = (files: readonly DocumentFileEntry[]): void => {
+    dispatch(addToVerifyTab(route, files));
+  };
+  return (
+    <FileDropArea onFiles={addFiles}>
+      {shown.docs.length > 0 ? (
+        <>
+          <VerifyToolbar shown={shown} addFiles={addFiles} />
+          <SideBySide>
+            <FileTable
+              name="verifyFiles"
+              label="Файлы"
+              columns={COLUMNS}
+              files={rows}
+              tree={{
+                levelOf: ({ node }) => node.level,
+                isOpen: ({ node }) =>
+                  node.children.length > 0
+                    ? node.state.expanded
+                    : canExpandReverseNode(node)
+                      ? false
+                      : undefined,
+                onToggle: (row, isOpen) => dispatch(toggleNode(route, row, isOpen)),
+              }}
+              // They stand as they have come.
+              onSort={undefined}
+              empty={placeholder}
+            />
+            {isPanelShown && selected && <DocumentInfoPanel selectedFile={selected} />}
+          </SideBySide>
+        </>
+      ) : (
+        <FileDropZone target="reverse" onFiles={addFiles} />
+      )}
+    </FileDropArea>
+  );
+}

@@ -1,0 +1,106 @@
+import { Archive, FileCheck2, FileOutput, FilePlus, Monitor, Save, Signature, Trash2 } from 'lucide-react';
+import { chooseFiles } from '../../../store/documents/addFiles';
+import { copyToArchive } from '../../../store/documents/archive';
+import { documentsActions } from '../../../store/documents/documentsSlice';
+import type { ShownDocuments } from '../../../store/documents/lists';
+import { openSignTab, openVerifyTab } from '../../../store/documents/openTabs';
+import { saveToFolder } from '../../../store/documents/saveToFolder';
+import { selectCanBeRemoved } from '../../../store/documents/verify/selectCanBeRemoved';
+import { useAppDispatch, useAppSelector } from '../../../store/state';
+import type { DocumentFileEntry } from '../../../types/documents';
+import { Toolbar } from '../../common/Toolbar';
+import { useTabRoute } from '../../shell/tabPlace';
+import { DetailsButton } from '../DetailsButton';
+import { useChosenFiles, useFileActions, useTickAll } from '../useFileActions';
+
+interface VerifyToolbarProps {
+  readonly shown: ShownDocuments;
+  readonly addFiles: (files: readonly DocumentFileEntry[]) => void;
+}
+
+/** What can be done with the files of a tab that verifies, whether they were brought or taken out of others. */
+export function VerifyToolbar({ shown, addFiles }: VerifyToolbarProps) {
+  const dispatch = useAppDispatch();
+  const route = useTabRoute();
+  const chosen = useChosenFiles(shown);
+  const { open } = useFileActions(chosen);
+  const canBeRemoved = useAppSelector((state) => selectCanBeRemoved(state, route, chosen));
+  const isNothingChosen = chosen.length === 0;
+  const order = { files: chosen, parentRoute: route };
+  return (
+    <Toolbar
+      ticks={useTickAll(shown)}
+      actions={[
+        open,
+        {
+          text: 'Сохранить',
+          icon: <Save size={18} />,
+          disabled: isNothingChosen,
+          entries: [
+            {
+              text: 'На компьютере',
+              icon: <Monitor size={18} />,
+              action: () => void dispatch(saveToFolder(route, chosen)),
+            },
+            {
+              text: 'В Архив',
+              icon: <Archive size={18} />,
+              action: () =>
+                void dispatch(
+                  copyToArchive(
+                    chosen.map(({ path }) => path),
+                    route,
+                  ),
+                ),
+            },
+          ],
+        },
+        {
+          text: 'Добавить файлы',
+          icon: <FilePlus size={18} />,
+          entries: [
+            {
+              text: 'С компьютера',
+              icon: <Monitor size={18} />,
+              action: () => void dispatch(chooseFiles(route)).then(addFiles),
+            },
+            {
+              text: 'Из Архива',
+              icon: <Archive size={18} />,
+              action: () =>
+                dispatch(documentsActions.changeSettingsDocumentsPanel({ showPanel: true, type: 'reverse' })),
+            },
+          ],
+        },
+        {
+          text: 'Добавить в',
+          icon: <FileOutput size={18} />,
+          disabled: isNothingChosen,
+          entries: [
+            {
+              text: 'Подпись и шифрование',
+              icon: <Signature size={18} />,
+              action: () => dispatch(openSignTab(order)),
+            },
+            {
+              text: 'Проверка и расшифрование',
+              icon: <FileCheck2 size={18} />,
+              action: () => dispatch(openVerifyTab(order)),
+            },
+          ],
+        },
+        {
+          text: 'Удалить',
+          icon: <Trash2 size={18} />,
+          disabled: !canBeRemoved,
+          action: () =>
+            dispatch(
+              documentsActions.removeBranchInTree({ fullRoute: route, branchId: chosen.map(({ id }) => id) }),
+            ),
+        },
+      ]}
+    >
+      <DetailsButton />
+    </Toolbar>
+  );
+}

@@ -1,0 +1,73 @@
+import {
+  isAnySignExtension,
+  isFileArchived,
+  isFileEncrypted,
+  isSignatureExtension,
+  isXmlExtension,
+} from '../../../shared/extensions';
+import { signatureVerdict } from '../signatureVerdict';
+import type { ReverseNode } from './reverseNode';
+
+/** With its dot; nothing for a name without one. */
+const extensionOf = ({ name }: ReverseNode): string | undefined => /\.[^.]*$/.exec(name)?.[0];
+
+/** Whatever lies deeper is taken apart on a tab of its own. */
+const DEEPEST_LEVEL = 3;
+
+/** Whether something can be taken out of the file: a document, what is encrypted, or the files of an archive. */
+export function canExpandReverseNode(node: ReverseNode): boolean {
+  if (node.level >= DEEPEST_LEVEL) return false;
+  const extension = extensionOf(node);
+  if (isFileEncrypted(extension) || isFileArchived(extension)) return true;
+  const [first] = node.signProps;
+  return (
+    isAnySignExtension(extension) &&
+    !isXmlExtension(extension) &&
+    first !== undefined &&
+    !first.verifyError &&
+    !first.isNotSigned &&
+    // It holds nothing but the signature.
+    !first.isDetached
+  );
+}
+
+export interface NodeStatus {
+  readonly status: 'good' | 'bad' | 'done' | 'working';
+  readonly text: string;
+  /** Why a signature does not hold. */
+  readonly reason?: string;
+}
+
+const working = (text: string): NodeStatus => ({ status: 'working', text });
+const FAILED: NodeStatus = { status: 'bad', text: 'Ошибка' };
+
+/** What the tree says about a file; nothing about one that there is nothing to say of. */
+export function reverseNodeStatus(node: ReverseNode): NodeStatus | undefined {
+  if (node.removeSign === false) return working('Снятие подписи');
+  const extension = extensionOf(node);
+  if (isAnySignExtension(extension)) return signatureStatus(node, isSignatureExtension(extension));
+  if (node.error) return FAILED;
+  if (node.encryptStatus) return { status: 'done', text: 'Расшифрован' };
+  if (node.unzipStatus) return { status: 'done', text: 'Разархивирован' };
+  if (node.encryptStatus === false) return working('Расшифрование');
+  return node.unzipStatus === false ? working('Разархивирование') : undefined;
+}
+
+function signatureStatus({ signProps }: ReverseNode, isAlwaysSigned: boolean): NodeStatus | undefined {
+  const [first] = signProps;
+  if (!first) return working('Проверка подписи');
+  if (first.isNotSigned) {
+    return isAlwaysSigned ? { ...FAILED, reason: 'В файле нет ни одной подписи' } : undefined;
+  }
+  const reason = signProps.find(({ isValid }) => !isValid)?.reason;
+  switch (signatureVerdict(signProps)) {
+    case 'valid':
+      return { status: 'good', text: 'Подпись действительна' };
+    case 'unverified':
+      return { ...FAILED, reason };
+    default:
+  }
+  if (first.isDetached !== undefined) return { status: 'bad', text: 'Подпись недействительна', reason };
+  const isUnknown = signProps.every(({ isOtherParams }) => isOtherParams);
+  return { status: 'bad', text: isUnknown ? 'Подпись не проверена' : 'Ошибка', reason };
+}

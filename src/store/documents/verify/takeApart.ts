@@ -1,0 +1,113 @@
+import { isAnySignExtension, isFileArchived, isFileEncrypted } from '../../../shared/extensions';
+import { uuidv4 } from '../../../shared/uuidv4';
+import type { DocumentFileEntry } from '../../../types/documents';
+import type { ServiceResult } from '../../../types/errors';
+import type { ResultFileInfo } from '../../../types/processing';
+import { Gathering } from '../../Gathering';
+import { hear } from '../../requests/hear';
+import { invokeBackend } from '../../requests/invokeBackend';
+import type { AppThunk } from '../../state';
+import { routeFamily, tabKey } from '../../user/routes';
+import { selectIsOpen } from '../../user/selectors';
+import { tellFailure } from '../../user/tellFailure';
+import { listed } from '../archive';
+import { checkSignatures } from '../checkSignatures';
+import { documentsActions } from '../documentsSlice';
+import type { DocumentList } from '../documentsState';
+import { tabFolder } from '../tabFolder';
+import { canExpandReverseNode } from './nodeStatus';
+import type { Nodes, ReverseNode } from './reverseNode';
+import type { StepEnd, StepMarks } from './tree';
+
+/** The mark of the step that takes such a file apart. */
+function stepOf({ extname }: DocumentFileEntry): keyof StepMarks {
+  if (isFileEncrypted(extname)) return 'encryptStatus';
+  return isFileArchived(extname) ? 'unzipStatus' : 'removeSign';
+}
+
+const allNodes = (nodes: Nodes): ReverseNode[] => nodes.flatMap((node) => [node, ...allNodes(node.children)]);
+
+/**
+ * Takes files of a tab one step apart: out of their signature, their encryption or their archive. What comes out joins the
+ * list of the tab and stands below its source. Nothing is taken out twice.
+ */
+export const takeApart =
+  (fullRoute: string, files: DocumentList): AppThunk<Promise<void>> =>
+  async (dispatch, getState) => {
+    const nodes = allNodes(getState().documents.reverseNodes[fullRoute] ?? []);
+    const ready = new Set(
+      nodes
+        .filter((node) => canExpandReverseNode(node) && !node.blockProcess && node.children.length === 0)
+        .map(({ id }) => id),
+    );
+    const wanted = files.filter(({ id }) => ready.has(id));
+    const archives = wanted.filter(({ extname }) => isFileArchived(extname));
+    const others = wanted.filter(({ extname }) => !isFileArchived(extname));
+    await Promise.all([
+      dispatch(runSteps(fullRoute, archives, true)),
+      dispatch(runSteps(fullRoute, others, false)),
+    ]);
+  };
+
+const runSteps =
+  (fullRoute: string, files: DocumentList, unzipNeeded: boolean): AppThunk<Promise<void>> =>
+  async (dispatch, getState) => {
+    if (files.length === 0) return;
+    dispatch(
+      documentsActions.blockReverseFile({ fullRoute, nodeId: files.map(({ id }) => id), block: true }),
+    );
+    for (const step of new Set(files.map(stepOf))) {
+      const fileId = files.filter((file) => stepOf(file) === step).map(({ id }) => id);
+      dispatch(documentsActions.changeReverseFileInfo({ fullRoute, fileId, [step]: false }));
+    }
+    const tell = (errorMsgs: unknown): void => {
+      if (selectIsOpen(getState(), fullRoute)) dispatch(tellFailure(fullRoute, errorMsgs));
+    };
+    const ended = new Gathering<{ readonly end: StepEnd; readonly errorMsgs?: unknown }>((all) => {
+      const ends = all.map(({ end }) => end);
+      dispatch(documentsActions.endReverseSteps({ fullRoute, ends }));
+      for (const { errorMsgs } of all) if (errorMsgs) tell(errorMsgs);
+      const inside = ends.flatMap(({ files: found }) => found);
+      void dispatch(checkSignatures(fullRoute, inside));
+    });
+    const end = (file: DocumentFileEntry, inside: DocumentList, error: boolean): StepEnd => ({
+      fileId: file.id,
+      files: inside,
+      [stepOf(file)]: true,
+      error,
+    });
+
+    const tmpDirName = tabFolder({ route: routeFamily(fullRoute), index: tabKey(fullRoute) }) ?? '';
+    const requests = files.map(({ path }) => ({ filePath: path, callbackChannel: uuidv4(), tmpDirName }));
+    const waiting = new Set(files);
+    const heard = files.map((file, place) =>
+      hear(
+        `reverseProcessFile::${requests[place]!.callbackChannel}`,
+        ({ data, errorMsgs = [] }: ServiceResult<ResultFileInfo[]>) => {
+          waiting.delete(file);
+          const inside = listed(data).filter(({ path }) => path !== file.path);
+          ended.add({ end: end(file, inside, errorMsgs.length > 0), errorMsgs });
+        },
+      ),
+    );
+    const reason = await invokeBackend('reverseProcessFile', { files: requests, unzipNeeded }).then(
+      () => undefined,
+      (errorMsgs: unknown) => errorMsgs,
+    );
+    heard.forEach((stopHearing) => stopHearing());
+    // The worker has died with these.
+    for (const file of waiting) ended.add({ end: end(file, [], true) });
+    ended.handOver();
+    if (reason) tell(reason);
+  };
+
+/** Puts files into a tab that verifies. Their signatures are checked, and what is encrypted or packed is opened. */
+export const addToVerifyTab =
+  (fullRoute: string, files: DocumentList, { staysClosed = false } = {}): AppThunk =>
+  (dispatch) => {
+    dispatch(documentsActions.saveUploadedForProcessFiles({ fullRoute, data: files }));
+    dispatch(documentsActions.changeReverseDocs({ fullRoute, files }));
+    void dispatch(checkSignatures(fullRoute, files));
+    const closed = files.filter(({ extname }) => !isAnySignExtension(extname));
+    if (!staysClosed) void dispatch(takeApart(fullRoute, closed));
+  };

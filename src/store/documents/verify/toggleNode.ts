@@ -1,0 +1,18 @@
+import type { AppThunk } from '../../state';
+import { documentsActions } from '../documentsSlice';
+import type { VerifyRow } from './rowsInView';
+import { changeNode } from './reverseNode';
+import { takeApart } from './takeApart';
+
+/** Shows or hides what came out of a file; the first time, it is taken out. */
+export const toggleNode =
+  (fullRoute: string, file: VerifyRow, expanded: boolean): AppThunk =>
+  (dispatch, getState) => {
+    if (file.node.children.length === 0) {
+      void dispatch(takeApart(fullRoute, [file]));
+      return;
+    }
+    const nodes = getState().documents.reverseNodes[fullRoute] ?? [];
+    const reverseNodes = changeNode(nodes, file.id, (node) => ({ ...node, state: { expanded } }));
+    dispatch(documentsActions.changeReverseDocs({ fullRoute, reverseNodes }));
+  };
