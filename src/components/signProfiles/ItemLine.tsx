@@ -6,6 +6,7 @@ export const ItemLine = styled('div')(({ theme: { look, palette, typography } })
   alignItems: 'center',
   gap: 12,
   minHeight: look.size.formRow,
+  padding: '4px 0',
   '& > .texts': { flex: 1, minWidth: 0 },
   '& .note': { ...typography.caption, display: 'flex', color: palette.text.secondary },
   '& .broken': { color: palette.error.main },

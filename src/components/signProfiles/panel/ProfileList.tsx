@@ -2,6 +2,7 @@ import ButtonBase from '@mui/material/ButtonBase';
 import { styled } from '@mui/material/styles';
 import dayjs from 'dayjs';
 import { Check, FileText, Settings2 } from 'lucide-react';
+import { isPast } from '../../../shared/isPast';
 import { nameOfProfile } from '../../../store/signProfiles/nameOfProfile';
 import type { SignProfile } from '../../../types/signProfile';
 import { AppIconButton } from '../../common/AppIconButton';
@@ -31,6 +32,7 @@ const List = styled('ul')(({ theme: { look, palette, typography } }) => ({
       '& > svg': { flexShrink: 0, marginTop: 1, color: look.icon.rest },
       '& > span': { minWidth: 0 },
     },
+    '& .broken': { color: look.status.bad.textOnTint },
     '& .note': { ...typography.caption, color: palette.text.secondary },
   },
 }));
@@ -57,7 +59,12 @@ export const ProfileList = ({ profiles, chosen, choose, showDetails }: ProfileLi
                 <>
                   <CutText className="note">{certificate.issuerFriendlyName}</CutText>
                   <CutText className="note">
-                    Сертификат годен до {dayjs(certificate.notAfter).format('DD.MM.YYYY')} г.
+                    Сертификат годен до{' '}
+                    <span
+                      className={certificate.notAfter && isPast(certificate.notAfter) ? 'broken' : undefined}
+                    >
+                      {dayjs(certificate.notAfter).format('DD.MM.YYYY')} г.
+                    </span>
                   </CutText>
                 </>
               )}
