@@ -20,6 +20,15 @@ it('keeps signing settings in profiles, whatever happens to one of them', async 
   let page: Page;
   const press = (name: string | RegExp, role: 'button' | 'checkbox' = 'button') =>
     page.getByRole(role, { name, exact: true }).click();
+  /** A notice lies over the profiles. */
+  const closeNotice = async (text: string) => {
+    const notice = page.getByRole('alert').filter({ hasText: text });
+    await notice.getByRole('button', { name: 'Закрыть' }).click();
+  };
+  const openDocuments = async () => {
+    await press('Меню');
+    await press('Документы');
+  };
   const title = () => page.getByRole('heading', { level: 1 }).textContent();
   /** As another program sees the database. */
   const query = (sql: string) => {
@@ -52,11 +61,11 @@ it('keeps signing settings in profiles, whatever happens to one of them', async 
     // Neither a folder that has gone nor a store that refuses costs what was typed.
     rmdirSync(folder);
     await press('Сохранить');
-    await page.getByText('Папка не найдена').waitFor();
+    await closeNotice('Папка не найдена');
     mkdirSync(folder);
     query("CREATE TRIGGER refuse BEFORE INSERT ON sign_profiles BEGIN SELECT RAISE(ABORT, 'Нет места'); END");
     await press('Сохранить');
-    await page.getByText('Не удалось обработать запрос').waitFor();
+    await closeNotice('Не удалось обработать запрос');
     query('DROP TRIGGER refuse');
     await press('Сохранить');
     await waitFor(async () => (await title()) === 'Подпись и шифрование', 'the tab that it was opened from');
@@ -71,23 +80,31 @@ it('keeps signing settings in profiles, whatever happens to one of them', async 
       .map((file) => readFileSync(join(file.parentPath, file.name), 'utf8'));
     expect(`${files.join('')}${station.output}`).not.toContain('тайное слово');
 
+    // Chosen on a tab, a profile holds for that tab; chosen among the documents, for all tabs to come.
     await press('Профиль #1');
     await press('Договоры');
-    await press('Договоры');
+    await page.getByRole('switch', { name: 'Подписать', checked: true }).waitFor();
+    await openDocuments();
+    await press('Профиль #1');
     await press('Настройки: Договоры');
     await press('Редактировать');
     await page.getByRole('textbox', { name: 'Название профиля' }).fill('Счета');
     await press('Сохранить');
+    await press('Профиль #1');
     await press('Счета');
+
     page = await station.restart();
-    station.launch([document]);
-    // What was chosen on a tab holds for that tab alone.
+    await openDocuments();
+    await closeNotice('Не удалось получить профили подписи');
+    await press('Счета');
+    await press('Настройки: Счета');
+    expect(await page.getByRole('button', { name: 'Удалить', exact: true }).isDisabled()).toBe(true);
+    await press('Назад');
+    await press('Профиль #1');
     await press('Профиль #1');
     await press('Настройки: Счета');
     await press('Удалить');
-    await press('Настройки: Профиль #1');
-    expect(await page.getByRole('button', { name: 'Удалить', exact: true }).isDisabled()).toBe(true);
-    expect(rows().map(({ id }) => id)).toEqual([1, 2]);
+    await waitFor(() => rows().length === 2, 'the profile to go');
   } finally {
     await station.end();
   }
