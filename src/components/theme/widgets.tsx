@@ -72,7 +72,7 @@ export const widgets: ThemeOptions = {
         root: {
           '&.MuiChip-outlined.MuiChip-colorError': { borderColor: status.bad.line },
           '&.MuiChip-filled.Mui-focusVisible': { backgroundColor: row.selected },
-          '& .MuiChip-deleteIcon': { width: 16, height: 16, margin: '0 6px 0 -4px' },
+          '& .MuiChip-deleteIcon': { flexShrink: 0, width: 16, height: 16, margin: '0 6px 0 -4px' },
           '&.MuiChip-sizeSmall .MuiChip-deleteIcon': {
             width: 14,
             height: 14,

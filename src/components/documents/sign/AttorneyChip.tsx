@@ -70,6 +70,8 @@ export function AttorneyChip() {
     >
       <Chip
         variant="outlined"
+        // The card tells the whole name, too.
+        data-tip=""
         icon={<ScrollText size={20} />}
         label={<FileName name={MCHD.fileInfo.name} />}
         sx={{ maxWidth: 240 }}

@@ -66,6 +66,8 @@ export function CertificateChip({ certificate: chosen, isRecipient = false, remo
     >
       <Chip
         variant="outlined"
+        // The card tells the whole name, too.
+        data-tip=""
         color={isBad ? 'error' : 'default'}
         icon={
           <span style={{ display: 'flex' }}>

@@ -45,7 +45,11 @@ export function CertificateSearch({ certificates, choose, showAll }: Certificate
           key={key}
           {...props}
           divider={option !== ALL && option === found.at(-1)}
-          sx={{ typography: 'body2', '& > span > svg': { color: ({ look }) => look.icon.rest } }}
+          sx={{
+            typography: 'body2',
+            '& > span': { minWidth: 0 },
+            '& > span > svg': { color: ({ look }) => look.icon.rest },
+          }}
         >
           {typeof option === 'string' ? (
             <span style={{ display: 'flex', alignItems: 'center', gap: 16 }}>

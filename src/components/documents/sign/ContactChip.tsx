@@ -41,6 +41,8 @@ export function ContactChip({
     >
       <Chip
         variant="outlined"
+        // The card tells the whole name, too.
+        data-tip=""
         avatar={<ContactAvatar contact={contact} size={24} />}
         label={label}
         sx={{ maxWidth: 320 }}

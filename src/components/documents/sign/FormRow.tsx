@@ -7,12 +7,16 @@ const Row = styled('div')(({ theme: { look, palette, typography } }) => ({
   ...typography.body2,
   flexShrink: 0,
   display: 'flex',
-  alignItems: 'center',
   minHeight: look.size.formRow,
   padding: `0 24px 0 ${look.size.textStart}px`,
   borderBottom: `1px solid ${look.line.soft}`,
   backgroundColor: palette.background.paper,
-  '& > .label': { flexShrink: 0, width: LABEL_WIDTH, color: palette.text.secondary },
+  '& > .label': {
+    flexShrink: 0,
+    width: LABEL_WIDTH,
+    lineHeight: `${look.size.formRow}px`,
+    color: palette.text.secondary,
+  },
   '& > .content': {
     flex: 1,
     minWidth: 0,
@@ -22,7 +26,14 @@ const Row = styled('div')(({ theme: { look, palette, typography } }) => ({
     gap: 8,
     padding: '7px 0',
   },
-  '& > .end': { flexShrink: 0, display: 'flex', alignItems: 'center', gap: 8, marginLeft: 16 },
+  '& > .end': {
+    flexShrink: 0,
+    display: 'flex',
+    alignItems: 'center',
+    gap: 8,
+    height: look.size.formRow,
+    marginLeft: 16,
+  },
 }));
 
 interface FormRowProps {

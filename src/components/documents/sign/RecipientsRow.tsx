@@ -2,6 +2,7 @@ import Chip from '@mui/material/Chip';
 import ClickAwayListener from '@mui/material/ClickAwayListener';
 import { ChevronDown } from 'lucide-react';
 import { useState } from 'react';
+import { asKnownNow } from '../../../store/certificates/asKnownNow';
 import { certificatesActions } from '../../../store/certificates/certificatesSlice';
 import { selectRecipients } from '../../../store/certificates/lists';
 import { documentsActions } from '../../../store/documents/documentsSlice';
@@ -36,8 +37,12 @@ export function RecipientsRow() {
 
   const { encryptCertificates = [], contacts = [] } = settings ?? {};
   const ofContacts = contacts.flatMap(({ certificates }) => certificates ?? []);
+  const alone = withoutCertificates(encryptCertificates, ofContacts);
+  const isBadOneHidden = useAppSelector((state) =>
+    alone.slice(MOST_CHIPS).some((certificate) => asKnownNow(state, certificate).status === false),
+  );
   const chips = [
-    ...withoutCertificates(encryptCertificates, ofContacts).map((certificate) => (
+    ...alone.map((certificate) => (
       <CertificateChip
         key={certificate.hash ?? certificate.id}
         certificate={certificate}
@@ -76,6 +81,8 @@ export function RecipientsRow() {
           {isCompact ? chips.slice(0, MOST_CHIPS) : chips}
           {isCompact ? (
             <Chip
+              variant={isBadOneHidden ? 'outlined' : 'filled'}
+              color={isBadOneHidden ? 'error' : 'default'}
               label={`Еще ${chips.length - MOST_CHIPS}`}
               deleteIcon={<ChevronDown size={16} />}
               onDelete={() => setIsOpen(true)}

@@ -1,6 +1,6 @@
 import Collapse from '@mui/material/Collapse';
 import { styled } from '@mui/material/styles';
-import { useState } from 'react';
+import { type UIEvent, useRef, useState } from 'react';
 import { documentsActions } from '../../../store/documents/documentsSlice';
 import { selectUploadedDocuments } from '../../../store/documents/lists';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
@@ -26,6 +26,7 @@ const COLUMNS = [NAME, SIZE, changedAt('mtime')];
 
 /** Scrolls when open settings leave the files too little room. */
 const Body = styled('div')({
+  position: 'relative',
   flex: 1,
   minHeight: 0,
   display: 'flex',
@@ -33,6 +34,9 @@ const Body = styled('div')({
   overflow: 'hidden auto',
   '& > .files': { flex: '1 0 260px', minHeight: 0, display: 'flex' },
 });
+
+/** How far somebody who is after the files scrolls, by what the settings are about. */
+const FAR_PX = { sign: 160, encrypt: 100, both: 260 };
 
 /** Files, and what is to be done with them in one run. */
 export function SignScreen() {
@@ -49,14 +53,29 @@ export function SignScreen() {
     dispatch(documentsActions.saveUploadedForProcessFiles({ fullRoute, data }));
   };
   const hasSettings = Boolean(operations?.sign || operations?.encrypt);
+  const settings = useRef<HTMLDivElement>(null);
+  /** Scrolling on to the files puts the settings away, once their end has been in view. */
+  const leaveSettings = ({ currentTarget: body }: UIEvent<HTMLElement>): void => {
+    if (!settings.current) return;
+    const far =
+      FAR_PX[operations?.sign && operations.encrypt ? 'both' : operations?.sign ? 'sign' : 'encrypt'];
+    const end = settings.current.offsetTop + settings.current.offsetHeight - body.clientHeight;
+    if (body.scrollTop > Math.max(far, end)) setAreSettingsOpen(false);
+  };
   return (
     <>
-      <Body>
+      <Body onScroll={leaveSettings}>
         <OperationsRow
           areSettingsOpen={areSettingsOpen && hasSettings}
           toggleSettings={() => setAreSettingsOpen(!areSettingsOpen)}
         />
-        <Collapse in={areSettingsOpen && hasSettings} timeout={100} unmountOnExit sx={{ flexShrink: 0 }}>
+        <Collapse
+          ref={settings}
+          in={areSettingsOpen && hasSettings}
+          timeout={100}
+          unmountOnExit
+          sx={{ flexShrink: 0 }}
+        >
           <OperationSettings />
         </Collapse>
         {operations?.sign && <SignerRow />}
