@@ -117,7 +117,9 @@ export type CertificateRequestResult =
   | {
       /** The certificate that signs itself, or the short-lived one under which the store lists the request. */
       readonly cert: PkiItem;
-      readonly errorMsgs?: undefined;
+      /** The request is there, but not in the user's own folder. */
+      readonly errorMsgs?: ErrorMsg[];
+      readonly isContainerTaken?: undefined;
     }
   | {
       readonly cert?: undefined;

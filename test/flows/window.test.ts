@@ -8,6 +8,9 @@ const station = new Workstation();
 let page: Page;
 beforeAll(async () => {
   page = await station.start();
+  // Whatever section the program begins with.
+  await page.getByRole('tab').first().waitFor();
+  await page.keyboard.press('Control+W');
 });
 afterAll(() => station.end());
 

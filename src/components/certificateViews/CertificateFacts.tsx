@@ -1,24 +1,13 @@
 import { useState } from 'react';
 import { OIDs } from '../../constants/certificateNames';
 import { subjectRows } from '../../shared/certificateNames';
-import type { Moment } from '../../types/fileInfo';
+import { timeInWords } from '../../shared/timeInWords';
 import type { PkiItem } from '../../types/pkiItem';
 import { Facts } from '../common/Facts';
 import { PanelSection } from '../common/PanelSection';
 import { MoreButton } from './MoreButton';
 
 type Row = readonly [label: string, value: string];
-
-const inWords = (moment: Moment | undefined): string =>
-  moment
-    ? new Date(moment).toLocaleString('ru-RU', {
-        day: 'numeric',
-        month: 'long',
-        year: 'numeric',
-        hour: 'numeric',
-        minute: 'numeric',
-      })
-    : '';
 
 const algorithm = (label: string, oid = ''): Row[] => (Object.hasOwn(OIDs, oid) ? [[label, OIDs[oid]!]] : []);
 
@@ -56,8 +45,8 @@ export function CertificateFacts({
         <Facts
           labelWidth={labelWidth}
           rows={[
-            ...(isCompact ? [] : [['Действителен c', inWords(certificate.notBefore)] as const]),
-            ['Действителен до', inWords(certificate.notAfter)],
+            ...(isCompact ? [] : [['Действителен c', timeInWords(certificate.notBefore)] as const]),
+            ['Действителен до', timeInWords(certificate.notAfter)],
             ...(isOpen ? details : []),
           ]}
         />

@@ -4,6 +4,7 @@ import { shortTime } from '../../shared/shortTime';
 import type { PkiItem } from '../../types/pkiItem';
 import { CutText } from '../common/CutText';
 import { CertificateIcon } from './CertificateIcon';
+import { verdictOf } from './verdictOf';
 
 const Lines = styled('span')(({ theme: { look, palette, typography } }) => ({
   display: 'flex',
@@ -18,9 +19,6 @@ const Lines = styled('span')(({ theme: { look, palette, typography } }) => ({
   '& .broken': { color: look.status.bad.textOnTint },
 }));
 
-const verdictOf = ({ status, reason = 'Недействителен' }: PkiItem): string | undefined =>
-  status === undefined ? 'Проверяется' : status ? undefined : reason;
-
 interface CertificateLinesProps {
   readonly certificate: PkiItem;
   /** Narrower than a row: issuer and date get lines of their own. */
@@ -30,7 +28,7 @@ interface CertificateLinesProps {
 /** Who has the certificate, who has issued it and until when it is good; for one that is not valid, why. */
 export function CertificateLines({ certificate, isInCard = false }: CertificateLinesProps) {
   const { category, status, subjectFriendlyName, issuerFriendlyName, notAfter } = certificate;
-  const verdict = verdictOf(certificate);
+  const verdict = !status && verdictOf(certificate);
   return (
     <Lines>
       <CertificateIcon category={category} status={status} />

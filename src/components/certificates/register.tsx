@@ -1,12 +1,32 @@
-import { IdCard, MousePointerClick, ScrollText } from 'lucide-react';
+import { IdCard, KeyRound, MousePointerClick, ScrollText } from 'lucide-react';
 import { certificatesSlice } from '../../store/certificates/certificatesSlice';
 import { loadCertificates, loadChangedCertificates } from '../../store/certificates/loadCertificates';
+import { requestsSlice } from '../../store/certificates/request/requestsSlice';
+import { cancelRequest } from '../../store/certificates/request/requestTabs';
+import { loadUserTemplates } from '../../store/certificates/request/templates';
+import { selectIsProviderMissing } from '../../store/user/selectors';
 import { CertificatePickerPanel } from '../certificateViews/picker/CertificatePickerPanel';
 import type { Area } from '../shell/area';
+import { CertificatesRefreshButton } from './CertificatesRefreshButton';
+import { CertificatesScreen } from './CertificatesScreen';
 import { CertificateImportDialog } from './import/CertificateImportDialog';
+import { CertificateRequestPage } from './request/CertificateRequestPage';
 
 const certificates: Area = {
-  slices: [certificatesSlice],
+  slices: [certificatesSlice, requestsSlice],
+  menu: [{ label: 'Сертификаты', route: '/settings', icon: IdCard, order: 40 }],
+  screens: [
+    {
+      path: '/settings',
+      title: 'Сертификаты',
+      Component: CertificatesScreen,
+      TitleExtras: CertificatesRefreshButton,
+      isSection: true,
+      hasDrawer: true,
+      search: { isShown: (state) => !selectIsProviderMissing(state) },
+    },
+    { path: '/certificateRequest/:index', title: 'Запрос на сертификат', Component: CertificateRequestPage },
+  ],
   dialogs: [CertificateImportDialog],
   panels: [
     {
@@ -30,6 +50,7 @@ const certificates: Area = {
     requests: { icon: ScrollText, text: 'Здесь пока нет запросов на сертификат', needsProvider: true },
     certificateInfo: { icon: MousePointerClick, text: 'Выберите сертификат, чтобы увидеть его данные' },
     chooseCertificates: { icon: IdCard, text: 'Сертификаты не найдены', needsProvider: true },
+    containers: { icon: KeyRound, text: 'Контейнеры отсутствуют', needsProvider: true },
     CRL: { icon: ScrollText, text: 'Здесь пока нет списков отзыва', needsProvider: true },
   },
   service: {
@@ -44,7 +65,14 @@ const certificates: Area = {
     ],
   },
   channels: { certificatesChanged: loadChangedCertificates },
-  start: () => loadCertificates(),
+  onTabClosed: ({ route, index }) => {
+    if (route === 'certificateRequest') cancelRequest(index);
+    return undefined;
+  },
+  start: () => (dispatch) => {
+    void dispatch(loadCertificates());
+    void dispatch(loadUserTemplates());
+  },
 };
 
 export default certificates;

@@ -9,6 +9,8 @@ interface InputFieldProps
   readonly value: string;
   /** What is wrong with the text. */
   readonly error?: string;
+  /** Typing stops there. */
+  readonly maxLength?: number;
   /** With every letter. */
   readonly onChange: (text: string) => void;
 }
@@ -17,6 +19,7 @@ interface InputFieldProps
 export function InputField({
   value,
   error,
+  maxLength,
   type,
   placeholder,
   endAdornment,
@@ -29,7 +32,7 @@ export function InputField({
     <FieldFrame {...frame} htmlFor={id} error={error !== undefined}>
       <OutlinedInput
         {...{ id, value, type, placeholder, endAdornment, autoFocus }}
-        slotProps={{ input: { 'aria-describedby': `${id}error` } }}
+        slotProps={{ input: { maxLength, 'aria-describedby': `${id}error` } }}
         onChange={({ target }) => onChange(target.value)}
       />
       {/* There is always room for it: nothing below moves. */}

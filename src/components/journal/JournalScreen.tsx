@@ -1,9 +1,10 @@
-import { useEffect, useLayoutEffect, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { filterJournalEntries } from '../../store/journal/filterJournalEntries';
 import { journalActions } from '../../store/journal/journalSlice';
 import { readJournalIfNeeded } from '../../store/journal/readJournal';
 import { useAppDispatch, useAppSelector } from '../../store/state';
 import { SideBySide } from '../common/layout';
+import { useSelectedRow } from '../common/table/useSelectedRow';
 import { useTabKey } from '../shell/tabPlace';
 import { JournalEntryPanel } from './JournalEntryPanel';
 import { JournalTable } from './JournalTable';
@@ -27,13 +28,7 @@ export function JournalScreen() {
     if (!isLoading) dispatch(readJournalIfNeeded(index, false));
   }, [dispatch, index, isLoading]);
 
-  const first = ids[0];
-  const isSelected = selectedId !== undefined && ids.includes(selectedId);
-  useLayoutEffect(() => {
-    if (first !== undefined && !isSelected) {
-      dispatch(journalActions.changeSelectedNoteId({ index, id: first }));
-    }
-  }, [dispatch, index, first, isSelected]);
+  useSelectedRow(ids, selectedId, (id) => dispatch(journalActions.changeSelectedNoteId({ index, id })));
 
   return (
     <>

@@ -1,5 +1,6 @@
 import type { LucideIcon } from 'lucide-react';
 import type { ComponentType } from 'react';
+import type { CertificateSection } from '../../store/certificates/certificatesState';
 import type { AreaSlice } from '../../store/createAppStore';
 import type { ClosedTab } from '../../store/deleteTabData';
 import type { AppThunk, Reaction, RootState } from '../../store/state';
@@ -28,6 +29,8 @@ export interface Area {
   readonly ContactChoice?: ComponentType<ContactChoiceProps>;
   /** Who opens the panel that adds documents of the archive, by its `type`: "sign", "newMessage". */
   readonly documentTargets?: Readonly<Record<string, DocumentTarget>>;
+  /** What the area can do with certificates that are chosen in their own section. */
+  readonly certificateActions?: readonly CertificateAction[];
   /** Drawn above everything for as long as the window lives; each decides when it shows. */
   readonly dialogs?: readonly ComponentType[];
   /** What the main process tells the page by name. */
@@ -152,6 +155,19 @@ export interface DocumentTarget {
   readonly held: (state: RootState, route: string) => readonly { readonly path: string }[] | undefined;
   readonly add: (documents: readonly DocumentFileEntry[], route: string) => Reaction;
   readonly remove: (documents: readonly DocumentFileEntry[], route: string) => Reaction;
+}
+
+/** A button above the certificates. */
+export interface CertificateAction {
+  readonly text: string;
+  readonly icon: LucideIcon;
+  /** The parts of the section that offer it. */
+  readonly sections: readonly CertificateSection[];
+  /** Buttons stand in ascending order; export has 50, removal 90. */
+  readonly order: number;
+  /** How many have to be chosen; one when left out. */
+  readonly takes?: 'none' | 'one' | 'some';
+  readonly run: (chosen: readonly PkiItem[], route: string) => Reaction;
 }
 
 export interface ChoicePlace {

@@ -1,3 +1,5 @@
+import { FileCog } from 'lucide-react';
+import { addProfile } from '../../store/signProfiles/profileTabs';
 import type { Area } from '../shell/area';
 import { SignProfileSettingsScreen } from './editor/SignProfileSettingsScreen';
 import { SignProfilesPanel } from './panel/SignProfilesPanel';
@@ -12,6 +14,15 @@ const signProfiles: Area = {
       path: '/signProfileSettings/:index',
       title: 'Настройки профиля',
       Component: SignProfileSettingsScreen,
+    },
+  ],
+  certificateActions: [
+    {
+      text: 'Создать профиль подписи',
+      icon: FileCog,
+      sections: ['MyAll'],
+      order: 80,
+      run: ([certificate]) => addProfile(certificate),
     },
   ],
   panels: [

@@ -1,8 +1,11 @@
 import { createSlice } from '@reduxjs/toolkit';
 import type { KeyContainer } from '../../types/certificates';
 import type { PkiItem } from '../../types/pkiItem';
+import { certificateRemoved } from '../certificateRemoved';
 import { deleteTabData } from '../deleteTabData';
 import { reducerOf } from '../reducerOf';
+import { applySearch } from '../searchActions';
+import { tabKey } from '../user/routes';
 import { type ChoiceChange, changeChoice } from './certificateChoice';
 import {
   type CertificateSection,
@@ -31,6 +34,12 @@ function untick(ticks: Ticks, key: string, id: string): void {
   ticks[key] = id === 'all' ? [] : (ticks[key] ?? []).filter((ticked) => ticked !== id);
 }
 
+/** Rows that are no longer there keep no tick: it would count for what is done with the rest. */
+function removeItem(state: CertificatesState, id: string): void {
+  state.userCertsList = state.userCertsList.filter((item) => item.id !== id);
+  for (const section of Object.keys(state.checkedCertsIds)) untick(state.checkedCertsIds, section, id);
+}
+
 export const certificatesSlice = createSlice({
   name: 'certificatesSlice',
   reducerPath: 'certificate',
@@ -56,9 +65,7 @@ export const certificatesSlice = createSlice({
         state.userCertsList[index] = { ...item, ...verdict };
       });
     }),
-    removeUserCert: reducerOf((state: CertificatesState, id: string) => {
-      state.userCertsList = state.userCertsList.filter((item) => item.id !== id);
-    }),
+    removeUserCert: reducerOf(removeItem),
     changeMenuChoosed: set('menuChoosed'),
     addToListOfCheckedCertificates: reducerOf(
       (
@@ -96,6 +103,7 @@ export const certificatesSlice = createSlice({
     }),
 
     saveContainers: set('containers'),
+    setContainersLoading: set('isContainersLoading'),
     deleteContainer: reducerOf((state: CertificatesState, id: string) => {
       state.containers = id === 'all' ? [] : state.containers.filter((container) => container.id !== id);
     }),
@@ -124,13 +132,21 @@ export const certificatesSlice = createSlice({
     ),
   },
   extraReducers: (builder) =>
-    builder.addCase(deleteTabData, (state, { payload: { route, index } }) => {
-      if (route !== 'settings') return;
-      state.checkedCertsIds = {};
-      state.selectedCertId = {};
-      delete state.idsOfSelectedContainers[index];
-      state.menuChoosed = 'MyAll';
-    }),
+    builder
+      .addCase(deleteTabData, (state, { payload: { route, index } }) => {
+        if (route !== 'settings') return;
+        state.checkedCertsIds = {};
+        state.selectedCertId = {};
+        delete state.idsOfSelectedContainers[index];
+        state.menuChoosed = 'MyAll';
+      })
+      .addCase(certificateRemoved, (state, { payload: { id = '' } }) => removeItem(state, id))
+      .addCase(applySearch, (state, { payload: { route } }) => {
+        if (route !== '/settings') return;
+        delete state.checkedCertsIds[state.menuChoosed];
+        delete state.selectedCertId[state.menuChoosed];
+        delete state.idsOfSelectedContainers[tabKey(route)];
+      }),
 });
 
 export const certificatesActions = certificatesSlice.actions;

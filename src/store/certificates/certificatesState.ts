@@ -43,6 +43,7 @@ export interface CertificatesState {
   isCertificatesLoading: boolean;
 
   containers: readonly KeyContainer[];
+  isContainersLoading: boolean;
   /** By the key of the tab that shows containers, as are the next two. */
   showPropertyContainerstsPage: Record<string, boolean>;
   idsOfSelectedContainers: Record<string, readonly string[]>;
@@ -80,6 +81,7 @@ export const initialCertificatesState: CertificatesState = {
   isCertLoading: false,
   isCertificatesLoading: false,
   containers: [],
+  isContainersLoading: false,
   showPropertyContainerstsPage: {},
   idsOfSelectedContainers: {},
   selectedContainerId: {},

@@ -110,10 +110,13 @@ export const selectPickerCertificates = createSelector(
 export const selectSortedContainers = createSelector(
   [
     ({ certificate }: RootState) => certificate.containers,
+    ({ user }: RootState, route: string) => user.searchString[route],
     ({ user }: RootState, route: string) => user.sortParams[route],
   ],
-  (containers, sort) => {
-    const shown = sorted<KeyContainer>(containers, sort);
+  (containers, text = '', sort) => {
+    const wanted = text.toLowerCase();
+    const found = containers.filter(({ friendlyName }) => friendlyName.toLowerCase().includes(wanted));
+    const shown = sorted<KeyContainer>(found, sort);
     return { containers: shown, ids: shown.map(({ id }) => id) };
   },
 );

@@ -4,9 +4,11 @@ import type { LocalContact } from '../../types/contacts';
 import type { DocumentFileEntry, PowerOfAttorney } from '../../types/documents';
 import type { PkiItem } from '../../types/pkiItem';
 import type { SignProfile } from '../../types/signProfile';
+import { certificateRemoved } from '../certificateRemoved';
 import { deleteTabData } from '../deleteTabData';
 import { reducerOf } from '../reducerOf';
 import { createDefaultSignProfile } from './defaultProfile';
+import { signsWith } from './signsWith';
 
 /** By a profile's id as text, which is also the key of its tab "/signProfileSettings/:3". */
 type ById<T> = Record<string, T>;
@@ -163,9 +165,15 @@ export const signProfilesSlice = createSlice({
     ),
   },
   extraReducers: (builder) =>
-    builder.addCase(deleteTabData, (state, { payload: { route, index } }) => {
-      if (route === 'signProfileSettings') delete state.settingsProfileDraft[index];
-    }),
+    builder
+      .addCase(deleteTabData, (state, { payload: { route, index } }) => {
+        if (route === 'signProfileSettings') delete state.settingsProfileDraft[index];
+      })
+      .addCase(certificateRemoved, (state, { payload: certificate }) => {
+        for (const [id, draft] of Object.entries(state.settingsProfileDraft)) {
+          if (signsWith(draft, certificate)) change(state, id, { selectedCertificateOfSign: {} });
+        }
+      }),
 });
 
 interface ProfileRecipientsChange {

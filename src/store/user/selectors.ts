@@ -20,3 +20,7 @@ export const selectIsProviderMissing = ({ user: { aboutInfo } }: WithUser): bool
 /** Work for a closed tab is of no use to anybody. */
 export const selectIsOpen = ({ user }: WithUser, route: string): boolean =>
   user.homeTab.route === route || user.userTabs.some((tab) => tab.route === route);
+
+/** Only Windows has a dialog of its own for certificates. */
+export const selectHasCertificateViewer = ({ user }: WithUser): boolean =>
+  user.aboutInfo.systemInfo.type === 'Windows_NT';

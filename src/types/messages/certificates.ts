@@ -90,7 +90,10 @@ export interface CertificateWorkerFunctions {
   installCertificateFromContainer(containerName: string): ServiceResult<void>;
   /** The private key is gone for good. */
   removeContainer(containerName: string): ServiceResult<void>;
-  /** The same for the container with the certificate's key, also when the certificate has just been removed. */
+  /**
+   * Removes a personal certificate with the container of its key: both or neither. One that has just been removed leaves
+   * its container to be removed.
+   */
   removeContainerByCeritificate(certificate: PkiItem): ServiceResult<void>;
   removeCertificate(certificate: PkiItem): ServiceResult<void>;
   /** Forgets what was decrypted, such as after the certificate that opened it has been removed. */

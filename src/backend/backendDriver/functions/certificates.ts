@@ -1,4 +1,5 @@
 import type { CertificateWorkerFunctions, WorkerHandlers } from '../../../types/messages';
+import type { ErrorMsg } from '../../../types/errors';
 import type { PkiItem } from '../../../types/pkiItem';
 import {
   friendlyNameOf,
@@ -16,6 +17,9 @@ import { certStore, dataBase } from '../../singletons';
 const service = 'Сертификаты';
 
 const tell = (operation: string, title: string): void => logger.info(failure({ title, service, operation }));
+
+const tellRemoved = ({ issuerFriendlyName, serial }: PkiItem): void =>
+  tell('Удаление сертификата', `Удалён сертификат ${issuerFriendlyName}: ${serial}`);
 
 async function chainOf(item: PkiItem): Promise<PkiItem[]> {
   const isCertificate = item.x509 || item.type;
@@ -44,13 +48,16 @@ export const certificateFunctions: WorkerHandlers<CertificateWorkerFunctions> = 
     const operation = 'Создание сертификата';
     const { containerName = '' } = params.CRKeyParametres;
     let isContainerTaken = false;
+    const uncopied: ErrorMsg[] = [];
     const { data: cert, errorMsgs = [] } = await resultOf({ service, operation }, () => {
       isContainerTaken = certStore.isContainerTaken(containerName);
-      const made = certStore.certificateRequest(params);
+      const made = certStore.certificateRequest(params, (failure) => uncopied.push(failure));
       tell(operation, `Cоздан сертификат ${made.issuerFriendlyName}`);
       return describeCertificate(made);
     });
-    return { result: cert ? { cert } : { errorMsgs, isContainerTaken } };
+    if (!cert) return { result: { errorMsgs, isContainerTaken } };
+    const failures = reportAll(uncopied, { service, operation });
+    return { result: { cert, ...(failures.length > 0 && { errorMsgs: failures }) } };
   },
 
   addCertToAddressBook: async (item) => {
@@ -114,9 +121,11 @@ export const certificateFunctions: WorkerHandlers<CertificateWorkerFunctions> = 
 
   removeContainerByCeritificate: async (item) => {
     const operation = 'Удаление контейнера';
-    const result = await resultOf({ service, operation }, () =>
-      tell(operation, `Удалён контейнер ${certStore.removeContainerByCeritificate(item)}`),
-    );
+    const result = await resultOf({ service, operation }, () => {
+      const { container, removed } = certStore.removeContainerByCeritificate(item);
+      if (removed) tellRemoved(removed);
+      tell(operation, `Удалён контейнер ${container}`);
+    });
     return { result };
   },
 
@@ -124,7 +133,7 @@ export const certificateFunctions: WorkerHandlers<CertificateWorkerFunctions> = 
     const operation = 'Удаление сертификата';
     const result = await resultOf({ service, operation }, () => {
       certStore.removeCertificate(item);
-      tell(operation, `Удалён сертификат ${item.issuerFriendlyName}: ${item.serial}`);
+      tellRemoved(item);
     });
     return { result };
   },

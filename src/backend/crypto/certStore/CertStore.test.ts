@@ -1,8 +1,16 @@
-import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
-import { configureProvider, pki } from '../../../../platform/crypto';
+import { configureProvider, pki, utils } from '../../../../platform/crypto';
 import { openssl, testWorld, type Holder, type TestWorld } from '../../../../platform/crypto/test/openssl';
 import { aProviderFolder, trustWorld } from '../../../../platform/crypto/test/providerFolder';
 import { DEFAULT_REQUESTS_DIR, PROVIDER_DIR } from '../../../constants/paths';
@@ -128,7 +136,28 @@ it('keeps a key until the last certificate for it is given up', async () => {
   store.removeCertificate(other!);
   // The container still holds its certificate, which needs no store to be of use.
   expect(store.privateKeyContainerTest(container!.certificate!).success).toBe(true);
-  expect(store.removeContainerByCeritificate(other!)).toBe('key of masha');
+  expect(store.removeContainerByCeritificate(other!)).toEqual({ container: 'key of masha' });
+});
+
+it('removes a certificate together with its key, or neither', async () => {
+  for (const containerName of ['one', 'other']) {
+    store.certificateRequest({ ...aRequest({ containerName }), selfSigned: true });
+  }
+  const [own] = store.find({ category: ['MY'] });
+  const deleting = vi.spyOn(utils.Csp, 'deleteContainer').mockImplementationOnce(() => {
+    throw new Error('Диск защищён от записи');
+  });
+  expect(() => store.removeContainerByCeritificate(own!)).toThrow(
+    expect.objectContaining({ text: expect.stringContaining('Диск защищён') as string }),
+  );
+  expect(store.privateKeyContainerTest(store.find({ hash: own!.hash })[0]!).success).toBe(true);
+  deleting.mockRestore();
+
+  const { container, removed } = store.removeContainerByCeritificate(own!);
+  expect(removed?.hash).toBe(own!.hash);
+  const [left, ...others] = await loadAllContainers();
+  expect([[container, left!.friendlyName].sort(), others]).toEqual([['one', 'other'], []]);
+  expect(store.find().map(({ hash }) => hash)).toEqual([left!.certificate!.hash]);
 });
 
 it('imports all that a file holds, the certificate that the user means as the one asked for', async () => {
@@ -161,7 +190,10 @@ it('never makes a request over the key of another one', async () => {
   const files = readdirSync(DEFAULT_REQUESTS_DIR);
   const failure = { title: 'Не удалось создать сертификат ', service: 'Сертификаты' };
   for (const [params, text] of [
-    [aRequest({ containerName: ' key of masha ' }), 'certificateRequest: Контейнер «key of masha» уже существует'],
+    [
+      aRequest({ containerName: ' key of masha ' }),
+      'certificateRequest: Контейнер «key of masha» уже существует',
+    ],
     [
       aRequest({ algorithm: 'rsa', containerName: 'b' }),
       'certificateRequest: Неизвестный алгоритм ключа «rsa»',
@@ -191,6 +223,14 @@ it('makes no request for nobody, and keeps one whose copy cannot be saved', asyn
     expect(store.items.map(({ category }) => category)).toEqual(made);
     expect(await loadAllContainers()).toHaveLength(made.length);
   }
+});
+
+it('leaves no key behind when the request cannot be saved', async () => {
+  rmSync(DEFAULT_REQUESTS_DIR, { recursive: true });
+  expect(() => store.certificateRequest(aRequest())).toThrow();
+  expect(await loadAllContainers()).toEqual([]);
+  mkdirSync(DEFAULT_REQUESTS_DIR);
+  store.certificateRequest(aRequest());
 });
 
 it('makes a certificate that signs itself, which nobody trusts by that', async () => {

@@ -154,8 +154,11 @@ export class CertStore {
     return Csp.enumContainers(PROVIDER_TYPE).some(({ container }) => container === name.trim());
   }
 
-  certificateRequest(params: CertificateRequestParams): pki.Certificate {
-    return certificateRequest(this, params);
+  certificateRequest(
+    params: CertificateRequestParams,
+    tellUncopied?: (failure: ErrorMsg) => void,
+  ): pki.Certificate {
+    return certificateRequest(this, params, tellUncopied);
   }
 
   /** Opens the system's own dialog; false where the system has none. */
@@ -231,23 +234,35 @@ export class CertStore {
     }
   }
 
-  /** Gives the name that the user knows. A key that a renewed certificate needs as well is kept. */
-  removeContainerByCeritificate(item: PkiItem): string {
+  /**
+   * Removes a certificate together with its key, both or neither, or the key of one that has left the store already. A key
+   * that a renewed certificate needs as well is kept. Gives the container's name as the user knows it, and what has left
+   * the store.
+   */
+  removeContainerByCeritificate(item: PkiItem): { readonly container: string; readonly removed?: PkiItem } {
     const operation = { title: 'Не удалось удалить контейнер ', operation: 'Удаление контейнера' };
     return reported('removeContainerByCertificate', operation, () => {
       expectProvider();
       const name = this.getContainerNameByCertificate(item) || containerOfRemoved(item);
       if (!name) throw new Error('Не удалось найти контейнер по сертификату');
-      const friendlyName = friendlyNameOf(name);
-      const other = this.otherOwner(item, friendlyName);
+      const container = friendlyNameOf(name);
+      const other = this.otherOwner(item, container);
       if (other) {
         const { subjectFriendlyName, serial } = other;
         throw new Error(
-          `Контейнер «${friendlyName}» нужен и другому сертификату: ${subjectFriendlyName}, ${serial}`,
+          `Контейнер «${container}» нужен и другому сертификату: ${subjectFriendlyName}, ${serial}`,
         );
       }
-      Csp.deleteContainer(name, PROVIDER_TYPE);
-      return friendlyName;
+      const removed = this.find({ category: ['MY'] }).find(({ hash }) => hash === item.hash);
+      const certificate = removed && this.getCertificate(removed);
+      if (removed) this.remove(removed);
+      try {
+        Csp.deleteContainer(name, PROVIDER_TYPE);
+      } catch (error) {
+        if (certificate) this.add(certificate, 'MY');
+        throw error;
+      }
+      return { container, removed };
     });
   }
 

@@ -10,8 +10,9 @@ import type {
   ExtendedKeyUsageName,
   KeyUsageName,
 } from '../../../types/certificates';
+import type { ErrorMsg } from '../../../types/errors';
 import { randomSerial } from '../../converters';
-import { messageOf } from '../../failure';
+import { failure, messageOf } from '../../failure';
 import { beforeLastExtension } from '../../files';
 import { expectProvider, PROVIDER_NAME, PROVIDER_TYPE } from '../provider';
 import type { CertStore } from './CertStore';
@@ -25,17 +26,47 @@ const SELF_SIGNED_SECONDS = 365 * 24 * 60 * 60;
 
 /**
  * Makes a key pair in a new container, and with it a request to an authority or a certificate that signs itself. Gives
- * that certificate, or the short-lived one under which the store lists the request.
+ * that certificate, or the short-lived one under which the store lists the request. `tellUncopied` hears why a finished
+ * request could not be copied to the user's folder; without it, that is a failure like any other.
  */
-export function certificateRequest(certStore: CertStore, params: CertificateRequestParams): pki.Certificate {
+export function certificateRequest(
+  certStore: CertStore,
+  params: CertificateRequestParams,
+  tellUncopied?: (failure: ErrorMsg) => void,
+): pki.Certificate {
   const operation = { title: 'Не удалось создать сертификат ', operation: 'Создание сертификата' };
   return reported('certificateRequest', operation, () => {
     expectProvider();
     const request = aRequest(params);
-    return params.selfSigned
-      ? installSelfSigned(certStore, request)
-      : saveRequest(certStore, request, params.CRSavePath);
+    const certificate = withNewKey(certStore, request.containerName, () =>
+      params.selfSigned ? installSelfSigned(certStore, request) : saveRequest(certStore, request),
+    );
+    const folder = params.CRSavePath;
+    if (folder && !params.selfSigned) {
+      try {
+        saveIn(folder, request, certificate);
+      } catch (cause) {
+        // The key is made and the request is listed: nobody has to begin anew.
+        const text = `Запрос создан, но не сохранён в папке ${folder}: ${messageOf(cause)}`;
+        if (!tellUncopied) throw new Error(text, { cause });
+        tellUncopied(failure({ title: 'Не удалось сохранить копию запроса', text }));
+      }
+    }
+    return certificate;
   });
+}
+
+/** A key that nobody has heard of is not left behind: the next try may use the same name. */
+function withNewKey<T>(certStore: CertStore, containerName: string, work: () => T): T {
+  const wasTaken = certStore.isContainerTaken(containerName);
+  try {
+    return work();
+  } catch (error) {
+    if (!wasTaken && certStore.isContainerTaken(containerName)) {
+      utils.Csp.deleteContainer(containerName, PROVIDER_TYPE);
+    }
+    throw error;
+  }
 }
 
 function aRequest({ certificateRequests, CRKeyParametres: key }: CertificateRequestParams) {
@@ -55,23 +86,15 @@ function aRequest({ certificateRequests, CRKeyParametres: key }: CertificateRequ
   return request;
 }
 
-function saveRequest(
-  certStore: CertStore,
-  request: pki.CertificationRequest,
-  copyFolder?: string,
-): pki.Certificate {
+function saveRequest(certStore: CertStore, request: pki.CertificationRequest): pki.Certificate {
   const certificate = request.toCertificate(REQUEST_SECONDS, String(randomSerial()));
-  const saveIn = (folder: string): void => request.save(freePath(join(folder, requestFileName(certificate))));
-  saveIn(DEFAULT_REQUESTS_DIR);
+  saveIn(DEFAULT_REQUESTS_DIR, request, certificate);
   certStore.add(certificate, 'Request');
-  try {
-    if (copyFolder) saveIn(copyFolder);
-  } catch (cause) {
-    // The key is made and the request is listed: nobody has to begin anew.
-    throw new Error(`Запрос создан, но не сохранён в папке ${copyFolder}: ${messageOf(cause)}`, { cause });
-  }
   return certificate;
 }
+
+const saveIn = (folder: string, request: pki.CertificationRequest, certificate: pki.Certificate): void =>
+  request.save(freePath(join(folder, requestFileName(certificate))));
 
 function freePath(path: string): string {
   let count = 0;

@@ -25,7 +25,6 @@ it('shows at once what another process imports, with its key, and lets it see wh
   const [ivan] = store.items;
   expect(store.privateKeyContainerTest(ivan!)).toMatchObject({ success: true });
   store.removeContainerByCeritificate(ivan!);
-  store.removeCertificate(ivan!);
   expect(await ended).toEqual([0, null]);
   rmSync(dirname(program), { recursive: true });
 });

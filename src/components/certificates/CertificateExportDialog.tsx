@@ -1,0 +1,132 @@
+import Box from '@mui/material/Box';
+import Button from '@mui/material/Button';
+import Typography from '@mui/material/Typography';
+import { useId, useState } from 'react';
+import { exportCertificate } from '../../store/certificates/exportCertificate';
+import { useAppDispatch } from '../../store/state';
+import type { PkiItem } from '../../types/pkiItem';
+import { ChoiceField } from '../common/ChoiceField';
+import { DialogFrame } from '../common/DialogFrame';
+import { FieldRow } from '../common/FieldRow';
+import { PasswordField } from '../common/PasswordField';
+import { useLast } from '../common/useLast';
+import { useTabRoute } from '../shell/tabPlace';
+
+/** What is exported. */
+export interface KeyExport {
+  readonly certificate: PkiItem;
+  /** The private key may leave its container. */
+  readonly canTakeKey: boolean;
+}
+
+interface CertificateExportDialogProps {
+  /** The dialog is open while there is something to export. */
+  readonly of: KeyExport | undefined;
+  readonly close: () => void;
+}
+
+const KEY_CHOICES = { yes: 'Экспортировать закрытый ключ', no: 'Не экспортировать закрытый ключ' };
+const ENCODINGS = { 'BASE-64': 'BASE-64', DER: 'DER' };
+
+/** Asks in which form a certificate is to be exported, and whether with its private key. */
+export function CertificateExportDialog({ of, close }: CertificateExportDialogProps) {
+  const shown = useLast(of);
+  const form = useId();
+  return (
+    <DialogFrame
+      isOpen={of !== undefined}
+      close={close}
+      title="Экспорт сертификата"
+      actions={
+        <>
+          <Button variant="outlined" onClick={close}>
+            Отмена
+          </Button>
+          <Button variant="contained" type="submit" form={form}>
+            Выполнить
+          </Button>
+        </>
+      }
+    >
+      {shown && <ExportForm {...shown} {...{ form, close }} />}
+    </DialogFrame>
+  );
+}
+
+interface ExportFormProps extends KeyExport {
+  readonly form: string;
+  readonly close: () => void;
+}
+
+function ExportForm({ certificate, canTakeKey, form, close }: ExportFormProps) {
+  const dispatch = useAppDispatch();
+  const route = useTabRoute();
+  const [encodingType, setEncodingType] = useState<keyof typeof ENCODINGS>('BASE-64');
+  const [exportPrivateKey, setExportPrivateKey] = useState(false);
+  const [password, setPassword] = useState('');
+  const [repeated, setRepeated] = useState('');
+  const [error, setError] = useState<'missing' | 'different'>();
+
+  function submit(): void {
+    const wrong = password === '' ? 'missing' : password === repeated ? undefined : 'different';
+    setError(wrong);
+    if (exportPrivateKey && wrong) return;
+    close();
+    void dispatch(exportCertificate(route, { certificate, encodingType, exportPrivateKey, password }));
+  }
+
+  return (
+    <Box
+      component="form"
+      id={form}
+      onSubmit={(event) => {
+        event.preventDefault();
+        submit();
+      }}
+      sx={{ display: 'flex', flexDirection: 'column', gap: 2 }}
+    >
+      <Typography variant="subtitle2">
+        Формат файла:{' '}
+        {exportPrivateKey
+          ? 'Файл обмена личной информацией PKCS#12 (PFX).'
+          : `X509 (.CER) в кодировке ${encodingType}.`}
+      </Typography>
+      <ChoiceField
+        label="Экспорт закрытого ключа вместе с сертификатом:"
+        value={exportPrivateKey ? 'yes' : 'no'}
+        choices={KEY_CHOICES}
+        disabled={!canTakeKey}
+        onChange={(choice) => setExportPrivateKey(choice === 'yes')}
+      />
+      {exportPrivateKey ? (
+        <FieldRow>
+          <PasswordField
+            label="Пароль для защиты закрытого ключа:"
+            placeholder="Пароль"
+            width={190}
+            value={password}
+            error={error === 'missing' ? 'Введите пароль' : undefined}
+            onChange={(text) => {
+              setPassword(text);
+              if (error === 'missing') setError(undefined);
+            }}
+          />
+          <PasswordField
+            label="Подтверждение пароля"
+            width={190}
+            value={repeated}
+            error={error === 'different' ? 'Пароли не совпадают' : undefined}
+            onChange={setRepeated}
+          />
+        </FieldRow>
+      ) : (
+        <ChoiceField
+          label="Тип кодировки:"
+          value={encodingType}
+          choices={ENCODINGS}
+          onChange={setEncodingType}
+        />
+      )}
+    </Box>
+  );
+}

@@ -1,0 +1,77 @@
+import {
+  CirclePlus,
+  Contact,
+  FileClock,
+  FileInput,
+  IdCard,
+  KeyRound,
+  Landmark,
+  ListX,
+  type LucideIcon,
+} from 'lucide-react';
+import { useState } from 'react';
+import { certificatesActions } from '../../store/certificates/certificatesSlice';
+import type { CertificateSection } from '../../store/certificates/certificatesState';
+import { importCertificate } from '../../store/certificates/importCertificate';
+import { openCertificateRequest } from '../../store/certificates/request/requestTabs';
+import { useAppDispatch, useAppSelector } from '../../store/state';
+import { ActionMenu } from '../common/ActionMenu';
+import { SideBarListItem } from '../common/SideBarListItem';
+
+const SECTIONS: readonly (readonly [CertificateSection, string, LucideIcon])[] = [
+  ['MyAll', 'Личные сертификаты', IdCard],
+  ['AddressBook', 'Других пользователей', Contact],
+  ['CaAndRoot', 'Удостоверяющие центры', Landmark],
+  ['CRL', 'Списки отзыва', ListX],
+  ['Request', 'Запросы', FileClock],
+  ['KEYS', 'Ключи', KeyRound],
+];
+
+/** The sections of the screen, and the ways to a new certificate. */
+export function CertificateMenu() {
+  const dispatch = useAppDispatch();
+  const chosen = useAppSelector(({ certificate }) => certificate.menuChoosed);
+  const [anchor, setAnchor] = useState<HTMLElement | null>(null);
+  const choose = (section: CertificateSection): void =>
+    void dispatch(certificatesActions.changeMenuChoosed(section));
+  return (
+    <>
+      <SideBarListItem
+        title="Добавить сертификат"
+        icon={<CirclePlus />}
+        clickAction={({ currentTarget }) => setAnchor(currentTarget)}
+      />
+      {SECTIONS.map(([section, title, Icon]) => (
+        <SideBarListItem
+          key={section}
+          title={title}
+          icon={<Icon />}
+          selected={section === chosen}
+          clickAction={() => choose(section)}
+        />
+      ))}
+      <ActionMenu
+        isBeside
+        anchor={anchor}
+        close={() => setAnchor(null)}
+        list={[
+          {
+            text: 'Импорт из файла',
+            icon: <FileInput size={18} />,
+            action: () => void dispatch(importCertificate({ store: chosen })),
+          },
+          {
+            text: 'Установить из контейнера',
+            icon: <KeyRound size={18} />,
+            action: () => choose('KEYS'),
+          },
+          {
+            text: 'Создать запрос',
+            icon: <FileClock size={18} />,
+            action: () => dispatch(openCertificateRequest()),
+          },
+        ]}
+      />
+    </>
+  );
+}

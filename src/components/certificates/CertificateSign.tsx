@@ -1,0 +1,16 @@
+import type { PkiItem } from '../../types/pkiItem';
+import { CertificateIcon } from '../certificateViews/CertificateIcon';
+
+interface CertificateSignProps {
+  readonly category?: string;
+  readonly status: PkiItem['status'];
+  /** What the picture says, in words. */
+  readonly verdict: string;
+}
+
+/** The picture that begins a row of a list; its words show under the pointer. */
+export const CertificateSign = ({ category, status, verdict }: CertificateSignProps) => (
+  <span role="img" aria-label={verdict} data-tip={verdict} style={{ display: 'flex' }}>
+    <CertificateIcon category={category} status={status} />
+  </span>
+);

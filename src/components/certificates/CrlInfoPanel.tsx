@@ -1,0 +1,41 @@
+import { OIDs } from '../../constants/certificateNames';
+import { timeInWords } from '../../shared/timeInWords';
+import type { PkiItem } from '../../types/pkiItem';
+import { CertificateIcon } from '../certificateViews/CertificateIcon';
+import { Facts } from '../common/Facts';
+import { PanelBody } from '../common/layout';
+import { PanelHead } from '../common/PanelHead';
+import { PanelSection } from '../common/PanelSection';
+import { EmptyTabPlaceholder } from '../shell/EmptyTabPlaceholder';
+import { crlVerdict } from './CrlTable';
+
+/** All about the selected revocation list. */
+export function CrlInfoPanel({ certificate: list }: { readonly certificate?: PkiItem }) {
+  if (!list) return <EmptyTabPlaceholder tab="certificateInfo" />;
+  const { signatureAlgorithm = '', lastUpdate, nextUpdate } = list;
+  const algorithm = Object.hasOwn(OIDs, signatureAlgorithm) && OIDs[signatureAlgorithm];
+  return (
+    <>
+      <PanelHead
+        title={crlVerdict(list)}
+        picture={<CertificateIcon category="CRL" status={Boolean(list.statusCRL)} size={34} />}
+      />
+      <PanelBody>
+        <PanelSection title="Издатель">
+          <Facts rows={[['Имя', list.issuerFriendlyName]]} />
+        </PanelSection>
+        <PanelSection title="Список отзыва">
+          <Facts
+            rows={[
+              ['Действителен с', timeInWords(lastUpdate)],
+              ['Следующее обновление', timeInWords(nextUpdate)],
+              ...(algorithm ? [['Алгоритм подписи', algorithm] as const] : []),
+              ['Отпечаток', list.hash],
+              ['Номер CRL', list.crlNumber],
+            ]}
+          />
+        </PanelSection>
+      </PanelBody>
+    </>
+  );
+}

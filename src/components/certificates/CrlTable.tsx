@@ -1,0 +1,54 @@
+import { shortTime } from '../../shared/shortTime';
+import type { PkiItem } from '../../types/pkiItem';
+import type { Column } from '../common/table/column';
+import { DataTable } from '../common/table/DataTable';
+import { RowName } from '../common/table/RowName';
+import { EmptyTabPlaceholder } from '../shell/EmptyTabPlaceholder';
+import { CertificateSign } from './CertificateSign';
+import { useSectionList } from './useSectionList';
+
+export const crlVerdict = ({ statusCRL }: PkiItem): string =>
+  `Список отзыва ${statusCRL ? 'действителен' : 'недействителен'}`;
+
+const COLUMNS: readonly Column<PkiItem>[] = [
+  {
+    id: 'issuerFriendlyName',
+    title: 'Издатель',
+    share: 0.4,
+    minWidth: 180,
+    cell: (list) => (
+      <RowName
+        icon={<CertificateSign category="CRL" status={Boolean(list.statusCRL)} verdict={crlVerdict(list)} />}
+      >
+        {list.issuerFriendlyName || list.issuerName}
+      </RowName>
+    ),
+  },
+  {
+    id: 'lastUpdate',
+    title: 'Действителен с',
+    share: 0.3,
+    minWidth: 170,
+    isQuiet: true,
+    cell: ({ lastUpdate }) => lastUpdate && shortTime(lastUpdate),
+  },
+  {
+    id: 'nextUpdate',
+    title: 'Обновление',
+    share: 0.3,
+    minWidth: 170,
+    isQuiet: true,
+    besidePanel: false,
+    cell: ({ nextUpdate }) => nextUpdate && shortTime(nextUpdate),
+  },
+];
+
+/** The revocation lists of all stores. */
+export const CrlTable = () => (
+  <DataTable
+    name="revocationLists"
+    label="Списки отзыва"
+    {...useSectionList(COLUMNS)}
+    empty={<EmptyTabPlaceholder tab="CRL" />}
+  />
+);

@@ -1,0 +1,100 @@
+import { KeyRound } from 'lucide-react';
+import { useEffect } from 'react';
+import { certificatesActions } from '../../../store/certificates/certificatesSlice';
+import { loadContainers } from '../../../store/certificates/keyContainers';
+import { selectSortedContainers } from '../../../store/certificates/lists';
+import { useAppDispatch, useAppSelector } from '../../../store/state';
+import type { KeyContainer } from '../../../types/certificates';
+import { CertificateDetailsView } from '../../certificateViews/CertificateDetailsView';
+import { CertificateIcon } from '../../certificateViews/CertificateIcon';
+import { DetailsPanel } from '../../common/DetailsPanel';
+import { EmptyList } from '../../common/EmptyList';
+import { SideBySide } from '../../common/layout';
+import type { Column } from '../../common/table/column';
+import { DataTable } from '../../common/table/DataTable';
+import { RowName } from '../../common/table/RowName';
+import { useListSort } from '../../common/table/useListSort';
+import { useSelectedRow } from '../../common/table/useSelectedRow';
+import { EmptyTabPlaceholder } from '../../shell/EmptyTabPlaceholder';
+import { useTabKey, useTabRoute } from '../../shell/tabPlace';
+import { KeyContainersToolbar } from './KeyContainersToolbar';
+
+const COLUMNS: readonly Column<KeyContainer>[] = [
+  {
+    id: 'friendlyName',
+    title: 'Имя контейнера',
+    share: 0.7,
+    minWidth: 220,
+    cell: ({ friendlyName }) => <RowName icon={<CertificateIcon category="KEYS" />}>{friendlyName}</RowName>,
+  },
+  {
+    id: 'reader',
+    title: 'Имя хранилища',
+    share: 0.3,
+    minWidth: 160,
+    isQuiet: true,
+    cell: ({ reader }) => reader,
+  },
+];
+
+const idOf = ({ id }: KeyContainer): string => id;
+
+/** The provider's key containers, with what can be done to them. */
+export function KeyContainersTable() {
+  const dispatch = useAppDispatch();
+  const route = useTabRoute();
+  const index = useTabKey();
+  const { containers, ids } = useAppSelector((state) => selectSortedContainers(state, route));
+  const selectedId = useAppSelector(({ certificate }) => certificate.selectedContainerId[index]);
+  const ticked = useAppSelector(({ certificate }) => certificate.idsOfSelectedContainers[index]);
+  const isLoading = useAppSelector(({ certificate }) => certificate.isContainersLoading);
+  const isPanelShown = useAppSelector(({ certificate }) => certificate.showPropertyContainerstsPage[index]);
+
+  // Requests and imports make new ones while another section or tab is shown.
+  useEffect(() => {
+    void dispatch(loadContainers(route));
+  }, [dispatch, route]);
+
+  const select = (id: string): void =>
+    void dispatch(certificatesActions.changeSelectedContainerId({ index, id }));
+  useSelectedRow(ids, selectedId, select);
+  return (
+    <>
+      <KeyContainersToolbar />
+      <SideBySide>
+        <DataTable
+          name="containers"
+          label="Ключи"
+          columns={COLUMNS}
+          rows={containers}
+          idOf={idOf}
+          {...useListSort(COLUMNS, 'friendlyName')}
+          selectedId={selectedId}
+          onSelect={({ id }) => select(id)}
+          ticked={ticked}
+          onTick={(id) => dispatch(certificatesActions.addToListOfSelectedContainers({ index, id }))}
+          isLoading={isLoading}
+          empty={<EmptyTabPlaceholder tab="containers" />}
+        />
+        {isPanelShown && (
+          <ContainerCertificatePanel container={containers.find(({ id }) => id === selectedId)} />
+        )}
+      </SideBySide>
+    </>
+  );
+}
+
+/** All about the certificate that lies in the selected container. */
+function ContainerCertificatePanel({ container }: { readonly container: KeyContainer | undefined }) {
+  const route = useTabRoute();
+  if (!container) return null;
+  return (
+    <DetailsPanel label="Сертификат">
+      {container.certificate ? (
+        <CertificateDetailsView certsForRender={container.certificate} fullRoute={route} />
+      ) : (
+        <EmptyList icon={KeyRound} text="В контейнере отсутствуют сертификаты" />
+      )}
+    </DetailsPanel>
+  );
+}

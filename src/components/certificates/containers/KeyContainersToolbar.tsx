@@ -1,0 +1,80 @@
+import { FileInput, PanelRight, Trash2 } from 'lucide-react';
+import { useState } from 'react';
+import { certificatesActions } from '../../../store/certificates/certificatesSlice';
+import { installFromContainer, removeContainer } from '../../../store/certificates/keyContainers';
+import { selectCheckedContainers, selectSortedContainers } from '../../../store/certificates/lists';
+import { useAppDispatch, useAppSelector } from '../../../store/state';
+import { AppIconButton } from '../../common/AppIconButton';
+import { ConfirmDialog } from '../../common/ConfirmDialog';
+import { TickLine } from '../../common/TickLine';
+import { Toolbar } from '../../common/Toolbar';
+import { useLast } from '../../common/useLast';
+import { useTabKey, useTabRoute } from '../../shell/tabPlace';
+
+/** Whether its buttons can be used follows the selected container; they act on the ticked one. */
+export function KeyContainersToolbar() {
+  const dispatch = useAppDispatch();
+  const route = useTabRoute();
+  const index = useTabKey();
+  const { containers, ids } = useAppSelector((state) => selectSortedContainers(state, route));
+  const chosen = useAppSelector((state) => selectCheckedContainers(state, route));
+  const ticked = useAppSelector(({ certificate }) => certificate.idsOfSelectedContainers[index]?.length ?? 0);
+  const selectedId = useAppSelector(({ certificate }) => certificate.selectedContainerId[index]);
+  const isPanelShown = useAppSelector(({ certificate }) =>
+    Boolean(certificate.showPropertyContainerstsPage[index]),
+  );
+  const [isAsking, setIsAsking] = useState(false);
+  const [isCertificateToo, setIsCertificateToo] = useState(false);
+  const [container] = chosen;
+  const asked = useLast(isAsking ? container : undefined);
+  const disabled = chosen.length !== 1 || !containers.find(({ id }) => id === selectedId)?.certificate;
+  return (
+    <Toolbar
+      ticks={{
+        count: ticked,
+        of: ids.length,
+        onChange: (isTicked) =>
+          dispatch(
+            isTicked
+              ? certificatesActions.addToListOfSelectedContainers({ index, id: ids })
+              : certificatesActions.removeFromListOfSelectedContainers({ index, id: 'all' }),
+          ),
+      }}
+      actions={[
+        {
+          text: 'Установить',
+          icon: <FileInput size={18} />,
+          disabled,
+          action: () => void dispatch(installFromContainer(route, container!)),
+        },
+        { text: 'Удалить', icon: <Trash2 size={18} />, disabled, action: () => setIsAsking(true) },
+      ]}
+    >
+      <AppIconButton
+        title="Просмотр"
+        icon={<PanelRight />}
+        isOn={isPanelShown}
+        clickAction={() => dispatch(certificatesActions.changeShowPropertyContainerstsPage(index))}
+      />
+      <ConfirmDialog
+        showDialog={isAsking}
+        closeDialog={() => setIsAsking(false)}
+        title="Удаление контейнера"
+        messages={[
+          'Вы действительно хотите удалить контейнер закрытого ключа?',
+          `Контейнер: ${asked?.friendlyName}`,
+        ]}
+        successText="Удалить"
+        successAction={() => void dispatch(removeContainer(route, container!, isCertificateToo))}
+        failureText="Отмена"
+        failureAction={() => {}}
+      >
+        <TickLine
+          label="Удалить связанный с контейнером сертификат"
+          checked={isCertificateToo}
+          onChange={() => setIsCertificateToo(!isCertificateToo)}
+        />
+      </ConfirmDialog>
+    </Toolbar>
+  );
+}

@@ -1,0 +1,197 @@
+import Link from '@mui/material/Link';
+import { styled } from '@mui/material/styles';
+import Tab from '@mui/material/Tab';
+import Tabs from '@mui/material/Tabs';
+import { ChevronDown, CircleAlert } from 'lucide-react';
+import { type ReactNode, useState } from 'react';
+import { ownerFieldError } from '../../../shared/ownerFieldError';
+import { uuidv4 } from '../../../shared/uuidv4';
+import { submitRequest } from '../../../store/certificates/request/requestTabs';
+import { requestMain } from '../../../store/requests/requestMain';
+import { useAppDispatch, useAppSelector } from '../../../store/state';
+import { tellFailure } from '../../../store/user/tellFailure';
+import { userActions } from '../../../store/user/userSlice';
+import type { CertificateRequestTemplate } from '../../../types/certificates';
+import { DialogButtonRow } from '../../common/DialogButtonRow';
+import { TickLine } from '../../common/TickLine';
+import { useTabKey, useTabRoute } from '../../shell/tabPlace';
+import { KeyParametersForm } from './KeyParametersForm';
+import { OwnerFieldsForm } from './OwnerFieldsForm';
+import { ownerData } from './ownerData';
+import { keyForm, nameOfOid, ownerValue, requestParams, type Typed, withSelfSigned } from './requestForm';
+import { RequestTemplatePanel } from './RequestTemplatePanel';
+
+const Page = styled('div')(({ theme: { look, palette, typography } }) => ({
+  ...typography.body2,
+  flex: 1,
+  minHeight: 0,
+  overflowY: 'auto',
+  containerType: 'inline-size',
+  containerName: 'form',
+  borderTop: `1px solid ${look.line.soft}`,
+  backgroundColor: palette.background.paper,
+  '& > .line': {
+    display: 'flex',
+    alignItems: 'center',
+    gap: 16,
+    height: look.size.formRow,
+    padding: `0 24px 0 ${look.size.textStart}px`,
+    borderBottom: `1px solid ${look.line.soft}`,
+  },
+  '& .caption': { flexShrink: 0, width: 176, color: palette.text.secondary },
+  '& .value': { minWidth: 0, overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' },
+  '& .rest': { marginLeft: 'auto', flexShrink: 0 },
+  '& > .pages': { paddingLeft: look.size.textStart, '& svg': { color: look.status.bad.text } },
+}));
+
+interface LineProps {
+  readonly caption: string;
+  readonly value: string;
+  /** Opens a list of others, not a dialog of the system. */
+  readonly isChoice?: boolean;
+  readonly onClick: () => void;
+  readonly children?: ReactNode;
+}
+
+const Line = ({ caption, value, isChoice, onClick, children }: LineProps) => (
+  <div className="line">
+    <span className="caption">{caption}</span>
+    <Link
+      component="button"
+      type="button"
+      variant="body2"
+      sx={isChoice ? { color: 'text.primary' } : undefined}
+      className="value"
+      onClick={onClick}
+    >
+      {value}
+    </Link>
+    {isChoice && <ChevronDown size={16} strokeWidth={2} style={{ marginLeft: -8 }} aria-hidden />}
+    {children}
+  </div>
+);
+
+/** Makes a request to an authority, or a certificate of one's own: who it is for, and its new key. */
+export function CertificateRequestPage() {
+  const index = useTabKey();
+  const template = useAppSelector(
+    ({ certificateRequest }) => certificateRequest.selectedCertReqTemplate[index],
+  );
+  return template && <RequestOf template={template} />;
+}
+
+function RequestOf({ template }: { readonly template: CertificateRequestTemplate }) {
+  const dispatch = useAppDispatch();
+  const route = useTabRoute();
+  const provider = useAppSelector(({ user }) => user.aboutInfo.providerInfo);
+  const [page, setPage] = useState<'owner' | 'key'>('owner');
+  const [isChoosing, setIsChoosing] = useState(false);
+  const [isSaving, setIsSaving] = useState(false);
+  const [folder, setFolder] = useState<string>();
+  const [dataFile, setDataFile] = useState<string>();
+  const [isSelfSigned, setIsSelfSigned] = useState(false);
+  const [owner, setOwner] = useState<Typed<string>>({});
+  /** Fields whose faults are shown: nobody is blamed for what he has not come to yet. */
+  const [checked, setChecked] = useState<readonly string[]>([]);
+  const [keyParams, setKeyParams] = useState<Typed>(() => ({ containerName: uuidv4() }));
+  const [takenName, setTakenName] = useState<string>();
+  const form = keyForm(template, keyParams, provider);
+  const faulty = template.RDN.filter((field) => ownerFieldError(field, ownerValue(owner, field)));
+
+  function fillIn(values: Typed<string>): void {
+    setOwner((before) => ({ ...before, ...values }));
+    setChecked((before) => [...before, ...Object.keys(values)]);
+  }
+
+  async function chooseFolder(): Promise<void> {
+    const chosen = await requestMain('showOpenDialogSelectPath');
+    if (chosen) setFolder(chosen);
+  }
+
+  async function loadData(): Promise<void> {
+    const file = await requestMain('openDialogForXmlFile');
+    if (!file) return;
+    setDataFile(file.path);
+    if (file.errorMsg) throw [file.errorMsg];
+    fillIn(ownerData(file.templateJsonData.person));
+  }
+
+  const telling = (work: () => Promise<void>) => (): void => {
+    work().catch((error: unknown) => dispatch(tellFailure(route, error)));
+  };
+
+  async function save(): Promise<void> {
+    if (faulty.length > 0) {
+      setChecked(template.RDN.map(({ Oid }) => nameOfOid(Oid)));
+      return;
+    }
+    setIsSaving(true);
+    const params = { ...requestParams(template, owner, form), selfSigned: isSelfSigned, CRSavePath: folder };
+    if ((await dispatch(submitRequest(route, params))) === 'taken') {
+      setTakenName(form.containerName);
+      setPage('key');
+    }
+    setIsSaving(false);
+  }
+
+  const hasHiddenFault = page === 'key' && faulty.some(({ Oid }) => checked.includes(nameOfOid(Oid)));
+  return (
+    <>
+      <Page>
+        <Line caption="Сохранить в:" value={folder ?? 'Папка не указана'} onClick={telling(chooseFolder)}>
+          <span className="rest">
+            <TickLine
+              label="Создать самоподписанный сертификат"
+              checked={isSelfSigned}
+              onChange={() => {
+                setIsSelfSigned(!isSelfSigned);
+                setKeyParams((before) => withSelfSigned(before, !isSelfSigned));
+              }}
+            />
+          </span>
+        </Line>
+        <Line
+          caption="Шаблон сертификата:"
+          value={template.FriendlyName || 'Без названия'}
+          isChoice
+          onClick={() => setIsChoosing(true)}
+        />
+        <Line
+          caption="Загрузить данные из XML:"
+          value={dataFile ?? 'Файл не указан'}
+          onClick={telling(loadData)}
+        />
+        <Tabs className="pages" value={page} onChange={(_event, next: typeof page) => setPage(next)}>
+          <Tab
+            value="owner"
+            label="Сведения о владельце"
+            icon={hasHiddenFault ? <CircleAlert size={16} strokeWidth={2} /> : undefined}
+            iconPosition="start"
+          />
+          <Tab value="key" label="Параметры ключа" />
+        </Tabs>
+        <div hidden={page !== 'owner'}>
+          <OwnerFieldsForm
+            fields={template.RDN}
+            owner={owner}
+            isChecked={(name) => checked.includes(name)}
+            onChange={(name, value) => fillIn({ [name]: value })}
+          />
+        </div>
+        <div hidden={page !== 'key'}>
+          <KeyParametersForm
+            form={form}
+            isContainerTaken={form.containerName === takenName}
+            onChange={(name, value) => setKeyParams((before) => ({ ...before, [name]: value }))}
+          />
+        </div>
+      </Page>
+      <DialogButtonRow
+        cancelAction={() => dispatch(userActions.closeTab(route))}
+        acceptAction={() => void save()}
+        disabled={isSaving}
+      />
+      <RequestTemplatePanel isOpen={isChoosing} close={() => setIsChoosing(false)} />
+    </>
+  );
+}

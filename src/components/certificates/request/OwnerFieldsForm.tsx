@@ -1,0 +1,36 @@
+import type { RequestNameField } from '../../../types/certificates';
+import { ownerFieldError } from '../../../shared/ownerFieldError';
+import { InputField } from '../../common/InputField';
+import { nameOfOid, ownerValue, type Typed } from './requestForm';
+import { RequestGrid } from './RequestGrid';
+
+interface OwnerFieldsFormProps {
+  readonly fields: readonly RequestNameField[];
+  readonly owner: Typed<string>;
+  /** Whether a fault is shown: not before somebody has been at the field, or wanted to save. */
+  readonly isChecked: (name: string) => boolean;
+  readonly onChange: (name: string, value: string) => void;
+}
+
+/** Who the certificate is for. */
+export const OwnerFieldsForm = ({ fields, owner, isChecked, onChange }: OwnerFieldsFormProps) => (
+  <RequestGrid>
+    {fields.map((field) => {
+      const { Oid, LocalizedName, Length, ProhibitEmpty, ProhibitChange } = field;
+      const name = nameOfOid(Oid);
+      const value = ownerValue(owner, field);
+      return (
+        <InputField
+          key={Oid}
+          label={ProhibitEmpty ? `${LocalizedName} *` : LocalizedName}
+          placeholder={LocalizedName}
+          value={value}
+          maxLength={Length}
+          disabled={ProhibitChange}
+          error={isChecked(name) ? ownerFieldError(field, value) : undefined}
+          onChange={(text) => onChange(name, text)}
+        />
+      );
+    })}
+  </RequestGrid>
+);

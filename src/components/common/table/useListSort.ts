@@ -1,0 +1,24 @@
+import { useLayoutEffect } from 'react';
+import { useAppDispatch, useAppSelector } from '../../../store/state';
+import type { SortParams } from '../../../store/user/userState';
+import { userActions } from '../../../store/user/userSlice';
+import { useTabRoute } from '../../shell/tabPlace';
+
+/**
+ * The order of the tab's list, for its `DataTable`. Lists that take turns in one tab share it: one that lacks the column
+ * begins with `first`.
+ */
+export function useListSort(columns: readonly { readonly id: string }[], first: string) {
+  const dispatch = useAppDispatch();
+  const route = useTabRoute();
+  const sort = useAppSelector(({ user }) => user.sortParams[route]);
+  const isKnown = columns.some(({ id }) => id === sort?.sortBy);
+  const onSort = (data: SortParams): void =>
+    void dispatch(userActions.changeSortParams({ index: route, data }));
+  useLayoutEffect(() => {
+    if (isKnown) return;
+    const data = { sortBy: first, sortDirection: 'ASC' } as const;
+    dispatch(userActions.changeSortParams({ index: route, data }));
+  }, [dispatch, route, isKnown, first]);
+  return { sort, onSort };
+}

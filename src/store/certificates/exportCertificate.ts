@@ -1,0 +1,41 @@
+import type { CertificateExportParams } from '../../types/certificates';
+import type { PkiItem } from '../../types/pkiItem';
+import { requestMain } from '../requests/requestMain';
+import type { AppThunk } from '../state';
+import { tellFailure } from '../user/tellFailure';
+
+/** Where the user asks is answered by the main process; failures are told in the tab of `route`. */
+
+const telling =
+  <T>(route: string, work: () => Promise<T>): AppThunk<Promise<T | undefined>> =>
+  async (dispatch) => {
+    try {
+      return await work();
+    } catch (error) {
+      dispatch(tellFailure(route, error));
+      return undefined;
+    }
+  };
+
+export const exportCertificate = (route: string, params: CertificateExportParams) =>
+  telling(route, () => requestMain('exportCertificate', params));
+
+/** Whether the private key may leave its container; not, as long as nobody can tell. */
+export const isKeyExportable = (route: string, certificate: PkiItem) =>
+  telling(route, () => requestMain('getStatusExportablePrivateKey', certificate));
+
+export const exportRevocationList = (route: string, list: PkiItem) =>
+  telling(route, () => requestMain('exportCRL', { CRL: list }));
+
+/** The file that was made for the authority. */
+export const exportRequest = (certificate: PkiItem) =>
+  telling('global', async () =>
+    requestMain('exportRequest', await requestMain('getRequestPath', { certificate })),
+  );
+
+export const showRequestInFolder = (certificate: PkiItem) =>
+  telling('global', () => requestMain('getRequestPath', { certificate, showInFolder: true }));
+
+/** Opens the system's own dialog. */
+export const viewCertificate = (route: string, certificate: PkiItem) =>
+  telling(route, () => requestMain('viewCertificate', certificate));

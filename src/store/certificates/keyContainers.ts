@@ -1,0 +1,63 @@
+import { isSameCertificate } from '../../shared/certificateLists';
+import type { KeyContainer } from '../../types/certificates';
+import { dataOf } from '../requests/dataOf';
+import { invokeBackend } from '../requests/invokeBackend';
+import type { AppThunk } from '../state';
+import { tellDone } from '../user/tellDone';
+import { tellFailure } from '../user/tellFailure';
+import { certificatesActions } from './certificatesSlice';
+import { loadCertificates } from './loadCertificates';
+import { removeCertificate } from './removeCertificate';
+
+/** Failures are told in the tab of `route`, as in all that follows. */
+export const loadContainers =
+  (route: string): AppThunk<Promise<void>> =>
+  async (dispatch) => {
+    dispatch(certificatesActions.setContainersLoading(true));
+    try {
+      const { data, errorMsgs } = await invokeBackend('getContainers');
+      if (data) dispatch(certificatesActions.saveContainers(data));
+      dispatch(tellFailure(route, errorMsgs));
+    } catch (error) {
+      dispatch(tellFailure(route, error));
+    } finally {
+      dispatch(certificatesActions.setContainersLoading(false));
+    }
+  };
+
+/** Puts the certificate that lies in a container among the personal ones. */
+export const installFromContainer =
+  (route: string, { name }: KeyContainer): AppThunk<Promise<void>> =>
+  async (dispatch) => {
+    try {
+      dataOf(await invokeBackend('installCertificateFromContainer', name));
+      const title = 'Сертификат успешно установлен из контейнера в “Личные сертификаты”';
+      dispatch(tellDone(route, { title, operation: 'Установка сертификата' }));
+      await dispatch(loadCertificates({ isUpdateNeeded: true }));
+    } catch (error) {
+      dispatch(tellFailure(route, error));
+    }
+  };
+
+/** Deletes a private key for good; on request first the certificate for it. What could not be removed stays listed. */
+export const removeContainer =
+  (
+    route: string,
+    { id, name, certificate }: KeyContainer,
+    isCertificateToo: boolean,
+  ): AppThunk<Promise<void>> =>
+  async (dispatch, getState) => {
+    const installed =
+      isCertificateToo &&
+      certificate &&
+      getState().certificate.userCertsList.find(
+        (item) => item.category === 'MY' && isSameCertificate(item, certificate),
+      );
+    if (installed && !(await dispatch(removeCertificate(route, installed)))) return;
+    try {
+      dataOf(await invokeBackend('removeContainer', name));
+      dispatch(certificatesActions.deleteContainer(id));
+    } catch (error) {
+      dispatch(tellFailure(route, error));
+    }
+  };
