@@ -12,35 +12,38 @@ const ROUTE = '/documents';
 export const reloadAttachedDocuments = (): AppThunk<Promise<void>> => async (dispatch) => {
   try {
     const attachments = await invokeBackend('getMailAttachmentsList');
-    const withSubject = attachments.map((file) => ({
+    const files = attachments.map((file) => ({
       ...file,
+      // The store names folders as they lie in that of all attachments.
+      dirname: file.path.slice(0, -file.id.length) + file.dirname,
       Subject: file.sourceMessageInfo.subject ?? '',
     }));
-    dispatch(documentsActions.saveAttachedDocuments(listed(withSubject)));
+    dispatch(documentsActions.saveAttachedDocuments(listed(files)));
   } catch (error) {
     dispatch(tellFailure(ROUTE, error));
   }
 };
 
-/** Gives the attachments whose files are at hand, and tells under `route` which ones are not. */
-export const findAttachments =
-  (route: string, files: DocumentList): AppThunk<Promise<DocumentList>> =>
-  async (dispatch) => {
-    const fileOf = ({ path, signProps }: DocumentList[number]): string =>
-      signProps?.[0]?.originalFile ?? path;
-    try {
-      const missing = new Set(await invokeBackend('findMissingAttachments', files.map(fileOf)));
-      const errorMsgs = [...missing].map((path) => ({
-        title: 'Файл не найден',
-        text: `не найден файл вложения ${path}`,
-        service: 'Документы|Почта',
-        operation: '',
-        timestamp: timestampOf(),
-      }));
-      dispatch(tellFailure(route, errorMsgs));
-      return files.filter((file) => !missing.has(fileOf(file)));
-    } catch (error) {
-      dispatch(tellFailure(route, error));
-      return [];
-    }
-  };
+const fileOf = ({ path, signProps }: DocumentList[number]): string => signProps?.[0]?.originalFile ?? path;
+
+/** Leaves out attachments whose files have gone. `failures`, for `tellFailure`, say which. */
+export async function findAttachments(
+  files: DocumentList,
+): Promise<{ readonly found: DocumentList; readonly failures?: unknown }> {
+  const attachments = files.filter(({ sourceMessageInfo }) => sourceMessageInfo);
+  if (attachments.length === 0) return { found: files };
+  try {
+    const missing = new Set(await invokeBackend('findMissingAttachments', attachments.map(fileOf)));
+    if (missing.size === 0) return { found: files };
+    const failures = [...missing].map((path) => ({
+      title: 'Файл не найден',
+      text: `не найден файл вложения ${path}`,
+      service: 'Документы|Почта',
+      operation: '',
+      timestamp: timestampOf(),
+    }));
+    return { found: files.filter((file) => !missing.has(fileOf(file))), failures };
+  } catch (failures) {
+    return { found: [], failures };
+  }
+}

@@ -13,8 +13,10 @@ import { tabFolder } from './tabFolder';
 export const openDocument =
   (route: string, file: DocumentFileEntry): AppThunk<Promise<void>> =>
   async (dispatch) => {
-    const { path, signProps, sourceMessageInfo } = file;
-    if (sourceMessageInfo && (await dispatch(findAttachments(route, [file]))).length === 0) return;
+    const { path, signProps } = file;
+    const { found, failures } = await findAttachments([file]);
+    dispatch(tellFailure(route, failures));
+    if (found.length === 0) return;
     try {
       await requestMain('openPath', {
         path: signProps?.[0]?.originalFile ?? path,

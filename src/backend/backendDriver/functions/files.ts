@@ -1,3 +1,4 @@
+import type { Dirent } from 'node:fs';
 import { readdir, stat, unlink } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { ErrorMsg, ServiceResult } from '../../../types/errors';
@@ -68,28 +69,28 @@ export const fileFunctions: WorkerHandlers<FileWorkerFunctions> = {
     const errorMsgs: ErrorMsg[] = [];
     const tell = (error: unknown) =>
       errorMsgs.push(report(error, { functionName: 'getFilesFromFolder', ...PROPERTIES }));
-    let names: string[];
+    let entries: Dirent[];
     try {
-      names = await readdir(folder);
+      entries = await readdir(folder, { withFileTypes: true });
     } catch (error) {
       if (isGone(error)) return { result: { data: [], errorMsgs } };
       tell(asErrorMsg(error, 'readdir', { title: `Не удалось открыть папку ${folder}` }));
       return { result: { errorMsgs } };
     }
-    const describe = async (name: string): Promise<DescribedFile | undefined> => {
-      const path = join(folder, name);
+    const describe = async (entry: Dirent): Promise<DescribedFile | undefined> => {
+      const path = join(folder, entry.name);
       try {
-        if (await isDirectory(path)) return undefined;
+        if (entry.isDirectory() || (entry.isSymbolicLink() && (await isDirectory(path)))) return undefined;
         const info = await getFileInfo(path);
         return { ...info, signProps: info.extname === '.bin' ? await signPropsOf(path) : undefined };
       } catch (error) {
-        // Deleted since the folder was read, or a link that leads nowhere.
-        if (!isGone(error)) tell(error);
+        // Nothing is wrong with a file that was deleted since the folder was read, or a link that leads nowhere.
+        if (!(await stat(path).then(() => false, isGone))) tell(error);
         return undefined;
       }
     };
     const data: DescribedFile[] = [];
-    await sideBySide(names, describe, (file) => file && data.push(file));
+    await sideBySide(entries, describe, (file) => file && data.push(file));
     return { result: { data, errorMsgs } };
   },
 

@@ -7,6 +7,7 @@ import { documentsActions } from '../../../store/documents/documentsSlice';
 import { selectDocumentsForAction, type ShownDocuments } from '../../../store/documents/lists';
 import { openSignTab, openVerifyTab } from '../../../store/documents/openTabs';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
+import { tellFailure } from '../../../store/user/tellFailure';
 import type { DocumentFileEntry } from '../../../types/documents';
 import type { MenuAction } from '../../common/ActionMenu';
 import type { TickAllProps } from '../../common/TickAll';
@@ -38,14 +39,16 @@ export function ArchiveToolbar({ shown, selected }: ArchiveToolbarProps) {
     const files = await dispatch(chooseFiles(route));
     await dispatch(copyToArchive(files.map(({ path }) => path)));
   };
-  const findChosen = async () => (areAttachments ? dispatch(findAttachments(route, chosen)) : chosen);
   const sign = async (): Promise<void> => {
-    dispatch(openSignTab({ files: await findChosen(), parentRoute: route }));
+    const { found, failures } = await findAttachments(chosen);
+    dispatch(openSignTab({ files: found, parentRoute: route }));
+    dispatch(tellFailure(route, failures));
   };
   const verify = async (): Promise<void> => {
-    const files = await findChosen();
-    // A document may need the others to be checked.
-    if (files.length === chosen.length) dispatch(openVerifyTab({ files }));
+    const { found, failures } = await findAttachments(chosen);
+    // A signature may need the others to be checked.
+    if (failures === undefined) dispatch(openVerifyTab({ files: found }));
+    dispatch(tellFailure(route, failures));
   };
 
   const add: MenuAction = {
