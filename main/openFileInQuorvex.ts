@@ -1,3 +1,4 @@
+import { droppedFiles } from '../src/backend/droppedFiles';
 import { getFileInfo, hasSignatureExtension, isFileArchived, isFileEncrypted } from '../src/backend/files';
 import { reportEverywhere } from '../src/backend/report';
 import type { FileInfo } from '../src/types/fileInfo';
@@ -9,14 +10,20 @@ const READING = { functionName: 'openFileInQuorvex', title: 'Не удалось
 const isToTakeApart = ({ name }: FileInfo): boolean =>
   hasSignatureExtension(name) || isFileEncrypted(name) || isFileArchived(name);
 
-/** Sorts files that the system hands over into those to sign and those to verify, and opens their screens. */
+/**
+ * Sorts files that the system hands over into those to sign and those to verify, and opens their screens. A folder stands for
+ * all that is in it, as when it is dropped on the window.
+ */
 export async function openFileInQuorvex(app: Application, filesPath: readonly string[]): Promise<void> {
   if (filesPath.length === 0 || !app.mainWindow) return;
-  const read = await Promise.allSettled(filesPath.map((path) => getFileInfo(path)));
-  const files = read.flatMap((result) => (result.status === 'fulfilled' ? [result.value] : []));
-  for (const result of read) {
-    if (result.status === 'rejected') reportEverywhere(app.router.pushToPage, result.reason, READING);
+  const { files: paths, errorMsgs } = await droppedFiles(filesPath);
+  const failures: unknown[] = [...errorMsgs];
+  const files: FileInfo[] = [];
+  for (const read of await Promise.allSettled([...paths].map(getFileInfo))) {
+    if (read.status === 'fulfilled') files.push(read.value);
+    else failures.push(read.reason);
   }
+  for (const failure of failures) reportEverywhere(app.router.pushToPage, failure, READING);
   sendToPage(app, 'filesOpened', {
     uploadedProcessFiles: files.filter((file) => !isToTakeApart(file)),
     uploadedReverseProcessFiles: files.filter(isToTakeApart),
