@@ -99,7 +99,7 @@ describe('contacts', () => {
     dataBase.executeCommand("UPDATE local_contacts SET emailArr = '[' WHERE name = 'Пётр'");
     const [ann, peter] = await loadLocalContacts();
     expect(ann).toMatchObject({ id, name: 'Анна', emailArr, note: null, isInTheBasket: false });
-    expect(peter).not.toHaveProperty('emailArr');
+    expect(peter!.emailArr).toBeUndefined();
 
     dataBase.executeCommand('INSERT INTO GroupByContact VALUES (5, ?)', true, [lastInsertRowid]);
     await deleteLocalContactsFromDb([id]);

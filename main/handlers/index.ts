@@ -15,6 +15,7 @@ import { printHandlers } from './printing';
 import { requestFileHandlers } from './requestFiles';
 import { signatureHandlers } from './signatures';
 import { systemHandlers } from './system';
+import { vCardHandlers } from './vCards';
 
 /** The main process's answers to every request of a page, by area. */
 const allHandlers = (app: Application): Handlers<PageRequests> => ({
@@ -30,6 +31,7 @@ const allHandlers = (app: Application): Handlers<PageRequests> => ({
   ...requestFileHandlers(app),
   ...signatureHandlers(app),
   ...systemHandlers(app),
+  ...vCardHandlers(app),
 });
 
 /** What answers the messages of a page: each request gets exactly one reply, under its own id. */

@@ -4,3 +4,6 @@ export type AddressBookType = (typeof AddressBookType)[keyof typeof AddressBookT
 /** Which way a CardDAV account is synchronised. */
 export const SyncOrder = { bothWays: 0, downLoad: 1, upLoad: 2 } as const;
 export type SyncOrder = (typeof SyncOrder)[keyof typeof SyncOrder];
+
+/** What the window's field for a telephone number holds as long as nothing was typed: no number at all. */
+export const EMPTY_PHONE = '+7 (___) ___-__-__';

@@ -15,6 +15,18 @@ export function getArrayOfObjectsWithUniqueKey<T, K extends keyof T>(key: K, lis
   return [...new Map(list.map((record) => [record[key], record])).values()];
 }
 
+/** The records of each key, in their order; keys in the order in which they come first. */
+export function groupByKey<T, K>(list: Iterable<T>, keyOf: (record: T) => K): Map<K, T[]> {
+  const groups = new Map<K, T[]>();
+  for (const record of list) {
+    const key = keyOf(record);
+    const group = groups.get(key);
+    if (group) group.push(record);
+    else groups.set(key, [record]);
+  }
+  return groups;
+}
+
 const russian = new Intl.Collator('ru', { sensitivity: 'base', numeric: true });
 
 /** Numbers by value, times by time, texts in Russian order; any other pair keeps its order. */

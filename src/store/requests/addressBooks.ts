@@ -1,6 +1,13 @@
 import { contactRowId } from '../../shared/contactIds';
 import { toLocalContact } from '../../shared/localContacts';
-import type { ContactGroup, LocalContact } from '../../types/contacts';
+import type {
+  ContactGroup,
+  DuplicateContactsGroup,
+  LocalContact,
+  VCardImportResult,
+} from '../../types/contacts';
+import type { ServiceResult } from '../../types/errors';
+import type { VCardImportRequest } from '../../types/messages';
 import { requestMain } from './requestMain';
 
 /** The built-in address book comes first. */
@@ -48,3 +55,28 @@ export const loadChildContacts = async (id: number): Promise<LocalContact[]> =>
 /** The contact leaves the group that it was in. */
 export const requestPutContactIntoGroup = (contactId: string | number, groupId: number): Promise<void> =>
   requestMain('putContactIntoGroup', { contactId: contactRowId(contactId), parentGroupId: groupId });
+
+/** Gives the counts, and the notice that tells of them. */
+export const requestImportFromvCard = (
+  request: VCardImportRequest,
+): Promise<Required<ServiceResult<VCardImportResult>>> => requestMain('importFromvCard', request);
+
+/** Contacts of any source; gives the path of the file, or nothing when the user cancels. */
+export const requestExportvCard = (
+  ids: readonly string[],
+  createTmpFile = false,
+): Promise<string | undefined> => requestMain('exportvCard', { ids, createTmpFile });
+
+export const requestExportAddressBookTovCard = (
+  idAddressBook: number,
+  nameAddressBook: string,
+): Promise<string | undefined> => requestMain('exportAddressBookTovCard', { idAddressBook, nameAddressBook });
+
+/** Groups of local contacts that share an e-mail address. */
+export const loadDuplicates = (): Promise<DuplicateContactsGroup[]> => requestMain('mergeContactsInGroup');
+
+/** The others go; gives what the kept one has become. */
+export const requestMergeContacts = (
+  groupContacts: DuplicateContactsGroup,
+  mainId: number,
+): Promise<LocalContact> => requestMain('mergeContacts', { groupContacts, mainId });

@@ -2,8 +2,10 @@ import type {
   CardDavAccount,
   CardDavAccountForm,
   ContactGroup,
+  DuplicateContactsGroup,
   LocalContact,
   StoredLocalContact,
+  VCardImportResult,
 } from '../contacts';
 import type { ServiceResult } from '../errors';
 
@@ -38,6 +40,41 @@ export interface ContactRequests {
 
   /** With whom a mail account has written lately, at most four people. */
   getRecentContacts(accountId: number): { readonly contactEmail: string }[];
+}
+
+/** Files of contacts, and contacts that stand in the store twice. */
+export interface VCardRequests {
+  /** Imports a file, or a stored attachment of a letter; `errorMsgs` holds the notice of how many there were. */
+  importFromvCard(request: VCardImportRequest): Required<ServiceResult<VCardImportResult>>;
+  /**
+   * Writes the cards of contacts of any source to a file that the user chooses, or to a temporary one for a letter.
+   * Gives its path, or nothing when the user cancels.
+   */
+  exportvCard(request: {
+    readonly ids: readonly (number | string)[];
+    readonly createTmpFile?: boolean;
+  }): string | undefined;
+  /** The same with an address book and all its groups. */
+  exportAddressBookTovCard(book: {
+    readonly idAddressBook: number;
+    readonly nameAddressBook: string;
+  }): string | undefined;
+  /** Groups of local contacts that share an e-mail address. */
+  mergeContactsInGroup(): DuplicateContactsGroup[];
+  /** Folds the contacts of a group into one of them, deletes the others and gives what it has become. */
+  mergeContacts(request: {
+    readonly groupContacts: DuplicateContactsGroup;
+    readonly mainId: number;
+  }): LocalContact;
+}
+
+export interface VCardImportRequest {
+  readonly path: string;
+  /** The address book, or a group in one. */
+  readonly id: number;
+  readonly isAttachFile?: boolean;
+  /** Of the tab that asks. */
+  readonly fullRoute: string;
 }
 
 export interface ContactWorkerFunctions {

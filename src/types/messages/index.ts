@@ -1,6 +1,6 @@
 import type { BatchChannels, BatchWorkerFunctions } from './batches';
 import type { CertificateRequests, CertificateWorkerFunctions, RequestFileRequests } from './certificates';
-import type { ContactRequests, ContactWorkerFunctions } from './contacts';
+import type { ContactRequests, ContactWorkerFunctions, VCardRequests } from './contacts';
 import type {
   AttachmentRequests,
   AttachmentWorkerFunctions,
@@ -39,7 +39,8 @@ export type PageRequests = CertificateRequests &
   PrintRequests &
   SignatureRequests &
   StoreRequests &
-  SystemRequests;
+  SystemRequests &
+  VCardRequests;
 
 /** What a page, or the main process, asks of the backend worker. */
 export type WorkerFunctions = AttachmentWorkerFunctions &

@@ -1,7 +1,7 @@
 import { AddressBookType } from '../../../constants/addressBooks';
 import type { StoredLocalContact } from '../../../types/contacts';
 import type { Row } from '../schema';
-import { insertRow } from '../statements';
+import { LISTED } from '../statements';
 import type { Store } from '../Store';
 import { expectParent } from './groupTree';
 
@@ -15,14 +15,22 @@ export const getChildContacts = (store: Store, parentId: number): StoredLocalCon
     )
     .map((contact) => ({ ...contact, type: AddressBookType.local }));
 
-/** Puts the contact into an address book or group, out of the one that it is in. */
-export function putContactIntoGroup(store: Store, contactId: number, parentId: number): void {
+/** Puts contacts into an address book or group, out of those that they are in. */
+export function putContactsIntoGroup(store: Store, contactIds: readonly number[], parentId: number): void {
+  const listed = JSON.stringify(contactIds);
   store.transaction(() => {
     expectParent(store, parentId);
-    store.run('DELETE FROM GroupByContact WHERE contactId = ?', contactId);
-    insertRow(store, 'GroupByContact', { parentGroupId: parentId, contactId });
+    store.run(`DELETE FROM GroupByContact WHERE contactId ${LISTED}`, listed);
+    store.run(
+      'INSERT INTO GroupByContact (parentGroupId, contactId) SELECT ?, value FROM json_each(?)',
+      parentId,
+      listed,
+    );
   });
 }
+
+export const putContactIntoGroup = (store: Store, contactId: number, parentId: number): void =>
+  putContactsIntoGroup(store, [contactId], parentId);
 
 export function removeContactFromGroup(store: Store, contactId: number, parentId: number): void {
   store.run('DELETE FROM GroupByContact WHERE contactId = ? AND parentGroupId = ?', contactId, parentId);

@@ -36,6 +36,16 @@ export const getChildGroups = (store: Store, parentId: number): ContactGroup[] =
     parentId,
   );
 
+/** All groups of all address books, by their identifiers. */
+export const getGroupUids = (store: Store): Map<string, number> =>
+  new Map(
+    store
+      .rows<Pick<ContactGroup, 'id' | 'UID'>>(
+        'SELECT id, UID FROM "Group" WHERE isAddressBook = 0 ORDER BY id',
+      )
+      .map(({ id, UID }) => [UID, id]),
+  );
+
 export const createAddressBook = (store: Store, name: string): number =>
   insertRow(store, 'Group', { name, UID: uuidv4(), isAddressBook: 1 });
 

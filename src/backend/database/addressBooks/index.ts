@@ -3,6 +3,7 @@ export {
   getChildContacts,
   getChildContacts as getAddressBookChildContacts,
   putContactIntoGroup,
+  putContactsIntoGroup,
   removeContactFromGroup,
 } from './groupMembers';
 export {
@@ -12,9 +13,11 @@ export {
   editContactsGroup,
   getChildGroups,
   getChildGroups as getAddressBookChildGroups,
+  getGroupUids,
   getLocalAddressBookById,
   getLocalAddressBooks,
   groupByGroup,
   removeGroup,
   removeGroup as removeAddressBook,
 } from './groupTree';
+export { getLocalContact, getLocalContactUids, saveLocalContacts } from './localContacts';

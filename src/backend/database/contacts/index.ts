@@ -18,7 +18,7 @@ export {
   saveCardDavContacInfo,
   updateCardDavContacInfo,
 } from './cardDavContacts';
-export { ldapUpdateContacts } from './ldapContacts';
+export { getLdapContact, ldapUpdateContacts } from './ldapContacts';
 export { ldapFindRoot, ldapGetModifyDate, ldapSetModifyDate } from './ldapFolders';
 export {
   getAllLdapProfiles,

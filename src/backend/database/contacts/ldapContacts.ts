@@ -1,4 +1,7 @@
-import type { LdapAttribute, LdapEntry } from '../../../types/contacts';
+import { AddressBookType } from '../../../constants/addressBooks';
+import { contactId } from '../../../shared/contactIds';
+import type { LdapAttribute, LdapEntry, LocalContact } from '../../../types/contacts';
+import type { Row } from '../schema';
 import { insertRow, saveRow } from '../statements';
 import type { Store } from '../Store';
 import { tryPart } from '../tryPart';
@@ -45,6 +48,33 @@ const nameOf = (type: string): string => type.toLowerCase().replace(/;.*$/s, '')
 
 const textOf = (value: string | Uint8Array): string =>
   typeof value === 'string' ? value : Buffer.from(value).toString('base64');
+
+/** A person of a directory with all his addresses, numbers and certificates. */
+export function getLdapContact(store: Store, id: number): LocalContact {
+  const person = store.row<Row<'tblLdapUser'>>('SELECT * FROM tblLdapUser WHERE id = ?', id);
+  if (!person) throw new Error(`Контакт с идентификатором ${id} не найден`);
+  const valuesOf = (column: string, table: string): string[] =>
+    store
+      .rows<{ value: string }>(`SELECT ${column} AS value FROM ${table} WHERE contactId = ? ORDER BY id`, id)
+      .map(({ value }) => value);
+  const emails = valuesOf('email', 'tblLdapEmail');
+  const { name, organization, organizationUnit, title, description, isInTheBasket } = person;
+  return {
+    id: contactId(AddressBookType.LDAP, id),
+    type: AddressBookType.LDAP,
+    name,
+    organization,
+    organizationUnit,
+    title,
+    note: description,
+    email: emails[0],
+    emailArr: emails.map((value) => ({ value })),
+    mobileNumber: valuesOf('number', 'tblLdapTelephone').map((value) => ({ value })),
+    address: valuesOf('address', 'tblLdapAddress')[0],
+    certificates: valuesOf('x509', 'tblLdapCertificate').map((x509) => ({ x509 })),
+    isInTheBasket: isInTheBasket === 1,
+  };
+}
 
 const ENTRIES_AT_ONCE = 200;
 

@@ -1,0 +1,192 @@
+import { writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { encode } from 'iconv-lite';
+import { beforeAll, beforeEach, expect, it } from 'vitest';
+import { toLocalContact } from '../../shared/localContacts';
+import type { LocalContact } from '../../types/contacts';
+import type { PkiItem } from '../../types/pkiItem';
+import { describeCertificate } from '../crypto/pkiItems';
+import { openDataFolder } from '../dataFolder';
+import { certStore, dataBase } from '../singletons';
+import { getContactsGroupArr, mergeContacts } from './duplicates';
+import { addressBookTovCard, cardOfContact, fileNameOf, writeVCards } from './exportContacts';
+import { vCardToLocalContacts } from './importContacts';
+
+let certificate: PkiItem;
+beforeAll(async () => {
+  await openDataFolder();
+  const made = certStore.certificateRequest({
+    certificateRequests: { '2_5_4_3': 'Анна' },
+    CRKeyParametres: { digitalSignature: true, containerName: 'anna' },
+    selfSigned: true,
+  });
+  certificate = describeCertificate(made);
+});
+beforeEach(() =>
+  dataBase.run(
+    ['local_contacts', '"Group"', 'GroupByGroup', 'GroupByContact'].map((table) => `DELETE FROM ${table}`),
+  ),
+);
+
+function importText(text: string, bookId: number, charset = 'utf8') {
+  const path = join(tmpdir(), 'contacts.vcf');
+  writeFileSync(path, encode(text.replaceAll('\n', '\r\n'), charset));
+  return vCardToLocalContacts(path, bookId);
+}
+const contactsIn = (id: number): LocalContact[] => dataBase.getChildContacts(id).map(toLocalContact);
+const save = (contact: LocalContact, parentId: number): number => {
+  const [id] = dataBase.saveLocalContacts([contact]);
+  dataBase.putContactIntoGroup(id!, parentId);
+  return id!;
+};
+
+/** Names of contacts, and of groups with what is in them. */
+const treeOf = (id: number): unknown[] => [
+  ...contactsIn(id).map(({ name }) => name),
+  ...dataBase.getChildGroups(id).map((group) => ({ [group.name]: treeOf(group.id) })),
+];
+
+const anna: LocalContact = {
+  UID: '6c1f7a52-0000-4000-8000-000000000001',
+  surname: 'Петрова',
+  name: 'Анна',
+  middleName: 'Ивановна',
+  email: 'anna@example.ru',
+  emailArr: [{ value: 'anna@example.ru' }, { value: 'a@home.ru' }],
+  mobileNumber: [{ value: '+7 916 123-45-67' }],
+  cityNumber: '+7 (495) 123-45-67',
+  organization: 'ООО «Ромашка, и Ко»;Отдел',
+  title: 'Инженер',
+  address: 'ул. Ленина, д. 5; стр. 1',
+  city: 'Москва',
+  region: 'Москва',
+  postIndex: '101000',
+  birthday: new Date(1990, 4, 1),
+  note: 'Звонить\nпосле 10',
+};
+
+it('brings an address book back from its file: people with all that they have, in their groups', async () => {
+  const book = dataBase.createAddressBook('Работа');
+  const outer = dataBase.createGroup('Отдел', '', book);
+  const inner = dataBase.createGroup('Бюро', '', outer);
+  dataBase.createGroup('Пустая', '', inner);
+  const id = save({ ...anna, certificates: [certificate] }, inner);
+  save({ name: 'Без адреса' }, book);
+  save({ name: 'Без идентификатора' }, outer);
+  save({ name: 'Удалённый', UID: 'gone', isInTheBasket: true }, outer);
+  const file = writeVCards(addressBookTovCard(book));
+  expect(file).not.toContain('gone');
+
+  const other = dataBase.createAddressBook('Копия');
+  const result = await importText(file, other);
+  expect(treeOf(other)).toEqual([
+    'Без адреса',
+    { Отдел: ['Без идентификатора', { Бюро: ['Анна', { Пустая: [] }] }] },
+  ]);
+  expect(result).toMatchObject({
+    numberImportContactSuccess: 3,
+    numberImportContactTotal: 3,
+    arrMatchedMails: [[{ id, email: 'anna@example.ru' }, { name: 'Анна' }]],
+  });
+  const copy = dataBase.getLocalContact(result.arrMatchedMails[0]![1]!.id);
+  const { cityNumber, ...rest } = anna;
+  expect(copy).toMatchObject({
+    ...rest,
+    UID: expect.not.stringContaining(anna.UID!) as string,
+    mobileNumber: [...anna.mobileNumber!, { value: cityNumber }],
+    birthday: (anna.birthday as Date).toJSON(),
+    certificates: [{ hash: certificate.hash, x509: certificate.x509 }],
+  });
+  expect(fileNameOf(cardOfContact(copy.id!))).toBe('АннаИвановнаПетрова');
+});
+
+const card = (...lines: string[]): string =>
+  ['BEGIN:VCARD', 'VERSION:3.0', ...lines, 'END:VCARD', ''].join('\n');
+const group = (uid: string, ...members: string[]): string =>
+  card(`UID:${uid}`, `FN:${uid}`, 'KIND:Group', ...members.map((member) => `MEMBER:urn:uuid:${member}`));
+
+it.each<[string, string, unknown[]]>([
+  ['a group that names itself', group('a', 'a', 'Анна'), ['старая', { a: ['Анна'] }]],
+  ['groups that name each other', group('a', 'b') + group('b', 'a'), ['старая', 'Анна', { a: [{ b: [] }] }]],
+  [
+    'one group in two',
+    group('a', 'c') + group('b', 'c') + group('c'),
+    ['старая', 'Анна', { a: [{ c: [] }] }, { b: [] }],
+  ],
+  [
+    'a group without name and identifier',
+    card('KIND:group', 'MEMBER:Анна'),
+    ['старая', { 'Без названия': ['Анна'] }],
+  ],
+  [
+    'a group as phones write it',
+    card('FN:Друзья', 'X-ADDRESSBOOKSERVER-KIND:group', 'X-ADDRESSBOOKSERVER-MEMBER:urn:uuid:Анна'),
+    ['старая', { Друзья: ['Анна'] }],
+  ],
+  ['somebody who is in the book', group('a', 'old', 'nobody'), ['Анна', { a: ['старая'] }]],
+])('imports %s, and loses nobody', async (_, groups, tree) => {
+  save({ name: 'старая', UID: 'old' }, 0);
+  const result = await importText(card('FN:Анна', 'UID:Анна') + groups + card('X-EMPTY:1'), 0);
+  expect(treeOf(0)).toEqual(tree);
+  expect(result).toMatchObject({ numberImportContactSuccess: 1, numberImportContactTotal: 2 });
+});
+
+it('reads what a card says in its own words', async () => {
+  const text = card(
+    'FN:Щукин Пётр',
+    'EMAIL:',
+    'TEL;VALUE=uri:tel:+7-495-1',
+    'KIND:individual',
+    'ROLE:Директор',
+    'BDAY;X-APPLE-OMIT-YEAR=1604:1604-05-01',
+    'KEY;TYPE=PGP;ENCODING=b:AAAA',
+    `KEY:data:application/pkix-cert;base64,${certificate.x509}`,
+    'KEY:http://127.0.0.1:1/a.cer',
+  );
+  await importText(text + card('EMAIL:olga@x.ru', 'BDAY:19990230'), 0, 'windows-1251');
+  const [peter, olga] = contactsIn(0);
+  expect(peter).toMatchObject({
+    name: 'Щукин Пётр',
+    emailArr: [],
+    mobileNumber: [{ value: '+7-495-1' }],
+    title: 'Директор',
+    birthday: null,
+    certificates: [{ hash: certificate.hash }],
+  });
+  expect(olga).toMatchObject({ name: 'olga', email: 'olga@x.ru', birthday: null });
+});
+
+it('finds contacts with one address, each once, and folds them into the one that is kept', () => {
+  const emails = (...values: string[]) => ({ emailArr: values.map((value) => ({ value })) });
+  const first = save({ name: 'А', ...emails('x', 'x', 'y'), mobileNumber: [{ value: '1' }] }, 0);
+  const group1 = dataBase.createGroup('Группа', '', 0);
+  const second = save(
+    { name: 'Б', surname: 'Я', ...emails('x', 'y', 'z'), certificates: [certificate] },
+    group1,
+  );
+  const third = save(
+    { name: 'В', note: 'в', cityNumber: '2', ...emails('x'), certificates: [certificate] },
+    0,
+  );
+  save({ name: 'Г', ...emails('z', 'X') }, 0);
+  save({ name: 'Д', ...emails('X'), isInTheBasket: true }, 0);
+  const groups = getContactsGroupArr();
+  expect(groups).toMatchObject([[{ id: first, email: 'x' }, { id: second }, { id: third, name: 'В' }]]);
+
+  const ids = groups[0]!.map(({ id }) => id);
+  expect(() => mergeContacts([...ids, 99], first)).toThrow('99 не найден');
+  const merged = mergeContacts(ids, second);
+  expect(merged).toMatchObject({
+    id: `${second}.local`,
+    name: 'Б',
+    surname: 'Я',
+    note: 'в',
+    cityNumber: '2',
+    mobileNumber: [{ value: '1' }],
+    certificates: [{ hash: certificate.hash }],
+  });
+  expect(merged.emailArr).toHaveLength(3);
+  expect(contactsIn(group1)).toEqual([merged]);
+  expect(contactsIn(0).map(({ name }) => name)).toEqual(['Г', 'Д']);
+});

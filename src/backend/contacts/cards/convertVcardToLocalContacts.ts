@@ -1,0 +1,66 @@
+import { componentsOf, propertiesOf, textOf, type VCard } from '../../../../platform/vcard/VCard';
+import type { ContactValue, LocalContact } from '../../../types/contacts';
+import { uidOf } from './groupCards';
+import { certificateFetcher, readCertificates } from './readCertificates';
+
+/** The contacts of cards, in their order. Groups are cards too: the caller takes them out first. */
+export async function convertVcardToLocalContacts(cards: readonly VCard[]): Promise<LocalContact[]> {
+  const fetchCertificate = certificateFetcher();
+  return Promise.all(
+    cards.map(async (card) => {
+      const certificates = await readCertificates(card, fetchCertificate);
+      return { ...contactOf(card), ...(certificates.length > 0 && { certificates }) };
+    }),
+  );
+}
+
+function contactOf(card: VCard): LocalContact {
+  const textsOf = (name: string): string[] =>
+    propertiesOf(card, name)
+      .map((one) => textOf(one).trim())
+      .filter(Boolean);
+  const valuesOf = (texts: readonly string[]): ContactValue[] => texts.map((value) => ({ value }));
+  const first = (name: string): string | undefined => textsOf(name)[0];
+
+  const emails = textsOf('EMAIL');
+  const [address] = propertiesOf(card, 'ADR').map(componentsOf);
+  const contact: LocalContact = {
+    UID: uidOf(card),
+    ...namesOf(card, first('FN') ?? emails[0]?.replace(/@.*/s, '')),
+    email: emails[0],
+    emailArr: valuesOf(emails),
+    mobileNumber: valuesOf(textsOf('TEL').map(phoneNumber)),
+    organization: first('ORG')?.replace(/;+$/, ''),
+    title: first('TITLE') ?? first('ROLE'),
+    address: address?.[2],
+    city: address?.[3],
+    region: address?.[4],
+    postIndex: address?.[5],
+    birthday: birthdayOf(card),
+    note: first('NOTE'),
+    photo: first('PHOTO'),
+    isInTheBasket: false,
+  };
+  return Object.fromEntries(Object.entries(contact).filter(([, value]) => value !== undefined));
+}
+
+function namesOf(card: VCard, otherName: string | undefined): LocalContact {
+  const [parts = []] = propertiesOf(card, 'N').map(componentsOf);
+  const [surname, name, middleName] = parts.map((part) => part.trim());
+  return surname || name || middleName ? { surname, name, middleName } : { name: otherName };
+}
+
+/** Version 4.0 can write a number as an address: "tel:+7-495-123-45-67". */
+export const phoneNumber = (text: string): string => text.replace(/^tel:/i, '');
+
+/** Midnight of that day; nothing for a date that is not whole or does not exist. */
+function birthdayOf(card: VCard): Date | undefined {
+  const [birthday] = propertiesOf(card, 'BDAY');
+  const [year, month, day] = (/^\s*(\d{4})-?(\d\d)-?(\d\d)/.exec(birthday?.value ?? '') ?? [])
+    .slice(1)
+    .map(Number);
+  // Some phones know a birthday without its year, and write one that they name so.
+  if (!year || !month || birthday!.parameters['X-APPLE-OMIT-YEAR']?.includes(String(year))) return undefined;
+  const date = new Date(year, month - 1, day);
+  return date.getMonth() === month - 1 ? date : undefined;
+}

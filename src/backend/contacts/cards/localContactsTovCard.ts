@@ -1,0 +1,50 @@
+import dayjs from 'dayjs';
+import { property, structured, type VCard } from '../../../../platform/vcard/VCard';
+import { writeVCard } from '../../../../platform/vcard/writeVCard';
+import { EMPTY_PHONE } from '../../../constants/addressBooks';
+import type { LocalContact } from '../../../types/contacts';
+import type { PkiItem } from '../../../types/pkiItem';
+import { textOf } from '../../crypto/pkiItems';
+import { certStore } from '../../singletons';
+
+/** Cards of version 4.0, in the order of the contacts. Fails when a certificate is neither in its record nor stored. */
+export const localContactsTovCard = (contacts: readonly LocalContact[]): string[] =>
+  contacts.map((contact) => writeVCard(cardOf(contact)));
+
+export function cardOf(contact: LocalContact): VCard {
+  const { surname, name, middleName, address, city, region, postIndex } = contact;
+  const place = [address, city, region, postIndex].map((part) => part ?? '');
+  const organization = contact.organization?.split(';') ?? [];
+  const birthday = dayjs(contact.birthday ?? Number.NaN);
+  return [
+    structured('N', [surname ?? '', name ?? '', middleName ?? '', '', '']),
+    ...filled('FN', [surname, name, middleName].filter(Boolean).join(' ')),
+    ...filled('UID', contact.UID),
+    ...(organization.some(Boolean) ? [structured('ORG', organization)] : []),
+    ...filled('TITLE', contact.title),
+    ...phonesOf(contact).map((number) => property('TEL', number)),
+    ...(contact.emailArr ?? []).map(({ value }) => property('EMAIL', value)),
+    ...(place.some(Boolean) ? [structured('ADR', ['', '', ...place, ''])] : []),
+    ...filled('BDAY', birthday.isValid() ? birthday.format('YYYYMMDD') : ''),
+    ...filled('NOTE', contact.note),
+    ...filled('PHOTO', contact.photo),
+    ...(contact.certificates ?? []).map((item) =>
+      property('KEY', `data:application/pkix-cert;base64,${certificateText(item)}`),
+    ),
+  ];
+}
+
+const filled = (name: string, text: string | null | undefined): VCard =>
+  text?.trim() ? [property(name, text.trim())] : [];
+
+/** The number of the office comes last; a contact that has a place for one keeps it, even while it is empty. */
+function phonesOf({ mobileNumber, cityNumber }: LocalContact): string[] {
+  const office = cityNumber === undefined ? [] : [cityNumber ?? ''];
+  return [...(mobileNumber ?? []).map(({ value }) => value), ...office].filter(
+    (number) => number !== EMPTY_PHONE,
+  );
+}
+
+/** Without marker lines and breaks, as it can stand in an address. */
+const certificateText = (item: PkiItem): string =>
+  item.x509 ? item.x509.replace(/-----[^-]*-----|\s/g, '') : textOf(certStore.getCertificate(item));

@@ -1,0 +1,64 @@
+import {
+  componentsOf,
+  propertiesOf,
+  structured,
+  textOf,
+  type VCard,
+  type VCardProperty,
+} from '../../../../platform/vcard/VCard';
+import { phoneNumber } from './convertVcardToLocalContacts';
+import { certificateIn } from './readCertificates';
+
+/**
+ * The card that replaces one on a server. A contact shows only a part of its card: what it does not show stays as it
+ * was, and so does what was shown and not changed, with its kind ("home") and its place.
+ */
+export function mergeUnsupportedFieldsFromOldCardToNewCard(newCard: VCard, oldCard: VCard): VCard {
+  const shown = oldCard.filter((one) => isShown(one, oldCard));
+  const isNameKept = propertiesOf(newCard, 'N').some((one) => shown.some((old) => isSame(old, one)));
+  return [
+    ...newCard.map((one) => {
+      const before = shown.find(({ name }) => name === one.name);
+      if (before && (one.name === 'UID' || (one.name === 'FN' && isNameKept))) return before;
+      return shown.find((old) => isSame(old, one)) ?? withHiddenParts(one, before);
+    }),
+    ...oldCard.filter((old) => !shown.includes(old) && !isReplaced(old, newCard)),
+  ];
+}
+
+/** Of these a contact shows the first one. */
+const FIRST = ['ADR', 'ORG', 'TITLE', 'NOTE'];
+const ALL = ['N', 'FN', 'UID', 'TEL', 'EMAIL'];
+
+function isShown(one: VCardProperty, card: VCard): boolean {
+  if (one.name === 'KEY') return certificateIn(one) !== undefined;
+  return ALL.includes(one.name) || (FIRST.includes(one.name) && propertiesOf(card, one.name)[0] === one);
+}
+
+/** A person has one of each. */
+const isReplaced = ({ name }: VCardProperty, newCard: VCard): boolean =>
+  ['BDAY', 'PHOTO'].includes(name) && propertiesOf(newCard, name).length > 0;
+
+/** Which parts of a structured value a contact shows. */
+const SHOWN_PARTS: Readonly<Record<string, readonly number[]>> = { N: [0, 1, 2], ADR: [2, 3, 4, 5] };
+
+const isSame = (one: VCardProperty, other: VCardProperty): boolean =>
+  one.name === other.name && meaningOf(one) === meaningOf(other);
+
+function meaningOf(one: VCardProperty): string {
+  const parts = SHOWN_PARTS[one.name];
+  if (parts) return parts.map((part) => componentsOf(one)[part] ?? '').join('\n');
+  if (one.name === 'KEY') return certificateIn(one)?.thumbprint ?? one.value;
+  const text = textOf(one).trim();
+  if (one.name === 'TEL') return phoneNumber(text);
+  return one.name === 'ORG' ? text.replace(/;+$/, '') : text;
+}
+
+/** A changed surname leaves the title before the name, a changed street the country. */
+function withHiddenParts(one: VCardProperty, before: VCardProperty | undefined): VCardProperty {
+  const parts = SHOWN_PARTS[one.name];
+  if (!parts || !before) return one;
+  const [changed, old] = [componentsOf(one), componentsOf(before)];
+  const merged = changed.map((text, part) => (parts.includes(part) ? text : (old[part] ?? text)));
+  return { ...before, value: structured(one.name, merged).value };
+}

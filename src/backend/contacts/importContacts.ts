@@ -1,0 +1,82 @@
+import { readFile } from 'node:fs/promises';
+import { propertiesOf, textOf, type VCard } from '../../../platform/vcard/VCard';
+import { readVCards } from '../../../platform/vcard/readVCards';
+import { groupByKey } from '../../shared/lists';
+import { uuidv4 } from '../../shared/uuidv4';
+import type { LocalContact, VCardImportResult } from '../../types/contacts';
+import { tryPart } from '../database/tryPart';
+import { dataBase } from '../singletons';
+import { convertVcardToLocalContacts } from './cards/convertVcardToLocalContacts';
+import { isGroupCard, membersOf, uidOf } from './cards/groupCards';
+import { getContactsGroupArr } from './duplicates';
+
+/** Puts the contacts of a file into a local address book, in the groups that the file names: all of them or none. */
+export async function vCardToLocalContacts(path: string, bookId: number): Promise<VCardImportResult> {
+  const cards = readVCards(await readFile(path));
+  const people = cards.filter((card) => !isGroupCard(card));
+  const contacts = (await convertVcardToLocalContacts(people)).filter(isAnybody);
+  dataBase.transaction(() => storeTree(contacts, cards.filter(isGroupCard), bookId));
+  const addresses = new Set(contacts.flatMap(({ emailArr }) => emailArr!.map(({ value }) => value)));
+  return {
+    numberImportContactSuccess: contacts.length,
+    numberImportContactTotal: people.length,
+    arrMatchedMails: getContactsGroupArr().filter(([first]) => addresses.has(first!.email)),
+  };
+}
+
+/** An empty card would become a line without a word in the list. */
+const isAnybody = ({
+  surname,
+  name,
+  middleName,
+  organization,
+  emailArr,
+  mobileNumber,
+}: LocalContact): boolean =>
+  [surname, name, middleName, organization, emailArr?.length, mobileNumber?.length].some(Boolean);
+
+function storeTree(contacts: readonly LocalContact[], groupCards: readonly VCard[], bookId: number): void {
+  const storedContacts = dataBase.getLocalContactUids();
+  const storedGroups = dataBase.getGroupUids();
+  const members = groupCards.map(membersOf);
+  const named = new Set(members.flat());
+
+  // A group that names an identifier means the contact of its own file, not the one that has it already.
+  const isTaken = (UID: string): boolean => named.has(UID) && storedContacts.has(UID);
+  const contactIds = dataBase.saveLocalContacts(
+    contacts.map((contact) =>
+      contact.UID && !isTaken(contact.UID) ? contact : { ...contact, UID: uuidv4() },
+    ),
+  );
+  const newContacts = groupByKey(contactIds.keys(), (index) => contacts[index]!.UID);
+  dataBase.putContactsIntoGroup(contactIds, bookId);
+
+  const newGroups = new Map<string, number>();
+  const groupIds = groupCards.map((card) => {
+    const uid = uidOf(card) ?? uuidv4();
+    const isFree = !storedGroups.has(uid) && !newGroups.has(uid);
+    const id = dataBase.createGroup(nameOf(card), isFree ? uid : uuidv4(), bookId);
+    if (!newGroups.has(uid)) newGroups.set(uid, id);
+    return id;
+  });
+
+  const placed = new Set<number>();
+  for (const [index, groupId] of groupIds.entries()) {
+    const people = members[index]!.flatMap(
+      (uid) => newContacts.get(uid)?.map((one) => contactIds[one]!) ?? storedContacts.get(uid) ?? [],
+    );
+    dataBase.putContactsIntoGroup([...new Set(people)], groupId);
+    for (const uid of members[index]!) {
+      const subgroup = newGroups.get(uid) ?? storedGroups.get(uid);
+      // The first group that names it keeps it. A group that would lie in itself stays where it is.
+      if (subgroup === undefined || placed.has(subgroup)) continue;
+      const { status } = tryPart(dataBase, () => dataBase.groupByGroup(subgroup, groupId));
+      if (status === 'fulfilled') placed.add(subgroup);
+    }
+  }
+}
+
+function nameOf(card: VCard): string {
+  const [name = ''] = propertiesOf(card, 'FN').map(textOf);
+  return name.trim() || 'Без названия';
+}

@@ -1,0 +1,34 @@
+import { contactRowId } from '../../../shared/contactIds';
+import { toLocalContact } from '../../../shared/localContacts';
+import { saveContactStatement } from '../../../shared/saveContactStatement';
+import type { LocalContact, StoredLocalContact } from '../../../types/contacts';
+import type { Store } from '../Store';
+import { getTableSchemaQuery } from './contactStatements';
+
+export function getLocalContact(store: Store, id: number): LocalContact {
+  const row = store.row<StoredLocalContact>('SELECT * FROM local_contacts WHERE id = ?', id);
+  if (!row) throw new Error(`Контакт с идентификатором ${id} не найден`);
+  return toLocalContact(row);
+}
+
+/** Stores contacts, those without an id as new ones; gives the numbers of their rows. */
+export function saveLocalContacts(store: Store, contacts: readonly LocalContact[]): number[] {
+  const columns = store.rows<{ name: string }>(getTableSchemaQuery('local_contacts'));
+  return store.transaction(() =>
+    contacts.map((contact) => {
+      const { text, values } = saveContactStatement('local_contacts', contact, columns);
+      const { lastInsertRowid } = store.run(text, values);
+      return contact.id ? contactRowId(contact.id) : lastInsertRowid;
+    }),
+  );
+}
+
+/** The identifiers of the contacts, each with the oldest one that has it. */
+export const getLocalContactUids = (store: Store): Map<string, number> =>
+  new Map(
+    store
+      .rows<{ id: number; UID: string }>(
+        'SELECT id, UID FROM local_contacts WHERE UID IS NOT NULL ORDER BY id DESC',
+      )
+      .map(({ id, UID }) => [UID, id]),
+  );
