@@ -13,11 +13,16 @@ export async function unfinished(path: string): Promise<string> {
   return join(folder, `.${process.pid}-${randomUUID()}.part`);
 }
 
+const ownerOf = (name: string): string | undefined => /^\.(\d+)-[\da-f-]+\.part$/.exec(name)?.[1];
+
+/** Whether a name stands for a file that is still being written. */
+export const isUnfinished = (name: string): boolean => ownerOf(name) !== undefined;
+
 /** What processes have left in a folder that were killed: nobody would see it there, and it may be large. */
 async function removeLeftovers(folder: string): Promise<void> {
   const names = await readdir(folder).catch(() => []);
   const isLeft = (name: string): boolean => {
-    const owner = /^\.(\d+)-[\da-f-]+\.part$/.exec(name)?.[1];
+    const owner = ownerOf(name);
     return owner !== undefined && !isRunning(Number(owner));
   };
   await Promise.all(names.filter(isLeft).map((name) => discard(join(folder, name))));

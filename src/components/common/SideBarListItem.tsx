@@ -110,7 +110,7 @@ export function SideBarListItem({
           {open && <CutText className="title">{title}</CutText>}
         </ButtonBase>
       </AppTooltip>
-      {clearIcon && <span className="clear">{clearIcon}</span>}
+      {open && clearIcon && <span className="clear">{clearIcon}</span>}
       {open && unread > 0 && (
         <button className="unread" aria-label={`Не прочитано: ${unread}`} onClick={onCountClick}>
           {unread}

@@ -14,7 +14,7 @@ import { sideBySide } from '../../sideBySide';
 import { getSignProps } from '../../crypto/getSignProps';
 import { droppedFiles } from '../../droppedFiles';
 import { asErrorMsg, failure } from '../../failure';
-import { getFileInfo, isBinExtension, isDirectory } from '../../files';
+import { getFileInfo, isBinExtension, isDirectory, isUnfinished } from '../../files';
 import { logger } from '../../journal';
 import { report, reportAll } from '../../report';
 
@@ -90,7 +90,8 @@ export const fileFunctions: WorkerHandlers<FileWorkerFunctions> = {
       }
     };
     const data: DescribedFile[] = [];
-    await sideBySide(entries, describe, (file) => file && data.push(file));
+    const finished = entries.filter(({ name }) => !isUnfinished(name));
+    await sideBySide(finished, describe, (file) => file && data.push(file));
     return { result: { data, errorMsgs } };
   },
 

@@ -1,0 +1,121 @@
+import { mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import Sqlite from 'better-sqlite3';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { dropFiles } from './dropFiles';
+import { Workstation } from './workstation';
+
+// One program for all: the tests follow each other.
+const station = new Workstation();
+const archive = join(station.data, 'Documents');
+const incoming = join(station.home, 'Входящие');
+let page: Page;
+
+const aFile = (path: string, content = path) => {
+  mkdirSync(dirname(path), { recursive: true });
+  writeFileSync(path, content);
+};
+const press = (name: string, role: 'button' | 'menuitem' | 'checkbox' = 'button') =>
+  page.getByRole(role, { name, exact: true }).filter({ visible: true }).click();
+const row = (name: string) =>
+  page.getByRole('row').filter({ has: page.getByText(name, { exact: true }), visible: true });
+const tick = (name: string) => row(name).getByRole('checkbox').click();
+const show = (tab: string) => page.getByRole('tab', { name: tab }).first().click();
+/** The names in the list that is shown, from top to bottom. */
+const names = () => page.locator('main .name').filter({ visible: true }).allTextContents();
+const tabs = async () => (await page.getByRole('tab').allTextContents()).length;
+
+function inDatabase(change: (database: Sqlite.Database) => void): void {
+  const database = new Sqlite(join(station.data, 'db', 'quorvex_zode.db'));
+  change(database);
+  database.close();
+}
+
+beforeAll(async () => {
+  for (const name of ['письмо.txt', 'письмо.txt.sig', 'папка/вложено.txt']) aFile(join(incoming, name));
+  page = await station.start();
+  inDatabase((database) =>
+    database.exec(`UPDATE sign_profiles SET profile = json_set(profile, '$.operationSign', json('true'))`),
+  );
+  aFile(join(archive, 'акт.txt'), 'старый');
+  symlinkSync('/nowhere', join(archive, 'ссылка.txt'));
+});
+afterAll(() => station.end());
+
+it('takes files that the system hands over into tabs made ready for them, also while it starts', async () => {
+  station.process.kill('SIGTERM');
+  await station.hasEnded();
+  const files = ['письмо.txt', 'письмо.txt.sig', 'папка'];
+  page = await station.start(files, incoming);
+  await row('письмо.txt.sig').waitFor();
+  await show('Подпись и шифрование');
+  await row('вложено.txt').waitFor();
+  expect(await names()).toEqual(['письмо.txt', 'вложено.txt']);
+  expect(await page.getByRole('switch', { name: 'Подписать' }).isChecked()).toBe(true);
+
+  station.launch(['письмо.txt'], incoming);
+  await page.getByRole('tab', { name: 'Подпись и шифрование' }).nth(1).waitFor();
+  await row('письмо.txt').waitFor();
+  expect(await names()).toEqual(['письмо.txt']);
+});
+
+it('keeps in the archive what is dropped there, and follows what others do in its folder', async () => {
+  await show('Документы');
+  await row('акт.txt').waitFor();
+  aFile(join(incoming, 'папка', 'акт.txt'), 'новый');
+  await dropFiles(row('акт.txt'), [join(incoming, 'папка'), join(incoming, 'письмо.txt')]);
+  await row('акт(1).txt').waitFor();
+  expect(readFileSync(join(archive, 'акт.txt'), 'utf8')).toBe('старый');
+  expect((await names()).toSorted()).toEqual(['акт(1).txt', 'акт.txt', 'вложено.txt', 'письмо.txt']);
+
+  rmSync(join(archive, 'вложено.txt'));
+  await show('Подпись и шифрование');
+  await show('Документы');
+  await row('вложено.txt').waitFor({ state: 'detached' });
+});
+
+it('deletes what was ticked when it asked, and tells what could not be deleted', async () => {
+  await tick('акт.txt');
+  await tick('письмо.txt');
+  await press('Удалить');
+  await page.getByText('удалить выбранные документы с вашего компьютера').waitFor();
+  rmSync(join(archive, 'письмо.txt'));
+  await page.getByRole('dialog').getByRole('button', { name: 'Удалить' }).click();
+  await page.getByRole('alert').filter({ hasText: 'Не удалось удалить файл' }).waitFor();
+  await row('письмо.txt').waitFor({ state: 'detached' });
+  expect(readdirSync(archive)).toEqual(['акт(1).txt', 'ссылка.txt']);
+
+  await press('Удалить');
+  await page.getByText('удалить акт(1).txt с вашего компьютера').waitFor();
+  await press('Отмена');
+  expect(await names()).toEqual(['акт(1).txt']);
+});
+
+it('hands attachments of letters over, but not those whose files have gone', async () => {
+  inDatabase((database) => {
+    database.exec(`INSERT INTO MailAccount (id, name) VALUES (1, 'Почта');
+      INSERT INTO Folder (id, accountId) VALUES (1, 1);
+      INSERT INTO Preview (id, folderId, subject, date) VALUES (1, 1, 'Счета за март', '2026-03-01T10:00:00.000Z')`);
+    const add = database.prepare(
+      'INSERT INTO Attachment (previewId, filename, contentPath) VALUES (1, ?, ?)',
+    );
+    for (const name of ['есть.txt', 'пропал.txt']) add.run(name, `1/${name}`);
+  });
+  aFile(join(station.data, 'Attachments', '1', 'есть.txt'));
+  await show('Подпись и шифрование');
+  await show('Документы');
+  await press('Почтовые вложения');
+  await row('есть.txt').getByText('Счета за март').waitFor();
+
+  const before = await tabs();
+  await press('Выделить все', 'checkbox');
+  await press('Добавить в');
+  await press('Проверка и расшифрование', 'menuitem');
+  await page.getByRole('alert').filter({ hasText: 'Файл не найден' }).waitFor();
+  expect(await tabs()).toBe(before);
+  await press('Добавить в');
+  await press('Подпись и шифрование', 'menuitem');
+  await page.getByRole('heading', { level: 1, name: 'Подпись и шифрование' }).waitFor();
+  expect(await names()).toEqual(['есть.txt']);
+});
