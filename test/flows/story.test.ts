@@ -1,9 +1,9 @@
-import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, it } from 'vitest';
-import { testWorld } from '../../platform/crypto/test/openssl';
 import type { ServiceResult } from '../../src/types/errors';
 import type { ResultFileInfo } from '../../src/types/processing';
+import { getOwnCertificate } from './ownCertificate';
 import { askMain, callWorker, listen } from './requests';
 import { Workstation } from './workstation';
 
@@ -18,25 +18,7 @@ it('leads from a fresh start to a signature that others can rely on', async () =
       return join(folder, name);
     };
 
-    // A key and a request for it, which an authority answers with a certificate.
-    await callWorker(page, 'certificateRequest', {
-      certificateRequests: { '2_5_4_3': 'Мария Ёлкина' },
-      CRKeyParametres: { digitalSignature: true, nonRepudiation: true },
-      CRSavePath: folder,
-    });
-    const [request] = readdirSync(folder);
-    const { root, issuer, revocationLists } = testWorld();
-    const issued = issuer.issueOn(readFileSync(join(folder, request!)));
-    const files = [
-      ['ROOT', root.certificate],
-      ['CA', issuer.certificate],
-      ...revocationLists.map((list) => ['CA', list] as const),
-      ['MyAll', issued],
-    ] as const;
-    for (const [i, [store, content]] of files.entries()) {
-      const path = aFile(`${i}.${store}`, content);
-      expect(await askMain(page, 'importCertificate', { path, store })).toMatchObject({ success: true });
-    }
+    await getOwnCertificate(station, page, 'Мария Ёлкина');
     const { data = [] } = await callWorker(page, 'getCerts', true);
     const own = data.find(({ category }) => category === 'MY')!;
     expect(await callWorker(page, 'getCertStatus', own)).toEqual({ data: true });

@@ -1,0 +1,64 @@
+import { beforeEach, expect, it, vi } from 'vitest';
+import { certificatesActions, certificatesSlice } from '../../certificates/certificatesSlice';
+import { type AppStore, createAppStore } from '../../createAppStore';
+import { signProfilesSlice } from '../../signProfiles/signProfilesSlice';
+import { userActions } from '../../user/userSlice';
+import { documentsActions, documentsSlice } from '../documentsSlice';
+import { openSignTab } from '../openTabs';
+import { attemptRun, type RunQuestions } from './attemptRun';
+import type { RunOrder } from './run';
+
+const started: RunOrder[] = [];
+vi.mock('./startRun', () => ({
+  startRun: (order: RunOrder) => () => void started.push(order),
+}));
+
+const anna = { hash: 'a', status: true, subjectFriendlyName: 'Анна' };
+const boris = { hash: 'b', status: true };
+let store: AppStore;
+let route: string;
+const attempt = (ask: Partial<RunQuestions>) => {
+  const yes = () => Promise.resolve(true);
+  const drawStamp = () => Promise.reject(new Error());
+  return store.dispatch(
+    attemptRun({ route, drawStamp, ask: { hasReadDocuments: yes, usesDespite: yes, ...ask } }),
+  );
+};
+const routes = () => store.getState().user.userTabs.map((tab) => tab.route);
+
+beforeEach(() => {
+  started.length = 0;
+  store = createAppStore([documentsSlice, signProfilesSlice, certificatesSlice]);
+  store.dispatch(userActions.saveProviderInfo({ isCspAvailable: true }));
+  store.dispatch(certificatesActions.saveUserCerts([{ ...anna, status: false }]));
+  route = store.dispatch(openSignTab({ files: [{ id: '/a', path: '/a', name: 'a' }] }));
+  store.dispatch(documentsActions.setProcessOperations({ index: route, data: { sign: true } }));
+  store.dispatch(documentsActions.changeSignCertificate({ index: route, cert: anna }));
+});
+
+it('runs what the tab held when the user asked for it, whatever changes while questions are open', async () => {
+  const usesDespite = vi.fn(() => {
+    store.dispatch(documentsActions.changeSignCertificate({ index: route, cert: boris }));
+    return Promise.resolve(true);
+  });
+  await attempt({ usesDespite });
+  // The tab's copy still says that the certificate is valid.
+  expect(usesDespite).toHaveBeenCalledWith(
+    { signCertificate: ['Личный сертификат недействительный.'] },
+    'Использовать сертификат при подписи файлов?',
+  );
+  expect(started).toMatchObject([{ key: '0', settings: { signCertificate: { hash: 'a', status: false } } }]);
+  expect(routes()).toEqual([expect.any(String), '/processResult/:0']);
+});
+
+it('begins nothing when the user says no, or closes the tab meanwhile', async () => {
+  await attempt({ usesDespite: () => Promise.resolve(false) });
+  expect(routes()).toContain(route);
+  await attempt({
+    usesDespite: () => {
+      store.dispatch(userActions.closeTab(route));
+      return Promise.resolve(true);
+    },
+  });
+  expect([started, routes()]).toEqual([[], [expect.any(String)]]);
+});

@@ -1,0 +1,81 @@
+import { expect, it } from 'vitest';
+import type { ProcessOperations } from '../../../types/batches';
+import type { ProcessSettings } from '../../../types/documents';
+import { initialUserState } from '../../user/userState';
+import { checkRun, type RunPlace } from './checkRun';
+import type { RunOrder } from './run';
+import { warningQuestion } from './warnings';
+
+const aFile = (path: string, fromTmpDir?: boolean) => {
+  const cut = path.lastIndexOf('/');
+  return { id: path, path, name: path.slice(cut + 1), dirname: path.slice(0, cut), fromTmpDir };
+};
+const ZODE = { publicKeyAlgorithm: '1.2.643.7.1.1.1.1' };
+const RSA = { publicKeyAlgorithm: '1.2.840.113549.1.1.1', subjectFriendlyName: 'Иван' };
+const TSP = 'http://tsp.example';
+
+const anOrder = (operations: ProcessOperations, settings: ProcessSettings = {}, more = {}): RunOrder => ({
+  key: '0',
+  files: [aFile('/a/1.pdf')],
+  operations,
+  settings: { signCertificate: ZODE, encryptCertificates: [ZODE], ...settings },
+  pathToFileStorage: '/docs',
+  ...more,
+});
+
+const { providerInfo } = initialUserState.aboutInfo;
+const all = { ...providerInfo, isCspAvailable: true, cadesEnabled: true, tspStatus: true, ocspStatus: true };
+const place: RunPlace = { providerInfo: all, platform: 'linux', isFolderMissing: false };
+const without = (missing: object): Partial<RunPlace> => ({ providerInfo: { ...all, ...missing } });
+
+const signed = (settings: ProcessSettings) => anOrder({ sign: true }, settings);
+const stamped = (signatureStandard: string, settingsCAdES = {}, signCertificate: object = ZODE) =>
+  signed({ signatureStandard, settingsCAdES: { TSP, ...settingsCAdES }, signCertificate });
+const onTwoDisks = { files: [aFile('/a/1.pdf'), aFile('/b/2.pdf')] };
+const ofLetter = { files: [aFile('/tmp/x/1.pdf', true)] };
+
+it.each<[string, RunOrder, Partial<RunPlace>, RegExp | undefined]>([
+  ['no files and nothing to do', anOrder({}, {}, { files: [] }), {}, /хотя бы один документ/],
+  ['nothing to do', anOrder({}), {}, /хотя бы одну операцию/],
+  ['a chosen folder that is gone', anOrder({ sign: true }), { isFolderMissing: true }, /не найдена/],
+  ['no signer', signed({ signCertificate: undefined }), {}, /сертификат подписи/],
+  ['a plain signature with any key', signed({ signCertificate: RSA }), {}, undefined],
+  ['its proxy without a port', signed({ settingsCMS: { useProxy: true, proxyAdress: 'p' } }), {}, /порт/],
+  ['its stamp without a service', signed({ settingsCMS: { timestampOnData: true } }), {}, /адрес службы/],
+  ['CAdES-T of a self-signed owner', stamped('CAdES-T', {}, { ...ZODE, isSelfSigned: true }), {}, undefined],
+  ['CAdES-A of the same', stamped('CAdES-A', {}, { ...ZODE, isSelfSigned: true }), {}, /не подходит/],
+  ['CAdES-T with a foreign key', stamped('CAdES-T', {}, RSA), {}, /"Иван" не подходит/],
+  ['CAdES-T without a service', stamped('CAdES-T', { TSP: '' }), {}, /адрес службы штампов/],
+  ['CAdES-T behind half a proxy', stamped('CAdES-T', { useProxy: true }), {}, /адрес прокси/],
+  ['no stamps on this system', stamped('CAdES-T'), without({ tspStatus: false }), /\(TSP\)/],
+  ['no status answers for CAdES-T', stamped('CAdES-T'), without({ ocspStatus: false }), undefined],
+  ['none for CAdES-XLT1', stamped('CAdES-XLT1'), without({ ocspStatus: false }), /\(OCSP\)/],
+  ['no recipients', anOrder({ encrypt: true }, { encryptCertificates: [] }), {}, /сертификат получателя/],
+  ['a foreign recipient', anOrder({ encrypt: true }, { encryptCertificates: [ZODE, RSA] }), {}, /только с/],
+  ['an archive from two folders', anOrder({ archiving: true }, {}, onTwoDisks), {}, /Укажите папку/],
+  ['signatures in two folders', anOrder({ sign: true }, {}, onTwoDisks), {}, undefined],
+  ['a file of a letter', anOrder({ sign: true }, {}, ofLetter), {}, /Укажите папку/],
+  ['the same with a copy', anOrder({ sign: true }, { resultFilesCreateCopy: true }, ofLetter), {}, undefined],
+  ['signing without the provider', anOrder({ sign: true }), without({ isCspAvailable: false }), /провайдера/],
+  ['packing without it', anOrder({ archiving: true }), without({ isCspAvailable: false }), undefined],
+])('knows whether a run can begin with %s', (_, order, more, title) => {
+  const told = checkRun(order, { ...place, ...more });
+  if (title) expect(told).toMatch(title);
+  else expect(told).toBeUndefined();
+});
+
+it.each([
+  [{ signCertificate: ['!'] }, { sign: true }, 'Использовать сертификат при подписи файлов?'],
+  [
+    { MCHD: ['!'] },
+    { sign: true, encrypt: true },
+    'Использовать доверенность при подписи и шифровании файлов?',
+  ],
+  [
+    { MCHD: ['!'], encryptCertificates: ['!'], signCertificate: ['!'] },
+    { sign: true, archiving: true, encrypt: true },
+    'Использовать сертификаты и доверенность при подписи, архивировании и шифровании файлов?',
+  ],
+])('asks about %o', (warnings, operations, question) => {
+  expect(warningQuestion(anOrder(operations), warnings)).toBe(question);
+});

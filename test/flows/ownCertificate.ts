@@ -1,0 +1,30 @@
+import { mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { expect } from 'vitest';
+import { testWorld } from '../../platform/crypto/test/openssl';
+import { askMain, callWorker } from './requests';
+import type { Workstation } from './workstation';
+
+/** The program makes a key and a request for it, and gets the certificate that an authority issues on that. */
+export async function getOwnCertificate(station: Workstation, page: Page, name: string): Promise<void> {
+  const folder = mkdtempSync(join(station.home, 'запрос-'));
+  await callWorker(page, 'certificateRequest', {
+    certificateRequests: { '2_5_4_3': name },
+    CRKeyParametres: { digitalSignature: true, nonRepudiation: true, keyEncipherment: true },
+    CRSavePath: folder,
+  });
+  const [request] = readdirSync(folder);
+  const { root, issuer, revocationLists } = testWorld();
+  const files = [
+    ['ROOT', root.certificate],
+    ['CA', issuer.certificate],
+    ...revocationLists.map((list) => ['CA', list] as const),
+    ['MyAll', issuer.issueOn(readFileSync(join(folder, request!)))],
+  ] as const;
+  for (const [i, [store, content]] of files.entries()) {
+    const path = join(folder, `${i}.${store}`);
+    writeFileSync(path, content);
+    expect(await askMain(page, 'importCertificate', { path, store })).toMatchObject({ success: true });
+  }
+}

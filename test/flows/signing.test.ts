@@ -1,0 +1,127 @@
+import { execFileSync } from 'node:child_process';
+import { mkdirSync, readdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { PDFDocument } from '@cantoo/pdf-lib';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { openssl, testWorld } from '../../platform/crypto/test/openssl';
+import { getOwnCertificate } from './ownCertificate';
+import { askMain } from './requests';
+import { waitFor, Workstation } from './workstation';
+
+// One program for all: each test leaves no tab behind that signs.
+const station = new Workstation();
+let page: Page;
+beforeAll(async () => {
+  page = await station.start();
+  await getOwnCertificate(station, page, 'Мария Ёлкина');
+  await getOwnCertificate(station, page, 'Анна Ковалёва');
+});
+afterAll(() => station.end());
+
+const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
+const heading = (name: string | RegExp) => page.getByRole('heading', { level: 1, name }).waitFor();
+
+/** Files dragged here from another program. */
+async function drop(...files: string[]): Promise<void> {
+  const browser = await page.context().newCDPSession(page);
+  const box = (await page.getByText(/Переместите файлы сюда|^Название$/).boundingBox())!;
+  const event = { x: box.x + 5, y: box.y + 5, data: { items: [], files, dragOperationsMask: 1 } };
+  for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
+    await browser.send('Input.dispatchDragEvent', { type, ...event });
+  }
+}
+
+async function chooseSigner(name: string): Promise<void> {
+  await page.getByPlaceholder('Выбрать сертификаты').fill(name);
+  await page.getByRole('option').filter({ hasText: name }).click();
+}
+
+async function openSignTab(): Promise<void> {
+  await press('Меню');
+  await press('Документы');
+  await page.getByRole('navigation').getByText('Подпись и шифрование').click();
+  await heading('Подпись и шифрование');
+}
+
+it('signs a document that is dropped on it, with a stamp, for whoever is chosen last', async () => {
+  const folder = join(station.home, 'Договоры');
+  mkdirSync(folder);
+  const path = join(folder, 'договор № 1.pdf');
+  const pdf = await PDFDocument.create();
+  pdf.addPage();
+  writeFileSync(path, await pdf.save());
+
+  await openSignTab();
+  await drop(path);
+  await page.getByRole('switch', { name: 'Подписать' }).click();
+  await press('Выполнить');
+  await page.getByRole('alert').getByText('Выберите сертификат подписи').waitFor();
+  await chooseSigner('Ёлкина');
+  await press('Настройки операций');
+  await page.getByRole('combobox', { name: 'Вид подписи' }).click();
+  await page.getByRole('option', { name: 'отсоединенная' }).click();
+  await page.getByRole('checkbox', { name: 'Добавить печатную форму' }).click();
+  await press('Выполнить');
+  await press('Подтверждаю');
+  await heading('Операция выполнена успешно');
+  expect(readdirSync(folder)).toEqual(['договор № 1.pdf', 'договор № 1.pdf.sig', 'договор № 1_штамп.pdf']);
+  const { root, issuer } = testWorld();
+  const files = ['-in', `${path}.sig`, '-content', path];
+  const chain = ['-CAfile', root.certificateFile, '-certfile', issuer.certificateFile, '-purpose', 'any'];
+  openssl(['cms', '-verify', '-binary', '-inform', 'DER', ...files, ...chain]);
+
+  // The same once more from the results, but somebody else signs.
+  const picture = (name: string) =>
+    execFileSync('pdftoppm', ['-r', '50', join(folder, name)]).toString('base64');
+  await page.getByText('договор № 1.pdf', { exact: true }).click();
+  await press('Добавить в');
+  await page.getByRole('menuitem', { name: 'Подпись и шифрование' }).click();
+  await press('Удалить сертификат');
+  await chooseSigner('Ковалёва');
+  await press('Выполнить');
+  await press('Подтверждаю');
+  await heading('Операция выполнена успешно');
+  const { data } = await askMain(page, 'getSignProps', { filepath: join(folder, 'договор № 1(1).pdf.sig') });
+  expect(data).toMatchObject([{ isValid: true, certs: [{ subjectFriendlyName: 'Анна Ковалёва' }, {}, {}] }]);
+  expect(picture('договор № 1_штамп(1).pdf')).not.toBe(picture('договор № 1_штамп.pdf'));
+  await page.keyboard.press('Control+W');
+  await page.keyboard.press('Control+W');
+});
+
+it('signs thousands of files while others work goes on, until the tab is closed or the worker dies', async () => {
+  const folder = join(station.home, 'Много');
+  mkdirSync(folder);
+  for (let i = 0; i < 2000; i++) writeFileSync(join(folder, `договор ${i}.txt`), `Договор № ${i}`);
+  const signed = () => readdirSync(folder).filter((name) => name.endsWith('.sig')).length;
+  const begin = async () => {
+    await openSignTab();
+    await drop(folder);
+    await page.getByText('договор 0.txt', { exact: true }).waitFor();
+    await page.getByRole('switch', { name: 'Подписать' }).click();
+    await chooseSigner('Ёлкина');
+    await press('Выполнить');
+    await press('Подтверждаю');
+    await page.getByText('договор 0.txt.sig').waitFor();
+    expect(signed()).toBeLessThan(2000);
+  };
+
+  await begin();
+  await press('Меню');
+  await press('О программе');
+  const before = signed();
+  await waitFor(() => signed() > before, 'files signed unseen');
+  await page.getByRole('tab', { name: 'Подпись и шифрование' }).click();
+  process.kill(station.worker('Backend'), 'SIGKILL');
+  await heading('Операция выполнена с ошибками');
+  await page.getByRole('button', { name: /^Успешно \(\d+ из 2000\)$/ }).click();
+  await page.getByText('Обработка файла прервана').first().waitFor();
+  await page.keyboard.press('Control+W');
+
+  await begin();
+  await page.keyboard.press('Control+W');
+  await page.waitForTimeout(500);
+  const after = signed();
+  await page.waitForTimeout(500);
+  expect([signed(), after < 2000]).toEqual([after, true]);
+});
