@@ -8,7 +8,14 @@ it('gives each file once: dropped ones as they came, those of folders by name, w
   const folder = mkdtempSync(join(tmpdir(), 'dropped.'));
   const at = (...names: string[]) => join(folder, ...names);
   mkdirSync(at('договоры', 'архив'), { recursive: true });
-  for (const name of ['договоры/10.pdf', 'договоры/9.pdf', 'договоры/архив/1.pdf', 'я', 'а'])
+  for (const name of [
+    'договоры/10.pdf',
+    'договоры/9.pdf',
+    'договоры/архив/1.pdf',
+    'договоры/.7-a.part',
+    'я',
+    'а',
+  ])
     writeFileSync(at(name), '');
   symlinkSync('..', at('договоры', 'круг'));
 

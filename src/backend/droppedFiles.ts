@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { sortList } from '../shared/lists';
 import type { ErrorMsg } from '../types/errors';
 import { asErrorMsg } from './failure';
+import { isUnfinished } from './files';
 
 /** The paths of files, and a record for each folder that could not be read. */
 interface Found {
@@ -21,7 +22,7 @@ export async function droppedFiles(paths: readonly string[]): Promise<Found> {
         const path = join(folder, entry.name);
         // Links could lead round in a circle, or out of what the user has chosen.
         if (entry.isDirectory()) await walk(path);
-        else if (entry.isFile()) files.add(path);
+        else if (entry.isFile() && !isUnfinished(entry.name)) files.add(path);
       }
     } catch (error) {
       errorMsgs.push(asErrorMsg(error, 'droppedFiles', { title: `Не удалось открыть папку ${folder}` }));

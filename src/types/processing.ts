@@ -51,7 +51,6 @@ export interface ResultFileInfo extends FileInfo {
 
 /** What one step on a file gives. */
 export interface StepResult {
+  /** What was made comes first. Sources that are to be deleted are left out: whoever runs the steps deletes them. */
   readonly files: readonly ResultFileInfo[];
-  /** Sources that are not wanted any more: whoever runs the steps deletes them after the last output is written. */
-  readonly toDelete: readonly string[];
 }

@@ -41,7 +41,7 @@ export async function encryptFile(order: EncryptOrder): Promise<StepResult> {
     if (isDeleted) await flushToDisk(output);
     const files: ResultFileInfo[] = [{ ...(await getFileInfo(output)), isFinal: true }];
     if (!isEncrypted && !isDeleted && !signOperation) files.push(await getFileInfo(filePath));
-    return { files, toDelete: isDeleted ? [filePath] : [] };
+    return { files };
   } catch (error) {
     throw asErrorMsg(error, 'encryptFile', { title: `Не удалось зашифровать файл ${filePath}` });
   }

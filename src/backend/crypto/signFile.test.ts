@@ -82,25 +82,25 @@ describe('a detached signature', () => {
   });
 });
 
-it('names the results, and the sources that may go', async () => {
+it('names the results, and leaves out sources that may go', async () => {
   const { encryptFile } = operations;
   const document = aFile('a.b.txt');
   expect(names((await sign(document)).files)).toEqual(['a.b.txt.sig', 'a.b.txt']);
   const again = await sign(document, { signatureExtension: 'p7s' }, { deleteSourceFiles: true });
-  expect([names(again.files), again.toDelete]).toEqual([['a.b.txt.p7s'], [document]]);
+  expect(names(again.files)).toEqual(['a.b.txt.p7s']);
   const onTheWay = { willBeEncryptAfterSign: true, tmpDirPath: mkdtempSync(join(folder, 'tmp')) };
   const hostile = await sign(document, { signatureExtension: '../x' }, onTheWay);
   expect(hostile.files[0]).toMatchObject({ path: join(onTheWay.tmpDirPath, 'a.b.txt.sig'), isFinal: false });
   const kept = await sign(document, { signType: 'detached' }, { deleteSourceFiles: true });
-  expect([names(kept.files), kept.toDelete]).toEqual([['a(1).b.txt.sig', 'a.b.txt'], []]);
+  expect(names(kept.files)).toEqual(['a(1).b.txt.sig', 'a.b.txt']);
 
   const order = { certPkiObjects: [ivan], filePath: document, selectedPath: '', encryptParams: {} };
   const encrypt = (more: { deleteSourceFiles: boolean; signOperation: boolean }) =>
     encryptFile({ ...order, ...more });
   const listed = await encrypt({ deleteSourceFiles: false, signOperation: false });
-  expect([names(listed.files), listed.toDelete]).toEqual([['a.b.txt.enc', 'a.b.txt'], []]);
+  expect(names(listed.files)).toEqual(['a.b.txt.enc', 'a.b.txt']);
   const gone = await encrypt({ deleteSourceFiles: true, signOperation: false });
-  expect([names(gone.files), gone.toDelete]).toEqual([['a(1).b.txt.enc'], [document]]);
+  expect(names(gone.files)).toEqual(['a(1).b.txt.enc']);
 });
 
 it('takes a ".bin" file for what it holds', async () => {

@@ -75,7 +75,7 @@ export async function signFile(order: SignOrder): Promise<StepResult> {
       files.push({ ...(await getFileInfo(prepared.document)), isOriginalFile: true });
     }
     if (copy) files.push(await getFileInfo(copy));
-    return { files, toDelete: isDeleted ? [filePath] : [] };
+    return { files };
   } catch (error) {
     throw asErrorMsg(error, 'signFile', { title: `Не удалось подписать файл ${basename(filePath)}` });
   }
