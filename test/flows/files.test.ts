@@ -128,7 +128,7 @@ it('opens what is inside a signed file, and a detached signature itself', async 
     return to;
   };
   await askMain(page, 'openPath', { path: sign('акт.pdf.sig', '-nodetach'), tabDirName: 'tab2' });
-  expect(await lastOpened()).toMatch(/tab2\/акт\.pdf$/);
+  expect(await lastOpened()).toMatch(/tab2\/.*\/акт\.pdf$/);
   expect(readFileSync(await lastOpened(), 'utf8')).toBe('текст');
 
   const detached = sign('договор.pdf.sig');
