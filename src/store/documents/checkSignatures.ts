@@ -20,7 +20,7 @@ interface CheckOptions {
 
 interface Check {
   readonly data: readonly RowSignProps[];
-  readonly failure?: unknown;
+  readonly errorMsgs: readonly ErrorMsg[];
 }
 
 /** More would keep other requests of the window waiting. */
@@ -30,20 +30,20 @@ const SIDE_BY_SIDE = 8;
 const underWay = new Map<string, symbol>();
 const placeOf = (route: string, { path }: DocumentFileEntry): string => `${route}\n${path}`;
 
-const failed = (failure: unknown): Check => {
-  const [first] = Array.isArray(failure) ? (failure as readonly ErrorMsg[]) : [];
-  return { data: [{ verifyError: true, reason: first?.title }], failure };
-};
+const failed = (errorMsgs: readonly ErrorMsg[]): Check => ({
+  data: [{ verifyError: true, reason: errorMsgs[0]?.title }],
+  errorMsgs,
+});
 
 /** Nothing when the user has cancelled the choice of a document. */
 async function askAbout(filepath: string, { showDialog }: CheckOptions): Promise<Check | undefined> {
   try {
     const request = { filepath, ...(showDialog && { showDialog }) };
     const { data, errorMsgs = [] } = await requestMain('getSignProps', request);
-    if (data?.length) return { data, failure: errorMsgs };
+    if (data?.length) return { data, errorMsgs };
     return showDialog && errorMsgs.length === 0 ? undefined : failed(errorMsgs);
   } catch (error) {
-    return failed(error);
+    return failed(error as readonly ErrorMsg[]);
   }
 }
 
@@ -59,7 +59,8 @@ export const checkSignatures =
     for (const file of wanted) underWay.set(placeOf(route, file), own);
     const checked = new Gathering<Check & { readonly fileId: string }>((checks) => {
       dispatch(documentsActions.updateFilesInfo({ routeName: routeFamily(route), fullRoute: route, checks }));
-      for (const { failure } of checks) if (failure) dispatch(tellFailure(route, failure));
+      const errors = checks.flatMap(({ errorMsgs }) => errorMsgs);
+      if (errors.length > 0) dispatch(tellFailure(route, errors));
     });
 
     const queue = wanted.values();
@@ -71,7 +72,7 @@ export const checkSignatures =
         const check = isWanted() ? await askAbout(file.path, options) : undefined;
         if (check && isWanted()) {
           const isTold = options.isRepeated && isDocumentMissing(check.data);
-          checked.add({ ...check, fileId: file.id, ...(isTold && { failure: undefined }) });
+          checked.add({ ...check, fileId: file.id, ...(isTold && { errorMsgs: [] }) });
         }
         if (underWay.get(place) === own) underWay.delete(place);
       }

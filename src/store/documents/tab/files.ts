@@ -1,4 +1,5 @@
 import type { DocumentFileEntry, PowerOfAttorney, RowSignProps } from '../../../types/documents';
+import { asStored } from '../../asStored';
 import type { DocumentList, DocumentsState } from '../documentsState';
 import { changeNodes, type ReverseNode } from '../verify/reverseNode';
 import { closeReportDetails } from './report';
@@ -14,7 +15,7 @@ export function saveUploadedForProcessFiles(
   state: DocumentsState,
   { fullRoute, data }: OfRoute & { readonly data: DocumentList },
 ): void {
-  const files = state.uploadedForProcessFiles[fullRoute] ?? [];
+  const files = asStored(state.uploadedForProcessFiles[fullRoute]) ?? [];
   const known = new Set(files.map(({ path }) => path));
   state.uploadedForProcessFiles[fullRoute] = [...files, ...data.filter(({ path }) => !known.has(path))];
 }
@@ -92,7 +93,7 @@ function saveFindings(
   findings: Findings,
 ): void {
   if (routeName === 'documents') {
-    state[archive] = withFindings(state[archive], findings);
+    state[archive] = withFindings(asStored(state[archive]), findings);
     return;
   }
   const isTab = routeName === 'processFileTab' || routeName === 'reverseProcessTab';
@@ -101,7 +102,8 @@ function saveFindings(
     : routeName === 'processResult'
       ? state.processedFiles
       : undefined;
-  if (lists?.[fullRoute]) lists[fullRoute] = withFindings(lists[fullRoute], findings);
+  const files = asStored(lists?.[fullRoute]);
+  if (lists && files) lists[fullRoute] = withFindings(files, findings);
 }
 
 /** What checks of many files have found out. */
@@ -114,7 +116,7 @@ export function updateFilesInfo(state: DocumentsState, found: FileChecks): void 
   const findings = checks.map(({ fileId, data: signProps }) => [fileId, { signProps }] as const);
   const isArchive = state.departmentToDisplay === 'documents';
   saveFindings(state, found, isArchive ? 'localDocuments' : 'attachedDocuments', new Map(findings));
-  const nodes = state.reverseNodes[fullRoute];
+  const nodes = asStored(state.reverseNodes[fullRoute]);
   if (!nodes) return;
   const changes = findings.map(
     ([id, finding]) => [id, (node: ReverseNode) => ({ ...node, ...finding })] as const,

@@ -1,7 +1,7 @@
 import { isAnySignExtension, isFileArchived, isFileEncrypted } from '../../../shared/extensions';
 import { uuidv4 } from '../../../shared/uuidv4';
 import type { DocumentFileEntry } from '../../../types/documents';
-import type { ServiceResult } from '../../../types/errors';
+import type { ErrorMsg, ServiceResult } from '../../../types/errors';
 import type { ResultFileInfo } from '../../../types/processing';
 import { Gathering } from '../../Gathering';
 import { hear } from '../../requests/hear';
@@ -60,13 +60,15 @@ const runSteps =
       const fileId = files.filter((file) => stepOf(file) === step).map(({ id }) => id);
       dispatch(documentsActions.changeReverseFileInfo({ fullRoute, fileId, [step]: false }));
     }
-    const tell = (errorMsgs: unknown): void => {
-      if (selectIsOpen(getState(), fullRoute)) dispatch(tellFailure(fullRoute, errorMsgs));
+    const tell = (errorMsgs: readonly ErrorMsg[]): void => {
+      if (errorMsgs.length > 0 && selectIsOpen(getState(), fullRoute)) {
+        dispatch(tellFailure(fullRoute, errorMsgs));
+      }
     };
-    const ended = new Gathering<{ readonly end: StepEnd; readonly errorMsgs?: unknown }>((all) => {
+    const ended = new Gathering<{ readonly end: StepEnd; readonly errorMsgs: readonly ErrorMsg[] }>((all) => {
       const ends = all.map(({ end }) => end);
       dispatch(documentsActions.endReverseSteps({ fullRoute, ends }));
-      for (const { errorMsgs } of all) if (errorMsgs) tell(errorMsgs);
+      tell(all.flatMap(({ errorMsgs }) => errorMsgs));
       const inside = ends.flatMap(({ files: found }) => found);
       void dispatch(checkSignatures(fullRoute, inside));
     });
@@ -91,14 +93,14 @@ const runSteps =
       ),
     );
     const reason = await invokeBackend('reverseProcessFile', { files: requests, unzipNeeded }).then(
-      () => undefined,
-      (errorMsgs: unknown) => errorMsgs,
+      () => [],
+      (errorMsgs: readonly ErrorMsg[]) => errorMsgs,
     );
     heard.forEach((stopHearing) => stopHearing());
     // The worker has died with these.
-    for (const file of waiting) ended.add({ end: end(file, [], true) });
+    for (const file of waiting) ended.add({ end: end(file, [], true), errorMsgs: [] });
     ended.handOver();
-    if (reason) tell(reason);
+    tell(reason);
   };
 
 /** Puts files into a tab that verifies. Their signatures are checked, and what is encrypted or packed is opened. */
