@@ -1,3 +1,4 @@
+import Typography from '@mui/material/Typography';
 import { FileX2 } from 'lucide-react';
 import type { ReportDetail } from '../../../store/documents/tab/reportDetail';
 import type { DocumentFileEntry } from '../../../types/documents';
@@ -18,7 +19,9 @@ export function SignatureReport({ file, detail }: SignatureReportProps) {
   if (first?.verifyError) {
     return (
       <EmptyList icon={FileX2} text="Не удалось проверить подпись">
-        {first.reason}
+        <Typography variant="body2" color="textSecondary">
+          {first.reason}
+        </Typography>
       </EmptyList>
     );
   }

@@ -1,0 +1,210 @@
+import { beforeEach, expect, it, vi } from 'vitest';
+import type { DocumentFileEntry, RowSignProps } from '../../../types/documents';
+import type { ReverseBatch } from '../../../types/messages';
+import { type AppStore, createAppStore } from '../../createAppStore';
+import { deleteTabData } from '../../deleteTabData';
+import { signProfilesSlice } from '../../signProfiles/signProfilesSlice';
+import { userActions } from '../../user/userSlice';
+import { checkSignatures, checkWhenNeeded } from '../checkSignatures';
+import { documentsActions, documentsSlice } from '../documentsSlice';
+import { openVerifyTab } from '../openTabs';
+import { findDetail, openedEntries, stepBack } from '../tab/reportDetail';
+import { canExpandReverseNode, reverseNodeStatus } from './nodeStatus';
+import type { ReverseNode } from './reverseNode';
+import { selectCanBeRemoved } from './selectCanBeRemoved';
+import { takeApart } from './takeApart';
+
+const ask = vi.hoisted(() => vi.fn<(name: string, params: unknown) => Promise<unknown>>());
+vi.mock('../../requests/requestMain', () => ({ requestMain: ask }));
+vi.mock('../../requests/invokeBackend', () => ({ invokeBackend: ask }));
+
+const R = '/reverseProcessTab/:0';
+const aFile = (path: string): DocumentFileEntry => ({
+  id: path,
+  path,
+  name: path.slice(1),
+  extname: path.slice(path.lastIndexOf('.')),
+});
+const aNode = (name: string, more: Partial<ReverseNode> = {}): ReverseNode => ({
+  id: name,
+  name,
+  state: { expanded: false },
+  children: [],
+  signProps: [],
+  level: 0,
+  firstLevelId: name,
+  ...more,
+});
+
+const listeners = new Map<string, (data: unknown) => void>();
+let store: AppStore;
+const documents = () => store.getState().documents;
+const [zip, other] = [aFile('/a.zip'), aFile('/b.enc')];
+
+beforeEach(() => {
+  listeners.clear();
+  ask.mockReset();
+  store = createAppStore([documentsSlice, signProfilesSlice]);
+  vi.stubGlobal('window', {
+    quorvex: {
+      getFromMain: (name: string, listener: (data: unknown) => void) => listeners.set(name, listener),
+      removeAllListeners: (name: string) => listeners.delete(name),
+    },
+  });
+  store.dispatch(openVerifyTab({ files: [zip, other], staysClosed: true }));
+});
+
+const found = { isDetached: true, originalFile: '/a' };
+it.each<[string, Partial<ReverseNode>, string | undefined, boolean]>([
+  ['a.sig', {}, 'Проверка подписи', false],
+  ['a.sig', { signProps: [{ isValid: true, isDetached: false }] }, 'Подпись действительна', true],
+  ['a.sig', { signProps: [{ isValid: true, isDetached: false }, {}] }, 'Подпись недействительна', true],
+  ['a.sig', { signProps: [{ ...found, isValid: false }] }, 'Подпись недействительна', false],
+  ['a.sig', { signProps: [{ isDetached: true }] }, 'Ошибка', false],
+  ['a.SIG', { signProps: [{ verifyError: true }] }, 'Ошибка', false],
+  ['a.p7s', { signProps: [{ isNotSigned: true }] }, 'Ошибка', false],
+  ['a.bin', { signProps: [{ isNotSigned: true }] }, undefined, false],
+  ['a.xml', { signProps: [{ signFormat: 'XMLDsig', isValid: false }] }, 'Ошибка', false],
+  ['a.xml', { signProps: [{ isOtherParams: true, isValid: false }] }, 'Подпись не проверена', false],
+  ['a.enc', { encryptStatus: true }, 'Расшифрован', true],
+  ['a.ENC', { encryptStatus: true, error: true }, 'Ошибка', true],
+  ['a.zip', { unzipStatus: false }, 'Разархивирование', true],
+  ['a.zip', { level: 3 }, undefined, false],
+  ['a.txt', {}, undefined, false],
+])('says of %s with %o: %s', (name, more, text, canExpand) => {
+  const node = aNode(name, more);
+  expect([reverseNodeStatus(node)?.text, canExpandReverseNode(node)]).toEqual([text, canExpand]);
+});
+
+/** The worker's calls; each is answered by `end`. */
+function aWorker() {
+  const calls: { batch: ReverseBatch; end: () => void; die: () => void }[] = [];
+  ask.mockImplementation(
+    (name, batch) =>
+      new Promise((end, refuse) => {
+        if (name !== 'reverseProcessFile') return;
+        const die = () => refuse([{ title: 'Процесс завершился' }]);
+        calls.push({ batch: batch as ReverseBatch, end: () => end(undefined), die });
+      }),
+  );
+  const tell = (call: number, data: readonly DocumentFileEntry[]) =>
+    listeners.get(`reverseProcessFile::${calls[call]!.batch.files[0]!.callbackChannel}`)?.({ data });
+  return { calls, tell };
+}
+
+it('puts what comes out of a file below it, once, and says which files a killed worker has not opened', async () => {
+  const { calls, tell } = aWorker();
+  const work = store.dispatch(takeApart(R, [zip, other]));
+  // A second click while it is at work.
+  await store.dispatch(takeApart(R, [zip, other]));
+  expect(calls.map(({ batch }) => [batch.unzipNeeded, batch.files.length])).toEqual([
+    [true, 1],
+    [false, 1],
+  ]);
+  tell(0, [zip, aFile('/tmp/1.txt'), aFile('/tmp/2.txt')]);
+  calls[0]!.end();
+  calls[1]!.die();
+  await work;
+  expect(documents().reverseNodes[R]).toMatchObject([
+    { unzipStatus: true, error: false, state: { expanded: true }, children: [{ level: 1 }, { level: 1 }] },
+    { error: true, blockProcess: false, children: [] },
+  ]);
+  expect(store.getState().user.errors[R]).toMatchObject([{ title: 'Процесс завершился' }]);
+
+  const inner = documents().uploadedForProcessFiles[R]![2]!;
+  expect(selectCanBeRemoved(store.getState(), R, [inner])).toBe(false);
+  store.dispatch(
+    documentsActions.addToListOfCheckedDocuments({ fullRoute: R, fileId: [inner.id, other.id] }),
+  );
+  store.dispatch(documentsActions.removeBranchInTree({ fullRoute: R, branchId: zip.id }));
+  expect(documents().uploadedForProcessFiles[R]).toEqual([other]);
+  expect(documents().idsOfCheckedDocuments[R]).toEqual([other.id]);
+});
+
+it('leaves nothing behind when its tab is closed meanwhile', async () => {
+  const { calls, tell } = aWorker();
+  const work = store.dispatch(takeApart(R, [zip]));
+  store.dispatch(userActions.deleteTab(store.getState().user.userTabs.findIndex(({ route }) => route === R)));
+  store.dispatch(deleteTabData({ route: 'reverseProcessTab', index: '0' }));
+  tell(0, [zip, aFile('/tmp/1.sig')]);
+  calls[0]!.die();
+  await work;
+  expect([documents().uploadedForProcessFiles, documents().reverseNodes]).toEqual([{}, {}]);
+  expect(store.getState().user.errors).toEqual({});
+  expect(ask).toHaveBeenCalledTimes(1);
+});
+
+it('keeps the verdict of the last check, and any verdict when the choice of a document is cancelled', async () => {
+  const file = aFile('/c.sig');
+  store.dispatch(documentsActions.saveUploadedForProcessFiles({ fullRoute: R, data: [file] }));
+  const answers: ((answer: unknown) => void)[] = [];
+  ask.mockImplementation(() => new Promise((answer) => answers.push(answer)));
+  const check = (options = {}) => store.dispatch(checkSignatures(R, [file], options));
+  const verdicts = () => documents().uploadedForProcessFiles[R]!.at(-1)!.signProps;
+
+  const checks = [check(), check()];
+  // The panel that shows the file asks for nothing more.
+  store.dispatch(checkWhenNeeded(R, file, true));
+  answers[1]!({ data: [{ isValid: false }] });
+  answers[0]!({ data: [{ isValid: true }] });
+  await Promise.all(checks);
+  expect(verdicts()).toEqual([{ isValid: false }]);
+
+  const choice = check({ showDialog: true });
+  answers[2]!({});
+  await choice;
+  expect(verdicts()).toEqual([{ isValid: false }]);
+
+  const failing = check();
+  answers[3]!({ errorMsgs: [{ title: 'Файл повреждён' }] });
+  await failing;
+  expect(verdicts()).toEqual([{ verifyError: true, reason: 'Файл повреждён' }]);
+});
+
+it('asks again for a check that is five hours old, and for a document that was missing', () => {
+  ask.mockReturnValue(new Promise(() => {}));
+  const hoursAgo = (hours: number): RowSignProps => ({ verifyingTime: Date.now() - hours * 3_600_000 });
+  const missing = { ...hoursAgo(0), isDetached: true };
+  for (const [name, signProps, isJustShown, isAsked] of [
+    ['/fresh.p7s', [hoursAgo(4.9)], true, false],
+    ['/old.p7s', [hoursAgo(5)], false, true],
+    ['/new.bin', undefined, false, true],
+    ['/missing.sig', [missing], false, false],
+    ['/shown.sig', [missing], true, true],
+    ['/signed.xml', undefined, true, false],
+  ] as const) {
+    ask.mockClear();
+    store.dispatch(checkWhenNeeded(R, { ...aFile(name), signProps }, isJustShown));
+    expect([name, ask.mock.calls.length]).toEqual([name, Number(isAsked)]);
+  }
+});
+
+it('leads back from what was opened out of the report, and shows no older verdict than the last check', () => {
+  const root = { id: 'root', hash: 'root' };
+  const signers = [
+    { signerIndex: 0, serialNumber: '1', isValid: true, certs: [{ id: 'own' }, root] },
+    { signerIndex: 1, serialNumber: '2', isValid: true, ocsp: { certificates: [root] } },
+  ];
+  const shown = (now: readonly RowSignProps[] = signers) => findDetail(now, openedEntries(documents(), R));
+  const { addCertInfo, addOpenCertificate, addOcsp, addData } = documentsActions;
+  store.dispatch(addCertInfo({ fullRoute: R, info: signers[1]! }));
+  store.dispatch(addOpenCertificate({ fullRoute: R, info: true }));
+  const checkedAgain = [signers[0]!, { ...signers[1], isValid: false }];
+  expect(shown(checkedAgain)).toMatchObject({ kind: 'signature', signature: { isValid: false } });
+  expect(shown([signers[0]!])).toBeUndefined();
+
+  store.dispatch(addOcsp({ fullRoute: R, info: signers[1]!.ocsp! }));
+  store.dispatch(addData({ fullRoute: R, info: 'root' }));
+  const way = Array.from({ length: 4 }, () => {
+    const kind = shown()?.kind;
+    store.dispatch(stepBack(R));
+    return kind;
+  });
+  expect(way).toEqual(['certificate', 'responder', 'signature', undefined]);
+
+  // The report on a single signature is one step away.
+  store.dispatch(addOcsp({ fullRoute: R, info: signers[1]!.ocsp! }));
+  store.dispatch(addData({ fullRoute: R, info: 'root' }));
+  store.dispatch(stepBack(R));
+  expect(shown()).toBeUndefined();
+});

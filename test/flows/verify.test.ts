@@ -1,0 +1,192 @@
+import {
+  copyFileSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { type Holder, openssl, TestAuthority, testWorld } from '../../platform/crypto/test/openssl';
+import type { PkiItem } from '../../src/types/pkiItem';
+import type { ProcessOperations } from '../../src/types/batches';
+import { getOwnCertificate } from './ownCertificate';
+import { callWorker } from './requests';
+import { waitFor, Workstation } from './workstation';
+
+const station = new Workstation();
+const folder = join(station.home, 'Договоры');
+let page: Page;
+
+beforeAll(async () => {
+  mkdirSync(folder);
+  page = await station.start();
+  for (const name of ['Мария Ёлкина', 'Пётр Щукин']) await getOwnCertificate(station, page, name);
+});
+afterAll(() => station.end());
+
+const at = (name: string): string => join(folder, name);
+
+/** Signed by a program that we did not write. */
+function signedFile(
+  name: string,
+  signers: readonly Holder[],
+  { isDetached = false, issuer = testWorld().issuer } = {},
+): string {
+  writeFileSync(at(name), `Текст файла ${name}`);
+  const out = at(`${name}.sig`);
+  openssl([
+    ...['cms', '-sign', '-binary', '-outform', 'DER', '-in', at(name), '-out', out],
+    ...['-certfile', issuer.certificateFile, ...(isDetached ? [] : ['-nodetach'])],
+    ...signers.flatMap(({ certificateFile, keyFile }) => ['-signer', certificateFile, '-inkey', keyFile]),
+  ]);
+  if (!isDetached) rmSync(at(name));
+  return out;
+}
+
+/** The next dialog for files or folders is answered with these; without any it is cancelled. */
+const answerDialog = (...paths: readonly string[]): void => {
+  const file = join(station.home, 'dialog.json');
+  if (paths.length > 0) writeFileSync(file, JSON.stringify(paths));
+  else rmSync(file, { force: true });
+};
+
+const row = (name: string) => page.getByRole('row').filter({ hasText: name }).filter({ visible: true });
+/** The row of this very file, not of one that it came out of. */
+const file = (name: string) => row(name).filter({ has: page.getByText(name, { exact: true }) });
+const panel = () => page.getByRole('region', { name: 'Документ', exact: true }).filter({ visible: true });
+const press = (name: string) =>
+  page.getByRole('button', { name, exact: true }).filter({ visible: true }).click();
+const choose = async (menu: string, entry: string): Promise<void> => {
+  await press(menu);
+  await page.getByRole('menuitem', { name: entry }).click();
+};
+
+it('says what each signature is worth, and why one does not hold', async () => {
+  const { ivan, anna512, revoked, expired } = testWorld();
+  const stranger = new TestAuthority({ subject: '/CN=Чужой УЦ' });
+  const contract = signedFile('договор.txt', [anna512], { isDetached: true });
+  station.launch([
+    contract,
+    signedFile('верно.txt', [ivan]),
+    signedFile('отозван.txt', [revoked]),
+    signedFile('просрочен.txt', [expired]),
+    signedFile('чужой.txt', [stranger.issue({ subject: '/CN=Чужой' })], { issuer: stranger }),
+    signedFile('двое.txt', [ivan, revoked]),
+  ]);
+  await row('договор.txt.sig').getByText('Подпись действительна').waitFor();
+  await press('Подробно');
+  await panel().getByText('Подпись документа действительна').waitFor();
+
+  const BROKEN = 'Подпись недействительна';
+  for (const [name, status, ...texts] of [
+    ['верно', 'Подпись действительна', 'Подпись документа действительна', 'Иванов Иван'],
+    ['отозван', BROKEN, 'Подпись документа недействительна', /^Сертификат отозван \d/],
+    ['просрочен', BROKEN, 'Подпись документа недействительна', /^Срок действия истёк \d/],
+    [
+      'чужой',
+      BROKEN,
+      'Подпись документа недействительна',
+      'Корневого сертификата «Чужой УЦ» нет среди доверенных',
+    ],
+    ['двое', BROKEN, 'Подпись документа недействительна', /^Действительна$/, /^Недействительна$/],
+  ] as const) {
+    await row(name).getByText(status).waitFor();
+    await row(name).click();
+    for (const text of texts) await panel().getByText(text).first().waitFor();
+  }
+  // One of two signatures is opened, then a certificate above it; the way back leads through both.
+  await panel()
+    .getByRole('button', { name: /Отозванный/ })
+    .click();
+  await panel()
+    .getByRole('button', { name: /Корневой УЦ/ })
+    .click();
+  for (const heading of ['Подпись', 'Общий статус']) {
+    await press('Назад');
+    await panel().getByRole('heading', { name: heading, exact: true }).waitFor();
+  }
+
+  await row('договор').click();
+  copyFileSync(at('договор.txt'), at('копия.txt'));
+  const bytes = readFileSync(at('договор.txt'));
+  bytes[3]! ^= 1;
+  writeFileSync(at('договор.txt'), bytes);
+  await press('Обновить');
+  await panel().getByText('Документ изменён после подписания').waitFor();
+  await row('договор').getByText(BROKEN).waitFor();
+
+  answerDialog(at('копия.txt'));
+  await press('Заменить документ');
+  await panel().getByText('Подпись документа действительна').waitFor();
+  answerDialog();
+  await press('Заменить документ');
+  await page.waitForTimeout(300);
+  await row('договор').getByText('Подпись действительна').waitFor();
+
+  rmSync(at('договор.txt'));
+  await press('Обновить');
+  await panel().getByText('Не найден подписанный документ.').waitFor();
+  await row('договор').getByText('Ошибка').waitFor();
+  answerDialog(at('копия.txt'));
+  await press('Указать путь к файлу.');
+  await panel().getByText('Подпись документа действительна').waitFor();
+});
+
+it('gives back every byte of what was encrypted for two and packed, for as long as a tab lists it', async () => {
+  const { data = [] } = await callWorker(page, 'getCerts', true);
+  const people = data.filter(({ category }) => category === 'MY');
+  expect(people).toHaveLength(2);
+  const bytes = Buffer.from(Array.from({ length: 100_000 }, (_, index) => (index * 7919) % 251));
+  writeFileSync(at('смета.xls'), bytes);
+  /** Gives what is new in the folder. */
+  const run = async (name: string, processOperations: ProcessOperations, encryptCerts?: PkiItem[]) => {
+    const before = readdirSync(folder);
+    const order = { processOperations, encryptCerts, tmpDirName: 'made', callbackChannel: 'made' };
+    const params = { signParams: { settingsCMS: {} }, encryptParams: {} };
+    await callWorker(page, 'processFile', [{ ...order, ...params, filePath: at(name) }]);
+    return readdirSync(folder).find((found) => !before.includes(found))!;
+  };
+  const encrypted = await run('смета.xls', { encrypt: true }, people);
+  const packed = await run(encrypted, { archiving: true });
+  const nested = await run(packed, { archiving: true });
+
+  answerDialog(at(nested));
+  await choose('Добавить файлы', 'С компьютера');
+  await row(nested).getByText('Разархивирован').waitFor();
+  // Each step waits for the user.
+  for (const [name, inside] of [
+    [packed, encrypted],
+    [encrypted, 'смета.xls'],
+  ] as const) {
+    await file(name).click();
+    await page.keyboard.press('ArrowRight');
+    await file(inside).waitFor();
+  }
+  await file('смета.xls').getByRole('checkbox').click();
+
+  const target = join(station.home, 'сохранено');
+  mkdirSync(target);
+  answerDialog(target);
+  await choose('Сохранить', 'На компьютере');
+  await waitFor(() => existsSync(join(target, 'смета.xls')), 'the saved document');
+  expect(readFileSync(join(target, 'смета.xls'))).toEqual(bytes);
+
+  // The tab to sign in lists the document, wherever it has come from.
+  await choose('Добавить в', 'Подпись и шифрование');
+  await page.getByRole('heading', { name: 'Подпись и шифрование' }).waitFor();
+  const [from] = await panel().getByRole('button', { name: /from-/ }).allInnerTexts();
+  const document = join(from!, 'смета.xls');
+  await page.getByRole('tab', { name: /^Проверка/ }).hover();
+  await page
+    .getByRole('tab', { name: /^Проверка/ })
+    .getByLabel('Закрыть вкладку')
+    .click();
+  await page.waitForTimeout(1000);
+  expect(readFileSync(document)).toEqual(bytes);
+  await page.keyboard.press('Control+W');
+  await waitFor(() => !existsSync(document), 'the end of what no tab lists');
+});
