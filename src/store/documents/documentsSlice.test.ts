@@ -157,3 +157,21 @@ describe('the progress of a run', () => {
     expect(line()).toMatchObject({ percentsOfDone: 0, filesArrayLength: 1 });
   });
 });
+
+it('the archive, read anew, keeps a verdict while signature and document are as they were checked', () => {
+  const at = (path: string, ctime: string) => aFile(path, { ctime });
+  const read = (...files: DocumentFileEntry[]) => store.dispatch(documentsActions.saveLocalDocuments(files));
+  const checked = () => documents().localDocuments.map(({ signProps }) => signProps !== undefined);
+  const [signature, document, other] = [at('/a.sig', '1'), at('/a', '1'), at('/b', '1')];
+  read(signature, document, other);
+  const data = [{ isValid: true, isDetached: true, originalFile: '/a' }];
+  const found = { routeName: 'documents', fullRoute: '/documents', fileId: '/a.sig', data };
+  store.dispatch(documentsActions.updateFileInfo(found));
+  store.dispatch(documentsActions.addToListOfSelectedLocalDocuments(['/a', '/b', '/attachment']));
+
+  read(signature, document);
+  expect(checked()).toEqual([true, false]);
+  expect(documents().idsOfSelectedLocalDocuments).toEqual(['/a', '/attachment']);
+  read(signature, at('/a', '2'));
+  expect(checked()).toEqual([false, false]);
+});
