@@ -9,6 +9,7 @@ import { join } from 'node:path';
 import type { pki } from '../platform/crypto';
 import { testWorld } from '../platform/crypto/test/openssl';
 import { installHolder } from '../platform/crypto/test/providerFolder';
+import { measureWorkspace } from './measureWorkspace';
 
 const FILES = 500;
 const AT_ONCE = 8;
@@ -80,6 +81,7 @@ async function run(): Promise<void> {
 
 try {
   await run();
+  await measureWorkspace();
 } finally {
   rmSync(folder, { recursive: true, force: true });
 }

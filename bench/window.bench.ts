@@ -7,33 +7,15 @@ import { join } from 'node:path';
 import type { Locator, Page } from 'playwright-core';
 import { journalOf, replaceJournal } from '../test/flows/journalLines';
 import { Workstation } from '../test/flows/workstation';
+import { clickAndWatch, FIRST_ROW, wholeList } from './clickAndWatch';
 
 const CURRENT = 20_000;
 const ARCHIVE = 100_000;
 const TRIES = 7;
-const FIRST_ROW = '[data-index="0"][aria-current]';
-const wholeList = (rows: number): string => `[aria-rowcount="${rows + 1}"]:not([aria-busy="true"])`;
 
 const station = new Workstation();
 const times = new Map<string, number[]>();
 const note = (name: string, ms: number): unknown => times.set(name, [...(times.get(name) ?? []), ms]);
-
-/** Clicks, and gives the milliseconds until each of the signs has been seen in a drawn picture. */
-const clickAndWatch = (control: Locator, signs: readonly string[]): Promise<number[]> =>
-  control.evaluate(async (element, selectors) => {
-    const isShown = (selector: string) =>
-      [...document.querySelectorAll(selector)].some((found) => found.checkVisibility());
-    const start = performance.now();
-    (element as HTMLElement).click();
-    const seen: number[] = [];
-    while (seen.length < selectors.length) {
-      await new Promise(requestAnimationFrame);
-      while (seen.length < selectors.length && isShown(selectors[seen.length]!)) {
-        seen.push(performance.now() - start);
-      }
-    }
-    return seen;
-  }, signs);
 
 /** Milliseconds from picture to picture while the list jumps to ever new places. */
 const scroll = (list: Locator): Promise<number[]> =>

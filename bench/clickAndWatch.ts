@@ -1,0 +1,31 @@
+import type { Locator, Page } from 'playwright-core';
+
+/** Milliseconds until each of the signs, given as selectors, has been seen in a drawn picture, one after the other. */
+const time = (place: Locator, signs: readonly string[], isClicked: boolean): Promise<number[]> =>
+  place.evaluate(
+    async (element, given) => {
+      const isShown = (selector: string) =>
+        [...document.querySelectorAll(selector)].some((found) => found.checkVisibility());
+      const start = performance.now();
+      if (given.isClicked) (element as HTMLElement).click();
+      const seen: number[] = [];
+      while (seen.length < given.signs.length) {
+        await new Promise(requestAnimationFrame);
+        while (seen.length < given.signs.length && isShown(given.signs[seen.length]!)) {
+          seen.push(performance.now() - start);
+        }
+      }
+      return seen;
+    },
+    { signs, isClicked },
+  );
+
+export const clickAndWatch = (control: Locator, signs: readonly string[]): Promise<number[]> =>
+  time(control, signs, true);
+
+/** The same for what begins in another way. */
+export const watch = (page: Page, signs: readonly string[]): Promise<number[]> =>
+  time(page.locator('body'), signs, false);
+
+export const FIRST_ROW = '[data-index="0"][aria-current]';
+export const wholeList = (rows: number): string => `[aria-rowcount="${rows + 1}"]:not([aria-busy="true"])`;
