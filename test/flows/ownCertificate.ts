@@ -1,7 +1,6 @@
 import { mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
-import { expect } from 'vitest';
 import { testWorld } from '../../platform/crypto/test/openssl';
 import { askMain, callWorker } from './requests';
 import type { Workstation } from './workstation';
@@ -25,6 +24,7 @@ export async function getOwnCertificate(station: Workstation, page: Page, name: 
   for (const [i, [store, content]] of files.entries()) {
     const path = join(folder, `${i}.${store}`);
     writeFileSync(path, content);
-    expect(await askMain(page, 'importCertificate', { path, store })).toMatchObject({ success: true });
+    const result = await askMain(page, 'importCertificate', { path, store });
+    if (!result?.success) throw new Error(JSON.stringify(result));
   }
 }

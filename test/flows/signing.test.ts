@@ -5,6 +5,7 @@ import { PDFDocument } from '@cantoo/pdf-lib';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { openssl, testWorld } from '../../platform/crypto/test/openssl';
+import { dropFiles } from './dropFiles';
 import { getOwnCertificate } from './ownCertificate';
 import { askMain } from './requests';
 import { waitFor, Workstation } from './workstation';
@@ -22,15 +23,8 @@ afterAll(() => station.end());
 const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
 const heading = (name: string | RegExp) => page.getByRole('heading', { level: 1, name }).waitFor();
 
-/** Files dragged here from another program. */
-async function drop(...files: string[]): Promise<void> {
-  const browser = await page.context().newCDPSession(page);
-  const box = (await page.getByText(/Переместите файлы сюда|^Название$/).boundingBox())!;
-  const event = { x: box.x + 5, y: box.y + 5, data: { items: [], files, dragOperationsMask: 1 } };
-  for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
-    await browser.send('Input.dispatchDragEvent', { type, ...event });
-  }
-}
+const drop = (...files: string[]) =>
+  dropFiles(page.getByText(/Переместите файлы сюда|^Название$/).filter({ visible: true }), files);
 
 async function chooseSigner(name: string): Promise<void> {
   await page.getByPlaceholder('Выбрать сертификаты').fill(name);
