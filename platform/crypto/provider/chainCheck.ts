@@ -66,17 +66,21 @@ export function checkChain({ companions, time, ...check }: ChainCheck): ChainRes
  * other faults: the addresses then come from authorities that the user trusts, not from a stranger.
  */
 export async function checkChainOnline(check: ChainCheck): Promise<ChainResult> {
-  const first = checkChain(check);
-  if (first.links.some(({ faults }) => faults.some((fault) => fault !== 'revocationUnknown'))) return first;
   const { revocationData } = provider();
-  const fetched = await Promise.all(
-    first.links.map(({ certificate }, i) => {
-      const issuer = first.links[i + 1]?.certificate;
-      if (!issuer || (i === 0 && isNeverRevoked(certificate, check.purpose))) return false;
-      return !revocationData.knows(certificate, issuer) && revocationData.fetch(certificate, issuer);
-    }),
-  );
-  return fetched.includes(true) ? checkChain(check) : first;
+  for (;;) {
+    const result = checkChain(check);
+    if (result.links.some(({ faults }) => faults.some((fault) => fault !== 'revocationUnknown')))
+      return result;
+    const fetched = await Promise.all(
+      result.links.map(({ certificate }, i) => {
+        const issuer = result.links[i + 1]?.certificate;
+        if (!issuer || (i === 0 && isNeverRevoked(certificate, check.purpose))) return false;
+        return !revocationData.knows(certificate, issuer) && revocationData.fetch(certificate, issuer);
+      }),
+    );
+    // What has come may lead to another way to the root, whose authorities have to be asked as well.
+    if (!fetched.includes(true)) return result;
+  }
 }
 
 /** Whether a revocation list is in force and signed by an authority that is trusted. */

@@ -1,5 +1,5 @@
 import { spawn, type ChildProcess } from 'node:child_process';
-import { readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { readFileSync, readdirSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
 import { parsePkcs8 } from '../keys/privateKey';
@@ -31,6 +31,24 @@ let issuer: TestAuthority;
 let withList: CertificateData;
 let withService: CertificateData;
 let withNothing: CertificateData;
+
+const hoursAgo = (hours: number) => new Date(Date.now() - hours * 3_600_000);
+
+/** A list in force between two moments, told in hours ago, with one certificate revoked 15 hours ago. */
+function listOf(
+  { certificate, key }: Pick<TestAuthority, 'certificate' | 'key'>,
+  { from, until }: { from: number; until: number },
+  revoked?: CertificateData,
+): Uint8Array {
+  return buildRevocationList({
+    issuer: parseCertificate(certificate).subject,
+    thisUpdate: hoursAgo(from),
+    nextUpdate: hoursAgo(until),
+    number: 1,
+    revoked: revoked ? [{ serial: BigInt(`0x${revoked.serial}`), time: hoursAgo(15) }] : [],
+    signer: parsePkcs8(key),
+  });
+}
 
 const inFolder = (name: string): string => join(testFolder(), name);
 const asked = (): string[] => readFileSync(inFolder('asked'), 'utf8').split('\n').slice(0, -1);
@@ -96,27 +114,55 @@ describe('revocation data', () => {
     expect(await ask()).toMatchObject({ reason: 'revoked' });
   });
 
+  it('are asked for anew after an hour, though they would hold for weeks', async () => {
+    const list = `crlDistributionPoints = URI:${address}/week.crl`;
+    const person = issuer.issue({ subject: '/CN=G', extensions: [...PERSON, list] });
+    writeFileSync(inFolder('week.crl'), issuer.revocationList());
+    const ask = () => checkChainOnline({ certificate: parseCertificate(person.certificate) });
+    expect((await ask()).state).toBe('valid');
+    writeFileSync(inFolder('week.crl'), issuer.revocationListWith(person, []));
+    configureProvider(settings);
+    expect((await ask()).state).toBe('valid');
+    const path = join(settings.folder, 'lists');
+    for (const name of readdirSync(path)) utimesSync(join(path, name), hoursAgo(2), hoursAgo(2));
+    expect(await ask()).toMatchObject({ reason: 'revoked' });
+  });
+
+  it.each(['an older list', 'the list of a stranger'])('are not wiped out by %s', async (what) => {
+    const at = `crlDistributionPoints = URI:${address}/replaced.crl`;
+    const [revoked, other] = ['/CN=H', '/CN=I'].map((subject) =>
+      parseCertificate(issuer.issue({ subject, extensions: [...PERSON, at] }).certificate),
+    );
+    const older = listOf(issuer, { from: 18, until: -9 });
+    const enclosed = [older, rootList].map(parseRevocationList);
+    const ask = (certificate: CertificateData) =>
+      checkChainOnline({ certificate, revocationLists: enclosed });
+    writeFileSync(inFolder('replaced.crl'), listOf(issuer, { from: 10, until: 1 }, revoked));
+    expect(await ask(revoked!)).toMatchObject({ reason: 'revoked' });
+    configureProvider(settings);
+    const forged = { ...issuer, key: testWorld().issuer.key };
+    writeFileSync(
+      inFolder('replaced.crl'),
+      what === 'an older list' ? older : listOf(forged, { from: 1, until: -9 }),
+    );
+    await ask(other!);
+    expect(await ask(revoked!)).toMatchObject({ reason: 'revoked' });
+  });
+
   it('still accuse who was revoked before a stamped signature, though the certificate has expired', async () => {
-    const hoursAgo = (hours: number) => new Date(Date.now() - hours * 3_600_000);
-    const list = `crlDistributionPoints = URI:${address}/old.crl`;
-    const term = { notBefore: hoursAgo(20), notAfter: hoursAgo(2) };
-    const person = issuer.issue({ subject: '/CN=F', extensions: [...PERSON, list], ...term });
-    const certificate = parseCertificate(person.certificate);
-    const { subject } = parseCertificate(issuer.certificate);
-    const times = { thisUpdate: hoursAgo(18), nextUpdate: hoursAgo(2) };
-    const signer = parsePkcs8(issuer.key);
-    const old = buildRevocationList({ issuer: subject, ...times, number: 1, revoked: [], signer });
-    const ask = () =>
-      checkChainOnline({
-        certificate,
-        time: hoursAgo(10),
-        revocationLists: [old, rootList].map(parseRevocationList),
-      });
+    const issue = (subject: string, name: string, term = {}) => {
+      const list = `crlDistributionPoints = URI:${address}/${name}`;
+      return parseCertificate(issuer.issue({ subject, extensions: [...PERSON, list], ...term }).certificate);
+    };
+    const certificate = issue('/CN=F', 'old.crl', { notBefore: hoursAgo(20), notAfter: hoursAgo(2) });
+    const enclosed = [listOf(issuer, { from: 18, until: 2 }), rootList].map(parseRevocationList);
+    const ask = () => checkChainOnline({ certificate, time: hoursAgo(10), revocationLists: enclosed });
     expect((await ask()).state).toBe('valid');
     configureProvider(settings);
-    const revoked = [{ serial: BigInt(`0x${certificate.serial}`), time: hoursAgo(15) }];
-    const late = { thisUpdate: hoursAgo(1), nextUpdate: hoursAgo(-9), number: 2, revoked, signer };
-    writeFileSync(inFolder('old.crl'), buildRevocationList({ issuer: subject, ...late }));
+    writeFileSync(inFolder('old.crl'), listOf(issuer, { from: 1, until: -9 }, certificate));
+    // Authorities may keep several lists: that of others says nothing about this certificate.
+    writeFileSync(inFolder('others.crl'), listOf(issuer, { from: 1, until: -9 }));
+    expect((await checkChainOnline({ certificate: issue('/CN=J', 'others.crl') })).state).toBe('valid');
     expect(await ask()).toMatchObject({ reason: 'revoked' });
   });
 

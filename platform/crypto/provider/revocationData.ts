@@ -1,12 +1,13 @@
 import { createHash } from 'node:crypto';
+import { statSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
 import { HttpError } from '../../http/HttpError';
 import { sendRequest, type SendRequest } from '../trust/http';
 import { requestOcsp, type OcspAnswer } from '../trust/ocsp';
 import { revocationStatus } from '../trust/revocation';
+import { isSignedBy } from '../trust/signedBy';
 import type { CertificateData } from '../x509/certificate';
-import { sameName } from '../x509/names';
 import { toDer } from '../x509/pem';
 import { parseRevocationList, type RevocationListData } from '../x509/revocationList';
 import { makePrivateFolder, replaceFile } from './files';
@@ -15,6 +16,8 @@ import { WatchedFolder } from './watchedFolder';
 
 /** Nothing is asked for twice within this time: a list that has run out is not fetched again and again. */
 const PAUSE_MS = 60_000;
+/** Authorities revoke at any time: what they have said is asked for anew after this, though it may hold for weeks. */
+const RECENT_MS = 60 * 60_000;
 /** For how long a silent service is left alone. */
 const SILENCE_MS = 5 * 60_000;
 /** A check waits no longer for one address. What arrives later serves the next check. */
@@ -31,7 +34,7 @@ const MAX_LIST_BYTES = 64 * 1024 * 1024;
  */
 export class RevocationData {
   private readonly folder: WatchedFolder<RevocationListData>;
-  private readonly answers = new Map<string, OcspAnswer>();
+  private readonly answers = new Map<string, { readonly answer: OcspAnswer; readonly cameAt: number }>();
   private readonly underWay = new Map<string, Promise<boolean>>();
   /** When each pause ends, by a clock that nobody sets: a wrong date must not silence the services for years. */
   private readonly pauses = new Map<string, number>();
@@ -54,21 +57,30 @@ export class RevocationData {
   }
 
   get ocspAnswers(): OcspAnswer[] {
-    return [...this.answers.values()];
+    return [...this.answers.values()].map(({ answer }) => answer);
   }
 
-  /** Whether an address has told by now what holds at this moment: nothing newer is to be had then. */
+  /** Whether one of the certificate's own addresses has told lately what holds: nothing newer is to be had then. */
   knows(certificate: CertificateData, issuer: CertificateData): boolean {
     const now = new Date();
-    const answer = this.answers.get(certificate.thumbprint);
+    const known = this.answers.get(certificate.thumbprint);
+    const ocspResponses = known && performance.now() - known.cameAt < RECENT_MS ? [known.answer] : [];
+    const revocationLists = certificate.crlUrls.flatMap((url) => this.recentList(url) ?? []);
     if (certificate.notAfter < now) {
       // Authorities forget expired certificates: what they say now clears nobody, but may still name the revoked.
-      const isLast = (list: RevocationListData): boolean =>
-        list.thisUpdate > certificate.notAfter && sameName(list.issuer, certificate.issuer);
-      return answer !== undefined || this.lists.some(isLast);
+      return (
+        ocspResponses.some(({ producedAt }) => producedAt > certificate.notAfter) ||
+        revocationLists.some((list) => list.thisUpdate > certificate.notAfter && isSignedBy(list, issuer))
+      );
     }
-    const data = { revocationLists: this.lists, ocspResponses: answer ? [answer] : [], certificates: [] };
+    const data = { revocationLists, ocspResponses, certificates: [] };
     return revocationStatus({ certificate, issuer, time: now, now, ...data }).state !== 'unknown';
+  }
+
+  private recentList(url: string): RevocationListData | undefined {
+    const list = this.folder.entries().get(fileNameOf(url));
+    const file = list && statSync(join(this.folder.path, fileNameOf(url)), { throwIfNoEntry: false });
+    return file && Math.abs(Date.now() - file.mtimeMs) < RECENT_MS ? list : undefined;
   }
 
   /** Asks the certificate's OCSP services, then for its lists, until one of them tells; false when nothing came. */
@@ -84,7 +96,7 @@ export class RevocationData {
         const ask = () => this.askOcsp(url, certificate, issuer);
         return this.once(url, `${url} ${certificate.thumbprint}`, ask);
       }),
-      ...certificate.crlUrls.map((url) => () => this.once(url, url, () => this.fetchList(url))),
+      ...certificate.crlUrls.map((url) => () => this.once(url, url, () => this.fetchList(url, issuer))),
     ];
     const asked: Promise<boolean>[] = [];
     for (const ask of addresses) {
@@ -142,16 +154,22 @@ export class RevocationData {
       revocationLists: this.lists,
     });
     if (verdict.state === 'unknown') throw new Error('The OCSP service does not know the certificate');
-    this.answers.set(certificate.thumbprint, answer);
+    this.answers.set(certificate.thumbprint, { answer, cameAt: performance.now() });
   }
 
-  private async fetchList(url: string): Promise<void> {
+  private async fetchList(url: string, issuer: CertificateData): Promise<void> {
     const answer = await this.send({ url, timeoutMs: TIMEOUT_MS, maxBytes: MAX_LIST_BYTES });
     const list = parseRevocationList(toDer(answer));
-    const name = createHash('sha256').update(url).digest('hex');
-    replaceFile(join(this.folder.path, `${name}.crl`), list.der);
+    const known = this.folder.entries().get(fileNameOf(url));
+    // Anybody on the way can answer with a list of his own or of last year, and wipe out who is known to be revoked.
+    if (known && isSignedBy(known, issuer) && (!isSignedBy(list, issuer) || list.thisUpdate < known.thisUpdate)) {
+      throw new Error(`The revocation list at ${url} is older than the known one, or not the issuer's`);
+    }
+    replaceFile(join(this.folder.path, fileNameOf(url)), list.der);
   }
 }
+
+const fileNameOf = (url: string): string => `${createHash('sha256').update(url).digest('hex')}.crl`;
 
 /** As soon as one of them is true; false when none is, or none by the end of the time. */
 const isAnyTrue = (answers: readonly Promise<boolean>[], waitMs?: number): Promise<boolean> =>
