@@ -14,7 +14,7 @@ const Row = styled('div')(({ theme: { look, palette, typography } }) => ({
   '& > .label': {
     flexShrink: 0,
     width: LABEL_WIDTH,
-    lineHeight: `${look.size.formRow}px`,
+    lineHeight: `${look.size.formRow - 1}px`,
     color: palette.text.secondary,
   },
   '& > .content': {
@@ -31,7 +31,7 @@ const Row = styled('div')(({ theme: { look, palette, typography } }) => ({
     display: 'flex',
     alignItems: 'center',
     gap: 8,
-    height: look.size.formRow,
+    height: look.size.formRow - 1,
     marginLeft: 16,
   },
 }));

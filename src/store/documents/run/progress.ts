@@ -1,3 +1,4 @@
+import { isDraft, original } from '@reduxjs/toolkit';
 import type { ProcessOperations } from '../../../types/batches';
 import type { DocumentFileEntry } from '../../../types/documents';
 import type { FileInfo } from '../../../types/fileInfo';
@@ -109,12 +110,16 @@ export function changeRun(state: DocumentsState, { fullRoute, run }: OfRoute & {
 const leavesOnlyArchive = ({ operations, settings }: RunOrder): boolean =>
   Boolean(operations.archiving && operations.encrypt && settings.deleteSourceFiles);
 
+const undrafted = <T>(value: T): T => (isDraft(value) ? (original(value as object) as T) : value);
+
 /** Takes in what became of many files at once. A file whose outcome is known already counts no second time. */
 export function saveOutcomes(
   state: DocumentsState,
   { fullRoute, outcomes }: OfRoute & { readonly outcomes: readonly FileOutcome[] },
 ): void {
-  const run = state.runs[fullRoute];
+  // Read through the state's draft, thousands of files would cost more time than there is between two frames.
+  const run = undrafted(state.runs[fullRoute]);
+  const files = undrafted(state.processedFiles[fullRoute]);
   const line = state.processingLine[fullRoute];
   if (!run || !line || (run.state !== 'running' && run.state !== 'stopping')) return;
   const known = new Set(run.outcomes.map(({ id }) => id));
@@ -135,12 +140,13 @@ export function saveOutcomes(
       })),
     );
   }
-  const waiting = withoutWaiting(
-    state.processedFiles[fullRoute],
-    fresh.map(({ id }) => id),
-  );
-  const made = leavesOnlyArchive(order) ? [] : fresh.flatMap(({ files }) => files);
-  state.processedFiles[fullRoute] = [...waiting, ...made];
+  // Results take the place of their document: a list that is nearly in order is sorted in no time.
+  const made = new Map(fresh.map((outcome) => [outcome.id, leavesOnlyArchive(order) ? [] : outcome.files]));
+  state.processedFiles[fullRoute] = (files ?? []).flatMap((file) => {
+    const results = made.get(file.id);
+    made.delete(file.id);
+    return results ?? file;
+  });
 }
 
 export interface RunEnd extends OfRoute {
