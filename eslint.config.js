@@ -42,6 +42,11 @@ export default tseslint.config(
     ['**/*.test.ts', 'platform/http/test/**'],
   ),
   layer(
+    ['platform/mail/**'],
+    ['**/src/**', '**/main/**', '**/documents/**', '**/shell/**', '**/vcard/**'],
+    'platform/mail uses no other layers but http, net and crypto.',
+  ),
+  layer(
     ['src/types/**', 'src/constants/**', 'src/shared/**'],
     [...WINDOW, '**/backend/**', '**/platform/**', '**/main/**'],
     'Every process and the page share these folders: they import only one another.',

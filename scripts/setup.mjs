@@ -34,6 +34,8 @@ const PACKAGES = {
     ['x11-utils', 'xprop'],
     ['dbus-x11', 'dbus-launch'],
     ['trayer', 'trayer'],
+    ['dovecot-imapd', '/usr/lib/dovecot/imap'],
+    ['dovecot-pop3d', '/usr/lib/dovecot/pop3'],
   ],
 };
 
@@ -77,8 +79,21 @@ function installSystemPackages(groups) {
   }
   console.log(`Устанавливаются программы системы: ${missing.join(', ')} (это займёт несколько минут)`);
   const env = { DEBIAN_FRONTEND: 'noninteractive' };
+  const hadDovecot = isThere('/usr/sbin/dovecot');
   run('apt-get', ['update', '-q'], env);
   run('apt-get', ['install', '-y', '-q', '--no-install-recommends', ...missing], env);
+  if (!hadDovecot && isThere('/usr/sbin/dovecot')) switchOffDovecot();
+}
+
+/** Tests start mail servers of their own; Debian may have started one for the whole computer. */
+function switchOffDovecot() {
+  const commands = existsSync('/run/systemd/system')
+    ? [['systemctl', 'disable', '--now', 'dovecot.service', 'dovecot.socket']]
+    : [
+        ['service', 'dovecot', 'stop'],
+        ['update-rc.d', 'dovecot', 'disable'],
+      ];
+  for (const [command, ...args] of commands) spawnSync(command, args, { stdio: 'ignore' });
 }
 
 /** npm packages, once for each state of the lock file and version of Node.js. */

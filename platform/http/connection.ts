@@ -112,7 +112,7 @@ function chainOf(tls: TLSSocket): string[] {
 let known: { readonly roots: string; readonly context: SecureContext } | undefined;
 
 /** Kept for the next connection: reading all well-known authorities takes 40 ms. */
-function contextWith(trustedRoots: readonly string[]): SecureContext | undefined {
+export function contextWith(trustedRoots: readonly string[]): SecureContext | undefined {
   if (trustedRoots.length === 0) return undefined;
   const roots = trustedRoots.join('\n');
   if (known?.roots !== roots) {

@@ -1,0 +1,64 @@
+import { connectionFailure } from '../../http/HttpError';
+
+/**
+ * The status behind each failure. Accounts count failed logins by it, and texts for the user are chosen by it; 0 means
+ * that all went well.
+ */
+const STATUSES = {
+  /** No connection, or it broke. */
+  connection: 1,
+  /** The server does not offer the TLS that is asked for. */
+  noTls: 2,
+  login: 5,
+  /** The login is right, but its owner or the provider has switched off access by mail programs. */
+  imapOff: 6,
+  /** The server has refused a command. The session can go on. */
+  refused: 1,
+  /** The letter is no longer in the folder. */
+  gone: 1,
+  /** The server has numbered the folder's letters anew: what is known of them has to be compared first. */
+  renumbered: 1,
+  /** Of sending: the letter could not be read. */
+  unreadable: 14,
+  badContent: 26,
+  tooLarge: 27,
+  notSent: 30,
+} as const;
+
+export type MailFailure = keyof typeof STATUSES;
+
+/** Thrown by all sessions; its message names the server alone, never a login. */
+export class MailError extends Error {
+  override name = 'MailError';
+
+  constructor(
+    readonly failure: MailFailure,
+    message: string,
+    options?: ErrorOptions,
+  ) {
+    super(message, options);
+  }
+
+  get status(): number {
+    return STATUSES[this.failure];
+  }
+}
+
+/** What the libraries call the failures that Node.js has names for. */
+const CODES: Readonly<Record<string, string>> = {
+  CONNECT_TIMEOUT: 'ETIMEDOUT',
+  GREETING_TIMEOUT: 'ETIMEDOUT',
+  UPGRADE_TIMEOUT: 'ETIMEDOUT',
+  ETIMEOUT: 'ETIMEDOUT',
+  NoConnection: 'ECONNRESET',
+  EConnectionClosed: 'ECONNRESET',
+  ECONNECTION: 'ECONNRESET',
+};
+
+/** The failure of a connection, in words that help its user. */
+export function brokenConnection(error: unknown, host: string): MailError {
+  if (error instanceof MailError) return error;
+  const { code = '', message = String(error) } = error as Partial<NodeJS.ErrnoException>;
+  const { message: text } = connectionFailure({ code: CODES[code] ?? code, message }, host);
+  return new MailError('connection', text, { cause: error });
+}

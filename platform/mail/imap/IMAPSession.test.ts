@@ -1,0 +1,195 @@
+import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, afterEach, beforeAll, describe, expect, it } from 'vitest';
+import { Dovecot } from '../test/dovecot';
+import { withCrlf } from '../mime/crlf';
+import { closeScripted, serveScript, type Script } from '../test/scriptedServer';
+import { IMAPSession } from './IMAPSession';
+import type { FetchedLetter } from './types';
+
+const [SEEN, FLAGGED, DELETED, FORWARDED] = [1, 4, 8, 64];
+const letter = (id: string, text = 'Привет') => ({
+  content: Buffer.from(`Message-ID: <${id}>\nSubject: x\n\n${text}\n`),
+});
+
+afterEach(closeScripted);
+
+describe.each([
+  ['with all extensions', undefined],
+  ['of the oldest kind', 'IMAP4rev1'],
+])('a server %s', (_, capabilities) => {
+  let dovecot: Dovecot;
+  beforeAll(async () => void (dovecot = await Dovecot.start({ capabilities })));
+  afterAll(() => dovecot.stop());
+
+  it('keeps letters with their flags, finds them, moves and deletes one and no other', async () => {
+    const session = new IMAPSession(dovecot.server('anna@x'));
+    const other = new IMAPSession(dovecot.server('anna@x'));
+    expect(await session.fetchAllFoldersAsync()).toEqual([
+      { path: 'INBOX', flags: 16 },
+      { path: 'Sent', flags: 32 },
+      { path: 'Drafts', flags: 512 },
+      { path: 'Trash', flags: 256 },
+    ]);
+    const folder = '&BCEERwQ1BEIEMA-';
+    await session.createSpecialFolder(folder, 0);
+    for (const id of ['1@x', '2@x', '3@x', '33@x']) {
+      await session.appendMessageAsync(folder, letter(id), SEEN | FORWARDED | DELETED);
+    }
+    const { uidNext, keptFlags } = await session.folderStatusAsync(folder);
+    expect([uidNext, keptFlags]).toEqual([5, 511]);
+    expect(await session.fetchMessagesByUIDAsync(folder, 4, 9)).toEqual([
+      { uid: 4, flags: SEEN | FORWARDED },
+    ]);
+    expect(await session.fetchMessagesByUIDAsync(folder, 5, 9)).toEqual([]);
+    const found = await session.findMessagesAsync(folder, '3@x', 0);
+    expect(found).toMatchObject([
+      { uid: 3, messageId: '3@x', size: Buffer.byteLength(letter('3@x').content) + 4 },
+    ]);
+
+    // Another program has only marked a letter: it must stay.
+    await other.storeFlagsByUIDAsync(folder, 1, 'StoreFlagsKindAdd', DELETED | FLAGGED);
+    await session.deleteMessageAsync(folder, 2);
+    await session.deleteMessageAsync(folder, 2);
+    expect(await session.moveMessagesAsync(folder, 3, 'Trash')).toMatchObject({ uid: 1 });
+    expect(await session.fetchMessagesByUIDAsync(folder, 1, 9)).toEqual([
+      { uid: 1, flags: SEEN | FORWARDED | DELETED | FLAGGED },
+      { uid: 4, flags: SEEN | FORWARDED },
+    ]);
+    expect(await session.findMessagesAsync('Trash', '3@x', 0)).toMatchObject([
+      { uid: 1, flags: SEEN | FORWARDED },
+    ]);
+    for (const gone of [
+      session.storeFlagsByUIDAsync(folder, 2, 'StoreFlagsKindSet', SEEN),
+      session.fetchMessageByUIDAsync(folder, 2),
+    ])
+      await expect(gone).rejects.toMatchObject({ failure: 'gone', status: 1 });
+    await Promise.all([session.disconnectAsync(), other.disconnectAsync()]);
+    await expect(session.folderStatusAsync(folder)).rejects.toMatchObject({ status: 1 });
+  });
+
+  it('gives many letters at once and large ones as files, with other commands in between', async () => {
+    const session = new IMAPSession(dovecot.server('boris@x'));
+    const folder = mkdtempSync(join(tmpdir(), 'large-'));
+    const large = letter('large@x', 'строка\n'.repeat(200_000));
+    const file = join(folder, 'large.eml');
+    writeFileSync(file, large.content);
+    const uids: number[] = [];
+    for (const source of [letter('1@x'), { file }, letter('2@x'), letter('3@x')])
+      uids.push((await session.appendMessageAsync('INBOX', source, SEEN, new Date(0))).uid);
+    expect(uids).toEqual([1, 2, 3, 4]);
+    await session.folderStatusAsync('INBOX');
+    await session.deleteMessageAsync('INBOX', 3);
+    const letters: FetchedLetter[] = [];
+    for await (const fetched of session.fetchLetters('INBOX', [1, 2, 3, 4], folder)) {
+      await session.storeFlagsByUIDAsync('INBOX', fetched.uid, 'StoreFlagsKindAdd', FLAGGED);
+      letters.push(fetched);
+    }
+    expect(letters.map(({ uid }) => uid)).toEqual([1, 2, 4]);
+    const [first, second] = letters;
+    expect(first).toMatchObject({ content: Buffer.from(withCrlf(letter('1@x').content)) });
+    expect(readFileSync((second as { file: string }).file).equals(withCrlf(large.content))).toBe(true);
+    await session.disconnectAsync();
+  });
+});
+
+it('tells what has changed since a MODSEQ, also a letter that was moved away', async () => {
+  const dovecot = await Dovecot.start();
+  const session = new IMAPSession(dovecot.server('anna@x'));
+  for (const id of ['1@x', '2@x', '3@x']) await session.appendMessageAsync('INBOX', letter(id), 0);
+  const { highestModSeqValue } = await session.folderStatusAsync('INBOX');
+  expect([session.isQResyncEnabled, session.isDisconnected]).toEqual([true, false]);
+  const other = new IMAPSession(dovecot.server('anna@x'));
+  await other.storeFlagsByUIDAsync('INBOX', 1, 'StoreFlagsKindSet', SEEN);
+  await other.moveMessagesAsync('INBOX', 2, 'Trash');
+  await other.appendMessageAsync('INBOX', letter('4@x'), 0);
+  await session.folderStatusAsync('INBOX');
+  expect(await session.syncMessagesByUIDAsync('INBOX', highestModSeqValue)).toEqual({
+    modifiedOrAddedMessages: [
+      { uid: 1, flags: SEEN },
+      { uid: 4, flags: 0 },
+    ],
+    vanishedMessages: [2],
+  });
+  const all = await session.syncMessagesByUIDAsync('INBOX', 0n);
+  expect(all.modifiedOrAddedMessages).toHaveLength(3);
+  await Promise.all([session.disconnectAsync(), other.disconnectAsync()]);
+  await dovecot.stop();
+});
+
+it('gives a folder no command after it was numbered anew, until its state is asked for', async () => {
+  const opened = (uidValidity: number) =>
+    `* 1 EXISTS\r\n* OK [UIDVALIDITY ${uidValidity}] ok\r\n* OK [UIDNEXT 2] ok`;
+  const script: Record<string, string> = { SELECT: opened(7) };
+  const { server, heard } = await serveScript('imap', script);
+  const session = new IMAPSession(server);
+  await session.folderStatusAsync('INBOX');
+  script.SELECT = opened(8);
+  await session.folderStatusAsync('Sent');
+  const mark = () => session.storeFlagsByUIDAsync('INBOX', 1, 'StoreFlagsKindAdd', SEEN);
+  await expect(mark()).rejects.toMatchObject({ failure: 'renumbered' });
+  expect(heard.join('\n')).not.toContain('STORE');
+  expect(await session.folderStatusAsync('INBOX')).toMatchObject({ uidValidity: 8 });
+});
+
+const log = (session: IMAPSession) => session.loginIfNeededAsync();
+const status = (session: IMAPSession) => session.folderStatusAsync('INBOX');
+const read = (session: IMAPSession) => session.fetchMessageByUIDAsync('INBOX', 1);
+const SHORT = '* 1 FETCH (UID 1 BODY[] {100}\r\nSubject: only the beginning';
+
+it.each<[string, Script, (session: IMAPSession) => Promise<unknown>, Record<string, unknown>]>([
+  ['does not greet', { GREETING: 'SILENCE' }, log, { status: 1 }],
+  ['does not answer a login', { LOGIN: 'SILENCE' }, log, { status: 1 }],
+  ['does not open a folder', { SELECT: 'SILENCE' }, status, { status: 1 }],
+  ['stops in the middle of a letter', { 'UID FETCH': SHORT }, read, { status: 1 }],
+  ['breaks off in a letter', { 'UID FETCH': 'END' }, read, { status: 1 }],
+  ['refuses the login', { LOGIN: 'NO [AUTHENTICATIONFAILED] no' }, log, { status: 5 }],
+  ['cannot check logins now', { LOGIN: 'NO [UNAVAILABLE] later' }, log, { status: 1 }],
+  ['has IMAP switched off', { LOGIN: 'NO IMAP access is disabled for this mailbox' }, log, { status: 6 }],
+  [
+    'refuses a folder',
+    { SELECT: 'NO [SERVERBUG] broken' },
+    status,
+    { failure: 'refused', message: /broken/ },
+  ],
+  ['gives no letter', { 'UID FETCH': 'NO damaged' }, read, { failure: 'refused' }],
+  [
+    'lists no inbox',
+    { LIST: '* LIST () "/" Sent' },
+    (session) => session.fetchAllFoldersAsync(),
+    { failure: 'refused' },
+  ],
+  [
+    'refuses a search',
+    { 'UID SEARCH': 'BAD what' },
+    (session) => session.findMessagesAsync('INBOX', '1@x', 0),
+    { failure: 'refused' },
+  ],
+  [
+    'refuses to move',
+    { 'UID COPY': 'NO [OVERQUOTA] full' },
+    (session) => session.moveMessagesAsync('INBOX', 1, 'Trash'),
+    { failure: 'refused' },
+  ],
+  [
+    'refuses to mark',
+    { 'UID STORE': 'NO read-only' },
+    (session) => session.deleteMessageAsync('INBOX', 1),
+    { failure: 'refused' },
+  ],
+])('fails at once, and lets nothing hang, with a server that %s', async (_, script, work, failure) => {
+  const { server } = await serveScript('imap', script);
+  const session = new IMAPSession(server, { connectMs: 300, greetingMs: 300, silenceMs: 300 });
+  const { message, ...rest } = failure;
+  await expect(work(session)).rejects.toMatchObject(rest);
+  if (message) await expect(work(session)).rejects.toThrow(message as RegExp);
+  await session.disconnectAsync();
+});
+
+it('asks for TLS where it is wanted, and says that there is none', async () => {
+  const { server, heard } = await serveScript('imap');
+  const session = new IMAPSession({ ...server, connectionType: 'ConnectionTypeStartTLS' });
+  await expect(session.loginIfNeededAsync()).rejects.toMatchObject({ status: 2 });
+  expect(heard.join()).not.toContain('secret');
+});

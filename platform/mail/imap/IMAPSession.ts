@@ -1,0 +1,309 @@
+import { randomUUID } from 'node:crypto';
+import { join } from 'node:path';
+import { MailError } from '../connection/MailError';
+import { PATIENCE, type MailPatience, type MailServer } from '../connection/MailServer';
+import { writeNewFile } from '../connection/writeNewFile';
+import { withCrlf } from '../mime/crlf';
+import { MAX_IN_MEMORY, type LetterSource } from '../mime/LetterSource';
+import {
+  append,
+  appendFile,
+  atom,
+  BY_UID,
+  gone,
+  identify,
+  listMessages,
+  move,
+  remove,
+  storeFlagsOf,
+} from './commands';
+import { connectImap, imapFailure, type ImapClient } from './connect';
+import { DELETED, folderBits, keptBits, specialUseOf } from './flags';
+import { decodeFolderPath, encodeFolderPath } from './folderPath';
+import type {
+  FetchedLetter,
+  FolderChanges,
+  FolderStatus,
+  MessageIdentity,
+  NewPlace,
+  ServerFolder,
+  ServerMessage,
+  StoreFlagsKind,
+} from './types';
+
+/** What is asked for at once: small letters come ten times as fast as one by one. */
+const LETTERS_AT_ONCE = 50;
+const BYTES_AT_ONCE = 4 << 20;
+
+/**
+ * One connection to an IMAP server. It logs in with its first command, and commands go one after another, whoever gives
+ * them. Refusals are thrown as `MailError`. Once the connection is broken, every further command fails at once.
+ */
+export class IMAPSession {
+  private opening: Promise<ImapClient> | undefined;
+  private client: ImapClient | undefined;
+  private last: Promise<unknown> = Promise.resolve();
+  /** The UIDVALIDITY under which the caller knows the letters of a folder. */
+  private readonly known = new Map<string, number>();
+
+  constructor(
+    readonly server: MailServer,
+    private readonly patience: MailPatience = PATIENCE,
+  ) {}
+
+  loginIfNeededAsync(): Promise<void> {
+    return this.inTurn(async () => {});
+  }
+
+  /** Known after the login, like all that the server offers. */
+  get isQResyncEnabled(): boolean {
+    return this.client?.enabled.has('QRESYNC') ?? false;
+  }
+
+  get capabilityCreateSpecialUse(): boolean {
+    return this.client?.capabilities.has('CREATE-SPECIAL-USE') ?? false;
+  }
+
+  get isDisconnected(): boolean {
+    return !this.client || this.client.isClosed;
+  }
+
+  /** Fails also for a list without an inbox: whoever compares folders would take the others for removed. */
+  fetchAllFoldersAsync(): Promise<ServerFolder[]> {
+    return this.inTurn(async (client) => {
+      const folders = (await client.list()).map(({ path, flags, specialUse, specialUseSource }) => ({
+        path: encodeFolderPath(path),
+        flags: folderBits([
+          ...flags,
+          // The library also guesses the purpose from the name.
+          ...(specialUse && specialUseSource === 'extension' ? [specialUse] : []),
+          ...(path === 'INBOX' ? ['\\Inbox'] : []),
+        ]),
+      }));
+      if (folders.some(({ path }) => path === 'INBOX')) return folders;
+      throw new MailError('refused', `${this.server.hostname}: список папок неполон`);
+    });
+  }
+
+  /**
+   * Opens the folder anew: only then its state is told as it is. From now on the caller knows its letters under this
+   * UIDVALIDITY; after a new one every command fails until it is asked again.
+   */
+  folderStatusAsync(path: string): Promise<FolderStatus> {
+    return this.inTurn(async (client) => {
+      const folder = await client.mailboxOpen(decodeFolderPath(path));
+      const uidValidity = Number(folder.uidValidity);
+      this.known.set(path, uidValidity);
+      return {
+        uidNext: folder.uidNext,
+        uidValidity,
+        highestModSeqValue: folder.noModseq ? 0n : (folder.highestModseq ?? 0n),
+        keptFlags: keptBits(folder.permanentFlags),
+      };
+    });
+  }
+
+  /** What has changed since a MODSEQ; only for folders that keep one on servers with QRESYNC. */
+  syncMessagesByUIDAsync(path: string, modSeq: bigint): Promise<FolderChanges> {
+    return this.inFolder(path, async (client) => {
+      const vanishedMessages: number[] = [];
+      const note = ({ uid }: { uid?: number }) => void (uid && vanishedMessages.push(uid));
+      client.on('expunge', note);
+      try {
+        return { modifiedOrAddedMessages: await listMessages(client, '1:*', modSeq || 1n), vanishedMessages };
+      } finally {
+        client.off('expunge', note);
+      }
+    });
+  }
+
+  /** The letters numbered from the first to the last, both included, in rising order. */
+  async fetchMessagesByUIDAsync(path: string, first: number, last: number): Promise<ServerMessage[]> {
+    if (last < first) return [];
+    const found = await this.inFolder(path, (client) => listMessages(client, `${first}:${last}`));
+    return found.filter(({ uid }) => uid >= first && uid <= last);
+  }
+
+  /** What tells the letter from others; nothing when it is no longer in the folder. */
+  identifyMessageAsync(path: string, uid: number): Promise<MessageIdentity | undefined> {
+    return this.inFolder(path, async (client) => (await identify(client, [uid]))[0]);
+  }
+
+  /** The folder's letters with this Message-ID; when it is empty, those of this size that have none. */
+  findMessagesAsync(path: string, messageId: string, size: number): Promise<MessageIdentity[]> {
+    const query = messageId
+      ? { header: { 'message-id': messageId } }
+      : { larger: size - 1, smaller: size + 1 };
+    return this.inFolder(path, async (client) => {
+      const uids = await client.search(query, BY_UID);
+      if (!uids) throw new MailError('refused', `${this.server.hostname}: сервер не ищет письма`);
+      // A server is content with a part of the text.
+      return (await identify(client, uids)).filter((letter) => letter.messageId === messageId);
+    });
+  }
+
+  fetchMessageByUIDAsync(path: string, uid: number): Promise<Uint8Array> {
+    return this.inFolder(path, async (client) => {
+      const letter = await client.fetchOne(String(uid), { source: true }, BY_UID);
+      if (!letter || !letter.source?.length) throw gone(client, uid);
+      return letter.source;
+    });
+  }
+
+  /** For letters too large for the memory; the file must not be there yet. */
+  fetchMessageToFileAsync(path: string, uid: number, file: string): Promise<void> {
+    return this.inFolder(path, async (client) => {
+      const options = { uid: true, chunkSize: MAX_IN_MEMORY };
+      const { content } = await client.download(String(uid), undefined, options);
+      if (!content) throw gone(client, uid);
+      await writeNewFile(file, content);
+    });
+  }
+
+  /**
+   * Fetches letters, many at once where they are small; large ones as files in the given folder, which are the caller's to
+   * remove. Letters that have gone meanwhile are left out, and one that the server cannot give does not end the others.
+   * Between two of them other commands may be given.
+   */
+  async *fetchLetters(path: string, uids: readonly number[], folder: string): AsyncGenerator<FetchedLetter> {
+    for (let start = 0; start < uids.length; start += LETTERS_AT_ONCE) {
+      const wanted = uids.slice(start, start + LETTERS_AT_ONCE).join();
+      const sizes = await this.inFolder(path, (client) => client.fetchAll(wanted, { size: true }, BY_UID));
+      for (const group of groupBySize(sizes)) {
+        const [{ uid, size }] = group;
+        if (size > MAX_IN_MEMORY) yield await this.fetchLarge(path, uid, join(folder, randomUUID()));
+        else
+          yield* await this.fetchSmall(
+            path,
+            group.map((letter) => letter.uid),
+          );
+      }
+    }
+  }
+
+  private fetchLarge(path: string, uid: number, file: string): Promise<FetchedLetter> {
+    return this.fetchMessageToFileAsync(path, uid, file).then(
+      () => ({ uid, file }),
+      (error: MailError) => refusedLetter(uid, error),
+    );
+  }
+
+  private async fetchSmall(path: string, uids: readonly number[]): Promise<FetchedLetter[]> {
+    try {
+      const query = { uid: true, source: true };
+      const found = await this.inFolder(path, (client) => client.fetchAll(uids.join(), query, BY_UID));
+      return found.flatMap(({ uid, source }) => (source?.length ? { uid, content: source } : []));
+    } catch (error) {
+      if (uids.length === 1) return [refusedLetter(uids[0]!, error as MailError)];
+      if ((error as MailError).failure !== 'refused') throw error;
+      const letters: FetchedLetter[] = [];
+      for (const uid of uids) letters.push(...(await this.fetchSmall(path, [uid])));
+      return letters;
+    }
+  }
+
+  /** Of the flags that are set the folder keeps those that it can. */
+  storeFlagsByUIDAsync(path: string, uid: number, kind: StoreFlagsKind, flags: number): Promise<void> {
+    return this.inFolder(path, (client) => storeFlagsOf(client, uid, kind, flags));
+  }
+
+  /** Never puts the flag Deleted on the letter: the next program that cleans up there would take it away. */
+  appendMessageAsync(path: string, letter: LetterSource, flags: number, date?: Date): Promise<NewPlace> {
+    const target = { path, flags: flags & ~DELETED, date };
+    return this.inTurn((client) =>
+      'file' in letter
+        ? appendFile(client, target, letter.file)
+        : append(client, target, withCrlf(letter.content)),
+    );
+  }
+
+  /** Moves one letter. On a server without MOVE it is copied, and deleted once the copy is there. */
+  moveMessagesAsync(from: string, uid: number, to: string): Promise<NewPlace> {
+    return this.inFolder(from, (client) => move(client, uid, to));
+  }
+
+  /** Deletes this letter alone, and none that others have marked. One that has gone already is no failure. */
+  deleteMessageAsync(path: string, uid: number): Promise<void> {
+    return this.inFolder(path, (client) => remove(client, uid));
+  }
+
+  /** Asks for a folder with the purpose of the flag; whether it has got it, the list of folders tells. */
+  createSpecialFolder(path: string, flag: number): Promise<void> {
+    return this.inTurn(async (client) => {
+      const purpose = specialUseOf(flag);
+      const use = purpose ? [[atom('USE'), [atom(purpose)]]] : [];
+      (await client.exec('CREATE', [atom(path), ...use])).next();
+      await client.mailboxSubscribe(decodeFolderPath(path));
+    });
+  }
+
+  deleteFolder(path: string): Promise<void> {
+    return this.inTurn(async (client) => void (await client.mailboxDelete(decodeFolderPath(path))));
+  }
+
+  /** Ends the session once its commands are done. It never fails, and nothing is deleted by it. */
+  async disconnectAsync(): Promise<void> {
+    await this.last;
+    this.opening ??= Promise.reject(
+      new MailError('connection', `${this.server.hostname}: соединение закрыто`),
+    );
+    await this.client?.logout().catch(() => {});
+  }
+
+  private inFolder<T>(path: string, work: (client: ImapClient) => Promise<T>): Promise<T> {
+    return this.inTurn(async (client) => {
+      const folder = decodeFolderPath(path);
+      const isOpen = client.mailbox && client.mailbox.path === folder;
+      const { uidValidity } = isOpen
+        ? (client.mailbox as { uidValidity: bigint })
+        : await client.mailboxOpen(folder);
+      const known = this.known.get(path) ?? Number(uidValidity);
+      this.known.set(path, known);
+      if (known === Number(uidValidity)) return work(client);
+      throw new MailError(
+        'renumbered',
+        `${this.server.hostname}: письма папки ${folder} пронумерованы заново`,
+      );
+    });
+  }
+
+  private inTurn<T>(work: (client: ImapClient) => Promise<T>): Promise<T> {
+    const turn = this.last.then(async () => {
+      try {
+        this.opening ??= connectImap(this.server, this.patience);
+        this.client = await this.opening;
+        return await work(this.client);
+      } catch (error) {
+        throw imapFailure(error, this.server.hostname);
+      }
+    });
+    this.last = turn.catch(() => {});
+    return turn;
+  }
+}
+
+/** Only a refusal concerns the one letter; whatever else goes wrong ends the run. */
+function refusedLetter(uid: number, error: MailError): FetchedLetter {
+  if (error.failure === 'refused' || error.failure === 'gone') return { uid, error };
+  throw error;
+}
+
+type Sized = { readonly uid: number; readonly size: number };
+
+/** Large letters alone, small ones together. */
+function groupBySize(
+  letters: readonly { readonly uid: number; readonly size?: number }[],
+): [Sized, ...Sized[]][] {
+  const groups: [Sized, ...Sized[]][] = [];
+  let bytes = Infinity;
+  for (const { uid, size = 0 } of letters) {
+    const isLarge = size > MAX_IN_MEMORY;
+    bytes += isLarge ? Infinity : size;
+    if (bytes <= BYTES_AT_ONCE) groups.at(-1)!.push({ uid, size });
+    else {
+      groups.push([{ uid, size }]);
+      bytes = isLarge ? Infinity : size;
+    }
+  }
+  return groups;
+}

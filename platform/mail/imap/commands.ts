@@ -1,0 +1,180 @@
+import { createReadStream } from 'node:fs';
+import { pipeline } from 'node:stream/promises';
+import { MailError } from '../connection/MailError';
+import { crlfPieces } from '../mime/crlf';
+import { messageIdOf } from '../mime/messageId';
+import type { ImapAnswer, ImapClient } from './connect';
+import { DELETED, keptBits, messageBits, messageFlags } from './flags';
+import { decodeFolderPath } from './folderPath';
+import type { MessageIdentity, NewPlace, ServerMessage, StoreFlagsKind } from './types';
+
+/** Commands on the folder that is open. */
+
+export const BY_UID = { uid: true } as const;
+
+export const atom = (value: string) => ({ type: 'ATOM', value });
+const sequence = (uids: readonly number[]) => ({ type: 'SEQUENCE', value: uids.join() });
+
+export const gone = (client: ImapClient, uid: number): MailError =>
+  new MailError('gone', `${client.host}: письма с номером ${uid} больше нет на сервере`);
+
+export async function listMessages(
+  client: ImapClient,
+  range: string,
+  changedSince?: bigint,
+): Promise<ServerMessage[]> {
+  const messages: ServerMessage[] = [];
+  // No other command may be given in this loop: it would wait for ever.
+  for await (const { uid, flags } of client.fetch(
+    range,
+    { uid: true, flags: true },
+    { uid: true, changedSince },
+  ))
+    messages.push({ uid, flags: messageBits(flags ?? []) });
+  return messages.sort((a, b) => a.uid - b.uid);
+}
+
+export async function identify(client: ImapClient, uids: readonly number[]): Promise<MessageIdentity[]> {
+  if (uids.length === 0) return [];
+  const query = { uid: true, flags: true, size: true, headers: ['message-id'] };
+  const found = await client.fetchAll(uids.join(), query, BY_UID);
+  return found.map(({ uid, flags, size, headers }) => ({
+    uid,
+    flags: messageBits(flags ?? []),
+    size: size ?? 0,
+    messageId: headers ? messageIdOf(headers) : '',
+  }));
+}
+
+const ITEMS: Readonly<Record<StoreFlagsKind, string>> = {
+  StoreFlagsKindAdd: '+FLAGS',
+  StoreFlagsKindSet: 'FLAGS',
+  StoreFlagsKindRemove: '-FLAGS',
+};
+
+/** Gives the letters whose flags the server has told in return. */
+async function storeFlags(
+  client: ImapClient,
+  uids: readonly number[],
+  kind: StoreFlagsKind,
+  flags: number,
+): Promise<number> {
+  const kept = client.mailbox ? keptBits(client.mailbox.permanentFlags) : flags;
+  const names = messageFlags(flags & kept).map(atom);
+  let told = 0;
+  const count = async () => void told++;
+  const done = await client.exec('UID STORE', [sequence(uids), atom(ITEMS[kind]), names], {
+    untagged: { FETCH: count },
+  });
+  done.next();
+  return told;
+}
+
+/** Fails for a letter that is no longer there: the server itself finds nothing wrong with that. */
+export async function storeFlagsOf(
+  client: ImapClient,
+  uid: number,
+  kind: StoreFlagsKind,
+  flags: number,
+): Promise<void> {
+  if ((await storeFlags(client, [uid], kind, flags)) > 0) return;
+  if (!(await client.fetchOne(String(uid), { uid: true }, BY_UID))) throw gone(client, uid);
+}
+
+/** What the server tells in brackets of the new place of a letter (RFC 4315): COPYUID or APPENDUID. */
+function placeIn({ attributes }: ImapAnswer): NewPlace | undefined {
+  const [code, uidValidity, ...uids] = attributes?.[0]?.section?.map(({ value }) => value) ?? [];
+  if (!/^(copy|append)uid$/i.test(code ?? '')) return undefined;
+  return { uidValidity: Number(uidValidity), uid: Number(uids.at(-1)) };
+}
+
+const UNKNOWN: NewPlace = { uid: 0, uidValidity: 0 };
+
+export async function move(client: ImapClient, uid: number, to: string): Promise<NewPlace> {
+  const isAtOnce = client.capabilities.has('MOVE');
+  let place: NewPlace | undefined;
+  const done = await client.exec(isAtOnce ? 'UID MOVE' : 'UID COPY', [sequence([uid]), atom(to)], {
+    untagged: { OK: async (answer) => void (place ??= placeIn(answer)) },
+  });
+  done.next();
+  if (!isAtOnce) await remove(client, uid);
+  return place ?? placeIn(done.response) ?? UNKNOWN;
+}
+
+const UIDS_AT_ONCE = 500;
+
+/**
+ * Deletes this letter alone. A server without UIDPLUS can only delete all that are marked: the marks of the others are taken
+ * away until it is done.
+ */
+export async function remove(client: ImapClient, uid: number): Promise<void> {
+  await storeFlags(client, [uid], 'StoreFlagsKindAdd', DELETED);
+  if (client.capabilities.has('UIDPLUS')) {
+    return (await client.exec('UID EXPUNGE', [sequence([uid])])).next();
+  }
+  const marked = (await client.search({ deleted: true }, BY_UID)) || [];
+  const others = marked.filter((other) => other !== uid);
+  const mark = async (kind: StoreFlagsKind) => {
+    for (let start = 0; start < others.length; start += UIDS_AT_ONCE)
+      await storeFlags(client, others.slice(start, start + UIDS_AT_ONCE), kind, DELETED);
+  };
+  await mark('StoreFlagsKindRemove');
+  (await client.exec('EXPUNGE')).next();
+  await mark('StoreFlagsKindAdd');
+}
+
+interface NewLetter {
+  readonly path: string;
+  readonly flags: number;
+  /** When the letter came, for programs that sort by that. */
+  readonly date?: Date;
+}
+
+export async function append(
+  client: ImapClient,
+  { path, flags, date }: NewLetter,
+  content: Uint8Array,
+): Promise<NewPlace> {
+  const place = await client.append(decodeFolderPath(path), content, messageFlags(flags), date);
+  // Without a UIDVALIDITY the number is a guess of the library.
+  if (!place || !place.uid || !place.uidValidity) return UNKNOWN;
+  return { uid: place.uid, uidValidity: Number(place.uidValidity) };
+}
+
+/** Sends a letter from its file, without ever holding it in memory. */
+export async function appendFile(
+  client: ImapClient,
+  { path, flags, date }: NewLetter,
+  file: string,
+): Promise<NewPlace> {
+  let size = 0;
+  for await (const piece of crlfPieces(createReadStream(file))) size += piece.length;
+  const send = async () => {
+    try {
+      await pipeline(createReadStream(file), crlfPieces, client.writeSocket, { end: false });
+      client.writeSocket.write('\r\n');
+    } catch {
+      // The server waits for the rest of the letter and would take anything for it.
+      client.close();
+    }
+  };
+  const done = await client.exec(
+    'APPEND',
+    [
+      atom(path),
+      messageFlags(flags).map(atom),
+      ...(date ? [{ type: 'STRING', value: internalDate(date) }] : []),
+      { type: 'TEXT', value: `{${size}}` },
+    ],
+    // Not waited for: as long as it is, the library takes no notice of a silent server.
+    { onPlusTag: async () => void send() },
+  );
+  done.next();
+  return placeIn(done.response) ?? UNKNOWN;
+}
+
+/** RFC 3501: "05-Mar-2024 10:00:00 +0000". */
+function internalDate(date: Date): string {
+  const [, day, month, year, time] = date.toUTCString().split(' ');
+  return `${day}-${month}-${year} ${time} +0000`;
+}

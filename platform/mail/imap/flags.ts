@@ -1,0 +1,56 @@
+/** Flags of letters and folders as sums of bits: the place in the list tells the bit, 1 for the first. */
+const MESSAGE_FLAGS = [
+  '\\Seen',
+  '\\Answered',
+  '\\Flagged',
+  '\\Deleted',
+  '\\Draft',
+  '$MDNSent',
+  '$Forwarded',
+  '$SubmitPending',
+  '$Submitted',
+];
+
+const FOLDER_FLAGS = [
+  '\\Marked',
+  '\\Unmarked',
+  '\\Noselect',
+  '\\Noinferiors',
+  '\\Inbox',
+  '\\Sent',
+  '\\Flagged',
+  '\\All',
+  '\\Trash',
+  '\\Drafts',
+  '\\Junk',
+  '\\Important',
+  '\\Archive',
+];
+
+/** RFC 5258: a folder that does not exist cannot be opened either. */
+const OTHER_NAMES: Readonly<Record<string, string>> = { '\\nonexistent': '\\noselect' };
+
+const bitsOf = (known: readonly string[], flags: Iterable<string>): number => {
+  const names = [...flags].map((flag) => flag.toLowerCase());
+  const given = new Set(names.map((name) => OTHER_NAMES[name] ?? name));
+  return known.reduce((sum, flag, place) => (given.has(flag.toLowerCase()) ? sum | (1 << place) : sum), 0);
+};
+
+const ALL = (1 << MESSAGE_FLAGS.length) - 1;
+
+export const DELETED = bitsOf(MESSAGE_FLAGS, ['\\Deleted']);
+
+export const messageBits = (flags: Iterable<string>): number => bitsOf(MESSAGE_FLAGS, flags);
+
+export const messageFlags = (bits: number): string[] =>
+  MESSAGE_FLAGS.filter((_, place) => bits & (1 << place));
+
+/** The bits that a folder keeps; a server that does not say it, or takes any, keeps all. */
+export const keptBits = (permanent: ReadonlySet<string> | undefined): number =>
+  !permanent || permanent.has('\\*') ? ALL : messageBits(permanent);
+
+export const folderBits = (flags: Iterable<string>): number => bitsOf(FOLDER_FLAGS, flags);
+
+/** The purpose of a folder as RFC 6154 writes it. */
+export const specialUseOf = (bit: number): string | undefined =>
+  FOLDER_FLAGS.find((_, place) => bit === 1 << place);

@@ -1,0 +1,46 @@
+import type { MailError } from '../connection/MailError';
+import type { LetterSource } from '../mime/LetterSource';
+
+/** Paths are the server's own, in modified UTF-7; flags are sums of bits (`flags.ts`). */
+export interface ServerFolder {
+  readonly path: string;
+  readonly flags: number;
+}
+
+export interface FolderStatus {
+  readonly uidNext: number;
+  readonly uidValidity: number;
+  /** 0 when the server keeps none for the folder. */
+  readonly highestModSeqValue: bigint;
+  /** The flags of letters that the folder keeps; others it forgets without a word. */
+  readonly keptFlags: number;
+}
+
+export interface ServerMessage {
+  readonly uid: number;
+  readonly flags: number;
+}
+
+/** What tells a letter from others. */
+export interface MessageIdentity extends ServerMessage {
+  /** Empty when the letter has none. */
+  readonly messageId: string;
+  readonly size: number;
+}
+
+export interface FolderChanges {
+  /** In rising order. */
+  readonly modifiedOrAddedMessages: readonly ServerMessage[];
+  readonly vanishedMessages: readonly number[];
+}
+
+/** Where a letter has arrived; zeros when the server does not tell it, and then it has to be looked for. */
+export interface NewPlace {
+  readonly uid: number;
+  /** The number holds under this UIDVALIDITY alone. */
+  readonly uidValidity: number;
+}
+
+export type FetchedLetter = { readonly uid: number } & (LetterSource | { readonly error: MailError });
+
+export type StoreFlagsKind = 'StoreFlagsKindAdd' | 'StoreFlagsKindSet' | 'StoreFlagsKindRemove';

@@ -1,0 +1,167 @@
+import { randomUUID } from 'node:crypto';
+import type { Socket } from 'node:net';
+import { join } from 'node:path';
+import { brokenConnection, MailError, type MailFailure } from '../connection/MailError';
+import { PATIENCE, type MailPatience, type MailServer } from '../connection/MailServer';
+import { openZodeStream, type MailStream } from '../connection/openZodeStream';
+import { writeNewFile } from '../connection/writeNewFile';
+import { MAX_IN_MEMORY, type LetterSource } from '../mime/LetterSource';
+import { messageIdOf } from '../mime/messageId';
+import { openSocket, protect } from './openSocket';
+import { PopReader } from './PopReader';
+
+export interface PopMessage {
+  /** The number by which it is asked for in this session. */
+  readonly index: number;
+  /** The server's own id, unique within this mailbox. */
+  readonly UID: string;
+  readonly size: number;
+}
+
+/** RFC 2449 and 3206: the mailbox cannot be opened now, so nothing is wrong with the login. */
+const NOT_NOW = /^-ERR \[(IN-USE|LOGIN-DELAY|SYS)/i;
+
+/** One connection to a POP3 server. Refusals are thrown as `MailError`; after one of them the session can go on. */
+export class POPSession {
+  private stream: MailStream | undefined;
+  private reader: PopReader | undefined;
+  private last: Promise<unknown> = Promise.resolve();
+  private hasDeleted = false;
+
+  constructor(
+    readonly server: MailServer,
+    private readonly patience: MailPatience = PATIENCE,
+  ) {}
+
+  connect(): Promise<void> {
+    return this.inTurn(async () => {
+      const { server, patience } = this;
+      const needsTls = !server.strictZode && server.connectionType === 'ConnectionTypeStartTLS';
+      this.listenTo(
+        server.strictZode
+          ? await openZodeStream(server, 'pop3', patience.connectMs)
+          : await openSocket(server, patience),
+      );
+      this.stream!.setTimeout(patience.greetingMs);
+      await this.answer('connection');
+      if (needsTls) await this.startTls();
+      this.stream!.setTimeout(patience.silenceMs);
+    });
+  }
+
+  private async startTls(): Promise<void> {
+    await this.command('STLS', 'noTls');
+    await this.reader!.release();
+    this.listenTo(await protect(this.server, this.patience, this.stream as Socket));
+  }
+
+  login(): Promise<void> {
+    return this.inTurn(async () => {
+      await this.command(`USER ${this.server.username}`, 'login');
+      await this.command(`PASS ${this.server.password}`, 'login');
+    });
+  }
+
+  noop(): Promise<void> {
+    return this.inTurn(async () => void (await this.command('NOOP')));
+  }
+
+  /** All letters in the order of the server, the oldest first. Fails for a list that is not whole. */
+  fetchMessages(): Promise<PopMessage[]> {
+    return this.inTurn(async () => {
+      const [, count] = (await this.command('STAT')).split(' ');
+      const sizes = new Map((await this.list('LIST')).map(([index, size]) => [index, Number(size)]));
+      const messages = (await this.list('UIDL')).map(([index = '', UID = '']) => ({
+        index: Number(index),
+        UID,
+        size: sizes.get(index) ?? 0,
+      }));
+      if (messages.length === Number(count)) return messages;
+      throw new MailError('refused', `${this.server.hostname}: список писем неполон`);
+    });
+  }
+
+  /** The letter; a large one as a file in the folder, which is the caller's to remove. */
+  fetchMessage({ index, size }: Pick<PopMessage, 'index' | 'size'>, folder: string): Promise<LetterSource> {
+    return this.inTurn(async () => {
+      await this.command(`RETR ${index}`);
+      if (size <= MAX_IN_MEMORY) return { content: await this.wholeText() };
+      const file = join(folder, randomUUID());
+      await writeNewFile(file, this.reader!.text());
+      return { file };
+    });
+  }
+
+  /** The letter's Message-ID, which its header alone tells; empty when it has none. */
+  fetchMessageId(index: number): Promise<string> {
+    return this.inTurn(async () => {
+      await this.command(`TOP ${index} 0`);
+      return messageIdOf(await this.wholeText());
+    });
+  }
+
+  /** The letter goes when the session ends with `disconnect`, and not before. */
+  deleteMessage(index: number): Promise<void> {
+    return this.inTurn(async () => {
+      await this.command(`DELE ${index}`);
+      this.hasDeleted = true;
+    });
+  }
+
+  /** Ends the session. Fails only when the server has not confirmed what was to be deleted. */
+  disconnect(): Promise<void> {
+    return this.inTurn(async () => {
+      if (!this.stream) return;
+      try {
+        await this.command('QUIT');
+      } catch (error) {
+        if (this.hasDeleted) throw error;
+      } finally {
+        this.stream.destroy();
+      }
+    });
+  }
+
+  private listenTo(stream: MailStream): void {
+    this.stream = stream;
+    this.reader = new PopReader(stream);
+  }
+
+  private async command(line: string, refusal: MailFailure = 'refused'): Promise<string> {
+    if (/[\r\n]/.test(line)) throw new MailError(refusal, `${this.server.hostname}: недопустимые символы`);
+    this.stream!.write(`${line}\r\n`);
+    return this.answer(refusal);
+  }
+
+  private async answer(refusal: MailFailure): Promise<string> {
+    const line = await this.reader!.line();
+    if (/^\+OK/i.test(line)) return line;
+    const failure = refusal === 'login' && NOT_NOW.test(line) ? 'connection' : refusal;
+    throw new MailError(failure, `${this.server.hostname}: ${line.replace(/^-ERR */i, '') || 'отказ'}`);
+  }
+
+  private async wholeText(): Promise<Buffer> {
+    const pieces: Buffer[] = [];
+    for await (const piece of this.reader!.text()) pieces.push(piece);
+    return Buffer.concat(pieces);
+  }
+
+  private async list(command: string): Promise<string[][]> {
+    await this.command(command);
+    const lines = (await this.wholeText()).toString('latin1').split('\r\n');
+    return lines.filter(Boolean).map((line) => line.split(/ +/));
+  }
+
+  private inTurn<T>(work: () => Promise<T>): Promise<T> {
+    const turn = this.last.then(async () => {
+      try {
+        return await work();
+      } catch (error) {
+        if (!(error instanceof MailError)) this.stream?.destroy();
+        throw brokenConnection(error, this.server.hostname);
+      }
+    });
+    this.last = turn.catch(() => {});
+    return turn;
+  }
+}

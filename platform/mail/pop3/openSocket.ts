@@ -1,0 +1,33 @@
+import { connect as connectSocket, isIP, type Socket } from 'node:net';
+import { connect as connectTls } from 'node:tls';
+import { tlsOptions, type MailPatience, type MailServer } from '../connection/MailServer';
+
+/** Waits until the socket is ready, but no longer than told. */
+function ready(
+  socket: Socket,
+  event: 'connect' | 'secureConnect',
+  { connectMs }: MailPatience,
+): Promise<Socket> {
+  return new Promise((resolve, reject) => {
+    const late = () => socket.destroy(Object.assign(new Error('no connection'), { code: 'ETIMEDOUT' }));
+    const timer = setTimeout(late, connectMs);
+    socket.once(event, () => resolve(socket)).on('error', reject);
+    socket.once('close', () => clearTimeout(timer)).once(event, () => clearTimeout(timer));
+  });
+}
+
+/** Makes a connection a protected one. */
+export function protect(server: MailServer, patience: MailPatience, socket?: Socket): Promise<Socket> {
+  const { hostname: host, port } = server;
+  const servername = isIP(host) ? undefined : host;
+  return ready(
+    connectTls({ host, port, servername, socket, ...tlsOptions(server) }),
+    'secureConnect',
+    patience,
+  );
+}
+
+export const openSocket = (server: MailServer, patience: MailPatience): Promise<Socket> =>
+  server.connectionType === 'ConnectionTypeTLS'
+    ? protect(server, patience)
+    : ready(connectSocket(server.port, server.hostname), 'connect', patience);

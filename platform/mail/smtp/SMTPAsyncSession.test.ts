@@ -1,0 +1,69 @@
+import { mkdtempSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, expect, it } from 'vitest';
+import { closeScripted, serveScript, type Script } from '../test/scriptedServer';
+import { startSmtp } from '../test/smtpServer';
+import { SMTPAsyncSession } from './SMTPAsyncSession';
+
+afterEach(closeScripted);
+
+const PATIENCE = { connectMs: 300, greetingMs: 300, silenceMs: 300 };
+const LETTER = 'Subject: x\r\n\r\n.точка\r\nконец\r\n';
+const content = Buffer.from(LETTER);
+
+it('sends a letter byte for byte, from memory or from a file', async () => {
+  const smtp = await startSmtp();
+  const session = new SMTPAsyncSession(smtp.server('anna@x'));
+  await session.tryLogin();
+  const file = join(mkdtempSync(join(tmpdir(), 'smtp-')), 'letter.eml');
+  writeFileSync(file, content);
+  await session.sendMessageOperation('anna@x', ['boris@x', 'вера@пример.рф'], { content }, false);
+  await session.sendMessageOperation('anna@x', ['boris@x'], { file }, true);
+  expect(smtp.letters).toMatchObject([
+    { from: 'anna@x', to: ['boris@x', 'вера@пример.рф'], source: content },
+    { from: 'anna@x', to: ['boris@x'], source: content },
+  ]);
+  await smtp.stop();
+});
+
+it('sends to all recipients or to none', async () => {
+  const smtp = await startSmtp({ refused: 'nobody@x' });
+  const session = new SMTPAsyncSession(smtp.server('anna@x'));
+  const sent = session.sendMessageOperation('anna@x', ['boris@x', 'nobody@x'], { content }, false);
+  await expect(sent).rejects.toMatchObject({ status: 30, message: expect.stringMatching(/nobody@x/) });
+  expect(smtp.letters).toEqual([]);
+  await smtp.stop();
+});
+
+it.each<[string, Script, number]>([
+  ['does not greet', { GREETING: 'SILENCE' }, 1],
+  ['does not answer a login', { AUTH: 'SILENCE' }, 1],
+  ['refuses the login', { AUTH: '535 5.7.8 no' }, 5],
+  ['cannot check logins now', { AUTH: '454 4.7.0 later' }, 1],
+  ['refuses the sender', { MAIL: '550 5.7.1 not yours' }, 30],
+  ['refuses a large letter', { MAIL: '552 5.3.4 too large' }, 27],
+  ['takes only small letters', { EHLO: '250-localhost\r\n250-SIZE 10\r\n250 AUTH PLAIN' }, 27],
+  ['refuses an attachment', { '.': '552 5.7.0 forbidden attachment' }, 26],
+  ['refuses the letter', { '.': '554 5.7.1 spam' }, 30],
+  ['does not say that it has taken the letter', { '.': 'SILENCE' }, 1],
+  ['breaks off', { DATA: 'END' }, 1],
+])('tells of a server that %s', async (_, script, status) => {
+  const { server } = await serveScript('smtp', script);
+  const session = new SMTPAsyncSession(server, PATIENCE);
+  const sent = session.sendMessageOperation('anna@x', ['boris@x'], { content }, false);
+  await expect(sent).rejects.toMatchObject({ status });
+});
+
+it('asks for TLS where it is wanted, and says that there is none', async () => {
+  const { server, heard } = await serveScript('smtp', { STARTTLS: '502 what' });
+  const session = new SMTPAsyncSession({ ...server, connectionType: 'ConnectionTypeStartTLS' }, PATIENCE);
+  await expect(session.tryLogin()).rejects.toMatchObject({ status: 2 });
+  expect(heard.join()).not.toContain('AUTH');
+});
+
+it('says that a letter cannot be read', async () => {
+  const { server } = await serveScript('smtp');
+  const sent = new SMTPAsyncSession(server).sendMessageOperation('a@x', ['b@x'], { file: '/none' }, false);
+  await expect(sent).rejects.toMatchObject({ status: 14 });
+});

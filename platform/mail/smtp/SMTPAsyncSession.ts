@@ -1,0 +1,122 @@
+import { createReadStream } from 'node:fs';
+import { stat } from 'node:fs/promises';
+import type { Socket } from 'node:net';
+import { Readable } from 'node:stream';
+import SMTPConnection from 'nodemailer/lib/smtp-connection';
+import { MailError } from '../connection/MailError';
+import { PATIENCE, tlsOptions, type MailPatience, type MailServer } from '../connection/MailServer';
+import { openZodeStream } from '../connection/openZodeStream';
+import type { LetterSource } from '../mime/LetterSource';
+import { smtpFailure, type SmtpFailure } from './smtpFailure';
+
+/** What the library knows and does not tell. */
+interface Inner {
+  readonly _supportedAuth: readonly string[];
+  readonly _envelope: { readonly rejectedErrors: readonly SmtpFailure[] };
+}
+
+const inner = (connection: SMTPConnection): Inner => connection as unknown as Inner;
+
+/** Sends letters, each over a connection of its own. Refusals are thrown as `MailError`. */
+export class SMTPAsyncSession {
+  constructor(
+    readonly server: MailServer,
+    private readonly patience: MailPatience = PATIENCE,
+  ) {}
+
+  /**
+   * Sends the letter as it is, to all recipients or to none: a server that refuses one of them does not get it. Once the
+   * promise is fulfilled, the server has taken it.
+   */
+  async sendMessageOperation(
+    from: string,
+    recipients: readonly string[],
+    letter: LetterSource,
+    wantsDeliveryReport: boolean,
+  ): Promise<void> {
+    const size = 'file' in letter ? await sizeOf(letter.file) : letter.content.length;
+    const envelope = {
+      from,
+      to: [...recipients],
+      size,
+      dsn: wantsDeliveryReport ? { ret: 'HDRS', notify: ['SUCCESS', 'FAILURE', 'DELAY'] } : undefined,
+    };
+    const connection = await this.connect();
+    await this.settled(connection, (done) =>
+      connection.send(envelope, Readable.from(bodyFor(connection, letter)), done),
+    );
+    connection.quit();
+  }
+
+  /** Connects and logs in, for whoever only wants to know that it is possible. */
+  async tryLogin(): Promise<void> {
+    (await this.connect()).quit();
+  }
+
+  private async connect(): Promise<SMTPConnection> {
+    const { server, patience } = this;
+    const { hostname: host, port, connectionType, strictZode, username, password } = server;
+    const stream = strictZode ? await openZodeStream(server, 'smtp', patience.connectMs) : undefined;
+    const connection = new SMTPConnection({
+      host,
+      port,
+      connection: stream as unknown as Socket | undefined,
+      secured: strictZode,
+      secure: strictZode || connectionType === 'ConnectionTypeTLS',
+      requireTLS: !strictZode && connectionType === 'ConnectionTypeStartTLS',
+      ignoreTLS: connectionType === 'ConnectionTypeClear',
+      tls: tlsOptions(server),
+      dnsTimeout: patience.connectMs,
+      connectionTimeout: patience.connectMs,
+      greetingTimeout: patience.greetingMs,
+      socketTimeout: patience.silenceMs,
+    });
+    // It may also tell an error after the last answer that anybody waits for.
+    connection.on('error', () => {});
+    await this.settled(connection, (done) => connection.connect(done));
+    const method = inner(connection)._supportedAuth.includes('LOGIN') ? 'LOGIN' : undefined;
+    await this.settled(connection, (done) =>
+      connection.login({ user: username, pass: password, method }, done),
+    );
+    return connection;
+  }
+
+  /** Waits for one step of the session; its failure ends the session. */
+  private settled(
+    connection: SMTPConnection,
+    step: (done: (error?: Error | null) => void) => void,
+  ): Promise<void> {
+    return new Promise((resolve, reject) => {
+      const fail = (error: Error) => {
+        connection.off('error', fail);
+        connection.close();
+        reject(smtpFailure(error, this.server.hostname));
+      };
+      connection.once('error', fail);
+      step((error) => {
+        if (error) return fail(error);
+        connection.off('error', fail);
+        return resolve();
+      });
+    });
+  }
+}
+
+const sizeOf = async (file: string): Promise<number> => {
+  try {
+    return (await stat(file)).size;
+  } catch (error) {
+    throw new MailError('unreadable', `Письмо не прочитано: ${(error as Error).message}`, { cause: error });
+  }
+};
+
+/**
+ * The letter, read when the server has answered for every recipient. The library would go on with those that are accepted;
+ * a letter that breaks off instead reaches nobody.
+ */
+async function* bodyFor(connection: SMTPConnection, letter: LetterSource): AsyncGenerator<Uint8Array> {
+  const [refusal] = inner(connection)._envelope.rejectedErrors;
+  if (refusal) throw refusal;
+  if ('file' in letter) yield* createReadStream(letter.file) as AsyncIterable<Buffer>;
+  else yield letter.content;
+}

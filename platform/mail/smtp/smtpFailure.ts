@@ -1,0 +1,43 @@
+import { brokenConnection, MailError, type MailFailure } from '../connection/MailError';
+
+/** What the library knows of a failure. */
+export interface SmtpFailure extends Partial<NodeJS.ErrnoException> {
+  /** The server's words with their code. */
+  readonly response?: string;
+  readonly responseCode?: number;
+  readonly recipient?: string;
+  /** What Node.js called it. */
+  readonly originalCode?: string;
+}
+
+/** RFC 3463: the last two numbers tell what the server does not like. */
+const CONTENT_CODES = /^\d{3}[ -]\d\.(6\.\d|7\.0)\b/;
+
+function kindOf({
+  code,
+  command,
+  response = '',
+  responseCode,
+}: SmtpFailure & { readonly command?: string }): MailFailure {
+  // A 4 in front means that the server cannot check the login now.
+  if (code === 'EAUTH') return responseCode && responseCode < 500 ? 'connection' : 'login';
+  if (code === 'ETLS' && responseCode) return 'noTls';
+  if (code === 'EMESSAGE' && command === 'MAIL FROM') return 'tooLarge';
+  if (CONTENT_CODES.test(response)) return 'badContent';
+  if (responseCode === 552) return 'tooLarge';
+  return 'notSent';
+}
+
+export function smtpFailure(error: unknown, host: string): MailError {
+  if (error instanceof MailError) return error;
+  const failure = error as SmtpFailure;
+  const { code, originalCode, response, responseCode, recipient } = failure;
+  if (code === 'ESTREAM' && !responseCode)
+    return new MailError('unreadable', (error as Error).message, { cause: error });
+  const isRefusal = responseCode || code === 'EENVELOPE' || code === 'EMESSAGE' || code === 'EAUTH';
+  if (!isRefusal) {
+    return brokenConnection({ code: originalCode ?? code, message: (error as Error).message }, host);
+  }
+  const reason = [recipient, response ?? (error as Error).message].filter(Boolean).join(': ');
+  return new MailError(kindOf(failure), `${host}: ${reason}`, { cause: error });
+}

@@ -1,0 +1,175 @@
+import { execFileSync, spawn, type ChildProcess } from 'node:child_process';
+import { chmodSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { connect, createServer, type AddressInfo } from 'node:net';
+import { tmpdir, userInfo } from 'node:os';
+import { dirname, join } from 'node:path';
+import { setTimeout as delay } from 'node:timers/promises';
+import type { Holder } from '../../crypto/test/openssl';
+import type { MailServer } from '../connection/MailServer';
+
+export interface DovecotOptions {
+  /** What the server says it can, in place of all that it can: "IMAP4rev1" alone for the oldest servers. */
+  readonly capabilities?: string;
+  readonly tls?: Holder;
+  /** Of openssl, with the engine of the national algorithms; then the server speaks those suites alone. */
+  readonly engineSettings?: string;
+}
+
+export const freePort = (): Promise<number> =>
+  new Promise((resolve) => {
+    const server = createServer().listen(0, '127.0.0.1', () => {
+      const { port } = server.address() as AddressInfo;
+      server.close(() => resolve(port));
+    });
+  });
+
+const ENDPOINTS = ['imap', 'imaps', 'pop3', 'pop3s'] as const;
+type Ports = Record<(typeof ENDPOINTS)[number], number>;
+
+export const PASSWORD = 'secret';
+
+/** A real mail server for IMAP and POP3 with a mailbox for whoever logs in, on loopback and in a folder of its own. */
+export class Dovecot {
+  private constructor(
+    readonly folder: string,
+    private readonly ports: Ports,
+    private readonly child: ChildProcess,
+  ) {}
+
+  static async start(options: DovecotOptions = {}): Promise<Dovecot> {
+    const folder = mkdtempSync(join(tmpdir(), 'dovecot-'));
+    const ports = {} as Ports;
+    for (const endpoint of ENDPOINTS) ports[endpoint] = await freePort();
+    const file = join(folder, 'dovecot.conf');
+    writeFileSync(file, settings(folder, ports, options));
+    const { engineSettings } = options;
+    const env = { ...process.env, ...(engineSettings && { OPENSSL_CONF: engineSettings }) };
+    const child = spawn('/usr/sbin/dovecot', ['-F', '-c', file], {
+      env,
+      stdio: ['ignore', 'inherit', 'inherit'],
+    });
+    const dovecot = new Dovecot(folder, ports, child);
+    await dovecot.answers();
+    return dovecot;
+  }
+
+  /** How sessions reach the mailbox of this user. */
+  server(
+    username: string,
+    protocol: 'imap' | 'pop3' = 'imap',
+    changes: Partial<MailServer> = {},
+  ): MailServer {
+    const isDirect = changes.connectionType === 'ConnectionTypeTLS';
+    return {
+      hostname: 'localhost',
+      port: this.ports[isDirect ? (`${protocol}s` as const) : protocol],
+      username,
+      password: PASSWORD,
+      connectionType: 'ConnectionTypeClear',
+      checkCertificateEnabled: true,
+      strictZode: false,
+      trustedRoots: [],
+      ...changes,
+    };
+  }
+
+  /** What went wrong in the server's own words. */
+  log = (): string => readFileSync(join(this.folder, 'log'), 'utf8');
+
+  async stop(): Promise<void> {
+    const ended = new Promise((resolve) => this.child.once('exit', resolve));
+    this.child.kill();
+    await ended;
+    rmSync(this.folder, { recursive: true, force: true });
+  }
+
+  private async answers(): Promise<void> {
+    for (let tries = 0; tries < 200; tries++, await delay(25)) {
+      const isThere = await new Promise<boolean>((resolve) => {
+        const socket = connect(this.ports.pop3, '127.0.0.1');
+        socket.once('data', () => resolve(true)).once('error', () => resolve(false));
+        socket.once('data', () => socket.destroy());
+      });
+      if (isThere) return;
+    }
+    throw new Error(`Dovecot does not answer: ${this.log()}`);
+  }
+}
+
+const ENGINE_SUITES =
+  'GOST2012-KUZNYECHIK-KUZNYECHIKOMAC:GOST2012-MAGMA-MAGMAOMAC:GOST2012-GOST8912-GOST8912';
+
+function settings(
+  folder: string,
+  ports: Ports,
+  { capabilities, tls, engineSettings }: DovecotOptions,
+): string {
+  const { username, uid } = userInfo();
+  // Debian's users for a server that root starts; anybody else's server can only be himself.
+  const [internal, login] = uid === 0 ? ['dovecot', 'dovenull'] : [username, username];
+  for (const name of ['run', 'state', 'mail']) mkdirSync(join(folder, name));
+  writeFileSync(join(folder, 'log'), '');
+  if (uid === 0) {
+    execFileSync('chown', ['-R', internal, folder]);
+    // The server's own user has to get through to it.
+    for (let above = dirname(folder); above.length > 4; above = dirname(above)) chmodSync(above, 0o711);
+  }
+  const listener = (name: keyof Ports) =>
+    `inet_listener ${name} {\n port = ${ports[name]}\n ssl = ${name.endsWith('s') ? 'yes' : 'no'}\n}`;
+  return `
+base_dir = ${folder}/run
+state_dir = ${folder}/state
+log_path = ${folder}/log
+listen = 127.0.0.1
+protocols = imap pop3
+default_internal_user = ${internal}
+default_internal_group = ${internal}
+default_login_user = ${login}
+mail_location = maildir:${folder}/mail/%u
+first_valid_uid = 1
+passdb {
+  driver = static
+  args = password=${PASSWORD}
+}
+userdb {
+  driver = static
+  args = uid=${internal} gid=${internal} home=${folder}/mail/%u
+}
+service anvil {
+  chroot =
+}
+service imap-login {
+  chroot =
+  ${listener('imap')}
+  ${listener('imaps')}
+}
+service pop3-login {
+  chroot =
+  ${listener('pop3')}
+  ${listener('pop3s')}
+}
+namespace inbox {
+  inbox = yes
+  separator = /
+  mailbox Sent {
+    auto = create
+    special_use = \\Sent
+  }
+  mailbox Drafts {
+    auto = create
+    special_use = \\Drafts
+  }
+  mailbox Trash {
+    auto = create
+    special_use = \\Trash
+  }
+}
+protocol imap {
+  mail_max_userip_connections = 100
+  ${capabilities ? `imap_capability = ${capabilities}` : ''}
+}
+ssl = ${tls ? 'yes' : 'no'}
+${tls ? `ssl_cert = <${tls.certificateFile}\nssl_key = <${tls.keyFile}` : ''}
+${engineSettings ? `import_environment = OPENSSL_CONF\nssl_cipher_list = ${ENGINE_SUITES}\nssl_min_protocol = TLSv1.2` : ''}
+`;
+}
