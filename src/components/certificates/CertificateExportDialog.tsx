@@ -7,7 +7,6 @@ import { useAppDispatch } from '../../store/state';
 import type { PkiItem } from '../../types/pkiItem';
 import { ChoiceField } from '../common/ChoiceField';
 import { DialogFrame } from '../common/DialogFrame';
-import { FieldRow } from '../common/FieldRow';
 import { PasswordField } from '../common/PasswordField';
 import { useLast } from '../common/useLast';
 import { useTabRoute } from '../shell/tabPlace';
@@ -99,11 +98,10 @@ function ExportForm({ certificate, canTakeKey, form, close }: ExportFormProps) {
         onChange={(choice) => setExportPrivateKey(choice === 'yes')}
       />
       {exportPrivateKey ? (
-        <FieldRow>
+        <div>
           <PasswordField
             label="Пароль для защиты закрытого ключа:"
             placeholder="Пароль"
-            width={190}
             value={password}
             error={error === 'missing' ? 'Введите пароль' : undefined}
             onChange={(text) => {
@@ -112,13 +110,13 @@ function ExportForm({ certificate, canTakeKey, form, close }: ExportFormProps) {
             }}
           />
           <PasswordField
-            label="Подтверждение пароля"
-            width={190}
+            label="Подтверждение пароля:"
+            placeholder="Подтверждение пароля"
             value={repeated}
             error={error === 'different' ? 'Пароли не совпадают' : undefined}
             onChange={setRepeated}
           />
-        </FieldRow>
+        </div>
       ) : (
         <ChoiceField
           label="Тип кодировки:"

@@ -46,14 +46,16 @@ export function RemoveCertificateDialog({ certificate, close }: RemoveCertificat
       failureAction={() => {}}
     >
       {hasOwnKey && (
-        <TickLine
-          label="Удалить связанный с сертификатом контейнер (не рекомендуется)"
-          checked={isKeyToo}
-          disabled={keySharer !== undefined}
-          onChange={() => setIsKeyToo(!isKeyToo)}
-        />
+        <div style={{ marginTop: 8, whiteSpace: 'pre-line' }}>
+          <TickLine
+            label={'Удалить связанный с сертификатом контейнер\n(не рекомендуется)'}
+            checked={isKeyToo}
+            disabled={keySharer !== undefined}
+            onChange={() => setIsKeyToo(!isKeyToo)}
+          />
+          {keySharer && 'Контейнер нужен и другому сертификату с тем же ключом.'}
+        </div>
       )}
-      {hasOwnKey && keySharer && 'Контейнер нужен и другому сертификату с тем же ключом.'}
     </ConfirmDialog>
   );
 }

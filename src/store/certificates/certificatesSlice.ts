@@ -34,10 +34,8 @@ function untick(ticks: Ticks, key: string, id: string): void {
   ticks[key] = id === 'all' ? [] : (ticks[key] ?? []).filter((ticked) => ticked !== id);
 }
 
-/** Rows that are no longer there keep no tick: it would count for what is done with the rest. */
 function removeItem(state: CertificatesState, id: string): void {
   state.userCertsList = state.userCertsList.filter((item) => item.id !== id);
-  for (const section of Object.keys(state.checkedCertsIds)) untick(state.checkedCertsIds, section, id);
 }
 
 export const certificatesSlice = createSlice({
@@ -140,7 +138,10 @@ export const certificatesSlice = createSlice({
         delete state.idsOfSelectedContainers[index];
         state.menuChoosed = 'MyAll';
       })
-      .addCase(certificateRemoved, (state, { payload: { id = '' } }) => removeItem(state, id))
+      .addCase(certificateRemoved, (state, { payload: { id = '' } }) => {
+        removeItem(state, id);
+        delete state.checkedCertsIds[state.menuChoosed];
+      })
       .addCase(applySearch, (state, { payload: { route } }) => {
         if (route !== '/settings') return;
         delete state.checkedCertsIds[state.menuChoosed];
