@@ -1,5 +1,6 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import Sqlite from 'better-sqlite3';
 import { expect, it } from 'vitest';
 import { openssl, testWorld } from '../../platform/crypto/test/openssl';
 import { askMain } from './requests';
@@ -121,6 +122,17 @@ it('leads from a request over the answer of an authority to a signature, and rem
     const exported = openssl(['pkcs12', '-in', key, '-nodes', '-passin', 'pass:тайна']).toString();
     expect(exported).toContain('BEGIN PRIVATE KEY');
 
+    await press('Создать профиль подписи');
+    await press('Сохранить');
+    await heading('Сертификаты');
+    const database = new Sqlite(join(station.data, 'db', 'quorvex_zode.db'));
+    const signer = database
+      .prepare("SELECT profile ->> '$.selectedCertificateOfSign' FROM sign_profiles WHERE id = 2")
+      .pluck();
+    const account = database.prepare('SELECT certificate FROM MailAccount').pluck();
+    database.prepare('INSERT INTO MailAccount (certificate) VALUES (?)').run(signer.get());
+    expect(account.get()).toContain('Палки');
+
     await page.getByRole('tab', { name: 'Подпись и шифрование' }).click();
     await page.getByRole('switch', { name: 'Подписать' }).click();
     await page.getByPlaceholder('Выбрать сертификаты').fill('Палки');
@@ -137,6 +149,9 @@ it('leads from a request over the answer of an authority to a signature, and rem
     await page.getByRole('checkbox', { name: 'Удалить связанный с сертификатом контейнер' }).click();
     await page.getByRole('dialog').getByRole('button', { name: 'Удалить' }).click();
     await page.getByText('У вас пока нет личных сертификатов').waitFor();
+    // Whoever has signed with it is left without a certificate.
+    await waitFor(() => account.get() === '{}' && signer.get() === '{}', 'profile and account');
+    database.close();
     await press('Ключи');
     await row('key 0').waitFor();
     expect(await page.getByRole('gridcell', { name: /^key/ }).allInnerTexts()).toEqual([
