@@ -7,6 +7,7 @@ import {
   fileNameOf,
   writeVCards,
 } from '../../src/backend/contacts/exportContacts';
+import { cardOf } from '../../src/backend/contacts/cards/localContactsTovCard';
 import { vCardToLocalContacts } from '../../src/backend/contacts/importContacts';
 import { failure } from '../../src/backend/failure';
 import { cleanFileName, joinInside, makeTempSubfolder, replaceFile } from '../../src/backend/files';
@@ -59,11 +60,11 @@ export function vCardHandlers({ shell }: Application): Handlers<VCardRequests> {
       });
     },
 
-    exportvCard: ({ ids, createTmpFile }) => {
+    exportvCard: ({ ids = [], contacts = [], createTmpFile }) => {
       const operation = 'Экспорт контакта';
       const title = 'Не удалось экспортировать контакты';
       return reporting({ functionName: 'exportvCard', title, service, operation }, async () => {
-        const cards = ids.map(cardOfContact);
+        const cards = [...ids.map(cardOfContact), ...contacts.map(cardOf)];
         const fileName = cards.length === 1 ? fileNameOf(cards[0]!) : 'abook';
         let path: string | undefined;
         if (createTmpFile) {
@@ -73,7 +74,8 @@ export function vCardHandlers({ shell }: Application): Handlers<VCardRequests> {
         } else {
           path = await saveCards(cards, { operation, fileName });
         }
-        if (path) logger.info(failure({ title: `Экспортировано ${count(ids.length)}`, service, operation }));
+        if (path)
+          logger.info(failure({ title: `Экспортировано ${count(cards.length)}`, service, operation }));
         return path;
       });
     },

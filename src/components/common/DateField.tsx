@@ -10,13 +10,17 @@ import { useMemo, useState } from 'react';
 
 interface DateFieldProps {
   readonly label: string;
-  /** Milliseconds since 1970; shown until something is typed or chosen. */
-  readonly value: number;
+  /** Milliseconds since 1970; shown until something is typed or chosen. Begins empty when left out. */
+  readonly value?: number;
   /** Days beyond these cannot be chosen, but typed: then the field is red. */
   readonly min?: number;
   readonly max?: number;
   /** The first millisecond of the day, or NaN while what is typed is no day. */
   readonly onChange: (time: number) => void;
+  /** The field may be left empty. */
+  readonly onClear?: () => void;
+  /** For days that lie far back. */
+  readonly beginsWithYear?: boolean;
 }
 
 const texts = ruRU.components.MuiLocalizationProvider.defaultProps.localeText;
@@ -55,8 +59,8 @@ const chosenDay = {
 const asDay = (time: number | undefined): Dayjs | undefined => (time === undefined ? undefined : dayjs(time));
 
 /** One day, typed or chosen from a calendar. */
-export function DateField({ label, value, min, max, onChange }: DateFieldProps) {
-  const given = useMemo(() => dayjs(value), [value]);
+export function DateField({ label, value, min, max, onChange, onClear, beginsWithYear }: DateFieldProps) {
+  const given = useMemo(() => (value === undefined ? null : dayjs(value)), [value]);
   // Half a date has no value to give back: it stands here.
   const [typed, setTyped] = useState<Dayjs | null>();
   return (
@@ -67,6 +71,7 @@ export function DateField({ label, value, min, max, onChange }: DateFieldProps) 
         maxDate={asDay(max)}
         format="DD.MM.YYYY"
         closeOnSelect
+        {...(beginsWithYear && { openTo: 'year', views: ['year', 'month', 'day'] })}
         dayOfWeekFormatter={(day) => day.format('dd')}
         slots={ICONS}
         slotProps={{
@@ -76,7 +81,8 @@ export function DateField({ label, value, min, max, onChange }: DateFieldProps) 
         }}
         onChange={(day) => {
           setTyped(day);
-          onChange(day?.startOf('day').valueOf() ?? NaN);
+          if (day === null && onClear) onClear();
+          else onChange(day?.startOf('day').valueOf() ?? NaN);
         }}
       />
     </LocalizationProvider>

@@ -2,7 +2,7 @@ import Dialog from '@mui/material/Dialog';
 import DialogActions from '@mui/material/DialogActions';
 import DialogContent from '@mui/material/DialogContent';
 import DialogTitle from '@mui/material/DialogTitle';
-import { X } from 'lucide-react';
+import { ArrowLeft, X } from 'lucide-react';
 import { type MouseEvent, type ReactNode, useId } from 'react';
 import { AppIconButton } from './AppIconButton';
 import { unlessDoubleClick } from './unlessDoubleClick';
@@ -15,13 +15,24 @@ interface DialogFrameProps {
   readonly children?: ReactNode;
   /** The buttons, the decisive one last. */
   readonly actions?: ReactNode;
+  /** Leads from a later page to the first one. */
+  readonly back?: () => void;
   /** 450 when left out. */
   readonly width?: number;
   readonly onClick?: (event: MouseEvent) => void;
 }
 
 /** The frame of every dialog: title, cross, content, buttons. */
-export function DialogFrame({ isOpen, close, title, children, actions, width, onClick }: DialogFrameProps) {
+export function DialogFrame({
+  isOpen,
+  close,
+  title,
+  children,
+  actions,
+  back,
+  width,
+  onClick,
+}: DialogFrameProps) {
   const titleId = useId();
   return (
     <Dialog
@@ -32,6 +43,7 @@ export function DialogFrame({ isOpen, close, title, children, actions, width, on
       slotProps={{ paper: { sx: { width, maxWidth: 'calc(100vw - 48px)' } } }}
     >
       <DialogTitle component="div" sx={{ display: 'flex', alignItems: 'flex-start', gap: 2 }}>
+        {back && <AppIconButton title="Назад" icon={<ArrowLeft />} clickAction={back} />}
         <h2 id={titleId} style={{ all: 'unset', flex: 1, paddingTop: 3, overflowWrap: 'anywhere' }}>
           {title}
         </h2>

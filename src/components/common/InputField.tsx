@@ -1,6 +1,6 @@
 import FormHelperText from '@mui/material/FormHelperText';
 import OutlinedInput, { type OutlinedInputProps } from '@mui/material/OutlinedInput';
-import { useId } from 'react';
+import { type ComponentProps, useId } from 'react';
 import { FieldError } from './FieldError';
 import { FieldFrame, type FieldFrameProps } from './FieldFrame';
 
@@ -11,6 +11,10 @@ interface InputFieldProps
   readonly error?: string;
   /** Typing stops there. */
   readonly maxLength?: number;
+  /** For a text of several lines, which the user can give more room. */
+  readonly minRows?: number;
+  /** For fields that watch the caret or what is pasted. */
+  readonly inputProps?: ComponentProps<'input'>;
   /** With every letter. */
   readonly onChange: (text: string) => void;
 }
@@ -20,6 +24,8 @@ export function InputField({
   value,
   error,
   maxLength,
+  minRows,
+  inputProps,
   type,
   placeholder,
   endAdornment,
@@ -32,7 +38,8 @@ export function InputField({
     <FieldFrame {...frame} htmlFor={id} error={error !== undefined}>
       <OutlinedInput
         {...{ id, value, type, placeholder, endAdornment, autoFocus }}
-        slotProps={{ input: { maxLength, 'aria-describedby': `${id}error` } }}
+        {...(minRows && { multiline: true, minRows, sx: { p: 0, '& textarea': { resize: 'vertical' } } })}
+        slotProps={{ input: { maxLength, 'aria-describedby': `${id}error`, ...inputProps } }}
         onChange={({ target }) => onChange(target.value)}
       />
       {/* There is always room for it: nothing below moves. */}

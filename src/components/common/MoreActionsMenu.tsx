@@ -11,6 +11,7 @@ export function MoreActionsMenu({ list }: { readonly list: readonly MenuAction[]
       <AppIconButton
         title="Ещё"
         icon={<Ellipsis />}
+        isOn={anchor !== null}
         clickAction={(event) => {
           event.stopPropagation();
           setAnchor(event.currentTarget);

@@ -1,6 +1,7 @@
 import ButtonBase from '@mui/material/ButtonBase';
 import { styled } from '@mui/material/styles';
-import { type MouseEvent, type ReactNode, useContext } from 'react';
+import { ChevronDown, ChevronRight } from 'lucide-react';
+import { type CSSProperties, type MouseEvent, type ReactNode, useContext } from 'react';
 import { getDeclination } from '../../shared/format';
 import { AppTooltip } from './AppTooltip';
 import { CutText } from './CutText';
@@ -24,6 +25,11 @@ interface SideBarListItemProps {
   readonly extraTitle?: string;
   readonly onCountClick?: (event: MouseEvent<HTMLElement>) => void;
   readonly tooltipDelay?: number;
+  /** How many entries it stands in. */
+  readonly level?: number;
+  /** Whether the entries inside it are shown; nothing when there are none. */
+  readonly isExpanded?: boolean;
+  readonly onToggle?: () => void;
 }
 
 /** " (3/21 письма)": unread of all; empty where letters are not counted. */
@@ -35,6 +41,8 @@ function countSuffix(count: number | undefined, unread = 0): string {
   );
   return ` (${unread > 0 ? `${unread}/` : ''}${count} ${word})`;
 }
+
+const LEVEL_PX = 18;
 
 const Row = styled('div')(({ theme: { look, palette, typography } }) => ({
   position: 'relative',
@@ -52,7 +60,7 @@ const Row = styled('div')(({ theme: { look, palette, typography } }) => ({
     minWidth: 0,
     height: '100%',
     gap: 14,
-    paddingLeft: 14,
+    paddingLeft: `calc(14px + var(--level, 0) * ${LEVEL_PX}px)`,
     // The longest names just fit.
     letterSpacing: 0,
     justifyContent: 'flex-start',
@@ -74,8 +82,23 @@ const Row = styled('div')(({ theme: { look, palette, typography } }) => ({
     color: palette.text.secondary,
     cursor: 'pointer',
   },
+  '& .expander': {
+    position: 'absolute',
+    left: `calc(var(--level, 0) * ${LEVEL_PX}px)`,
+    width: 14,
+    height: '100%',
+    padding: 0,
+    border: 0,
+    background: 'none',
+    color: look.icon.rest,
+    cursor: 'pointer',
+    '&:hover': { color: look.icon.hover },
+  },
   '& .clear': { display: 'none', paddingRight: 8 },
-  '&:hover, &:focus-within': { '& .clear': { display: 'flex' }, '& .clear + .unread': { display: 'none' } },
+  '&:hover, &:focus-within, &:has([aria-pressed=true])': {
+    '& .clear': { display: 'flex' },
+    '& .clear + .unread': { display: 'none' },
+  },
 }));
 
 /** One entry of the list at the left of a screen: a folder, a category, an address book. */
@@ -93,12 +116,19 @@ export function SideBarListItem({
   extraTitle,
   onCountClick,
   tooltipDelay,
+  level = 0,
+  isExpanded,
+  onToggle,
 }: SideBarListItemProps) {
   const isDrawerOpen = useContext(DrawerIsOpen);
   const open = isOpenHere ?? isDrawerOpen;
   const fullTitle = `${(showTooltip && extraTitle) || title}${countSuffix(count, unread)}`;
+  const Chevron = isExpanded ? ChevronDown : ChevronRight;
   return (
-    <Row className={selected ? 'selected' : undefined}>
+    <Row
+      className={selected ? 'selected' : undefined}
+      style={open && level > 0 ? ({ '--level': level } as CSSProperties) : undefined}
+    >
       <AppTooltip title={fullTitle} placement="left" enterDelay={tooltipDelay} enterNextDelay={tooltipDelay}>
         <ButtonBase
           className="entry"
@@ -110,6 +140,15 @@ export function SideBarListItem({
           {open && <CutText className="title">{title}</CutText>}
         </ButtonBase>
       </AppTooltip>
+      {open && isExpanded !== undefined && (
+        <button
+          className="expander"
+          aria-label={`${title}: ${isExpanded ? 'свернуть' : 'развернуть'}`}
+          onClick={onToggle}
+        >
+          <Chevron size={14} strokeWidth={2} aria-hidden />
+        </button>
+      )}
       {open && clearIcon && <span className="clear">{clearIcon}</span>}
       {open && unread > 0 && (
         <button className="unread" aria-label={`Не прочитано: ${unread}`} onClick={onCountClick}>

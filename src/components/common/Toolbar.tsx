@@ -67,11 +67,8 @@ export function Toolbar({ ticks, actions, more = [], children }: ToolbarProps) {
   const hidden = actions.slice(fit.count);
   return (
     <Bar role="toolbar" aria-label="Действия">
-      {ticks && (
-        <div className="ticks">
-          <TickAll {...ticks} />
-        </div>
-      )}
+      {/* Without a box, too, the buttons stand above the texts. */}
+      <div className="ticks">{ticks && <TickAll {...ticks} />}</div>
       <div className="actions" ref={row}>
         {actions.map((action, index) => (
           <ToolbarButton key={action.text} {...action} className={index < fit.count ? undefined : 'hidden'} />

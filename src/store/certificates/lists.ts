@@ -60,7 +60,7 @@ export const selectCheckedCertificates = createSelector(
 );
 
 /** Keys of the present standard, of 256 and 512 bits. */
-const PRESENT_KEYS = ['1.2.643.7.1.1.1.1', '1.2.643.7.1.1.1.2'];
+export const PRESENT_KEYS = ['1.2.643.7.1.1.1.1', '1.2.643.7.1.1.1.2'];
 
 /** Certificates to sign with, and those that files can be encrypted for, by the owner's name. */
 const selectUsable = (categories: readonly string[], needsKey: boolean) =>

@@ -51,7 +51,9 @@ export interface VCardRequests {
    * Gives its path, or nothing when the user cancels.
    */
   exportvCard(request: {
-    readonly ids: readonly (number | string)[];
+    readonly ids?: readonly (number | string)[];
+    /** Those that are not stored. */
+    readonly contacts?: readonly LocalContact[];
     readonly createTmpFile?: boolean;
   }): string | undefined;
   /** The same with an address book and all its groups. */

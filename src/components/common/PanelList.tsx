@@ -1,0 +1,67 @@
+import ButtonBase from '@mui/material/ButtonBase';
+import { styled } from '@mui/material/styles';
+import { Check, type LucideIcon } from 'lucide-react';
+import type { ReactNode } from 'react';
+import { CutText } from './CutText';
+
+/** `PanelEntry`s in a panel that something is chosen in, with an `hr` between groups. */
+export const PanelList = styled('ul')(({ theme: { look, palette, typography } }) => ({
+  ...typography.body2,
+  margin: 0,
+  padding: 0,
+  listStyle: 'none',
+  '& > li': {
+    display: 'flex',
+    alignItems: 'center',
+    paddingRight: 8,
+    '&:hover': { backgroundColor: look.row.hover },
+    '&.chosen': { backgroundColor: look.row.selected },
+    '& > .entry': {
+      ...typography.body2,
+      flex: 1,
+      minWidth: 0,
+      justifyContent: 'flex-start',
+      alignItems: 'flex-start',
+      gap: 12,
+      padding: '10px 8px 10px 24px',
+      textAlign: 'left',
+      '&.Mui-focusVisible': { outlineOffset: look.focus.offsetInside },
+      '& > svg': { flexShrink: 0, marginTop: 1, color: look.icon.rest },
+      '& > span': { minWidth: 0 },
+    },
+    '& .broken': { color: look.status.bad.textOnTint },
+    '& .note': { ...typography.caption, color: palette.text.secondary },
+  },
+  '& hr': { margin: '8px 24px', border: 0, borderTop: `1px solid ${look.line.soft}` },
+}));
+
+interface PanelEntryProps {
+  readonly icon: LucideIcon;
+  readonly title: string;
+  readonly isChosen?: boolean;
+  readonly choose: () => void;
+  /** Lines below the title: a `CutText` with the class "note" each. */
+  readonly notes?: ReactNode;
+  /** Buttons at the right. */
+  readonly children?: ReactNode;
+}
+
+export const PanelEntry = ({
+  icon: Icon,
+  title,
+  isChosen = false,
+  choose,
+  notes,
+  children,
+}: PanelEntryProps) => (
+  <li className={isChosen ? 'chosen' : undefined}>
+    <ButtonBase className="entry" aria-current={isChosen || undefined} onClick={choose}>
+      {isChosen ? <Check size={18} aria-hidden /> : <Icon size={18} aria-hidden />}
+      <span>
+        <CutText>{title}</CutText>
+        {notes}
+      </span>
+    </ButtonBase>
+    {children}
+  </li>
+);

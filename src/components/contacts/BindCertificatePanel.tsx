@@ -1,0 +1,84 @@
+import Box from '@mui/material/Box';
+import { useState } from 'react';
+import { bindCertificate, selectHolder } from '../../store/contacts/certificateContacts';
+import { selectRecipientCandidates } from '../../store/contacts/contactLists';
+import { contactsActions } from '../../store/contacts/contactsSlice';
+import type { ContactEntry } from '../../store/contacts/contactsState';
+import { useAppDispatch, useAppSelector } from '../../store/state';
+import { ConfirmDialog } from '../common/ConfirmDialog';
+import { SearchField } from '../common/SearchField';
+import { useLast } from '../common/useLast';
+import { EmptyTabPlaceholder } from '../shell/EmptyTabPlaceholder';
+import { useTabRoute } from '../shell/tabPlace';
+import { TopBarDrawer } from '../shell/topBar/TopBarDrawer';
+import { ContactGroupTree } from './tree/ContactGroupTree';
+import { ContactInfoOverlay } from './tree/ContactInfoOverlay';
+
+const nameOf = ({ name, surname, middleName }: ContactEntry): string =>
+  [name, surname || middleName].filter(Boolean).join(' ');
+
+/** Gives a certificate to a contact of a local address book. */
+export function BindCertificatePanel() {
+  const dispatch = useAppDispatch();
+  const route = useTabRoute();
+  const certificate = useAppSelector(({ contacts }) => contacts.boundCertificate);
+  const bound = useLast(certificate);
+  const holder = useAppSelector((state) => certificate && selectHolder(state, certificate));
+  const contacts = useAppSelector(selectRecipientCandidates);
+  const [searchString, setSearchString] = useState('');
+  const [shown, setShown] = useState<ContactEntry>();
+  const [question, setQuestion] = useState<'taken' | 'invalid'>();
+  const [chosen, setChosen] = useState<ContactEntry>();
+
+  const close = (): void => {
+    setSearchString('');
+    setShown(undefined);
+    dispatch(contactsActions.setBoundCertificate(undefined));
+  };
+  const bind = (contact: ContactEntry): void => {
+    void dispatch(bindCertificate(route, contact, bound!));
+    close();
+  };
+  const choose = (contact: ContactEntry): void => {
+    setChosen(holder ?? contact);
+    if (holder) setQuestion('taken');
+    else if (bound!.status === false) setQuestion('invalid');
+    else bind(contact);
+  };
+  const name = bound?.subjectFriendlyName ?? '';
+  return (
+    <TopBarDrawer isOpen={certificate !== undefined} close={close} title="Выберите контакт" width={640}>
+      <Box sx={{ flexShrink: 0, px: 3, pb: 2 }}>
+        <SearchField autoFocus value={searchString} onChange={setSearchString} />
+      </Box>
+      <ContactGroupTree
+        contacts={contacts}
+        searchString={searchString}
+        onContact={choose}
+        onDetails={setShown}
+        empty={<EmptyTabPlaceholder tab="chooseContacts" rightPanel isFiltered />}
+      />
+      {shown && <ContactInfoOverlay contact={shown} back={() => setShown(undefined)} close={close} />}
+      <ConfirmDialog
+        showDialog={question === 'taken'}
+        closeDialog={() => setQuestion(undefined)}
+        title="Сертификат уже привязан"
+        messages={[`Сертификат ${name} уже привязан к контакту ${chosen && nameOf(chosen)}`]}
+        successText="Назад"
+      />
+      <ConfirmDialog
+        showDialog={question === 'invalid'}
+        closeDialog={() => setQuestion(undefined)}
+        title="Сертификат недействителен"
+        messages={[
+          `Сертификат ${name} недействителен. Добавить его к контакту ${chosen && nameOf(chosen)}?`,
+          ...(bound?.reason ? [`${bound.reason}.`] : []),
+        ]}
+        successText="Добавить"
+        successAction={() => bind(chosen!)}
+        failureText="Назад"
+        failureAction={() => {}}
+      />
+    </TopBarDrawer>
+  );
+}

@@ -1,0 +1,76 @@
+import Box from '@mui/material/Box';
+import type { ReactNode } from 'react';
+import { EMPTY_PHONE } from '../../constants/addressBooks';
+import { getAddress } from '../../shared/addresses';
+import { longDate } from '../../shared/longDate';
+import { showDirectionMarks } from '../../shared/showDirectionMarks';
+import type { LocalContact } from '../../types/contacts';
+import { Facts } from '../common/Facts';
+import { LongText } from '../common/LongText';
+import { PanelSection } from '../common/PanelSection';
+
+type Rows = readonly (readonly [string, ReactNode])[];
+
+const text = (value: string | null | undefined): string | undefined =>
+  value ? showDirectionMarks(value) : undefined;
+
+const valuesOf = (list: LocalContact['emailArr']): readonly string[] =>
+  (list ?? []).flatMap(({ value }) => (value && value !== EMPTY_PHONE ? [value] : []));
+
+/** Below each other, beside one label. */
+const lines = (values: readonly ReactNode[]): ReactNode =>
+  values.length > 0 &&
+  values.map((value, index) => (
+    <Box key={index} sx={{ '& + &': { mt: 1 } }}>
+      {value}
+    </Box>
+  ));
+
+function phonesOf({ cityNumber, extension, mobileNumber }: LocalContact): readonly ReactNode[] {
+  const desk = cityNumber && cityNumber !== EMPTY_PHONE && (
+    <>
+      {cityNumber}
+      {extension && <Box component="span" sx={{ color: 'text.secondary' }}>{` вн. ${extension}`}</Box>}
+    </>
+  );
+  return [...(desk ? [desk] : []), ...valuesOf(mobileNumber)];
+}
+
+/** What is known of a person. Sections without anything to say are left out. */
+export function ContactFacts({ contact }: { readonly contact: LocalContact }) {
+  const { email, emailArr, organization, title, organizationUnit, birthday, note } = contact;
+  const emails = valuesOf(emailArr);
+  const { postIndex, region, city, address } = contact;
+  const postal = {
+    postIndex: text(postIndex),
+    region: text(region),
+    city: text(city),
+    address: text(address),
+  };
+  const sections: Readonly<Record<string, Rows>> = {
+    'Контактная информация': [
+      ['Номер телефона', lines(phonesOf(contact))],
+      ['E-mail', lines(emails.length > 0 || !email ? emails : [email])],
+    ],
+    'Рабочие данные': [
+      ['Название организации', text(organization)],
+      ['Должность', text(title)],
+      ['Отдел', text(organizationUnit)],
+    ],
+    'Персональные данные': [
+      ['Адрес', getAddress(postal)],
+      ['Дата рождения', longDate(birthday)],
+    ],
+    Примечание: [['Заметки', note && <LongText text={note} />]],
+  };
+  return Object.entries(sections).map(([name, rows]) => {
+    const known = rows.filter(([, value]) => value);
+    return (
+      known.length > 0 && (
+        <PanelSection key={name} title={name}>
+          <Facts rows={known} />
+        </PanelSection>
+      )
+    );
+  });
+}

@@ -1,0 +1,51 @@
+import { RotateCcw, Trash2 } from 'lucide-react';
+import { useState } from 'react';
+import { changeContactsBasketState, deleteContacts } from '../../store/contacts/changeContacts';
+import { CONTACTS_ROUTE, selectContact } from '../../store/contacts/contactLists';
+import type { ContactEntry } from '../../store/contacts/contactsState';
+import { useAppDispatch, useAppSelector } from '../../store/state';
+import { userActions } from '../../store/user/userSlice';
+import { Stacked } from '../common/layout';
+import { Toolbar } from '../common/Toolbar';
+import { EmptyTabPlaceholder } from '../shell/EmptyTabPlaceholder';
+import { useTabKey, useTabRoute } from '../shell/tabPlace';
+import { ContactDetails } from './ContactDetails';
+import { DeleteContactsDialog } from './DeleteContactsDialog';
+
+/** One person in a tab of his own. */
+export function ContactViewScreen() {
+  const dispatch = useAppDispatch();
+  const route = useTabRoute();
+  const id = useTabKey();
+  const contact = useAppSelector((state) => selectContact(state, id));
+  const [doomed, setDoomed] = useState<readonly ContactEntry[]>();
+  if (!contact) return <EmptyTabPlaceholder tab="contactInfo" />;
+
+  const close = (): void => void dispatch(userActions.closeTab(route));
+  const move = (isInTheBasket: boolean): void => {
+    // This tab will be gone when there is something to tell.
+    void dispatch(changeContactsBasketState(CONTACTS_ROUTE, [id], isInTheBasket));
+    close();
+  };
+  const remove = { text: 'Удалить', icon: <Trash2 size={18} />, action: () => move(true) };
+  const inBasket = [
+    { text: 'Удалить навсегда', icon: <Trash2 size={18} />, action: () => setDoomed([contact]) },
+    { text: 'Восстановить', icon: <RotateCcw size={18} />, action: () => move(false) },
+  ];
+  return (
+    <Stacked>
+      <Toolbar actions={contact.isInTheBasket ? inBasket : [remove]} />
+      <Stacked sx={{ bgcolor: 'background.paper', '& > *': { width: '100%', maxWidth: 640 } }}>
+        <ContactDetails contact={contact} />
+      </Stacked>
+      <DeleteContactsDialog
+        contacts={doomed}
+        close={() => setDoomed(undefined)}
+        onConfirm={(ids) => {
+          void dispatch(deleteContacts(ids));
+          close();
+        }}
+      />
+    </Stacked>
+  );
+}

@@ -1,0 +1,26 @@
+import { useAppSelector } from '../../store/state';
+import { SideBySide, Stacked } from '../common/layout';
+import { SectionDrawer } from '../common/SectionDrawer';
+import { ContactPanel } from './list/ContactPanel';
+import { ContactsTable } from './list/ContactsTable';
+import { ContactsToolbar } from './list/ContactsToolbar';
+import { ContactsSideBar } from './sideBar/ContactsSideBar';
+
+/** Everybody whom the user knows: in address books of his own, of directories and of accounts. */
+export function ContactsScreen() {
+  const isPanelShown = useAppSelector(({ contacts }) => contacts.showRightPanel);
+  return (
+    <SideBySide>
+      <SectionDrawer>
+        <ContactsSideBar />
+      </SectionDrawer>
+      <Stacked>
+        <ContactsToolbar />
+        <SideBySide>
+          <ContactsTable />
+          {isPanelShown && <ContactPanel />}
+        </SideBySide>
+      </Stacked>
+    </SideBySide>
+  );
+}

@@ -1,0 +1,89 @@
+import Button from '@mui/material/Button';
+import { type FormEvent, useId, useState } from 'react';
+import { type BookTask, saveBookOrGroup } from '../../../store/contacts/saveBookOrGroup';
+import { useAppDispatch, useAppSelector } from '../../../store/state';
+import { DialogFrame } from '../../common/DialogFrame';
+import { InputField } from '../../common/InputField';
+import { useLast } from '../../common/useLast';
+import { useTabRoute } from '../../shell/tabPlace';
+import { GroupChoice } from './GroupChoice';
+
+interface BookGroupDialogProps {
+  /** What is to be created or changed; the dialog is open while there is something. */
+  readonly task: BookTask | undefined;
+  readonly close: () => void;
+}
+
+const TITLES = {
+  book: { isNew: 'Создание адресной книги', isEdited: 'Редактирование адресной книги' },
+  group: { isNew: 'Новая группа', isEdited: 'Редактирование группы' },
+} as const;
+
+/** Names an address book or a group; a group can be put into another one, too. */
+export function BookGroupDialog({ task, close }: BookGroupDialogProps) {
+  const shown = useLast(task);
+  const form = useId();
+  const isNew = shown?.id === undefined;
+  return (
+    <DialogFrame
+      isOpen={task !== undefined}
+      close={close}
+      title={shown ? TITLES[shown.kind][isNew ? 'isNew' : 'isEdited'] : ''}
+      actions={
+        <>
+          <Button variant="outlined" onClick={close}>
+            Отмена
+          </Button>
+          <Button variant="contained" type="submit" form={form}>
+            {isNew ? 'Создать' : 'Сохранить'}
+          </Button>
+        </>
+      }
+    >
+      {shown && <TaskForm task={shown} {...{ form, close }} />}
+    </DialogFrame>
+  );
+}
+
+interface TaskFormProps {
+  readonly task: BookTask;
+  readonly form: string;
+  readonly close: () => void;
+}
+
+function TaskForm({ task, form, close }: TaskFormProps) {
+  const dispatch = useAppDispatch();
+  const route = useTabRoute();
+  const { nestedGroups, localAddressBooks } = useAppSelector(({ contacts }) => contacts);
+  const isGroup = task.kind === 'group';
+  const current = isGroup ? nestedGroups[task.id ?? -1] : localAddressBooks.find(({ id }) => id === task.id);
+  const [name, setName] = useState(current?.name ?? '');
+  const [isMissing, setIsMissing] = useState(false);
+  const [parentId, setParentId] = useState(isGroup ? task.parentId : 0);
+
+  async function save(event: FormEvent): Promise<void> {
+    event.preventDefault();
+    setIsMissing(!name.trim());
+    if (!name.trim()) return;
+    if (await dispatch(saveBookOrGroup(route, { ...task, name: name.trim(), parentId }))) close();
+  }
+
+  return (
+    <form id={form} noValidate onSubmit={(event) => void save(event)}>
+      <InputField
+        autoFocus
+        label={isGroup ? 'Название группы' : 'Название адресной книги'}
+        placeholder="Название"
+        value={name}
+        error={isMissing ? `Введите название ${isGroup ? 'группы' : 'адресной книги'}` : undefined}
+        onChange={(text) => {
+          setName(text);
+          setIsMissing(false);
+        }}
+      />
+      {isGroup && (
+        <GroupChoice label="Вложена в папку" value={parentId} without={task.id} onChange={setParentId} />
+      )}
+    </form>
+  );
+}

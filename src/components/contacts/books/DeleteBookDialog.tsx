@@ -1,0 +1,34 @@
+import { AddressBookType } from '../../../constants/addressBooks';
+import type { NamedBook } from '../../../store/contacts/addressBooks';
+import { removeAddressBook } from '../../../store/contacts/removeAddressBook';
+import { useAppDispatch } from '../../../store/state';
+import { ConfirmDialog } from '../../common/ConfirmDialog';
+import { useLast } from '../../common/useLast';
+
+interface DeleteBookDialogProps {
+  /** The dialog is open while there is one. */
+  readonly book: NamedBook | undefined;
+  readonly close: () => void;
+}
+
+export function DeleteBookDialog({ book, close }: DeleteBookDialogProps) {
+  const dispatch = useAppDispatch();
+  const shown = useLast(book);
+  return (
+    <ConfirmDialog
+      showDialog={book !== undefined}
+      closeDialog={close}
+      title="Удаление адресной книги"
+      messages={[
+        `Вы уверены, что хотите удалить адресную книгу ${shown?.name}?`,
+        shown?.type === AddressBookType.local
+          ? 'Контакты из неё попадут в корзину.'
+          : 'Её контакты останутся на сервере.',
+      ]}
+      successText="Удалить"
+      successAction={() => void dispatch(removeAddressBook(shown!))}
+      failureText="Отмена"
+      failureAction={() => {}}
+    />
+  );
+}

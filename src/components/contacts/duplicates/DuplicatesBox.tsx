@@ -1,0 +1,121 @@
+import ButtonBase from '@mui/material/ButtonBase';
+import { styled } from '@mui/material/styles';
+import { Check, ChevronDown, ChevronRight } from 'lucide-react';
+import { useId, useState } from 'react';
+import { getDeclination } from '../../../shared/format';
+import { showDirectionMarks } from '../../../shared/showDirectionMarks';
+import { contactsActions } from '../../../store/contacts/contactsSlice';
+import type { Duplicates } from '../../../store/contacts/contactsState';
+import { viewContact } from '../../../store/contacts/contactTabs';
+import { mergeDuplicates } from '../../../store/contacts/duplicates';
+import { useAppDispatch } from '../../../store/state';
+import { CutText } from '../../common/CutText';
+import { InfoHint } from '../../common/InfoHint';
+import { LinkButton } from '../../common/LinkButton';
+import { ListAvatar } from '../../common/ListAvatar';
+
+const Box = styled('section')(({ theme: { look, palette, typography } }) => ({
+  ...typography.body2,
+  maxWidth: 720,
+  margin: `0 0 16px ${look.size.textStart - look.size.panelPadding}px`,
+  '& > .box': { border: `1px solid ${look.line.strong}`, borderRadius: look.radius.small },
+  '& .head, & li > button': {
+    ...typography.body2,
+    display: 'flex',
+    alignItems: 'center',
+    justifyContent: 'flex-start',
+    gap: 12,
+    width: '100%',
+    padding: '0 16px',
+    textAlign: 'left',
+    '&.Mui-focusVisible': { outlineOffset: look.focus.offsetInside },
+    '&:hover': { backgroundColor: look.row.hover },
+  },
+  '& .head': { minHeight: look.size.formRow, borderRadius: look.radius.small, fontWeight: 500 },
+  '& ul': { margin: 0, padding: 0, listStyle: 'none' },
+  '& li': { display: 'flex', alignItems: 'center', borderTop: `1px solid ${look.line.soft}` },
+  '& li > button': { flex: 1, minWidth: 0, height: look.size.tableRow },
+  '& .main': {
+    display: 'flex',
+    alignItems: 'center',
+    gap: 6,
+    marginRight: 16,
+    color: palette.text.secondary,
+  },
+  '& .links': { display: 'flex', justifyContent: 'flex-end', gap: 24, marginTop: 8 },
+}));
+
+const WORDS = ['контакт', 'контакта', 'контактов'] as const;
+
+const HINT = 'Выберите один из контактов главным. К нему будет добавлена информация из остальных контактов.';
+
+interface DuplicatesBoxProps {
+  readonly group: Duplicates;
+}
+
+/** Contacts that share an address. Those that have been joined lead to what they have become. */
+export function DuplicatesBox({ group }: DuplicatesBoxProps) {
+  const dispatch = useAppDispatch();
+  const id = useId();
+  const [isOpen, setIsOpen] = useState(false);
+  const { email, contacts, mainId, mergedId } = group;
+  const count = `${contacts.length} ${getDeclination(contacts.length, [...WORDS])}`;
+  const Chevron = isOpen ? ChevronDown : ChevronRight;
+  const shown = mergedId ? contacts.filter((contact) => contact.id === mainId) : contacts;
+  return (
+    <Box aria-labelledby={id}>
+      <div className="box">
+        <ButtonBase id={id} className="head" aria-expanded={isOpen} onClick={() => setIsOpen(!isOpen)}>
+          <Chevron size={18} aria-hidden />
+          <CutText>
+            {mergedId ? `Объединено ${count} с почтой ` : `Найдено ${count} `}
+            <u>{email}</u>:
+          </CutText>
+        </ButtonBase>
+        {isOpen && (
+          <ul>
+            {shown.map((contact) => {
+              const { name, middleName, surname } = contact;
+              const isMain = contact.id === mainId;
+              return (
+                <li key={contact.id}>
+                  <ButtonBase
+                    aria-pressed={isMain}
+                    disabled={mergedId !== undefined}
+                    onClick={() =>
+                      dispatch(contactsActions.changeDuplicatesGroup({ email, mainId: contact.id }))
+                    }
+                  >
+                    <ListAvatar contact={contact} />
+                    <CutText>
+                      {showDirectionMarks([name, middleName, surname].filter(Boolean).join(' ')) || email}
+                    </CutText>
+                  </ButtonBase>
+                  {isMain && !mergedId && (
+                    <span className="main">
+                      <Check size={16} strokeWidth={2} aria-hidden />
+                      Главный
+                      <InfoHint text={HINT} about />
+                    </span>
+                  )}
+                </li>
+              );
+            })}
+          </ul>
+        )}
+      </div>
+      <div className="links">
+        {mergedId ? (
+          <LinkButton onClick={() => dispatch(viewContact(mergedId))}>Перейти к контакту</LinkButton>
+        ) : (
+          <>
+            <LinkButton onClick={() => dispatch(contactsActions.skipDuplicates(email))}>
+              Пропустить
+            </LinkButton>
+            <LinkButton onClick={() => void dispatch(mergeDuplicates([email]))}>Объединить</LinkButton>
+          </>
+        )}
+      </div>
+    </Box>
+  );
+}

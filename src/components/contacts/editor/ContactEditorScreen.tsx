@@ -1,0 +1,172 @@
+import { styled } from '@mui/material/styles';
+import Tab from '@mui/material/Tab';
+import Tabs from '@mui/material/Tabs';
+import { CirclePlus, FolderInput } from 'lucide-react';
+import { type FormEvent, useId, useRef, useState } from 'react';
+import { certificatesActions } from '../../../store/certificates/certificatesSlice';
+import { addCertificateFromFile } from '../../../store/contacts/addCertificateFromFile';
+import { contactsActions } from '../../../store/contacts/contactsSlice';
+import { saveEditedContact } from '../../../store/contacts/saveContact';
+import { useAppDispatch, useAppSelector } from '../../../store/state';
+import { userActions } from '../../../store/user/userSlice';
+import { DialogButtonRow } from '../../common/DialogButtonRow';
+import { Toolbar } from '../../common/Toolbar';
+import { useTabKey, useTabRoute } from '../../shell/tabPlace';
+import { MoveToGroupPanel } from '../MoveToGroupPanel';
+import { ContactFields } from './ContactFields';
+import {
+  type ContactForm,
+  contactOf,
+  errorsBeside,
+  type FormErrors,
+  formErrors,
+  formOf,
+  nameErrors,
+  trimmed,
+} from './contactForm';
+import { DraftCertificates } from './DraftCertificates';
+
+const Page = styled('div')(({ theme: { look, palette } }) => ({
+  flex: 1,
+  minHeight: 0,
+  display: 'flex',
+  flexDirection: 'column',
+  backgroundColor: palette.background.paper,
+  '& > .pages': { flexShrink: 0, paddingLeft: look.size.textStart },
+  '& > form, & > .certificates': {
+    flex: 1,
+    minHeight: 0,
+    overflowY: 'auto',
+    container: 'form / inline-size',
+    '&[hidden]': { display: 'none' },
+  },
+  '& > .certificates > article': {
+    maxWidth: 640,
+    margin: `${look.size.panelPadding}px ${look.size.panelPadding}px 0 ${look.size.textStart}px`,
+  },
+}));
+
+/** A person's data and certificates: of a new contact, or of one that is stored. */
+export function ContactEditorScreen() {
+  const key = useTabKey();
+  const isOpen = useAppSelector(({ contacts }) => contacts.drafts[key] !== undefined);
+  // A closed tab is drawn for a moment longer.
+  return isOpen && <ContactEditor />;
+}
+
+function ContactEditor() {
+  const dispatch = useAppDispatch();
+  const route = useTabRoute();
+  const key = useTabKey();
+  const { contact, certificates, groupId } = useAppSelector(({ contacts }) => contacts.drafts[key]!);
+  const id = useId();
+  const form = useRef<HTMLFormElement>(null);
+  const [begun] = useState(() => formOf(contact));
+  const [values, setValues] = useState(begun);
+  const [errors, setErrors] = useState<FormErrors>({});
+  const [isOnCertificates, setIsOnCertificates] = useState(false);
+  const [isMoving, setIsMoving] = useState(false);
+  const [isSaving, setIsSaving] = useState(false);
+
+  const close = (): void => void dispatch(userActions.closeTab(route));
+
+  function change(changes: Partial<ContactForm>): void {
+    setValues({ ...values, ...changes });
+    setErrors(errorsBeside(errors, Object.keys(changes)));
+  }
+
+  async function save(event: FormEvent): Promise<void> {
+    event.preventDefault();
+    const whole = trimmed(values);
+    const found = { ...formErrors(whole, begun), ...nameErrors(whole) };
+    setErrors(found);
+    if (Object.keys(found).length > 0) {
+      setIsOnCertificates(false);
+      // The first thing to correct may have been scrolled away.
+      requestAnimationFrame(() =>
+        form.current?.querySelector('.Mui-error')?.scrollIntoView({ block: 'center' }),
+      );
+      return;
+    }
+    setIsSaving(true);
+    if (await dispatch(saveEditedContact(route, contactOf(whole)))) close();
+    setIsSaving(false);
+  }
+
+  const chooseCertificates = (): void => {
+    dispatch(
+      userActions.changeSortParams({
+        index: route,
+        data: { sortBy: 'subjectFriendlyName', sortDirection: 'ASC' },
+      }),
+    );
+    dispatch(
+      certificatesActions.changeSettingsCertificatesPanel({
+        show: true,
+        title: 'Сертификат подписи',
+        typeCertificates: ['MY', 'AddressBook'],
+        typeOperation: `newContact/${key}`,
+        addCert: certificates,
+      }),
+    );
+  };
+  return (
+    <>
+      <Toolbar
+        actions={[
+          {
+            text: 'Добавить сертификат',
+            icon: <CirclePlus size={18} />,
+            entries: [
+              { text: 'Из файла', action: () => void dispatch(addCertificateFromFile(route)) },
+              { text: 'Из раздела Сертификаты', action: chooseCertificates },
+            ],
+          },
+          { text: 'В группу', icon: <FolderInput size={18} />, action: () => setIsMoving(true) },
+        ]}
+      />
+      <Page inert={isSaving}>
+        <Tabs
+          className="pages"
+          value={isOnCertificates ? 1 : 0}
+          onChange={(_, value: number) => setIsOnCertificates(value === 1)}
+          aria-label="Контакт"
+        >
+          <Tab label="Данные контакта" />
+          <Tab label="Сертификат" />
+        </Tabs>
+        <form
+          ref={form}
+          id={id}
+          noValidate
+          hidden={isOnCertificates}
+          onSubmit={(event) => void save(event)}
+          onBlur={() => {
+            const whole = trimmed(values);
+            setValues(whole);
+            setErrors({ ...errors, ...formErrors(whole, begun) });
+          }}
+        >
+          <ContactFields {...{ values, errors, change }} />
+        </form>
+        {isOnCertificates && (
+          <div className="certificates">
+            <DraftCertificates />
+          </div>
+        )}
+      </Page>
+      <DialogButtonRow cancelAction={close} form={id} disabled={isSaving} />
+      <MoveToGroupPanel
+        isOpen={isMoving}
+        close={() => setIsMoving(false)}
+        chosenGroup={groupId}
+        choose={(chosen) => {
+          // A click on the chosen group takes the contact out of it.
+          const next = chosen === groupId ? 0 : chosen;
+          dispatch(contactsActions.changeContactDraft({ index: key, groupId: next }));
+          setIsMoving(false);
+        }}
+      />
+    </>
+  );
+}

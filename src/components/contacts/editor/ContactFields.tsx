@@ -1,0 +1,162 @@
+import FormHelperText from '@mui/material/FormHelperText';
+import { styled } from '@mui/material/styles';
+import { CirclePlus, X } from 'lucide-react';
+import { useState } from 'react';
+import { EMPTY_PHONE } from '../../../constants/addressBooks';
+import { getAddress } from '../../../shared/addresses';
+import { longDate } from '../../../shared/longDate';
+import { AppIconButton } from '../../common/AppIconButton';
+import { CutText } from '../../common/CutText';
+import { DateField } from '../../common/DateField';
+import { FieldError } from '../../common/FieldError';
+import { FieldFrame } from '../../common/FieldFrame';
+import { FieldRow } from '../../common/FieldRow';
+import { FormSection } from '../../common/FormSection';
+import { InputField } from '../../common/InputField';
+import type { ContactForm, FormErrors, ListField, TextField } from './contactForm';
+import { PhoneField } from './PhoneField';
+
+const Sections = styled('div')(({ theme: { look } }) => ({
+  '& > section': {
+    padding: `12px 24px 12px ${look.size.textStart}px`,
+    borderBottom: `1px solid ${look.line.soft}`,
+    '&:last-of-type': { borderBottom: 0 },
+  },
+  '& .entry': { display: 'flex', alignItems: 'flex-start', gap: 4, width: '100%' },
+  '& .entry > .button': { marginTop: 23 },
+}));
+
+/** What is folded away at first. */
+const MORE = ['birthday', 'region', 'city', 'address', 'postIndex', 'note'];
+
+interface ContactFieldsProps {
+  readonly values: ContactForm;
+  readonly errors: FormErrors;
+  readonly change: (changes: Partial<ContactForm>) => void;
+}
+
+export function ContactFields({ values, errors, change }: ContactFieldsProps) {
+  const [today] = useState(() => Date.now());
+  const text = (field: TextField, label: string, width: number) => (
+    <InputField
+      label={label}
+      width={width}
+      value={values[field]}
+      error={errors[field]}
+      onChange={(value) => change({ [field]: value })}
+    />
+  );
+
+  const list = (field: ListField, label: string) => {
+    const Field = field === 'mobileNumber' ? PhoneField : InputField;
+    const entries = values[field];
+    const last = entries.at(-1)!;
+    const isComplete = last !== '' && !last.includes('_') && !errors[`${field}.${entries.length - 1}`];
+    return entries.map((value, place) => (
+      <div key={place} className="entry">
+        <Field
+          label={place === 0 ? label : `${label} ${place + 1}`}
+          value={value}
+          error={errors[`${field}.${place}`]}
+          onChange={(next) => change({ [field]: entries.with(place, next) })}
+        />
+        <span className="button">
+          {place === 0 ? (
+            <AppIconButton
+              title="Добавить"
+              name={`${label}: добавить`}
+              icon={<CirclePlus />}
+              disabled={!isComplete}
+              clickAction={() =>
+                change({ [field]: [...entries, field === 'mobileNumber' ? EMPTY_PHONE : ''] })
+              }
+            />
+          ) : (
+            <AppIconButton
+              title="Удалить"
+              name={`${label} ${place + 1}: удалить`}
+              icon={<X />}
+              clickAction={() => change({ [field]: entries.filter((_, index) => index !== place) })}
+            />
+          )}
+        </span>
+      </div>
+    ));
+  };
+
+  const { postIndex, region, city, address } = values;
+  const more = [longDate(values.birthday), getAddress({ postIndex, region, city, address }), values.note];
+  const isWrong = MORE.some((field) => errors[field]);
+  return (
+    <Sections>
+      <FormSection title="Личная информация">
+        <FieldRow>
+          {text('surname', 'Фамилия', 200)}
+          {text('name', 'Имя', 200)}
+          {text('middleName', 'Отчество', 200)}
+        </FieldRow>
+      </FormSection>
+      <FormSection title="Рабочие данные">
+        <FieldRow>
+          {text('organization', 'Название организации', 640)}
+          {text('organizationUnit', 'Отдел', 300)}
+          {text('title', 'Должность', 300)}
+        </FieldRow>
+      </FormSection>
+      <FormSection title="Контактная информация">
+        <FieldRow>
+          <PhoneField
+            label="Городской номер телефона"
+            width={300}
+            value={values.cityNumber}
+            error={errors.cityNumber}
+            onChange={(cityNumber) => change({ cityNumber })}
+          />
+          {text('extension', 'вн.', 100)}
+          {list('mobileNumber', 'Мобильный номер телефона')}
+          {list('emailArr', 'E-mail')}
+        </FieldRow>
+      </FormSection>
+      <FormSection
+        title="Дополнительная информация"
+        summary={
+          isWrong ? (
+            <FormHelperText error component="div">
+              <FieldError text="Здесь надо что-то исправить" />
+            </FormHelperText>
+          ) : (
+            <CutText>{more.filter(Boolean).join(', ') || 'День рождения, адрес, примечание'}</CutText>
+          )
+        }
+      >
+        <FieldRow>
+          <FieldFrame label="День рождения" width={200} error={errors.birthday !== undefined}>
+            <DateField
+              label="День рождения"
+              value={values.birthday}
+              max={today}
+              beginsWithYear
+              onChange={(birthday) => change({ birthday })}
+              onClear={() => change({ birthday: undefined })}
+            />
+            <FormHelperText role="alert" sx={{ minHeight: 16 }}>
+              {errors.birthday && <FieldError text={errors.birthday} />}
+            </FormHelperText>
+          </FieldFrame>
+          {text('region', 'Регион', 200)}
+          {text('city', 'Город', 200)}
+          {text('address', 'Улица, Дом, Квартира', 480)}
+          {text('postIndex', 'Индекс', 140)}
+          <InputField
+            label="Заметки"
+            width={640}
+            minRows={3}
+            value={values.note}
+            error={errors.note}
+            onChange={(note) => change({ note })}
+          />
+        </FieldRow>
+      </FormSection>
+    </Sections>
+  );
+}

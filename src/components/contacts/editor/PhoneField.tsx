@@ -1,0 +1,54 @@
+import { type ClipboardEvent, type ComponentProps, useLayoutEffect, useRef } from 'react';
+import { EMPTY_PHONE } from '../../../constants/addressBooks';
+import { InputField } from '../../common/InputField';
+import { theme } from '../../theme/theme';
+import { endOfDigits, readPhone, typeInMask } from './maskPhone';
+
+/** Numbers get the form "+7 (912) 345-67-89" while they are typed. One that came in another form keeps it. */
+export function PhoneField({ value, onChange, ...props }: ComponentProps<typeof InputField>) {
+  const input = useRef<HTMLInputElement>(null);
+  const caret = useRef<number>(undefined);
+
+  useLayoutEffect(() => {
+    if (caret.current !== undefined) input.current!.setSelectionRange(caret.current, caret.current);
+    caret.current = undefined;
+  });
+
+  function type(text: string): void {
+    const typed = typeInMask({ text, caret: input.current!.selectionStart ?? text.length }, value);
+    caret.current = typed.caret;
+    onChange(typed.text);
+    // The mask may be what it was, yet the field holds a sign more.
+    if (typed.text === value) input.current!.value = value;
+  }
+
+  function paste(event: ClipboardEvent<HTMLInputElement>): void {
+    const { selectionStart, selectionEnd } = event.currentTarget;
+    const isWhole = value === EMPTY_PHONE || (selectionStart === 0 && selectionEnd === value.length);
+    if (!isWhole) return;
+    event.preventDefault();
+    onChange(readPhone(event.clipboardData.getData('text')) || EMPTY_PHONE);
+  }
+
+  /** A click behind the digits means the next one. */
+  function keepInDigits(): void {
+    const { selectionStart, selectionEnd } = input.current!;
+    const end = endOfDigits(value);
+    if (selectionStart === selectionEnd && selectionStart! > end) input.current!.setSelectionRange(end, end);
+  }
+
+  return (
+    <InputField
+      {...props}
+      type="tel"
+      value={value}
+      onChange={type}
+      inputProps={{
+        ref: input,
+        onPaste: paste,
+        onSelect: keepInDigits,
+        style: value === EMPTY_PHONE ? { color: theme.look.status.info.iconColor } : undefined,
+      }}
+    />
+  );
+}

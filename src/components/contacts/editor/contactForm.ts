@@ -1,0 +1,148 @@
+import { EMPTY_PHONE } from '../../../constants/addressBooks';
+import type { LocalContact } from '../../../types/contacts';
+import { isWholePhone } from './maskPhone';
+
+const TEXTS = [
+  'surname',
+  'name',
+  'middleName',
+  'organization',
+  'organizationUnit',
+  'title',
+  'cityNumber',
+  'extension',
+  'region',
+  'city',
+  'address',
+  'postIndex',
+  'note',
+] as const;
+export type TextField = (typeof TEXTS)[number];
+export type ListField = 'mobileNumber' | 'emailArr';
+
+export type ContactForm = Readonly<Record<TextField, string>> &
+  Readonly<Record<ListField, readonly string[]>> & {
+    /** The first millisecond of the day; NaN while what is typed is no day. */
+    readonly birthday?: number;
+  };
+
+/** What is wrong, by field; in a list by field and place: "emailArr.1". */
+export type FormErrors = Readonly<Record<string, string>>;
+
+const valuesOf = (list: LocalContact['emailArr']): readonly string[] =>
+  (list ?? []).flatMap(({ value }) => value || []);
+
+/** What the form begins with. Lists end in a field for one more. */
+export function formOf(contact: Partial<LocalContact>): ContactForm {
+  const { emailArr, mobileNumber, email, cityNumber, birthday } = contact;
+  const texts = Object.fromEntries(TEXTS.map((field) => [field, contact[field] ?? '']));
+  const emails = valuesOf(emailArr);
+  const day = new Date(birthday ?? Number.NaN).getTime();
+  return {
+    ...(texts as Record<TextField, string>),
+    cityNumber: cityNumber || EMPTY_PHONE,
+    emailArr: [...(emails.length > 0 || !email ? emails : [email]), ''],
+    mobileNumber: [...valuesOf(mobileNumber).filter((number) => number !== EMPTY_PHONE), EMPTY_PHONE],
+    ...(!Number.isNaN(day) && { birthday: day }),
+  };
+}
+
+/** Without blanks around the texts. */
+export function trimmed(form: ContactForm): ContactForm {
+  const texts = Object.fromEntries(TEXTS.map((field) => [field, form[field].trim()]));
+  return {
+    ...form,
+    ...(texts as Record<TextField, string>),
+    emailArr: form.emailArr.map((text) => text.trim()),
+    mobileNumber: form.mobileNumber.map((text) => text.trim()),
+  };
+}
+
+/** The record that is stored. Emptied fields are named, too: what a record leaves out stays as it was. */
+export function contactOf(form: ContactForm): Partial<LocalContact> {
+  const { birthday, ...texts } = form;
+  const emailArr = form.emailArr.filter(Boolean).map((value) => ({ value }));
+  const mobileNumber = form.mobileNumber.flatMap((value) =>
+    value && value !== EMPTY_PHONE ? [{ value }] : [],
+  );
+  return {
+    ...texts,
+    emailArr,
+    mobileNumber,
+    email: emailArr[0]?.value ?? '',
+    number: form.cityNumber || (mobileNumber[0]?.value ?? ''),
+    birthday: birthday === undefined ? null : new Date(birthday),
+  };
+}
+
+const longest = (most: number): readonly [number, string] => [
+  most,
+  `Максимальная длина – ${most} ${[64, 1024].includes(most) ? 'символа' : 'символов'}`,
+];
+
+const LONGEST: Readonly<Partial<Record<TextField | ListField, readonly [number, string]>>> = {
+  surname: longest(64),
+  name: longest(64),
+  middleName: longest(64),
+  organization: longest(128),
+  organizationUnit: longest(128),
+  title: longest(128),
+  emailArr: longest(256),
+  region: longest(256),
+  city: longest(256),
+  address: longest(256),
+  postIndex: longest(40),
+  note: longest(1024),
+};
+
+const WORD = '[a-z0-9_-]+';
+const EMAIL = new RegExp(`^${WORD}(\\.${WORD})*@(${WORD}\\.)+[a-z]{2,6}$`, 'i');
+
+function errorOf(field: TextField | ListField, text: string): string | undefined {
+  const [most, tooLong] = LONGEST[field] ?? [];
+  if (most && text.length > most) return tooLong;
+  switch (field) {
+    case 'cityNumber':
+    case 'mobileNumber':
+      return text === '' || text === EMPTY_PHONE || isWholePhone(text) ? undefined : 'Недопустимый номер';
+    case 'extension':
+    case 'postIndex':
+      return /\D/.test(text) ? 'Недопустимое значение' : undefined;
+    case 'emailArr':
+      return text === '' || EMAIL.test(text) ? undefined : 'Недопустимый e-mail';
+    default:
+      return undefined;
+  }
+}
+
+/** `begun` is the form as it was opened: whatever came from elsewhere and was not touched is never refused. */
+export function formErrors(form: ContactForm, begun: ContactForm): FormErrors {
+  const errors: Record<string, string> = {};
+  const check = (key: string, field: TextField | ListField, text: string, known: readonly string[]): void => {
+    const error = known.includes(text) ? undefined : errorOf(field, text);
+    if (error) errors[key] = error;
+  };
+  for (const field of TEXTS) check(field, field, form[field], [begun[field]]);
+  for (const field of ['mobileNumber', 'emailArr'] as const)
+    form[field].forEach((text, place) => check(`${field}.${place}`, field, text, begun[field]));
+  if (Number.isNaN(form.birthday)) errors.birthday = 'Недопустимая дата';
+  return errors;
+}
+
+const NAMES = ['surname', 'name', 'middleName'] as const;
+const isName = (field: string): boolean => (NAMES as readonly string[]).includes(field);
+
+/** A contact without any name could not be found again. */
+export const nameErrors = (form: ContactForm): FormErrors =>
+  NAMES.some((field) => form[field].trim())
+    ? {}
+    : { surname: '', name: 'Заполните поле Имя, Отчество или Фамилия ', middleName: '' };
+
+/** What is still shown once fields have been changed; one name is enough for all three. */
+export const errorsBeside = (errors: FormErrors, changed: readonly string[]): FormErrors =>
+  Object.fromEntries(
+    Object.entries(errors).filter(([key]) => {
+      const field = key.replace(/\..*/, '');
+      return !changed.includes(field) && !(isName(field) && changed.some(isName));
+    }),
+  );

@@ -1,0 +1,100 @@
+import Popover from '@mui/material/Popover';
+import { styled } from '@mui/material/styles';
+import Switch from '@mui/material/Switch';
+import { Columns3Cog, GripVertical } from 'lucide-react';
+import { useState } from 'react';
+import { type ContactColumn, swapColumns } from '../../../store/contacts/columns';
+import { saveColumns } from '../../../store/contacts/tableLayout';
+import { useAppDispatch, useAppSelector } from '../../../store/state';
+import { AppIconButton } from '../../common/AppIconButton';
+
+const List = styled('ul')(({ theme: { look, typography } }) => ({
+  ...typography.body2,
+  width: 320,
+  margin: 0,
+  padding: '4px 0',
+  listStyle: 'none',
+  '& li': {
+    display: 'flex',
+    alignItems: 'center',
+    gap: 8,
+    height: look.size.menuRow,
+    padding: '0 16px 0 12px',
+    '&:hover': { backgroundColor: look.row.hover },
+  },
+  '& .grip': { display: 'flex', cursor: 'grab', color: look.icon.quiet },
+  '& .title': { flex: 1 },
+}));
+
+const Title = styled('h2')(({ theme: { typography } }) => ({
+  ...typography.h6,
+  margin: '16px 16px 4px',
+}));
+
+/** Which columns the table shows, and in which order. */
+export function ColumnChooser() {
+  const dispatch = useAppDispatch();
+  const columns = useAppSelector(({ contacts }) => contacts.columnsSettings);
+  const [anchor, setAnchor] = useState<HTMLElement | null>(null);
+  const [dragged, setDragged] = useState<number>();
+
+  const toggle = (id: number): void => {
+    const next = columns.map((one) => (one.id === id ? { ...one, checked: !one.checked } : one));
+    dispatch(saveColumns(next));
+  };
+  const swap = (moved: number, target: number | undefined): void => {
+    if (target !== undefined) dispatch(saveColumns(swapColumns(columns, moved, target)));
+  };
+
+  const row = ({ id, name, title, checked }: ContactColumn, index: number) => (
+    <li
+      key={id}
+      draggable
+      onDragStart={() => setDragged(id)}
+      onDragOver={(event) => event.preventDefault()}
+      onDrop={() => dragged !== undefined && swap(dragged, id)}
+    >
+      <span
+        className="grip"
+        role="button"
+        tabIndex={0}
+        aria-label={`${title}: переместить стрелками вверх и вниз`}
+        onKeyDown={({ key }) => {
+          if (key === 'ArrowUp') swap(id, columns[index - 1]?.id);
+          if (key === 'ArrowDown') swap(id, columns[index + 1]?.id);
+        }}
+      >
+        <GripVertical size={18} />
+      </span>
+      <span className="title">{title}</span>
+      {name !== 'name' && (
+        <Switch
+          checked={checked}
+          slotProps={{ input: { 'aria-label': title } }}
+          onChange={() => toggle(id)}
+        />
+      )}
+    </li>
+  );
+
+  return (
+    <>
+      <AppIconButton
+        title="Настроить колонки"
+        icon={<Columns3Cog />}
+        isOn={anchor !== null}
+        clickAction={({ currentTarget }) => setAnchor(currentTarget)}
+      />
+      <Popover
+        open={anchor !== null}
+        anchorEl={anchor}
+        onClose={() => setAnchor(null)}
+        anchorOrigin={{ vertical: 'bottom', horizontal: 'right' }}
+        transformOrigin={{ vertical: 'top', horizontal: 'right' }}
+      >
+        <Title>Выбор столбцов</Title>
+        <List>{columns.map(row)}</List>
+      </Popover>
+    </>
+  );
+}

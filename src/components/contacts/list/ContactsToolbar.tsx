@@ -1,0 +1,134 @@
+import {
+  ExternalLink,
+  FolderInput,
+  PanelRight,
+  Pencil,
+  RotateCcw,
+  Trash2,
+  Upload,
+  Users,
+} from 'lucide-react';
+import { useState } from 'react';
+import { AddressBookType } from '../../../constants/addressBooks';
+import {
+  changeContactsBasketState,
+  deleteContacts,
+  moveContactsToGroup,
+} from '../../../store/contacts/changeContacts';
+import { isWritable, selectChosenContacts, selectSortedContacts } from '../../../store/contacts/contactLists';
+import { contactsActions } from '../../../store/contacts/contactsSlice';
+import type { ContactEntry } from '../../../store/contacts/contactsState';
+import { editContact, viewContact } from '../../../store/contacts/contactTabs';
+import { openDuplicates } from '../../../store/contacts/duplicates';
+import { exportContacts } from '../../../store/contacts/vCards';
+import { useAppDispatch, useAppSelector } from '../../../store/state';
+import type { MenuAction } from '../../common/ActionMenu';
+import { AppIconButton } from '../../common/AppIconButton';
+import { Toolbar } from '../../common/Toolbar';
+import { useTabRoute } from '../../shell/tabPlace';
+import { DeleteContactsDialog } from '../DeleteContactsDialog';
+import { MoveToGroupPanel } from '../MoveToGroupPanel';
+import { ColumnChooser } from './ColumnChooser';
+
+/** What can be done with the ticked contacts, or else with the selected one. */
+export function ContactsToolbar() {
+  const dispatch = useAppDispatch();
+  const route = useTabRoute();
+  const { ids } = useAppSelector(selectSortedContacts);
+  const chosen = useAppSelector(selectChosenContacts);
+  const state = useAppSelector(({ contacts }) => contacts);
+  const { checkedContactsIds, place, showRightPanel: isPanelShown } = state;
+  const isBasket = place.kind === 'basket';
+  const [isMoving, setIsMoving] = useState(false);
+  const [doomed, setDoomed] = useState<readonly ContactEntry[]>();
+
+  const chosenIds = chosen.map(({ id }) => id);
+  const local = chosen.filter(({ type }) => type === AddressBookType.local).map(({ id }) => id);
+  const fromDirectory = chosen.some(({ type }) => type === AddressBookType.LDAP);
+  const canEdit = chosen.length === 1 && isWritable(state, chosen[0]!);
+  const canSend = chosen.length > 0 && !fromDirectory;
+
+  const open: MenuAction = {
+    text: 'Открыть',
+    icon: <ExternalLink size={18} />,
+    disabled: isBasket ? chosen.length !== 1 : !canEdit,
+    action: () => dispatch(viewContact(chosenIds[0]!)),
+  };
+  const inLists: readonly MenuAction[] = [
+    {
+      text: 'В группу',
+      icon: <FolderInput size={18} />,
+      disabled: local.length === 0,
+      action: () => setIsMoving(true),
+    },
+    {
+      text: 'Редактировать',
+      icon: <Pencil size={18} />,
+      disabled: !canEdit,
+      action: () => dispatch(editContact(chosenIds[0]!)),
+    },
+    {
+      text: 'Поиск дубликатов',
+      icon: <Users size={18} />,
+      disabled: !canEdit,
+      action: () => void dispatch(openDuplicates()),
+    },
+    {
+      text: 'Экспортировать',
+      icon: <Upload size={18} />,
+      disabled: !canSend,
+      action: () => void dispatch(exportContacts(chosenIds)),
+    },
+    {
+      text: 'Удалить',
+      icon: <Trash2 size={18} />,
+      disabled: !canSend,
+      action: () => void dispatch(changeContactsBasketState(route, chosenIds, true)),
+    },
+  ];
+  const inBasket: readonly MenuAction[] = [
+    {
+      text: 'Удалить навсегда',
+      icon: <Trash2 size={18} />,
+      disabled: chosen.length === 0,
+      action: () => setDoomed(chosen),
+    },
+    {
+      text: 'Восстановить',
+      icon: <RotateCcw size={18} />,
+      disabled: chosen.length === 0,
+      action: () => void dispatch(changeContactsBasketState(route, chosenIds, false)),
+    },
+  ];
+  return (
+    <Toolbar
+      ticks={{
+        count: checkedContactsIds.length,
+        of: ids.length,
+        onChange: (isTicked) => dispatch(contactsActions.setCheckedContactsIds(isTicked ? ids : [])),
+      }}
+      actions={[open, ...(isBasket ? inBasket : inLists)]}
+    >
+      {!isPanelShown && ids.length > 0 && <ColumnChooser />}
+      <AppIconButton
+        title="Просмотр"
+        icon={<PanelRight />}
+        isOn={isPanelShown}
+        clickAction={() => dispatch(contactsActions.setShowRightPanel(!isPanelShown))}
+      />
+      <MoveToGroupPanel
+        isOpen={isMoving}
+        close={() => setIsMoving(false)}
+        choose={(groupId) => {
+          setIsMoving(false);
+          void dispatch(moveContactsToGroup(local, groupId));
+        }}
+      />
+      <DeleteContactsDialog
+        contacts={doomed}
+        close={() => setDoomed(undefined)}
+        onConfirm={(gone) => void dispatch(deleteContacts(gone))}
+      />
+    </Toolbar>
+  );
+}

@@ -1,0 +1,100 @@
+import { BookUser, IdCard, MousePointerClick, Users } from 'lucide-react';
+import { restoreAddressBook } from '../../store/contacts/addressBooks';
+import { CONTACTS_ROUTE, selectShownGroup } from '../../store/contacts/contactLists';
+import { contactsActions, contactsSlice } from '../../store/contacts/contactsSlice';
+import { openNewContact } from '../../store/contacts/contactTabs';
+import { showDuplicates } from '../../store/contacts/duplicates';
+import { loadAllAddressBooks } from '../../store/contacts/loadContacts';
+import { loadTableLayout } from '../../store/contacts/tableLayout';
+import type { AppThunk } from '../../store/state';
+import type { Area } from '../shell/area';
+import { BindCertificatePanel } from './BindCertificatePanel';
+import { AddressBookSwitcher } from './books/AddressBookSwitcher';
+import { VCardImportDialog } from './books/VCardImportDialog';
+import { certificateActions } from './certificateActions';
+import { certificateOwners } from './certificateOwners';
+import { ContactsScreen } from './ContactsScreen';
+import { ContactViewScreen } from './ContactViewScreen';
+import { DuplicateContactsScreen } from './duplicates/DuplicateContactsScreen';
+import { ContactEditorScreen } from './editor/ContactEditorScreen';
+import { ContactChoice } from './tree/ContactChoice';
+
+const start = (): AppThunk<Promise<void>> => async (dispatch) => {
+  void dispatch(loadTableLayout());
+  await dispatch(loadAllAddressBooks());
+  await dispatch(restoreAddressBook());
+};
+
+const contacts: Area = {
+  slices: [contactsSlice],
+  screens: [
+    {
+      path: CONTACTS_ROUTE,
+      title: 'Контакты',
+      Component: ContactsScreen,
+      isSection: true,
+      hasDrawer: true,
+      search: {},
+    },
+    { path: '/viewContact/:index', title: 'Просмотр контакта', Component: ContactViewScreen },
+    { path: '/newContact/:index', title: 'Новый контакт', Component: ContactEditorScreen },
+    { path: '/editContact/:index', title: 'Редактирование контакта', Component: ContactEditorScreen },
+    { path: '/searchDuplicates', title: 'Поиск дубликатов', Component: DuplicateContactsScreen },
+  ],
+  menu: [{ label: 'Контакты', route: CONTACTS_ROUTE, icon: BookUser, order: 30 }],
+  panels: [
+    {
+      routes: ['contacts', 'viewContact', 'searchDuplicates'],
+      order: 30,
+      Component: AddressBookSwitcher,
+    },
+    { routes: ['settings'], order: 30, Component: BindCertificatePanel },
+  ],
+  dialogs: [VCardImportDialog],
+  noticeLinks: [
+    {
+      phrase: 'со схожими данными.',
+      isQuestion: true,
+      links: [
+        { label: 'Объединить', run: showDuplicates },
+        { label: 'Пропустить', run: () => contactsActions.setDuplicatesGroup([]) },
+      ],
+    },
+  ],
+  placeholders: {
+    contacts: {
+      icon: Users,
+      text: 'Здесь пока нет контактов',
+      action: {
+        label: 'Новый контакт',
+        route: '/newContact/0',
+        run: (dispatch, getState) => dispatch(openNewContact({ groupId: selectShownGroup(getState()) })),
+      },
+    },
+    contactsBasket: { icon: Users, text: 'Корзина пуста' },
+    contactInfo: { icon: MousePointerClick, text: 'Выберите контакт, чтобы увидеть его данные' },
+    contactCertificates: { icon: IdCard, text: 'У контакта нет сертификатов', needsProvider: true },
+    chooseContacts: { icon: Users, text: 'Контакты с сертификатами не найдены' },
+    duplicates: { icon: Users, text: 'Контактов с одинаковой почтой нет' },
+  },
+  service: {
+    name: 'Контакты',
+    routes: [
+      'contacts',
+      'newContact',
+      'editContact',
+      'viewContact',
+      'searchDuplicates',
+      'addLdapAdressBook',
+      'addCardDavAdressBook',
+      'editLdapAdressBook',
+      'editCardDavAdressBook',
+    ],
+  },
+  certificateOwners,
+  certificateActions,
+  ContactChoice,
+  start,
+};
+
+export default contacts;

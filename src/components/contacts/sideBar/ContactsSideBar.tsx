@@ -1,0 +1,155 @@
+import { BookUser, FileInput, Folder, FolderPlus, Trash2, UserPlus, Users } from 'lucide-react';
+import { type ReactNode, useState } from 'react';
+import { AddressBookType } from '../../../constants/addressBooks';
+import { selectShownGroup } from '../../../store/contacts/contactLists';
+import { contactsActions } from '../../../store/contacts/contactsSlice';
+import type { ContactsPlace, NestedGroup } from '../../../store/contacts/contactsState';
+import { openNewContact } from '../../../store/contacts/contactTabs';
+import { childGroupsOf, pathAbove } from '../../../store/contacts/groupTree';
+import type { BookTask } from '../../../store/contacts/saveBookOrGroup';
+import { selectBookName } from '../../../store/contacts/addressBooks';
+import { useAppDispatch, useAppSelector } from '../../../store/state';
+import { ActionMenu, type MenuAction } from '../../common/ActionMenu';
+import { MoreActionsMenu } from '../../common/MoreActionsMenu';
+import { SideBarListItem } from '../../common/SideBarListItem';
+import { BookGroupDialog } from '../books/BookGroupDialog';
+import { DeleteGroupDialog } from './DeleteGroupDialog';
+
+/** Each unit after the one that holds it. */
+const byPath = (a: { readonly path: string }, b: { readonly path: string }): number =>
+  a.path.localeCompare(b.path, 'ru');
+
+/** Chooses what the list shows, and leads to new contacts and groups. */
+export function ContactsSideBar() {
+  const dispatch = useAppDispatch();
+  const { choosedAdressBook, localAddressBooks, nestedGroups, ldapFolders, place } = useAppSelector(
+    ({ contacts }) => contacts,
+  );
+  const bookName = useAppSelector(selectBookName);
+  const shownGroup = useAppSelector(selectShownGroup);
+  const [anchor, setAnchor] = useState<HTMLElement | null>(null);
+  const [task, setTask] = useState<BookTask>();
+  const [doomed, setDoomed] = useState<NestedGroup>();
+  const [open, setOpen] = useState<ReadonlySet<number>>(
+    () => new Set([choosedAdressBook.id, ...pathAbove(shownGroup, nestedGroups)]),
+  );
+
+  const isLocal = choosedAdressBook.type === AddressBookType.local;
+  const show = (next: ContactsPlace): void => void dispatch(contactsActions.showContacts(next));
+  const toggle = (id: number): void => {
+    const next = new Set(open);
+    if (!next.delete(id)) next.add(id);
+    setOpen(next);
+  };
+
+  const menuOf = (id: number, group?: NestedGroup) => {
+    const entries: readonly MenuAction[] = [
+      { text: 'Создать группу', action: () => setTask({ kind: 'group', parentId: id }) },
+      ...(group
+        ? [
+            {
+              text: 'Редактировать',
+              action: () => setTask({ kind: 'group', id, parentId: group.parentId }),
+            },
+          ]
+        : []),
+      { text: 'Создать контакт', action: () => dispatch(openNewContact({ groupId: id })) },
+      ...(group ? [{ text: 'Удалить', action: () => setDoomed(group) }] : []),
+    ];
+    return <MoreActionsMenu list={entries} />;
+  };
+
+  const groupsIn = (parentId: number, level: number): readonly ReactNode[] =>
+    open.has(parentId)
+      ? childGroupsOf(parentId, nestedGroups).flatMap((group) => [
+          <SideBarListItem
+            key={group.id}
+            title={group.name}
+            icon={<Folder />}
+            level={level}
+            selected={place.kind === 'group' && place.id === group.id}
+            isExpanded={hasGroups(group.id) ? open.has(group.id) : undefined}
+            onToggle={() => toggle(group.id)}
+            clickAction={() => show({ kind: 'group', id: group.id })}
+            clearIcon={menuOf(group.id, group)}
+          />,
+          ...groupsIn(group.id, level + 1),
+        ])
+      : [];
+  const hasGroups = (id: number): boolean => childGroupsOf(id, nestedGroups).length > 0;
+  const folders =
+    choosedAdressBook.type === AddressBookType.LDAP
+      ? ldapFolders.filter(({ adressBookId }) => adressBookId === choosedAdressBook.id).sort(byPath)
+      : [];
+
+  return (
+    <>
+      <SideBarListItem
+        title="Новый контакт"
+        icon={<UserPlus />}
+        clickAction={({ currentTarget }) => setAnchor(currentTarget)}
+      />
+      {(ldapFolders.length > 0 || localAddressBooks.length > 1) && (
+        <SideBarListItem
+          title="Все контакты"
+          icon={<Users />}
+          selected={place.kind === 'all'}
+          clickAction={() => show({ kind: 'all' })}
+        />
+      )}
+      <SideBarListItem
+        title={bookName}
+        icon={<BookUser />}
+        selected={place.kind === 'book'}
+        isExpanded={isLocal && hasGroups(choosedAdressBook.id) ? open.has(choosedAdressBook.id) : undefined}
+        onToggle={() => toggle(choosedAdressBook.id)}
+        clickAction={() => show({ kind: 'book' })}
+        clearIcon={isLocal && menuOf(choosedAdressBook.id)}
+      />
+      {isLocal && groupsIn(choosedAdressBook.id, 1)}
+      <SideBarListItem
+        title="Корзина"
+        icon={<Trash2 />}
+        selected={place.kind === 'basket'}
+        clickAction={() => show({ kind: 'basket' })}
+      />
+      {folders.length > 0 && <hr />}
+      {folders.map(({ name, path }) => (
+        <SideBarListItem
+          key={path}
+          title={name}
+          showTooltip
+          extraTitle={path}
+          icon={<Folder />}
+          level={path.split('/').length - 1}
+          selected={place.kind === 'folder' && place.path === path}
+          clickAction={() => show({ kind: 'folder', path })}
+        />
+      ))}
+      <ActionMenu
+        isBeside
+        anchor={anchor}
+        close={() => setAnchor(null)}
+        list={[
+          {
+            text: 'Создать контакт',
+            icon: <UserPlus size={18} />,
+            action: () => dispatch(openNewContact({ groupId: shownGroup })),
+          },
+          {
+            text: 'Импортировать vCard',
+            icon: <FileInput size={18} />,
+            action: () => dispatch(contactsActions.setImportedFile({})),
+          },
+          {
+            text: 'Создать группу',
+            icon: <FolderPlus size={18} />,
+            action: () => setTask({ kind: 'group', parentId: shownGroup }),
+          },
+        ]}
+      />
+      <BookGroupDialog task={task} close={() => setTask(undefined)} />
+      <DeleteGroupDialog group={doomed} close={() => setDoomed(undefined)} />
+    </>
+  );
+}

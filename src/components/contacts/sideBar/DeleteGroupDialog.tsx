@@ -1,0 +1,31 @@
+import { removeGroup } from '../../../store/contacts/removeAddressBook';
+import type { NestedGroup } from '../../../store/contacts/contactsState';
+import { useAppDispatch } from '../../../store/state';
+import { ConfirmDialog } from '../../common/ConfirmDialog';
+import { useLast } from '../../common/useLast';
+
+interface DeleteGroupDialogProps {
+  /** The dialog is open while there is one. */
+  readonly group: NestedGroup | undefined;
+  readonly close: () => void;
+}
+
+export function DeleteGroupDialog({ group, close }: DeleteGroupDialogProps) {
+  const dispatch = useAppDispatch();
+  const shown = useLast(group);
+  return (
+    <ConfirmDialog
+      showDialog={group !== undefined}
+      closeDialog={close}
+      title="Удаление группы"
+      messages={[
+        `Вы уверены, что хотите удалить группу  ${shown?.name} ?`,
+        'Вместе с группой будут удалены все её подгруппы и контакты.',
+      ]}
+      successText="Удалить"
+      successAction={() => void dispatch(removeGroup(shown!.id))}
+      failureText="Отмена"
+      failureAction={() => {}}
+    />
+  );
+}

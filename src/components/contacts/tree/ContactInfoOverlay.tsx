@@ -1,0 +1,50 @@
+import Box from '@mui/material/Box';
+import { ExternalLink, Pencil, X } from 'lucide-react';
+import type { ContactEntry } from '../../../store/contacts/contactsState';
+import { editContact, viewContact } from '../../../store/contacts/contactTabs';
+import { type AppThunk, useAppDispatch } from '../../../store/state';
+import { AppIconButton } from '../../common/AppIconButton';
+import { ContactDetails } from '../ContactDetails';
+
+interface ContactInfoOverlayProps {
+  readonly contact: ContactEntry;
+  /** To the panel below. */
+  readonly back: () => void;
+  /** Closes that, too. */
+  readonly close: () => void;
+}
+
+/** All about a contact, over the panel in which contacts are chosen. */
+export function ContactInfoOverlay({ contact, back, close }: ContactInfoOverlayProps) {
+  const dispatch = useAppDispatch();
+  const leaveFor = (tab: AppThunk): void => {
+    close();
+    dispatch(tab);
+  };
+  return (
+    <Box
+      sx={{
+        position: 'absolute',
+        inset: 0,
+        zIndex: 1,
+        display: 'flex',
+        flexDirection: 'column',
+        backgroundColor: 'background.paper',
+      }}
+    >
+      <ContactDetails contact={contact} back={back}>
+        <AppIconButton
+          title="Редактировать"
+          icon={<Pencil />}
+          clickAction={() => leaveFor(editContact(contact.id))}
+        />
+        <AppIconButton
+          title="В новой вкладке"
+          icon={<ExternalLink />}
+          clickAction={() => leaveFor(viewContact(contact.id))}
+        />
+        <AppIconButton title="Закрыть" icon={<X />} clickAction={close} />
+      </ContactDetails>
+    </Box>
+  );
+}

@@ -1,0 +1,67 @@
+import { isSameCertificate } from '../../shared/certificateLists';
+import { contactFromCertificate } from '../../shared/contactFromCertificate';
+import { timestampOf } from '../../shared/timestampOf';
+import { uuidv4 } from '../../shared/uuidv4';
+import type { ErrorMsg } from '../../types/errors';
+import type { PkiItem } from '../../types/pkiItem';
+import { requestMain } from '../requests/requestMain';
+import type { AppThunk } from '../state';
+import { tellFailure } from '../user/tellFailure';
+import { selectRecipientCandidates } from './contactLists';
+import { contactsActions } from './contactsSlice';
+import type { ContactEntry } from './contactsState';
+import { openNewContact } from './contactTabs';
+import { saveLocalContact } from './saveContact';
+
+/** One owner is written in the form of a new contact, several are imported: the user says where to. */
+export const createContactsFromCertificates =
+  (certificates: readonly PkiItem[], parentRoute: string): AppThunk<Promise<void>> =>
+  async (dispatch) => {
+    const [first, ...others] = certificates;
+    if (!first) return;
+    if (others.length === 0) {
+      dispatch(openNewContact({ contact: contactFromCertificate(first), certificates, parentRoute }));
+      return;
+    }
+    const contacts = certificates.map((certificate) => {
+      const contact = contactFromCertificate(certificate);
+      return { ...contact, UID: contact.UID ?? uuidv4(), certificates: [certificate] };
+    });
+    try {
+      const path = await requestMain('exportvCard', { contacts, createTmpFile: true });
+      if (!path) throw [NO_FILE()];
+      dispatch(contactsActions.setImportedFile({ path }));
+    } catch (error) {
+      dispatch(tellFailure(parentRoute, error));
+    }
+  };
+
+const NO_FILE = (): ErrorMsg => ({
+  title: 'Ошибка сохранения контактов во временный файл',
+  text: 'Временный файл с новыми контактами не был создан.',
+  service: 'Контакты',
+  operation: 'Создение контактов из сертификатов',
+  timestamp: timestampOf(),
+});
+
+/** The contact that has the certificate already. */
+export const selectHolder = (
+  state: Parameters<typeof selectRecipientCandidates>[0],
+  certificate: PkiItem,
+): ContactEntry | undefined =>
+  selectRecipientCandidates(state).find(({ certificates }) =>
+    certificates?.some((one) => isSameCertificate(one, certificate)),
+  );
+
+/** Gives the certificate to a contact, who keeps all others. */
+export const bindCertificate =
+  (route: string, { id, certificates }: ContactEntry, certificate: PkiItem): AppThunk<Promise<void>> =>
+  async (dispatch) => {
+    // The reason of a verdict is for those who look at it now.
+    const { reason: _, ...bound } = certificate;
+    try {
+      await dispatch(saveLocalContact({ id, certificates: [...(certificates ?? []), bound] }));
+    } catch (error) {
+      dispatch(tellFailure(route, error));
+    }
+  };

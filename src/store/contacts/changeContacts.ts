@@ -1,0 +1,85 @@
+import { AddressBookType } from '../../constants/addressBooks';
+import { contactType } from '../../shared/contactIds';
+import { changeBasketStateInDb, putContactsIntoGroup } from '../requests/contactGroups';
+import { deleteLdapContactsFromDb, deleteLocalContactsFromDb } from '../requests/contacts';
+import { invokeBackend } from '../requests/invokeBackend';
+import type { AppThunk } from '../state';
+import { tellDone } from '../user/tellDone';
+import { tellFailure } from '../user/tellFailure';
+import { CONTACTS_ROUTE } from './contactLists';
+import { contactsActions } from './contactsSlice';
+
+const { local, LDAP, cardDav } = AddressBookType;
+
+/** What is done to contacts is done in their own source. One that fails is told, and those after it stay as they were. */
+const inEachSource =
+  (
+    ids: readonly string[],
+    work: (type: AddressBookType, ids: readonly string[]) => Promise<void>,
+  ): AppThunk<Promise<boolean>> =>
+  async (dispatch) => {
+    try {
+      for (const type of [local, LDAP, cardDav]) {
+        const own = ids.filter((id) => contactType(id) === type);
+        if (own.length > 0) await work(type, own);
+      }
+      return true;
+    } catch (error) {
+      dispatch(tellFailure(CONTACTS_ROUTE, error));
+      return false;
+    }
+  };
+
+/** `route` is that of the tab that tells how many there were. */
+export const changeContactsBasketState =
+  (route: string, ids: readonly string[], isInTheBasket: boolean): AppThunk<Promise<void>> =>
+  async (dispatch, getState) => {
+    const { groupByContact } = getState().contacts;
+    const isDone = await dispatch(
+      inEachSource(ids, async (type, own) => {
+        if (type === cardDav) {
+          const contacts = own.map((id) => ({ id, isInTheBasket }));
+          await invokeBackend('cardDavContactsChangeBasketState', contacts);
+        } else {
+          const known = own.flatMap((id) =>
+            id in groupByContact ? [[id, groupByContact[id]!] as const] : [],
+          );
+          await changeBasketStateInDb(
+            type,
+            own,
+            isInTheBasket,
+            isInTheBasket ? {} : Object.fromEntries(known),
+          );
+        }
+        dispatch(contactsActions.changeInTheBasketStatus({ ids: own, isInTheBasket }));
+      }),
+    );
+    if (!isDone) return;
+    const title = isInTheBasket ? 'Перемещено в корзину контактов: ' : 'Восстановлено контактов: ';
+    dispatch(tellDone(route, { title: `${title}${ids.length}`, operation: 'Корзина контактов' }));
+  };
+
+/** Deletes contacts for good, those of an account on its server too. */
+export const deleteContacts =
+  (ids: readonly string[]): AppThunk<Promise<void>> =>
+  async (dispatch) => {
+    await dispatch(
+      inEachSource(ids, async (type, own) => {
+        if (type === local) await deleteLocalContactsFromDb(own);
+        else if (type === LDAP) await deleteLdapContactsFromDb(own);
+        dispatch(contactsActions.deleteContacts(own));
+      }),
+    );
+  };
+
+export const moveContactsToGroup =
+  (ids: readonly string[], groupId: number): AppThunk<Promise<void>> =>
+  async (dispatch) => {
+    try {
+      await putContactsIntoGroup(ids, groupId);
+      dispatch(contactsActions.moveInGroupContacts({ ids, groupId }));
+      dispatch(contactsActions.setCheckedContactsIds([]));
+    } catch (error) {
+      dispatch(tellFailure(CONTACTS_ROUTE, error));
+    }
+  };

@@ -1,0 +1,114 @@
+import type { ContactEntry } from './contactsState';
+
+/** One column of the table of contacts, in the form in which it is stored. */
+export interface ContactColumn {
+  readonly id: number;
+  /** Its place; the list is sorted by it. */
+  readonly order: number;
+  readonly name: ContactField;
+  /** Shown where columns are chosen. */
+  readonly title: string;
+  readonly checked: boolean;
+  /** The same as `name`. */
+  readonly dataKey: ContactField;
+  /** Equal to `minWidth` for as long as the column shares the room with others. */
+  readonly width: number;
+  readonly minWidth: number;
+}
+
+export type ContactField = keyof ContactEntry &
+  (
+    | 'name'
+    | 'email'
+    | 'number'
+    | 'cityNumber'
+    | 'title'
+    | 'organization'
+    | 'organizationUnit'
+    | 'birthday'
+    | 'region'
+    | 'city'
+    | 'address'
+    | 'postIndex'
+  );
+
+const column = (name: ContactField, title: string, minWidth: number, checked = false) => ({
+  name,
+  title,
+  checked,
+  minWidth,
+});
+
+export const DEFAULT_COLUMNS: readonly ContactColumn[] = [
+  column('name', 'Имя', 250, true),
+  column('email', 'Электронная почта', 200, true),
+  column('number', 'Мобильный номер телефона', 160),
+  column('cityNumber', 'Городской номер телефона', 160),
+  column('title', 'Должность', 160, true),
+  column('organization', 'Организация', 160),
+  column('organizationUnit', 'Отдел', 160, true),
+  column('birthday', 'Дата рождения', 130),
+  column('region', 'Регион', 130),
+  column('city', 'Город', 130),
+  column('address', 'Адрес', 160),
+  column('postIndex', 'Индекс', 130),
+].map(({ name, title, checked, minWidth }, index) => ({
+  id: index + 1,
+  order: index + 1,
+  name,
+  title,
+  checked,
+  dataKey: name,
+  width: minWidth,
+  minWidth,
+}));
+
+/** The stored list; nothing when it is not one that the table could show. */
+export function readColumns(text: string | undefined): readonly ContactColumn[] | undefined {
+  try {
+    const stored = JSON.parse(text ?? '') as Partial<ContactColumn>[];
+    const isWhole =
+      stored.length === DEFAULT_COLUMNS.length &&
+      DEFAULT_COLUMNS.every(({ id, name }) =>
+        stored.some((one) => one.id === id && one.dataKey === name && one.width! >= one.minWidth!),
+      );
+    return isWhole ? (stored as ContactColumn[]) : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+/** Puts the column at the place of another; the two change places. */
+export function swapColumns(
+  columns: readonly ContactColumn[],
+  moved: number,
+  target: number,
+): readonly ContactColumn[] {
+  const orderOf = (id: number) => columns.find((one) => one.id === id)!.order;
+  const orders = new Map([
+    [moved, orderOf(target)],
+    [target, orderOf(moved)],
+  ]);
+  return columns
+    .map((one) => ({ ...one, order: orders.get(one.id) ?? one.order }))
+    .sort((a, b) => a.order - b.order);
+}
+
+/**
+ * Takes over the widths that the user has given to columns; the others share the room. A column at its least width has
+ * one pixel more: it still has a width of its own.
+ */
+export const withWidths = (
+  columns: readonly ContactColumn[],
+  widths: Readonly<Record<string, number>>,
+): readonly ContactColumn[] =>
+  columns.map((one) => {
+    const width = widths[one.name];
+    const { minWidth } = one;
+    return { ...one, width: width === undefined ? minWidth : Math.max(Math.round(width), minWidth + 1) };
+  });
+
+export const widthsOf = (columns: readonly ContactColumn[]): Readonly<Record<string, number>> =>
+  Object.fromEntries(
+    columns.flatMap(({ name, width, minWidth }) => (width > minWidth ? [[name, width]] : [])),
+  );

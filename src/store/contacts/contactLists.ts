@@ -1,0 +1,131 @@
+import { createSelector } from '@reduxjs/toolkit';
+import { AddressBookType, SyncOrder } from '../../constants/addressBooks';
+import { contactType } from '../../shared/contactIds';
+import { sortList } from '../../shared/lists';
+import type { RootState } from '../state';
+import type { SortParams } from '../user/userState';
+import type { ContactEntry, ContactsState } from './contactsState';
+import { groupsWithin } from './groupTree';
+
+export const CONTACTS_ROUTE = '/contacts';
+
+const BY_NAME: SortParams = { sortBy: 'name', sortDirection: 'ASC' };
+
+const { local, LDAP, cardDav } = AddressBookType;
+
+/** The contact of an id, of whatever source; also one in the basket. */
+export const selectContact = ({ contacts }: RootState, id: string): ContactEntry | undefined =>
+  contacts.contacts[contactType(id)][id];
+
+/** People of a directory cannot be changed here, nor those of an account that is only read. */
+export const isWritable = (
+  { cardDavAdressBooks }: ContactsState,
+  { type, adressBookId }: ContactEntry,
+): boolean =>
+  type === local ||
+  (type === cardDav &&
+    cardDavAdressBooks.some(
+      ({ id, syncOrder }) => id === Number(adressBookId) && syncOrder !== SyncOrder.downLoad,
+    ));
+
+export type Groups = Pick<ContactsState, 'localAddressBooks' | 'nestedGroups' | 'groupByContact'>;
+
+/** Where a local contact lies. One whose group is not there is found in the built-in book. */
+export function groupOfContact(
+  { localAddressBooks, nestedGroups, groupByContact }: Groups,
+  id: string,
+): number {
+  const group = groupByContact[id] ?? 0;
+  return nestedGroups[group] || localAddressBooks.some((book) => book.id === group) ? group : 0;
+}
+
+/** The local address book or group on the screen: whatever is new goes there. */
+export const selectShownGroup = ({ contacts: { place, choosedAdressBook } }: RootState): number => {
+  if (choosedAdressBook.type !== local) return 0;
+  return place.kind === 'group' ? place.id : choosedAdressBook.id;
+};
+
+const select =
+  <Key extends keyof ContactsState>(key: Key) =>
+  ({ contacts }: RootState): ContactsState[Key] =>
+    contacts[key];
+
+/** What the left side of the screen has chosen. A contact in the basket is listed there alone. */
+export const selectContactsByCategory = createSelector(
+  [
+    select('contacts'),
+    select('place'),
+    select('choosedAdressBook'),
+    select('localAddressBooks'),
+    select('nestedGroups'),
+    select('groupByContact'),
+  ],
+  (contacts, place, book, localAddressBooks, nestedGroups, groupByContact): readonly ContactEntry[] => {
+    const all = [LDAP, cardDav, local].flatMap((type) => Object.values(contacts[type]));
+    if (place.kind === 'basket') return all.filter(({ isInTheBasket }) => isInTheBasket);
+    const kept = all.filter(({ isInTheBasket }) => !isInTheBasket);
+    if (place.kind === 'all') return kept;
+    if (book.type === local) {
+      const within = groupsWithin(place.kind === 'group' ? place.id : book.id, nestedGroups);
+      const groups = { localAddressBooks, nestedGroups, groupByContact };
+      return kept.filter(({ id, type }) => type === local && within.has(groupOfContact(groups, id)));
+    }
+    const ofBook = kept.filter(
+      ({ type, adressBookId }) => type === book.type && Number(adressBookId) === book.id,
+    );
+    if (place.kind !== 'folder') return ofBook;
+    return ofBook.filter(({ parent }) => parent && `${parent}/`.startsWith(`${place.path}/`));
+  },
+);
+
+/** Everybody in the local address books, for panels in which contacts are chosen. */
+export const selectRecipientCandidates = createSelector([select('contacts')], (contacts) =>
+  sortList({
+    sortBy: 'fullName',
+    sortDirection: 'ASC',
+    data: Object.values(contacts[local]).filter(({ isInTheBasket }) => !isInTheBasket),
+  }),
+);
+
+const fieldOf = (sortBy: string): keyof ContactEntry =>
+  sortBy === 'name' ? 'fullName' : (sortBy as keyof ContactEntry);
+
+/** Sorted before it is searched: a new search then takes no time. */
+const selectInOrder = createSelector(
+  [selectContactsByCategory, ({ user }: RootState) => user.sortParams[CONTACTS_ROUTE]],
+  (data, sort: SortParams | undefined) => {
+    const { sortBy, sortDirection } = sort ?? BY_NAME;
+    return sortList({ sortBy: fieldOf(sortBy), sortDirection, data });
+  },
+);
+
+const SEARCHED = ['email', 'organization', 'title'] as const satisfies (keyof ContactEntry)[];
+
+/** The parts of a name may be typed in any order. */
+function matches(contact: ContactEntry, text: string): boolean {
+  const wanted = text.trim().toLowerCase();
+  const name = contact.fullName.toLowerCase();
+  if (wanted.split(/\s+/).every((word) => name.includes(word))) return true;
+  if (SEARCHED.some((field) => contact[field]?.toLowerCase().includes(wanted))) return true;
+  const digits = contact.number?.replace(/[^\d+]/g, '') ?? '';
+  // An empty field for a number holds "+7".
+  return digits.length > 2 && digits.includes(text);
+}
+
+/** What the table of contacts shows. */
+export const selectSortedContacts = createSelector(
+  [selectInOrder, ({ user }: RootState) => user.searchString[CONTACTS_ROUTE]],
+  (contacts, text) => {
+    const shown = text ? contacts.filter((contact) => matches(contact, text)) : contacts;
+    return { contacts: shown, ids: shown.map(({ id }) => id) };
+  },
+);
+
+/** What a button above the list acts on: what is ticked, or else the current row. */
+export const selectChosenContacts = createSelector(
+  [selectSortedContacts, select('checkedContactsIds'), select('selectedContactId')],
+  ({ contacts }, ticked, selected): readonly ContactEntry[] => {
+    const wanted = new Set(ticked.length > 0 ? ticked : [selected]);
+    return contacts.filter(({ id }) => wanted.has(id));
+  },
+);

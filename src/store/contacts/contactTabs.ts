@@ -1,0 +1,63 @@
+import { AddressBookType } from '../../constants/addressBooks';
+import { contactType } from '../../shared/contactIds';
+import type { LocalContact } from '../../types/contacts';
+import type { PkiItem } from '../../types/pkiItem';
+import type { AppThunk } from '../state';
+import { fullRoute } from '../user/routes';
+import { userActions } from '../user/userSlice';
+import { CONTACTS_ROUTE, groupOfContact, selectContact } from './contactLists';
+import { contactsActions } from './contactsSlice';
+
+/** The only ways into the tabs of contacts. */
+
+export const viewContact =
+  (id: string): AppThunk =>
+  (dispatch) => {
+    const route = fullRoute('/viewContact/:index', id);
+    dispatch(userActions.createNewTab({ route, label: 'Контакты', parentRoute: CONTACTS_ROUTE }));
+  };
+
+/** A tab that is open already is only shown: what was typed there stays. */
+export const editContact =
+  (id: string): AppThunk =>
+  (dispatch, getState) => {
+    const state = getState();
+    const contact = selectContact(state, id);
+    if (!contact || contactType(id) === AddressBookType.LDAP) return;
+    const { name, certificates } = contact;
+    if (!state.contacts.drafts[id]) {
+      const groupId = groupOfContact(state.contacts, id);
+      dispatch(
+        contactsActions.changeContactDraft({ index: id, contact, certificates: certificates ?? [], groupId }),
+      );
+    }
+    const route = fullRoute('/editContact/:index', id);
+    const label = name || 'Редактирование контакта';
+    dispatch(userActions.createNewTab({ route, label, parentRoute: CONTACTS_ROUTE }));
+  };
+
+export interface NewContact {
+  /** What is known of the person. */
+  readonly contact?: Partial<LocalContact>;
+  readonly certificates?: readonly PkiItem[];
+  /** The local address book or group that the form begins with. */
+  readonly groupId?: number;
+  /** Shown again when the tab is closed. */
+  readonly parentRoute?: string;
+}
+
+export const openNewContact =
+  ({
+    contact = {},
+    certificates = [],
+    groupId = 0,
+    parentRoute = CONTACTS_ROUTE,
+  }: NewContact = {}): AppThunk =>
+  (dispatch, getState) => {
+    const index = String(getState().user.newContactIndex);
+    dispatch(contactsActions.changeContactDraft({ index, contact, certificates, groupId }));
+    dispatch(
+      userActions.createNewTab({ route: `/newContact/${index}`, label: 'Новый контакт', parentRoute }),
+    );
+    dispatch(userActions.setNewContactIndex());
+  };

@@ -1,0 +1,266 @@
+import { createSlice, type Draft, original } from '@reduxjs/toolkit';
+import { AddressBookType } from '../../constants/addressBooks';
+import { addCertificates, withoutCertificates } from '../../shared/certificateLists';
+import { contactType } from '../../shared/contactIds';
+import type { DuplicateContactsGroup } from '../../types/contacts';
+import type { PkiItem } from '../../types/pkiItem';
+import { deleteTabData } from '../deleteTabData';
+import { reducerOf as by } from '../reducerOf';
+import { applySearch } from '../searchActions';
+import type { ContactColumn } from './columns';
+import {
+  type AddressBook,
+  BUILT_IN_BOOK,
+  type ContactDraft,
+  type ContactEntry,
+  type ContactsPlace,
+  type ContactsState,
+  type Duplicates,
+  initialContactsState,
+  type VCardFile,
+} from './contactsState';
+import { addressBookOfGroup, groupsWithin } from './groupTree';
+
+type State = ContactsState;
+
+interface DraftCertificate {
+  /** The key of the tab. */
+  readonly index: string;
+  readonly certificate: PkiItem;
+}
+
+const set = <Key extends keyof State>(...keys: readonly Key[]) =>
+  by((state: State, values: Pick<State, Key>) => {
+    for (const key of keys) state[key] = values[key];
+  });
+
+/** What was chosen in one list says nothing about the next. */
+function forgetChoice(state: State): void {
+  state.selectedContactId = '';
+  state.checkedContactsIds = [];
+}
+
+function show(state: State, place: ContactsPlace): void {
+  state.place = place;
+  forgetChoice(state);
+}
+
+function chooseBook(state: State, book: AddressBook): void {
+  state.choosedAdressBook = book;
+  show(state, { kind: 'book' });
+}
+
+/** As they were before the action. Read from the state itself, each of many thousands would be watched for changes. */
+const contactsBefore = (state: State): State['contacts'] =>
+  (original(state as Draft<State>) as State).contacts;
+
+/** Gives the contacts of these ids new records; those that have gone are passed over. */
+function change(state: State, ids: readonly string[], changes: Partial<ContactEntry>): void {
+  const contacts = { ...contactsBefore(state) };
+  for (const type of new Set(ids.map(contactType))) {
+    const changed = ids.flatMap((id) => {
+      const contact = contactType(id) === type && contacts[type][id];
+      return contact ? [[id, { ...contact, ...changes }] as const] : [];
+    });
+    contacts[type] = { ...contacts[type], ...Object.fromEntries(changed) };
+  }
+  state.contacts = contacts;
+}
+
+/** Contacts that have left the list are chosen no longer. */
+function letGo(state: State, ids: readonly string[]): void {
+  const gone = new Set(ids);
+  state.checkedContactsIds = state.checkedContactsIds.filter((id) => !gone.has(id));
+  if (gone.has(state.selectedContactId)) state.selectedContactId = '';
+}
+
+export const contactsSlice = createSlice({
+  name: 'contactsSlice',
+  reducerPath: 'contacts',
+  initialState: initialContactsState,
+  reducers: {
+    setContactsLoading: by((state: State, isLoading: boolean) => {
+      state.isContactsLoading = isLoading;
+    }),
+    /** All contacts of one source, in the place of those before. */
+    saveContacts: by(
+      (
+        state: State,
+        { type, contacts }: { readonly type: AddressBookType; readonly contacts: readonly ContactEntry[] },
+      ) => {
+        const saved = Object.fromEntries(contacts.map((one) => [one.id, one]));
+        state.contacts = { ...contactsBefore(state), [type]: saved };
+      },
+    ),
+    saveContact: by((state: State, contact: ContactEntry) => {
+      const { id, type } = contact;
+      const before = contactsBefore(state);
+      state.contacts = { ...before, [type]: { ...before[type], [id]: contact } };
+    }),
+    changeContact: by(
+      (state: State, { id, changes }: { readonly id: string; readonly changes: Partial<ContactEntry> }) =>
+        change(state, [id], changes),
+    ),
+    changeInTheBasketStatus: by(
+      (
+        state: State,
+        { ids, isInTheBasket }: { readonly ids: readonly string[]; readonly isInTheBasket: boolean },
+      ) => {
+        change(state, ids, { isInTheBasket });
+        letGo(state, ids);
+      },
+    ),
+    deleteContacts: by((state: State, ids: readonly string[]) => {
+      const gone = new Set(ids);
+      const contacts = Object.entries(contactsBefore(state)).map(([type, all]) => [
+        type,
+        Object.fromEntries(Object.entries(all).filter(([id]) => !gone.has(id))),
+      ]);
+      state.contacts = Object.fromEntries(contacts) as State['contacts'];
+      letGo(state, ids);
+    }),
+
+    saveLocalGroups: set('localAddressBooks', 'nestedGroups', 'groupByContact'),
+    moveInGroupContacts: by(
+      (state: State, { ids, groupId }: { readonly ids: readonly string[]; readonly groupId: number }) => {
+        const moved = Object.fromEntries(ids.map((id) => [id, groupId]));
+        state.groupByContact = { ...state.groupByContact, ...moved };
+      },
+    ),
+    /** Its groups go with it. The contacts go to the basket and remember their address book. */
+    removeAddressBookAndContactsGroup: by((state: State, id: number) => {
+      const { nestedGroups, groupByContact, choosedAdressBook } = state;
+      const gone = groupsWithin(id, nestedGroups);
+      const book = addressBookOfGroup(id, nestedGroups);
+      const inside = Object.keys(groupByContact).filter((contact) => gone.has(groupByContact[contact]!));
+      change(state, inside, { isInTheBasket: true });
+      state.groupByContact = {
+        ...groupByContact,
+        ...Object.fromEntries(inside.map((contact) => [contact, book === id ? 0 : book])),
+      };
+      state.nestedGroups = Object.fromEntries(
+        Object.entries(nestedGroups).filter(([group]) => !gone.has(Number(group))),
+      );
+      state.localAddressBooks = state.localAddressBooks.filter((one) => one.id !== id);
+      const isChosen = choosedAdressBook.type === AddressBookType.local && choosedAdressBook.id === id;
+      if (isChosen) chooseBook(state, BUILT_IN_BOOK);
+      else if (state.place.kind === 'group' && gone.has(state.place.id)) show(state, { kind: 'book' });
+      else letGo(state, inside);
+    }),
+
+    saveLdapAdressBooks: set('ldapAdressBooks', 'ldapFolders'),
+    saveCardDavAdressBooks: by((state: State, accounts: State['cardDavAdressBooks']) => {
+      state.cardDavAdressBooks = accounts;
+    }),
+    /** What came from it goes with it. */
+    removeRemoteBook: by((state: State, book: AddressBook) => {
+      const { contacts, cardDavAdressBooks, ldapAdressBooks, ldapFolders } = original(
+        state as Draft<State>,
+      ) as State;
+      const isOther = ({ id }: { readonly id: number }): boolean => id !== book.id;
+      const others = Object.entries(contacts[book.type]).filter(
+        ([, { adressBookId }]) => Number(adressBookId) !== book.id,
+      );
+      state.contacts = { ...contacts, [book.type]: Object.fromEntries(others) };
+      if (book.type === AddressBookType.cardDav)
+        state.cardDavAdressBooks = cardDavAdressBooks.filter(isOther);
+      else {
+        state.ldapAdressBooks = ldapAdressBooks.filter(isOther);
+        state.ldapFolders = ldapFolders.filter(({ adressBookId }) => adressBookId !== book.id);
+      }
+    }),
+    updateSyncFailedStatus: by(
+      (
+        state: State,
+        { fails, successes }: { readonly fails: readonly number[]; readonly successes: readonly number[] },
+      ) => {
+        state.ldapAdressBooks = state.ldapAdressBooks.map((book) =>
+          fails.includes(book.id)
+            ? { ...book, syncFailed: 1 }
+            : successes.includes(book.id)
+              ? { ...book, syncFailed: 0 }
+              : book,
+        );
+      },
+    ),
+
+    changeAdressBook: by(chooseBook),
+    showContacts: by(show),
+    setSelectedContactId: by((state: State, id: string) => {
+      state.selectedContactId = id;
+    }),
+    setCheckedContactsIds: by((state: State, ids: readonly string[]) => {
+      state.checkedContactsIds = ids;
+    }),
+
+    /** Begins the draft of a tab, or changes it. */
+    changeContactDraft: by(
+      (state: State, { index, ...changes }: { readonly index: string } & Partial<ContactDraft>) => {
+        const begun = state.drafts[index] ?? { contact: {}, certificates: [], groupId: 0 };
+        state.drafts[index] = { ...begun, ...changes };
+      },
+    ),
+
+    addContactCertificate: by((state: State, { index, certificate }: DraftCertificate) => {
+      const draft = state.drafts[index];
+      if (draft)
+        state.drafts[index] = { ...draft, certificates: addCertificates(draft.certificates, [certificate]) };
+    }),
+    removeContactCertificate: by((state: State, { index, certificate }: DraftCertificate) => {
+      const draft = state.drafts[index];
+      if (draft)
+        state.drafts[index] = {
+          ...draft,
+          certificates: withoutCertificates(draft.certificates, [certificate]),
+        };
+    }),
+
+    /** Opens the dialog for an import; nothing closes it. */
+    setImportedFile: by((state: State, file: VCardFile | undefined) => {
+      state.importedFile = file;
+    }),
+
+    setBoundCertificate: by((state: State, certificate: PkiItem | undefined) => {
+      state.boundCertificate = certificate;
+    }),
+
+    setDuplicatesGroup: by((state: State, groups: readonly DuplicateContactsGroup[]) => {
+      state.duplicates = groups.flatMap((contacts) => {
+        const [first] = contacts;
+        return first ? [{ email: first.email, contacts, mainId: first.id }] : [];
+      });
+    }),
+    changeDuplicatesGroup: by(
+      (state: State, { email, ...changes }: Pick<Duplicates, 'email'> & Partial<Duplicates>) => {
+        state.duplicates = state.duplicates.map((one) =>
+          one.email === email ? { ...one, ...changes } : one,
+        );
+      },
+    ),
+    skipDuplicates: by((state: State, email: string) => {
+      state.duplicates = state.duplicates.filter((one) => one.email !== email);
+    }),
+
+    setColumnSettings: by((state: State, columns: readonly ContactColumn[]) => {
+      state.columnsSettings = columns;
+    }),
+    setShowRightPanel: by((state: State, isShown: boolean) => {
+      state.showRightPanel = isShown;
+    }),
+    setWidthRightPanel: by((state: State, width: number) => {
+      state.widthRightPanel = width;
+    }),
+  },
+  extraReducers: (builder) =>
+    builder
+      .addCase(deleteTabData, (state, { payload: { route, index } }) => {
+        if (route === 'contacts') forgetChoice(state);
+        if (route === 'newContact' || route === 'editContact') delete state.drafts[index];
+        if (route === 'searchDuplicates') state.duplicates = [];
+      })
+      .addCase(applySearch, (state, { payload: { route } }) => {
+        if (route === '/contacts') forgetChoice(state);
+      }),
+});
+
+export const contactsActions = contactsSlice.actions;

@@ -1,0 +1,126 @@
+import { AddressBookType } from '../../constants/addressBooks';
+import type {
+  CardDavAccount,
+  ContactGroup,
+  DuplicateContactsGroup,
+  LdapProfile,
+  LocalContact,
+} from '../../types/contacts';
+import type { PkiItem } from '../../types/pkiItem';
+import type { LdapFolder } from '../requests/contacts';
+import { type ContactColumn, DEFAULT_COLUMNS } from './columns';
+
+/** A contact of any source, as lists show it. */
+export interface ContactEntry extends LocalContact {
+  /** Tells its source too: "12.local", "5.cardDav", of a directory "7". */
+  readonly id: string;
+  readonly type: AddressBookType;
+  /** The directory or account that it came from; a local contact has a group in its place. */
+  readonly adressBookId?: string;
+  /** The path of the directory's unit that the person stands in. */
+  readonly parent?: string | null;
+  /** Surname first: the text that lists show and sort by. */
+  readonly fullName: string;
+}
+
+export type ContactSet = Readonly<Record<string, ContactEntry>>;
+
+export interface AddressBook {
+  readonly type: AddressBookType;
+  readonly id: number;
+}
+
+/** What the list shows; all but the first two lie in the chosen address book. */
+export type ContactsPlace =
+  | { readonly kind: 'all' | 'basket' | 'book' }
+  | { readonly kind: 'group'; readonly id: number }
+  | { readonly kind: 'folder'; readonly path: string };
+
+/** A group inside a local address book; its parent is the book or another group. */
+export interface NestedGroup extends ContactGroup {
+  readonly parentId: number;
+}
+
+/** A contact that is being written; kept under the key of its tab. */
+export interface ContactDraft {
+  /** What the form began with, or has typed. */
+  readonly contact: Partial<LocalContact>;
+  readonly certificates: readonly PkiItem[];
+  /** The local address book or group that it will lie in. */
+  readonly groupId: number;
+}
+
+/** Local contacts that share an e-mail address. */
+export interface Duplicates {
+  readonly email: string;
+  readonly contacts: DuplicateContactsGroup;
+  /** The others go into this one. */
+  readonly mainId: number;
+  /** The contact that they have become. */
+  readonly mergedId?: string;
+}
+
+/** A file of contacts that is to be imported. */
+export interface VCardFile {
+  /** The user chooses one when it is left out. */
+  readonly path?: string;
+  /** The path leads into the stored attachments of letters. */
+  readonly isAttachFile?: boolean;
+}
+
+export interface ContactsState {
+  contacts: Readonly<Record<AddressBookType, ContactSet>>;
+  isContactsLoading: boolean;
+  /** Where local contacts lie, by their id; those without an entry lie in the built-in book. */
+  groupByContact: Readonly<Record<string, number>>;
+  /** The built-in book with the id 0 comes first. */
+  localAddressBooks: readonly Pick<ContactGroup, 'id' | 'name'>[];
+  nestedGroups: Readonly<Record<number, NestedGroup>>;
+  ldapAdressBooks: readonly LdapProfile[];
+  ldapFolders: readonly LdapFolder[];
+  cardDavAdressBooks: readonly CardDavAccount[];
+
+  choosedAdressBook: AddressBook;
+  place: ContactsPlace;
+  /** An empty text when none is selected. */
+  selectedContactId: string;
+  checkedContactsIds: readonly string[];
+
+  drafts: Record<string, ContactDraft>;
+  duplicates: readonly Duplicates[];
+  /** The dialog for an import is open while there is something. */
+  importedFile?: VCardFile;
+  /** The panel that gives a certificate to a contact is open while there is one. */
+  boundCertificate?: PkiItem;
+  columnsSettings: readonly ContactColumn[];
+  showRightPanel: boolean;
+  widthRightPanel: number;
+}
+
+declare module '../state' {
+  interface RootState {
+    readonly contacts: ContactsState;
+  }
+}
+
+export const BUILT_IN_BOOK: AddressBook = { type: AddressBookType.local, id: 0 };
+
+export const initialContactsState: ContactsState = {
+  contacts: { [AddressBookType.local]: {}, [AddressBookType.LDAP]: {}, [AddressBookType.cardDav]: {} },
+  isContactsLoading: false,
+  groupByContact: {},
+  localAddressBooks: [{ id: 0, name: 'Контакты' }],
+  nestedGroups: {},
+  ldapAdressBooks: [],
+  ldapFolders: [],
+  cardDavAdressBooks: [],
+  choosedAdressBook: BUILT_IN_BOOK,
+  place: { kind: 'book' },
+  selectedContactId: '',
+  checkedContactsIds: [],
+  drafts: {},
+  duplicates: [],
+  columnsSettings: DEFAULT_COLUMNS,
+  showRightPanel: false,
+  widthRightPanel: 490,
+};

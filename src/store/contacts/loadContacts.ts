@@ -1,0 +1,133 @@
+import { AddressBookType } from '../../constants/addressBooks';
+import { contactId, contactRowId, contactType } from '../../shared/contactIds';
+import { showDirectionMarks } from '../../shared/showDirectionMarks';
+import type { LdapContact, LocalContact } from '../../types/contacts';
+import { loadLocalAddressBooks } from '../requests/addressBooks';
+import { loadContactGroups, loadGroupsOfContacts } from '../requests/contactGroups';
+import {
+  loadCardDavContacts,
+  loadLdapContactCertificates,
+  loadLdapContactEmails,
+  loadLdapContactPhones,
+  loadLdapContacts,
+  loadLdapFolders,
+  loadLdapProfiles,
+  loadLocalContacts,
+} from '../requests/contacts';
+import { invokeBackend } from '../requests/invokeBackend';
+import type { AppDispatch, AppThunk } from '../state';
+import { tellFailure } from '../user/tellFailure';
+import { CONTACTS_ROUTE } from './contactLists';
+import { contactsActions } from './contactsSlice';
+import type { ContactEntry } from './contactsState';
+
+const { local, LDAP, cardDav } = AddressBookType;
+
+export const toEntry = (type: AddressBookType, contact: LocalContact | LdapContact): ContactEntry => {
+  // A person of a directory has the whole name in one field.
+  const { surname, name, middleName } = { surname: null, middleName: null, ...contact };
+  return {
+    ...contact,
+    id: contactId(type, contact.id!),
+    type,
+    adressBookId: String(contact.adressBookId ?? ''),
+    isInTheBasket: Boolean(contact.isInTheBasket),
+    fullName: showDirectionMarks([surname, name, middleName].filter(Boolean).join(' ')),
+  };
+};
+
+/** What is shown stays when it cannot be read anew, and the reason is told. */
+const reloading =
+  (load: (dispatch: AppDispatch) => Promise<unknown>) => (): AppThunk<Promise<void>> => async (dispatch) => {
+    try {
+      await load(dispatch);
+    } catch (error) {
+      dispatch(tellFailure(CONTACTS_ROUTE, error));
+    }
+  };
+
+const reloadingContacts = (
+  type: AddressBookType,
+  load: () => Promise<readonly (LocalContact | LdapContact)[]>,
+) =>
+  reloading(async (dispatch) => {
+    const contacts = (await load()).map((contact) => toEntry(type, contact));
+    dispatch(contactsActions.saveContacts({ type, contacts }));
+  });
+
+export const reloadLdapContacts = reloadingContacts(LDAP, loadLdapContacts);
+export const reloadCardDavContacts = reloadingContacts(cardDav, loadCardDavContacts);
+
+/** Local address books with their groups, and who lies in them. */
+export const reloadLocalGroups = reloading(async (dispatch) => {
+  const [localAddressBooks, groups, members] = await Promise.all([
+    loadLocalAddressBooks(),
+    loadContactGroups(),
+    loadGroupsOfContacts(),
+  ]);
+  const nestedGroups = Object.fromEntries(groups.map((group) => [group.id, group]));
+  const groupByContact = Object.fromEntries(
+    members.map(({ id, groupId }) => [contactId(local, id), groupId]),
+  );
+  dispatch(contactsActions.saveLocalGroups({ localAddressBooks, nestedGroups, groupByContact }));
+});
+
+const reloadLocalSet = reloadingContacts(local, loadLocalContacts);
+
+export const reloadLocalContacts = (): AppThunk<Promise<unknown>> => (dispatch) =>
+  Promise.all([dispatch(reloadLocalGroups()), dispatch(reloadLocalSet())]);
+
+export const reloadLdapBooks = reloading(async (dispatch) => {
+  const [ldapAdressBooks, ldapFolders] = await Promise.all([loadLdapProfiles(), loadLdapFolders()]);
+  dispatch(contactsActions.saveLdapAdressBooks({ ldapAdressBooks, ldapFolders }));
+});
+
+export const reloadCardDavAccounts = reloading(async (dispatch) =>
+  dispatch(contactsActions.saveCardDavAdressBooks(await invokeBackend('getCardDavAccounts'))),
+);
+
+/** Each source by itself: one that fails holds up no other. */
+export const loadAllAddressBooks = (): AppThunk<Promise<void>> => async (dispatch) => {
+  dispatch(contactsActions.setContactsLoading(true));
+  const loads = [
+    reloadLocalContacts,
+    reloadLdapBooks,
+    reloadLdapContacts,
+    reloadCardDavAccounts,
+    reloadCardDavContacts,
+  ];
+  await Promise.all(loads.map((load) => dispatch(load())));
+  dispatch(contactsActions.setContactsLoading(false));
+};
+
+const certificatesOf = (row: number): ReturnType<typeof loadLdapContactCertificates> =>
+  loadLdapContactCertificates(row).catch((errors: unknown) => {
+    // Nothing is told of a person without certificates.
+    if (errors) throw errors;
+    return [];
+  });
+
+/** Lists of a directory hold one address and one number of each person: the others are read when he is looked at. */
+export const loadDirectoryDetails =
+  (id: string): AppThunk<Promise<void>> =>
+  async (dispatch) => {
+    if (contactType(id) !== LDAP) return;
+    const row = contactRowId(id);
+    const load = reloading(async () => {
+      const [emails, phones, certificates] = await Promise.all([
+        loadLdapContactEmails(row),
+        loadLdapContactPhones(row),
+        certificatesOf(row),
+      ]);
+      const isMobile = ({ type }: { readonly type: string }): boolean => type.toLowerCase() === 'mobile';
+      const [desk, ...others] = phones.filter((phone) => !isMobile(phone));
+      const changes = {
+        emailArr: emails.map(({ email }) => ({ value: email })),
+        mobileNumber: [...phones.filter(isMobile), ...others].map(({ number }) => ({ value: number })),
+        cityNumber: desk?.number,
+        certificates,
+      };
+      dispatch(contactsActions.changeContact({ id, changes }));
+    });
+    await dispatch(load());
+  };

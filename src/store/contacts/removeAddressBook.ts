@@ -1,0 +1,48 @@
+import { AddressBookType } from '../../constants/addressBooks';
+import { requestDeleteContactsGroup, requestDeleteLocalAddressBook } from '../requests/addressBooks';
+import { deleteLdapConnectionProfile } from '../requests/contacts';
+import { invokeBackend } from '../requests/invokeBackend';
+import type { AppThunk } from '../state';
+import { tellFailure } from '../user/tellFailure';
+import { chooseAddressBook, isSameBook } from './addressBooks';
+import { CONTACTS_ROUTE } from './contactLists';
+import { contactsActions } from './contactsSlice';
+import { type AddressBook, BUILT_IN_BOOK } from './contactsState';
+
+const { local, LDAP } = AddressBookType;
+
+function remove({ type, id }: AddressBook): Promise<unknown> {
+  if (type === local) return requestDeleteLocalAddressBook(id);
+  return type === LDAP ? deleteLdapConnectionProfile(id) : invokeBackend('deleteCardDavAccount', id);
+}
+
+/** Contacts of a local book go to the basket. Those of a directory or account stay on their server. */
+export const removeAddressBook =
+  (book: AddressBook): AppThunk<Promise<void>> =>
+  async (dispatch, getState) => {
+    try {
+      await remove(book);
+    } catch (error) {
+      dispatch(tellFailure(CONTACTS_ROUTE, error));
+      return;
+    }
+    if (isSameBook(book, getState().contacts.choosedAdressBook))
+      void dispatch(chooseAddressBook(BUILT_IN_BOOK));
+    dispatch(
+      book.type === local
+        ? contactsActions.removeAddressBookAndContactsGroup(book.id)
+        : contactsActions.removeRemoteBook(book),
+    );
+  };
+
+/** The contacts in the group go to the basket. */
+export const removeGroup =
+  (id: number): AppThunk<Promise<void>> =>
+  async (dispatch) => {
+    try {
+      await requestDeleteContactsGroup(id);
+      dispatch(contactsActions.removeAddressBookAndContactsGroup(id));
+    } catch (error) {
+      dispatch(tellFailure(CONTACTS_ROUTE, error));
+    }
+  };

@@ -1,0 +1,59 @@
+import { timestampOf } from '../../shared/timestampOf';
+import type { ErrorMsg } from '../../types/errors';
+import {
+  requestCreateNewAddressBook,
+  requestCreateNewContactsGroup,
+  requestEditAddressBook,
+  requestEditContactsGroup,
+} from '../requests/addressBooks';
+import type { AppThunk } from '../state';
+import { tellFailure } from '../user/tellFailure';
+import { reloadLocalGroups } from './loadContacts';
+
+/** A local address book or a group; without an id it is a new one. */
+export type BookTask =
+  | { readonly kind: 'book'; readonly id?: number }
+  | { readonly kind: 'group'; readonly id?: number; readonly parentId: number };
+
+interface NamedTask {
+  readonly kind: BookTask['kind'];
+  readonly id?: number;
+  readonly name: string;
+  /** Of a group. */
+  readonly parentId: number;
+}
+
+async function send({ kind, id, name, parentId }: NamedTask): Promise<void> {
+  if (id === undefined) {
+    await (kind === 'book'
+      ? requestCreateNewAddressBook(name)
+      : requestCreateNewContactsGroup(name, parentId));
+    return;
+  }
+  const isWritten = await (kind === 'book'
+    ? requestEditAddressBook(name, id)
+    : requestEditContactsGroup(name, id, parentId));
+  if (isWritten) return;
+  const refused: ErrorMsg = {
+    title: `Не удалось отредактировать ${kind === 'book' ? 'адресную книгу' : 'группу контактов'}`,
+    text: '',
+    service: 'Контакты',
+    operation: 'Сохранение в базу данных',
+    timestamp: timestampOf(),
+  };
+  throw [refused];
+}
+
+/** False when it has failed, which is told in the tab of `route`. */
+export const saveBookOrGroup =
+  (route: string, task: NamedTask): AppThunk<Promise<boolean>> =>
+  async (dispatch) => {
+    try {
+      await send(task);
+    } catch (error) {
+      dispatch(tellFailure(route, error));
+      return false;
+    }
+    await dispatch(reloadLocalGroups());
+    return true;
+  };

@@ -1,0 +1,65 @@
+import { type Groups, groupOfContact } from './contactLists';
+import type { ContactEntry } from './contactsState';
+import { childGroupsOf } from './groupTree';
+
+/** An address book or group in a tree, with the contacts that show inside it at any depth. */
+export interface GroupRow {
+  readonly key: string;
+  readonly level: number;
+  readonly group: { readonly id: number; readonly name: string };
+  readonly contacts: readonly ContactEntry[];
+  /** Nothing when it holds nothing. */
+  readonly isOpen?: boolean;
+}
+
+export interface ContactRow {
+  readonly key: string;
+  readonly level: number;
+  readonly contact: ContactEntry;
+}
+
+export type TreeRow = GroupRow | ContactRow;
+
+interface TreeOrder {
+  /** In the order in which they are to stand. */
+  readonly contacts: readonly ContactEntry[];
+  readonly searchString?: string;
+  readonly isOpen: (group: number) => boolean;
+}
+
+/**
+ * The rows of a tree of local address books. While something is searched everything is open: contacts that match, with all
+ * above them, and groups that match, with all inside them.
+ */
+export function treeRows(groups: Groups, order: TreeOrder): readonly TreeRow[] {
+  const { localAddressBooks, nestedGroups } = groups;
+  const wanted = order.searchString?.trim().toLowerCase() ?? '';
+  const holds = (text: string | null | undefined): boolean => text?.toLowerCase().includes(wanted) ?? false;
+
+  const directly = new Map<number, ContactEntry[]>();
+  for (const contact of order.contacts) {
+    const group = groupOfContact(groups, contact.id);
+    const members = directly.get(group);
+    if (members) members.push(contact);
+    else directly.set(group, [contact]);
+  }
+
+  const rowsOf = (group: GroupRow['group'], level: number, isFound: boolean): readonly TreeRow[] => {
+    const isWhole = isFound || holds(group.name);
+    const own = (directly.get(group.id) ?? []).filter(
+      ({ fullName, email }) => isWhole || holds(fullName) || holds(email),
+    );
+    const inner = childGroupsOf(group.id, nestedGroups).map((child) => rowsOf(child, level + 1, isWhole));
+    const below = inner.flatMap(([first]) => (first && 'group' in first ? first.contacts : []));
+    const contacts = [...own, ...below];
+    const isEmpty = own.length === 0 && inner.every(({ length }) => length === 0);
+    if (!isWhole && isEmpty) return [];
+    const isOpen = isEmpty ? undefined : wanted !== '' || order.isOpen(group.id);
+    return [
+      { key: `${group.id}`, level, group, contacts, isOpen },
+      ...(isOpen ? own.map((contact) => ({ key: contact.id, level: level + 1, contact })) : []),
+      ...(isOpen ? inner.flat() : []),
+    ];
+  };
+  return localAddressBooks.flatMap((book) => rowsOf(book, 0, false));
+}
