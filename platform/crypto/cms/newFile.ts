@@ -1,4 +1,3 @@
-import { randomBytes } from 'node:crypto';
 import {
   chmodSync,
   closeSync,
@@ -10,10 +9,10 @@ import {
   statSync,
   writeSync,
 } from 'node:fs';
-import { dirname, join } from 'node:path';
 import { expectRunning } from '../threads/stopping';
 import type { Encoding } from './content';
 import { PemEncoder } from './pemEncoder';
+import { unfinishedFile } from './unfinishedFile';
 
 /** Takes a structure piece by piece. */
 export interface Sink {
@@ -37,7 +36,7 @@ export class NewFile implements Sink {
     // What a link leads to is replaced, not the link.
     this.target = existing ? realpathSync(target) : target;
     this.old = existing;
-    this.path = join(dirname(this.target), `.${process.pid}-${randomBytes(8).toString('hex')}.part`);
+    this.path = unfinishedFile(this.target);
     this.encoder = encoding === 'PEM' ? new PemEncoder((text) => this.writeAll(text)) : undefined;
     this.file = openSync(this.path, 'wx');
   }

@@ -30,6 +30,7 @@ import {
   moveFilePromise,
   namesTogether,
   removeTempSubfolder,
+  unfinished,
   writeNewFile,
 } from '.';
 
@@ -73,10 +74,13 @@ describe('free names', () => {
 
   it('are cleared of what a killed process has left', async () => {
     const folder = newFolder();
+    const own = basename(await unfinished(join(newFolder(), 'a')));
+    const of = (pid: number) => own.replace(`${process.pid}`, `${pid}`);
     const dead = spawnSync('true').pid;
-    for (const pid of [dead, process.ppid]) writeFileSync(join(folder, `.${pid}-0af.part`), '');
+    const onOtherComputer = `.${dead}-0af-1.part`;
+    for (const name of [of(dead), of(process.ppid), onOtherComputer]) writeFileSync(join(folder, name), '');
     await writeNewFile(join(folder, 'a'), '');
-    expect(readdirSync(folder)).toEqual([`.${process.ppid}-0af.part`, 'a']);
+    expect(readdirSync(folder).toSorted()).toEqual([of(process.ppid), onOtherComputer, 'a'].toSorted());
   });
 
   it('share a number when they belong together, and are no two alike in any letters', async () => {
