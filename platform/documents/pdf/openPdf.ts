@@ -55,7 +55,8 @@ async function load(bytes: Buffer): Promise<Pick<OpenPdf, 'document' | 'cipher'>
   const asItIs = await PDFDocument.load(bytes, { ...READING, ignoreEncryption: true }).catch(tellUnreadable);
   const opened = asItIs.isEncrypted ? await decrypt(bytes, asItIs) : { document: asItIs };
   try {
-    opened.document.getPages();
+    // Where the tree of the pages is damaged, none may be found: a copy without a stamp would be no success.
+    if (opened.document.getPages().length === 0) throw new Error('No pages');
   } catch (error) {
     tellUnreadable(error);
   }

@@ -123,7 +123,9 @@ describe('a document with peculiarities', () => {
       const shifted = (line: string) => Buffer.from(original.replace('\n', `\n%${line}\n`), 'latin1');
       expect(await stamped(shifted('x'))).toEqual(['red', 'white', false]);
       await expect(stamped(shifted('/ByteRange'))).rejects.toThrow('повреждён и подписан');
-      await expect(stamped(Buffer.from('Привет'))).rejects.toThrow('Документ PDF повреждён');
+      const pageless = (await aDocument([0], false)).toString('latin1').replace('/Kids', '/None');
+      for (const unreadable of ['Привет', pageless])
+        await expect(stamped(Buffer.from(unreadable, 'latin1'))).rejects.toThrow('Документ PDF повреждён');
     },
   );
 
