@@ -13,6 +13,7 @@ import { afterAll, beforeAll, expect, it } from 'vitest';
 import { type Holder, openssl, TestAuthority, testWorld } from '../../platform/crypto/test/openssl';
 import type { PkiItem } from '../../src/types/pkiItem';
 import type { ProcessOperations } from '../../src/types/batches';
+import { dropFiles } from './dropFiles';
 import { getOwnCertificate } from './ownCertificate';
 import { callWorker } from './requests';
 import { waitFor, Workstation } from './workstation';
@@ -154,8 +155,7 @@ it('gives back every byte of what was encrypted for two and packed, for as long 
   const packed = await run(encrypted, { archiving: true });
   const nested = await run(packed, { archiving: true });
 
-  answerDialog(at(nested));
-  await choose('Добавить файлы', 'С компьютера');
+  await dropFiles(page.getByRole('treegrid'), [at(nested)]);
   await row(nested).getByText('Разархивирован').waitFor();
   // Each step waits for the user.
   for (const [name, inside] of [

@@ -7,15 +7,18 @@ const LOOKS: Readonly<Record<Verdict, { readonly badge: Badge; readonly text: st
   valid: { badge: 'good', text: 'Подпись действительна' },
   broken: { badge: 'bad', text: 'Подпись недействительна' },
   unverified: { badge: 'missing', text: 'Нет исходного документа' },
+  failed: { badge: 'bad', text: 'Не удалось проверить подпись' },
 };
 
 interface FileIconProps {
   readonly file: DocumentFileEntry;
   readonly size?: number;
+  /** For a check that has failed. */
+  readonly failedBadge?: Badge;
 }
 
 /** A listed file by its kind, and what a check of its signatures has found out. */
-export function FileIcon({ file, size }: FileIconProps) {
+export function FileIcon({ file, size, failedBadge = 'bad' }: FileIconProps) {
   const verdict = signatureVerdict(file.signProps);
   const look = verdict && LOOKS[verdict];
   return (
@@ -29,7 +32,7 @@ export function FileIcon({ file, size }: FileIconProps) {
         extension={file.extname}
         isSigned={isSigned(file)}
         isMCHD={Boolean(file.xmlProps)}
-        badge={look?.badge}
+        badge={verdict === 'failed' ? failedBadge : look?.badge}
         size={size}
       />
     </span>

@@ -61,7 +61,7 @@ it.each([
   ['all hold', [{ isValid: true }, { isValid: true }], 'valid'],
   ['one does not', [{ isValid: true }, { isValid: false }], 'broken'],
   ['the document is missing', [{ isDetached: true }], 'unverified'],
-  ['the check has failed', [{ verifyError: true }], 'broken'],
+  ['the check has failed', [{ verifyError: true }], 'failed'],
 ])('the verdict on a file when %s', (_, signProps, verdict) => {
   expect(signatureVerdict(signProps)).toBe(verdict);
 });

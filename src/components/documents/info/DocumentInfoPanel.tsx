@@ -125,28 +125,28 @@ function DocumentInfo({ file, isOnFile, setIsOnFile }: DocumentInfoProps) {
 function useFreshFile(file: DocumentFileEntry) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
-  const { id } = file;
-  const isXml = isXmlExtension(file.extname);
-  /** The file that was read last: some lists keep nothing of it. */
-  const [readId, setReadId] = useState<string>();
+  const isUnread = isXmlExtension(file.extname) && file.xmlProps === undefined;
+  /** The record that was read last: some lists keep nothing of what was found. */
+  const [read, setRead] = useState<DocumentFileEntry>();
   const [jobs, setJobs] = useState(0);
 
-  const come = useEffectEvent(() => {
-    dispatch(checkWhenNeeded(route, file, true));
-    if (!isXml || file.xmlProps !== undefined) return;
-    void dispatch(readPowerOfAttorney(route, file)).then(() => setReadId(id));
+  const look = useEffectEvent((isJustShown: boolean) => {
+    dispatch(checkWhenNeeded(route, file, isJustShown));
+    if (isUnread && !isJustShown) {
+      void dispatch(readPowerOfAttorney(route, file)).then(() => setRead(file));
+    }
   });
-  const look = useEffectEvent(() => dispatch(checkWhenNeeded(route, file, false)));
-  useEffect(() => come(), [id]);
-  useEffect(() => void look(), [file]);
+  useEffect(() => look(true), [file.id]);
+  useEffect(() => look(false), [file]);
 
   const refresh = async (): Promise<void> => {
     setJobs((count) => count + 1);
+    const isXml = isXmlExtension(file.extname);
     await dispatch(isXml ? readPowerOfAttorney(route, file) : checkSignatures(route, [file]));
     setJobs((count) => count - 1);
   };
   return {
-    isReading: isXml && !isSigned(file) && file.xmlProps === undefined && readId !== id,
+    isReading: isUnread && !isSigned(file) && read !== file,
     isBusy: jobs > 0,
     refresh: () => void refresh(),
   };

@@ -6,14 +6,17 @@ import { toggleNode } from '../../../store/documents/verify/toggleNode';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { selectIsProviderMissing } from '../../../store/user/selectors';
 import type { DocumentFileEntry } from '../../../types/documents';
+import { FileName } from '../../common/FileName';
 import { SideBySide } from '../../common/layout';
 import { StatusTag } from '../../common/Status';
 import type { Column } from '../../common/table/column';
+import { RowName } from '../../common/table/RowName';
 import { EmptyTabPlaceholder } from '../../shell/EmptyTabPlaceholder';
 import { useTabRoute } from '../../shell/tabPlace';
 import { NAME, SIZE } from '../fileColumns';
 import { FileDropArea } from '../FileDropArea';
 import { FileDropZone } from '../FileDropZone';
+import { FileIcon } from '../FileIcon';
 import { FileTable } from '../FileTable';
 import { DocumentInfoPanel } from '../info/DocumentInfoPanel';
 import { useSelectedFile } from '../useSelectedFile';
@@ -36,7 +39,18 @@ const STATUS: Column<VerifyRow> = {
   },
 };
 
-const COLUMNS: readonly Column<VerifyRow>[] = [NAME, STATUS, SIZE];
+const COLUMNS: readonly Column<VerifyRow>[] = [
+  {
+    ...NAME,
+    cell: (file) => (
+      <RowName icon={<FileIcon file={file} failedBadge="missing" />}>
+        <FileName name={file.name} />
+      </RowName>
+    ),
+  },
+  STATUS,
+  SIZE,
+];
 
 /** Files whose signatures are checked, and below them what was taken out of them. */
 export function VerifyScreen() {

@@ -64,6 +64,7 @@ function signatureStatus({ signProps }: ReverseNode, isAlwaysSigned: boolean): N
     case 'valid':
       return { status: 'good', text: 'Подпись действительна' };
     case 'unverified':
+    case 'failed':
       return { ...FAILED, reason };
     default:
   }

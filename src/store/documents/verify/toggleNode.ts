@@ -9,6 +9,7 @@ export const toggleNode =
   (fullRoute: string, file: VerifyRow, expanded: boolean): AppThunk =>
   (dispatch, getState) => {
     if (file.node.children.length === 0) {
+      dispatch(documentsActions.changeSelectedDocumentId({ fullRoute, documentId: file.id }));
       void dispatch(takeApart(fullRoute, [file]));
       return;
     }
