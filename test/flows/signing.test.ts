@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { mkdirSync, readdirSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { PDFDocument } from '@cantoo/pdf-lib';
 import type { Page } from 'playwright-core';
@@ -83,11 +83,50 @@ it('signs a document that is dropped on it, with a stamp, for whoever is chosen 
   await page.keyboard.press('Control+W');
 });
 
+it('keeps what was taken out of an encrypted file as long as another tab lists it', async () => {
+  const path = join(station.home, 'секрет.txt');
+  writeFileSync(path, 'Никому не говорите');
+  await openSignTab();
+  await drop(path);
+  await page.getByRole('switch', { name: 'Зашифровать' }).click();
+  await chooseSigner('Ёлкина');
+  await press('Выполнить');
+  await heading('Операция выполнена успешно');
+  const handOver = async (name: string) => {
+    await press('Добавить в');
+    await page.getByRole('menuitem', { name }).click();
+    await heading(name);
+  };
+  const inside = page.getByText('секрет.txt', { exact: true }).filter({ visible: true });
+  await handOver('Проверка и расшифрование');
+  await inside.click();
+  await handOver('Подпись и шифрование');
+  await page.getByRole('tab', { name: 'Проверка и расшифрование' }).click();
+  await page.keyboard.press('Control+W');
+
+  const kept = () =>
+    readdirSync(join(station.home, 'tmp'), { recursive: true, encoding: 'utf8' }).filter((name) =>
+      name.endsWith('секрет.txt'),
+    );
+  await page.waitForTimeout(1000);
+  expect(kept()).toHaveLength(1);
+  await page.getByRole('tab', { name: 'Подпись и шифрование' }).last().click();
+  // A signature beside the document would go with it.
+  await page.getByRole('switch', { name: 'Подписать' }).click();
+  await chooseSigner('Ёлкина');
+  await press('Выполнить');
+  await page.getByRole('alert').getByText('Укажите папку для сохранения результата').waitFor();
+  await page.keyboard.press('Control+W');
+  await waitFor(() => kept().length === 0, 'the end of the folder');
+  await page.keyboard.press('Control+W');
+});
+
 it('signs thousands of files while others work goes on, until the tab is closed or the worker dies', async () => {
   const folder = join(station.home, 'Много');
   mkdirSync(folder);
   for (let i = 0; i < 2000; i++) writeFileSync(join(folder, `договор ${i}.txt`), `Договор № ${i}`);
-  const signed = () => readdirSync(folder).filter((name) => name.endsWith('.sig')).length;
+  const signatures = () => readdirSync(folder).filter((name) => name.endsWith('.sig'));
+  const signed = () => signatures().length;
   const begin = async () => {
     await openSignTab();
     await drop(folder);
@@ -112,6 +151,7 @@ it('signs thousands of files while others work goes on, until the tab is closed 
   await page.getByText('Обработка файла прервана').first().waitFor();
   await page.keyboard.press('Control+W');
 
+  for (const name of signatures()) rmSync(join(folder, name));
   await begin();
   await page.keyboard.press('Control+W');
   await page.waitForTimeout(500);

@@ -53,7 +53,11 @@ const documents: Area = {
     documentsArchive: { icon: Archive, text: 'В Архиве пока нет документов' },
     documentInfo: { icon: MousePointerClick, text: 'Выберите документ, чтобы увидеть его данные' },
     signInfo: { icon: FileText, text: 'У документа нет подписи' },
-    processFileTab: { icon: FileText, text: 'Добавьте файлы, которые нужно подписать или зашифровать' },
+    processFileTab: {
+      icon: FileText,
+      text: 'Добавьте файлы, которые нужно подписать или зашифровать',
+      needsProvider: true,
+    },
     reverseProcessTab: {
       icon: FileLock,
       text: 'Добавьте файлы, которые нужно проверить или расшифровать',

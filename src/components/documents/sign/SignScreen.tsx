@@ -4,6 +4,7 @@ import { type UIEvent, useRef, useState } from 'react';
 import { documentsActions } from '../../../store/documents/documentsSlice';
 import { selectUploadedDocuments } from '../../../store/documents/lists';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
+import { selectIsProviderMissing } from '../../../store/user/selectors';
 import type { DocumentFileEntry } from '../../../types/documents';
 import { EmptyTabPlaceholder } from '../../shell/EmptyTabPlaceholder';
 import { useTabRoute } from '../../shell/tabPlace';
@@ -47,6 +48,7 @@ export function SignScreen() {
   const [areSettingsOpen, setAreSettingsOpen] = useState(false);
   const [chosenFolder, setChosenFolder] = useState<string>();
   const selectedFile = useSelectedFile(shown.docs);
+  const isProviderMissing = useAppSelector(selectIsProviderMissing);
   const isPanelShown = useAppSelector(({ user }) => user.showRightPanel);
 
   const addFiles = (data: readonly DocumentFileEntry[]): void => {
@@ -62,6 +64,7 @@ export function SignScreen() {
     const end = settings.current.offsetTop + settings.current.offsetHeight - body.clientHeight;
     if (body.scrollTop > Math.max(far, end)) setAreSettingsOpen(false);
   };
+  if (isProviderMissing) return <EmptyTabPlaceholder tab="processFileTab" />;
   return (
     <>
       <Body onScroll={leaveSettings}>
@@ -92,7 +95,7 @@ export function SignScreen() {
                     label="Файлы"
                     columns={COLUMNS}
                     files={shown.docs}
-                    empty={<EmptyTabPlaceholder tab="processFileTab" />}
+                    empty={null}
                   />
                   {isPanelShown && <DocumentInfoPanel selectedFile={selectedFile} />}
                 </SideBySide>
