@@ -1,3 +1,4 @@
+import { once } from 'node:events';
 import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
@@ -143,9 +144,9 @@ describe('a browser', () => {
     station.launch();
     await waitFor(() => messages() > 1, 'the message for a second start');
     expect(station.process.exitCode).toBeNull();
+    const end = once(station.process, 'exit');
     await station.speakAsWorker({ type: 'mainRequest', functionName: 'removeBusyProcess' });
-    await station.hasEnded();
-    expect(station.process.exitCode).toBe(1);
+    expect(await end).toEqual([1, null]);
   });
 });
 
