@@ -11,6 +11,7 @@ export function MailSignatureReportSection({ letter }: { readonly letter: Report
       <StatusLine isValid={isValid}>{`Электронная подпись ${verdict(isValid, 'действительна')}`}</StatusLine>
       {!verifyStatus && <Text>Письмо было изменено или подпись не соответствует письму</Text>}
       {!hasValidCertificate && <Text>Сертификат недействителен</Text>}
+      {certificate?.reason && <Line label="">{certificate.reason}</Line>}
       <Subtitle>Письмо</Subtitle>
       <Line label="Тема ">{letter.Subject}</Line>
       <Line label="От ">{letter.From}</Line>

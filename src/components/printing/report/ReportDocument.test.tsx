@@ -29,7 +29,9 @@ const aSigner = (more: Partial<SignerProps> = {}): SignerProps => ({
 });
 
 it('tells the newest signature first, and why a document is not validly signed', async () => {
-  const stamp = { Type: 2, Time: new Date(2026, 4, 1, 10), StampIsValid: true, TsaName: 'TSA' };
+  const time = { Time: new Date(2026, 4, 1, 10), TsaName: 'TSA' };
+  const stamp = { Type: 2, ...time, StampIsValid: true, TSACertIsValid: true };
+  const revoked = { TSACertIsValid: false, TSACertificate: { reason: 'Сертификат службы отозван' } };
   const signProps = [
     aSigner({
       isDetached: true,
@@ -45,7 +47,7 @@ it('tells the newest signature first, and why a document is not validly signed',
       reason: 'Документ изменён после подписания',
       signingTime: new Date(2026, 4, 2, 9),
     }),
-    aSigner({ certs: [] }),
+    aSigner({ certs: [], timestamps: [{ ...stamp, ...revoked } as never] }),
   ];
   const lines = await linesOf({
     selectedFile: { name: 'а.pdf.sig', extname: '.SIG', size: 1536, signProps },
@@ -80,6 +82,8 @@ it('tells the newest signature first, and why a document is not validly signed',
     ...lines.slice(28),
   ]);
   expect(lines).toContain('Время подписи нет данных');
+  const unproven = lines.indexOf('времени недействителен.');
+  expect(lines[unproven + 1]).toBe('Сертификат службы отозван');
 });
 
 it.each([

@@ -1,6 +1,6 @@
 import { Text } from '@react-pdf/renderer';
 import { getSignFormat } from '../../../shared/getSignFormat';
-import type { SignerProps } from '../../../types/signatures';
+import type { SignerProps, TSPProps } from '../../../types/signatures';
 import { BAD, GOOD, Line, SignerCertificate, StatusLine, timeOf, verdict } from './reportLines';
 
 /** What a time stamp covers, as its type says it. */
@@ -22,15 +22,8 @@ export function SignerReportBlock({ signer, number }: SignerReportBlockProps) {
       </StatusLine>
       <Line label="Стандарт ">{getSignFormat(signer)}</Line>
       <Line label="Время подписи ">{timeOf(signer.signingTime)}</Line>
-      {timestamps.map(({ Type, Time, TsaName, StampIsValid }, index) => (
-        <Line key={index} label={`Штамп времени на ${Type === OF_SIGNATURE ? 'подпись' : 'данные'} `}>
-          {timeOf(Time)}
-          {TsaName && `, получено из Службы штампов времени "${TsaName}"`}. Штамп времени
-          <Text style={{ color: StampIsValid ? GOOD : BAD }}>
-            {StampIsValid ? ' действителен' : ' недействителен'}
-          </Text>
-          .
-        </Line>
+      {timestamps.map((stamp, index) => (
+        <TimeStamp key={index} stamp={stamp} />
       ))}
       {isCades && wasGood !== undefined && (
         <Line label="Сертификат ">
@@ -42,6 +35,23 @@ export function SignerReportBlock({ signer, number }: SignerReportBlockProps) {
         <Line label="Цепочка сертификатов ">{verdict(signer.isCertChainValid, 'действительна')}</Line>
       )}
       <SignerCertificate certificate={signer.certs?.[0]} />
+    </>
+  );
+}
+
+/** It tells a time only when its service is to be trusted: anybody can make one that verifies. */
+function TimeStamp({ stamp }: { readonly stamp: TSPProps }) {
+  const { Type, Time, TsaName, StampIsValid, TSACertIsValid, TSACertificate } = stamp;
+  const isValid = StampIsValid && TSACertIsValid;
+  const reason = stamp.reason ?? TSACertificate?.reason;
+  return (
+    <>
+      <Line label={`Штамп времени на ${Type === OF_SIGNATURE ? 'подпись' : 'данные'} `}>
+        {timeOf(Time)}
+        {TsaName && `, получено из Службы штампов времени "${TsaName}"`}. Штамп времени
+        <Text style={{ color: isValid ? GOOD : BAD }}>{isValid ? ' действителен' : ' недействителен'}</Text>.
+      </Line>
+      {!isValid && reason && <Line label="">{reason}</Line>}
     </>
   );
 }
