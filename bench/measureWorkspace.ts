@@ -1,5 +1,5 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import { openssl, testWorld } from '../platform/crypto/test/openssl';
 import { dropFiles } from '../test/flows/dropFiles';
 import { getOwnCertificate } from '../test/flows/ownCertificate';
@@ -10,10 +10,13 @@ const KEPT = 5000;
 const ADDED = 2000;
 const SIGNED = 500;
 
+const fileOf = (folder: string, number: number): string =>
+  join(folder, `${basename(folder)} № ${number}.txt`);
+
 /** Makes so many small files in a new folder, which it gives. */
 function manyFiles(folder: string, count: number): string {
   mkdirSync(folder, { recursive: true });
-  for (let i = 0; i < count; i++) writeFileSync(join(folder, `Акт № ${i}.txt`), Buffer.alloc(10_240, `${i}`));
+  for (let i = 0; i < count; i++) writeFileSync(fileOf(folder, i), Buffer.alloc(10_240, `${i}`));
   return folder;
 }
 
@@ -40,6 +43,11 @@ export async function measureWorkspace(): Promise<void> {
     tell(`open the archive with ${KEPT} new files`, (await open())[1]!);
     tell('open it again: first rows', (await open())[0]!);
 
+    const many = manyFiles(join(station.home, 'Много'), ADDED);
+    const copied = watch(page, [wholeList(KEPT + ADDED)]);
+    await dropFiles(page.getByRole('grid', { name: 'Архив' }), [many]);
+    tell(`copy ${ADDED} files into it`, (await copied)[0]!);
+
     const openSignTab = async (folder: string, count: number): Promise<number> => {
       await page.getByRole('navigation').getByText('Подпись и шифрование').click();
       const zone = page.getByText('Переместите файлы сюда');
@@ -48,7 +56,6 @@ export async function measureWorkspace(): Promise<void> {
       await dropFiles(zone, [folder]);
       return (await seen)[0]!;
     };
-    const many = manyFiles(join(station.home, 'Много'), ADDED);
     tell(`add ${ADDED} files to a tab`, await openSignTab(many, ADDED));
     await page.keyboard.press('Control+W');
 
@@ -69,7 +76,7 @@ export async function measureWorkspace(): Promise<void> {
     const signer = ['-signer', ivan.certificateFile, '-inkey', ivan.keyFile];
     const begin = performance.now();
     for (let i = 0; i < SIGNED; i++) {
-      const file = join(folder, `Акт № ${i}.txt`);
+      const file = fileOf(folder, i);
       openssl(['cms', '-sign', '-binary', '-in', file, '-outform', 'DER', '-out', `${file}.p7s`, ...signer]);
     }
     const other = performance.now() - begin;

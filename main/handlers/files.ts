@@ -1,5 +1,5 @@
 import { constants, createReadStream } from 'node:fs';
-import { access, opendir, readFile, stat } from 'node:fs/promises';
+import { access, mkdir, opendir, readFile, stat } from 'node:fs/promises';
 import { basename, isAbsolute } from 'node:path';
 import { reverseProcess } from '../../src/backend/crypto/reverseProcess';
 import { getMCHDFileProps } from '../../src/backend/eventHandlers/getMCHDFileProps';
@@ -13,6 +13,7 @@ import {
 } from '../../src/backend/files';
 import { logger } from '../../src/backend/journal';
 import { report, reportAll, reporting } from '../../src/backend/report';
+import { sideBySide } from '../../src/backend/sideBySide';
 import { DEFAULT_DOCUMENTS_DIR, PATH_TO_APP_DATA_DIR, PATH_TO_LOG_DIR } from '../../src/constants/paths';
 import type { ErrorMsg } from '../../src/types/errors';
 import type { FileRequests, Handlers } from '../../src/types/messages';
@@ -30,9 +31,13 @@ async function copyAll(
   copy: (path: string, name: string) => Promise<unknown>,
 ): Promise<ErrorMsg[]> {
   const failures: ErrorMsg[] = [];
-  for (const [index, name] of (await namesTogether(paths, folder)).entries()) {
-    await copy(paths[index]!, name).catch((error: ErrorMsg) => failures.push(error));
-  }
+  const names = await namesTogether(paths, folder);
+  const copyOne = (index: number): Promise<ErrorMsg | undefined> =>
+    copy(paths[index]!, names[index]!).then(
+      () => undefined,
+      (error: ErrorMsg) => error,
+    );
+  await sideBySide([...paths.keys()], copyOne, (failed) => failed && failures.push(failed));
   return failures;
 }
 
@@ -141,10 +146,13 @@ export function fileHandlers(app: Application): Handlers<FileRequests> {
       if (errorMsgs.length > 0) throw reportAll(errorMsgs, about);
     },
 
-    copyFiles: (paths) =>
-      copyAll(paths, DEFAULT_DOCUMENTS_DIR, (path, name) =>
+    copyFiles: async (paths) => {
+      // Somebody may have deleted it since the start. That it cannot be made is told by the copies.
+      await mkdir(DEFAULT_DOCUMENTS_DIR, { recursive: true, mode: 0o700 }).catch(() => {});
+      return copyAll(paths, DEFAULT_DOCUMENTS_DIR, (path, name) =>
         copyFilePromise(path, DEFAULT_DOCUMENTS_DIR, name),
-      ),
+      );
+    },
 
     readPicture: (path) => {
       const about = { service: SERVICE, operation: 'Загрузка файла' };

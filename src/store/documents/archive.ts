@@ -1,3 +1,4 @@
+import type { UnknownAction } from '@reduxjs/toolkit';
 import type { DocumentFileEntry } from '../../types/documents';
 import { DATA_PATHS } from '../dataPaths';
 import { invokeBackend } from '../requests/invokeBackend';
@@ -15,23 +16,33 @@ export const listed = <File extends { readonly path: string }>(
   files: readonly File[] = [],
 ): (File & Pick<DocumentFileEntry, 'id'>)[] => files.map((file) => ({ ...file, id: file.path }));
 
-let lastReading = 0;
+/** Numbers of readings: the last one that has begun, and the one that the list shows. */
+let [begun, shown] = [0, 0];
 
-/** Reads the documents folder anew. When it cannot be read, the list stays as it was. */
-export const reloadLocalDocuments = (): AppThunk<Promise<void>> => async (dispatch) => {
-  const reading = ++lastReading;
-  dispatch(documentsActions.setDocumentsLoading(true));
-  try {
-    const { data, errorMsgs } = await invokeBackend('getFilesFromFolder', DATA_PATHS.DEFAULT_DOCUMENTS_DIR);
-    // A later reading knows better.
-    if (data && reading === lastReading) dispatch(documentsActions.saveLocalDocuments(listed(data)));
-    dispatch(tellFailure(ROUTE, errorMsgs));
-  } catch (error) {
-    dispatch(tellFailure(ROUTE, error));
-  } finally {
-    if (reading === lastReading) dispatch(documentsActions.setDocumentsLoading(false));
-  }
-};
+/**
+ * Reads the documents folder anew. When it cannot be read, the list stays as it was. What nobody has asked for neither shows
+ * that it is under way nor tells of failures.
+ */
+export const reloadLocalDocuments =
+  ({ isUnasked = false } = {}): AppThunk<Promise<void>> =>
+  async (dispatch) => {
+    const reading = ++begun;
+    const show = (action: UnknownAction) => void (isUnasked || dispatch(action));
+    show(documentsActions.setDocumentsLoading(true));
+    try {
+      const { data, errorMsgs } = await invokeBackend('getFilesFromFolder', DATA_PATHS.DEFAULT_DOCUMENTS_DIR);
+      // Answers may overtake each other.
+      if (data && reading > shown) {
+        shown = reading;
+        dispatch(documentsActions.saveLocalDocuments(listed(data)));
+      }
+      show(tellFailure(ROUTE, errorMsgs));
+    } catch (error) {
+      show(tellFailure(ROUTE, error));
+    } finally {
+      show(documentsActions.setDocumentsLoading(false));
+    }
+  };
 
 /** Copies files into the documents folder under free names. */
 export const copyToArchive =
@@ -43,7 +54,7 @@ export const copyToArchive =
     } catch (error) {
       dispatch(tellFailure(route, error));
     }
-    await dispatch(reloadLocalDocuments());
+    await dispatch(reloadLocalDocuments({ isUnasked: true }));
   };
 
 /** Deletes files of the documents folder for good. When the current row is among them, the next one becomes it. */
@@ -65,7 +76,7 @@ export const deleteFromArchive =
       dispatch(tellFailure(ROUTE, error));
     }
     // What others have deleted before is gone as well.
-    await dispatch(reloadLocalDocuments());
+    await dispatch(reloadLocalDocuments({ isUnasked: true }));
   };
 
 /** The current row, or else the nearest one that stays: below it, then above. */

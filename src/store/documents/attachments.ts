@@ -10,6 +10,7 @@ const ROUTE = '/documents';
 
 /** Reads anew which files have come with letters. After a failure the list stays as it was. */
 export const reloadAttachedDocuments = (): AppThunk<Promise<void>> => async (dispatch) => {
+  dispatch(documentsActions.setDocumentsLoading(true));
   try {
     const attachments = await invokeBackend('getMailAttachmentsList');
     const files = attachments.map((file) => ({
@@ -21,6 +22,8 @@ export const reloadAttachedDocuments = (): AppThunk<Promise<void>> => async (dis
     dispatch(documentsActions.saveAttachedDocuments(listed(files)));
   } catch (error) {
     dispatch(tellFailure(ROUTE, error));
+  } finally {
+    dispatch(documentsActions.setDocumentsLoading(false));
   }
 };
 

@@ -7,6 +7,7 @@ import type {
   FileRemoval,
   FileWorkerFunctions,
   ListedFile,
+  RemovableFile,
   WorkerHandlers,
 } from '../../../types/messages';
 import type { SignerProps } from '../../../types/signatures';
@@ -97,18 +98,19 @@ export const fileFunctions: WorkerHandlers<FileWorkerFunctions> = {
 
   removeFiles: async (files) => {
     const result: FileRemoval[] = [];
-    for (const file of files) {
+    const remove = async (file: RemovableFile): Promise<FileRemoval> => {
       const { path } = file;
       try {
         await unlink(path);
         logger.info(failure({ title: `Удалён документ ${path}`, service, operation: 'Удаление документа' }));
-        result.push({ data: { ...file, id: path, size: 0, name: '' } });
+        return { data: { ...file, id: path, size: 0, name: '' } };
       } catch (error) {
         const title = `Не удалось удалить файл ${path}`;
         const task = { functionName: 'removeFile', title, service, operation: 'Удаление' };
-        result.push({ errorMsgs: [report(error, task)] });
+        return { errorMsgs: [report(error, task)] };
       }
-    }
+    };
+    await sideBySide(files, remove, (outcome) => result.push(outcome));
     return { result };
   },
 

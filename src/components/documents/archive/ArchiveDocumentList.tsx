@@ -67,7 +67,8 @@ export function ArchiveDocumentList() {
 
   // Other programs work in the same folder.
   useEffect(() => {
-    const reload = () => void dispatch(areAttachments ? reloadAttachedDocuments() : reloadLocalDocuments());
+    const reload = () =>
+      void dispatch(areAttachments ? reloadAttachedDocuments() : reloadLocalDocuments({ isUnasked: true }));
     reload();
     window.addEventListener('focus', reload);
     return () => window.removeEventListener('focus', reload);
