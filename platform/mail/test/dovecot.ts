@@ -1,11 +1,10 @@
 import { execFileSync, spawn, type ChildProcess } from 'node:child_process';
 import { chmodSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { connect, createServer, type AddressInfo } from 'node:net';
 import { tmpdir, userInfo } from 'node:os';
 import { dirname, join } from 'node:path';
-import { setTimeout as delay } from 'node:timers/promises';
 import type { Holder } from '../../crypto/test/openssl';
 import type { MailServer } from '../connection/MailServer';
+import { freePort, waitForPort } from './ports';
 
 export interface DovecotOptions {
   /** What the server says it can, in place of all that it can: "IMAP4rev1" alone for the oldest servers. */
@@ -14,14 +13,6 @@ export interface DovecotOptions {
   /** Of openssl, with the engine of the national algorithms; then the server speaks those suites alone. */
   readonly engineSettings?: string;
 }
-
-export const freePort = (): Promise<number> =>
-  new Promise((resolve) => {
-    const server = createServer().listen(0, '127.0.0.1', () => {
-      const { port } = server.address() as AddressInfo;
-      server.close(() => resolve(port));
-    });
-  });
 
 const ENDPOINTS = ['imap', 'imaps', 'pop3', 'pop3s'] as const;
 type Ports = Record<(typeof ENDPOINTS)[number], number>;
@@ -48,9 +39,8 @@ export class Dovecot {
       env,
       stdio: ['ignore', 'inherit', 'inherit'],
     });
-    const dovecot = new Dovecot(folder, ports, child);
-    await dovecot.answers();
-    return dovecot;
+    await waitForPort(ports.pop3);
+    return new Dovecot(folder, ports, child);
   }
 
   /** How sessions reach the mailbox of this user. */
@@ -81,18 +71,6 @@ export class Dovecot {
     this.child.kill();
     await ended;
     rmSync(this.folder, { recursive: true, force: true });
-  }
-
-  private async answers(): Promise<void> {
-    for (let tries = 0; tries < 200; tries++, await delay(25)) {
-      const isThere = await new Promise<boolean>((resolve) => {
-        const socket = connect(this.ports.pop3, '127.0.0.1');
-        socket.once('data', () => resolve(true)).once('error', () => resolve(false));
-        socket.once('data', () => socket.destroy());
-      });
-      if (isThere) return;
-    }
-    throw new Error(`Dovecot does not answer: ${this.log()}`);
   }
 }
 

@@ -14,15 +14,18 @@ interface SmtpOptions {
   /** The one recipient that it does not take letters for. */
   readonly refused?: string;
   readonly tls?: Holder;
+  /** TLS from the beginning, and not when it is asked for. */
+  readonly isDirect?: boolean;
   /** What becomes of a letter besides being kept in `letters`; the sender waits for it. */
   readonly deliver?: (letter: SentLetter) => Promise<unknown>;
 }
 
 /** A server that takes letters from whoever knows the password, on loopback. */
-export async function startSmtp({ refused, tls, deliver }: SmtpOptions = {}) {
+export async function startSmtp({ refused, tls, isDirect = false, deliver }: SmtpOptions = {}) {
   const letters: SentLetter[] = [];
   const smtp = new SMTPServer({
     disableReverseLookup: true,
+    secure: isDirect,
     disabledCommands: tls ? [] : ['STARTTLS'],
     allowInsecureAuth: true,
     logger: false,
