@@ -3,17 +3,11 @@ import { bodyLength, type HttpBody } from '../../platform/http/body';
 import { readServerChain } from '../../platform/http/connection';
 import { exchange, type HttpAnswer, type HttpRequest } from '../../platform/http/exchange';
 import { openZodeTunnel, readZodeChain } from '../../platform/net/zodeTunnel';
-import { isCspAvailable } from './crypto/provider';
 import { failure, messageOf } from './failure';
-import { certStore, dataBase } from './singletons';
+import { dataBase } from './singletons';
+import { trustedRoots } from './trustedRoots';
 
 const DEFAULT_TIMEOUT_S = 600;
-
-const ROOTS = { type: ['CERTIFICATE'], category: ['ROOT'] };
-
-/** The certificates that the user has put among the roots. */
-const trustedRoots = (): string[] =>
-  isCspAvailable ? certStore.find(ROOTS).map((item) => certStore.certInfoToPem(item)) : [];
 
 /** TLS with the national suites alone, or ordinary TLS: the option of this moment counts. */
 const isStrict = (): Promise<boolean> => dataBase.getGlobalOption('strictZodeForApi');

@@ -12,6 +12,7 @@ export * from './localContacts';
 export * from './mailAccounts';
 export * from './mailFlags';
 export * from './mailFolders';
+export * from './mailMessages';
 export * from './objects';
 export * from './pageNumbers';
 export * from './saveContactStatement';

@@ -76,3 +76,63 @@ export function fillProfileFromAccount(
     otherParams: JSON.stringify(otherParams),
   };
 }
+
+/** The same rows as the interface edits them. A text that is no JSON fails for all: nothing of it may get lost. */
+export const fillAccountFromProfile = (rows: readonly MailAccountProfile[]): MailAccountRecord[] =>
+  rows.map(toAccount);
+
+const parsed = <T>(text: string | null): T | undefined => (text ? (JSON.parse(text) as T) : undefined);
+
+function toAccount(row: MailAccountProfile): MailAccountRecord {
+  const params = parsed<MailAccountParams>(row.otherParams) ?? {};
+  return {
+    id: row.id,
+    mailAccountConnectionParams: {
+      mail: row.email ?? '',
+      password: row.password ?? undefined,
+      name: row.name ?? undefined,
+      login: row.login ?? undefined,
+      syncPeriod: row.syncPeriod ?? undefined,
+      errorCount: row.errorCount ?? undefined,
+      incoming: {
+        protocol: row.incomeProtocol ?? undefined,
+        server: row.imapServer ?? undefined,
+        port: row.imapPort?.toString(),
+        encryption: row.imapConnectionType ?? undefined,
+      },
+      outgoing: {
+        server: row.smtpServer ?? undefined,
+        port: row.smtpPort?.toString(),
+        encryption: row.smtpConnectionType ?? undefined,
+      },
+      mailFolders: params.mailDefaultFolders,
+      capabilityCreateSpecialUse: params.capabilityCreateSpecialUse,
+    },
+    mailAccountSafetyParams: {
+      certificate: parsed(row.certificate),
+      addSignInfoToLetters: row.addSignInfoToLetters === 1,
+      addElectronicSign: row.addElectronicSign === 1,
+      emailMatchingForIncoming: row.emailMatchingForIncoming === 1,
+      emailMatchingForYours: row.emailMatchingForYours === 1,
+      encryptOutgoingLetters: row.encryptOutgoingLetters === 1,
+      encryptOutgoingForMyself: row.encryptOutgoingForMyself === 1,
+      inDecryptedForm: row.inDecryptedForm === 1,
+      inEncryptedForm: row.inEncryptedForm === 1,
+      eraseMailFromServer: row.eraseMailFromServer === 1,
+    },
+    mailAccountCommonParams: {
+      imagesDisplay: row.imagesDisplay === 1,
+      lettersGrouping: row.lettersGrouping === 1,
+      markAsRead: row.markAsRead === 1,
+      newLetterNotification: row.newLetterNotification === 1,
+      noticeDelivery: Boolean(row.noticeDelivery),
+      noticeRead: Boolean(row.noticeRead),
+      hideReports: Boolean(row.hideReports),
+      sendCancel: row.sendCancel ?? undefined,
+      sendNoticeRead: row.sendNoticeRead ?? undefined,
+    },
+    mailAccountSignParams: parsed(row.signParams) ?? [],
+    mailProcessingRules: params.mailProcessingRules ?? [],
+    mailAccountMailings: params.mailingsSettings ?? [],
+  };
+}

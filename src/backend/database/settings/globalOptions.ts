@@ -8,3 +8,7 @@ export const getGlobalOption = async (store: Store, name: GlobalOption): Promise
 
 export const setGlobalOption = async (store: Store, name: GlobalOption, value: boolean): Promise<void> =>
   writeParam(store, name, value ? '1' : '0');
+
+/** Unlike the other options it is on until somebody switches it off. */
+export const checksMailServerCertificate = (store: Store): boolean =>
+  readParam(store, 'checkMailServerCertificate', true) !== '0';

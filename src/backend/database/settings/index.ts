@@ -1,5 +1,5 @@
 export { addFirstStart, checkFirstStart } from './firstStart';
-export { getGlobalOption, setGlobalOption } from './globalOptions';
+export { checksMailServerCertificate, getGlobalOption, setGlobalOption } from './globalOptions';
 export { changeJournalSettings, getJournalSettings } from './journalSettings';
 export { saveImportedProfiles } from './signProfiles';
 export {
