@@ -4,7 +4,7 @@ export default defineConfig({
   test: {
     include: ['{main,platform,src,test}/**/*.test.{ts,tsx}'],
     globalSetup: ['scripts/testSetup.mjs'],
-    setupFiles: ['test/ownFolders.ts'],
+    setupFiles: ['test/ownFolders.ts', 'test/patience.ts'],
     testTimeout: 120_000,
     hookTimeout: 120_000,
     pool: 'forks',

@@ -36,7 +36,7 @@ it('opens and closes tabs, and forgets what a closed one held', async () => {
 
   await tab('Журнал событий').hover();
   await tab('Журнал событий').getByLabel('Закрыть вкладку').click();
-  expect(await page.getByRole('heading', { level: 1 }).textContent()).toBe('Документы');
+  expect(await page.getByRole('heading', { level: 1 }).textContent()).toBe('Параметры журнала событий');
   await page.waitForTimeout(500);
   await openJournal();
   expect(await search().inputValue()).toBe('');
