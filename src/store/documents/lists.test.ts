@@ -20,12 +20,16 @@ const RESULTS = [
   aFile('a.xml', { isMCHD: true }),
 ];
 
-function shownAfter(operations: RunOrder['operations'], settings: ProcessSettings = {}, isAllShown = false) {
+function shownAfter(
+  operations: RunOrder['operations'],
+  settings: ProcessSettings = {},
+  isAllShown = false,
+  archives = operations.archiving ? [aFile('все.zip') as never] : [],
+) {
   const store = createAppStore([documentsSlice, signProfilesSlice]);
   const order = { key: '1', files: [], operations, settings, pathToFileStorage: '' };
   store.dispatch(documentsActions.beginRun({ fullRoute: ROUTE, order }));
   store.dispatch(documentsActions.saveProcessedFiles({ fullRoute: ROUTE, data: RESULTS }));
-  const archives = operations.archiving ? [aFile('все.zip') as never] : [];
   store.dispatch(
     documentsActions.setFileProcessResult({
       fullRoute: ROUTE,
@@ -52,6 +56,10 @@ describe('a result tab lists', () => {
     ],
   ])('%s', (_, operations, settings, isAllShown, names) => {
     expect(shownAfter(operations, settings, isAllShown)).toEqual(names);
+  });
+
+  it('nothing when the archive has failed: signatures without it go with the tab', () => {
+    expect(shownAfter({ sign: true, archiving: true }, {}, false, [])).toEqual([]);
   });
 });
 

@@ -80,6 +80,8 @@ function Results({ run, line }: { readonly run: Run; readonly line: ProcessingLi
   const isPacking =
     order.operations.archiving || (order.operations.encrypt && order.settings.signType === 'detached');
 
+  const isWithoutArchive = !isRunning && order.operations.archiving && !line.isArchivingSuccessfull;
+
   const failed = useMemo(() => sorted(failuresOf(run, line), sort), [run, line, sort]);
   const made = useMemo(() => {
     const ids = new Set(failed.map(({ id }) => id));
@@ -107,13 +109,15 @@ function Results({ run, line }: { readonly run: Run; readonly line: ProcessingLi
     };
     return [
       ...(isRunning || made.length > 0
-        ? section('made', successHeadingText(line, order.operations), isRunning ? 'working' : 'good', made)
+        ? isWithoutArchive
+          ? section('made', 'Промежуточные файлы', 'info', made)
+          : section('made', successHeadingText(line, order.operations), isRunning ? 'working' : 'good', made)
         : NONE),
       ...(failed.length > 0
         ? section('failed', failureHeadingText(line, order.operations), 'bad', failed)
         : NONE),
     ];
-  }, [made, failed, hidden, isRunning, line, order]);
+  }, [made, failed, hidden, isRunning, isWithoutArchive, line, order]);
 
   return (
     <>

@@ -54,7 +54,8 @@ export function SignScreen() {
   const addFiles = (data: readonly DocumentFileEntry[]): void => {
     dispatch(documentsActions.saveUploadedForProcessFiles({ fullRoute, data }));
   };
-  const hasSettings = Boolean(operations?.sign || operations?.encrypt);
+  // Archives have no settings.
+  if (areSettingsOpen && !operations?.sign && !operations?.encrypt) setAreSettingsOpen(false);
   const settings = useRef<HTMLDivElement>(null);
   /** Scrolling on to the files puts the settings away, once their end has been in view. */
   const leaveSettings = ({ currentTarget: body }: UIEvent<HTMLElement>): void => {
@@ -69,16 +70,10 @@ export function SignScreen() {
     <>
       <Body onScroll={leaveSettings}>
         <OperationsRow
-          areSettingsOpen={areSettingsOpen && hasSettings}
+          areSettingsOpen={areSettingsOpen}
           toggleSettings={() => setAreSettingsOpen(!areSettingsOpen)}
         />
-        <Collapse
-          ref={settings}
-          in={areSettingsOpen && hasSettings}
-          timeout={100}
-          unmountOnExit
-          sx={{ flexShrink: 0 }}
-        >
+        <Collapse ref={settings} in={areSettingsOpen} timeout={100} unmountOnExit sx={{ flexShrink: 0 }}>
           <OperationSettings />
         </Collapse>
         {operations?.sign && <SignerRow />}
