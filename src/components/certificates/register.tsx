@@ -10,6 +10,7 @@ import type { Area } from '../shell/area';
 import { CertificatesRefreshButton } from './CertificatesRefreshButton';
 import { CertificatesScreen } from './CertificatesScreen';
 import { CertificateImportDialog } from './import/CertificateImportDialog';
+import { KeyContainersPage } from './containers/KeyContainersPage';
 import { CertificateRequestPage } from './request/CertificateRequestPage';
 
 const certificates: Area = {
@@ -24,6 +25,11 @@ const certificates: Area = {
       isSection: true,
       hasDrawer: true,
       search: { isShown: (state) => !selectIsProviderMissing(state) },
+    },
+    {
+      path: '/containers/:index',
+      title: 'Подключить с ключевого контейнера',
+      Component: KeyContainersPage,
     },
     { path: '/certificateRequest/:index', title: 'Запрос на сертификат', Component: CertificateRequestPage },
   ],

@@ -1,6 +1,7 @@
 import { styled, type Theme } from '@mui/material/styles';
 import { AdapterDayjs } from '@mui/x-date-pickers/AdapterDayjs';
 import { DesktopDatePicker } from '@mui/x-date-pickers/DesktopDatePicker';
+import { DesktopDateTimePicker } from '@mui/x-date-pickers/DesktopDateTimePicker';
 import { LocalizationProvider } from '@mui/x-date-pickers/LocalizationProvider';
 import { ruRU } from '@mui/x-date-pickers/locales';
 import dayjs, { type Dayjs } from 'dayjs';
@@ -15,7 +16,10 @@ interface DateFieldProps {
   /** Days beyond these cannot be chosen, but typed: then the field is red. */
   readonly min?: number;
   readonly max?: number;
-  /** The first millisecond of the day, or NaN while what is typed is no day. */
+  /** A time of the day belongs to it. */
+  readonly hasTime?: boolean;
+  readonly disabled?: boolean;
+  /** Without a time the first millisecond of the day; NaN while what is typed is no day. */
   readonly onChange: (time: number) => void;
   /** The field may be left empty. */
   readonly onClear?: () => void;
@@ -34,7 +38,7 @@ const ICONS = {
   rightArrowIcon: drawn(ChevronRight),
 };
 
-const Picker = styled(DesktopDatePicker)(({ theme: { look, palette } }) => ({
+const looks = ({ theme: { look, palette } }: { readonly theme: Theme }) => ({
   '& .MuiPickersOutlinedInput-root': {
     height: look.size.field,
     padding: '0 4px 0 11px',
@@ -49,7 +53,9 @@ const Picker = styled(DesktopDatePicker)(({ theme: { look, palette } }) => ({
     },
   },
   '& .MuiPickersSectionList-root': { padding: 0 },
-}));
+});
+const DayPicker = styled(DesktopDatePicker)(looks);
+const TimePicker = styled(DesktopDateTimePicker)(looks);
 
 /** Red is for decisions: what has been chosen is dark. */
 const chosenDay = {
@@ -59,7 +65,18 @@ const chosenDay = {
 const asDay = (time: number | undefined): Dayjs | undefined => (time === undefined ? undefined : dayjs(time));
 
 /** One day, typed or chosen from a calendar. */
-export function DateField({ label, value, min, max, onChange, onClear, beginsWithYear }: DateFieldProps) {
+export function DateField({
+  label,
+  value,
+  min,
+  max,
+  hasTime,
+  disabled,
+  onChange,
+  onClear,
+  beginsWithYear,
+}: DateFieldProps) {
+  const Picker = hasTime ? TimePicker : DayPicker;
   const given = useMemo(() => (value === undefined ? null : dayjs(value)), [value]);
   // Half a date has no value to give back: it stands here.
   const [typed, setTyped] = useState<Dayjs | null>();
@@ -69,7 +86,8 @@ export function DateField({ label, value, min, max, onChange, onClear, beginsWit
         value={typed === undefined ? given : typed}
         minDate={asDay(min)}
         maxDate={asDay(max)}
-        format="DD.MM.YYYY"
+        format={hasTime ? 'DD.MM.YYYY HH:mm' : 'DD.MM.YYYY'}
+        disabled={disabled}
         closeOnSelect
         {...(beginsWithYear && { openTo: 'year', views: ['year', 'month', 'day'] })}
         dayOfWeekFormatter={(day) => day.format('dd')}
@@ -82,7 +100,7 @@ export function DateField({ label, value, min, max, onChange, onClear, beginsWit
         onChange={(day) => {
           setTyped(day);
           if (day === null && onClear) onClear();
-          else onChange(day?.startOf('day').valueOf() ?? NaN);
+          else onChange((hasTime ? day : day?.startOf('day'))?.valueOf() ?? NaN);
         }}
       />
     </LocalizationProvider>

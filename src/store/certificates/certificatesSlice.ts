@@ -5,7 +5,6 @@ import { certificateRemoved } from '../certificateRemoved';
 import { deleteTabData } from '../deleteTabData';
 import { reducerOf } from '../reducerOf';
 import { applySearch } from '../searchActions';
-import { tabKey } from '../user/routes';
 import { type ChoiceChange, changeChoice } from './certificateChoice';
 import {
   type CertificateSection,
@@ -13,6 +12,8 @@ import {
   type ImportQuestion,
   initialCertificatesState,
 } from './certificatesState';
+
+const ROUTE = '/settings';
 
 const set = <Key extends keyof CertificatesState>(key: Key) =>
   reducerOf((state: CertificatesState, value: CertificatesState[Key]) => {
@@ -53,6 +54,10 @@ export const certificatesSlice = createSlice({
         ...item,
         id: `${item.category}_${item.hash}`,
       }));
+      const ids = new Set(state.userCertsList.map(({ id }) => id));
+      for (const [section, ticked] of Object.entries(state.checkedCertsIds)) {
+        state.checkedCertsIds[section] = ticked.filter((id) => ids.has(id));
+      }
     }),
     setUserCertsStatuses: reducerOf((state: CertificatesState, checked: readonly CheckedStatus[]) => {
       const found = new Map(checked.map(({ hash, status, reason }) => [hash, { status, reason }]));
@@ -132,10 +137,14 @@ export const certificatesSlice = createSlice({
   extraReducers: (builder) =>
     builder
       .addCase(deleteTabData, (state, { payload: { route, index } }) => {
+        if (route !== 'settings' && route !== 'containers') return;
+        const fullRoute = route === 'settings' ? ROUTE : `/${route}/:${index}`;
+        delete state.idsOfSelectedContainers[fullRoute];
+        delete state.selectedContainerId[fullRoute];
+        delete state.showPropertyContainerstsPage[fullRoute];
         if (route !== 'settings') return;
         state.checkedCertsIds = {};
         state.selectedCertId = {};
-        delete state.idsOfSelectedContainers[index];
         state.menuChoosed = 'MyAll';
       })
       .addCase(certificateRemoved, (state, { payload: { id = '' } }) => {
@@ -143,10 +152,10 @@ export const certificatesSlice = createSlice({
         delete state.checkedCertsIds[state.menuChoosed];
       })
       .addCase(applySearch, (state, { payload: { route } }) => {
-        if (route !== '/settings') return;
+        if (route !== ROUTE) return;
         delete state.checkedCertsIds[state.menuChoosed];
         delete state.selectedCertId[state.menuChoosed];
-        delete state.idsOfSelectedContainers[tabKey(route)];
+        delete state.idsOfSelectedContainers[route];
       }),
 });
 

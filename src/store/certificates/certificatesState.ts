@@ -44,7 +44,7 @@ export interface CertificatesState {
 
   containers: readonly KeyContainer[];
   isContainersLoading: boolean;
-  /** By the key of the tab that shows containers, as are the next two. */
+  /** By the full route of the tab that shows containers, as are the next two. */
   showPropertyContainerstsPage: Record<string, boolean>;
   idsOfSelectedContainers: Record<string, readonly string[]>;
   selectedContainerId: Record<string, string>;

@@ -57,6 +57,7 @@ export const removeContainer =
     try {
       dataOf(await invokeBackend('removeContainer', name));
       dispatch(certificatesActions.deleteContainer(id));
+      dispatch(certificatesActions.removeFromListOfSelectedContainers({ index: route, id: 'all' }));
     } catch (error) {
       dispatch(tellFailure(route, error));
     }

@@ -3,7 +3,6 @@ import { sortList } from '../../shared/lists';
 import type { KeyContainer } from '../../types/certificates';
 import type { PkiItem } from '../../types/pkiItem';
 import type { RootState } from '../state';
-import { tabKey } from '../user/routes';
 import type { SortParams } from '../user/userState';
 import type { CertificateSection } from './certificatesState';
 
@@ -125,8 +124,8 @@ export const selectSortedContainers = createSelector(
 export const selectCheckedContainers = createSelector(
   [
     selectSortedContainers,
-    ({ certificate }: RootState, route: string) => certificate.idsOfSelectedContainers[tabKey(route)],
-    ({ certificate }: RootState, route: string) => certificate.selectedContainerId[tabKey(route)],
+    ({ certificate }: RootState, route: string) => certificate.idsOfSelectedContainers[route],
+    ({ certificate }: RootState, route: string) => certificate.selectedContainerId[route],
   ],
   ({ containers }, ticked, selected): readonly KeyContainer[] => {
     const wanted = new Set(ticked?.length ? ticked : selected ? [selected] : []);

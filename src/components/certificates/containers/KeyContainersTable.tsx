@@ -16,7 +16,7 @@ import { RowName } from '../../common/table/RowName';
 import { useListSort } from '../../common/table/useListSort';
 import { useSelectedRow } from '../../common/table/useSelectedRow';
 import { EmptyTabPlaceholder } from '../../shell/EmptyTabPlaceholder';
-import { useTabKey, useTabRoute } from '../../shell/tabPlace';
+import { useTabRoute } from '../../shell/tabPlace';
 import { KeyContainersToolbar } from './KeyContainersToolbar';
 
 const COLUMNS: readonly Column<KeyContainer>[] = [
@@ -43,12 +43,11 @@ const idOf = ({ id }: KeyContainer): string => id;
 export function KeyContainersTable() {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
-  const index = useTabKey();
   const { containers, ids } = useAppSelector((state) => selectSortedContainers(state, route));
-  const selectedId = useAppSelector(({ certificate }) => certificate.selectedContainerId[index]);
-  const ticked = useAppSelector(({ certificate }) => certificate.idsOfSelectedContainers[index]);
+  const selectedId = useAppSelector(({ certificate }) => certificate.selectedContainerId[route]);
+  const ticked = useAppSelector(({ certificate }) => certificate.idsOfSelectedContainers[route]);
   const isLoading = useAppSelector(({ certificate }) => certificate.isContainersLoading);
-  const isPanelShown = useAppSelector(({ certificate }) => certificate.showPropertyContainerstsPage[index]);
+  const isPanelShown = useAppSelector(({ certificate }) => certificate.showPropertyContainerstsPage[route]);
 
   // Requests and imports make new ones while another section or tab is shown.
   useEffect(() => {
@@ -56,7 +55,7 @@ export function KeyContainersTable() {
   }, [dispatch, route]);
 
   const select = (id: string): void =>
-    void dispatch(certificatesActions.changeSelectedContainerId({ index, id }));
+    void dispatch(certificatesActions.changeSelectedContainerId({ index: route, id }));
   useSelectedRow(ids, selectedId, select);
   return (
     <>
@@ -72,7 +71,7 @@ export function KeyContainersTable() {
           selectedId={selectedId}
           onSelect={({ id }) => select(id)}
           ticked={ticked}
-          onTick={(id) => dispatch(certificatesActions.addToListOfSelectedContainers({ index, id }))}
+          onTick={(id) => dispatch(certificatesActions.addToListOfSelectedContainers({ index: route, id }))}
           isLoading={isLoading}
           empty={<EmptyTabPlaceholder tab="containers" />}
         />

@@ -9,19 +9,18 @@ import { ConfirmDialog } from '../../common/ConfirmDialog';
 import { TickLine } from '../../common/TickLine';
 import { Toolbar } from '../../common/Toolbar';
 import { useLast } from '../../common/useLast';
-import { useTabKey, useTabRoute } from '../../shell/tabPlace';
+import { useTabRoute } from '../../shell/tabPlace';
 
 /** Whether its buttons can be used follows the selected container; they act on the ticked one. */
 export function KeyContainersToolbar() {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
-  const index = useTabKey();
   const { containers, ids } = useAppSelector((state) => selectSortedContainers(state, route));
   const chosen = useAppSelector((state) => selectCheckedContainers(state, route));
-  const ticked = useAppSelector(({ certificate }) => certificate.idsOfSelectedContainers[index]?.length ?? 0);
-  const selectedId = useAppSelector(({ certificate }) => certificate.selectedContainerId[index]);
+  const ticked = useAppSelector(({ certificate }) => certificate.idsOfSelectedContainers[route]?.length ?? 0);
+  const selectedId = useAppSelector(({ certificate }) => certificate.selectedContainerId[route]);
   const isPanelShown = useAppSelector(({ certificate }) =>
-    Boolean(certificate.showPropertyContainerstsPage[index]),
+    Boolean(certificate.showPropertyContainerstsPage[route]),
   );
   const [isAsking, setIsAsking] = useState(false);
   const [isCertificateToo, setIsCertificateToo] = useState(false);
@@ -36,8 +35,8 @@ export function KeyContainersToolbar() {
         onChange: (isTicked) =>
           dispatch(
             isTicked
-              ? certificatesActions.addToListOfSelectedContainers({ index, id: ids })
-              : certificatesActions.removeFromListOfSelectedContainers({ index, id: 'all' }),
+              ? certificatesActions.addToListOfSelectedContainers({ index: route, id: ids })
+              : certificatesActions.removeFromListOfSelectedContainers({ index: route, id: 'all' }),
           ),
       }}
       actions={[
@@ -54,7 +53,7 @@ export function KeyContainersToolbar() {
         title="Просмотр"
         icon={<PanelRight />}
         isOn={isPanelShown}
-        clickAction={() => dispatch(certificatesActions.changeShowPropertyContainerstsPage(index))}
+        clickAction={() => dispatch(certificatesActions.changeShowPropertyContainerstsPage(route))}
       />
       <ConfirmDialog
         showDialog={isAsking}

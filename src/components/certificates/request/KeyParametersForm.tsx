@@ -1,5 +1,8 @@
+import dayjs from 'dayjs';
 import { type ReactNode, useState } from 'react';
 import { ChoiceField } from '../../common/ChoiceField';
+import { DateField } from '../../common/DateField';
+import { FieldFrame } from '../../common/FieldFrame';
 import { InputField } from '../../common/InputField';
 import { SettingWrapper } from '../../common/SettingWrapper';
 import { TickLine } from '../../common/TickLine';
@@ -28,16 +31,22 @@ interface KeyParametersFormProps {
 export function KeyParametersForm({ form, isContainerTaken, onChange }: KeyParametersFormProps) {
   const [isRefused, setIsRefused] = useState(false);
   const change = (name: string) => (value: string) => onChange(name, value);
-  const text = ({ name, label, value, isLocked }: TextRow) => (
-    <InputField
-      key={name}
-      label={label}
-      type={name === 'privateKeyUsagePeriod' ? 'datetime-local' : undefined}
-      value={value}
-      disabled={isLocked}
-      onChange={change(name)}
-    />
-  );
+  const text = ({ name, label, value, isLocked }: TextRow) =>
+    name === 'privateKeyUsagePeriod' ? (
+      <FieldFrame key={name} label={label} disabled={isLocked}>
+        <DateField
+          hasTime
+          label={label}
+          value={value ? new Date(value).getTime() : undefined}
+          disabled={isLocked}
+          onChange={(time) =>
+            onChange(name, Number.isNaN(time) ? '' : dayjs(time).format('YYYY-MM-DDTHH:mm'))
+          }
+        />
+      </FieldFrame>
+    ) : (
+      <InputField key={name} {...{ label, value }} disabled={isLocked} onChange={change(name)} />
+    );
   const ticks = (rows: readonly UsageRow[]): ReactNode => (
     <div style={{ display: 'grid', justifyItems: 'start' }}>
       {rows.map(({ key, label, isOn, isLocked }) => (

@@ -1,0 +1,22 @@
+import { loadContainers } from '../../../store/certificates/keyContainers';
+import { useAppDispatch } from '../../../store/state';
+import { userActions } from '../../../store/user/userSlice';
+import { DialogButtonRow } from '../../common/DialogButtonRow';
+import { useTabRoute } from '../../shell/tabPlace';
+import { KeyContainersTable } from './KeyContainersTable';
+
+/** The key containers in a tab of their own. */
+export function KeyContainersPage() {
+  const dispatch = useAppDispatch();
+  const route = useTabRoute();
+  return (
+    <>
+      <KeyContainersTable />
+      <DialogButtonRow
+        cancelAction={() => dispatch(userActions.closeTab(route))}
+        acceptTitle="Обновить"
+        acceptAction={() => void dispatch(loadContainers(route))}
+      />
+    </>
+  );
+}
