@@ -1,3 +1,4 @@
+import Typography from '@mui/material/Typography';
 import { useState } from 'react';
 import { removeCertificate } from '../../store/certificates/removeCertificate';
 import { useAppDispatch, useAppSelector } from '../../store/state';
@@ -53,7 +54,11 @@ export function RemoveCertificateDialog({ certificate, close }: RemoveCertificat
             disabled={keySharer !== undefined}
             onChange={() => setIsKeyToo(!isKeyToo)}
           />
-          {keySharer && 'Контейнер нужен и другому сертификату с тем же ключом.'}
+          {keySharer && (
+            <Typography variant="caption" color="textSecondary">
+              Контейнер нужен и другому сертификату с тем же ключом.
+            </Typography>
+          )}
         </div>
       )}
     </ConfirmDialog>
