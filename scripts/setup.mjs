@@ -36,8 +36,13 @@ const PACKAGES = {
     ['trayer', 'trayer'],
     ['dovecot-imapd', '/usr/lib/dovecot/imap'],
     ['dovecot-pop3d', '/usr/lib/dovecot/pop3'],
+    ['slapd', '/usr/sbin/slapd'],
+    ['radicale', 'radicale'],
   ],
 };
+
+/** Servers that Debian may start for the whole computer when it installs them. Tests start their own. */
+const SERVERS = { dovecot: '/usr/sbin/dovecot', slapd: '/usr/sbin/slapd', radicale: 'radicale' };
 
 const LIBRARY_FOLDERS = ['/usr/lib/x86_64-linux-gnu', '/usr/lib/aarch64-linux-gnu', '/usr/lib'];
 
@@ -79,19 +84,18 @@ function installSystemPackages(groups) {
   }
   console.log(`Устанавливаются программы системы: ${missing.join(', ')} (это займёт несколько минут)`);
   const env = { DEBIAN_FRONTEND: 'noninteractive' };
-  const hadDovecot = isThere('/usr/sbin/dovecot');
+  const newServers = Object.keys(SERVERS).filter((name) => !isThere(SERVERS[name]));
   run('apt-get', ['update', '-q'], env);
   run('apt-get', ['install', '-y', '-q', '--no-install-recommends', ...missing], env);
-  if (!hadDovecot && isThere('/usr/sbin/dovecot')) switchOffDovecot();
+  newServers.filter((name) => isThere(SERVERS[name])).forEach(switchOff);
 }
 
-/** Tests start mail servers of their own; Debian may have started one for the whole computer. */
-function switchOffDovecot() {
+function switchOff(server) {
   const commands = existsSync('/run/systemd/system')
-    ? [['systemctl', 'disable', '--now', 'dovecot.service', 'dovecot.socket']]
+    ? ['service', 'socket'].map((unit) => ['systemctl', 'disable', '--now', `${server}.${unit}`])
     : [
-        ['service', 'dovecot', 'stop'],
-        ['update-rc.d', 'dovecot', 'disable'],
+        ['service', server, 'stop'],
+        ['update-rc.d', server, 'disable'],
       ];
   for (const [command, ...args] of commands) spawnSync(command, args, { stdio: 'ignore' });
 }

@@ -17,3 +17,8 @@ export const SUPPORT_MAIL = variables.VITE_SUPPORT_MAIL ?? 'support@quorvex.exam
 /** HTTPS address that takes the user's rating; empty in a build that collects none. */
 export const URL_APP_EVALUATION = variables.VITE_EVALUATION_URL ?? '';
 export const TOKEN_APP_EVALUATION = variables.VITE_EVALUATION_TOKEN ?? '';
+/**
+ * A word in the addresses of a CardDAV service that shows its address books as lists of files and takes no changes to a
+ * card that is there; empty for none.
+ */
+export const CARDDAV_FILE_LISTING_MARKER = variables.VITE_CARDDAV_FILE_LISTING_MARKER ?? '';

@@ -1,4 +1,5 @@
 import type { AddressBookType, SyncOrder } from '../constants/addressBooks';
+import type { ErrorMsg } from './errors';
 import type { Moment } from './fileInfo';
 import type { PkiItem } from './pkiItem';
 
@@ -159,6 +160,8 @@ export interface CardDavSyncResult {
   readonly status: boolean;
   /** The account's id when any of its stored contacts is new, changed or gone. */
   readonly changedAddressBooks: readonly number[];
+  /** Why an account that worked until now does not any more. */
+  readonly error?: ErrorMsg;
 }
 
 /** What became of the directories in one run; a list is absent when it would be empty. */
@@ -209,5 +212,6 @@ export interface CardDavContact extends CardDavCardInfo {
   readonly note: string | null;
   /** Left out, the stored ones stay. */
   readonly certificates?: readonly PkiItem[] | null;
-  readonly isInTheBasket: boolean | number;
+  /** Left out, a stored card stays where it is. */
+  readonly isInTheBasket?: boolean | number;
 }

@@ -67,6 +67,15 @@ it('answers each call once in the form of its function, whether it goes well or 
       ['getCardDavAccounts'],
       { result: [expect.objectContaining({ name: 'Телефон', password: 'тайна' }) as object] },
     ],
+    [['syncCardDavAccount', 9], { result: {}, ...failed('Ошибка синхронизации аккаунта cardDav') }],
+    [
+      ['saveCardDavContact', { contact: {}, addrBookId: 1, editMode: false }],
+      { result: {}, ...failed('Ошибка изменения контактов cardDav') },
+    ],
+    [
+      ['deletecardDavContact', ['x', '9.cardDav']],
+      { result: {}, ...failed('Ошибка удаления контактов cardDav') },
+    ],
     [['deleteCardDavAccount', 1], { result: true }],
     [['getCardDavContacts'], { result: [] }],
     [['cardDavContactsChangeBasketState', [{ id: '1.cardDav', isInTheBasket: true }]], { result: 1 }],

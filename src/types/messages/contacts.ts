@@ -1,8 +1,10 @@
 import type {
   CardDavAccount,
   CardDavAccountForm,
+  CardDavSyncResult,
   ContactGroup,
   DuplicateContactsGroup,
+  LdapSyncRunResult,
   LocalContact,
   StoredLocalContact,
   VCardImportResult,
@@ -93,6 +95,25 @@ export interface ContactWorkerFunctions {
 
   /** All contacts of all accounts; their ids are bare numbers of rows. */
   getCardDavContacts(): LocalContact[];
+  /** Downloads the contacts of an account now; fails for one that only sends them. */
+  syncCardDavAccount(id: number): true;
+  /**
+   * Saves a contact on its server and here; gives the number of its row. `addrBookId` is the account that gets a new
+   * contact. In an edited one, what the record does not name stays as it is, and null empties.
+   */
+  saveCardDavContact(request: {
+    readonly contact: LocalContact;
+    readonly addrBookId: number;
+    readonly editMode: boolean;
+  }): number;
+  /** Deletes contacts on their servers and here; those that fail stay, and each has its record. */
+  deletecardDavContact(ids: readonly (number | string)[]): true;
   /** Gives the length of the list. */
   cardDavContactsChangeBasketState(contacts: readonly Pick<LocalContact, 'id' | 'isInTheBasket'>[]): number;
+}
+
+/** What the periodic downloads tell. */
+export interface ContactPushes {
+  autoSyncCardDav: readonly CardDavSyncResult[];
+  autoSyncLdap: LdapSyncRunResult;
 }

@@ -1,6 +1,6 @@
 import type { BatchChannels, BatchWorkerFunctions } from './batches';
 import type { CertificateRequests, CertificateWorkerFunctions, RequestFileRequests } from './certificates';
-import type { ContactRequests, ContactWorkerFunctions, VCardRequests } from './contacts';
+import type { ContactPushes, ContactRequests, ContactWorkerFunctions, VCardRequests } from './contacts';
 import type {
   AttachmentRequests,
   AttachmentWorkerFunctions,
@@ -56,7 +56,7 @@ export type WorkerFunctions = AttachmentWorkerFunctions &
 export type PageChannels = BatchChannels & FrameChannels;
 
 /** What the workers tell the page on the one common push. */
-export type CommonPushes = FramePushes;
+export type CommonPushes = ContactPushes & FramePushes;
 
 export type * from './batches';
 export type * from './certificates';

@@ -1,4 +1,15 @@
+import { SyncOrder } from '../../../constants/addressBooks';
+import { contactRowId } from '../../../shared/contactIds';
+import type { CardDavAccount } from '../../../types/contacts';
+import type { ErrorMsg } from '../../../types/errors';
 import type { Answer, ContactWorkerFunctions, WorkerHandlers } from '../../../types/messages';
+import {
+  deleteCardDavContact,
+  saveNewContactToCardDav,
+  updateContactToCardDav,
+} from '../../contacts/cardDav/saveToCardDav';
+import { openAccount, synchronizeFromCardDav } from '../../contacts/cardDav/synchronizeFromCardDav';
+import { failure } from '../../failure';
 import { reporting, resultOf } from '../../report';
 import { dataBase } from '../../singletons';
 
@@ -38,6 +49,22 @@ const MOVING_TO_BASKET = [
   'Удаление и восстановление контатков из корзины',
 ] as const;
 
+const DOWNLOADING = [
+  'Ошибка синхронизации аккаунта cardDav',
+  'Не удалось выполнить синхронизацию',
+  'Синхронизация контатков',
+] as const;
+const SAVING = [
+  'Ошибка изменения контактов cardDav',
+  'Не удалось сохранить контакты cardDav',
+  'Добавление нового контакта cardDav',
+] as const;
+const DELETING = [
+  'Ошибка удаления контактов cardDav',
+  'Не удалось удалить контакт cardDav',
+  'Удаление контатков cardDav',
+] as const;
+
 export const contactFunctions: WorkerHandlers<ContactWorkerFunctions> = {
   saveContactsColumnsSettings: async (columns) => {
     const place = { service, operation: 'Сохранение настроек таблицы в БД' };
@@ -49,7 +76,45 @@ export const contactFunctions: WorkerHandlers<ContactWorkerFunctions> = {
   modifyCardDavAccount: (account) => answering(SAVING_ACCOUNT, () => dataBase.modifyCardDavAccount(account)),
   deleteCardDavAccount: (id) => answering(DELETING_ACCOUNT, () => dataBase.deleteCardDavAccount(id)),
 
+  syncCardDavAccount: (id) =>
+    answering(DOWNLOADING, async (): Promise<true> => {
+      const account = dataBase.getCardDavAccount(id);
+      if (account.syncOrder === SyncOrder.upLoad) throw onlySends(account);
+      await synchronizeFromCardDav(account);
+      return true;
+    }),
+
+  saveCardDavContact: ({ contact, addrBookId, editMode }) =>
+    answering(SAVING, () => {
+      if (!editMode) return saveNewContactToCardDav(dataBase.getCardDavAccount(addrBookId), contact);
+      // A contact is changed where it comes from, whatever book is shown.
+      const { cdAccountId } = dataBase.getCardDavContact(contactRowId(contact.id ?? ''));
+      return updateContactToCardDav(dataBase.getCardDavAccount(cdAccountId!), contact);
+    }),
+
+  deletecardDavContact: async (ids) => {
+    const errorMsgs: ErrorMsg[] = [];
+    const books = new Map<number, ReturnType<typeof openAccount>>();
+    const open: typeof openAccount = (account) => {
+      if (!books.has(account.id)) books.set(account.id, openAccount(account));
+      return books.get(account.id)!;
+    };
+    for (const id of ids.map(contactRowId).filter((row) => row > 0))
+      await answering(DELETING, () => deleteCardDavContact(id, open)).catch((error: ErrorMsg) =>
+        errorMsgs.push(error),
+      );
+    return errorMsgs.length > 0 ? { errorMsgs } : { result: true };
+  },
+
   getCardDavContacts: () => answering(READING, () => dataBase.getAllCardDavContactsAsLdapContacts()),
   cardDavContactsChangeBasketState: (contacts) =>
     answering(MOVING_TO_BASKET, () => dataBase.cardDavContactsChangeBasketState(contacts)),
 };
+
+const onlySends = ({ name }: CardDavAccount): ErrorMsg =>
+  failure({
+    title: 'Не выполнялось получение контактов из аккаунта cardDav',
+    text: `Получение контактов не выполнялось поскльку для аккаунта ${name} настроена только выгрузка контактов`,
+    service,
+    operation: 'Синхронизация контатков',
+  });

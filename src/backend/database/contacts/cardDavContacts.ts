@@ -45,7 +45,7 @@ const toRow = (contact: CardDavContact): object => ({
   emailArr:
     contact.emailArr || !contact.email ? contact.emailArr : JSON.stringify([{ value: contact.email }]),
   ...(contact.certificates !== undefined && { certificates: storedJson(contact.certificates ?? []) }),
-  isInTheBasket: contact.isInTheBasket ? 1 : 0,
+  ...(contact.isInTheBasket !== undefined && { isInTheBasket: contact.isInTheBasket ? 1 : 0 }),
 });
 
 /**
@@ -57,7 +57,7 @@ export function saveCardDavContacInfo(store: Store, contact: CardDavContact): nu
   return store.transaction(() => {
     const byUrl = `${CARDS} WHERE cdAccountId = ? AND url = ?`;
     const known = url ? store.row<StoredCard>(byUrl, cdAccountId, url) : undefined;
-    if (!known) return insertRow(store, 'CardDavContact', toRow(contact));
+    if (!known) return insertRow(store, 'CardDavContact', { isInTheBasket: 0, ...toRow(contact) });
     // Some servers send no tags: then only the text tells a change.
     const isSame = eTag ? known.eTag === eTag : !known.eTag && known.vCard === vCard;
     return isSame ? 0 : updateCardDavContacInfo(store, known.id, contact);
@@ -96,6 +96,13 @@ const withLists = (card: StoredCard): ListedCard => ({
 export const getCardDavContacts = (store: Store, accountId: number): ListedCard[] =>
   store.rows<StoredCard>(`${CARDS} WHERE cdAccountId = ? ORDER BY id`, accountId).map(withLists);
 
+/** What tells of each card whether the server still has it as it is stored. */
+export const getCardDavMarks = (
+  store: Store,
+  accountId: number,
+): { readonly id: number; readonly url: string; readonly eTag: string | null }[] =>
+  store.rows('SELECT id, url, etag AS eTag FROM CardDavContact WHERE cdAccountId = ? ORDER BY id', accountId);
+
 const TEXTS = [
   'name',
   'surname',
@@ -115,26 +122,30 @@ const TEXTS = [
   'note',
 ] as const satisfies (keyof StoredCard & keyof LocalContact)[];
 
+function toContact(stored: StoredCard): LocalContact {
+  const card = withLists(stored);
+  const birthday = new Date(card.birthday || Number.NaN);
+  return {
+    ...Object.fromEntries(TEXTS.filter((field) => card[field]).map((field) => [field, card[field]])),
+    ...(!Number.isNaN(birthday.getTime()) && { birthday }),
+    id: String(card.id),
+    type: AddressBookType.cardDav,
+    adressBookId: String(card.cdAccountId),
+    emailArr: card.emailArr,
+    mobileNumber: card.mobileNumber,
+    ...(card.certificates.length > 0 && { certificates: card.certificates }),
+    UID: card.UID,
+    isInTheBasket: card.isInTheBasket,
+  };
+}
+
 /** All cards in the form in which the interface shows contacts of every kind; empty texts are left out. */
 export const getAllCardDavContactsAsLdapContacts = (store: Store): LocalContact[] =>
-  store
-    .rows<StoredCard>(`${CARDS} ORDER BY id`)
-    .map(withLists)
-    .map((card) => {
-      const birthday = new Date(card.birthday || Number.NaN);
-      return {
-        ...Object.fromEntries(TEXTS.filter((field) => card[field]).map((field) => [field, card[field]])),
-        ...(!Number.isNaN(birthday.getTime()) && { birthday }),
-        id: String(card.id),
-        type: AddressBookType.cardDav,
-        adressBookId: String(card.cdAccountId),
-        emailArr: card.emailArr,
-        mobileNumber: card.mobileNumber,
-        ...(card.certificates.length > 0 && { certificates: card.certificates }),
-        UID: card.UID,
-        isInTheBasket: card.isInTheBasket,
-      };
-    });
+  store.rows<StoredCard>(`${CARDS} ORDER BY id`).map(toContact);
+
+/** The same of one card; nothing when it is gone. */
+export const getCardDavContactAsLdapContact = (store: Store, id: number): LocalContact | undefined =>
+  store.rows<StoredCard>(`${CARDS} WHERE id = ?`, id).map(toContact)[0];
 
 /** Puts contacts into the basket or takes them out; gives the length of the list. */
 export function cardDavContactsChangeBasketState(

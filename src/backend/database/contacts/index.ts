@@ -14,7 +14,9 @@ export {
   deletCardDavContactsById,
   getAllCardDavContactsAsLdapContacts,
   getCardDavContact,
+  getCardDavContactAsLdapContact,
   getCardDavContacts,
+  getCardDavMarks,
   saveCardDavContacInfo,
   updateCardDavContacInfo,
 } from './cardDavContacts';

@@ -1,0 +1,62 @@
+import { SyncOrder } from '../../../constants/addressBooks';
+import type { CardDavAccount, CardDavSyncResult } from '../../../types/contacts';
+import { Autosynchronizer } from '../../Autosynchronizer';
+import { sendMessageToRenderer } from '../../backendDriver/workerMessages';
+import { report } from '../../report';
+import { dataBase } from '../../singletons';
+import { synchronizeFromCardDav } from './synchronizeFromCardDav';
+
+const GAP_MS = 300_000;
+const FIRST_RUN_MS = 3000;
+
+/** Downloads the contacts of the accounts that are due, and tells the window when any have changed. */
+export class CadrDavAutoSynchronizer extends Autosynchronizer {
+  /** The user is told once when an account stops working; the journal has each failure. */
+  private readonly failing = new Set<number>();
+
+  constructor() {
+    super(GAP_MS, FIRST_RUN_MS);
+    this.syncCallbackAsync = async () =>
+      sendMessageToRenderer('autoSyncCardDav', await this.syncAllCardDavAddresBooks());
+  }
+
+  override logCatchedError(error: unknown): void {
+    const about = {
+      title: 'Autosynchronizer callback error',
+      service: 'Контакты',
+      operation: 'Синхронизация',
+    };
+    report(error, { functionName: 'Autosynchronizer.syncCallbackAsync error', ...about });
+  }
+
+  /** Accounts do not wait for one another: a silent server holds up nobody else's contacts. */
+  syncAllCardDavAddresBooks(): Promise<CardDavSyncResult[]> {
+    return Promise.all(
+      dataBase
+        .getCardDavAccounts()
+        .filter(isDue)
+        .map((account) => this.download(account)),
+    );
+  }
+
+  private async download(account: CardDavAccount): Promise<CardDavSyncResult> {
+    try {
+      const result = await synchronizeFromCardDav(account);
+      dataBase.setLastUpdateTime(account.id, Date.now());
+      this.failing.delete(account.id);
+      return result;
+    } catch (failure) {
+      const error = report(failure, {
+        title: `Не удалось получить контакты аккаунта ${account.name}`,
+        service: 'Контакты',
+        operation: 'Синхронизация контактов всех адресных книг',
+      });
+      const isNew = !this.failing.has(account.id);
+      this.failing.add(account.id);
+      return { status: false, changedAddressBooks: [], ...(isNew && { error }) };
+    }
+  }
+}
+
+const isDue = ({ syncOrder, syncPeriod, lastSyncTimestamp }: CardDavAccount): boolean =>
+  syncOrder !== SyncOrder.upLoad && (!syncPeriod || (lastSyncTimestamp ?? 0) + syncPeriod <= Date.now());

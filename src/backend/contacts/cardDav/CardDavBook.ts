@@ -1,0 +1,135 @@
+import type { CardDavCardInfo } from '../../../types/contacts';
+import { type Access, CardDavServer, cardUrl } from './CardDavServer';
+
+/** A card's address, and the mark that changes with its content; a server without marks leaves it empty. */
+export type CardMark = Pick<CardDavCardInfo, 'url' | 'eTag'>;
+export type ServerCard = CardMark & Pick<CardDavCardInfo, 'vCard'>;
+
+/**
+ * "changed": another card is there than was expected, or none. "taken": the server has a card of the same person's
+ * identifier elsewhere in the book.
+ */
+export type Sent =
+  { readonly state: 'stored'; readonly card: ServerCard } | { readonly state: 'changed' | 'taken' };
+
+const TAG = { 'd:getetag': {} };
+const TYPE = { 'content-type': 'text/vcard; charset=utf-8' };
+
+/** An address book on its server. */
+export class CardDavBook {
+  private constructor(
+    readonly url: string,
+    private readonly server: CardDavServer,
+    /** Shows its cards as a list of files and takes no changes to one that is there. */
+    readonly isFileListing: boolean,
+  ) {}
+
+  /**
+   * Logs in and takes the first address book. `known` are those that the account has worked with: a new one that the
+   * server lists first does not take their place.
+   */
+  static async open(
+    access: Access,
+    known: readonly string[] = [],
+    isFileListing = false,
+  ): Promise<CardDavBook> {
+    const server = new CardDavServer(access);
+    const books = await server.findBooks();
+    const named = cardUrl('', server.home.href);
+    const url =
+      books.find((book) => known.includes(book)) ?? books.find((book) => book === named) ?? books[0];
+    if (!url) throw new Error(`На сервере ${server.home.host} нет ни одной адресной книги`);
+    return new CardDavBook(url, server, isFileListing);
+  }
+
+  /** All cards, without their texts. */
+  async list(): Promise<CardMark[]> {
+    if (this.isFileListing) return this.listFiles();
+    const body = { 'd:propfind': { 'd:prop': { ...TAG, 'd:resourcetype': {} } } };
+    const found = await this.server.query(this.url, 'PROPFIND', '1', body);
+    return found
+      .filter(({ props }) => !Object.hasOwn(Object(props?.resourcetype) as object, 'collection'))
+      .map(({ href, props }) => ({ url: this.whole(href!), eTag: tagOf(props?.getetag) }));
+  }
+
+  private async listFiles(): Promise<CardMark[]> {
+    const response = await this.server.fetch(`${this.url}?op=ls`);
+    if (!response.ok) throw this.server.refusal(response);
+    const { list } = (await response.json()) as { readonly list?: readonly { readonly fileName: string }[] };
+    if (!Array.isArray(list)) throw new Error(`${new URL(this.url).host} не даёт списка контактов`);
+    return list.map(({ fileName }) => ({ url: this.whole(encodeURIComponent(fileName)), eTag: '' }));
+  }
+
+  /** The texts of cards; one that has gone meanwhile is missing. */
+  async read(urls: readonly string[]): Promise<ServerCard[]> {
+    if (urls.length === 0) return [];
+    const paths = urls.map((url) => new URL(url).pathname);
+    const found = await this.server.query(this.url, 'REPORT', '1', {
+      'card:addressbook-multiget': { 'd:prop': { ...TAG, 'card:address-data': {} }, 'd:href': paths },
+    });
+    return found.flatMap(({ href, props }) => {
+      const vCard = textOf(props?.addressData);
+      return vCard ? [{ url: this.whole(href!), eTag: tagOf(props?.getetag), vCard }] : [];
+    });
+  }
+
+  /** Puts a card where none is yet. */
+  create(url: string, vCard: string): Promise<Sent> {
+    return this.send({ url, vCard }, { 'if-none-match': '*' });
+  }
+
+  /** Replaces the card if it is still the one that was read. */
+  replace({ eTag, ...card }: ServerCard): Promise<Sent> {
+    return this.send(card, ifMatch(eTag));
+  }
+
+  /** False when the card has changed since it was read. One that is gone already counts as deleted. */
+  async remove({ url, eTag }: CardMark): Promise<boolean> {
+    const response = await this.server.fetch(this.own(url), { method: 'DELETE', headers: ifMatch(eTag) });
+    if (response.ok || [404, 410].includes(response.status)) return true;
+    if (response.status === 412) return (await this.read([url])).length === 0;
+    throw this.server.refusal(response);
+  }
+
+  newUrl = (): string => `${this.url}${crypto.randomUUID()}.vcf`;
+
+  private async send(
+    { url, vCard }: Pick<ServerCard, 'url' | 'vCard'>,
+    condition: Record<string, string>,
+  ): Promise<Sent> {
+    const request = { method: 'PUT', headers: { ...TYPE, ...condition }, body: vCard };
+    const response = await this.server.fetch(this.own(url), request);
+    if (response.status === 412) return { state: 'changed' };
+    if (response.status === 409) return { state: 'taken' };
+    if (!response.ok) throw this.server.refusal(response);
+    const eTag = response.headers.get('etag');
+    if (eTag) return { state: 'stored', card: { url, eTag, vCard } };
+    // RFC 6352, 6.3.2.3: without a tag the server may have written the card in its own way.
+    const [card = { url, eTag: '', vCard }] = await this.read([url]);
+    return { state: 'stored', card };
+  }
+
+  /** The address of a card in the one spelling that all methods give. */
+  whole = (url: string): string => cardUrl(url, this.url);
+
+  /** The settings of an account may lead to another book than the one that the card came from. */
+  private own(url: string): string {
+    const whole = this.whole(url);
+    if (!whole.startsWith(this.url) || whole === this.url)
+      throw new Error('Контакт получен из другой адресной книги. Обновите контакты аккаунта');
+    return whole;
+  }
+}
+
+/** A mark that was passed on by a compressing server is a weak one, which no condition accepts. */
+const ifMatch = (eTag: string): Record<string, string> =>
+  eTag ? { 'if-match': eTag.replace(/^W\//, '') } : {};
+
+/** The client turns texts that look like numbers into such. */
+const tagOf = (value: unknown): string => (['string', 'number'].includes(typeof value) ? String(value) : '');
+
+/** Some servers write the text as CDATA, which the client hands on as a record. */
+function textOf(value: unknown): string {
+  const text = (value as { _cdata?: string | string[] } | undefined)?._cdata ?? value;
+  return Array.isArray(text) ? text.join('') : typeof text === 'string' ? text : '';
+}

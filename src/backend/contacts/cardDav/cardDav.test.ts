@@ -1,0 +1,216 @@
+import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import { readVCards } from '../../../../platform/vcard/readVCards';
+import { textOf } from '../../../../platform/vcard/VCard';
+import { closeServers, serve, serveBytes } from '../../../../platform/http/test/servers';
+import { SyncOrder } from '../../../constants/addressBooks';
+import type { CardDavAccountForm, LocalContact } from '../../../types/contacts';
+import { contactFunctions } from '../../backendDriver/functions/contacts';
+import { openDataFolder } from '../../dataFolder';
+import { dataBase } from '../../singletons';
+import { CadrDavAutoSynchronizer } from './CadrDavAutoSynchronizer';
+import { CardDavBook, type ServerCard } from './CardDavBook';
+import { CardDavServer } from './CardDavServer';
+import { PASSWORD, startRadicale, USER } from './radicale.fixture';
+
+let server: Awaited<ReturnType<typeof startRadicale>>;
+/** The same address book as another device of the user has it. */
+let phone: CardDavBook;
+let account: number;
+
+const anAccount = (change: Partial<CardDavAccountForm> = {}): CardDavAccountForm => ({
+  name: 'Телефон',
+  serverUrl: server.url,
+  username: USER,
+  password: PASSWORD,
+  lastUpdate: 0,
+  syncFailed: 0,
+  syncOrder: SyncOrder.bothWays,
+  syncPeriod: 0,
+  copyHereNewLocalContacts: 0,
+  ...change,
+});
+
+beforeAll(async () => {
+  await openDataFolder();
+  server = await startRadicale();
+});
+afterAll(async () => {
+  closeServers();
+  await server.stop();
+});
+beforeEach(async () => {
+  dataBase.run('DELETE FROM CardDavAccount');
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  account = dataBase.saveCardDavAccount(anAccount());
+  phone = await CardDavBook.open(anAccount());
+  for (const card of await phone.list()) await phone.remove(card);
+});
+
+const PHOTO = Buffer.alloc(90_000, 'фото').toString('base64');
+const vCard = (...lines: string[]): string =>
+  ['BEGIN:VCARD', 'VERSION:3.0', ...lines, 'END:VCARD'].join('\r\n');
+async function onPhone(name: string, ...lines: string[]): Promise<ServerCard> {
+  const url = phone.newUrl();
+  const sent = await phone.create(url, vCard(`UID:${url}`, `N:;${name};;;`, `FN:${name}`, ...lines));
+  return (sent as { card: ServerCard }).card;
+}
+const cardsOnServer = async (): Promise<ServerCard[]> =>
+  phone.read((await phone.list()).map(({ url }) => url));
+/** The server lists cards in no order. */
+const stored = (): LocalContact[] =>
+  dataBase.getAllCardDavContactsAsLdapContacts().sort((a, b) => (a.name ?? '').localeCompare(b.name ?? ''));
+const names = () => stored().map(({ name }) => name);
+
+const download = (id = account) => contactFunctions.syncCardDavAccount(id);
+const save = async (contact: LocalContact, editMode = !!contact.id) =>
+  (await contactFunctions.saveCardDavContact({ contact, addrBookId: account, editMode })).result!;
+const remove = (...ids: (string | number)[]) => contactFunctions.deletecardDavContact(ids);
+
+it('keeps both sides alike, and each side what only it knows', async () => {
+  const card = await onPhone(
+    'Анна',
+    'item1.TEL;TYPE=HOME:+7 495 1',
+    'item1.X-ABLabel:Дача',
+    `PHOTO;ENCODING=b;TYPE=JPEG:${PHOTO}`,
+    'X-OWN:1',
+  );
+  await onPhone('Ольга', 'NOTE:первая\\nвторая');
+  await download();
+  expect(stored()).toMatchObject([
+    { name: 'Анна', mobileNumber: [{ value: '+7 495 1' }] },
+    { name: 'Ольга' },
+  ]);
+
+  // Two edits in a row: the second one knows the mark that the first one left.
+  const [{ id }] = stored() as [{ id: string }, LocalContact];
+  expect(await save({ id: `${id}.cardDav`, surname: 'Петрова', cityNumber: '' })).toBe(Number(id));
+  await save({ id: `${id}.cardDav`, note: 'важно' });
+  const [changed] = await phone.read([card.url]);
+  const lines = readVCards(changed!.vCard)[0]!.map((one) => `${one.group ?? ''} ${one.name} ${textOf(one)}`);
+  expect(lines).toEqual(
+    expect.arrayContaining([
+      ' N Петрова;Анна;;;',
+      'item1 TEL +7 495 1',
+      'item1 X-ABLABEL Дача',
+      ' NOTE важно',
+      ` PHOTO data:image/jpeg;base64,${PHOTO}`,
+      ' X-OWN 1',
+    ]),
+  );
+  expect(lines).not.toContain(' TEL ');
+
+  // Contacts without a name are common, and a server refuses them.
+  const created = await save({ email: 'kate@x.ru', emailArr: [{ value: 'kate@x.ru' }] });
+  const copy = await save({ ...stored().find((one) => one.id === String(created)), id: undefined });
+  expect([await cardsOnServer(), new Set([created, copy])].map((all) => [...all].length)).toEqual([4, 2]);
+  expect(await remove(`${copy}.cardDav`, 'x.cardDav', '0.cardDav')).toEqual({ result: true });
+
+  await phone.remove((await cardsOnServer()).find((one) => one.vCard.includes('Ольга'))!);
+  await onPhone('Пётр');
+  await download();
+  expect(names()).toEqual([undefined, 'Анна', 'Пётр']);
+  const before = stored();
+  await download();
+  expect(stored()).toEqual(before);
+});
+
+it('lets nobody overwrite or delete what was changed elsewhere meanwhile', async () => {
+  const card = await onPhone('Анна');
+  await onPhone('Ольга');
+  await download();
+  const [anna, olga] = stored().map(({ id }) => `${id}.cardDav`) as [string, string];
+  await phone.replace({ ...card, vCard: card.vCard.replace('FN:', 'NOTE:с телефона\r\nFN:') });
+  const refusal = { text: expect.stringContaining('Контакт изменён на сервере') as string };
+  await expect(save({ id: anna, name: 'Аня' })).rejects.toMatchObject(refusal);
+  expect(stored()[0]).toMatchObject({ name: 'Анна', note: 'с телефона' });
+  await save({ id: anna, name: 'Аня' });
+  expect((await phone.read([card.url]))[0]!.vCard).toMatch(/NOTE:с телефона[^]*Аня|Аня[^]*NOTE:с телефона/);
+
+  const [current] = await phone.read([card.url]);
+  await phone.replace({ ...current!, vCard: current!.vCard.replaceAll('Аня', 'Анюта') });
+  expect(await remove(anna, olga, 99)).toMatchObject({
+    errorMsgs: [refusal, { text: expect.stringContaining('99') as string }],
+  });
+  expect(names()).toEqual(['Анюта']);
+  expect(await remove(anna)).toEqual({ result: true });
+
+  // What one device has deleted while the user was editing it is wanted after all.
+  const kate = await onPhone('Катя');
+  await download();
+  await phone.remove(kate);
+  await save({ id: stored()[0]!.id, name: 'Катерина' });
+  expect((await cardsOnServer()).map((one) => /FN:(.*)\r/.exec(one.vCard)![1])).toEqual(['Катерина']);
+});
+
+it('sends nothing from an account that only downloads, and never deletes an address book', async () => {
+  await onPhone('Анна');
+  dataBase.modifyCardDavAccount({ id: account, syncOrder: SyncOrder.downLoad });
+  await download();
+  const [{ id }] = stored() as [LocalContact];
+  await expect(save({ id, name: 'Аня' })).rejects.toMatchObject({
+    text: expect.stringContaining('только') as string,
+  });
+  await expect(save({ name: 'Новая' })).rejects.toMatchObject({
+    title: 'Ошибка изменения контактов cardDav',
+  });
+  await remove(id!);
+  dataBase.modifyCardDavAccount({ id: account, syncOrder: SyncOrder.bothWays });
+  const local = { cdAccountId: account, url: '', eTag: '', vCard: vCard('FN:Здесь'), name: 'Здесь' } as never;
+  dataBase.saveCardDavContacInfo(local);
+  await download();
+  expect(names()).toEqual(['Анна', 'Здесь']);
+  await remove(stored()[1]!.id!);
+  expect(await cardsOnServer()).toHaveLength(1);
+
+  dataBase.modifyCardDavAccount({ id: account, syncOrder: SyncOrder.upLoad });
+  await expect(download()).rejects.toMatchObject({ text: expect.stringContaining('Телефон') as string });
+});
+
+it('goes on with the address book that it knows when another one comes first', async () => {
+  await onPhone('Анна');
+  await download();
+  await server.makeBook('a-new-one');
+  await download();
+  expect(names()).toEqual(['Анна']);
+});
+
+it('loses no contact to a server that refuses, is silent or points elsewhere, nor holds others up', async () => {
+  await onPhone('Анна');
+  await download();
+  const heard: string[] = [];
+  const stranger = await serve((request, response) => {
+    heard.push(`${request.method} ${request.headers.authorization}`);
+    response.writeHead(401).end();
+  });
+  const pointing = await serve((_, response) =>
+    response.writeHead(301, { location: `${stranger}/dav/` }).end(),
+  );
+  let connections = 0;
+  const silent = await serveBytes(() => connections++);
+  const good = dataBase.saveCardDavAccount(anAccount({ name: 'Вторая' }));
+  const job = new CadrDavAutoSynchronizer();
+  await job.Shutdown();
+  const failsWith = async (change: Partial<CardDavAccountForm>, text: string) => {
+    dataBase.modifyCardDavAccount({ id: account, ...change });
+    await expect(download()).rejects.toMatchObject({ text: expect.stringContaining(text) as string });
+    expect(stored().filter(({ adressBookId }) => adressBookId === String(account))).toHaveLength(1);
+  };
+  await failsWith({ password: 'нет' }, 'не принимает имя пользователя или пароль');
+  const results = await job.syncAllCardDavAddresBooks();
+  expect(results).toMatchObject([
+    { error: { text: expect.any(String) as string } },
+    { changedAddressBooks: [good] },
+  ]);
+  expect((await job.syncAllCardDavAddresBooks())[0]).toEqual({ status: false, changedAddressBooks: [] });
+  expect(dataBase.getLastUpdateTime(account)).toBe(0);
+  expect(dataBase.getLastUpdateTime(good)).toBeGreaterThan(0);
+
+  await failsWith({ serverUrl: pointing, password: PASSWORD }, `направляет на ${stranger}`);
+  expect(heard).toEqual([]);
+  await failsWith({ serverUrl: 'http://127.0.0.1:1' }, 'не принимает соединения');
+  await failsWith({ serverUrl: stranger }, 'не принимает имя');
+  // It is asked once, not again at each of the client's attempts.
+  const patient = new CardDavServer(anAccount({ serverUrl: silent }), { connectMs: 100, silenceMs: 100 });
+  await expect(patient.findBooks()).rejects.toThrow('не отвечает');
+  expect(connections).toBe(1);
+});

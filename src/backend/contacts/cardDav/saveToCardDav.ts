@@ -1,0 +1,135 @@
+import { property, propertiesOf, textOf, type VCard } from '../../../../platform/vcard/VCard';
+import { readVCards } from '../../../../platform/vcard/readVCards';
+import { writeVCard } from '../../../../platform/vcard/writeVCard';
+import { SyncOrder } from '../../../constants/addressBooks';
+import { contactRowId } from '../../../shared/contactIds';
+import { uuidv4 } from '../../../shared/uuidv4';
+import type { CardDavAccount, LocalContact } from '../../../types/contacts';
+import { sendMessageToRenderer } from '../../backendDriver/workerMessages';
+import { dataBase } from '../../singletons';
+import { cardOf } from '../cards/localContactsTovCard';
+import { LdapContactToAddCardDavContactInfo } from '../cards/LdapContactToAddCardDavContactInfo';
+import { mergeUnsupportedFieldsFromOldCardToNewCard } from '../cards/mergeCards';
+import type { CardDavBook, ServerCard } from './CardDavBook';
+import { openAccount, storeCards } from './synchronizeFromCardDav';
+
+/** Gives the number of the new contact's row. */
+export async function saveNewContactToCardDav(
+  account: CardDavAccount,
+  contact: LocalContact,
+): Promise<number> {
+  expectWritable(account);
+  const person = { ...contact, UID: contact.UID || uuidv4() };
+  const card = await create(await openAccount(account), cardOf(person));
+  const info = { ...card, cdAccountId: account.id };
+  return dataBase.saveCardDavContacInfo(LdapContactToAddCardDavContactInfo(info, person));
+}
+
+/** What the record does not name stays as it is. Gives the number of the row, 0 when it has gone meanwhile. */
+export async function updateContactToCardDav(
+  account: CardDavAccount,
+  contact: LocalContact,
+): Promise<number> {
+  const id = contactRowId(contact.id ?? '');
+  const before = dataBase.getCardDavContactAsLdapContact(id);
+  if (!before) throw new Error('Идентификатор контакта не указан.');
+  expectWritable(account);
+  const { url, eTag, vCard } = dataBase.getCardDavContact(id);
+  const edited: LocalContact = { ...before, ...contact };
+  const plain = cardOf(edited);
+  const [old = []] = vCard ? readVCards(vCard) : [];
+  // One that the contact could not show, because it has no year, was not taken out by the user.
+  const isBirthdayOut = before.birthday && !edited.birthday;
+  const merged = mergeUnsupportedFieldsFromOldCardToNewCard(
+    plain,
+    isBirthdayOut ? old.filter(({ name }) => name !== 'BDAY') : old,
+  );
+
+  const book = await openAccount(account);
+  const stored = { url, eTag: eTag ?? '', vCard: vCard ?? '' };
+  const card = !url
+    ? await create(book, merged)
+    : book.isFileListing
+      ? await putInPlaceOf(stored, plain, { account, book })
+      : await replace(stored, merged, { account, book });
+  const info = { ...card, cdAccountId: account.id };
+  return dataBase.updateCardDavContacInfo(id, LdapContactToAddCardDavContactInfo(info, edited));
+}
+
+/** A failure leaves the contact where it is, on the server and here. */
+export async function deleteCardDavContact(
+  id: number,
+  open: typeof openAccount = openAccount,
+): Promise<void> {
+  const { url, eTag, cdAccountId } = dataBase.getCardDavContact(id);
+  const account = dataBase.getCardDavAccount(cdAccountId!);
+  if (url && account.syncOrder !== SyncOrder.downLoad) {
+    const book = await open(account);
+    if (!(await book.remove({ url, eTag: eTag ?? '' }))) throw await giveWay(url, { account, book });
+  }
+  dataBase.deletCardDavContactsById(id);
+}
+
+function expectWritable({ name, syncOrder }: CardDavAccount): void {
+  if (syncOrder === SyncOrder.downLoad)
+    throw new Error(`Аккаунт ${name} настроен только на получение контактов: изменить их в нём нельзя`);
+}
+
+interface Place {
+  readonly account: CardDavAccount;
+  readonly book: CardDavBook;
+}
+
+/** Servers refuse a card without a name, and phones show an empty number as one more. */
+function textFor(card: VCard): string {
+  const filled = card.filter((one) => one.name !== 'TEL' || textOf(one).trim() !== '');
+  if (propertiesOf(card, 'FN').length > 0) return writeVCard(filled);
+  const [name] = ['EMAIL', 'ORG', 'TEL'].flatMap((key) => propertiesOf(filled, key).map(textOf));
+  return writeVCard([...filled, property('FN', name?.replace(/@.*/s, '') || 'Без имени')]);
+}
+
+async function create(book: CardDavBook, card: VCard): Promise<ServerCard> {
+  let sent = await book.create(book.newUrl(), textFor(card));
+  if (sent.state === 'taken') {
+    // The contact was copied from one that is there: this is another one from now on.
+    const others = card.filter(({ name }) => name !== 'UID');
+    sent = await book.create(book.newUrl(), textFor([property('UID', uuidv4()), ...others]));
+  }
+  if (sent.state !== 'stored') throw new Error('Ошибка сохранения контакта на сервер');
+  return sent.card;
+}
+
+async function replace(stored: ServerCard, card: VCard, place: Place): Promise<ServerCard> {
+  const { book } = place;
+  const sent = await book.replace({ ...stored, vCard: textFor(card) });
+  if (sent.state === 'stored') return sent.card;
+  if (sent.state === 'taken') throw new Error('Ошибка обновления контакта на сервере');
+  // Somebody has deleted what the user is working on: it is wanted after all.
+  if ((await book.read([stored.url])).length === 0) return create(book, card);
+  throw await giveWay(stored.url, place);
+}
+
+/** Where a card cannot be changed, a new one takes its place. The old one goes last, if the server allows both. */
+async function putInPlaceOf(stored: ServerCard, card: VCard, place: Place): Promise<ServerCard> {
+  const { book } = place;
+  const sent = await book.create(book.newUrl(), textFor(card));
+  const isRemoved = await book.remove(stored);
+  if (sent.state === 'stored') return sent.card;
+  if (!isRemoved) throw await giveWay(stored.url, place);
+  try {
+    const again = await book.create(book.newUrl(), textFor(card));
+    if (again.state === 'stored') return again.card;
+    throw new Error(again.state);
+  } catch (cause) {
+    await book.create(stored.url, stored.vCard);
+    const step = 'сохранение изменённого контакта после удаления старого';
+    throw new Error(`Ошибка при обновлении контакта на сервере (${step})`, { cause });
+  }
+}
+
+/** The card has been changed elsewhere: the user sees what it is now, and then decides. */
+async function giveWay(url: string, { account, book }: Place): Promise<Error> {
+  await storeCards(await book.read([url]), account);
+  sendMessageToRenderer('autoSyncCardDav', [{ status: true, changedAddressBooks: [account.id] }]);
+  return new Error('Контакт изменён на сервере. Проверьте его новые данные и повторите действие');
+}

@@ -1,0 +1,75 @@
+import { readVCards } from '../../../../platform/vcard/readVCards';
+import type { VCard } from '../../../../platform/vcard/VCard';
+import { CARDDAV_FILE_LISTING_MARKER } from '../../../constants/build';
+import type { CardDavAccount, CardDavSyncResult } from '../../../types/contacts';
+import { report } from '../../report';
+import { dataBase } from '../../singletons';
+import { convertVcardToLocalContacts } from '../cards/convertVcardToLocalContacts';
+import { isGroupCard } from '../cards/groupCards';
+import { LdapContactToAddCardDavContactInfo } from '../cards/LdapContactToAddCardDavContactInfo';
+import { CardDavBook, type ServerCard } from './CardDavBook';
+import { compareCards } from './compareCards';
+
+const CARDS_AT_ONCE = 100;
+
+/** Logs in to the address book that the account works with. */
+export async function openAccount(account: CardDavAccount): Promise<CardDavBook> {
+  const known = dataBase.getCardDavAddressBook(account.id).map(({ url }) => url);
+  const marker = CARDDAV_FILE_LISTING_MARKER;
+  const isFileListing = marker !== '' && !!account.serverUrl?.includes(marker);
+  const book = await CardDavBook.open(account, known, isFileListing);
+  dataBase.saveCardDavAddressBook({ cdAccountId: account.id, url: book.url });
+  return book;
+}
+
+/**
+ * Brings the stored contacts of an account to the state of its server. Only a server that gives its whole list takes
+ * any away, and they go last: whatever stops a download, no contact is lost by it.
+ */
+export async function synchronizeFromCardDav(
+  account: CardDavAccount,
+  open: typeof openAccount = openAccount,
+): Promise<CardDavSyncResult> {
+  // Before the server is asked: what is stored from now on may not be in its list yet.
+  const stored = dataBase.getCardDavMarks(account.id);
+  const book = await open(account);
+  const { toRead, gone } = compareCards(await book.list(), stored);
+  const urls = toRead.filter(({ url, eTag }) => !eTag || passedOver.get(url) !== eTag).map(({ url }) => url);
+  let isChanged = gone.length > 0;
+  for (let start = 0; start < urls.length; start += CARDS_AT_ONCE) {
+    const cards = await book.read(urls.slice(start, start + CARDS_AT_ONCE));
+    if (await storeCards(cards, account)) isChanged = true;
+  }
+  dataBase.transaction(() => gone.forEach((id) => dataBase.deletCardDavContactsById(id)));
+  return { status: true, changedAddressBooks: isChanged ? [account.id] : [] };
+}
+
+/** Stores cards that came from the server; tells whether any was new. */
+export async function storeCards(cards: readonly ServerCard[], account: CardDavAccount): Promise<boolean> {
+  const people = cards.flatMap((info) => {
+    const card = personOf(info, account);
+    return card ? [{ info: { ...info, cdAccountId: account.id }, card }] : [];
+  });
+  const contacts = await convertVcardToLocalContacts(people.map(({ card }) => card));
+  return dataBase.transaction(() => {
+    const rows = people.map(({ info }, index) =>
+      dataBase.saveCardDavContacInfo(LdapContactToAddCardDavContactInfo(info, contacts[index]!)),
+    );
+    return rows.some((id) => id > 0);
+  });
+}
+
+/** Groups and damaged cards, by address and mark: each is read and told of once, not at every download. */
+const passedOver = new Map<string, string>();
+
+function personOf({ url, eTag, vCard }: ServerCard, { name }: CardDavAccount): VCard | undefined {
+  try {
+    const [card] = readVCards(vCard);
+    if (!isGroupCard(card!)) return card;
+  } catch (error) {
+    const title = `Не удалось прочитать контакт из аккаунта ${name}`;
+    report(error, { title, service: 'Контакты', operation: 'Синхронизация контатков' });
+  }
+  passedOver.set(url, eTag);
+  return undefined;
+}

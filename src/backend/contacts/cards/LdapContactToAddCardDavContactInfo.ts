@@ -1,0 +1,34 @@
+import type { CardDavCardInfo, CardDavContact, LocalContact } from '../../../types/contacts';
+
+/** A server's card and the contact that it tells of, as they are stored together. */
+export function LdapContactToAddCardDavContactInfo(
+  info: CardDavCardInfo,
+  contact: LocalContact,
+): CardDavContact {
+  const { birthday, emailArr, mobileNumber } = contact;
+  const text = (key: keyof LocalContact): string | null => (contact[key] as string | undefined) ?? null;
+  return {
+    ...info,
+    UID: text('UID'),
+    name: text('name'),
+    surname: text('surname'),
+    middleName: text('middleName'),
+    email: text('email'),
+    emailArr: emailArr?.length ? JSON.stringify(emailArr) : '',
+    mobileNumber: JSON.stringify(mobileNumber ?? ''),
+    cityNumber: text('cityNumber'),
+    extension: text('extension'),
+    number: text('number'),
+    organization: text('organization'),
+    organizationUnit: text('organizationUnit'),
+    title: text('title'),
+    x509: text('x509'),
+    region: text('region'),
+    city: text('city'),
+    address: text('address'),
+    postIndex: text('postIndex'),
+    birthday: birthday instanceof Date ? birthday.toISOString() : (birthday ?? null),
+    note: text('note'),
+    certificates: contact.certificates ?? [],
+  };
+}
