@@ -100,7 +100,8 @@ describe('a start that meets an obstacle', () => {
     ],
   ])('says why when the browser %s', async (_, lastWords, title) => {
     const browser = join(station.home, 'browser');
-    if (lastWords) writeFileSync(browser, `#!/bin/sh\necho '${lastWords}' >&2`, { mode: 0o700 });
+    const script = `#!/bin/sh\necho '${lastWords}' >&2\nseq 3000 >&2`;
+    if (lastWords) writeFileSync(browser, script, { mode: 0o700 });
     vi.stubEnv('QUORVEX_TEST_BROWSER', browser);
     const program = station.launch();
     vi.unstubAllEnvs();

@@ -65,6 +65,7 @@ export class BrowserProcess {
   readonly #settings: BrowserSettings;
   #awaitPage: ((page: NewPage) => void) | undefined;
   #output = '';
+  #refusal: (typeof REFUSALS)[number] | undefined;
 
   private constructor(settings: BrowserSettings) {
     this.#settings = settings;
@@ -112,7 +113,10 @@ export class BrowserProcess {
     this.pid = this.#child.pid ?? 0;
     this.pipe = new ProtocolPipe(this.#child.stdio[4] as Readable, this.#child.stdio[3] as Writable);
     this.#child.stderr?.on('data', (text: Buffer) => {
-      this.#output = (this.#output + text.toString()).slice(-KEPT_OUTPUT);
+      this.#output += text.toString();
+      // Much may follow that has nothing to do with it.
+      this.#refusal ??= REFUSALS.find(({ says }) => says.test(this.#output));
+      this.#output = this.#output.slice(-KEPT_OUTPUT);
     });
     this.ended = new Promise((resolve) => {
       this.#child.on('error', (error) => resolve(error.message));
@@ -139,8 +143,7 @@ export class BrowserProcess {
         const reason = await browser.ended;
         // By then all that it had to say has come.
         await wait(GAP_BETWEEN_TRIES_MS);
-        const refusal = REFUSALS.find(({ says }) => says.test(browser.#output));
-        if (refusal) throw forbiddenBy(refusal.policy);
+        if (browser.#refusal) throw forbiddenBy(browser.#refusal.policy);
         if (tries === START_TRIES) {
           throw new ShellError('failing', `${reason}\n${browser.#output}`.trim());
         }
