@@ -19,7 +19,7 @@ it('tells that an older database is brought up to date, answers a second start, 
   // A step that takes seconds, as with many letters.
   old.run('INSERT INTO Tag (name) SELECT key FROM json_each(?)', JSON.stringify(Array(400).fill(0)));
   old.run(`CREATE TRIGGER slow BEFORE UPDATE ON MailAccount BEGIN
-    SELECT count(*) FROM Tag AS a, Tag AS b, Tag AS c WHERE a.id + b.id = c.id; END`);
+    SELECT count(*) FROM Tag AS a, Tag AS b, Tag AS c WHERE a.id + b.id > c.id; END`);
   old.setTableVersion(3_050_000);
   old.close();
   try {
@@ -27,6 +27,7 @@ it('tells that an older database is brought up to date, answers a second start, 
     const preloader = await station.page('preloader.html');
     await preloader.getByText('Обновляется база данных').waitFor();
     expect(await once(station.launch(), 'exit')).toEqual([0, null]);
+    expect(station.output, 'still at it').not.toContain('Backend process started');
     station.process.kill('SIGKILL');
     await station.hasEnded();
 
