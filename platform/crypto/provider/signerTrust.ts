@@ -30,12 +30,16 @@ export interface EvidenceObjects {
   readonly revocationLists: readonly RevocationListData[];
 }
 
+/** Each takes its time to check: whoever encloses more only wants to keep us busy. */
+const MAX_PROOFS = 200;
+const MAX_STAMPS = 20;
+
 export const NO_EVIDENCE: EvidenceObjects = { certificates: [], ocspResponses: [], revocationLists: [] };
 
 /** What the signature carries to prove its certificates; a part that cannot be read proves nothing. */
 export function readEvidence(signedData: SignedData, signer: SignerInfo): EvidenceObjects {
   const readable = <T>(list: readonly Uint8Array[], read: (der: Uint8Array) => T | undefined): T[] =>
-    list.flatMap((der) => {
+    list.slice(0, MAX_PROOFS).flatMap((der) => {
       try {
         return read(der) ?? [];
       } catch {
@@ -50,7 +54,7 @@ export function readEvidence(signedData: SignedData, signer: SignerInfo): Eviden
       (der) => parseOcspResponse(der).answer,
     ),
     revocationLists: readable(
-      [...signedData.revocationLists, ...evidence.revocationLists],
+      [...evidence.revocationLists, ...signedData.revocationLists],
       parseRevocationList,
     ),
   };
@@ -81,7 +85,7 @@ async function findProvenTime(
   certificates: readonly CertificateData[],
   revocation: Omit<EvidenceObjects, 'certificates'>,
 ): Promise<Date | undefined> {
-  for (const der of stampsOf(question.signer, 'signature')) {
+  for (const der of stampsOf(question.signer, 'signature').slice(0, MAX_STAMPS)) {
     const verdict = checkStamp({ ...question, kind: 'signature', token: der });
     if (verdict.state !== 'valid') continue;
     const token = parseTimeStampToken(der);
