@@ -4,6 +4,7 @@ import { filesOf } from './commandLine';
 it.each([
   ['договор.pdf /srv/b.p7s', ['/home/anna/договор.pdf', '/srv/b.p7s']],
   ['--logcrypto ../a.pdf --later b', ['/home/a.pdf', '/home/anna/b']],
+  ['file:///srv/%D0%B0%20%D0%B1.sig b.pdf', ['/srv/а б.sig', '/home/anna/b.pdf']],
   ['README a.pdf', []],
   ['a. b.pdf', []],
   ['quorvex://sign?file=a.pdf', []],

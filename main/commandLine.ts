@@ -1,4 +1,5 @@
 import { extname, resolve } from 'node:path';
+import { fileURLToPath } from 'node:url';
 import type { Start } from '../platform/shell';
 
 export const URL_SCHEME = 'quorvex';
@@ -13,5 +14,8 @@ export function filesOf({ args, folder }: Start): string[] {
     .filter((word) => !word.startsWith('-'));
   const [first] = words;
   if (!first || isCommandUrl(first) || extname(first).length < 2) return [];
-  return words.map((word) => resolve(folder, word));
+  return words.map((word) => (isFileUrl(word) ? fileURLToPath(word) : resolve(folder, word)));
 }
+
+/** Some file managers name the files that they open by addresses. */
+const isFileUrl = (word: string): boolean => /^file:\/\/(localhost)?\//i.test(word) && URL.canParse(word);

@@ -45,7 +45,7 @@ function desktopEntry(
     '[Desktop Entry]',
     'Type=Application',
     `Name=${appName}`,
-    `Exec=${command.map(quote).join(' ')} %u`,
+    `Exec=${command.map(quote).join(' ')} %U`,
     `Icon=${icon}`,
     `StartupWMClass=${appId}`,
     `MimeType=x-scheme-handler/${scheme};`,
