@@ -215,7 +215,7 @@ describe('an XML document', () => {
   const text = '<?xml version="1.0" encoding="windows-1251"?><Договор><Цена>100</Цена></Договор>';
   const signed = (keyInfo?: string, signer: Holder = world.ivan) =>
     enclose(text, signXml(encode(text, 'win1251'), signer, { keyInfo }));
-  const checkXml = async (xml: string) => (await check(aFile('договор.xml', encode(xml, 'win1251'))))[0]!;
+  const checkXml = async (xml: string) => (await check(aFile('договор.XML', encode(xml, 'win1251'))))[0]!;
 
   it('shows the person whose key signed', async () => {
     const signer = await checkXml(signed(x509(world.revoked) + x509(world.ivan)));
@@ -260,7 +260,7 @@ describe('an XML document', () => {
 
   it('says why it cannot be checked', async () => {
     await expect(checkXml(signed().replace('URI=""', 'URI="http://x"'))).rejects.toMatchObject({
-      title: 'Не удалось проверить подпись для файла договор.xml',
+      title: 'Не удалось проверить подпись для файла договор.XML',
       text: 'verifyXmlSignature: Ссылка подписи не поддерживается: http://x',
     });
   });

@@ -1,6 +1,7 @@
 import { access, constants } from 'node:fs/promises';
 import { basename, extname } from 'node:path';
 import { cms } from '../../../platform/crypto';
+import { isXmlExtension } from '../../shared/extensions';
 import type { SignerProps } from '../../types/signatures';
 import { asErrorMsg, failure } from '../failure';
 import { isBinExtension } from '../files';
@@ -26,7 +27,7 @@ export async function getSignProps(
     throw failure({ title: PROVIDER_MISSING, text: 'getSignProps: CSP is not available' });
   }
   const shownPath = filePath || savePath;
-  if (extname(savePath) === '.xml') return [await getXmlSignProps(savePath, shownPath)];
+  if (isXmlExtension(extname(savePath))) return [await getXmlSignProps(savePath, shownPath)];
 
   const signedData = new cms.SignedData();
   if (!(await isLoaded(signedData, savePath))) return [{ isNotSigned: true }];

@@ -1,3 +1,4 @@
+import { causeInWords } from '../../shared/causeInWords';
 import { isBinExtension, isSignatureExtension } from '../../shared/extensions';
 import type { DocumentFileEntry, RowSignProps } from '../../types/documents';
 import type { ErrorMsg } from '../../types/errors';
@@ -31,7 +32,7 @@ const underWay = new Map<string, symbol>();
 const placeOf = (route: string, { path }: DocumentFileEntry): string => `${route}\n${path}`;
 
 const failed = (errorMsgs: readonly ErrorMsg[]): Check => ({
-  data: [{ verifyError: true, reason: errorMsgs[0]?.title }],
+  data: [{ verifyError: true, reason: errorMsgs[0] && causeInWords(errorMsgs[0]) }],
   errorMsgs,
 });
 

@@ -83,7 +83,7 @@ export const fileFunctions: WorkerHandlers<FileWorkerFunctions> = {
       try {
         if (entry.isDirectory() || (entry.isSymbolicLink() && (await isDirectory(path)))) return undefined;
         const info = await getFileInfo(path);
-        return { ...info, signProps: info.extname === '.bin' ? await signPropsOf(path) : undefined };
+        return { ...info, signProps: isBinExtension(info.extname) ? await signPropsOf(path) : undefined };
       } catch (error) {
         // Nothing is wrong with a file that was deleted since the folder was read, or a link that leads nowhere.
         if (!(await stat(path).then(() => false, isGone))) tell(error);

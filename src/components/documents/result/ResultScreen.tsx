@@ -1,5 +1,6 @@
 import { styled } from '@mui/material/styles';
 import { useMemo, useState } from 'react';
+import { causeInWords } from '../../../shared/causeInWords';
 import type { ProcessingLine } from '../../../store/documents/documentsState';
 import { BY_NAME, selectProcessedDocuments, sorted } from '../../../store/documents/lists';
 import type { Run } from '../../../store/documents/run/run';
@@ -54,10 +55,13 @@ const COLUMNS: readonly Column<ResultRow>[] = [
 /** The documents of a run that have failed, each with its reason. */
 function failuresOf(run: Run, { errorItems, filesError }: ProcessingLine): readonly ResultRow[] {
   if (run.state === 'preparing' || filesError === 0) return NONE;
-  const reasons = new Map(run.outcomes.map(({ id, errorMsgs }) => [id, errorMsgs[0]?.title]));
+  const reasons = new Map(
+    run.outcomes.map(({ id, errorMsgs }) => [id, errorMsgs[0] && causeInWords(errorMsgs[0])]),
+  );
   if (errorItems.length > 0) return errorItems.map((file) => ({ ...file, failure: reasons.get(file.id) }));
   // The one thing that has failed is the archive of them all.
-  const failure = run.state === 'finished' ? run.result.archive.errors[0]?.title : undefined;
+  const [error] = run.state === 'finished' ? run.result.archive.errors : [];
+  const failure = error && causeInWords(error);
   return run.order.files.map((file) => ({ ...file, failure }));
 }
 

@@ -1,0 +1,14 @@
+import { expect, it } from 'vitest';
+import { causeInWords } from './causeInWords';
+
+const title = 'Не удалось подписать файл договор.pdf';
+
+it.each([
+  ["saveAsync: EACCES: permission denied, open '/сеть/договор.pdf.sig'", 'Не хватает прав на файл или папку'],
+  ['addWidgetWithPicture: Штамп больше страницы', 'Штамп больше страницы'],
+  ['loadAsync: Файл не читается: Neither a binary structure nor Base64 text', 'Файл не читается'],
+  ['signFile: unexpected end', title],
+  [undefined, title],
+])('tells the user why, when the record says "%s"', (text, cause) => {
+  expect(causeInWords({ title, text })).toBe(cause);
+});

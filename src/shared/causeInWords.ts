@@ -1,0 +1,26 @@
+import type { ErrorMsg } from '../types/errors';
+
+const NO_RIGHTS = 'Не хватает прав на файл или папку';
+const NO_SPACE = 'На диске нет места';
+
+/** What the system complains of, by its codes. */
+const BY_CODE: Readonly<Record<string, string>> = {
+  EACCES: NO_RIGHTS,
+  EPERM: NO_RIGHTS,
+  EROFS: 'На этот диск нельзя записывать',
+  ENOSPC: NO_SPACE,
+  EDQUOT: NO_SPACE,
+  ENOENT: 'Файл или папка не найдены',
+  ENAMETOOLONG: 'Слишком длинное имя файла',
+  EBUSY: 'Файл занят другой программой',
+};
+
+/**
+ * Why something has failed, in one sentence for the user. The title of a record says only what has; its text leads from the
+ * failing function to the cause, and what is not in Russian is for the journal.
+ */
+export function causeInWords({ title, text = '' }: ErrorMsg): string | undefined {
+  const steps = text.split(': ');
+  const code = steps.find((step) => step in BY_CODE);
+  return code ? BY_CODE[code] : (steps.find((step) => /^[А-ЯЁ]/.test(step)) ?? title);
+}
