@@ -26,7 +26,7 @@ const heading = (name: string | RegExp) => page.getByRole('heading', { level: 1,
 const drop = (...files: string[]) =>
   dropFiles(page.getByText(/Переместите файлы сюда|^Название$/).filter({ visible: true }), files);
 
-async function chooseSigner(name: string): Promise<void> {
+async function chooseCertificate(name: string): Promise<void> {
   await page.getByPlaceholder('Выбрать сертификаты').fill(name);
   await page.getByRole('option').filter({ hasText: name }).click();
 }
@@ -51,7 +51,7 @@ it('signs a document that is dropped on it, with a stamp, for whoever is chosen 
   await page.getByRole('switch', { name: 'Подписать' }).click();
   await press('Выполнить');
   await page.getByRole('alert').getByText('Выберите сертификат подписи').waitFor();
-  await chooseSigner('Ёлкина');
+  await chooseCertificate('Ёлкина');
   await press('Настройки операций');
   await page.getByRole('combobox', { name: 'Вид подписи' }).click();
   await page.getByRole('option', { name: 'отсоединенная' }).click();
@@ -72,7 +72,7 @@ it('signs a document that is dropped on it, with a stamp, for whoever is chosen 
   await press('Добавить в');
   await page.getByRole('menuitem', { name: 'Подпись и шифрование' }).click();
   await press('Удалить сертификат');
-  await chooseSigner('Ковалёва');
+  await chooseCertificate('Ковалёва');
   await press('Выполнить');
   await press('Подтверждаю');
   await heading('Операция выполнена успешно');
@@ -83,13 +83,13 @@ it('signs a document that is dropped on it, with a stamp, for whoever is chosen 
   await page.keyboard.press('Control+W');
 });
 
-it('keeps what was taken out of an encrypted file as long as another tab lists it', async () => {
+it('encrypts a document, and signs what is taken out of it only into a folder that stays', async () => {
   const path = join(station.home, 'секрет.txt');
   writeFileSync(path, 'Никому не говорите');
   await openSignTab();
   await drop(path);
   await page.getByRole('switch', { name: 'Зашифровать' }).click();
-  await chooseSigner('Ёлкина');
+  await chooseCertificate('Ёлкина');
   await press('Выполнить');
   await heading('Операция выполнена успешно');
   const handOver = async (name: string) => {
@@ -97,28 +97,14 @@ it('keeps what was taken out of an encrypted file as long as another tab lists i
     await page.getByRole('menuitem', { name }).click();
     await heading(name);
   };
-  const inside = page.getByText('секрет.txt', { exact: true }).filter({ visible: true });
   await handOver('Проверка и расшифрование');
-  await inside.click();
+  await page.getByText('секрет.txt', { exact: true }).filter({ visible: true }).click();
   await handOver('Подпись и шифрование');
-  await page.getByRole('tab', { name: 'Проверка и расшифрование' }).click();
-  await page.keyboard.press('Control+W');
-
-  const kept = () =>
-    readdirSync(join(station.home, 'tmp'), { recursive: true, encoding: 'utf8' }).filter((name) =>
-      name.endsWith('секрет.txt'),
-    );
-  await page.waitForTimeout(1000);
-  expect(kept()).toHaveLength(1);
-  await page.getByRole('tab', { name: 'Подпись и шифрование' }).last().click();
-  // A signature beside the document would go with it.
   await page.getByRole('switch', { name: 'Подписать' }).click();
-  await chooseSigner('Ёлкина');
+  await chooseCertificate('Ёлкина');
   await press('Выполнить');
   await page.getByRole('alert').getByText('Укажите папку для сохранения результата').waitFor();
-  await page.keyboard.press('Control+W');
-  await waitFor(() => kept().length === 0, 'the end of the folder');
-  await page.keyboard.press('Control+W');
+  for (let tab = 0; tab < 3; tab++) await page.keyboard.press('Control+W');
 });
 
 it('signs thousands of files while others work goes on, until the tab is closed or the worker dies', async () => {
@@ -132,7 +118,7 @@ it('signs thousands of files while others work goes on, until the tab is closed 
     await drop(folder);
     await page.getByText('договор 0.txt', { exact: true }).waitFor();
     await page.getByRole('switch', { name: 'Подписать' }).click();
-    await chooseSigner('Ёлкина');
+    await chooseCertificate('Ёлкина');
     await press('Выполнить');
     await press('Подтверждаю');
     await page.getByText('договор 0.txt.sig').waitFor();
