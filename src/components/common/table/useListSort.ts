@@ -1,13 +1,10 @@
-import { useLayoutEffect } from 'react';
+import { useLayoutEffect, useRef } from 'react';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import type { SortParams } from '../../../store/user/userState';
 import { userActions } from '../../../store/user/userSlice';
 import { useTabRoute } from '../../shell/tabPlace';
 
-/**
- * The order of the tab's list, for its `DataTable`. Lists that take turns in one tab share it: one that lacks the column
- * begins with `first`.
- */
+/** The order of the tab's list, for its `DataTable`. Lists that take turns in one tab each begin with the column `first`. */
 export function useListSort(columns: readonly { readonly id: string }[], first: string) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
@@ -15,8 +12,10 @@ export function useListSort(columns: readonly { readonly id: string }[], first: 
   const isKnown = columns.some(({ id }) => id === sort?.sortBy);
   const onSort = (data: SortParams): void =>
     void dispatch(userActions.changeSortParams({ index: route, data }));
+  const hasBegun = useRef(false);
   useLayoutEffect(() => {
-    if (isKnown) return;
+    if (hasBegun.current && isKnown) return;
+    hasBegun.current = true;
     const data = { sortBy: first, sortDirection: 'ASC' } as const;
     dispatch(userActions.changeSortParams({ index: route, data }));
   }, [dispatch, route, isKnown, first]);
