@@ -136,6 +136,7 @@ it('answers each call once in the form of its function, whether it goes well or 
     [['getMailAttachmentsCount'], { result: 0 }],
     [['getMailAttachmentsList'], { result: [] }],
     [['checkAttachmentFileAvailability', missing], { result: false }],
+    [['findMissingAttachments', [signed, missing]], { result: [missing] }],
     [['getFilesFromFolder', missing], { result: { data: [], errorMsgs: [] } }],
     [
       ['removeFiles', [{ path: missing }, { path: signed }]],
