@@ -95,14 +95,12 @@ export interface LdapProfile {
   readonly syncFailed: number | null;
 }
 
-/** A person of a directory as he is stored, with the first of his addresses and numbers. */
+/** A person of a directory as lists show him, with the first of his addresses and numbers. */
 export interface LdapContact {
   readonly id: number;
   readonly adressBookId: number | null;
-  readonly dn: string;
   /** Name in the directory, which is also his full name. */
   readonly name: string | null;
-  readonly cn: string | null;
   /** The path of the unit that he stands in. */
   readonly parent: string | null;
   readonly email: string | null;
@@ -110,11 +108,7 @@ export interface LdapContact {
   readonly organization: string | null;
   readonly organizationUnit: string | null;
   readonly title: string | null;
-  readonly description: string | null;
-  /** Base64. */
-  readonly photo: string | null;
   readonly birthday: string | null;
-  readonly modifyTimeStamp: string | null;
   readonly isInTheBasket: number | null;
   readonly type: AddressBookType;
 }

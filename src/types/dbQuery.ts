@@ -19,3 +19,9 @@ export interface SqlSummary {
   /** Absent for a list of commands. */
   readonly lastInsertRowid?: number;
 }
+
+/** Rows of one query; the columns are named once. */
+export interface PackedRows {
+  readonly columns: readonly string[];
+  readonly rows: readonly (readonly unknown[])[];
+}

@@ -9,6 +9,7 @@ import {
   loadLdapContactCertificates,
   loadLdapContactEmails,
   loadLdapContactPhones,
+  loadLdapContactPhoto,
   loadLdapContacts,
   loadLdapFolders,
   loadLdapProfiles,
@@ -114,7 +115,8 @@ export const loadDirectoryDetails =
     if (contactType(id) !== LDAP) return;
     const row = contactRowId(id);
     const load = reloading(async () => {
-      const [emails, phones, certificates] = await Promise.all([
+      const [photo, emails, phones, certificates] = await Promise.all([
+        loadLdapContactPhoto(row),
         loadLdapContactEmails(row),
         loadLdapContactPhones(row),
         certificatesOf(row),
@@ -122,6 +124,7 @@ export const loadDirectoryDetails =
       const isMobile = ({ type }: { readonly type: string }): boolean => type.toLowerCase() === 'mobile';
       const [desk, ...others] = phones.filter((phone) => !isMobile(phone));
       const changes = {
+        photo,
         emailArr: emails.map(({ email }) => ({ value: email })),
         mobileNumber: [...phones.filter(isMobile), ...others].map(({ number }) => ({ value: number })),
         cityNumber: desk?.number,

@@ -70,14 +70,22 @@ export async function deleteLdapContactsFromDb(ids: readonly ContactId[]): Promi
 export const loadLocalContacts = async (): Promise<LocalContact[]> =>
   (await queryDatabase<StoredLocalContact>('SELECT * FROM local_contacts', [], READING)).map(toLocalContact);
 
-/** All people of all directories, each with one of his addresses and numbers. */
+/** All people of all directories, without the pictures and whatever else a directory may hold of each. */
 export async function loadLdapContacts(): Promise<LdapContact[]> {
   const first = (column: string, table: string) =>
-    `(SELECT ${column} FROM ${table} WHERE ${table}.contactId = tblLdapUser.id LIMIT 1)`;
-  const query = `SELECT *, ${first('email', 'tblLdapEmail')} AS email, ${first('number', 'tblLdapTelephone')} AS number
+    `(SELECT ${column} FROM ${table} WHERE ${table}.contactId = tblLdapUser.id LIMIT 1) AS ${column}`;
+  const query = `SELECT id, adressBookId, name, parent, organization, organizationUnit, title, birthday, isInTheBasket,
+      ${first('email', 'tblLdapEmail')}, ${first('number', 'tblLdapTelephone')}
     FROM tblLdapUser`;
   const rows = await queryDatabase<Omit<LdapContact, 'type'>>(query, [], READING);
   return rows.map((row) => ({ ...row, type: AddressBookType.LDAP }));
+}
+
+/** Base64. */
+export async function loadLdapContactPhoto(contactId: number): Promise<string | undefined> {
+  const query = 'SELECT photo FROM tblLdapUser WHERE id = ?';
+  const [row] = await queryDatabase<{ photo: string | null }>(query, [contactId], READING);
+  return row?.photo ?? undefined;
 }
 
 export const loadLdapProfiles = (): Promise<LdapProfile[]> =>

@@ -1,13 +1,17 @@
-import type { DbQueryRequest, SqlSummary, SqlValue, SqlValues } from '../../types/dbQuery';
+import { unpackRows } from '../../shared/packRows';
+import type { DbQueryRequest, PackedRows, SqlSummary, SqlValue, SqlValues } from '../../types/dbQuery';
 import type { Pointer } from '../../types/errors';
 import { requestMain } from './requestMain';
 
 /** The rows of a query, values bound to its "?" marks. Rejects with the list of error records. */
-export const queryDatabase = <Row>(
+export async function queryDatabase<Row>(
   query: string,
   bindParams?: SqlValues,
   pointer?: Pointer,
-): Promise<Row[]> => requestMain('dbQuery', { query, bindParams, pointer }) as Promise<Row[]>;
+): Promise<Row[]> {
+  const result = await requestMain('dbQuery', { query, bindParams, pointer });
+  return (Array.isArray(result) ? result : unpackRows(result as PackedRows)) as Row[];
+}
 
 /** One command, or a list that takes effect as a whole or not at all. */
 export function changeDatabase(

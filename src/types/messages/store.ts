@@ -1,7 +1,7 @@
-import type { DbQueryRequest, SqlSummary } from '../dbQuery';
+import type { DbQueryRequest, PackedRows, SqlSummary } from '../dbQuery';
 
 /** What a page asks of the database. */
 export interface StoreRequests {
-  /** Rows of a query, or the summary of a command. */
-  dbQuery(request: DbQueryRequest): unknown[] | SqlSummary | undefined;
+  /** Rows of a query, many of them packed, or the summary of a command. */
+  dbQuery(request: DbQueryRequest): unknown[] | PackedRows | SqlSummary | undefined;
 }
