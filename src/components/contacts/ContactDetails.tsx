@@ -23,7 +23,8 @@ export function ContactDetails({ contact, back, children }: ContactDetailsProps)
   const dispatch = useAppDispatch();
   const route = useTabRoute();
   const [isOnCertificates, setIsOnCertificates] = useState(false);
-  const { id, name, middleName, surname, photo, certificates, isInTheBasket } = contact;
+  const { id, fullName, middleName, surname, photo, certificates, isInTheBasket } = contact;
+  const name = contact.name || (surname || middleName ? '' : fullName);
   const hasCertificates = !isInTheBasket && Boolean(certificates?.length);
 
   useEffect(() => {

@@ -35,7 +35,8 @@ export function ContactViewScreen() {
   return (
     <Stacked>
       <Toolbar actions={contact.isInTheBasket ? inBasket : [remove]} />
-      <Stacked sx={{ bgcolor: 'background.paper', '& > *': { width: '100%', maxWidth: 640 } }}>
+      {/* Its texts begin where the title does. */}
+      <Stacked sx={{ bgcolor: 'background.paper', pl: '36px' }}>
         <ContactDetails contact={contact} />
       </Stacked>
       <DeleteContactsDialog

@@ -5,11 +5,14 @@ import { contactsActions, contactsSlice } from '../../store/contacts/contactsSli
 import { openNewContact } from '../../store/contacts/contactTabs';
 import { showDuplicates } from '../../store/contacts/duplicates';
 import { loadAllAddressBooks } from '../../store/contacts/loadContacts';
+import { hearAccounts, hearDirectories } from '../../store/contacts/hearUpdates';
 import { loadTableLayout } from '../../store/contacts/tableLayout';
 import type { AppThunk } from '../../store/state';
 import type { Area } from '../shell/area';
 import { BindCertificatePanel } from './BindCertificatePanel';
 import { AddressBookSwitcher } from './books/AddressBookSwitcher';
+import { CardDavBookEditor } from './books/CardDavBookEditor';
+import { LdapBookEditor } from './books/LdapBookEditor';
 import { VCardImportDialog } from './books/VCardImportDialog';
 import { certificateActions } from './certificateActions';
 import { certificateOwners } from './certificateOwners';
@@ -39,6 +42,18 @@ const contacts: Area = {
     { path: '/viewContact/:index', title: 'Просмотр контакта', Component: ContactViewScreen },
     { path: '/newContact/:index', title: 'Новый контакт', Component: ContactEditorScreen },
     { path: '/editContact/:index', title: 'Редактирование контакта', Component: ContactEditorScreen },
+    { path: '/addLdapAdressBook/:index', title: 'Адресная книга LDAP', Component: LdapBookEditor },
+    {
+      path: '/editLdapAdressBook/:index',
+      title: 'Редактирование адресной книги',
+      Component: LdapBookEditor,
+    },
+    { path: '/addCardDavAdressBook/:index', title: 'Адресная книга CardDav', Component: CardDavBookEditor },
+    {
+      path: '/editCardDavAdressBook/:index',
+      title: 'Редактирование адресной книги',
+      Component: CardDavBookEditor,
+    },
     { path: '/searchDuplicates', title: 'Поиск дубликатов', Component: DuplicateContactsScreen },
   ],
   menu: [{ label: 'Контакты', route: CONTACTS_ROUTE, icon: BookUser, order: 30 }],
@@ -51,6 +66,7 @@ const contacts: Area = {
     { routes: ['settings'], order: 30, Component: BindCertificatePanel },
   ],
   dialogs: [VCardImportDialog],
+  pushes: { autoSyncCardDav: hearAccounts, autoSyncLdap: hearDirectories },
   noticeLinks: [
     {
       phrase: 'со схожими данными.',

@@ -8,6 +8,7 @@ import { tellDone } from '../user/tellDone';
 import { tellFailure } from '../user/tellFailure';
 import { CONTACTS_ROUTE } from './contactLists';
 import { contactsActions } from './contactsSlice';
+import { reloadCardDavContacts } from './loadContacts';
 
 const { local, LDAP, cardDav } = AddressBookType;
 
@@ -59,6 +60,18 @@ export const changeContactsBasketState =
     dispatch(tellDone(route, { title: `${title}${ids.length}`, operation: 'Корзина контактов' }));
   };
 
+/** A server may refuse some of the contacts alone: what is left is read anew. */
+const deleteFromAccounts =
+  (ids: readonly string[]): AppThunk<Promise<void>> =>
+  async (dispatch) => {
+    try {
+      await invokeBackend('deletecardDavContact', ids);
+    } catch (error) {
+      await dispatch(reloadCardDavContacts());
+      throw error;
+    }
+  };
+
 /** Deletes contacts for good, those of an account on its server too. */
 export const deleteContacts =
   (ids: readonly string[]): AppThunk<Promise<void>> =>
@@ -67,6 +80,7 @@ export const deleteContacts =
       inEachSource(ids, async (type, own) => {
         if (type === local) await deleteLocalContactsFromDb(own);
         else if (type === LDAP) await deleteLdapContactsFromDb(own);
+        else await dispatch(deleteFromAccounts(own));
         dispatch(contactsActions.deleteContacts(own));
       }),
     );

@@ -19,7 +19,7 @@ export interface ContactEntry extends LocalContact {
   readonly adressBookId?: string;
   /** The path of the directory's unit that the person stands in. */
   readonly parent?: string | null;
-  /** Surname first: the text that lists show and sort by. */
+  /** Surname first, or what else tells who it is: the text that lists show and sort by. */
   readonly fullName: string;
 }
 

@@ -27,13 +27,14 @@ const { local, LDAP, cardDav } = AddressBookType;
 export const toEntry = (type: AddressBookType, contact: LocalContact | LdapContact): ContactEntry => {
   // A person of a directory has the whole name in one field.
   const { surname, name, middleName } = { surname: null, middleName: null, ...contact };
+  const names = [surname, name, middleName].filter(Boolean).join(' ');
   return {
     ...contact,
     id: contactId(type, contact.id!),
     type,
     adressBookId: String(contact.adressBookId ?? ''),
     isInTheBasket: Boolean(contact.isInTheBasket),
-    fullName: showDirectionMarks([surname, name, middleName].filter(Boolean).join(' ')),
+    fullName: showDirectionMarks(names || contact.organization || contact.email || ''),
   };
 };
 

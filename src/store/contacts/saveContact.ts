@@ -1,5 +1,5 @@
 import { AddressBookType } from '../../constants/addressBooks';
-import { contactId } from '../../shared/contactIds';
+import { contactId, contactType } from '../../shared/contactIds';
 import { uuidv4 } from '../../shared/uuidv4';
 import type { LocalContact } from '../../types/contacts';
 import type { PkiItem } from '../../types/pkiItem';
@@ -25,27 +25,54 @@ const withText = async (certificate: PkiItem): Promise<PkiItem> => {
 };
 
 /** Gives the id of the stored contact. What the record does not name stays as it is. */
-export const saveLocalContact =
+const storing =
+  (type: AddressBookType, store: (contact: Partial<LocalContact>) => Promise<number>) =>
   (contact: Partial<LocalContact>): AppThunk<Promise<string>> =>
   async (dispatch, getState) => {
     const certificates = contact.certificates && (await Promise.all(contact.certificates.map(withText)));
     const record = { ...contact, ...(certificates && { certificates }) };
-    const { lastInsertRowid } = await saveLocalContactsToDb([record]);
-    const id = contactId(AddressBookType.local, contact.id ?? lastInsertRowid!);
+    const id = contactId(type, await store(record));
     const before = selectContact(getState(), id);
-    dispatch(contactsActions.saveContact(toEntry(AddressBookType.local, { ...before, ...record, id })));
+    dispatch(contactsActions.saveContact(toEntry(type, { ...before, ...record, id })));
     return id;
   };
 
-/** Stores what a tab has written. False when it has failed, and the tab still has everything. */
+export const saveLocalContact = storing(
+  AddressBookType.local,
+  async (contact) => (await saveLocalContactsToDb([contact])).lastInsertRowid!,
+);
+
+/** On the server too. `adressBookId` is the account. */
+const saveCardDavContact = storing(AddressBookType.cardDav, (contact) =>
+  invokeBackend('saveCardDavContact', {
+    contact,
+    addrBookId: Number(contact.adressBookId),
+    editMode: contact.id !== undefined,
+  }),
+);
+
+/**
+ * Stores what a tab has written: a changed contact where it came from, a new one in the address book on the screen; those of
+ * directories take none. False when it has failed, and the tab still has everything.
+ */
 export const saveEditedContact =
   (route: string, form: Partial<LocalContact>): AppThunk<Promise<boolean>> =>
   async (dispatch, getState) => {
     const index = tabKey(route);
-    const { contact, certificates, groupId } = getState().contacts.drafts[index]!;
+    const { drafts, choosedAdressBook } = getState().contacts;
+    const { contact, certificates, groupId } = drafts[index]!;
     const { id: known, UID = uuidv4() } = contact;
+    const book =
+      known === undefined
+        ? choosedAdressBook
+        : { type: contactType(known), id: Number(contact.adressBookId) };
+    const record = { ...form, certificates, UID, id: known };
     try {
-      const id = await dispatch(saveLocalContact({ ...form, certificates, UID, id: known }));
+      if (book.type === AddressBookType.cardDav) {
+        await dispatch(saveCardDavContact({ ...record, adressBookId: String(book.id) }));
+        return true;
+      }
+      const id = await dispatch(saveLocalContact(record));
       // Should the next step fail, another try changes this contact and makes no second one.
       dispatch(contactsActions.changeContactDraft({ index, contact: { ...contact, id, UID } }));
       await requestPutContactIntoGroup(id, groupId);

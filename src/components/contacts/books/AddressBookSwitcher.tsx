@@ -1,94 +1,67 @@
-import { BookPlus, BookUser, FolderTree, RefreshCw, ServerCog, TriangleAlert } from 'lucide-react';
+import { Pencil, RefreshCw, Trash2 } from 'lucide-react';
 import { useState } from 'react';
-import { AddressBookType } from '../../../constants/addressBooks';
-import {
-  chooseAddressBook,
-  isSameBook,
-  type NamedBook,
-  selectAddressBooks,
-  selectBookName,
-} from '../../../store/contacts/addressBooks';
+import { type NamedBook, selectBookName } from '../../../store/contacts/addressBooks';
 import { loadAllAddressBooks } from '../../../store/contacts/loadContacts';
-import type { BookTask } from '../../../store/contacts/saveBookOrGroup';
-import { exportAddressBook } from '../../../store/contacts/vCards';
+import { editRemoteBook } from '../../../store/contacts/remoteBooks';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { AppIconButton } from '../../common/AppIconButton';
-import { CutText } from '../../common/CutText';
-import { PanelBody } from '../../common/layout';
-import { MoreActionsMenu } from '../../common/MoreActionsMenu';
-import { PanelEntry, PanelList } from '../../common/PanelList';
 import { TopBarButton } from '../../shell/topBar/TopBarButton';
 import { TopBarDrawer } from '../../shell/topBar/TopBarDrawer';
-import { BookGroupDialog } from './BookGroupDialog';
+import { AddressBookList } from './AddressBookList';
+import { BOOK_ICONS } from './bookIcons';
 import { DeleteBookDialog } from './DeleteBookDialog';
+import { RemoteBookView } from './RemoteBookView';
 
-const { local, LDAP, cardDav } = AddressBookType;
-const ICONS = { [local]: BookUser, [LDAP]: FolderTree, [cardDav]: ServerCog };
-
-/** Which address book is on the screen, and all others to choose from. */
+/** Which address book is on the screen, and a panel with all of them. */
 export function AddressBookSwitcher() {
   const dispatch = useAppDispatch();
-  const books = useAppSelector(selectAddressBooks);
   const name = useAppSelector(selectBookName);
-  const chosen = useAppSelector(({ contacts }) => contacts.choosedAdressBook);
+  const { type } = useAppSelector(({ contacts }) => contacts.choosedAdressBook);
   const [isOpen, setIsOpen] = useState(false);
-  const [task, setTask] = useState<BookTask>();
+  /** The book on a server whose settings stand in the place of the list. */
+  const [viewed, setViewed] = useState<NamedBook>();
   const [doomed, setDoomed] = useState<NamedBook>();
 
-  const menuOf = (book: NamedBook) => {
-    const save = { text: 'Экспортировать', action: () => void dispatch(exportAddressBook(book)) };
-    const isBuiltIn = book.id === 0;
-    const list = [
-      { text: 'Редактировать', action: () => setTask({ kind: 'book', id: book.id }) },
-      save,
-      { text: 'Удалить', action: () => setDoomed(book) },
-    ];
-    return <MoreActionsMenu list={isBuiltIn ? [save] : list} />;
+  const close = (): void => setIsOpen(false);
+  const open = (): void => {
+    setViewed(undefined);
+    setIsOpen(true);
+  };
+  const edit = (): void => {
+    close();
+    dispatch(editRemoteBook(viewed!));
   };
 
+  const ofList = (
+    <AppIconButton
+      title="Обновить"
+      icon={<RefreshCw />}
+      clickAction={() => void dispatch(loadAllAddressBooks())}
+    />
+  );
+  const ofBook = (
+    <>
+      <AppIconButton title="Редактировать" icon={<Pencil />} clickAction={edit} />
+      <AppIconButton title="Удалить адресную книгу" icon={<Trash2 />} clickAction={() => setDoomed(viewed)} />
+    </>
+  );
   return (
     <>
-      <TopBarButton icon={ICONS[chosen.type]} label={name} onClick={() => setIsOpen(true)} />
+      <TopBarButton icon={BOOK_ICONS[type]} label={name} onClick={open} />
       <TopBarDrawer
         isOpen={isOpen}
-        close={() => setIsOpen(false)}
-        title="Адресная книга"
-        actions={
-          <AppIconButton
-            title="Обновить"
-            icon={<RefreshCw />}
-            clickAction={() => void dispatch(loadAllAddressBooks())}
-          />
-        }
+        close={close}
+        title={viewed?.name ?? 'Адресная книга'}
+        back={viewed && (() => setViewed(undefined))}
+        actions={viewed ? ofBook : ofList}
       >
-        <PanelBody sx={{ px: 0 }}>
-          <PanelList>
-            {books.map((book) => (
-              <PanelEntry
-                key={`${book.type} ${book.id}`}
-                icon={book.hasFailed ? TriangleAlert : ICONS[book.type]}
-                title={book.name}
-                isChosen={isSameBook(book, chosen)}
-                choose={() => {
-                  setIsOpen(false);
-                  void dispatch(chooseAddressBook({ type: book.type, id: book.id }));
-                }}
-                notes={book.serverUrl && <CutText className="note">{book.serverUrl}</CutText>}
-              >
-                {menuOf(book)}
-              </PanelEntry>
-            ))}
-            <hr />
-            <PanelEntry
-              icon={BookPlus}
-              title="Добавить адресную книгу"
-              choose={() => setTask({ kind: 'book' })}
-            />
-          </PanelList>
-        </PanelBody>
+        {viewed ? <RemoteBookView book={viewed} /> : <AddressBookList close={close} view={setViewed} />}
       </TopBarDrawer>
-      <BookGroupDialog task={task} close={() => setTask(undefined)} />
-      <DeleteBookDialog book={doomed} close={() => setDoomed(undefined)} />
+      <DeleteBookDialog
+        book={doomed}
+        close={() => setDoomed(undefined)}
+        onDelete={() => setViewed(undefined)}
+      />
     </>
   );
 }

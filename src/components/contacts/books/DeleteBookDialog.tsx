@@ -9,9 +9,11 @@ interface DeleteBookDialogProps {
   /** The dialog is open while there is one. */
   readonly book: NamedBook | undefined;
   readonly close: () => void;
+  /** The book is about to go. */
+  readonly onDelete?: () => void;
 }
 
-export function DeleteBookDialog({ book, close }: DeleteBookDialogProps) {
+export function DeleteBookDialog({ book, close, onDelete }: DeleteBookDialogProps) {
   const dispatch = useAppDispatch();
   const shown = useLast(book);
   return (
@@ -26,7 +28,10 @@ export function DeleteBookDialog({ book, close }: DeleteBookDialogProps) {
           : 'Её контакты останутся на сервере.',
       ]}
       successText="Удалить"
-      successAction={() => void dispatch(removeAddressBook(shown!))}
+      successAction={() => {
+        onDelete?.();
+        void dispatch(removeAddressBook(shown!));
+      }}
       failureText="Отмена"
       failureAction={() => {}}
     />

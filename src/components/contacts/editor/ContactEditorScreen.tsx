@@ -3,6 +3,8 @@ import Tab from '@mui/material/Tab';
 import Tabs from '@mui/material/Tabs';
 import { CirclePlus, FolderInput } from 'lucide-react';
 import { type FormEvent, useId, useRef, useState } from 'react';
+import { AddressBookType } from '../../../constants/addressBooks';
+import { contactType } from '../../../shared/contactIds';
 import { certificatesActions } from '../../../store/certificates/certificatesSlice';
 import { addCertificateFromFile } from '../../../store/contacts/addCertificateFromFile';
 import { contactsActions } from '../../../store/contacts/contactsSlice';
@@ -59,6 +61,11 @@ function ContactEditor() {
   const route = useTabRoute();
   const key = useTabKey();
   const { contact, certificates, groupId } = useAppSelector(({ contacts }) => contacts.drafts[key]!);
+  const isInAccount = useAppSelector(
+    ({ contacts }) =>
+      (contact.id === undefined ? contacts.choosedAdressBook.type : contactType(contact.id)) ===
+      AddressBookType.cardDav,
+  );
   const id = useId();
   const form = useRef<HTMLFormElement>(null);
   const [begun] = useState(() => formOf(contact));
@@ -122,7 +129,13 @@ function ContactEditor() {
               { text: 'Из раздела Сертификаты', action: chooseCertificates },
             ],
           },
-          { text: 'В группу', icon: <FolderInput size={18} />, action: () => setIsMoving(true) },
+          {
+            text: 'В группу',
+            icon: <FolderInput size={18} />,
+            // Accounts have no groups.
+            disabled: isInAccount,
+            action: () => setIsMoving(true),
+          },
         ]}
       />
       <Page inert={isSaving}>

@@ -18,7 +18,7 @@ export function ContactsTable() {
   const dispatch = useAppDispatch();
   const { contacts, ids } = useAppSelector(selectSortedContacts);
   const sort = useAppSelector(({ user }) => user.sortParams[CONTACTS_ROUTE] ?? BY_NAME);
-  const { columnsSettings, selectedContactId, checkedContactsIds, isContactsLoading } = useAppSelector(
+  const { columnsSettings, selectedContactId, checkedContactsIds, isContactsLoading, place } = useAppSelector(
     (state) => state.contacts,
   );
   const columns = useMemo(() => contactColumns(columnsSettings), [columnsSettings]);
@@ -41,7 +41,7 @@ export function ContactsTable() {
       ticked={checkedContactsIds}
       onTick={(ticked) => dispatch(contactsActions.setCheckedContactsIds(ticked))}
       isLoading={isContactsLoading}
-      empty={<EmptyTabPlaceholder tab="contacts" />}
+      empty={<EmptyTabPlaceholder tab={place.kind === 'basket' ? 'contactsBasket' : 'contacts'} />}
     />
   );
 }

@@ -1,4 +1,4 @@
-import { BookUser, FileInput, Folder, FolderPlus, Trash2, UserPlus, Users } from 'lucide-react';
+import { FileInput, Folder, FolderPlus, Trash2, UserPlus, Users } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import { AddressBookType } from '../../../constants/addressBooks';
 import { selectShownGroup } from '../../../store/contacts/contactLists';
@@ -13,6 +13,7 @@ import { ActionMenu, type MenuAction } from '../../common/ActionMenu';
 import { MoreActionsMenu } from '../../common/MoreActionsMenu';
 import { SideBarListItem } from '../../common/SideBarListItem';
 import { BookGroupDialog } from '../books/BookGroupDialog';
+import { BOOK_ICONS } from '../books/bookIcons';
 import { DeleteGroupDialog } from './DeleteGroupDialog';
 
 /** Each unit after the one that holds it. */
@@ -34,6 +35,7 @@ export function ContactsSideBar() {
     () => new Set([choosedAdressBook.id, ...pathAbove(shownGroup, nestedGroups)]),
   );
 
+  const BookIcon = BOOK_ICONS[choosedAdressBook.type];
   const isLocal = choosedAdressBook.type === AddressBookType.local;
   const show = (next: ContactsPlace): void => void dispatch(contactsActions.showContacts(next));
   const toggle = (id: number): void => {
@@ -99,7 +101,7 @@ export function ContactsSideBar() {
       )}
       <SideBarListItem
         title={bookName}
-        icon={<BookUser />}
+        icon={<BookIcon />}
         selected={place.kind === 'book'}
         isExpanded={isLocal && hasGroups(choosedAdressBook.id) ? open.has(choosedAdressBook.id) : undefined}
         onToggle={() => toggle(choosedAdressBook.id)}

@@ -1,0 +1,96 @@
+import type { SyncOrder } from '../../../constants/addressBooks';
+import { saveCardDavBook } from '../../../store/contacts/remoteBooks';
+import { useAppDispatch, useAppSelector } from '../../../store/state';
+import { useTabKey, useTabRoute } from '../../shell/tabPlace';
+import { required } from './fieldChecks';
+import { type BookSections, RemoteBookForm } from './RemoteBookForm';
+import { SYNC_ORDERS, SYNC_PERIODS } from './syncTexts';
+
+type Name =
+  'name' | 'serverUrl' | 'username' | 'password' | 'syncOrder' | 'syncPeriod' | 'copyHereNewLocalContacts';
+
+const SECTIONS: BookSections<Name> = {
+  'Адресная книга': [
+    {
+      name: 'name',
+      label: 'Название',
+      placeholder: 'Название адресной книги',
+      width: 640,
+      errorOf: required('Введите название адресной книги'),
+    },
+  ],
+  'Сведения о сервере': [
+    {
+      name: 'serverUrl',
+      label: 'Адрес сервера',
+      placeholder: 'carddav.example.ru',
+      width: 640,
+      errorOf: required('Введите имя сервера'),
+    },
+  ],
+  'Вход в систему': [
+    {
+      name: 'username',
+      label: 'Имя пользователя',
+      placeholder: 'user@example.ru',
+      errorOf: required('Введите имя пользователя'),
+    },
+    {
+      name: 'password',
+      label: 'Пароль',
+      kind: 'password',
+      hint: 'Для добавления адресной книги необходимо создать пароль приложения CardDAV в настройках почтового сервиса',
+      errorOf: required('Введите пароль', 255),
+    },
+  ],
+  'Параметры синхронизации': [
+    { name: 'syncOrder', label: 'Порядок синхронизации', choices: SYNC_ORDERS },
+    {
+      name: 'syncPeriod',
+      label: 'Интервал обновления',
+      hint: 'Частота синхронизации адресной книги с почтовым сервисом',
+      choices: SYNC_PERIODS,
+    },
+    {
+      name: 'copyHereNewLocalContacts',
+      label: 'Сохранять новые контакты в учетную запись CardDAV',
+      kind: 'tick',
+    },
+  ],
+};
+
+/** An account of a contacts server: a new one, or one that is stored. */
+export function CardDavBookEditor() {
+  const dispatch = useAppDispatch();
+  const route = useTabRoute();
+  const key = useTabKey();
+  const isEdited = route.startsWith('/editCardDavAdressBook');
+  const book = useAppSelector(({ contacts }) =>
+    isEdited ? contacts.cardDavAdressBooks.find(({ id }) => id === Number(key)) : undefined,
+  );
+  return (
+    <RemoteBookForm
+      sections={SECTIONS}
+      begun={{
+        name: book?.name ?? '',
+        serverUrl: book?.serverUrl ?? '',
+        username: book?.username ?? '',
+        password: book?.password ?? '',
+        syncOrder: String(book?.syncOrder ?? 0),
+        syncPeriod: String(book?.syncPeriod ?? 0),
+        copyHereNewLocalContacts: String(book?.copyHereNewLocalContacts ?? 0),
+      }}
+      save={({ syncOrder, syncPeriod, copyHereNewLocalContacts, ...texts }) => {
+        const account = {
+          ...texts,
+          syncOrder: Number(syncOrder) as SyncOrder,
+          syncPeriod: Number(syncPeriod),
+          copyHereNewLocalContacts: Number(copyHereNewLocalContacts),
+          lastUpdate: 0,
+          syncFailed: 0,
+        };
+        return dispatch(saveCardDavBook(account, book?.id));
+      }}
+    />
+  );
+}

@@ -1,0 +1,148 @@
+import InputAdornment from '@mui/material/InputAdornment';
+import { styled } from '@mui/material/styles';
+import { type FormEvent, useId, useRef, useState } from 'react';
+import { useAppDispatch } from '../../../store/state';
+import { userActions } from '../../../store/user/userSlice';
+import { ChoiceField } from '../../common/ChoiceField';
+import { DialogButtonRow } from '../../common/DialogButtonRow';
+import { FieldRow } from '../../common/FieldRow';
+import { FormSection } from '../../common/FormSection';
+import { InputField } from '../../common/InputField';
+import { PasswordField } from '../../common/PasswordField';
+import { TickLine } from '../../common/TickLine';
+import { useTabRoute } from '../../shell/tabPlace';
+
+const Form = styled('form')(({ theme: { look, palette } }) => ({
+  flex: 1,
+  minHeight: 0,
+  overflowY: 'auto',
+  container: 'form / inline-size',
+  borderTop: `1px solid ${look.line.soft}`,
+  backgroundColor: palette.background.paper,
+  '& section': {
+    padding: `12px 24px 12px ${look.size.textStart}px`,
+    borderBottom: `1px solid ${look.line.soft}`,
+    '&:last-of-type': { borderBottom: 0 },
+  },
+}));
+
+const Unit = styled(InputAdornment)(({ theme: { typography } }) => ({
+  marginRight: 8,
+  '& p': typography.body2,
+}));
+
+/** A form keeps texts alone; a tick is "1" or "0". */
+export type BookValues<Name extends string> = Readonly<Record<Name, string>>;
+
+export interface BookField<Name extends string> {
+  readonly name: Name;
+  readonly label: string;
+  /** A text when left out. */
+  readonly kind?: 'password' | 'tick';
+  /** Of these one is chosen. */
+  readonly choices?: Readonly<Record<string, string>>;
+  readonly placeholder?: string;
+  readonly hint?: string;
+  /** Stands behind the value. */
+  readonly unit?: string;
+  /** In proportion to the others in its line; 300 when left out. */
+  readonly width?: number;
+  readonly isShown?: (values: BookValues<Name>) => boolean;
+  /** What is wrong with the value. */
+  readonly errorOf?: (value: string) => string | undefined;
+}
+
+/** Fields by the name of their section. */
+export type BookSections<Name extends string> = Readonly<Record<string, readonly BookField<Name>[]>>;
+
+interface RemoteBookFormProps<Name extends string> {
+  readonly sections: BookSections<Name>;
+  readonly begun: BookValues<Name>;
+  /** False when nothing was stored: then the form stays. */
+  readonly save: (values: BookValues<Name>) => Promise<boolean>;
+}
+
+/** Access to an address book on a server: a directory, or an account of a contacts server. */
+export function RemoteBookForm<Name extends string>({ sections, begun, save }: RemoteBookFormProps<Name>) {
+  const dispatch = useAppDispatch();
+  const route = useTabRoute();
+  const id = useId();
+  const form = useRef<HTMLFormElement>(null);
+  const [values, setValues] = useState(begun);
+  const [checked, setChecked] = useState<ReadonlySet<Name>>(new Set());
+  const [isSaving, setIsSaving] = useState(false);
+
+  const shown = Object.values(sections)
+    .flat()
+    .filter(({ isShown }) => isShown?.(values) ?? true);
+  const errorOf = ({ name, kind, errorOf: find }: BookField<Name>): string | undefined =>
+    find?.(kind === 'password' ? values[name] : values[name].trim());
+  const close = (): void => void dispatch(userActions.closeTab(route));
+
+  function change(name: Name, value: string): void {
+    setValues({ ...values, [name]: value });
+    setChecked(new Set([...checked].filter((one) => one !== name)));
+  }
+
+  async function submit(event: FormEvent): Promise<void> {
+    event.preventDefault();
+    setChecked(new Set(shown.map(({ name }) => name)));
+    if (shown.some(errorOf)) {
+      // The first thing to correct may have been scrolled away.
+      requestAnimationFrame(() =>
+        form.current?.querySelector('.Mui-error')?.scrollIntoView({ block: 'center' }),
+      );
+      return;
+    }
+    // Blanks around a password belong to it.
+    const passwords = new Set(shown.flatMap(({ name, kind }) => (kind === 'password' ? name : [])));
+    const trimmed = Object.entries<string>(values).map(([name, value]) => [
+      name,
+      passwords.has(name as Name) ? value : value.trim(),
+    ]);
+    setIsSaving(true);
+    if (await save(Object.fromEntries(trimmed) as BookValues<Name>)) close();
+    setIsSaving(false);
+  }
+
+  function draw(field: BookField<Name>) {
+    const { name, label, kind, choices, placeholder, hint, unit, width = 300 } = field;
+    const value: string = values[name];
+    const onChange = (next: string): void => change(name, next);
+    if (kind === 'tick') {
+      const tick = (): void => onChange(value === '1' ? '0' : '1');
+      return <TickLine key={name} label={label} checked={value === '1'} onChange={tick} />;
+    }
+    const place = { flex: `${width} 1 ${width}px`, minWidth: 0 };
+    if (choices)
+      return (
+        // As high as a field with room for its error.
+        <div key={name} style={{ ...place, marginBottom: 20 }}>
+          <ChoiceField {...{ label, hint, value, choices, onChange }} />
+        </div>
+      );
+    const Field = kind === 'password' ? PasswordField : InputField;
+    return (
+      <div key={name} style={place} onBlur={() => setChecked(new Set([...checked, name]))}>
+        <Field
+          {...{ label, hint, placeholder, value, onChange }}
+          error={checked.has(name) ? errorOf(field) : undefined}
+          {...(unit && { endAdornment: <Unit position="end">{unit}</Unit> })}
+        />
+      </div>
+    );
+  }
+
+  return (
+    <>
+      <Form ref={form} id={id} noValidate inert={isSaving} onSubmit={(event) => void submit(event)}>
+        {Object.entries(sections).map(([title, fields]) => (
+          <FormSection key={title} title={title}>
+            <FieldRow>{fields.filter((field) => shown.includes(field)).map(draw)}</FieldRow>
+          </FormSection>
+        ))}
+      </Form>
+      <DialogButtonRow cancelAction={close} form={id} disabled={isSaving} />
+    </>
+  );
+}

@@ -1,0 +1,61 @@
+import { expect, it } from 'vitest';
+import { EMPTY_PHONE } from '../../../constants/addressBooks';
+import { type ContactForm, contactOf, errorsBeside, formErrors, formOf, nameErrors } from './contactForm';
+import { readPhone, typeInMask } from './maskPhone';
+
+const empty = formOf({});
+
+it.each<[string, Partial<ContactForm>, object]>([
+  ['a name that is too long', { surname: 'а'.repeat(65) }, { surname: 'Максимальная длина – 64 символа' }],
+  ['half a number', { mobileNumber: ['+7 (912) 34_-__-__'] }, { 'mobileNumber.0': 'Недопустимый номер' }],
+  ['letters for digits', { extension: '12а', postIndex: '1-1' }, { extension: 'Недопустимое значение' }],
+  ['no address', { emailArr: ['a@x.ru', 'a@x'] }, { 'emailArr.1': 'Недопустимый e-mail' }],
+  ['half a date', { birthday: Number.NaN }, { birthday: 'Недопустимая дата' }],
+])('refuses %s', (_, changes, errors) => {
+  expect(formErrors({ ...empty, ...changes }, empty)).toMatchObject(errors);
+});
+
+it('never refuses what came from elsewhere and was not touched', () => {
+  const form = formOf({
+    emailArr: [{ value: 'анна+1@пример.рф' }],
+    mobileNumber: [{ value: '+375 29 123-45-67' }],
+    organization: 'а'.repeat(200),
+  });
+  expect(formErrors(form, form)).toEqual({});
+  expect(contactOf(form)).toMatchObject({
+    email: 'анна+1@пример.рф',
+    mobileNumber: [{ value: '+375 29 123-45-67' }],
+    // Emptied fields are stored as such.
+    title: '',
+    birthday: null,
+  });
+});
+
+it('asks for one name, whichever', () => {
+  const errors = { ...nameErrors(empty), extension: 'Недопустимое значение' };
+  expect(Object.keys(errors)).toEqual(['surname', 'name', 'middleName', 'extension']);
+  expect(errorsBeside(errors, ['middleName'])).toEqual({ extension: 'Недопустимое значение' });
+  expect(nameErrors({ ...empty, middleName: 'Ильич' })).toEqual({});
+});
+
+it('puts digits into the form of a number as they are typed, and takes them out again', () => {
+  let typed = { text: EMPTY_PHONE, caret: 4 };
+  const press = (key: string): void => {
+    const [before, after] = [typed.text.slice(0, typed.caret), typed.text.slice(typed.caret)];
+    const text = key === 'Backspace' ? before.slice(0, -1) + after : before + key + after;
+    typed = typeInMask({ text, caret: text.length - after.length }, typed.text);
+  };
+  for (const digit of '9123456789') press(digit);
+  expect(typed.text).toBe('+7 (912) 345-67-89');
+  for (let count = 7; count > 0; count--) press('Backspace');
+  // The caret has passed a bracket and a blank.
+  expect(typed).toEqual({ text: '+7 (912) ___-__-__', caret: 9 });
+  press('Backspace');
+  expect(typed.text).toBe('+7 (91_) ___-__-__');
+});
+
+it.each([
+  ['8 912 345 67 89', '+7 (912) 345-67-89'],
+  ['(912) 345-67-89', '+7 (912) 345-67-89'],
+  ['+375 29 123-45-67', '+375 29 123-45-67'],
+])('reads the pasted number %s', (text, number) => expect(readPhone(text)).toBe(number));

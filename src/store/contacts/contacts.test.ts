@@ -1,0 +1,168 @@
+import { beforeEach, describe, expect, it } from 'vitest';
+import { AddressBookType } from '../../constants/addressBooks';
+import type { LocalContact } from '../../types/contacts';
+import { applySearch } from '../searchActions';
+import { type AppStore, createAppStore } from '../createAppStore';
+import { userActions } from '../user/userSlice';
+import { DEFAULT_COLUMNS, readColumns, swapColumns, widthsOf, withWidths } from './columns';
+import { isWritable, selectChosenContacts, selectContact, selectSortedContacts } from './contactLists';
+import { contactsActions, contactsSlice } from './contactsSlice';
+import { toEntry } from './loadContacts';
+import { treeRows } from './treeRows';
+
+const { local, LDAP, cardDav } = AddressBookType;
+const aGroup = (id: number, parentId: number, name = `Группа ${id}`) => ({ id, parentId, name, UID: '' });
+
+let store: AppStore;
+const save = (type: AddressBookType, ...contacts: LocalContact[]) =>
+  store.dispatch(
+    contactsActions.saveContacts({ type, contacts: contacts.map((contact) => toEntry(type, contact)) }),
+  );
+const listed = () => selectSortedContacts(store.getState()).contacts.map(({ name }) => name);
+const search = (text: string) => {
+  store.dispatch(applySearch({ route: '/contacts', text }));
+  return listed();
+};
+
+/** Book 0 with the groups 1, 2 in 1, and 10; book 5; a directory and an account. */
+beforeEach(() => {
+  store = createAppStore([contactsSlice]);
+  save(
+    local,
+    { id: 1, name: 'Анна', surname: 'Яшина', organization: 'АО «Север»' },
+    { id: 2, name: 'Борис', surname: 'Ёлкин', number: '+7 (812) 555-01-48' },
+    { id: 3, name: 'Вера', surname: 'Орлова', number: '+7 (___) ___-__-__' },
+    { id: 4, name: 'Глеб', surname: 'Жуков', title: 'Инженер' },
+    { id: 6, name: 'Ева', surname: 'Зимина', isInTheBasket: 1 },
+  );
+  save(LDAP, { id: 7, name: 'Иван', adressBookId: '1' });
+  save(cardDav, { id: 1, name: 'Майя', adressBookId: '1' }, { id: 2, name: 'Ника', adressBookId: '2' });
+  store.dispatch(
+    contactsActions.saveLocalGroups({
+      localAddressBooks: [
+        { id: 0, name: 'Контакты' },
+        { id: 5, name: 'Работа' },
+      ],
+      nestedGroups: {
+        1: aGroup(1, 0),
+        2: aGroup(2, 1),
+        10: aGroup(10, 0),
+        20: aGroup(20, 21),
+        21: aGroup(21, 20),
+      },
+      // The group of the fourth has gone.
+      groupByContact: { '1.local': 1, '2.local': 2, '3.local': 5, '4.local': 99, '6.local': 1 },
+    }),
+  );
+});
+
+describe('the list', () => {
+  it('shows what lies in the chosen place, in the order of the names that it shows', () => {
+    const show = (place: Parameters<typeof contactsActions.showContacts>[0]) => {
+      store.dispatch(contactsActions.showContacts(place));
+      return listed();
+    };
+    expect(show({ kind: 'book' })).toEqual(['Борис', 'Глеб', 'Анна']);
+    expect(show({ kind: 'group', id: 1 })).toEqual(['Борис', 'Анна']);
+    expect(show({ kind: 'all' })).toEqual(['Борис', 'Глеб', 'Иван', 'Майя', 'Ника', 'Вера', 'Анна']);
+    expect(show({ kind: 'basket' })).toEqual(['Ева']);
+    // A damaged store: two groups that lie in each other.
+    expect(show({ kind: 'group', id: 20 })).toEqual([]);
+    store.dispatch(contactsActions.changeAdressBook({ type: cardDav, id: 2 }));
+    expect(listed()).toEqual(['Ника']);
+  });
+
+  it('shows of a directory the people of a unit and of the units in it', () => {
+    const place = (name: string, parent: string) => ({ id: name.length, name, parent, adressBookId: '3' });
+    save(
+      LDAP,
+      place('А', 'dc=ru/ou=Отдел'),
+      place('Бб', 'dc=ru/ou=Отдел/ou=Бюро'),
+      place('Ввв', 'dc=ru/ou=Отдел 2'),
+    );
+    store.dispatch(contactsActions.changeAdressBook({ type: LDAP, id: 3 }));
+    store.dispatch(contactsActions.showContacts({ kind: 'folder', path: 'dc=ru/ou=Отдел' }));
+    expect(listed()).toEqual(['А', 'Бб']);
+  });
+
+  it.each([
+    ['глеб ЖУК', ['Глеб']],
+    ['север', ['Анна']],
+    ['инженер', ['Глеб']],
+    ['5550', ['Борис']],
+    ['7', ['Борис']],
+    ['никто', []],
+  ])('finds "%s"', (text, found) => expect(search(text)).toEqual(found));
+
+  it('lets buttons act on what is ticked, else on the selected one, and forgets both with the place', () => {
+    const chosen = () => selectChosenContacts(store.getState()).map(({ id }) => id);
+    store.dispatch(contactsActions.setSelectedContactId('4.local'));
+    expect(chosen()).toEqual(['4.local']);
+    store.dispatch(contactsActions.setCheckedContactsIds(['1.local', '2.local']));
+    expect(chosen()).toEqual(['2.local', '1.local']);
+    store.dispatch(contactsActions.changeInTheBasketStatus({ ids: ['2.local'], isInTheBasket: true }));
+    expect(chosen()).toEqual(['1.local']);
+    store.dispatch(contactsActions.showContacts({ kind: 'all' }));
+    expect(chosen()).toEqual([]);
+    store.dispatch(
+      userActions.changeSortParams({ index: '/contacts', data: { sortBy: 'name', sortDirection: 'DESC' } }),
+    );
+    expect(listed()[0]).toBe('Анна');
+  });
+});
+
+it('sends the contacts of a removed group to the basket, from where they come back into its address book', () => {
+  store.dispatch(contactsActions.showContacts({ kind: 'group', id: 2 }));
+  store.dispatch(contactsActions.removeAddressBookAndContactsGroup(1));
+  const { nestedGroups, groupByContact, place } = store.getState().contacts;
+  expect([Object.keys(nestedGroups), place]).toEqual([['10', '20', '21'], { kind: 'book' }]);
+  expect(selectContact(store.getState(), '2.local')?.isInTheBasket).toBe(true);
+  expect(groupByContact).toMatchObject({ '1.local': 0, '2.local': 0, '3.local': 5 });
+});
+
+it('knows which contacts can be changed here', () => {
+  const account = { name: '', serverUrl: '', username: '', password: '', syncFailed: 0 };
+  const accounts = [1, 2].map((id) => ({ ...account, id, syncOrder: (id - 1) as 0 | 1 }));
+  store.dispatch(contactsActions.saveCardDavAdressBooks(accounts as never));
+  const state = store.getState();
+  const ids = ['1.local', '7', '1.cardDav', '2.cardDav'];
+  expect(ids.map((id) => isWritable(state.contacts, selectContact(state, id)!))).toEqual([
+    true,
+    false,
+    true,
+    false,
+  ]);
+});
+
+it('opens a tree down to what is searched for, and shows groups that match with all that is in them', () => {
+  const { contacts: state } = store.getState();
+  const contacts = Object.values(state.contacts[local]);
+  const rows = (searchString: string) =>
+    treeRows(state, { contacts, searchString, isOpen: (id) => id === 0 }).map((row) =>
+      'contact' in row ? row.contact.name : `${row.level}${row.group.name}`,
+    );
+  expect(rows('')).toEqual(['0Контакты', 'Глеб', '1Группа 1', '1Группа 10', '0Работа']);
+  expect(rows('ёлк')).toEqual(['0Контакты', '1Группа 1', '2Группа 2', 'Борис']);
+  expect(rows('группа 1')).toEqual([
+    '0Контакты',
+    '1Группа 1',
+    'Анна',
+    'Ева',
+    '2Группа 2',
+    'Борис',
+    '1Группа 10',
+  ]);
+});
+
+it('keeps the columns as the user has arranged them, and none that the table could not show', () => {
+  const [name, email] = DEFAULT_COLUMNS;
+  const moved = swapColumns(DEFAULT_COLUMNS, 1, 2);
+  expect(moved.slice(0, 2).map(({ dataKey }) => dataKey)).toEqual(['email', 'name']);
+  expect(widthsOf(withWidths(moved, { email: 333.3, name: 10 }))).toEqual({
+    email: 333,
+    name: name!.minWidth + 1,
+  });
+  expect(readColumns(JSON.stringify(moved))).toEqual(moved);
+  for (const damaged of [undefined, '[]', '{', JSON.stringify([name, { ...email, width: 1 }]), '[null]'])
+    expect(readColumns(damaged)).toBeUndefined();
+});
