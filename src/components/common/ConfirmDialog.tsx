@@ -17,6 +17,8 @@ interface ConfirmDialogProps {
   readonly failureAction?: () => void;
   /** The dialog stays after the decisive button: whoever opened it closes it. */
   readonly disableAutoClose?: boolean;
+  /** The decisive button has been pressed, and what follows from it takes a while. */
+  readonly isBusy?: boolean;
   /** Keeps clicks on the buttons from what the dialog was opened in. */
   readonly stopPropogation?: boolean;
   readonly dialogOnClick?: (event: MouseEvent) => void;
@@ -34,6 +36,7 @@ export function ConfirmDialog({
   failureText,
   failureAction,
   disableAutoClose,
+  isBusy,
   stopPropogation,
   dialogOnClick,
 }: ConfirmDialogProps) {
@@ -60,6 +63,7 @@ export function ConfirmDialog({
           <Button
             variant="contained"
             autoFocus={!hasChoice}
+            loading={isBusy}
             onClick={answer(successAction, disableAutoClose)}
           >
             {successText}

@@ -13,6 +13,8 @@ interface Question {
   readonly messages: readonly React.ReactNode[];
   readonly yes: string;
   readonly answer: (isYes: boolean) => void;
+  /** The user has agreed. */
+  readonly isAnswered?: boolean;
 }
 
 /** One group of texts is a sentence, several are a list. */
@@ -34,25 +36,31 @@ export function RunBar({ chosenFolder }: { readonly chosenFolder?: string }) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
   const [question, setQuestion] = useState<Question>();
-  const isAttempting = useRef(false);
+  const attempt = useRef<AbortController>(undefined);
 
   const ask = (asked: Omit<Question, 'answer'>): Promise<boolean> =>
-    new Promise((resolve) => {
-      setQuestion({
-        ...asked,
-        answer: (isYes) => {
-          setQuestion(undefined);
-          resolve(isYes);
-        },
-      });
-    });
+    new Promise((answer) => setQuestion({ ...asked, answer }));
+
+  /** Looking at certificates may take a while: the question stays, so that nobody changes what is about to be signed. */
+  const agree = (answered: Question): void => {
+    setQuestion({ ...answered, isAnswered: true });
+    answered.answer(true);
+  };
+
+  const giveUp = (): void => {
+    attempt.current?.abort();
+    attempt.current = undefined;
+    question?.answer(false);
+    setQuestion(undefined);
+  };
 
   const run = async (): Promise<void> => {
-    if (isAttempting.current) return;
-    isAttempting.current = true;
+    if (attempt.current) return;
+    const own = new AbortController();
+    attempt.current = own;
     await dispatch(
       attemptRun({
-        ...{ route, chosenFolder, drawStamp },
+        ...{ route, chosenFolder, drawStamp, signal: own.signal },
         ask: {
           hasReadDocuments: () =>
             ask({
@@ -69,7 +77,10 @@ export function RunBar({ chosenFolder }: { readonly chosenFolder?: string }) {
         },
       }),
     );
-    isAttempting.current = false;
+    // Given up, it may end when the next one has begun.
+    if (attempt.current !== own) return;
+    attempt.current = undefined;
+    setQuestion(undefined);
   };
 
   return (
@@ -82,13 +93,15 @@ export function RunBar({ chosenFolder }: { readonly chosenFolder?: string }) {
       {question && (
         <ConfirmDialog
           showDialog
-          closeDialog={() => question.answer(false)}
+          closeDialog={giveUp}
           title={question.title}
           messages={question.messages}
           successText={question.yes}
-          successAction={() => question.answer(true)}
+          successAction={() => agree(question)}
+          disableAutoClose
+          isBusy={question.isAnswered}
           failureText="Отмена"
-          failureAction={() => question.answer(false)}
+          failureAction={() => {}}
         />
       )}
     </>

@@ -17,11 +17,11 @@ const anna = { hash: 'a', status: true, subjectFriendlyName: 'Анна' };
 const boris = { hash: 'b', status: true };
 let store: AppStore;
 let route: string;
-const attempt = (ask: Partial<RunQuestions>) => {
+const attempt = (ask: Partial<RunQuestions>, signal?: AbortSignal) => {
   const yes = () => Promise.resolve(true);
   const drawStamp = () => Promise.reject(new Error());
   return store.dispatch(
-    attemptRun({ route, drawStamp, ask: { hasReadDocuments: yes, usesDespite: yes, ...ask } }),
+    attemptRun({ route, drawStamp, signal, ask: { hasReadDocuments: yes, usesDespite: yes, ...ask } }),
   );
 };
 const routes = () => store.getState().user.userTabs.map((tab) => tab.route);
@@ -53,6 +53,10 @@ it('runs what the tab held when the user asked for it, whatever changes while qu
 
 it('begins nothing when the user says no, or closes the tab meanwhile', async () => {
   await attempt({ usesDespite: () => Promise.resolve(false) });
+  // While certificates are looked at: nobody is asked about them any more.
+  const usesDespite = vi.fn();
+  await attempt({ usesDespite }, AbortSignal.abort());
+  expect(usesDespite).not.toHaveBeenCalled();
   expect(routes()).toContain(route);
   await attempt({
     usesDespite: () => {

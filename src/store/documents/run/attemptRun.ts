@@ -25,6 +25,8 @@ interface Attempt {
   readonly chosenFolder?: string;
   readonly ask: RunQuestions;
   readonly drawStamp: DrawStamp;
+  /** Gives the attempt up. */
+  readonly signal?: AbortSignal;
 }
 
 /**
@@ -32,7 +34,7 @@ interface Attempt {
  * stays. The run is made of what the tab holds now, whatever happens while the user answers.
  */
 export const attemptRun =
-  ({ route, chosenFolder, ask, drawStamp }: Attempt): AppThunk<Promise<void>> =>
+  ({ route, chosenFolder, ask, drawStamp, signal }: Attempt): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {
     const key = tabKey(route);
     const order = makeOrder(getState(), key);
@@ -51,6 +53,7 @@ export const attemptRun =
         if (!(await ask.hasReadDocuments())) return;
         const byHand = getState().documents.selectedSignDocumentsInSignMaster[route];
         const warnings = await findWarnings(order, byHand);
+        if (signal?.aborted) return;
         if (!objectIsEmpty(warnings) && !(await ask.usesDespite(warnings, warningQuestion(order, warnings))))
           return;
       }
