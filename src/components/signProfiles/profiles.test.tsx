@@ -110,6 +110,9 @@ it('gives a sign tab all of a chosen profile, and nobody else', async () => {
   store.dispatch(documentsActions.changeEncryptCertificates({ index: route, contact }));
   store.dispatch(documentsActions.changeSignCertificate({ index: route, cert: { hash: 'old' } }));
   store.dispatch(
+    documentsActions.setSelectedSignAndEncyptDocuments({ fullRoute: route, signCertificate: true }),
+  );
+  store.dispatch(
     signProfilesActions.saveAllProfiles({
       1: { id: 1 },
       2: { id: 2, operationEncryption: true, selectedCertificatesOfEncryption: [{ hash: 'b' }] },
@@ -124,6 +127,7 @@ it('gives a sign tab all of a chosen profile, and nobody else', async () => {
     encryptCertificates: [{ hash: 'b' }],
     contacts: [],
   });
+  expect(documents.selectedSignDocumentsInSignMaster[route]?.signCertificate).toBe(false);
   expect(settings.defaultProfile).toBe('1');
 });
 
@@ -151,7 +155,10 @@ it('checks an accepted power of attorney anew, and keeps it until another one is
           ? { data: [{ fileInfo: file('/мчд.xml'), xmlObject: '{}' }], errorMsgs: [] }
           : {
               data: [
-                { ...(file('/мчд.sig') as object), signProps: [{ isValid: false, reason: 'Файл изменён' }] },
+                {
+                  ...(file('/мчд.sig') as object),
+                  signProps: [{ isValid: true }, { isValid: false, reason: 'Файл изменён' }],
+                },
               ],
             },
       ) as never,

@@ -20,6 +20,9 @@ const applyProfile =
   (dispatch, getState) => {
     const { changeEncryptCertificates, changeProcessSettings, changeSignCertificate, setProcessOperations } =
       documentsActions;
+    // Nobody has looked at the certificates of the profile: before a run there may be something to say about them.
+    const marks = { signCertificate: false, encryptionCertificate: false };
+    dispatch(documentsActions.setSelectedSignAndEncyptDocuments({ fullRoute: index, ...marks }));
     // Contacts of the earlier recipients would look as if files were encrypted for them.
     for (const removeContact of getState().documents.processProps[index]?.contacts ?? []) {
       dispatch(changeEncryptCertificates({ index, removeContact }));

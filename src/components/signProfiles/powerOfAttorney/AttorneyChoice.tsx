@@ -21,6 +21,7 @@ import {
   selectAttorneyDraft,
   selectAttorneySignsDraft,
 } from '../../../store/documents/powerOfAttorney';
+import { signatureVerdict } from '../../../store/documents/signatureVerdict';
 import { operationsOfProfile } from '../../../store/signProfiles/settingsOfProfile';
 import { type RootState, useAppDispatch, useAppSelector } from '../../../store/state';
 import { routeFamily, tabKey } from '../../../store/user/routes';
@@ -92,7 +93,7 @@ export function AttorneyChoice({ close }: { readonly close: () => void }) {
   const add = (): void => {
     if (!attorney) setMessages({ attorney: ['Выберите файл доверенности'] });
     else if (signs.length === 0) setMessages({ ...messages, signs: ['Выберите файл подписи'] });
-    else if (signs.some(({ signProps }) => !signProps?.[0]?.isValid)) setIsAsked(true);
+    else if (signs.some(({ signProps }) => signatureVerdict(signProps) !== 'valid')) setIsAsked(true);
     else accept();
   };
 

@@ -13,7 +13,8 @@ interface AttorneySignProps {
 
 /** One of the principal's signatures under a power of attorney: whose it is, and whether it can be relied on. */
 export function AttorneySign({ sign: { name, signProps }, children }: AttorneySignProps) {
-  const [signer] = signProps ?? [];
+  // Of several signers in one file, whoever spoils it.
+  const signer = signProps?.find(({ isValid }) => !isValid) ?? signProps?.[0];
   const owner = signer?.certs?.[0]?.subjectFriendlyName ?? (signer && 'Сертификат не найден');
   const verdict = signer?.isValid ? 'Действительна' : 'Недействительна';
   return (
