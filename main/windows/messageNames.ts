@@ -100,6 +100,9 @@ const PAGE_CHANNELS = {
   showImportDialog: true,
   showUpgrade: true,
   filesOpened: true,
+  APIParams: true,
+  apiFiles: true,
+  openCertificates: true,
   commandOver: true,
   certificatesChanged: true,
 } satisfies Record<FixedName<keyof PageChannels>, true>;

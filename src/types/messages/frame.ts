@@ -4,6 +4,7 @@ import type { FileInfo } from '../fileInfo';
 import type { SyncNotice } from '../syncProgress';
 import type { SystemInformation } from '../systemInformation';
 import type { TrustedServiceRecord } from '../trustedService';
+import type { APIParams, ApiFiles, CertificateSection } from '../webApi';
 
 /** What a page asks of its window, and about the allowed web services. */
 export interface FrameRequests {
@@ -87,7 +88,13 @@ export interface FrameChannels {
   showImportDialog: true;
   /** Tells the preloader that the database is being brought up to date, which may take minutes. */
   showUpgrade: true;
-  /** The `key` of a web service's command that has ended: nobody waits for the answer to its question any more. */
+  /** A command of a web service or a local program asks the user. */
+  APIParams: APIParams;
+  /** The files of a command's tab are here. */
+  apiFiles: ApiFiles;
+  /** A web service opens a section of the certificates screen. */
+  openCertificates: CertificateSection;
+  /** The `key` of a command that has ended: nobody waits for the answer to its question any more. */
   commandOver: string;
   /** Certificates, revocation lists or keys have changed, by any process; when the last change was noticed. */
   certificatesChanged: number;
