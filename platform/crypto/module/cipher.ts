@@ -1,4 +1,5 @@
 import { namesCertificate } from '../cms/certificateId';
+import type { Place } from '../cms/content';
 import type { ContentCipher } from '../cms/contentCiphers';
 import { log } from '../provider/log';
 import { provider } from '../provider/provider';
@@ -31,6 +32,8 @@ const OTHER_NAMES: Readonly<Record<string, string>> = {
   kupDisableKeyEnc: 'kupCheckKeyAgree',
 };
 
+const nameOf = (place: Place): string => (typeof place === 'string' ? place : `${place.length} bytes`);
+
 export interface CipherHandle {
   recipients: CertificateData[];
   kuPolicy: string;
@@ -58,35 +61,61 @@ export class Cipher extends BaseObject<CipherHandle> {
     algorithm: EncryptAlg = EncryptAlg.ZODE_28147,
     format: DataFormat = DataFormat.PEM,
   ): void {
-    report(async () => {
-      const { recipients } = this.handle;
-      const cipher = CIPHERS[algorithm];
-      if (!cipher) throw new Error(`Алгоритм ${EncryptAlg[algorithm] ?? algorithm} не поддерживается`);
-      if (recipients.length === 0) throw new Error('Не выбраны получатели');
-      const unfit = recipients.find((certificate) => !this.isFit(certificate));
-      if (unfit) throw new Error(this.refusal(unfit));
-      const ders = recipients.map(({ der }) => der);
-      const encoding = format === DataFormat.PEM ? 'PEM' : 'DER';
-      await runInThread('encrypt', { from, target, cipher, encoding, recipients: ders });
-      log('info', `Encrypted ${from} for ${recipients.map((r) => r.subjectFriendlyName).join(', ')}`);
-    }, callback);
+    report(async () => void (await this.encrypt({ from, target, algorithm, format })), callback);
+  }
+
+  /** What is small enough for the memory, and does not have to reach the disk. Gives DER. */
+  encryptBytesAsync(
+    from: Uint8Array,
+    callback: Callback<Uint8Array>,
+    algorithm: EncryptAlg = EncryptAlg.ZODE_28147,
+  ): void {
+    const order = { from: Uint8Array.from(from), algorithm, format: DataFormat.DER };
+    report(async () => (await this.encrypt(order)) as Uint8Array, callback);
+  }
+
+  private async encrypt(order: {
+    readonly from: Place;
+    readonly target?: string;
+    readonly algorithm: EncryptAlg;
+    readonly format: DataFormat;
+  }): Promise<Uint8Array | void> {
+    const { from, target, algorithm, format } = order;
+    const { recipients } = this.handle;
+    const cipher = CIPHERS[algorithm];
+    if (!cipher) throw new Error(`Алгоритм ${EncryptAlg[algorithm] ?? algorithm} не поддерживается`);
+    if (recipients.length === 0) throw new Error('Не выбраны получатели');
+    const unfit = recipients.find((certificate) => !this.isFit(certificate));
+    if (unfit) throw new Error(this.refusal(unfit));
+    const ders = recipients.map(({ der }) => der);
+    const encoding = format === DataFormat.PEM ? 'PEM' : 'DER';
+    const encrypted = await runInThread('encrypt', { from, target, cipher, encoding, recipients: ders });
+    log('info', `Encrypted ${nameOf(from)} for ${recipients.map((r) => r.subjectFriendlyName).join(', ')}`);
+    return encrypted;
   }
 
   /** The file tells by itself whether it is DER or PEM. */
   decryptAsync(from: string, target: string, callback: Callback, _format?: DataFormat): void {
-    report(async () => {
-      const keys = await this.keysFor(from);
-      try {
-        await runInThread('decrypt', { from, target, keys });
-        log('info', `Decrypted ${from}`);
-      } finally {
-        for (const { pkcs8 } of keys) pkcs8.fill(0);
-      }
-    }, callback);
+    report(async () => void (await this.decrypt(from, target)), callback);
+  }
+
+  decryptBytesAsync(from: Uint8Array, callback: Callback<Uint8Array>): void {
+    report(async () => (await this.decrypt(Uint8Array.from(from))) as Uint8Array, callback);
+  }
+
+  private async decrypt(from: Place, target?: string): Promise<Uint8Array | void> {
+    const keys = await this.keysFor(from);
+    try {
+      const decrypted = await runInThread('decrypt', { from, target, keys });
+      log('info', `Decrypted ${nameOf(from)}`);
+      return decrypted;
+    } finally {
+      for (const { pkcs8 } of keys) pkcs8.fill(0);
+    }
   }
 
   /** The keys of the provider that the file was encrypted for. */
-  private async keysFor(from: string) {
+  private async keysFor(from: Place) {
     const ids = await runInThread('recipients', from);
     const { stores, containers } = provider();
     const own = [

@@ -3,7 +3,7 @@ import { octetsOf } from '../asn1/ber';
 import { contentBytes, pinContent, type Content, type Encoding } from '../cms/content';
 import { readCertificates } from '../cms/evidence';
 import { AttributeOid, attributesOf, valuesOf, type SignerInfo } from '../cms/signerInfo';
-import type { SignedData as SignedDataRecord } from '../cms/signedData';
+import { encodeSignedData, type SignedData as SignedDataRecord } from '../cms/signedData';
 import { fromHex } from '../bytes';
 import { log } from '../provider/log';
 import { prepareSigning } from '../provider/signing';
@@ -163,6 +163,11 @@ export class SignedData extends BaseObject<SignedDataHandle> {
       await runInThread('write', { signedData: this.data, target: path, encoding: encodingOf(format) });
       log('info', `Saved the signature ${path}`);
     }, callback);
+  }
+
+  /** The signature as bytes; for one that does not enclose a large document. */
+  export(format: DataFormat = DataFormat.DER): Uint8Array {
+    return encodeSignedData(this.data, encodingOf(format));
   }
 
   signAsync(certificate: Certificate, callback: Callback): void {

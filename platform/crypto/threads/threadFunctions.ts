@@ -2,7 +2,14 @@ import { readBer } from '../asn1/ber';
 import { checkStamp, type StampQuestion } from '../cms/cades';
 import type { CertificateId } from '../cms/certificateId';
 import type { Content, Encoding, Place } from '../cms/content';
-import { decryptFile, encryptFile, readRecipients, type EncryptRequest } from '../cms/envelopedData';
+import {
+  decryptBytes,
+  decryptFile,
+  encryptBytes,
+  encryptFile,
+  readRecipients,
+  type EncryptRequest,
+} from '../cms/envelopedData';
 import { sign, type SignRequest } from '../cms/sign';
 import { signWithStamps, type StampOrder } from '../cms/signWithStamps';
 import { readSignedData, writeContent, writeSignedData, type SignedData } from '../cms/signedData';
@@ -43,12 +50,14 @@ export interface VerifyMessage {
 
 export interface EncryptMessage extends Omit<EncryptRequest, 'recipients'> {
   readonly recipients: readonly Uint8Array[];
-  readonly target: string;
+  /** Without one the answer holds the bytes. */
+  readonly target?: string;
 }
 
 export interface DecryptMessage {
   readonly from: Place;
-  readonly target: string;
+  /** Without one the answer holds the bytes. */
+  readonly target?: string;
   readonly keys: readonly { readonly certificate: Uint8Array; readonly pkcs8: Uint8Array }[];
 }
 
@@ -111,8 +120,9 @@ export const threadFunctions = {
     return verdict.state === 'valid' ? undefined : verdict.reason;
   },
 
-  encrypt({ recipients, target, ...request }: EncryptMessage): void {
-    encryptFile({ ...request, recipients: certificates(recipients) }, target);
+  encrypt({ recipients, target, ...message }: EncryptMessage): Uint8Array | void {
+    const request = { ...message, recipients: certificates(recipients) };
+    return target === undefined ? encryptBytes(request) : encryptFile(request, target);
   },
 
   /** The answer (DER) of the certificate's OCSP service, or of the given one. */
@@ -123,13 +133,14 @@ export const threadFunctions = {
 
   recipients: (from: Place): CertificateId[] => readRecipients(from),
 
-  decrypt({ from, target, keys }: DecryptMessage): void {
+  decrypt({ from, target, keys }: DecryptMessage): Uint8Array | void {
     try {
       const opened = keys.map(({ certificate, pkcs8 }) => ({
         certificate: parseCertificate(certificate),
         privateKey: parsePkcs8(pkcs8),
       }));
-      decryptFile({ from, keys: opened }, target);
+      const request = { from, keys: opened };
+      return target === undefined ? decryptBytes(request) : decryptFile(request, target);
     } finally {
       for (const { pkcs8 } of keys) pkcs8.fill(0);
     }

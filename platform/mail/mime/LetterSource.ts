@@ -1,5 +1,75 @@
+import { randomUUID } from 'node:crypto';
+import { createReadStream } from 'node:fs';
+import { open, stat } from 'node:fs/promises';
+import { join } from 'node:path';
+import { writeNewFile } from '../connection/writeNewFile';
+
 /** A letter's bytes, or the file that holds them: letters can be larger than the memory should be. */
 export type LetterSource = { readonly content: Uint8Array } | { readonly file: string };
 
 /** Larger letters go through files. */
 export const MAX_IN_MEMORY = 1 << 20;
+
+/** A part of a letter as it stands there: from the first offset up to the second. */
+export interface Stretch {
+  readonly source: LetterSource;
+  readonly start: number;
+  readonly end: number;
+}
+
+export const wholeOf = async (source: LetterSource): Promise<Stretch> => ({
+  source,
+  start: 0,
+  end: 'file' in source ? (await stat(source.file)).size : source.content.length,
+});
+
+export async function* piecesOf({ source, start, end }: Stretch): AsyncGenerator<Uint8Array> {
+  if (start >= end) return;
+  if ('file' in source)
+    yield* createReadStream(source.file, { start, end: end - 1 }) as AsyncIterable<Buffer>;
+  else yield source.content.subarray(start, end);
+}
+
+/** Texts, each character a byte, and what stands between them. */
+export async function* joined(...parts: readonly (string | AsyncIterable<Uint8Array>)[]) {
+  for (const part of parts)
+    if (typeof part === 'string') yield Buffer.from(part, 'latin1');
+    else yield* part;
+}
+
+/** The first bytes of a stretch, at most so many. */
+export async function beginningOf({ source, start, end }: Stretch, length: number): Promise<Buffer> {
+  const size = Math.min(length, end - start);
+  if ('content' in source) return Buffer.from(source.content.subarray(start, start + size));
+  const file = await open(source.file);
+  try {
+    const { buffer, bytesRead } = await file.read(Buffer.alloc(size), 0, size, start);
+    return buffer.subarray(0, bytesRead);
+  } finally {
+    await file.close();
+  }
+}
+
+/** Takes bytes together: in memory, or in a file of the folder once they become too many. */
+export async function gather(
+  pieces: AsyncIterable<Uint8Array>,
+  folder: string,
+  room = MAX_IN_MEMORY,
+): Promise<LetterSource> {
+  const iterator = pieces[Symbol.asyncIterator]();
+  const begun: Uint8Array[] = [];
+  let size = 0;
+  while (size <= room) {
+    const { value, done } = await iterator.next();
+    if (done) return { content: Buffer.concat(begun) };
+    begun.push(value);
+    size += value.length;
+  }
+  const file = join(folder, randomUUID());
+  async function* all() {
+    yield* begun.splice(0);
+    yield* { [Symbol.asyncIterator]: () => iterator };
+  }
+  await writeNewFile(file, all());
+  return { file };
+}

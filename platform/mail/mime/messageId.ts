@@ -7,6 +7,6 @@ export function bareMessageId(text: string): string {
 /** The same from the header of a letter. */
 export function messageIdOf(header: Uint8Array): string {
   const text = Buffer.from(header.buffer, header.byteOffset, header.byteLength).toString('latin1');
-  const [, value = ''] = /^message-id:((?:[^\r\n]|\r?\n[ \t])*)/im.exec(text) ?? [];
+  const [, value = ''] = /^message-id[ \t]*:([^\r\n]*(?:\r?\n[ \t][^\r\n]*)*)/im.exec(text) ?? [];
   return bareMessageId(value);
 }

@@ -1,5 +1,5 @@
 import type { PreviewRow } from '../../../types/messagePreview';
-import { textOfHtml } from './textOfHtml';
+import { textOfHtml } from '../../../../platform/mail/mime/textOfHtml';
 
 /** A letter as it is searched, in the columns of the search index. */
 export interface SearchedText {

@@ -38,7 +38,10 @@ function behind(pattern: RegExp, text: string, from: number): number {
   return pattern.test(text) ? pattern.lastIndex : text.length;
 }
 
-/** The paragraphs of an HTML text as a reader sees them, for searching only. Takes time linear to its length. */
+/**
+ * The paragraphs of an HTML text as a reader sees them, to be searched and shown in lists; never as HTML. Takes time linear
+ * to its length.
+ */
 export function textOfHtml(html: string): string[] {
   const paragraphs = [''];
   const add = (text: string) => (paragraphs[paragraphs.length - 1] += text);

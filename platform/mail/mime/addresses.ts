@@ -1,0 +1,25 @@
+import type { AddressObject, EmailAddress } from 'mailparser';
+
+export interface Address {
+  readonly name: string;
+  readonly address: string;
+}
+
+/** Takes a bare address, or a name and the address in angle brackets. */
+export function parseAddress(text: string): Address {
+  const [, name = '', address = text] = /^([^]*)<([^<>]*)>\s*$/.exec(text) ?? [];
+  return { name: name.trim().replace(/^"(.*)"$/, '$1'), address: address.trim() };
+}
+
+const membersOf = ({ group, name, address = '' }: EmailAddress): Address[] =>
+  group ? group.flatMap(membersOf) : [{ name, address }];
+
+/**
+ * The people of a field, each as `parseAddress` takes them. Lists are stored joined with ", ", so no name may hold that:
+ * "Иванов, Иван" becomes "Иванов Иван".
+ */
+export const addressTexts = (field: AddressObject | AddressObject[] | undefined): string[] =>
+  [field ?? []]
+    .flat()
+    .flatMap(({ value }) => value.flatMap(membersOf))
+    .map(({ name, address }) => (name ? `${name.replace(/,\s*/g, ' ')} <${address}>` : address));

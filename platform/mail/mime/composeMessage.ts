@@ -1,0 +1,90 @@
+import { randomUUID } from 'node:crypto';
+import MailComposer, { type MailComposerAttachment } from 'nodemailer/lib/mail-composer';
+import { parseAddress } from './addresses';
+import { crlfPieces } from './crlf';
+import { gather, type LetterSource } from './LetterSource';
+
+/** What a letter says of itself. Addresses are bare, or a name and the address in angle brackets. */
+export interface NewHeader {
+  readonly date: Date;
+  readonly sender: string;
+  readonly from: string;
+  readonly to: readonly string[];
+  readonly cc: readonly string[];
+  /** Of Bcc the letter says nothing: all its readers would see it. */
+  readonly replyTo: readonly string[];
+  readonly subject: string;
+  readonly userAgent: string;
+  /** Ids stand without their brackets. */
+  readonly messageID: string;
+  readonly inReplyTo: readonly string[];
+  readonly references: readonly string[];
+  readonly extraHeaders?: Readonly<Record<string, string>>;
+}
+
+export type NewAttachment = LetterSource & {
+  readonly filename: string;
+  readonly mimeType?: string;
+  /** Of parts that the HTML text shows as "cid:" and this id. */
+  readonly contentID?: string;
+};
+
+export interface NewMessage {
+  readonly header: NewHeader;
+  readonly htmlBody?: string;
+  readonly textBody?: string;
+  readonly attachments: readonly NewAttachment[];
+  readonly relatedAttachments: readonly NewAttachment[];
+}
+
+/** An id that no other letter has. */
+export const newMessageId = (address: string): string =>
+  `${randomUUID()}@${parseAddress(address).address.split('@').at(-1)}`;
+
+/** The library would write addresses among them in its own way. */
+const asTheyStand = (fields: Readonly<Record<string, string>> = {}) =>
+  Object.fromEntries(
+    Object.entries(fields).map(([name, value]) => [
+      name,
+      { prepared: /^[ -~]*$/.test(value), foldLines: true, value },
+    ]),
+  );
+
+const bracketed = (id: string): string => `<${id}>`;
+
+const toPart = (attachment: NewAttachment): MailComposerAttachment => {
+  const { filename, mimeType, contentID } = attachment;
+  return {
+    filename,
+    // As a letter it would travel as it is, and programs on its way may change it.
+    contentType:
+      /^message\//i.test(mimeType ?? '') || /\.eml$/i.test(filename) ? 'application/octet-stream' : mimeType,
+    contentTransferEncoding: 'base64',
+    cid: contentID,
+    ...('file' in attachment ? { path: attachment.file } : { content: Buffer.from(attachment.content) }),
+  };
+};
+
+/** Writes a letter so that no program on its way has a reason to change it. A large one becomes a file in the folder. */
+export function composeMessage(message: NewMessage, folder: string): Promise<LetterSource> {
+  const { header, htmlBody, textBody, attachments, relatedAttachments } = message;
+  const letter = new MailComposer({
+    date: header.date,
+    sender: parseAddress(header.sender),
+    from: parseAddress(header.from),
+    to: header.to.map(parseAddress),
+    cc: header.cc.map(parseAddress),
+    replyTo: header.replyTo.map(parseAddress),
+    subject: header.subject,
+    messageId: bracketed(header.messageID),
+    inReplyTo: header.inReplyTo.map(bracketed).join(' ') || undefined,
+    references: header.references.map(bracketed),
+    headers: { 'User-Agent': header.userAgent, ...asTheyStand(header.extraHeaders) },
+    text: textBody,
+    html: htmlBody,
+    attachments: [...relatedAttachments, ...attachments].map(toPart),
+    encoding: 'base64',
+    disableUrlAccess: true,
+  });
+  return gather(crlfPieces(letter.compile().createReadStream() as AsyncIterable<Buffer>), folder);
+}

@@ -1,0 +1,50 @@
+import { parseHeaderValue, type ParsedHeaderValue } from 'nodemailer/lib/mime-funcs';
+import { beginningOf, type Stretch } from './LetterSource';
+
+/** One field of a header as it stands there, with its folded lines and without the line end. */
+export interface Field {
+  readonly name: string;
+  readonly text: string;
+}
+
+/** A letter, or a part of one, taken apart. */
+export interface Entity {
+  readonly fields: readonly Field[];
+  readonly body: Stretch;
+}
+
+/** What is longer is no header that anybody has written. */
+const MAX_HEADER = 1 << 20;
+
+const FIELD = /^([!-9;-~]+)[ \t]*:[^\r\n]*(?:\r?\n[ \t][^\r\n]*)*/gm;
+
+export async function splitEntity(entity: Stretch): Promise<Entity> {
+  const text = (await beginningOf(entity, MAX_HEADER)).toString('latin1');
+  // A part may have no header at all: then it begins with the empty line.
+  const { 0: blank, index } = /^\r?\n|\r?\n\r?\n/.exec(text) ?? { 0: '', index: text.length };
+  const fields = [...text.slice(0, index).matchAll(FIELD)].map(([field, name]) => ({
+    name: name!.toLowerCase(),
+    text: field,
+  }));
+  return { fields, body: { ...entity, start: entity.start + index + blank.length } };
+}
+
+/** The text of the first field of the name in one line, in latin1; empty without one. */
+export function fieldValue(fields: readonly Field[], name: string): string {
+  const text = fields.find((field) => field.name === name)?.text ?? '';
+  return text
+    .slice(text.indexOf(':') + 1)
+    .replace(/\r?\n/g, '')
+    .trim();
+}
+
+/** The same with its parameters; comments are left out. */
+export const structuredField = ({ fields }: Entity, name: string): ParsedHeaderValue =>
+  parseHeaderValue(fieldValue(fields, name), { stripComments: true });
+
+/** Tells what the body is; all other fields are about the letter. */
+export const isContentField = ({ name }: Field): boolean => name.startsWith('content-');
+
+/** As the fields stood in the letter, in latin1. */
+export const headerOf = (fields: readonly Field[]): string =>
+  fields.map(({ text }) => `${text}\r\n`).join('');

@@ -1,0 +1,15 @@
+const SIGNS: Readonly<Record<string, string>> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' };
+
+/** A web address up to the sign that ends the sentence around it. */
+const WEB_ADDRESS = /(\bhttps?:\/\/[^\s<>"]*[^\s<>".,:;!?)\]}])/;
+
+const escaped = (text: string): string => text.replace(/[&<>"]/g, (sign) => SIGNS[sign]!);
+
+/** Plain text as a page shows it, with its lines and its web addresses as links. */
+export function textToHtml(text: string): string {
+  const withLinks = text
+    .trimEnd()
+    .split(WEB_ADDRESS)
+    .map((part, index) => (index % 2 ? `<a href="${escaped(part)}">${escaped(part)}</a>` : escaped(part)));
+  return `<p>${withLinks.join('').replace(/\r?\n/g, '<br>\n')}</p>`;
+}

@@ -1,0 +1,108 @@
+import { mkdtempSync, readFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, it } from 'vitest';
+import { composeMessage, newMessageId, type NewMessage } from './mime/composeMessage';
+import { parseMessage, type ParsedMessage } from './parseMessage';
+
+const folder = mkdtempSync(join(tmpdir(), 'letters-'));
+
+const read = (letter: string): Promise<ParsedMessage> =>
+  parseMessage({ content: Buffer.from(letter.replace(/\r?\n/g, '\r\n')) }, folder);
+
+const names = ({ attachments }: ParsedMessage): string[] => attachments.map(({ filename }) => filename);
+
+it('reads a letter as it was written, with all that belongs to it', async () => {
+  const letter: NewMessage = {
+    header: {
+      date: new Date('2024-03-05T10:00:00Z'),
+      sender: 'anna@office.ru',
+      from: 'Иванова, Анна <anna@office.ru>',
+      to: ['"Борис" <boris@x.ru>', 'вера@пример.рф'],
+      cc: [],
+      replyTo: ['anna@office.ru'],
+      subject: 'Счёт\r\nBcc: victim@x.ru',
+      userAgent: 'Mail',
+      messageID: newMessageId('Анна <anna@office.ru>'),
+      inReplyTo: ['1@x.ru'],
+      references: ['0@x.ru', '1@x.ru'],
+      extraHeaders: { 'Disposition-Notification-To': '<anna@office.ru>' },
+    },
+    htmlBody: '<p>Привет <img src="cid:лого%401"></p>',
+    textBody: 'Другой текст',
+    attachments: [
+      { filename: 'Счёт № 17.pdf', content: Buffer.from('PDF') },
+      { filename: 'письмо.eml', content: Buffer.from('Subject: a\n\nтекст\n'), mimeType: 'message/rfc822' },
+      { filename: 'unseen.png', content: Buffer.from('PNG'), contentID: 'unseen' },
+    ],
+    relatedAttachments: [{ filename: 'logo.png', content: Buffer.from('PNG'), contentID: 'лого@1' }],
+  };
+  const source = await composeMessage(letter, folder);
+  const message = await parseMessage(source, folder);
+  const { extraHeaderValueForName, ...header } = message.header;
+  expect(header).toEqual({
+    date: letter.header.date,
+    sender: 'anna@office.ru',
+    // Lists are stored joined by a comma and a blank, so names must not have them.
+    from: 'Иванова Анна <anna@office.ru>',
+    to: ['Борис <boris@x.ru>', 'вера@пример.рф'],
+    cc: [],
+    bcc: [],
+    replyTo: ['anna@office.ru'],
+    subject: 'Счёт Bcc: victim@x.ru',
+    messageID: letter.header.messageID,
+    inReplyTo: ['1@x.ru'],
+    references: ['0@x.ru', '1@x.ru'],
+  });
+  expect(extraHeaderValueForName('disposition-notification-to')).toBe('<anna@office.ru>');
+  expect([message.HtmlRendering, message.PlainTextRendering]).toEqual([letter.htmlBody, 'Привет']);
+  expect(names(message)).toEqual(['unseen.png', 'Счёт № 17.pdf', 'письмо.eml']);
+  expect(message.attachments.at(-1)).toMatchObject({ content: Buffer.from('Subject: a\n\nтекст\n') });
+  expect(message.htmlInlineAttachments).toMatchObject([{ filename: 'logo.png', contentID: 'лого@1' }]);
+  const { content } = source as { content: Buffer };
+  expect(/[^\r]\n/.test(content.toString('latin1'))).toBe(false);
+});
+
+it('makes of plain text a page with links, and of a letter without a header the best it can', async () => {
+  const message = await read('Subject: x\n\nСм. https://x.ru/a?b=1&c="2" <b>@anna</b>\n');
+  expect(message.HtmlRendering).toContain(
+    '<a href="https://x.ru/a?b=1&amp;c=">https://x.ru/a?b=1&amp;c=</a>',
+  );
+  expect(message.HtmlRendering).not.toMatch(/<b>|twitter/);
+  expect((await read('\nтекст')).PlainTextRendering).toBe('текст');
+  expect((await read('Date: whenever\n\n')).header).toMatchObject({ date: undefined, messageID: '', to: [] });
+});
+
+const part = (type: string, content = 'x', more = '') => `--b\nContent-Type: ${type}\n${more}\n${content}\n`;
+const mixed = (parts: string) =>
+  `Subject: Важно\nContent-Type: multipart/mixed; boundary=b\n\n${parts}--b--\n`;
+const nested = (depth: number): string =>
+  Array.from({ length: depth }, (_, n) => `Content-Type: multipart/mixed; boundary=b${n}\n\n--b${n}\n`).join(
+    '',
+  );
+
+it.each<[string, string, string[]]>([
+  [
+    'names that lead elsewhere',
+    mixed(part('text/x; name="../../.bashrc"') + part('text/x; name=".."')),
+    ['..-..-.bashrc', 'attachment.txt'],
+  ],
+  ['a name with control signs', mixed(part('text/x; name="=?utf-8?B?YQ0KAGIudHh0?="')), ['ab.txt']],
+  ['multiparts within one another without end', `Subject: Важно\n${nested(20_000)}`, ['letter.eml']],
+  ['thousands of parts', mixed(part('text/x').repeat(5000)), ['letter.eml']],
+  ['an endless header field', `Subject: Важно\nX-Long: ${'a '.repeat(1_000_000)}\n\nx`, ['letter.eml']],
+  ['thousands of fields', `Subject: Важно\n${'X-A: a\n'.repeat(100_000)}\nx`, ['letter.eml']],
+  ['thousands of recipients', `Subject: Важно\nTo: ${'a@x, '.repeat(50_000)}\n\nx`, []],
+  [
+    'tags within one another without end',
+    `Subject: Важно\nContent-Type: text/html\n\n${'<b>'.repeat(200_000)}x`,
+    [],
+  ],
+  ['more text than anybody reads', `Subject: Важно\n\n${'слово '.repeat(2_000_000)}`, ['letter.eml']],
+])('is quick with %s, and shows what it can', async (_, letter, attachments) => {
+  const start = performance.now();
+  const message = await read(letter);
+  expect(message.header.subject).toBe('Важно');
+  expect(names(message)).toEqual(attachments);
+  expect(performance.now() - start).toBeLessThan(5000);
+});

@@ -1,0 +1,159 @@
+import { randomUUID } from 'node:crypto';
+import { join } from 'node:path';
+import { cms, DataFormat, pki } from '../../crypto';
+import { crlfPieces } from '../mime/crlf';
+import { splitEntity, structuredField, type Entity } from '../mime/fields';
+import {
+  beginningOf,
+  gather,
+  piecesOf,
+  wholeOf,
+  type LetterSource,
+  type Stretch,
+} from '../mime/LetterSource';
+import { settled, signedContent } from './settled';
+import { signedParts } from './signedParts';
+
+/** What the signatures and envelopes of a letter have shown. */
+export interface Protection {
+  readonly isSigned: boolean;
+  /** All its signatures are right. Whose they are, and whether that is to be trusted, the certificate tells. */
+  readonly verifyResult: boolean;
+  /** PEM text; of the signature that is nearest to the content. */
+  readonly signerCertificate?: string;
+  readonly signingTime?: Date;
+  readonly isEncrypted: boolean;
+  readonly decryptResult: boolean;
+}
+
+/** What was found around the content, and the content itself when it could be got at. */
+interface Layer {
+  readonly found: Partial<Protection>;
+  readonly inside?: Stretch;
+}
+
+/** Signed, encrypted and signed again is what programs make. More only keeps the reader busy. */
+const MAX_LAYERS = 5;
+
+/** Takes signatures and envelopes off a letter, one after another. What does not open stays as it is. */
+export async function openLayers(
+  letter: Stretch,
+  folder: string,
+): Promise<{ readonly inside: Entity; readonly protection: Protection }> {
+  let inside = await splitEntity(letter);
+  let protection: Protection = {
+    isSigned: false,
+    verifyResult: false,
+    isEncrypted: false,
+    decryptResult: false,
+  };
+  for (let count = 0; count < MAX_LAYERS; count++) {
+    const layer = await openLayer(inside, folder);
+    if (!layer) break;
+    // One wrong signature is enough: somebody has changed the letter on its way.
+    const wasWrong = protection.isSigned && !protection.verifyResult;
+    protection = { ...protection, ...layer.found };
+    if (wasWrong) protection = { ...protection, verifyResult: false };
+    if (!layer.inside) break;
+    inside = await splitEntity(layer.inside);
+  }
+  return { inside, protection };
+}
+
+async function openLayer(entity: Entity, folder: string): Promise<Layer | undefined> {
+  const { value, params } = structuredField(entity, 'content-type');
+  const type = value.toLowerCase().replace('/x-', '/');
+  if (type === 'multipart/signed' && /pkcs7-signature/i.test(params.protocol ?? '')) {
+    return openSigned(entity, params.boundary ?? '', folder);
+  }
+  const fileName = params.name ?? structuredField(entity, 'content-disposition').params.filename ?? '';
+  const isNamedSo = type === 'application/octet-stream' && /\.p7m$/i.test(fileName);
+  if (type !== 'application/pkcs7-mime' && !isNamedSo) return undefined;
+  const kind = await kindOf(entity.body);
+  if (!kind) return undefined;
+  const data = await gather(piecesOf(entity.body), folder);
+  return kind === 'signed' ? openEnclosed(data, folder) : openEnvelope(data, folder);
+}
+
+/** The first bytes of a structure name its type (RFC 5652). */
+const KINDS = [
+  ['06092a864886f70d010702', 'signed'],
+  ['06092a864886f70d010703', 'enveloped'],
+  ['060b2a864886f70d0109100117', 'enveloped'],
+] as const;
+
+async function kindOf(body: Stretch): Promise<'signed' | 'enveloped' | undefined> {
+  const raw = await beginningOf(body, 200);
+  const der = raw[0] === 0x30 ? raw : Buffer.from(raw.toString('latin1'), 'base64');
+  const beginning = der.toString('hex', 0, 30);
+  return KINDS.find(([oid]) => beginning.includes(oid))?.[1];
+}
+
+async function openSigned({ body }: Entity, boundary: string, folder: string): Promise<Layer> {
+  const parts = await signedParts(body, boundary);
+  if (!parts) return { found: { isSigned: true, verifyResult: false } };
+  const { signed: inside, signature } = parts;
+  const found = await tryTo(async () => {
+    const signedData = await load(await gather(piecesOf((await splitEntity(signature)).body), folder));
+    signedData.content = signedContent(await gather(crlfPieces(piecesOf(inside)), folder));
+    return check(signedData);
+  });
+  return { found: found ?? { isSigned: true, verifyResult: false }, inside };
+}
+
+async function openEnclosed(data: LetterSource, folder: string): Promise<Layer | undefined> {
+  const signedData = await tryTo(() => load(data));
+  // A structure that only brings certificates is a file like any other.
+  if (!signedData?.isContentAvailable || signedData.signers().length === 0) return undefined;
+  const found = (await tryTo(() => check(signedData))) ?? { isSigned: true, verifyResult: false };
+  const inside = await tryTo(async () => {
+    if ('content' in data) return wholeOf({ content: signedData.content!.data as Uint8Array });
+    const file = join(folder, randomUUID());
+    await settled((done) => signedData.writeContent(file, done));
+    return wholeOf({ file });
+  });
+  return { found, inside };
+}
+
+async function openEnvelope(data: LetterSource, folder: string): Promise<Layer> {
+  const cipher = new pki.Cipher();
+  const inside = await tryTo(async () => {
+    if ('content' in data) {
+      const content = await settled<Uint8Array>((done) => cipher.decryptBytesAsync(data.content, done));
+      return wholeOf({ content });
+    }
+    const file = join(folder, randomUUID());
+    await settled((done) => cipher.decryptAsync(data.file, file, done));
+    return wholeOf({ file });
+  });
+  return { found: { isEncrypted: true, decryptResult: inside !== undefined }, inside };
+}
+
+async function load(data: LetterSource): Promise<cms.SignedData> {
+  const signedData = new cms.SignedData();
+  await settled((done) =>
+    'file' in data
+      ? signedData.loadAsync(data.file, undefined, done)
+      : signedData.importAsync(data.content, undefined, done),
+  );
+  return signedData;
+}
+
+async function check(signedData: cms.SignedData): Promise<Partial<Protection>> {
+  const signer = signedData.signers(0);
+  return {
+    isSigned: true,
+    verifyResult: (await tryTo(() => settled<boolean>((done) => signedData.verifyAsync(done)))) ?? false,
+    signerCertificate: signer.findCertificate()?.export(DataFormat.PEM).toString('latin1'),
+    signingTime: signer.signingTime,
+  };
+}
+
+/** Nothing when it fails: the letter then shows that by itself. */
+async function tryTo<T>(work: () => Promise<T>): Promise<T | undefined> {
+  try {
+    return await work();
+  } catch {
+    return undefined;
+  }
+}

@@ -1,0 +1,119 @@
+import { randomUUID } from 'node:crypto';
+import { join } from 'node:path';
+import { cms, DataFormat, EncryptAlg, pki } from '../../crypto';
+import { headerOf, isContentField, splitEntity } from '../mime/fields';
+import { gather, joined, piecesOf, wholeOf, type LetterSource } from '../mime/LetterSource';
+import { settled, signedContent } from './settled';
+
+/** RFC 9215: what mail calls the hash of a signature; other names follow RFC 5751. */
+const HASH_NAMES: Readonly<Record<string, string>> = {
+  '1.2.643.7.1.1.2.2': 'gostr3411-2012-256',
+  '1.2.643.7.1.1.2.3': 'gostr3411-2012-512',
+  '1.2.643.2.2.9': 'gostr3411-94',
+  '1.3.14.3.2.26': 'sha-1',
+  '2.16.840.1.101.3.4.2.1': 'sha-256',
+  '2.16.840.1.101.3.4.2.2': 'sha-384',
+  '2.16.840.1.101.3.4.2.3': 'sha-512',
+};
+
+/** So many bytes make a line of 76 characters. */
+const BYTES_A_LINE = 57;
+
+async function* base64Lines(pieces: AsyncIterable<Uint8Array>): AsyncGenerator<Buffer> {
+  let rest = Buffer.alloc(0);
+  const encode = (bytes: Buffer) => Buffer.from(bytes.toString('base64').replace(/.{1,76}/g, '$&\r\n'));
+  for await (const piece of pieces) {
+    const data = Buffer.concat([rest, piece]);
+    const whole = data.length - (data.length % BYTES_A_LINE);
+    yield encode(data.subarray(0, whole));
+    rest = data.subarray(whole);
+  }
+  yield encode(rest);
+}
+
+const attached = (type: string, name: string): string =>
+  [
+    `Content-Type: ${type}; name="${name}"`,
+    'Content-Transfer-Encoding: base64',
+    `Content-Disposition: attachment; filename="${name}"`,
+    '\r\n',
+  ].join('\r\n');
+
+/** What a letter's header tells of the letter, and its content with the fields that tell of that. */
+async function takeApart(letter: LetterSource, folder: string) {
+  const { fields, body } = await splitEntity(await wholeOf(letter));
+  const contentFields = headerOf(fields.filter(isContentField));
+  return {
+    header: headerOf(fields.filter((field) => !isContentField(field))),
+    content: await gather(joined(contentFields, '\r\n', piecesOf(body)), folder),
+  };
+}
+
+/** Signs the letter with the certificate (PEM), whose key the provider holds. */
+export async function signMessage(
+  letter: LetterSource,
+  certificate: string,
+  folder: string,
+): Promise<LetterSource> {
+  const { header, content } = await takeApart(letter, folder);
+  const signedData = new cms.SignedData();
+  signedData.policies = ['detached'];
+  signedData.content = signedContent(content);
+  await settled((done) => signedData.signAsync(pki.Certificate.import(Buffer.from(certificate)), done));
+  const hash = HASH_NAMES[signedData.signers(0).signatureDigestAlgorithm] ?? 'unknown';
+  const boundary = `signed-${randomUUID()}`;
+  const type = `Content-Type: multipart/signed; protocol="application/pkcs7-signature";\r\n micalg="${hash}"; boundary="${boundary}"`;
+  const signature = await wholeOf({ content: signedData.export() });
+  const parts = joined(
+    header,
+    `${type}\r\n\r\n--${boundary}\r\n`,
+    piecesOf(await wholeOf(content)),
+    `\r\n--${boundary}\r\n`,
+    attached('application/pkcs7-signature', 'smime.p7s'),
+    base64Lines(piecesOf(signature)),
+    `\r\n--${boundary}--\r\n`,
+  );
+  return gather(parts, folder);
+}
+
+/**
+ * Encrypts the letter for the certificates (PEM), which must allow what the policy names. Who can only read it with other
+ * algorithms gets those.
+ */
+export async function encryptMessage(
+  letter: LetterSource,
+  recipients: readonly string[],
+  keyUsagePolicy: string,
+  folder: string,
+): Promise<LetterSource> {
+  const { header, content } = await takeApart(letter, folder);
+  const certificates = new pki.CertificateCollection();
+  for (const recipient of recipients) certificates.push(pki.Certificate.import(Buffer.from(recipient)));
+  const cipher = new pki.Cipher();
+  cipher.kuPolicy = keyUsagePolicy;
+  cipher.recipientsCerts = certificates;
+  const isForeign = recipients.every((_, index) => !isZode(certificates.items(index)));
+  const algorithm = isForeign ? EncryptAlg.AES_256 : EncryptAlg.ZODE_28147;
+  const envelope = await encrypt(cipher, content, algorithm, folder);
+  const type = 'application/pkcs7-mime; smime-type=enveloped-data';
+  const parts = joined(header, attached(type, 'smime.p7m'), base64Lines(piecesOf(await wholeOf(envelope))));
+  return gather(parts, folder);
+}
+
+const isZode = ({ publicKeyAlgorithm }: pki.Certificate): boolean =>
+  publicKeyAlgorithm.startsWith('1.2.643.');
+
+async function encrypt(
+  cipher: pki.Cipher,
+  letter: LetterSource,
+  algorithm: EncryptAlg,
+  folder: string,
+): Promise<LetterSource> {
+  if ('content' in letter) {
+    const { content } = letter;
+    return { content: await settled((done) => cipher.encryptBytesAsync(content, done, algorithm)) };
+  }
+  const file = join(folder, randomUUID());
+  await settled((done) => cipher.encryptAsync(letter.file, file, done, algorithm, DataFormat.DER));
+  return { file };
+}

@@ -1,0 +1,52 @@
+import { piecesOf, type Stretch } from '../mime/LetterSource';
+
+/** A boundary's line, with the line end before it, which belongs to it. */
+interface Delimiter {
+  readonly start: number;
+  readonly end: number;
+}
+
+/** Enough for a boundary (RFC 2046: 70 characters at most) and the blanks behind it. */
+const MAX_LINE = 200;
+
+async function* delimitersIn(body: Stretch, boundary: string): AsyncGenerator<Delimiter> {
+  const mark = Buffer.from(`\n--${boundary}`, 'latin1');
+  // As if a line had ended just before the body.
+  let data = Buffer.from('\n');
+  let origin = body.start - 1;
+  let from = 0;
+  const pieces = piecesOf(body);
+  for (let isLast = false; !isLast;) {
+    const { value, done = false } = await pieces.next();
+    isLast = done;
+    if (value) data = Buffer.concat([data, value]);
+    const whole = isLast ? data.length : Math.max(0, data.length - MAX_LINE);
+    for (let at: number; (at = data.indexOf(mark, from)) >= 0 && at < whole; from = at + 1) {
+      const behind = data.toString('latin1', at + mark.length, at + MAX_LINE);
+      // Another boundary may begin with this one.
+      const end = /^(?:--)?[ \t]*(?:\r?\n|$)/.exec(behind);
+      if (!end) continue;
+      const start = data[at - 1] === 0x0d ? at - 1 : at;
+      yield { start: origin + start, end: origin + at + mark.length + end[0].length };
+    }
+    const passed = Math.max(0, whole - 2);
+    data = data.subarray(passed);
+    origin += passed;
+    from = Math.max(0, from - passed);
+  }
+}
+
+/** The two parts of a `multipart/signed` exactly as they stand there: what is signed, and the signature. */
+export async function signedParts(
+  body: Stretch,
+  boundary: string,
+): Promise<{ readonly signed: Stretch; readonly signature: Stretch } | undefined> {
+  const found: Delimiter[] = [];
+  for await (const delimiter of delimitersIn(body, boundary)) if (found.push(delimiter) === 3) break;
+  const [first, second, last] = found;
+  if (!first || !second) return undefined;
+  return {
+    signed: { ...body, start: first.end, end: second.start },
+    signature: { ...body, start: second.end, end: last?.start ?? body.end },
+  };
+}
