@@ -10,3 +10,17 @@ export const EMPTY_PHONE = '+7 (___) ___-__-__';
 
 /** Finds people in a directory, whichever of the two usual kinds it keeps them as. */
 export const LDAP_DEFAULT_FILTER = '(|(objectClass=person)(objectClass=user))';
+
+/** What a directory is asked for about a person when the user updates its address book. */
+export const LDAP_POSSIBLE_ATTRIBUTES: readonly string[] = `
+  modifyTimeStamp accountExpires attributeCertificateAttribute audio businessCategory carLicense cn
+  departmentNumber displayName employeeNumber employeeType givenName homePhone homePostalAddress
+  initials jpegPhoto labeledURI mail manager mobile msDRM-IdentityCertificate msDS-Site-Affinity
+  msDS-SupportedEncryptionTypes msExchConferenceMailboxBL notes o operatorCount pager photo
+  preferredLanguage preferredOU roomNumber secretary seeAlso serialNumber servicePrincipalName sn
+  telephoneNumber userCertificate userPrincipalName userSharedFolder userSharedFolderOther
+  userSMIMECertificate x500uniqueIdentifier distinguishedName company title department description
+  streetAddress
+`
+  .trim()
+  .split(/\s+/);

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import type { CertificateRequestParams } from '../../src/types/certificates';
-import type { CardDavAccountForm } from '../../src/types/contacts';
+import type { CardDavAccountForm, LdapProfile } from '../../src/types/contacts';
 import type { PkiItem } from '../../src/types/pkiItem';
 import { answersTo, callWorker, type Call } from './requests';
 import { waitFor, Workstation } from './workstation';
@@ -66,6 +66,10 @@ it('answers each call once in the form of its function, whether it goes well or 
     [
       ['getCardDavAccounts'],
       { result: [expect.objectContaining({ name: 'Телефон', password: 'тайна' }) as object] },
+    ],
+    [
+      ['fetchLdap', { id: 9, serverUrl: '' } as LdapProfile],
+      { result: {}, ...failed('Не удалось подключиться к LDAP') },
     ],
     [['syncCardDavAccount', 9], { result: {}, ...failed('Ошибка синхронизации аккаунта cardDav') }],
     [

@@ -1,5 +1,6 @@
 import type { Autosynchronizer } from '../Autosynchronizer';
 import { CadrDavAutoSynchronizer } from '../contacts/cardDav/CadrDavAutoSynchronizer';
+import { LdapProfilesAutoSynchronizer } from '../contacts/ldap/LdapProfilesAutoSynchronizer';
 import { LetterIndexer } from '../database/search/LetterIndexer';
 import { dataBase } from '../singletons';
 
@@ -7,6 +8,7 @@ import { dataBase } from '../singletons';
 export const backendJobs = (): Pick<Autosynchronizer, 'Shutdown'>[] => [
   new LetterIndexer(dataBase),
   new CadrDavAutoSynchronizer(),
+  new LdapProfilesAutoSynchronizer(),
 ];
 
 export const mailerJobs = (): Autosynchronizer[] => [];

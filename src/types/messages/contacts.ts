@@ -4,6 +4,7 @@ import type {
   CardDavSyncResult,
   ContactGroup,
   DuplicateContactsGroup,
+  LdapProfile,
   LdapSyncRunResult,
   LocalContact,
   StoredLocalContact,
@@ -84,6 +85,9 @@ export interface VCardImportRequest {
 export interface ContactWorkerFunctions {
   /** Which columns the table of contacts shows, and how. */
   saveContactsColumnsSettings(columns: readonly unknown[]): ServiceResult<void>;
+
+  /** Copies the people of a directory now, or those who have changed since; gives how many came. */
+  fetchLdap(profile: LdapProfile & { readonly possibleAttributes?: readonly string[] }): number;
 
   getCardDavAccounts(): CardDavAccount[];
   /** Gives the new account's id. */

@@ -9,6 +9,7 @@ import {
   updateContactToCardDav,
 } from '../../contacts/cardDav/saveToCardDav';
 import { openAccount, synchronizeFromCardDav } from '../../contacts/cardDav/synchronizeFromCardDav';
+import { synchronizeWithLdap } from '../../contacts/ldap/synchronizeWithLdap';
 import { failure } from '../../failure';
 import { reporting, resultOf } from '../../report';
 import { dataBase } from '../../singletons';
@@ -70,6 +71,9 @@ export const contactFunctions: WorkerHandlers<ContactWorkerFunctions> = {
     const place = { service, operation: 'Сохранение настроек таблицы в БД' };
     return { result: await resultOf(place, () => dataBase.setContactsColumnsSettings(columns)) };
   },
+
+  fetchLdap: (profile) =>
+    answering(['Не удалось подключиться к LDAP', '', 'LDAP'], () => synchronizeWithLdap(profile)),
 
   getCardDavAccounts: () => answering(READING_ACCOUNTS, () => dataBase.getCardDavAccounts()),
   saveCardDavAccount: (account) => answering(SAVING_ACCOUNT, () => dataBase.saveCardDavAccount(account)),

@@ -1,0 +1,96 @@
+import type { LdapProfile, LdapSyncRunResult } from '../../../types/contacts';
+import type { ErrorMsg } from '../../../types/errors';
+import { Autosynchronizer } from '../../Autosynchronizer';
+import { sendMessageToRenderer } from '../../backendDriver/workerMessages';
+import { failure } from '../../failure';
+import { logger } from '../../journal';
+import { report, reportEverywhere } from '../../report';
+import { dataBase } from '../../singletons';
+import { numberIn } from './Directory';
+import { synchronizeWithLdap } from './synchronizeWithLdap';
+
+/** While nothing is to be updated, and after a run that failed. */
+const IDLE_GAP_MS = 180_000;
+const OVERDUE_GAP_MS = 500;
+
+/** Seconds until the next update; below 0 it is overdue. Only for a directory that is updated by itself. */
+const secondsLeft = ({ lastUpdate, catalogAutoUpdate }: LdapProfile): number =>
+  numberIn(lastUpdate) + numberIn(catalogAutoUpdate) * 60 - Math.floor(Date.now() / 1000);
+
+const automaticProfiles = (): LdapProfile[] =>
+  dataBase.getAllLdapProfiles().filter(({ catalogAutoUpdate }) => numberIn(catalogAutoUpdate) !== 0);
+
+/** Milliseconds until the next run. */
+export function calculateNearestUpdate(): number {
+  const left = automaticProfiles().map(secondsLeft);
+  if (left.length === 0) return IDLE_GAP_MS;
+  return Math.max(Math.min(...left) * 1000, OVERDUE_GAP_MS);
+}
+
+/** Updates the directories that are due, with `isForced` all that are updated by themselves. */
+export async function synchronizeAllLdapProfiles(
+  isForced: boolean,
+): Promise<{ result: LdapSyncRunResult; logInfo: ErrorMsg }> {
+  const due = automaticProfiles().filter((profile) => isForced || secondsLeft(profile) <= 0);
+  const outcomes = await Promise.allSettled(due.map(synchronizeWithLdap));
+  const fails: number[] = [];
+  const success: number[] = [];
+  const lines: string[] = [];
+  for (const [index, outcome] of outcomes.entries()) {
+    const { id, name } = due[index]!;
+    const hasFailed = outcome.status === 'rejected';
+    dataBase.setLdapSyncFailFlag(id, hasFailed);
+    if (hasFailed) fails.push(id);
+    else {
+      success.push(id);
+      lines.push(`\t ${name}: recieved - ${outcome.value}`);
+    }
+  }
+  return {
+    result: {
+      status: success.length > 0,
+      ...(fails.length > 0 && { accountSyncFails: fails }),
+      ...(success.length > 0 && { accountSyncSuccess: success }),
+    },
+    logInfo: failure({
+      title: 'Синхронизация LDAP профилей',
+      text: `Синхронизация была проведена для: ${lines.join(',')}`,
+    }),
+  };
+}
+
+const service = 'Контакты';
+const RUN = { service, operation: 'Синхронизация контактов LDAP' };
+
+/** Keeps the copies of directories up to date; until a run has succeeded, each updates all of them. */
+export class LdapProfilesAutoSynchronizer extends Autosynchronizer {
+  private isForced = true;
+
+  constructor() {
+    super(calculateNearestUpdate());
+    this.syncCallbackAsync = () => this.update();
+  }
+
+  override logCatchedError(error: unknown): void {
+    const about = {
+      title: 'LdapProfilesAutoSynchronizer callback error',
+      service,
+      operation: 'Синхронизация',
+    };
+    report(error, { functionName: 'LdapProfilesAutoSynchronizer.syncCallbackAsync error', ...about });
+  }
+
+  private async update(): Promise<void> {
+    try {
+      const { result, logInfo } = await synchronizeAllLdapProfiles(this.isForced);
+      this.isForced = false;
+      if (result.status) logger.info({ ...logInfo, ...RUN });
+      this.setSyncGapVal(calculateNearestUpdate());
+      sendMessageToRenderer('autoSyncLdap', result);
+    } catch (error) {
+      this.setSyncGapVal(IDLE_GAP_MS);
+      const title = 'Ошибка при синхронизации всех LDAP профилей';
+      reportEverywhere(sendMessageToRenderer, error, { title, ...RUN });
+    }
+  }
+}

@@ -1,0 +1,175 @@
+import { Attribute, Change, Client } from 'ldapts';
+import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import { closeServers, serveBytes } from '../../../../platform/http/test/servers';
+import type { LdapProfile } from '../../../types/contacts';
+import { openDataFolder } from '../../dataFolder';
+import { logger } from '../../journal';
+import { dataBase } from '../../singletons';
+import { directoryUrl } from './Directory';
+import { calculateNearestUpdate, synchronizeAllLdapProfiles } from './LdapProfilesAutoSynchronizer';
+import { pathFromDn } from './paths';
+import { ADMIN, BASE, ldif, PASSWORD, person, startSlapd } from './slapd.fixture';
+import { synchronizeWithLdap } from './synchronizeWithLdap';
+
+const UNIT = `ou=Отдел А/Б,${BASE}`;
+const CERTIFICATE = new Uint8Array([0x30, 0x82, 0xff]);
+const MANY = 250;
+let server: Awaited<ReturnType<typeof startSlapd>>;
+
+beforeAll(async () => {
+  await openDataFolder();
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  server = await startSlapd(
+    [
+      ldif(UNIT, { objectClass: 'organizationalUnit', ou: 'Отдел А/Б' }),
+      person('Иванова, Анна', UNIT, {
+        mail: ['anna@x.ru', 'a@x.ru'],
+        'userCertificate;binary': CERTIFICATE,
+        title: 'Инженер',
+      }),
+      ldif(`cn=Филиал,${BASE}`, {
+        objectClass: ['referral', 'extensibleObject'],
+        ref: 'ldap://127.0.0.1:1/dc=branch',
+      }),
+      ...Array.from({ length: MANY }, (_, i) => person(`Сотрудник ${i}`, BASE)),
+    ],
+    // What a user may see at once, and in all; the administrator is not held to it.
+    'limits users size.soft=150 size.hard=150 size.prtotal=150\naccess to * by * read',
+  );
+});
+afterAll(async () => {
+  closeServers();
+  await server.stop();
+});
+beforeEach(() =>
+  dataBase.run(
+    ['ldap_connection_params', 'tblLdapUser', 'tblLdapFolders'].map((table) => `DELETE FROM ${table}`),
+  ),
+);
+
+function aProfile(change: Partial<LdapProfile> = {}): LdapProfile {
+  const profile = {
+    name: 'Завод',
+    serverUrl: '127.0.0.1',
+    port: server.port,
+    username: ADMIN,
+    password: PASSWORD,
+    ...change,
+  };
+  const names = Object.keys(profile);
+  dataBase.run(
+    `INSERT INTO ldap_connection_params (${names.join()}) VALUES (${names.map((name) => `@${name}`).join()})`,
+    profile,
+  );
+  return dataBase.getAllLdapProfiles().at(-1)!;
+}
+const count = (table = 'tblLdapUser') => dataBase.row<{ n: number }>(`SELECT count(*) AS n FROM ${table}`)!.n;
+const again = ({ id }: LdapProfile) =>
+  synchronizeWithLdap(dataBase.getAllLdapProfiles().find((profile) => profile.id === id)!);
+
+it('copies the people of a directory, and later those who have changed', async () => {
+  const profile = aProfile();
+  expect(await synchronizeWithLdap(profile)).toBe(MANY + 1);
+  expect(dataBase.getAllLdapProfiles()).toMatchObject([{ searchBase: BASE }]);
+  const anna = dataBase.row<{ id: number }>('SELECT id FROM tblLdapUser WHERE name LIKE ?', 'Иванова%')!;
+  expect(dataBase.getLdapContact(anna.id)).toMatchObject({
+    name: 'Иванова, Анна',
+    title: 'Инженер',
+    emailArr: [{ value: 'anna@x.ru' }, { value: 'a@x.ru' }],
+    certificates: [{ x509: Buffer.from(CERTIFICATE).toString('base64') }],
+  });
+  expect(dataBase.rows('SELECT name, parent FROM tblLdapFolders').at(-1)).toEqual({
+    name: 'ou=Отдел А\\2FБ',
+    parent: 'dc=ru/dc=office',
+  });
+
+  // The bound is inclusive: of what was written in the last second, nothing may be missed.
+  await new Promise((resolve) => setTimeout(resolve, 1100));
+  const client = new Client({ url: `ldap://127.0.0.1:${server.port}` });
+  await client.bind(ADMIN, PASSWORD);
+  const modification = new Attribute({ type: 'title', values: ['Директор'] });
+  await client.modify(`cn=Иванова\\, Анна,${UNIT}`, new Change({ operation: 'replace', modification }));
+  await client.unbind();
+  await again(profile);
+  expect(await again(profile)).toBe(1);
+  expect(dataBase.getLdapContact(anna.id)).toMatchObject({ title: 'Директор' });
+  expect(count()).toBe(MANY + 1);
+});
+
+it.each<[string, Partial<LdapProfile>, number]>([
+  ['the user', { resultsCount: '120' }, 120],
+  ['the server', { username: `cn=Сотрудник 1,${BASE}` }, 100],
+])('knows a list that was cut by %s, and asks for all of it again', async (_, change, expected) => {
+  const told = vi.spyOn(logger, 'info');
+  const profile = aProfile({ ...change, searchBase: BASE.toUpperCase() });
+  if (!change.resultsCount) await givePassword(profile.username!);
+  expect(await synchronizeWithLdap(profile)).toBe(expected);
+  expect(told.mock.lastCall).toMatchObject([{ title: 'Из каталога Завод получены не все контакты' }]);
+  expect(await again(profile)).toBe(expected);
+  expect(count()).toBe(expected);
+});
+
+async function givePassword(dn: string): Promise<void> {
+  const client = new Client({ url: `ldap://127.0.0.1:${server.port}` });
+  await client.bind(ADMIN, PASSWORD);
+  const modification = new Attribute({ type: 'userPassword', values: [PASSWORD] });
+  await client.modify(dn, new Change({ operation: 'replace', modification }));
+  await client.unbind();
+}
+
+it.each<[Partial<LdapProfile>, string]>([
+  [{ password: 'нет' }, 'не принимает имя пользователя или пароль'],
+  [{ password: '' }, 'Не указан пароль'],
+  [{ username: 'Администратор' }, 'записаны не так'],
+  [{ searchBase: 'dc=nowhere' }, 'нет указанной базы поиска'],
+  [{ searchBase: `cn=Филиал,${BASE}` }, 'отсылает к другому серверу'],
+  [{ searchFilter: '(cn=*' }, 'Фильтр поиска записан с ошибкой'],
+  [{ port: '1' }, 'не принимает соединения'],
+  [{ serverUrl: '' }, 'Не указан адрес'],
+])('says what is wrong with %j', async (change, reason) => {
+  await expect(synchronizeWithLdap(aProfile(change))).rejects.toThrow(reason);
+});
+
+it('updates the directories that are due; a silent one holds up no other', async () => {
+  const silent = new URL(await serveBytes(() => {})).port;
+  const now = Math.floor(Date.now() / 1000);
+  expect(calculateNearestUpdate()).toBe(180_000);
+  aProfile({ catalogAutoUpdate: '0', lastUpdate: '1' });
+  expect(calculateNearestUpdate()).toBe(180_000);
+  const fresh = aProfile({ catalogAutoUpdate: '30', lastUpdate: String(now) });
+  expect(calculateNearestUpdate()).toBeGreaterThan(1_790_000);
+  const broken = aProfile({ catalogAutoUpdate: '30', port: silent, waitingTime: '1' });
+  const due = aProfile({
+    catalogAutoUpdate: '30',
+    lastUpdate: String(now - 1801),
+    searchFilter: 'cn=Сотрудник 7',
+  });
+  expect(calculateNearestUpdate()).toBe(500);
+  const { result, logInfo } = await synchronizeAllLdapProfiles(false);
+  expect(result).toEqual({ status: true, accountSyncFails: [broken.id], accountSyncSuccess: [due.id] });
+  expect(logInfo.text).toBe('Синхронизация была проведена для: \t Завод: recieved - 1');
+  expect(dataBase.getAllLdapProfiles().map(({ syncFailed }) => syncFailed)).toEqual([null, null, 1, 0]);
+  dataBase.run('DELETE FROM ldap_connection_params WHERE id = ?', broken.id);
+  expect((await synchronizeAllLdapProfiles(true)).result.accountSyncSuccess).toEqual([fresh.id, due.id]);
+});
+
+it.each([
+  ['dc.ru', '', 'ldap://dc.ru:389'],
+  [' dc.ru ', '1389', 'ldap://dc.ru:1389'],
+  ['dc.ru', '636', 'ldaps://dc.ru:636'],
+  ['ldap://dc.ru/', '3268', 'ldap://dc.ru:3268'],
+  ['LDAPS://dc.ru', '', 'ldaps://dc.ru:636'],
+  ['ldap://dc.ru:1389', '389', 'ldap://dc.ru:1389'],
+])('finds the server of %j with the port %j', (serverUrl, port, url) => {
+  expect(directoryUrl({ serverUrl, port })).toBe(url);
+});
+
+it.each([
+  ['cn=A,ou=B,dc=C', 'dc=C/ou=B'],
+  ['DC=ru', ''],
+  ['cn=A, ou = B\\, и Ко ,dc=C', 'dc=C/ou=B, и Ко'],
+  ['cn=A\\2CB,ou=\\D0\\90/\\d0\\91,dc=C', 'dc=C/ou=А\\2FБ'],
+  ['cn=A+uid=1,ou=B+l=C,dc=D', 'dc=D/ou=B+l=C'],
+])('knows where %s hangs', (dn, path) => {
+  expect(pathFromDn(dn, true)).toBe(path);
+});

@@ -1,0 +1,113 @@
+import { type Entry, FilterParser } from 'ldapts';
+import { LDAP_DEFAULT_FILTER } from '../../../constants/addressBooks';
+import type { LdapEntry, LdapProfile } from '../../../types/contacts';
+import { failure } from '../../failure';
+import { logger } from '../../journal';
+import { dataBase } from '../../singletons';
+import { Directory, isRefusedFilter, numberIn } from './Directory';
+import { ownName, pathFromDn } from './paths';
+
+const MARK = 'modifyTimeStamp';
+
+/** RFC 4517, 3.3.13, in UTC. */
+export const dateToLdapFormat = (date: Date): string =>
+  `${date.toISOString().replace(/\D/g, '').slice(0, 14)}.0Z`;
+
+type Asked = LdapProfile & { readonly possibleAttributes?: readonly string[] };
+
+/** Copies the people of a directory into the store, later only those who have changed since. Gives how many came. */
+export async function synchronizeWithLdap(profile: Asked): Promise<number> {
+  const { id } = profile;
+  dataBase.updateLdapProfileUpdateDate(id);
+  const directory = await Directory.open(profile);
+  try {
+    const searchBase = profile.searchBase?.trim() || (await lookUpSearchBase(directory, id));
+    const rootPath = pathFromDn(searchBase, false);
+    const mark = dataBase.ldapGetModifyDate(rootPath, id);
+    const began = dateToLdapFormat(new Date());
+    const copyAll = (since: string) => copy(directory, { ...profile, searchBase }, since);
+    const { count, newest, isCut } = await copyAll(mark).catch((error: Error) => {
+      if (mark && isRefusedFilter(error)) return copyAll('');
+      throw error;
+    });
+    // With a new mark, whoever is missing from a list that was cut would never be asked for again.
+    if (isCut) tellCut(profile, count);
+    else dataBase.ldapSetModifyDate(rootPath, newest || began, id);
+    return count;
+  } finally {
+    await directory.close();
+  }
+}
+
+async function lookUpSearchBase(directory: Directory, id: number): Promise<string> {
+  const found = await directory.findRoot();
+  if (!found) throw new Error('Can not find LDAP search base');
+  dataBase.updateLdapProfileSearchBase(id, found);
+  return found;
+}
+
+/** Stores page by page: the pictures of all people of a large firm would not fit into memory. */
+async function copy(directory: Directory, profile: Asked & { readonly searchBase: string }, since: string) {
+  let count = 0;
+  let newest = '';
+  let isCut = false;
+  const pages = directory.search({
+    base: profile.searchBase,
+    filter: filterOf(profile.searchFilter, since),
+    attributes: attributesOf(profile.possibleAttributes),
+    limit: numberIn(profile.resultsCount),
+  });
+  for await (const page of pages) {
+    const entries = page.entries.map(toLdapEntry);
+    if (!dataBase.getAllLdapProfiles().some(({ id }) => id === profile.id))
+      throw new Error('Адресная книга удалена');
+    dataBase.ldapUpdateContacts(entries, profile.id);
+    const date = findOldestModifyDate(entries);
+    if (date > newest) newest = date;
+    count += entries.length;
+    isCut ||= page.isCut;
+  }
+  return { count, newest, isCut };
+}
+
+function filterOf(typed: string | null, since: string): string {
+  const filter = typed?.trim() || LDAP_DEFAULT_FILTER;
+  const whole = filter.startsWith('(') ? filter : `(${filter})`;
+  try {
+    FilterParser.parseString(whole);
+  } catch (cause) {
+    throw new Error('Фильтр поиска записан с ошибкой', { cause });
+  }
+  // Some directories work out the time of a change only when it is read, and search by another name.
+  return since ? `(&${whole}(|(modifyTimestamp>=${since})(whenChanged>=${since})))` : whole;
+}
+
+const attributesOf = (asked: readonly string[] = ['*']): readonly string[] =>
+  asked.some((name) => isMark(name)) ? asked : [...asked, MARK];
+
+const isMark = (name: string): boolean => name.toLowerCase() === MARK.toLowerCase();
+
+/** Names that were asked for and are absent come as empty lists. */
+function toLdapEntry({ dn, ...values }: Entry): LdapEntry {
+  const attributes = Object.entries(values)
+    .map(([type, value]) => ({ type, vals: [value].flat() }))
+    .filter(({ vals }) => vals.length > 0);
+  const [name] = attributes.find(({ type }) => type.toLowerCase() === 'cn')?.vals ?? [];
+  return { dn, cn: typeof name === 'string' ? name : ownName(dn), path: pathFromDn(dn, true), attributes };
+}
+
+/** The time of the newest change among the entries, in spite of its name. */
+export function findOldestModifyDate(entries: readonly LdapEntry[]): string {
+  const dates = entries.flatMap(({ attributes }) => attributes.find(({ type }) => isMark(type))?.vals ?? []);
+  return dates.map(String).reduce((newest, date) => (date > newest ? date : newest), '');
+}
+
+const tellCut = ({ name }: LdapProfile, count: number): void =>
+  logger.info(
+    failure({
+      title: `Из каталога ${name} получены не все контакты`,
+      text: `Получено ${count}: больше не дают настройки адресной книги или сервер`,
+      service: 'Контакты',
+      operation: 'LDAP',
+    }),
+  );
