@@ -6,7 +6,7 @@ import { CertificateIcon } from '../../certificateViews/CertificateIcon';
 import { Facts } from '../../common/Facts';
 import { PanelSection } from '../../common/PanelSection';
 import { certificateRows, ownerRows, timeOf } from './certificateRows';
-import { OF_CERTIFICATE, ResponderRow, SignatureDetails } from './SignatureDetails';
+import { OF_CERTIFICATE, ResponderRow, SignatureDetails, StampRow } from './SignatureDetails';
 import { SignatureRow } from './SignatureOverview';
 import { useOpenDetail } from './useReport';
 import { VerdictBox, VerdictRow } from './VerdictBox';
@@ -67,10 +67,13 @@ export function ReportDetailView({ detail }: { readonly detail: ReportDetail }) 
 }
 
 function TimestampProperties({ stamp }: { readonly stamp: TSPProps }) {
-  const { TSACertificate, TSACertIsValid, StampIsValid, reason } = stamp;
+  const { TSACertificate, TSACertIsValid } = stamp;
   return (
     <>
       <PanelSection title="Свойства штампа времени">
+        <VerdictBox sx={{ mb: 1.5 }}>
+          <StampRow stamp={stamp} />
+        </VerdictBox>
         <Facts
           rows={[
             ['Серийный номер', stamp.SerialNumber],
@@ -86,7 +89,7 @@ function TimestampProperties({ stamp }: { readonly stamp: TSPProps }) {
             name={TSACertificate?.subjectFriendlyName ?? 'Сертификат не найден'}
             isValid={TSACertIsValid}
             words={['Действительна', 'Недействительна']}
-            reason={TSACertificate?.reason ?? (StampIsValid ? undefined : reason)}
+            reason={TSACertificate?.reason}
           />
         </VerdictBox>
       </PanelSection>

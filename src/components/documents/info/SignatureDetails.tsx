@@ -1,6 +1,7 @@
 import { shortDate } from '../../../shared/certificateNames';
 import { getSignFormat } from '../../../shared/getSignFormat';
 import { shortTime } from '../../../shared/shortTime';
+import { stampVerdict } from '../../../shared/stampVerdict';
 import type { RowSignProps } from '../../../types/documents';
 import type { OCSPProps, TSPProps } from '../../../types/signatures';
 import { CertificateChain } from '../../certificateViews/CertificateChain';
@@ -66,20 +67,27 @@ function TimestampList({ timestamps }: { readonly timestamps: readonly TSPProps[
   return (
     <PanelSection title="Тип штампа времени">
       <VerdictBox>
-        {timestamps.map(({ Type, StampIsValid, reason }, index) => (
-          <VerdictRow
-            key={index}
-            name={timestampKindName(Type)}
-            isValid={StampIsValid}
-            words={OF_CERTIFICATE}
-            reason={reason}
-            onOpen={() => openStamps(Type)}
-          />
+        {timestamps.map((stamp, index) => (
+          <StampRow key={index} stamp={stamp} onOpen={() => openStamps(stamp.Type)} />
         ))}
       </VerdictBox>
     </PanelSection>
   );
 }
+
+interface StampRowProps {
+  readonly stamp: TSPProps;
+  readonly onOpen?: () => void;
+}
+
+export const StampRow = ({ stamp, onOpen }: StampRowProps) => (
+  <VerdictRow
+    {...stampVerdict(stamp)}
+    name={timestampKindName(stamp.Type)}
+    words={OF_CERTIFICATE}
+    onOpen={onOpen}
+  />
+);
 
 /** What the response says about the signer's certificate, and who has said it. */
 function OcspResponse({ response }: { readonly response: Partial<OCSPProps> }) {

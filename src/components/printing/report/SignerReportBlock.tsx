@@ -1,5 +1,6 @@
 import { Text } from '@react-pdf/renderer';
 import { getSignFormat } from '../../../shared/getSignFormat';
+import { stampVerdict } from '../../../shared/stampVerdict';
 import type { SignerProps, TSPProps } from '../../../types/signatures';
 import { BAD, GOOD, Line, SignerCertificate, StatusLine, timeOf, verdict } from './reportLines';
 
@@ -39,11 +40,9 @@ export function SignerReportBlock({ signer, number }: SignerReportBlockProps) {
   );
 }
 
-/** It tells a time only when its service is to be trusted: anybody can make one that verifies. */
 function TimeStamp({ stamp }: { readonly stamp: TSPProps }) {
-  const { Type, Time, TsaName, StampIsValid, TSACertIsValid, TSACertificate } = stamp;
-  const isValid = StampIsValid && TSACertIsValid;
-  const reason = stamp.reason ?? TSACertificate?.reason;
+  const { Type, Time, TsaName } = stamp;
+  const { isValid, reason } = stampVerdict(stamp);
   return (
     <>
       <Line label={`Штамп времени на ${Type === OF_SIGNATURE ? 'подпись' : 'данные'} `}>
