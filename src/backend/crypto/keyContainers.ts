@@ -55,10 +55,13 @@ export function friendlyNameOf(containerName: string): string {
   return found?.container ?? containerName;
 }
 
-/** The container of a certificate that has left the store: it still holds a copy, or a later one for the same key. */
-export function containerOfRemoved({ key }: PkiItem): string {
+/**
+ * The container of a certificate that has left the store: it still holds a copy, or a later one for the same key. A record
+ * with a text of its own finds its key by that; the container that it names may hold another key by now.
+ */
+export function containerOfRemoved({ key, x509 }: PkiItem): string {
   try {
-    return key && Csp.getCertificateFromContainer(key, PROVIDER_TYPE) ? key : '';
+    return key && !x509 && Csp.getCertificateFromContainer(key, PROVIDER_TYPE) ? key : '';
   } catch {
     return '';
   }

@@ -160,6 +160,19 @@ it('removes a certificate together with its key, or neither', async () => {
   expect(store.find().map(({ hash }) => hash)).toEqual([left!.certificate!.hash]);
 });
 
+it('leaves the key alone that has come into a container of the same name', async () => {
+  const again = () => store.certificateRequest({ ...aRequest(), selfSigned: true });
+  again();
+  const { data } = await store.getItems();
+  const shown = data.find(({ category }) => category === 'MY')!;
+  store.removeContainerByCeritificate(shown);
+  again();
+  store.removeCertificate(store.find({ category: ['MY'] })[0]!);
+  // The list on the screen may be a moment old.
+  expect(() => store.removeContainerByCeritificate(shown)).toThrow();
+  expect(await loadAllContainers()).toHaveLength(1);
+});
+
 it('imports all that a file holds, the certificate that the user means as the one asked for', async () => {
   const { root, issuer, ivan, revocationLists } = world;
   const certificates = [root, issuer, ivan].map(({ certificateFile }) =>
