@@ -3,7 +3,7 @@ import { styled } from '@mui/material/styles';
 import Tab from '@mui/material/Tab';
 import Tabs from '@mui/material/Tabs';
 import { ChevronDown, CircleAlert } from 'lucide-react';
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useRef, useState } from 'react';
 import { ownerFieldError } from '../../../shared/ownerFieldError';
 import { uuidv4 } from '../../../shared/uuidv4';
 import { submitRequest } from '../../../store/certificates/request/requestTabs';
@@ -13,6 +13,7 @@ import { tellFailure } from '../../../store/user/tellFailure';
 import { userActions } from '../../../store/user/userSlice';
 import type { CertificateRequestTemplate } from '../../../types/certificates';
 import { DialogButtonRow } from '../../common/DialogButtonRow';
+import { showFirstFault } from '../../common/showFirstFault';
 import { TickLine } from '../../common/TickLine';
 import { useTabKey, useTabRoute } from '../../shell/tabPlace';
 import { KeyParametersForm } from './KeyParametersForm';
@@ -95,6 +96,7 @@ function RequestOf({ template }: { readonly template: CertificateRequestTemplate
   const [checked, setChecked] = useState<readonly string[]>([]);
   const [keyParams, setKeyParams] = useState<Typed>(() => ({ containerName: uuidv4() }));
   const [takenName, setTakenName] = useState<string>();
+  const fields = useRef<HTMLDivElement>(null);
   const form = keyForm(template, keyParams, provider);
   const faulty = template.RDN.filter((field) => ownerFieldError(field, ownerValue(owner, field)));
 
@@ -123,6 +125,8 @@ function RequestOf({ template }: { readonly template: CertificateRequestTemplate
   async function save(): Promise<void> {
     if (faulty.length > 0) {
       setChecked(template.RDN.map(({ Oid }) => nameOfOid(Oid)));
+      setPage('owner');
+      showFirstFault(fields.current);
       return;
     }
     setIsSaving(true);
@@ -130,6 +134,7 @@ function RequestOf({ template }: { readonly template: CertificateRequestTemplate
     if ((await dispatch(submitRequest(route, params))) === 'taken') {
       setTakenName(form.containerName);
       setPage('key');
+      showFirstFault(fields.current);
     }
     setIsSaving(false);
   }
@@ -137,7 +142,7 @@ function RequestOf({ template }: { readonly template: CertificateRequestTemplate
   const hasHiddenFault = page === 'key' && faulty.some(({ Oid }) => checked.includes(nameOfOid(Oid)));
   return (
     <>
-      <Page>
+      <Page ref={fields}>
         <Line caption="Сохранить в:" value={folder ?? 'Папка не указана'} onClick={telling(chooseFolder)}>
           <span className="rest">
             <TickLine

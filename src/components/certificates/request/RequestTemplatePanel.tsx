@@ -12,7 +12,7 @@ import { CutText } from '../../common/CutText';
 import { TopBarDrawer } from '../../shell/topBar/TopBarDrawer';
 import { useTabKey, useTabRoute } from '../../shell/tabPlace';
 
-const Entry = styled('li')(({ theme: { look, palette, typography } }) => ({
+const Entry = styled('li')(({ theme: { look, typography } }) => ({
   display: 'flex',
   alignItems: 'center',
   height: 56,
@@ -31,32 +31,22 @@ const Entry = styled('li')(({ theme: { look, palette, typography } }) => ({
     '&.Mui-focusVisible': { outlineOffset: look.focus.offsetInside },
   },
   '& .choose > svg': { flexShrink: 0, color: look.icon.rest },
-  '& .description': { ...typography.caption, color: palette.text.secondary },
 }));
 
 interface TemplateEntryProps {
   readonly icon: LucideIcon;
   readonly name: string;
-  readonly description?: string;
   readonly isSelected?: boolean;
   readonly choose: () => void;
   readonly children?: ReactNode;
 }
 
-const TemplateEntry = ({
-  icon: Icon,
-  name,
-  description,
-  isSelected,
-  choose,
-  children,
-}: TemplateEntryProps) => (
+const TemplateEntry = ({ icon: Icon, name, isSelected, choose, children }: TemplateEntryProps) => (
   <Entry className={isSelected ? 'selected' : undefined}>
     <ButtonBase className="choose" aria-current={isSelected} onClick={choose}>
       <Icon />
       <span style={{ minWidth: 0 }}>
         <CutText>{name}</CutText>
-        {description && <CutText className="description">{description}</CutText>}
       </span>
     </ButtonBase>
     {children}

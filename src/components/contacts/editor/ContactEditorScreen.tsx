@@ -12,6 +12,7 @@ import { saveEditedContact } from '../../../store/contacts/saveContact';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { userActions } from '../../../store/user/userSlice';
 import { DialogButtonRow } from '../../common/DialogButtonRow';
+import { showFirstFault } from '../../common/showFirstFault';
 import { Toolbar } from '../../common/Toolbar';
 import { useTabKey, useTabRoute } from '../../shell/tabPlace';
 import { MoveToGroupPanel } from '../MoveToGroupPanel';
@@ -89,10 +90,7 @@ function ContactEditor() {
     setErrors(found);
     if (Object.keys(found).length > 0) {
       setIsOnCertificates(false);
-      // The first thing to correct may have been scrolled away.
-      requestAnimationFrame(() =>
-        form.current?.querySelector('.Mui-error')?.scrollIntoView({ block: 'center' }),
-      );
+      showFirstFault(form.current);
       return;
     }
     setIsSaving(true);

@@ -9,6 +9,7 @@ import { userActions } from '../../../store/user/userSlice';
 import { DialogButtonRow } from '../../common/DialogButtonRow';
 import { FieldError } from '../../common/FieldError';
 import { FormSection } from '../../common/FormSection';
+import { showFirstFault } from '../../common/showFirstFault';
 import { useTabRoute } from '../../shell/tabPlace';
 import { EncryptionCertificatesEditor } from './EncryptionCertificatesEditor';
 import { ProfileOperationsEditor } from './ProfileOperationsEditor';
@@ -51,10 +52,7 @@ export function SignProfileSettingsScreen() {
     if (isSaving) return;
     setTold({ operations: errors.operations, path: errors.path });
     if (Object.values(errors).some(Boolean)) {
-      // The first thing to correct may have been scrolled away.
-      requestAnimationFrame(() =>
-        form.current?.querySelector('.Mui-error')?.scrollIntoView({ block: 'center' }),
-      );
+      showFirstFault(form.current);
       return;
     }
     setIsSaving(true);
