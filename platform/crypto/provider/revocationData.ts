@@ -162,7 +162,11 @@ export class RevocationData {
     const list = parseRevocationList(toDer(answer));
     const known = this.folder.entries().get(fileNameOf(url));
     // Anybody on the way can answer with a list of his own or of last year, and wipe out who is known to be revoked.
-    if (known && isSignedBy(known, issuer) && (!isSignedBy(list, issuer) || list.thisUpdate < known.thisUpdate)) {
+    if (
+      known &&
+      isSignedBy(known, issuer) &&
+      (!isSignedBy(list, issuer) || list.thisUpdate < known.thisUpdate)
+    ) {
       throw new Error(`The revocation list at ${url} is older than the known one, or not the issuer's`);
     }
     replaceFile(join(this.folder.path, fileNameOf(url)), list.der);

@@ -1,15 +1,11 @@
 import { useState } from 'react';
-import { OIDs } from '../../constants/certificateNames';
 import { subjectRows } from '../../shared/certificateNames';
 import { timeInWords } from '../../shared/timeInWords';
 import type { PkiItem } from '../../types/pkiItem';
 import { Facts } from '../common/Facts';
 import { PanelSection } from '../common/PanelSection';
+import { detailRows } from './detailRows';
 import { MoreButton } from './MoreButton';
-
-type Row = readonly [label: string, value: string];
-
-const algorithm = (label: string, oid = ''): Row[] => (Object.hasOwn(OIDs, oid) ? [[label, OIDs[oid]!]] : []);
 
 interface CertificateFactsProps {
   readonly certificate: PkiItem;
@@ -25,14 +21,6 @@ export function CertificateFacts({
   isCompact = false,
 }: CertificateFactsProps) {
   const [isOpen, setOpen] = useState(isCompact);
-  const details: readonly Row[] = [
-    ['Серийный номер', certificate.serial ?? ''],
-    ...algorithm('Алгоритм подписи', certificate.signatureAlgorithm),
-    ...algorithm('Алгоритм открытого ключа', certificate.publicKeyAlgorithm),
-    ...algorithm('Хэш-алгоритм подписи', certificate.signatureDigestAlgorithm),
-    ['Отпечаток', certificate.hash ?? ''],
-    ['Закрытый ключ', certificate.key ? 'Присутствует' : 'Отсутствует'],
-  ];
   return (
     <>
       <PanelSection title="Владелец">
@@ -47,7 +35,7 @@ export function CertificateFacts({
           rows={[
             ...(isCompact ? [] : [['Действителен c', timeInWords(certificate.notBefore)] as const]),
             ['Действителен до', timeInWords(certificate.notAfter)],
-            ...(isOpen ? details : []),
+            ...(isOpen ? detailRows(certificate) : []),
           ]}
         />
         {!isCompact && <MoreButton isOpen={isOpen} onToggle={() => setOpen(!isOpen)} />}

@@ -37,6 +37,8 @@ export const PanelList = styled('ul')(({ theme: { look, palette, typography } })
 
 interface PanelEntryProps {
   readonly icon: LucideIcon;
+  /** Where the icon tells a verdict. */
+  readonly iconColor?: string;
   readonly title: string;
   readonly isChosen?: boolean;
   readonly choose: () => void;
@@ -48,6 +50,7 @@ interface PanelEntryProps {
 
 export const PanelEntry = ({
   icon: Icon,
+  iconColor,
   title,
   isChosen = false,
   choose,
@@ -56,7 +59,11 @@ export const PanelEntry = ({
 }: PanelEntryProps) => (
   <li className={isChosen ? 'chosen' : undefined}>
     <ButtonBase className="entry" aria-current={isChosen || undefined} onClick={choose}>
-      {isChosen ? <Check size={18} aria-hidden /> : <Icon size={18} aria-hidden />}
+      {isChosen ? (
+        <Check size={18} aria-hidden />
+      ) : (
+        <Icon size={18} style={{ color: iconColor }} aria-hidden />
+      )}
       <span>
         <CutText>{title}</CutText>
         {notes}

@@ -8,11 +8,7 @@ import { tellFailure } from '../user/tellFailure';
 import { userActions } from '../user/userSlice';
 import type { NamedBook } from './addressBooks';
 import { CONTACTS_ROUTE } from './contactLists';
-import {
-  reloadCardDavAccounts,
-  reloadCardDavContacts,
-  reloadLdapBooks,
-} from './loadContacts';
+import { reloadCardDavAccounts, reloadCardDavContacts, reloadLdapBooks } from './loadContacts';
 
 /** Opens the form for one more directory. */
 export const addLdapBook = (): AppThunk => (dispatch, getState) => {

@@ -6,25 +6,14 @@ import { userActions } from '../../../store/user/userSlice';
 import { ChoiceField } from '../../common/ChoiceField';
 import { DialogButtonRow } from '../../common/DialogButtonRow';
 import { FieldRow } from '../../common/FieldRow';
+import { FormPage } from '../../common/FormPage';
 import { FormSection } from '../../common/FormSection';
 import { InputField } from '../../common/InputField';
 import { PasswordField } from '../../common/PasswordField';
 import { TickLine } from '../../common/TickLine';
 import { useTabRoute } from '../../shell/tabPlace';
 
-const Form = styled('form')(({ theme: { look, palette } }) => ({
-  flex: 1,
-  minHeight: 0,
-  overflowY: 'auto',
-  container: 'form / inline-size',
-  borderTop: `1px solid ${look.line.soft}`,
-  backgroundColor: palette.background.paper,
-  '& section': {
-    padding: `12px 24px 12px ${look.size.textStart}px`,
-    borderBottom: `1px solid ${look.line.soft}`,
-    '&:last-of-type': { borderBottom: 0 },
-  },
-}));
+const Form = styled(FormPage)({ '& section': { paddingBlock: 12 } });
 
 const Unit = styled(InputAdornment)(({ theme: { typography } }) => ({
   marginRight: 8,

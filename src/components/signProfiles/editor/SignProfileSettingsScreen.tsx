@@ -1,6 +1,5 @@
 import FormHelperText from '@mui/material/FormHelperText';
 import OutlinedInput from '@mui/material/OutlinedInput';
-import { styled } from '@mui/material/styles';
 import { type FormEvent, useId, useRef, useState } from 'react';
 import { saveEditedProfile } from '../../../store/signProfiles/saveEditedProfile';
 import { signProfilesActions } from '../../../store/signProfiles/signProfilesSlice';
@@ -8,6 +7,7 @@ import { useAppDispatch } from '../../../store/state';
 import { userActions } from '../../../store/user/userSlice';
 import { DialogButtonRow } from '../../common/DialogButtonRow';
 import { FieldError } from '../../common/FieldError';
+import { FormPage } from '../../common/FormPage';
 import { FormSection } from '../../common/FormSection';
 import { showFirstFault } from '../../common/showFirstFault';
 import { useTabRoute } from '../../shell/tabPlace';
@@ -17,20 +17,6 @@ import { profileErrors } from './profileErrors';
 import { ResultPathSettings } from './ResultPathSettings';
 import { SignCertificateEditorBlock } from './SignCertificateEditorBlock';
 import { useProfileDraft } from './useProfileDraft';
-
-const Form = styled('form')(({ theme: { look, palette } }) => ({
-  flex: 1,
-  minHeight: 0,
-  overflowY: 'auto',
-  container: 'form / inline-size',
-  borderTop: `1px solid ${look.line.soft}`,
-  backgroundColor: palette.background.paper,
-  '& section': {
-    padding: `7px 24px 8px ${look.size.textStart}px`,
-    borderBottom: `1px solid ${look.line.soft}`,
-    '&:last-of-type': { borderBottom: 0 },
-  },
-}));
 
 /** Everything that a profile keeps. What is changed here holds once it is saved. */
 export function SignProfileSettingsScreen() {
@@ -62,7 +48,7 @@ export function SignProfileSettingsScreen() {
 
   return (
     <>
-      <Form
+      <FormPage
         ref={form}
         id={id}
         noValidate
@@ -97,7 +83,7 @@ export function SignProfileSettingsScreen() {
         )}
         {operationSign && <SignCertificateEditorBlock />}
         {operationEncryption && <EncryptionCertificatesEditor />}
-      </Form>
+      </FormPage>
       <DialogButtonRow cancelAction={close} form={id} disabled={isSaving} />
     </>
   );

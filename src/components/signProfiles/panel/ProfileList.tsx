@@ -1,5 +1,6 @@
 import dayjs from 'dayjs';
 import { FileText, Settings2 } from 'lucide-react';
+import type { ReactNode } from 'react';
 import { isPast } from '../../../shared/isPast';
 import { nameOfProfile } from '../../../store/signProfiles/nameOfProfile';
 import type { SignProfile } from '../../../types/signProfile';
@@ -12,9 +13,11 @@ interface ProfileListProps {
   readonly chosen: string;
   readonly choose: (id: string) => void;
   readonly showDetails: (id: string) => void;
+  /** Further entries, below the profiles. */
+  readonly children: ReactNode;
 }
 
-export const ProfileList = ({ profiles, chosen, choose, showDetails }: ProfileListProps) => (
+export const ProfileList = ({ profiles, chosen, choose, showDetails, children }: ProfileListProps) => (
   <PanelList>
     {Object.entries(profiles).map(([id, profile]) => {
       const certificate = profile.selectedCertificateOfSign;
@@ -51,5 +54,6 @@ export const ProfileList = ({ profiles, chosen, choose, showDetails }: ProfileLi
         </PanelEntry>
       );
     })}
+    {children}
   </PanelList>
 );

@@ -5,6 +5,12 @@ import { nameOfProfile } from '../../../store/signProfiles/nameOfProfile';
 import { addProfile, editProfile } from '../../../store/signProfiles/profileTabs';
 import { removeProfile } from '../../../store/signProfiles/signProfileRequests';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
+import {
+  editTrustedService,
+  loadTrustedServices,
+  nameOfService,
+  removeTrustedService,
+} from '../../../store/webApi/allowedServices';
 import { AppIconButton } from '../../common/AppIconButton';
 import { PanelBody } from '../../common/layout';
 import { LinkButton } from '../../common/LinkButton';
@@ -12,6 +18,8 @@ import { unlessDoubleClick } from '../../common/unlessDoubleClick';
 import { useTabRoute } from '../../shell/tabPlace';
 import { TopBarButton } from '../../shell/topBar/TopBarButton';
 import { TopBarDrawer } from '../../shell/topBar/TopBarDrawer';
+import { AllowedServices } from '../../webApi/AllowedServices';
+import { TrustedServiceView } from '../../webApi/TrustedServiceView';
 import { ProfileList } from './ProfileList';
 import { SignProfileView } from './SignProfileView';
 
@@ -22,15 +30,20 @@ export function SignProfilesPanel() {
   const { settingsProfile: profiles, defaultProfile } = useAppSelector(({ settings }) => settings);
   const chosen = useAppSelector((state) => selectChosenProfile(state, route));
   const [isOpen, setIsOpen] = useState(false);
-  /** The profile that is looked at, in the place of the list. */
+  /** The profile, or the web service, that is looked at in the place of the list. */
   const [viewed, setViewed] = useState('');
   const profile = profiles[viewed];
+  const service = useAppSelector(({ webApi }) => webApi.trustedServices.find(({ name }) => name === viewed));
+  const isDetail = Boolean(profile ?? service);
 
   const close = (): void => setIsOpen(false);
   const edit = (): void => {
     close();
-    dispatch(editProfile(viewed));
+    dispatch(service ? editTrustedService(service) : editProfile(viewed));
   };
+  const remove = (): void =>
+    void dispatch(service ? removeTrustedService(service) : removeProfile(route, viewed));
+  const titleOfDetail = service ? nameOfService(service.name) : nameOfProfile(viewed, profile);
 
   return (
     <>
@@ -40,28 +53,30 @@ export function SignProfilesPanel() {
         onClick={() => {
           setViewed('');
           setIsOpen(true);
+          // Another command may have had a service allowed.
+          void dispatch(loadTrustedServices());
         }}
       />
       <TopBarDrawer
         isOpen={isOpen}
         close={close}
-        title={profile ? nameOfProfile(viewed, profile) : 'Профили подписи'}
-        back={profile && (() => setViewed(''))}
+        title={isDetail ? titleOfDetail : 'Профили подписи'}
+        back={isDetail ? () => setViewed('') : undefined}
         actions={
-          profile && (
+          isDetail && (
             <>
               <AppIconButton title="Редактировать" icon={<Pencil />} clickAction={edit} />
               <AppIconButton
                 title="Удалить"
                 icon={<Trash2 />}
                 disabled={viewed === defaultProfile}
-                clickAction={() => void dispatch(removeProfile(route, viewed))}
+                clickAction={remove}
               />
             </>
           )
         }
         foot={
-          !profile && (
+          !isDetail && (
             <LinkButton
               onClick={unlessDoubleClick(() => {
                 close();
@@ -73,7 +88,9 @@ export function SignProfilesPanel() {
           )
         }
       >
-        {profile ? (
+        {service ? (
+          <TrustedServiceView key={viewed} service={service} />
+        ) : profile ? (
           <SignProfileView key={viewed} profile={profile} openEditProfile={edit} />
         ) : (
           <PanelBody sx={{ px: 0 }}>
@@ -85,7 +102,9 @@ export function SignProfilesPanel() {
                 void dispatch(chooseProfile(route, id));
               }}
               showDetails={setViewed}
-            />
+            >
+              <AllowedServices showDetails={setViewed} />
+            </ProfileList>
           </PanelBody>
         )}
       </TopBarDrawer>

@@ -1,0 +1,47 @@
+import { useTheme } from '@mui/material/styles';
+import { Cloud, CloudOff, Settings2 } from 'lucide-react';
+import { useAppSelector } from '../../store/state';
+import { nameOfService } from '../../store/webApi/allowedServices';
+import { AppIconButton } from '../common/AppIconButton';
+import { CutText } from '../common/CutText';
+import { PanelEntry } from '../common/PanelList';
+import { isResourceValid, whyResourceInvalid } from './resourceVerdict';
+
+/** The web services that may ask for signatures, as entries of a panel. They cannot be chosen, only looked at. */
+export function AllowedServices({ showDetails }: { readonly showDetails: (origin: string) => void }) {
+  const services = useAppSelector(({ webApi }) => webApi.trustedServices);
+  const { look } = useTheme();
+  if (services.length === 0) return null;
+  return (
+    <>
+      <hr />
+      {services.map(({ name, certificate }) => {
+        const isValid = isResourceValid(certificate);
+        const title = nameOfService(name);
+        return (
+          <PanelEntry
+            key={name}
+            icon={isValid ? Cloud : CloudOff}
+            iconColor={isValid ? look.status.good.text : undefined}
+            title={title}
+            choose={() => showDetails(name)}
+            notes={
+              <CutText className="note">
+                {isValid
+                  ? 'Сертификат действителен'
+                  : (whyResourceInvalid(certificate) ?? 'Сертификат недействителен')}
+              </CutText>
+            }
+          >
+            <AppIconButton
+              title="Настройки"
+              name={`Настройки: ${title}`}
+              icon={<Settings2 />}
+              clickAction={() => showDetails(name)}
+            />
+          </PanelEntry>
+        );
+      })}
+    </>
+  );
+}

@@ -1,0 +1,48 @@
+import { styled, useTheme } from '@mui/material/styles';
+import { LockKeyhole, LockKeyholeOpen } from 'lucide-react';
+import type { ReactNode } from 'react';
+import type { PkiItem } from '../../types/pkiItem';
+import { isResourceValid } from './resourceVerdict';
+
+const Line = styled('div')(({ theme: { palette, typography } }) => ({
+  ...typography.body2,
+  display: 'flex',
+  alignItems: 'flex-start',
+  gap: 10,
+  '& > svg': { flexShrink: 0 },
+  '& > div': { minWidth: 0, overflowWrap: 'anywhere' },
+  '& .reason': { color: palette.text.secondary },
+}));
+
+/** A sign, and what it says. */
+export const VerdictLine = ({
+  icon,
+  children,
+}: {
+  readonly icon: ReactNode;
+  readonly children: ReactNode;
+}) => (
+  <Line>
+    {icon}
+    <div>{children}</div>
+  </Line>
+);
+
+interface ConnectionLineProps {
+  /** Of the service's server. */
+  readonly certificate: PkiItem | undefined;
+}
+
+/** Whether others can read what is sent to a web service. */
+export function ConnectionLine({ certificate }: ConnectionLineProps) {
+  const { look, palette } = useTheme();
+  const isSafe = isResourceValid(certificate);
+  const Icon = isSafe ? LockKeyhole : LockKeyholeOpen;
+  return (
+    <VerdictLine
+      icon={<Icon size={20} color={isSafe ? look.status.good.text : palette.text.secondary} aria-hidden />}
+    >
+      Соединение {isSafe ? 'защищено и данные передаются в зашифрованном виде' : 'не защищено'}
+    </VerdictLine>
+  );
+}

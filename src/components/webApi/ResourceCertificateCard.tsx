@@ -1,0 +1,74 @@
+import { styled } from '@mui/material/styles';
+import { Cloud, CloudOff } from 'lucide-react';
+import { useState } from 'react';
+import type { PkiItem } from '../../types/pkiItem';
+import type { TrustedServiceRecord } from '../../types/trustedService';
+import { CertificateChain } from '../certificateViews/CertificateChain';
+import { MoreButton } from '../certificateViews/MoreButton';
+import { CutText } from '../common/CutText';
+import { Facts } from '../common/Facts';
+import { PanelSection } from '../common/PanelSection';
+import { resourceRows } from './resourceRows';
+import { isResourceValid, whyResourceInvalid } from './resourceVerdict';
+
+const Card = styled('div')(({ theme: { look, palette, typography } }) => ({
+  ...typography.body2,
+  display: 'flex',
+  gap: 12,
+  '& > .picture': {
+    flexShrink: 0,
+    display: 'grid',
+    placeItems: 'center',
+    width: 34,
+    height: 34,
+    borderRadius: '50%',
+    color: palette.background.paper,
+    backgroundColor: look.certificate.invalid,
+    '&.valid': { backgroundColor: look.status.good.text },
+  },
+  '& > .texts': { minWidth: 0 },
+  '& .note': { ...typography.caption, color: palette.text.secondary },
+  '& .verdict': { color: look.status.bad.text },
+  '& .verdict.valid': { color: look.status.good.text },
+}));
+
+interface ResourceCertificateCardProps {
+  readonly service: TrustedServiceRecord;
+  /** Nothing while it is being looked for. */
+  readonly certChain: readonly PkiItem[] | undefined;
+  /** Shows the details of an issuer. */
+  readonly onOpen?: (issuer: PkiItem) => void;
+}
+
+/** The certificate by which the program knows a web service again. */
+export function ResourceCertificateCard({ service, certChain, onOpen }: ResourceCertificateCardProps) {
+  const { name, certificate } = service;
+  const [isOpen, setIsOpen] = useState(false);
+  const isValid = isResourceValid(certificate);
+  const Icon = isValid ? Cloud : CloudOff;
+  const state = isValid ? 'valid' : '';
+  return (
+    <>
+      <Card>
+        <span className={`picture ${state}`}>
+          <Icon size={18} aria-hidden />
+        </span>
+        <div className="texts">
+          <CutText>{name}</CutText>
+          <CutText className="note">{certificate?.issuerFriendlyName}</CutText>
+          <div className={`verdict ${state}`}>Сертификат {isValid ? 'действителен' : 'недействителен'}</div>
+          {!isValid && <div className="note">{whyResourceInvalid(certificate)}</div>}
+          {certificate && <MoreButton isOpen={isOpen} onToggle={() => setIsOpen(!isOpen)} />}
+        </div>
+      </Card>
+      {isOpen && certificate && (
+        <div style={{ marginTop: 24 }}>
+          <PanelSection title="Сведения о сертификате">
+            <Facts labelWidth={164} rows={resourceRows(certificate)} />
+          </PanelSection>
+          <CertificateChain chain={certChain} onOpen={onOpen} />
+        </div>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,18 @@
+import { openExternalLink } from '../../store/requests/openExternalLink';
+import { CutText } from '../common/CutText';
+import { Facts } from '../common/Facts';
+import { LinkButton } from '../common/LinkButton';
+
+export const ServiceAddress = ({ name }: { readonly name: string }) => (
+  <Facts
+    labelWidth={120}
+    rows={[
+      [
+        'Адрес ресурса',
+        <LinkButton key="link" sx={{ maxWidth: '100%' }} onClick={() => openExternalLink(name)}>
+          <CutText>{name}</CutText>
+        </LinkButton>,
+      ],
+    ]}
+  />
+);

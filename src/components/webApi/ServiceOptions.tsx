@@ -1,0 +1,46 @@
+import type { ComponentType, ReactNode } from 'react';
+import type { TrustedServiceRecord } from '../../types/trustedService';
+import { InfoHint } from '../common/InfoHint';
+import { TickLine } from '../common/TickLine';
+
+type Switches = Pick<
+  TrustedServiceRecord,
+  'archivedCopy' | 'diagnosticBackgroundMode' | 'verifySignBackgroundMode'
+>;
+
+interface ServiceOptionsProps {
+  readonly service: Switches;
+  /** Without it nothing can be changed. */
+  readonly change?: (changes: Switches) => void;
+  /** Stands around each group. */
+  readonly Section: ComponentType<{ readonly title: string; readonly children: ReactNode }>;
+}
+
+/** What a web service may do without a question, and what is kept of its documents. */
+export function ServiceOptions({ service, change, Section }: ServiceOptionsProps) {
+  const tick = (name: keyof Switches, label: string) => (
+    <TickLine
+      label={label}
+      checked={service[name]}
+      disabled={!change}
+      onChange={() => change?.({ [name]: !service[name] })}
+    />
+  );
+  return (
+    <>
+      <Section title="Сохранение результатов">
+        <span style={{ display: 'flex', alignItems: 'center', gap: 6 }}>
+          {tick('archivedCopy', 'Создать копию в Архиве')}
+          <InfoHint text="Позволяет создавать копии файлов в папке Архив." />
+        </span>
+      </Section>
+      <Section title="Дополнительно">
+        {tick(
+          'diagnosticBackgroundMode',
+          `Разрешить ${change ? 'проведение диагностики' : 'запуск диагностики'} приложения в\u00a0фоновом режиме`,
+        )}
+        {tick('verifySignBackgroundMode', 'Разрешить проведение проверки подписи в\u00a0фоновом режиме')}
+      </Section>
+    </>
+  );
+}

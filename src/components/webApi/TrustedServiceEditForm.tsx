@@ -1,0 +1,133 @@
+import Tab from '@mui/material/Tab';
+import Tabs from '@mui/material/Tabs';
+import { useTheme } from '@mui/material/styles';
+import { type FormEvent, useId, useState } from 'react';
+import { certificatesActions } from '../../store/certificates/certificatesSlice';
+import { openCertificateInfo } from '../../store/certificates/certificateInfo';
+import { useAppDispatch, useAppSelector } from '../../store/state';
+import { userActions } from '../../store/user/userSlice';
+import { saveEditedService } from '../../store/webApi/allowedServices';
+import { webApiActions } from '../../store/webApi/webApiSlice';
+import type { TrustedServiceRecord } from '../../types/trustedService';
+import { CertificateInfoPanel } from '../certificateViews/CertificateInfoPanel';
+import { useCertificateChain } from '../certificateViews/useCertificateChain';
+import { useOpenedInfo } from '../certificateViews/useOpenedInfo';
+import { DetailsPanel } from '../common/DetailsPanel';
+import { DialogButtonRow } from '../common/DialogButtonRow';
+import { FormPage } from '../common/FormPage';
+import { FormSection } from '../common/FormSection';
+import { SideBySide, Stacked } from '../common/layout';
+import { useTabKey, useTabRoute } from '../shell/tabPlace';
+import { SignCertificateEditCard } from '../signProfiles/SignCertificateEditCard';
+import { ConnectionLine } from './ConnectionLine';
+import { ResourceCertificateCard } from './ResourceCertificateCard';
+import { ServiceAddress } from './ServiceAddress';
+import { ServiceOptions } from './ServiceOptions';
+
+/** What an allowed web service may do. What is changed here holds once it is saved. */
+export function TrustedServiceEditForm() {
+  const key = useTabKey();
+  const draft = useAppSelector(({ webApi }) => webApi.trustedServiceDrafts[key]);
+  // A closed tab is drawn for a moment longer.
+  return draft && <ServiceForm draft={draft} />;
+}
+
+function ServiceForm({ draft }: { readonly draft: TrustedServiceRecord }) {
+  const dispatch = useAppDispatch();
+  const { look } = useTheme();
+  const route = useTabRoute();
+  const id = useId();
+  const chain = useCertificateChain(draft.certificate, route);
+  const opened = useOpenedInfo(route);
+  const [page, setPage] = useState(0);
+  const [isSaving, setIsSaving] = useState(false);
+  const close = (): void => void dispatch(userActions.closeTab(route));
+
+  async function save(event: FormEvent): Promise<void> {
+    event.preventDefault();
+    if (isSaving) return;
+    setIsSaving(true);
+    if (await dispatch(saveEditedService(route))) close();
+    setIsSaving(false);
+  }
+
+  return (
+    <Stacked sx={{ backgroundColor: 'background.paper' }}>
+      <Tabs
+        value={page}
+        onChange={(_event, next: number) => setPage(next)}
+        sx={{ flexShrink: 0, pl: `${look.size.textStart}px` }}
+      >
+        <Tab label="Параметры" />
+        <Tab label="Сведения о ресурсе" />
+      </Tabs>
+      <SideBySide>
+        <FormPage
+          id={id}
+          noValidate
+          inert={isSaving}
+          // The tabs have a line of their own.
+          sx={{ borderTop: 0 }}
+          onSubmit={(event) => void save(event)}
+        >
+          {page === 0 ? (
+            <Parameters draft={draft} />
+          ) : (
+            <>
+              <FormSection title="Статус соединения">
+                <ConnectionLine certificate={draft.certificate} />
+              </FormSection>
+              <FormSection title="Сертификат ресурса">
+                <ResourceCertificateCard
+                  service={draft}
+                  certChain={chain}
+                  onOpen={(issuer) => dispatch(openCertificateInfo(route, issuer))}
+                />
+              </FormSection>
+            </>
+          )}
+        </FormPage>
+        {page === 1 && opened && (
+          <DetailsPanel label="Сертификат">
+            <CertificateInfoPanel certForRender={opened} certChain={chain} fullRoute={route} />
+          </DetailsPanel>
+        )}
+      </SideBySide>
+      <DialogButtonRow cancelAction={close} form={id} disabled={isSaving} />
+    </Stacked>
+  );
+}
+
+function Parameters({ draft }: { readonly draft: TrustedServiceRecord }) {
+  const dispatch = useAppDispatch();
+  const key = useTabKey();
+  const signCertificate = draft.signCertificate ?? undefined;
+  const change = (serviceDraft: Partial<TrustedServiceRecord>): void =>
+    void dispatch(webApiActions.changeTrustedServiceDraft({ key, serviceDraft }));
+  const chooseCertificate = (): void => {
+    dispatch(
+      certificatesActions.changeSettingsCertificatesPanel({
+        show: true,
+        title: 'Сертификат подписи',
+        typeCertificates: ['MY'],
+        addCert: signCertificate ? [signCertificate] : [],
+        typeOperation: 'signTrustedService',
+      }),
+    );
+  };
+  return (
+    <>
+      <FormSection title="Общие">
+        <div style={{ padding: '6px 0' }}>
+          <ServiceAddress name={draft.name} />
+        </div>
+      </FormSection>
+      <SignCertificateEditCard
+        signCertificate={signCertificate}
+        openChangeCertificate={chooseCertificate}
+        removeSignCert={() => change({ signCertificate: null })}
+      />
+      <ServiceOptions service={draft} change={change} Section={FormSection} />
+    </>
+  );
+}

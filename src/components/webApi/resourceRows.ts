@@ -1,0 +1,11 @@
+import { timeInWords } from '../../shared/timeInWords';
+import type { PkiItem } from '../../types/pkiItem';
+import { detailRows } from '../certificateViews/detailRows';
+
+/** All about the certificate of a web service's server, as labels and values. */
+export const resourceRows = (certificate: PkiItem): readonly (readonly [string, string])[] => [
+  ['Имя владельца', certificate.subjectFriendlyName ?? ''],
+  ['Имя издателя', certificate.issuerFriendlyName ?? ''],
+  ...(certificate.notAfter ? [['Действителен до', timeInWords(certificate.notAfter)] as const] : []),
+  ...detailRows(certificate),
+];

@@ -1,0 +1,15 @@
+import { isPast } from '../../shared/isPast';
+import type { PkiItem } from '../../types/pkiItem';
+
+/** Whether the certificate of a web service protects the connection to it. */
+export const isResourceValid = (certificate: PkiItem | undefined): boolean =>
+  Boolean(certificate?.status && !hasExpired(certificate));
+
+/** Why it does not, in a sentence; nothing for one that does. */
+export function whyResourceInvalid(certificate: PkiItem | undefined): string | undefined {
+  if (!certificate) return 'У ресурса отсутствует сертификат сервера';
+  if (isResourceValid(certificate)) return undefined;
+  return certificate.reason ?? (hasExpired(certificate) ? 'Срок действия сертификата истёк' : undefined);
+}
+
+const hasExpired = ({ notAfter }: PkiItem): boolean => notAfter !== undefined && isPast(notAfter);

@@ -1,0 +1,77 @@
+import type { TrustedServiceRecord } from '../../types/trustedService';
+import { dataOf } from '../requests/dataOf';
+import { requestMain } from '../requests/requestMain';
+import type { AppThunk } from '../state';
+import { fullRoute, tabKey } from '../user/routes';
+import { selectErrorRoute } from '../user/selectors';
+import { tellFailure } from '../user/tellFailure';
+import { userActions } from '../user/userSlice';
+import { webApiActions } from './webApiSlice';
+
+/** "torgi.example:8443" of "https://torgi.example:8443": what the user reads, and the key of the tab that edits it. */
+export const nameOfService = (origin: string): string => origin.replace(/^https?:\/\//, '').trim();
+
+const routeOf = (origin: string): string =>
+  fullRoute('/trustedServiceSettings/:index', nameOfService(origin));
+
+export const loadTrustedServices = (): AppThunk<Promise<void>> => async (dispatch) => {
+  try {
+    // Nothing when they could not be read: the main process has told why.
+    const services = await requestMain('getTrustedServices');
+    if (services) dispatch(webApiActions.saveTrustedServices(services));
+  } catch (error) {
+    dispatch(tellFailure('global', error));
+  }
+};
+
+/** A tab that is open already is only shown: what was changed there stays. */
+export const editTrustedService =
+  (service: TrustedServiceRecord): AppThunk =>
+  (dispatch, getState) => {
+    const route = routeOf(service.name);
+    if (!getState().user.userTabs.some((tab) => tab.route === route)) {
+      dispatch(webApiActions.beginServiceDraft({ key: tabKey(route), service }));
+    }
+    const parentRoute = selectErrorRoute(getState());
+    dispatch(userActions.createNewTab({ route, label: nameOfService(service.name), parentRoute }));
+  };
+
+/** Stores what a tab has changed; false when that has failed, and the tab still has everything. */
+export const saveEditedService =
+  (route: string): AppThunk<Promise<boolean>> =>
+  async (dispatch, getState) => {
+    const draft = getState().webApi.trustedServiceDrafts[tabKey(route)];
+    if (!draft) return false;
+    // The service may have shown a new certificate meanwhile, which the user has accepted: that one stays.
+    const { certificate: _, certificateX509: __, ...changes } = draft;
+    try {
+      const signCertificate = draft.signCertificate ?? null;
+      dataOf(await requestMain('saveTrustedService', { ...changes, signCertificate }));
+    } catch (error) {
+      dispatch(tellFailure(route, error));
+      return false;
+    }
+    await dispatch(loadTrustedServices());
+    return true;
+  };
+
+/** The service has to ask the user again from now on. */
+export const removeTrustedService =
+  ({ id, name }: TrustedServiceRecord): AppThunk<Promise<void>> =>
+  async (dispatch) => {
+    try {
+      await requestMain('removeTrustedService', id!);
+    } catch (error) {
+      dispatch(tellFailure('global', error));
+    }
+    await dispatch(loadTrustedServices());
+    // Saved from an open tab it would be allowed again.
+    dispatch(closeSettingsOfRemoved(name));
+  };
+
+const closeSettingsOfRemoved =
+  (origin: string): AppThunk =>
+  (dispatch, getState) => {
+    const isStored = getState().webApi.trustedServices.some(({ name }) => name === origin);
+    if (!isStored) dispatch(userActions.closeTab(routeOf(origin)));
+  };

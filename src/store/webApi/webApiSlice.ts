@@ -1,0 +1,65 @@
+import { createSlice } from '@reduxjs/toolkit';
+import { isSameCertificate } from '../../shared/certificateLists';
+import type { PkiItem } from '../../types/pkiItem';
+import type { TrustedServiceRecord } from '../../types/trustedService';
+import { certificateRemoved } from '../certificateRemoved';
+import { deleteTabData } from '../deleteTabData';
+import { reducerOf as by } from '../reducerOf';
+
+/** Web services that may ask for signatures. */
+export interface WebApiState {
+  /** As stored. */
+  trustedServices: readonly TrustedServiceRecord[];
+  /** The copies that are being edited, by the key of their tabs "/trustedServiceSettings/:torgi.example:8443". */
+  trustedServiceDrafts: Record<string, TrustedServiceRecord>;
+}
+
+declare module '../state' {
+  interface RootState {
+    readonly webApi: WebApiState;
+  }
+}
+
+const initialState: WebApiState = { trustedServices: [], trustedServiceDrafts: {} };
+
+const signsWith = ({ signCertificate }: TrustedServiceRecord, certificate: PkiItem): boolean =>
+  Boolean(signCertificate && isSameCertificate(signCertificate, certificate));
+
+export const webApiSlice = createSlice({
+  name: 'webApi',
+  initialState,
+  reducers: {
+    saveTrustedServices: by((state: WebApiState, services: readonly TrustedServiceRecord[]) => {
+      state.trustedServices = services;
+    }),
+    beginServiceDraft: by(
+      (state: WebApiState, { key, service }: { key: string; service: TrustedServiceRecord }) => {
+        state.trustedServiceDrafts[key] = service;
+      },
+    ),
+    /** Nothing happens to a service that is not being edited. */
+    changeTrustedServiceDraft: by(
+      (
+        state: WebApiState,
+        { key, serviceDraft }: { key: string; serviceDraft: Partial<TrustedServiceRecord> },
+      ) => {
+        const draft = state.trustedServiceDrafts[key];
+        if (draft) state.trustedServiceDrafts[key] = { ...draft, ...serviceDraft };
+      },
+    ),
+  },
+  extraReducers: (builder) =>
+    builder
+      .addCase(deleteTabData, (state, { payload: { route, index } }) => {
+        if (route === 'trustedServiceSettings') delete state.trustedServiceDrafts[index];
+      })
+      .addCase(certificateRemoved, (state, { payload: certificate }) => {
+        for (const [key, draft] of Object.entries(state.trustedServiceDrafts)) {
+          if (signsWith(draft, certificate)) {
+            state.trustedServiceDrafts[key] = { ...draft, signCertificate: null };
+          }
+        }
+      }),
+});
+
+export const webApiActions = webApiSlice.actions;
