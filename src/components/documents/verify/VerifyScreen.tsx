@@ -1,6 +1,7 @@
 import { selectUploadedDocuments } from '../../../store/documents/lists';
 import { selectRowsInView, type VerifyRow } from '../../../store/documents/verify/rowsInView';
 import { canExpandReverseNode, reverseNodeStatus } from '../../../store/documents/verify/nodeStatus';
+import { tickBranches } from '../../../store/documents/verify/tickBranches';
 import { addToVerifyTab } from '../../../store/documents/verify/takeApart';
 import { toggleNode } from '../../../store/documents/verify/toggleNode';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
@@ -78,6 +79,7 @@ export function VerifyScreen() {
               label="Файлы"
               columns={COLUMNS}
               files={rows}
+              onTick={(ids) => dispatch(tickBranches(route, ids))}
               tree={{
                 levelOf: ({ node }) => node.level,
                 isOpen: ({ node }) =>

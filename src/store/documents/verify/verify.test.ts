@@ -13,6 +13,7 @@ import { canExpandReverseNode, reverseNodeStatus } from './nodeStatus';
 import type { ReverseNode } from './reverseNode';
 import { selectCanBeRemoved } from './selectCanBeRemoved';
 import { takeApart } from './takeApart';
+import { tickBranches } from './tickBranches';
 
 const ask = vi.hoisted(() => vi.fn<(name: string, params: unknown) => Promise<unknown>>());
 vi.mock('../../requests/requestMain', () => ({ requestMain: ask }));
@@ -119,6 +120,22 @@ it('puts what comes out of a file below it, once, and says which files a killed 
   store.dispatch(documentsActions.removeBranchInTree({ fullRoute: R, branchId: zip.id }));
   expect(documents().uploadedForProcessFiles[R]).toEqual([other]);
   expect(documents().idsOfCheckedDocuments[R]).toEqual([other.id]);
+});
+
+it('ticks with a file all that is shown below it, and nothing that is folded away', () => {
+  const branch = (expanded: boolean) => aNode('a', { state: { expanded }, children: [aNode('b')] });
+  const tick = (expanded: boolean, ids: readonly string[]) => {
+    const reverseNodes = [branch(expanded), aNode('c')];
+    store.dispatch(documentsActions.changeReverseDocs({ fullRoute: R, reverseNodes }));
+    store.dispatch(tickBranches(R, ids));
+    return documents().idsOfCheckedDocuments[R];
+  };
+  expect(tick(false, ['a'])).toEqual(['a']);
+  expect(tick(true, [])).toEqual([]);
+  expect(tick(true, ['a'])).toEqual(['a', 'b']);
+  expect(tick(true, ['a', 'b', 'c'])).toEqual(['a', 'b', 'c']);
+  expect(tick(true, ['b', 'c'])).toEqual(['c']);
+  expect(tick(true, ['c', 'b'])).toEqual(['c', 'b']);
 });
 
 it('leaves nothing behind when its tab is closed meanwhile', async () => {
