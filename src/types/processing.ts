@@ -1,3 +1,4 @@
+import type { ErrorMsg } from './errors';
 import type { FileInfo } from './fileInfo';
 import type { SignerProps } from './signatures';
 
@@ -53,4 +54,6 @@ export interface ResultFileInfo extends FileInfo {
 export interface StepResult {
   /** What was made comes first. Sources that are to be deleted are left out: whoever runs the steps deletes them. */
   readonly files: readonly ResultFileInfo[];
+  /** What went wrong once they were made, and takes nothing from them. */
+  readonly remark?: ErrorMsg;
 }

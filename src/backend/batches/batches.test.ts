@@ -13,7 +13,7 @@ import { basename, join } from 'node:path';
 import { PDFDocument } from '@cantoo/pdf-lib';
 import { beforeAll, beforeEach, describe, expect, it } from 'vitest';
 import { DataFormat } from '../../../platform/crypto';
-import { testWorld, type Holder } from '../../../platform/crypto/test/openssl';
+import { TestAuthority, testWorld, type Holder } from '../../../platform/crypto/test/openssl';
 import { installHolder } from '../../../platform/crypto/test/providerFolder';
 import type { ProcessFileRequest, ProcessFileResult } from '../../types/batches';
 import type { ServiceResult } from '../../types/errors';
@@ -274,6 +274,19 @@ it('lists a signed document although its stamp failed, and goes on with it', asy
   const archived = await run(files, { ...STAMP, ...settings });
   expect(names(archived.result.archive.archives)).toEqual(['archived.zip.enc']);
   expect(files.map((path) => existsSync(path))).toEqual([false, true]);
+});
+
+it('lists a signature that nobody can check, and says why', async () => {
+  const stranger = new TestAuthority({ subject: '/CN=Чужой УЦ' }).issue({ subject: '/CN=Чужой' });
+  const signCert = { x509: installHolder(stranger).export(DataFormat.PEM).toString() };
+  const path = aFile('a.txt');
+  const { files, result } = await run([path], { signCert });
+  expect(names(files[0]!.data)).toEqual(['a.txt.sig', 'a.txt']);
+  expect(files[0]!.errorMsgs).toMatchObject([{ text: expect.stringContaining('Чужой УЦ') as string }]);
+  expect(result.resultStatus).toBe('Операция выполнена с ошибками');
+  // On the way to something else it is of no use.
+  const encrypted = await run([path], { signCert, processOperations: { sign: true, encrypt: true } });
+  expect([encrypted.files[0]!.data, readdirSync(folder)]).toEqual([undefined, ['a.txt', 'a.txt.sig']]);
 });
 
 it('works on the other files when some fail, and deletes only what is safe elsewhere', async () => {

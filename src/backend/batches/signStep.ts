@@ -5,7 +5,7 @@ import type { ResultFileInfo } from '../../types/processing';
 import { signFile, type SignOrder } from '../crypto/signFile';
 import { stampToFile } from '../crypto/stampToFile';
 import { getFileInfo } from '../files';
-import { reporting } from '../report';
+import { report, reporting } from '../report';
 import type { CarryAttorney } from './attorneyCarrier';
 import { type Batch, isResultAnArchive } from './Batch';
 import { archiveAsSigned } from './originals';
@@ -26,38 +26,37 @@ export async function signStep(
 ): Promise<Made> {
   const { filePath, signParams, isAddStampToPdf, imageArea = batch.settings.imageArea } = request;
   let remark: ErrorMsg | undefined;
-  const files = await reporting(
-    stepOf('Подпись', `Не удалось подписать файл ${basename(filePath)}`),
-    async () => {
-      const { files } = await signInTurn({
-        certPkiObject: batch.signer!,
-        filePath,
-        selectedPath: batch.selectedPath,
-        signParams,
-        deleteSourceFiles: batch.isDeleting,
-        willBeEncryptAfterSign: batch.encrypt && !batch.archiving,
-        tmpDirPath: workDir,
-        isResultAnArchive: isResultAnArchive(batch),
-      });
-      // Once it is encrypted, nobody would see that it does not hold.
-      if (batch.encrypt && !files[0]!.signProps?.at(-1)?.isValidSign) {
-        throw new Error('Новая подпись не прошла проверку');
-      }
-      const all = [...files, ...(await carryAttorney(folderFor(batch, request)))];
-      if (isAddStampToPdf && isPdfExtension(extname(filePath))) {
-        const title = `Ошибка при проставлении штампа в документ ${filePath}`;
-        const stamp = async () => getFileInfo(await stampInTurn({ filePath, pdfArbitraryArea: imageArea }));
-        await reporting(stepOf('Подпись', title), stamp).then(
-          (copy) => all.push({ ...copy, isFinal: true }),
-          // The document is signed: signed once more, it would have two signatures.
-          (error: ErrorMsg) => (remark = error),
-        );
-      }
-      if (!batch.isEachArchived) return all;
-      const isOnTheWay = batch.archiving || batch.isDeleting;
-      return archiveSigned(batch, all, (isOnTheWay && workDir) || folderFor(batch, request));
-    },
-  );
+  const task = stepOf('Подпись', `Не удалось подписать файл ${basename(filePath)}`);
+  const files = await reporting(task, async () => {
+    const { files, remark: doubt } = await signInTurn({
+      certPkiObject: batch.signer!,
+      filePath,
+      selectedPath: batch.selectedPath,
+      signParams,
+      deleteSourceFiles: batch.isDeleting,
+      willBeEncryptAfterSign: batch.encrypt && !batch.archiving,
+      tmpDirPath: workDir,
+      isResultAnArchive: isResultAnArchive(batch),
+    });
+    remark = doubt && report(doubt, task);
+    // Once it is encrypted, nobody would see that it does not hold.
+    if (batch.encrypt && !files[0]!.signProps?.at(-1)?.isValidSign) {
+      throw new Error('Новая подпись не прошла проверку');
+    }
+    const all = [...files, ...(await carryAttorney(folderFor(batch, request)))];
+    if (isAddStampToPdf && isPdfExtension(extname(filePath))) {
+      const title = `Ошибка при проставлении штампа в документ ${filePath}`;
+      const stamp = async () => getFileInfo(await stampInTurn({ filePath, pdfArbitraryArea: imageArea }));
+      await reporting(stepOf('Подпись', title), stamp).then(
+        (copy) => all.push({ ...copy, isFinal: true }),
+        // The document is signed: signed once more, it would have two signatures.
+        (error: ErrorMsg) => (remark = error),
+      );
+    }
+    if (!batch.isEachArchived) return all;
+    const isOnTheWay = batch.archiving || batch.isDeleting;
+    return archiveSigned(batch, all, (isOnTheWay && workDir) || folderFor(batch, request));
+  });
   const main = files[0]!;
   journalStep({
     operation: 'Подпись',

@@ -57,14 +57,14 @@ export async function signFile(order: SignOrder): Promise<StepResult> {
     const prepared = await prepare(filePath, signParams);
     await signAsyncPromise(prepared.signedData, certPkiObject, filePath);
     const { signature, copy } = await save(prepared, order);
-    const signProps = await getSignProps(signature, filePath, prepared.document ?? filePath);
+    const { signProps, remark } = await checkSaved(signature, prepared, order);
 
     // The source may go only when the new signer's signature holds, which stands last.
     const isDeleted =
       order.deleteSourceFiles &&
       signParams.signType !== 'detached' &&
       signature !== filePath &&
-      signProps.at(-1)?.isValidSign === true;
+      signProps?.at(-1)?.isValidSign === true;
     const files: ResultFileInfo[] = [
       { ...(await getFileInfo(signature)), signProps, isFinal: !order.willBeEncryptAfterSign },
     ];
@@ -75,9 +75,27 @@ export async function signFile(order: SignOrder): Promise<StepResult> {
       files.push({ ...(await getFileInfo(prepared.document)), isOriginalFile: true });
     }
     if (copy) files.push(await getFileInfo(copy));
-    return { files };
+    return { files, remark };
   } catch (error) {
     throw asErrorMsg(error, 'signFile', { title: `Не удалось подписать файл ${basename(filePath)}` });
+  }
+}
+
+/**
+ * A signature that lies with the user already is made, even when nobody can tell what it is worth: whoever heard of a failure
+ * would sign once more.
+ */
+async function checkSaved(
+  signature: string,
+  { document }: Prepared,
+  { filePath, tmpDirPath }: SignOrder,
+): Promise<Pick<ResultFileInfo, 'signProps'> & Pick<StepResult, 'remark'>> {
+  try {
+    return { signProps: await getSignProps(signature, filePath, document ?? filePath) };
+  } catch (error) {
+    if (tmpDirPath) throw error;
+    const title = `Не удалось проверить подпись для файла ${basename(filePath)}`;
+    return { remark: asErrorMsg(error, 'signFile', { title }) };
   }
 }
 

@@ -17,7 +17,11 @@ export function useInvalidQuestion(onTaken: (certificate: PkiItem) => void): {
         showDialog={doubtful !== undefined}
         closeDialog={() => setDoubtful(undefined)}
         title="Предупреждение"
-        messages={['Выбранный сертификат недействителен.', 'Использовать сертификат?']}
+        messages={[
+          'Выбранный сертификат недействителен.',
+          ...(doubtful?.reason ? [`${doubtful.reason}.`] : []),
+          'Использовать сертификат?',
+        ]}
         successText="Добавить"
         successAction={() => take(doubtful!)}
         failureText="Отмена"
