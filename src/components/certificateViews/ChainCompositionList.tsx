@@ -9,7 +9,7 @@ const List = styled('ol')(({ theme: { look, palette, typography } }) => ({
   listStyle: 'none',
   margin: 0,
   padding: 0,
-  '& li': { position: 'relative', display: 'flex', gap: 12, paddingBottom: 16 },
+  '& li': { position: 'relative', display: 'flex', alignItems: 'flex-start', gap: 12, paddingBottom: 16 },
   '& li:last-child': { paddingBottom: 0 },
   // From this picture to the next one.
   '& li:not(:last-child)::before': {

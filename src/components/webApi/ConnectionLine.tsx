@@ -11,6 +11,7 @@ const Line = styled('div')(({ theme: { palette, typography } }) => ({
   gap: 10,
   '& > svg': { flexShrink: 0 },
   '& > div': { minWidth: 0, overflowWrap: 'anywhere' },
+  '& .broken': { color: palette.error.main },
   '& .reason': { color: palette.text.secondary },
 }));
 

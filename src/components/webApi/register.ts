@@ -1,6 +1,10 @@
 import { loadTrustedServices } from '../../store/webApi/allowedServices';
+import { endCommand, receiveQuestion } from '../../store/webApi/questions';
 import { webApiActions, webApiSlice } from '../../store/webApi/webApiSlice';
 import type { Area } from '../shell/area';
+import { ApiAccessConsentDialog } from './ApiAccessConsentDialog';
+import { DiagnosticsConsentDialog } from './DiagnosticsConsentDialog';
+import { LocalApiApprovalDialog } from './LocalApiApprovalDialog';
 import { TrustedServiceEditForm } from './TrustedServiceEditForm';
 
 const { changeTrustedServiceDraft } = webApiActions;
@@ -23,6 +27,8 @@ const webApi: Area = {
       remove: (_, { key }) => changeTrustedServiceDraft({ key, serviceDraft: { signCertificate: null } }),
     },
   },
+  dialogs: [LocalApiApprovalDialog, ApiAccessConsentDialog, DiagnosticsConsentDialog],
+  channels: { APIParams: receiveQuestion, commandOver: endCommand },
   service: { name: 'Документы', routes: ['trustedServiceSettings'] },
   start: loadTrustedServices,
 };

@@ -2,12 +2,15 @@ import { createSlice } from '@reduxjs/toolkit';
 import { isSameCertificate } from '../../shared/certificateLists';
 import type { PkiItem } from '../../types/pkiItem';
 import type { TrustedServiceRecord } from '../../types/trustedService';
+import type { APIParams } from '../../types/webApi';
 import { certificateRemoved } from '../certificateRemoved';
 import { deleteTabData } from '../deleteTabData';
 import { reducerOf as by } from '../reducerOf';
 
-/** Web services that may ask for signatures. */
+/** What web services and programs on this computer want, and which services may ask for signatures. */
 export interface WebApiState {
+  /** What has no answer yet, the oldest first. Each stands in a dialog or has a tab of its own. */
+  questions: readonly APIParams[];
   /** As stored. */
   trustedServices: readonly TrustedServiceRecord[];
   /** The copies that are being edited, by the key of their tabs "/trustedServiceSettings/:torgi.example:8443". */
@@ -20,7 +23,7 @@ declare module '../state' {
   }
 }
 
-const initialState: WebApiState = { trustedServices: [], trustedServiceDrafts: {} };
+const initialState: WebApiState = { questions: [], trustedServices: [], trustedServiceDrafts: {} };
 
 const signsWith = ({ signCertificate }: TrustedServiceRecord, certificate: PkiItem): boolean =>
   Boolean(signCertificate && isSameCertificate(signCertificate, certificate));
@@ -29,6 +32,12 @@ export const webApiSlice = createSlice({
   name: 'webApi',
   initialState,
   reducers: {
+    addQuestion: by((state: WebApiState, question: APIParams) => {
+      state.questions = [...state.questions, question];
+    }),
+    removeQuestion: by((state: WebApiState, callbackChannel: string) => {
+      state.questions = state.questions.filter((one) => one.callbackChannel !== callbackChannel);
+    }),
     saveTrustedServices: by((state: WebApiState, services: readonly TrustedServiceRecord[]) => {
       state.trustedServices = services;
     }),

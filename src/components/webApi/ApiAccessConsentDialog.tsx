@@ -1,0 +1,173 @@
+import Button from '@mui/material/Button';
+import { styled } from '@mui/material/styles';
+import Tab from '@mui/material/Tab';
+import Tabs from '@mui/material/Tabs';
+import { type ReactNode, useState } from 'react';
+import { useAppDispatch, useAppSelector } from '../../store/state';
+import { answerCommand } from '../../store/webApi/answers';
+import { selectAsked } from '../../store/webApi/questions';
+import type { AccessAnswer, ApiQuestion } from '../../types/webApi';
+import { ChainCompositionList } from '../certificateViews/ChainCompositionList';
+import { DialogFrame } from '../common/DialogFrame';
+import { Facts } from '../common/Facts';
+import { LinkButton } from '../common/LinkButton';
+import { PanelSection } from '../common/PanelSection';
+import { StatusIcon } from '../common/Status';
+import { unlessDoubleClick } from '../common/unlessDoubleClick';
+import { SignCertificateEditCard } from '../signProfiles/SignCertificateEditCard';
+import { ConnectionLine, VerdictLine } from './ConnectionLine';
+import { resourceRows } from './resourceRows';
+import { isResourceValid, whyResourceInvalid } from './resourceVerdict';
+import { ServiceOptions } from './ServiceOptions';
+import { SignCertificateTable } from './SignCertificateTable';
+import { ACCESS_TITLE } from './texts';
+
+const WIDTH = 560;
+
+/** Both tabs are as high as the higher one. */
+const Page = styled('div')(({ theme: { palette, typography } }) => ({
+  height: 256,
+  maxHeight: '45vh',
+  overflowY: 'auto',
+  paddingTop: 20,
+  display: 'flex',
+  flexDirection: 'column',
+  gap: 16,
+  '& section > h2': { ...typography.caption, margin: 0, color: palette.text.secondary },
+}));
+
+const Option = ({ title, children }: { readonly title: string; readonly children: ReactNode }) => (
+  <section aria-label={title}>
+    <h2>{title}</h2>
+    {children}
+  </section>
+);
+
+/** Asks whether a web service may use the program, and for what. */
+export function ApiAccessConsentDialog() {
+  const question = useAppSelector((state) => selectAsked(state, 'access'));
+  return question && <Consent key={question.callbackChannel} question={question} />;
+}
+
+type Parameters = Extract<AccessAnswer, { action: true }>['params'];
+
+function Consent({ question }: { readonly question: ApiQuestion<'access'> }) {
+  const dispatch = useAppDispatch();
+  const { cert, chain } = question.question;
+  const [params, setParams] = useState<Parameters>({
+    signCertificate: null,
+    archivedCopy: false,
+    diagnosticBackgroundMode: false,
+    verifySignBackgroundMode: false,
+  });
+  const [tab, setTab] = useState(0);
+  /** Stands in the place of the question. */
+  const [page, setPage] = useState<'certificate' | 'signers'>();
+  const refuse = (): void => void dispatch(answerCommand(question, { action: false }));
+  const back = (): void => setPage(undefined);
+  const signCertificate = params.signCertificate ?? undefined;
+
+  if (page === 'certificate' && cert) {
+    return (
+      <DialogFrame isOpen width={WIDTH} close={refuse} back={back} title="Сертификат ресурса">
+        <CertificateVerdict certificate={cert} />
+        <div style={{ marginTop: 24 }}>
+          <PanelSection title="Сведения о сертификате">
+            <Facts labelWidth={164} rows={resourceRows(cert)} />
+          </PanelSection>
+          <ChainCompositionList certChain={chain} />
+        </div>
+      </DialogFrame>
+    );
+  }
+  if (page === 'signers') {
+    return (
+      <DialogFrame isOpen width={WIDTH} close={refuse} back={back} title="Выбрать сертификат подписи">
+        <SignCertificateTable
+          chosen={signCertificate}
+          choose={(certificate) => {
+            setParams({ ...params, signCertificate: certificate ?? null });
+            back();
+          }}
+        />
+      </DialogFrame>
+    );
+  }
+  return (
+    <DialogFrame
+      isOpen
+      width={WIDTH}
+      close={refuse}
+      title={ACCESS_TITLE}
+      actions={
+        <>
+          <Button variant="outlined" autoFocus onClick={unlessDoubleClick(refuse)}>
+            Отменить
+          </Button>
+          <Button
+            variant="contained"
+            onClick={unlessDoubleClick(() => dispatch(answerCommand(question, { action: true, params })))}
+          >
+            Сохранить
+          </Button>
+        </>
+      }
+    >
+      <b>{question.parsedURL.hostname}</b> запрашивает доступ к Кворвекс ГОСТ. Ресурс сможет обращаться к
+      приложению для выполнения различных операций. Настройки ресурса будут сохранены в сетевом профиле
+      раздела Документы.
+      <Tabs value={tab} onChange={(_event, next: number) => setTab(next)} sx={{ mt: 1 }}>
+        <Tab label="Сведения о ресурсе" />
+        <Tab label="Параметры" />
+      </Tabs>
+      <Page>
+        {tab === 0 ? (
+          <>
+            <ConnectionLine certificate={cert} />
+            <CertificateVerdict certificate={cert}>
+              {cert && (
+                <div>
+                  <LinkButton onClick={() => setPage('certificate')}>Подробнее</LinkButton>
+                </div>
+              )}
+            </CertificateVerdict>
+          </>
+        ) : (
+          <>
+            <SignCertificateEditCard
+              signCertificate={signCertificate}
+              openChangeCertificate={() => setPage('signers')}
+              removeSignCert={() => setParams({ ...params, signCertificate: null })}
+            />
+            <ServiceOptions
+              service={params}
+              change={(changes) => setParams({ ...params, ...changes })}
+              Section={Option}
+            />
+          </>
+        )}
+      </Page>
+    </DialogFrame>
+  );
+}
+
+interface CertificateVerdictProps {
+  readonly certificate: ApiQuestion<'access'>['question']['cert'];
+  readonly children?: ReactNode;
+}
+
+function CertificateVerdict({ certificate, children }: CertificateVerdictProps) {
+  const isValid = isResourceValid(certificate);
+  const reason = whyResourceInvalid(certificate);
+  return (
+    <VerdictLine icon={<StatusIcon status={isValid ? 'good' : 'bad'} size={20} />}>
+      {isValid ? (
+        'Сертификат ресурса действителен'
+      ) : (
+        <div className="broken">{certificate ? 'Сертификат ресурса недействителен' : reason}</div>
+      )}
+      {certificate && reason && <div className="reason">{reason}</div>}
+      {children}
+    </VerdictLine>
+  );
+}

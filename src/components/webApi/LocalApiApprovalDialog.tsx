@@ -1,0 +1,58 @@
+import Button from '@mui/material/Button';
+import { useState } from 'react';
+import { useAppDispatch, useAppSelector } from '../../store/state';
+import { answerCommand } from '../../store/webApi/answers';
+import { selectAsked } from '../../store/webApi/questions';
+import type { ApiQuestion } from '../../types/webApi';
+import { DialogFrame } from '../common/DialogFrame';
+import { TickLine } from '../common/TickLine';
+import { unlessDoubleClick } from '../common/unlessDoubleClick';
+import { ACCESS_TITLE } from './texts';
+
+const COMMANDS: Readonly<Record<string, string>> = {
+  diagnostics: 'Диагностика',
+  signandencrypt: 'Подпись и шифрование',
+  startview: 'Открыть приложение',
+  certrequests: 'Запрос на сертификат',
+  certificates: 'Сертификаты',
+  '': 'Операция не поддерживается?',
+};
+
+const nameOf = (command: string): string => (Object.hasOwn(COMMANDS, command) ? COMMANDS[command]! : command);
+
+/** Asks whether a program on this computer may do what it wants. */
+export function LocalApiApprovalDialog() {
+  const question = useAppSelector((state) => selectAsked(state, 'localApproval'));
+  // Stays while one question follows another, and with it the tick.
+  return question && <Approval question={question} />;
+}
+
+function Approval({ question }: { readonly question: ApiQuestion<'localApproval'> }) {
+  const dispatch = useAppDispatch();
+  const [isLast, setIsLast] = useState(false);
+  const answer = (approve: boolean): void =>
+    void dispatch(answerCommand(question, { approve, areAllLocalAPICallsAllowed: approve && isLast }));
+  return (
+    <DialogFrame
+      isOpen
+      close={() => answer(false)}
+      title={ACCESS_TITLE}
+      actions={
+        <>
+          <Button variant="outlined" autoFocus onClick={unlessDoubleClick(() => answer(false))}>
+            Отменить
+          </Button>
+          <Button variant="contained" onClick={unlessDoubleClick(() => answer(true))}>
+            Разрешить
+          </Button>
+        </>
+      }
+    >
+      <p style={{ margin: '0 0 8px' }}>
+        <b>Стороннее приложение</b> {'запрашивает доступ\u00a0к\u00a0Кворвекс ГОСТ.'}
+      </p>
+      <p style={{ margin: '0 0 16px' }}>Запрашиваемая команда: {nameOf(question.parsedURL.command)}</p>
+      <TickLine label="Больше не спрашивать" checked={isLast} onChange={() => setIsLast(!isLast)} />
+    </DialogFrame>
+  );
+}

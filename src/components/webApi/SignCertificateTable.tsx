@@ -1,0 +1,77 @@
+import { styled } from '@mui/material/styles';
+import { useState } from 'react';
+import { isSameCertificate } from '../../shared/certificateLists';
+import { selectPersonalCertificatesForTrustedService } from '../../store/certificates/lists';
+import { useAppDispatch, useAppSelector } from '../../store/state';
+import { userActions } from '../../store/user/userSlice';
+import type { PkiItem } from '../../types/pkiItem';
+import { CertificateLines } from '../certificateViews/CertificateLines';
+import { SearchField } from '../common/SearchField';
+import type { Column } from '../common/table/column';
+import { DataTable } from '../common/table/DataTable';
+import { useInvalidQuestion } from '../documents/sign/useInvalidQuestion';
+import { EmptyTabPlaceholder } from '../shell/EmptyTabPlaceholder';
+
+const List = styled('div')({
+  display: 'flex',
+  flexDirection: 'column',
+  height: 400,
+  maxHeight: '55vh',
+  margin: '16px -24px 0',
+});
+
+const COLUMNS: readonly Column<PkiItem>[] = [
+  {
+    id: 'subjectFriendlyName',
+    title: 'Владелец сертификата',
+    share: 1,
+    cell: (certificate) => <CertificateLines certificate={certificate} />,
+  },
+];
+const idOf = ({ id }: PkiItem): string => id!;
+/** Its order is kept under this name. */
+const TABLE = 'addTrustedServiceTable';
+
+interface SignCertificateTableProps {
+  readonly chosen: PkiItem | undefined;
+  /** Nothing when the chosen one was clicked again. */
+  readonly choose: (certificate: PkiItem | undefined) => void;
+}
+
+/** The user's own certificates, to choose the one that signs for a web service. */
+export function SignCertificateTable({ chosen, choose }: SignCertificateTableProps) {
+  const dispatch = useAppDispatch();
+  const all = useAppSelector(selectPersonalCertificatesForTrustedService);
+  const sort = useAppSelector(({ user }) => user.sortParams[TABLE]);
+  const [text, setText] = useState('');
+  const { choose: ask, question } = useInvalidQuestion(choose);
+  const found = all.filter(({ subjectFriendlyName = '' }) =>
+    subjectFriendlyName.toLowerCase().includes(text.toLowerCase()),
+  );
+  const isChosen = (certificate: PkiItem): boolean =>
+    chosen !== undefined && isSameCertificate(certificate, chosen);
+  return (
+    <>
+      {/* The focus ring needs room. */}
+      <div style={{ paddingTop: 4 }}>
+        <SearchField autoFocus value={text} onChange={setText} placeholder="Укажите личный сертификат" />
+      </div>
+      <List>
+        <DataTable
+          name={TABLE}
+          label="Сертификаты"
+          columns={COLUMNS}
+          rows={found}
+          idOf={idOf}
+          rowHeight={72}
+          sort={sort}
+          onSort={(data) => dispatch(userActions.changeSortParams({ index: TABLE, data }))}
+          ticked={found.filter(isChosen).map(idOf)}
+          onPick={(certificate) => (isChosen(certificate) ? choose(undefined) : ask(certificate))}
+          empty={<EmptyTabPlaceholder tab="chooseCertificates" rightPanel />}
+        />
+      </List>
+      {question}
+    </>
+  );
+}

@@ -1,0 +1,1 @@
+export const ACCESS_TITLE = 'Доступ к приложению Кворвекс ГОСТ';

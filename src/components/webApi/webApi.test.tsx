@@ -1,0 +1,118 @@
+// @vitest-environment jsdom
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { Provider } from 'react-redux';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { certificatesSlice } from '../../store/certificates/certificatesSlice';
+import { type AppStore, createAppStore } from '../../store/createAppStore';
+import { requestMain } from '../../store/requests/requestMain';
+import { editTrustedService, saveEditedService } from '../../store/webApi/allowedServices';
+import { endCommand, receiveQuestion } from '../../store/webApi/questions';
+import { webApiActions, webApiSlice } from '../../store/webApi/webApiSlice';
+import type { PkiItem } from '../../types/pkiItem';
+import type { ApiQuestionKind, ApiQuestions, APIParams } from '../../types/webApi';
+import { AppTheme } from '../theme/AppTheme';
+import { ApiAccessConsentDialog } from './ApiAccessConsentDialog';
+import { DiagnosticsConsentDialog } from './DiagnosticsConsentDialog';
+import { LocalApiApprovalDialog } from './LocalApiApprovalDialog';
+
+vi.mock('../../store/requests/requestMain', () => ({ requestMain: vi.fn() }));
+vi.mock('../../store/requests/invokeBackend', () => ({
+  replyToBackendListener: (callId: string, params: unknown) => answers.push([callId, params]),
+}));
+
+const answers: [string, unknown][] = [];
+let store: AppStore;
+
+const ask = <K extends ApiQuestionKind>(
+  kind: K,
+  key: string,
+  question: Parameters<ApiQuestions[K]>[0],
+  command = 'diagnostics',
+) => {
+  const parsedURL = { command, key, hostname: `https://${key}.example`, isLocal: false };
+  const params = { kind, parsedURL, callbackChannel: `${kind}::${key}`, question } as unknown as APIParams;
+  act(() => void store.dispatch(receiveQuestion(params)));
+};
+const press = (name: string | RegExp, role = 'button') => fireEvent.click(screen.getByRole(role, { name }));
+
+beforeEach(() => {
+  answers.length = 0;
+  vi.mocked(requestMain).mockReset().mockResolvedValue(false);
+  store = createAppStore([webApiSlice, certificatesSlice]);
+  render(
+    <Provider store={store}>
+      <AppTheme>
+        <LocalApiApprovalDialog />
+        <ApiAccessConsentDialog />
+        <DiagnosticsConsentDialog />
+      </AppTheme>
+    </Provider>,
+  );
+});
+afterEach(cleanup);
+
+it('asks one question after the other, and gives each command one answer', () => {
+  ask('localApproval', 'a', {}, 'sendmail');
+  ask('localApproval', 'b', {}, 'constructor');
+  ask('diagnostics', 'c', { diagnosticBackgroundMode: false });
+  screen.getByText(/sendmail/);
+  press('Больше не спрашивать', 'checkbox');
+  press('Разрешить');
+  screen.getByText(/constructor/);
+  fireEvent.keyDown(screen.getByRole('dialog'), { key: 'Escape' });
+  press(/фоновом режиме/, 'checkbox');
+  press('Разрешить');
+  expect(screen.queryByRole('dialog')).toBeNull();
+  expect(answers).toEqual([
+    ['localApproval::a', { approve: true, areAllLocalAPICallsAllowed: true }],
+    ['localApproval::b', { approve: false, areAllLocalAPICallsAllowed: false }],
+    ['diagnostics::c', { action: true, diagnosticBackgroundMode: true }],
+  ]);
+});
+
+it('takes a question back when nobody waits for its answer any more', () => {
+  ask('access', 'a', { chain: [] });
+  ask('access', 'b', { chain: [] });
+  act(() => void store.dispatch(endCommand('a')));
+  screen.getByText('https://b.example');
+  expect(answers).toEqual([]);
+});
+
+it.each<[string, PkiItem | undefined, string, string]>([
+  [
+    'valid',
+    { status: true, notAfter: '2999-01-01' },
+    'Соединение защищено',
+    'Сертификат ресурса действителен',
+  ],
+  ['expired', { status: true, notAfter: '2001-01-01' }, 'Соединение не защищено', 'Срок действия'],
+  ['refused', { status: false, reason: 'Отозван' }, 'Соединение не защищено', 'Отозван'],
+  ['missing', undefined, 'Соединение не защищено', 'У ресурса отсутствует сертификат сервера'],
+])('says what a %s certificate of a service means, before it is allowed', (_, cert, ...texts) => {
+  ask('access', 'a', { cert, chain: [] });
+  for (const text of texts) screen.getByText(new RegExp(text));
+  press('Параметры', 'tab');
+  press('Создать копию в Архиве', 'checkbox');
+  press('Сохранить');
+  expect(answers).toMatchObject([
+    ['access::a', { action: true, params: { archivedCopy: true, diagnosticBackgroundMode: false } }],
+  ]);
+});
+
+it('saves what was changed of a service, but not the certificate that it had when the tab was opened', async () => {
+  const certificate = { hash: 'old', x509: 'old' };
+  store.dispatch(editTrustedService({ id: 3, name: 'https://a.example:8443', certificate }));
+  const key = 'a.example:8443';
+  const route = `/trustedServiceSettings/:${key}`;
+  store.dispatch(webApiActions.changeTrustedServiceDraft({ key, serviceDraft: { archivedCopy: true } }));
+  vi.mocked(requestMain).mockResolvedValueOnce({ errorMsgs: [{ title: 'Нет места' }] });
+  expect(await store.dispatch(saveEditedService(route))).toBe(false);
+  vi.mocked(requestMain).mockResolvedValueOnce({ data: {} });
+  expect(await store.dispatch(saveEditedService(route))).toBe(true);
+  expect(requestMain).toHaveBeenNthCalledWith(2, 'saveTrustedService', {
+    id: 3,
+    name: 'https://a.example:8443',
+    archivedCopy: true,
+    signCertificate: null,
+  });
+});

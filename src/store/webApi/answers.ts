@@ -1,0 +1,30 @@
+import type { ApiAnswer, APIParams, ApiQuestion, ApiQuestionKind } from '../../types/webApi';
+import { replyToBackendListener } from '../requests/invokeBackend';
+import type { AppThunk } from '../state';
+import { webApiActions } from './webApiSlice';
+
+/** What is answered when the user closes a dialog or a tab. */
+const REFUSALS: { readonly [K in ApiQuestionKind]: ApiAnswer<K> } = {
+  localApproval: { approve: false, areAllLocalAPICallsAllowed: false },
+  access: { action: false },
+  diagnostics: { action: false },
+  signAndEncrypt: { resultFiles: [], isCanceled: true },
+  verify: { resultFiles: [], isCanceled: true },
+  importCertificate: { isCanceled: true },
+  exportCertificates: { certs: [], isCanceled: true },
+  showCertificate: {},
+  certificateRequest: { isCanceled: true },
+};
+
+/** Answers a command that waits. It gets one answer: whatever is said after that goes nowhere. */
+export const answerCommand =
+  <K extends ApiQuestionKind>(question: ApiQuestion<K>, answer: ApiAnswer<K>): AppThunk =>
+  (dispatch, getState) => {
+    const { callbackChannel } = question;
+    if (!getState().webApi.questions.some((one) => one.callbackChannel === callbackChannel)) return;
+    dispatch(webApiActions.removeQuestion(callbackChannel));
+    replyToBackendListener(callbackChannel, answer);
+  };
+
+export const refuseCommand = (question: APIParams): AppThunk =>
+  answerCommand(question, REFUSALS[question.kind]);
