@@ -79,4 +79,7 @@ it('a tooltip waits until the pointer rests, also when asked not to, and goes wi
   fireEvent.pointerDown(screen.getByRole('button'));
   pass(1000);
   expect(screen.queryByRole('tooltip')).toBeNull();
+  fireEvent.pointerLeave(screen.getByRole('button'));
+  pass(1000);
+  expect(screen.queryByRole('tooltip')).toBeNull();
 });
