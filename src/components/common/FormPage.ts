@@ -8,6 +8,7 @@ export const FormPage = styled('form')(({ theme: { look, palette } }) => ({
   container: 'form / inline-size',
   borderTop: `1px solid ${look.line.soft}`,
   backgroundColor: palette.background.paper,
+  '&[hidden]': { display: 'none' },
   '& section': {
     padding: `7px 24px 8px ${look.size.textStart}px`,
     borderBottom: `1px solid ${look.line.soft}`,

@@ -1,5 +1,5 @@
 import { BookUser, IdCard, MousePointerClick, Users } from 'lucide-react';
-import { restoreAddressBook } from '../../store/contacts/addressBooks';
+import { leaveMissingBook, restoreAddressBook } from '../../store/contacts/addressBooks';
 import { CONTACTS_ROUTE, selectShownGroup } from '../../store/contacts/contactLists';
 import { contactsActions, contactsSlice } from '../../store/contacts/contactsSlice';
 import { openNewContact } from '../../store/contacts/contactTabs';
@@ -24,8 +24,8 @@ import { ContactChoice } from './tree/ContactChoice';
 
 const start = (): AppThunk<Promise<void>> => async (dispatch) => {
   void dispatch(loadTableLayout());
-  await dispatch(loadAllAddressBooks());
-  await dispatch(restoreAddressBook());
+  await Promise.all([dispatch(restoreAddressBook()), dispatch(loadAllAddressBooks())]);
+  dispatch(leaveMissingBook());
 };
 
 const contacts: Area = {

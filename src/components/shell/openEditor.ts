@@ -8,7 +8,7 @@ interface EditorKind {
   readonly label: string;
   /** The route up to the editor's number. */
   readonly word: string;
-  readonly counter: 'newContactIndex' | 'addMailAccountIndex';
+  readonly counter: 'addMailAccountIndex';
   readonly countOn: () => UnknownAction;
 }
 

@@ -6,7 +6,7 @@ import type { AppThunk, RootState } from '../state';
 import { tellFailure } from '../user/tellFailure';
 import { CONTACTS_ROUTE } from './contactLists';
 import { contactsActions } from './contactsSlice';
-import type { AddressBook } from './contactsState';
+import { type AddressBook, BUILT_IN_BOOK } from './contactsState';
 
 /** Holds the chosen address book of whatever kind. */
 const PARAM = 'ldapAddressBook';
@@ -69,10 +69,16 @@ function readBook(text: string | undefined): AddressBook | undefined {
   }
 }
 
-/** What was chosen before the program was closed, if it is still there. */
-export const restoreAddressBook = (): AppThunk<Promise<void>> => async (dispatch, getState) => {
+/** What was chosen before the program was closed. */
+export const restoreAddressBook = (): AppThunk<Promise<void>> => async (dispatch) => {
   // A failure has been journalled: the built-in book is there always.
   const book = readBook(await loadUserParam(PARAM).catch(() => undefined));
-  if (book && selectAddressBooks(getState()).some((one) => isSameBook(one, book)))
-    dispatch(contactsActions.changeAdressBook(book));
+  if (book) dispatch(contactsActions.changeAdressBook(book));
+};
+
+/** Shows the built-in book in the place of one that has gone. */
+export const leaveMissingBook = (): AppThunk => (dispatch, getState) => {
+  const { choosedAdressBook } = getState().contacts;
+  const isThere = selectAddressBooks(getState()).some((book) => isSameBook(book, choosedAdressBook));
+  if (!isThere) dispatch(contactsActions.changeAdressBook(BUILT_IN_BOOK));
 };

@@ -2,7 +2,7 @@ import type { SyncOrder } from '../../../constants/addressBooks';
 import { saveCardDavBook } from '../../../store/contacts/remoteBooks';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { useTabKey, useTabRoute } from '../../shell/tabPlace';
-import { required } from './fieldChecks';
+import { NAME_FIELD, PASSWORD_FIELD, required, USER_FIELD } from './bookFields';
 import { type BookSections, RemoteBookForm } from './RemoteBookForm';
 import { SYNC_ORDERS, SYNC_PERIODS } from './syncTexts';
 
@@ -10,15 +10,7 @@ type Name =
   'name' | 'serverUrl' | 'username' | 'password' | 'syncOrder' | 'syncPeriod' | 'copyHereNewLocalContacts';
 
 const SECTIONS: BookSections<Name> = {
-  'Адресная книга': [
-    {
-      name: 'name',
-      label: 'Название',
-      placeholder: 'Название адресной книги',
-      width: 640,
-      errorOf: required('Введите название адресной книги'),
-    },
-  ],
+  'Адресная книга': [NAME_FIELD],
   'Сведения о сервере': [
     {
       name: 'serverUrl',
@@ -29,18 +21,10 @@ const SECTIONS: BookSections<Name> = {
     },
   ],
   'Вход в систему': [
+    USER_FIELD,
     {
-      name: 'username',
-      label: 'Имя пользователя',
-      placeholder: 'user@example.ru',
-      errorOf: required('Введите имя пользователя'),
-    },
-    {
-      name: 'password',
-      label: 'Пароль',
-      kind: 'password',
+      ...PASSWORD_FIELD,
       hint: 'Для добавления адресной книги необходимо создать пароль приложения CardDAV в настройках почтового сервиса',
-      errorOf: required('Введите пароль', 255),
     },
   ],
   'Параметры синхронизации': [

@@ -3,22 +3,14 @@ import { saveLdapBook } from '../../../store/contacts/remoteBooks';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import type { LdapProfile } from '../../../types/contacts';
 import { useTabKey, useTabRoute } from '../../shell/tabPlace';
-import { required, wholeNumber } from './fieldChecks';
+import { NAME_FIELD, PASSWORD_FIELD, required, USER_FIELD, wholeNumber } from './bookFields';
 import { type BookSections, RemoteBookForm } from './RemoteBookForm';
 import { CATALOG_UPDATES } from './syncTexts';
 
 type Name = Exclude<keyof LdapProfile, 'id' | 'lastUpdate' | 'syncFailed'> | 'filterMode';
 
 const SECTIONS: BookSections<Name> = {
-  'Адресная книга': [
-    {
-      name: 'name',
-      label: 'Название',
-      placeholder: 'Название адресной книги',
-      width: 640,
-      errorOf: required('Введите название адресной книги'),
-    },
-  ],
+  'Адресная книга': [NAME_FIELD],
   'Сведения о сервере': [
     {
       name: 'serverUrl',
@@ -35,15 +27,7 @@ const SECTIONS: BookSections<Name> = {
       errorOf: wholeNumber(1, 65535, 'Недопустимый порт'),
     },
   ],
-  'Вход в систему': [
-    {
-      name: 'username',
-      label: 'Имя пользователя',
-      placeholder: 'user@example.ru',
-      errorOf: required('Введите имя пользователя'),
-    },
-    { name: 'password', label: 'Пароль', kind: 'password', errorOf: required('Введите пароль', 255) },
-  ],
+  'Вход в систему': [USER_FIELD, PASSWORD_FIELD],
   'Параметры сервера': [
     {
       name: 'waitingTime',

@@ -12,6 +12,7 @@ import { saveEditedContact } from '../../../store/contacts/saveContact';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { userActions } from '../../../store/user/userSlice';
 import { DialogButtonRow } from '../../common/DialogButtonRow';
+import { FormPage } from '../../common/FormPage';
 import { showFirstFault } from '../../common/showFirstFault';
 import { Toolbar } from '../../common/Toolbar';
 import { useTabKey, useTabRoute } from '../../shell/tabPlace';
@@ -36,13 +37,8 @@ const Page = styled('div')(({ theme: { look, palette } }) => ({
   flexDirection: 'column',
   backgroundColor: palette.background.paper,
   '& > .pages': { flexShrink: 0, paddingLeft: look.size.textStart },
-  '& > form, & > .certificates': {
-    flex: 1,
-    minHeight: 0,
-    overflowY: 'auto',
-    container: 'form / inline-size',
-    '&[hidden]': { display: 'none' },
-  },
+  '& > form': { borderTop: 0, '& section': { paddingBlock: 12 } },
+  '& > .certificates': { flex: 1, minHeight: 0, overflowY: 'auto' },
   '& > .certificates > article': {
     maxWidth: 640,
     margin: `${look.size.panelPadding}px ${look.size.panelPadding}px 0 ${look.size.textStart}px`,
@@ -146,7 +142,7 @@ function ContactEditor() {
           <Tab label="Данные контакта" />
           <Tab label="Сертификат" />
         </Tabs>
-        <form
+        <FormPage
           ref={form}
           id={id}
           noValidate
@@ -159,7 +155,7 @@ function ContactEditor() {
           }}
         >
           <ContactFields {...{ values, errors, change }} />
-        </form>
+        </FormPage>
         {isOnCertificates && (
           <div className="certificates">
             <DraftCertificates />

@@ -16,15 +16,14 @@ import { InputField } from '../../common/InputField';
 import type { ContactForm, FormErrors, ListField, TextField } from './contactForm';
 import { PhoneField } from './PhoneField';
 
-const Sections = styled('div')(({ theme: { look } }) => ({
-  '& > section': {
-    padding: `12px 24px 12px ${look.size.textStart}px`,
-    borderBottom: `1px solid ${look.line.soft}`,
-    '&:last-of-type': { borderBottom: 0 },
-  },
-  '& .entry': { display: 'flex', alignItems: 'flex-start', gap: 4, width: '100%' },
-  '& .entry > .button': { marginTop: 23 },
-}));
+const Entry = styled('div')({
+  display: 'flex',
+  alignItems: 'flex-start',
+  gap: 4,
+  width: '100%',
+  // Beside the field, which has a caption above it.
+  '& > .button': { marginTop: 23 },
+});
 
 /** What is folded away at first. */
 const MORE = ['birthday', 'region', 'city', 'address', 'postIndex', 'note'];
@@ -53,7 +52,7 @@ export function ContactFields({ values, errors, change }: ContactFieldsProps) {
     const last = entries.at(-1)!;
     const isComplete = last !== '' && !last.includes('_') && !errors[`${field}.${entries.length - 1}`];
     return entries.map((value, place) => (
-      <div key={place} className="entry">
+      <Entry key={place}>
         <Field
           label={place === 0 ? label : `${label} ${place + 1}`}
           value={value}
@@ -80,7 +79,7 @@ export function ContactFields({ values, errors, change }: ContactFieldsProps) {
             />
           )}
         </span>
-      </div>
+      </Entry>
     ));
   };
 
@@ -88,7 +87,7 @@ export function ContactFields({ values, errors, change }: ContactFieldsProps) {
   const more = [longDate(values.birthday), getAddress({ postIndex, region, city, address }), values.note];
   const isWrong = MORE.some((field) => errors[field]);
   return (
-    <Sections>
+    <>
       <FormSection title="Личная информация">
         <FieldRow>
           {text('surname', 'Фамилия', 200)}
@@ -157,6 +156,6 @@ export function ContactFields({ values, errors, change }: ContactFieldsProps) {
           />
         </FieldRow>
       </FormSection>
-    </Sections>
+    </>
   );
 }

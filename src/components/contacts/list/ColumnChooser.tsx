@@ -1,12 +1,13 @@
 import Popover from '@mui/material/Popover';
 import { styled } from '@mui/material/styles';
 import Switch from '@mui/material/Switch';
-import { Columns3Cog, GripVertical } from 'lucide-react';
+import { Columns3Cog } from 'lucide-react';
 import { useState } from 'react';
 import { type ContactColumn, swapColumns } from '../../../store/contacts/columns';
 import { saveColumns } from '../../../store/contacts/tableLayout';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { AppIconButton } from '../../common/AppIconButton';
+import { DragGrip } from '../../common/DragGrip';
 
 const List = styled('ul')(({ theme: { look, typography } }) => ({
   ...typography.body2,
@@ -22,7 +23,6 @@ const List = styled('ul')(({ theme: { look, typography } }) => ({
     padding: '0 16px 0 12px',
     '&:hover': { backgroundColor: look.row.hover },
   },
-  '& .grip': { display: 'flex', cursor: 'grab', color: look.icon.quiet },
   '& .title': { flex: 1 },
 }));
 
@@ -54,18 +54,7 @@ export function ColumnChooser() {
       onDragOver={(event) => event.preventDefault()}
       onDrop={() => dragged !== undefined && swap(dragged, id)}
     >
-      <span
-        className="grip"
-        role="button"
-        tabIndex={0}
-        aria-label={`${title}: переместить стрелками вверх и вниз`}
-        onKeyDown={({ key }) => {
-          if (key === 'ArrowUp') swap(id, columns[index - 1]?.id);
-          if (key === 'ArrowDown') swap(id, columns[index + 1]?.id);
-        }}
-      >
-        <GripVertical size={18} />
-      </span>
+      <DragGrip name={title} onStep={(by) => swap(id, columns[index + by]?.id)} />
       <span className="title">{title}</span>
       {name !== 'name' && (
         <Switch

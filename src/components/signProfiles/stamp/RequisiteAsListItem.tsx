@@ -2,7 +2,7 @@ import FormControlLabel from '@mui/material/FormControlLabel';
 import OutlinedInput from '@mui/material/OutlinedInput';
 import { styled } from '@mui/material/styles';
 import Switch from '@mui/material/Switch';
-import { GripVertical, Pencil, X } from 'lucide-react';
+import { Pencil, X } from 'lucide-react';
 import { useState } from 'react';
 import { getPdfCertRequisiteValueByDataKey } from '../../../shared/certificateNames';
 import { showDirectionMarks } from '../../../shared/showDirectionMarks';
@@ -11,6 +11,7 @@ import type { PkiItem } from '../../../types/pkiItem';
 import { AppCheckbox } from '../../common/AppCheckbox';
 import { AppIconButton } from '../../common/AppIconButton';
 import { CutText } from '../../common/CutText';
+import { DragGrip } from '../../common/DragGrip';
 
 const Item = styled('li')(({ theme: { look, palette } }) => ({
   borderBottom: `1px solid ${look.line.soft}`,
@@ -18,7 +19,6 @@ const Item = styled('li')(({ theme: { look, palette } }) => ({
   '& > .line': { display: 'flex', alignItems: 'center', gap: 8, height: look.size.formRow },
   '& .title': { flex: '0 0 124px', color: palette.text.secondary },
   '& .value': { flex: 1 },
-  '& .grip': { display: 'flex', cursor: 'grab', color: look.icon.quiet },
   '& > .editor': { padding: '0 0 12px 26px' },
 }));
 
@@ -64,20 +64,7 @@ export function RequisiteAsListItem({
       onDrop={onDrop}
     >
       <div className="line">
-        {isFree && (
-          <span
-            className="grip"
-            role="button"
-            tabIndex={0}
-            aria-label={`${title}: переместить стрелками вверх и вниз`}
-            onKeyDown={({ key }) => {
-              if (key === 'ArrowUp') onStep(-1);
-              if (key === 'ArrowDown') onStep(1);
-            }}
-          >
-            <GripVertical size={18} />
-          </span>
-        )}
+        {isFree && <DragGrip name={title} onStep={onStep} />}
         <CutText className="title">{title}</CutText>
         <CutText className="value">{showDirectionMarks(value)}</CutText>
         {canEdit && (
