@@ -1,4 +1,4 @@
-import { AddressBookType, SyncOrder } from '../../constants/addressBooks';
+import { AddressBookType, LDAP_POSSIBLE_ATTRIBUTES, SyncOrder } from '../../constants/addressBooks';
 import type { CardDavAccountForm, LdapProfile } from '../../types/contacts';
 import { saveLdapConnectionProfile } from '../requests/contacts';
 import { invokeBackend } from '../requests/invokeBackend';
@@ -8,7 +8,12 @@ import { tellFailure } from '../user/tellFailure';
 import { userActions } from '../user/userSlice';
 import type { NamedBook } from './addressBooks';
 import { CONTACTS_ROUTE } from './contactLists';
-import { reloadCardDavAccounts, reloadCardDavContacts, reloadLdapBooks } from './loadContacts';
+import {
+  reloadCardDavAccounts,
+  reloadCardDavContacts,
+  reloadLdapBooks,
+  reloadLdapContacts,
+} from './loadContacts';
 
 /** Opens the form for one more directory. */
 export const addLdapBook = (): AppThunk => (dispatch, getState) => {
@@ -77,5 +82,15 @@ export const saveCardDavBook = (account: CardDavAccountForm, known?: number): Ap
 export const saveLdapBook = (profile: Partial<LdapProfile>): AppThunk<Promise<boolean>> =>
   savingBook(
     () => saveLdapConnectionProfile({ ...profile, lastUpdate: String(Math.floor(Date.now() / 1000)) }),
-    () => reloadLdapBooks(),
+    (id) => async (dispatch, getState) => {
+      await dispatch(reloadLdapBooks());
+      const stored = getState().contacts.ldapAdressBooks.find((book) => book.id === id);
+      try {
+        if (stored)
+          await invokeBackend('fetchLdap', { ...stored, possibleAttributes: LDAP_POSSIBLE_ATTRIBUTES });
+      } catch (error) {
+        dispatch(tellFailure('global', error));
+      }
+      await Promise.all([dispatch(reloadLdapBooks()), dispatch(reloadLdapContacts())]);
+    },
   );

@@ -10,6 +10,7 @@ import { FormPage } from '../../common/FormPage';
 import { FormSection } from '../../common/FormSection';
 import { InputField } from '../../common/InputField';
 import { PasswordField } from '../../common/PasswordField';
+import { showFirstFault } from '../../common/showFirstFault';
 import { TickLine } from '../../common/TickLine';
 import { useTabRoute } from '../../shell/tabPlace';
 
@@ -77,10 +78,7 @@ export function RemoteBookForm<Name extends string>({ sections, begun, save }: R
     event.preventDefault();
     setChecked(new Set(shown.map(({ name }) => name)));
     if (shown.some(errorOf)) {
-      // The first thing to correct may have been scrolled away.
-      requestAnimationFrame(() =>
-        form.current?.querySelector('.Mui-error')?.scrollIntoView({ block: 'center' }),
-      );
+      showFirstFault(form.current);
       return;
     }
     // Blanks around a password belong to it.

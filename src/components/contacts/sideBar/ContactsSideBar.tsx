@@ -5,16 +5,16 @@ import { selectShownGroup } from '../../../store/contacts/contactLists';
 import { contactsActions } from '../../../store/contacts/contactsSlice';
 import type { ContactsPlace, NestedGroup } from '../../../store/contacts/contactsState';
 import { openNewContact } from '../../../store/contacts/contactTabs';
-import { childGroupsOf, pathAbove } from '../../../store/contacts/groupTree';
+import { childGroupsOf } from '../../../store/contacts/groupTree';
 import type { BookTask } from '../../../store/contacts/saveBookOrGroup';
 import { selectBookName } from '../../../store/contacts/addressBooks';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
-import { ActionMenu, type MenuAction } from '../../common/ActionMenu';
-import { MoreActionsMenu } from '../../common/MoreActionsMenu';
+import { ActionMenu } from '../../common/ActionMenu';
 import { SideBarListItem } from '../../common/SideBarListItem';
 import { BookGroupDialog } from '../books/BookGroupDialog';
 import { BOOK_ICONS } from '../books/bookIcons';
 import { DeleteGroupDialog } from './DeleteGroupDialog';
+import { GroupMenu } from './GroupMenu';
 
 /** Each unit after the one that holds it. */
 const byPath = (a: { readonly path: string }, b: { readonly path: string }): number =>
@@ -31,38 +31,22 @@ export function ContactsSideBar() {
   const [anchor, setAnchor] = useState<HTMLElement | null>(null);
   const [task, setTask] = useState<BookTask>();
   const [doomed, setDoomed] = useState<NestedGroup>();
-  const [open, setOpen] = useState<ReadonlySet<number>>(
-    () => new Set([choosedAdressBook.id, ...pathAbove(shownGroup, nestedGroups)]),
-  );
+  /** Groups that are not as they began: the address book open, all others closed. */
+  const [toggled, setToggled] = useState<ReadonlySet<number>>(new Set());
 
   const BookIcon = BOOK_ICONS[choosedAdressBook.type];
   const isLocal = choosedAdressBook.type === AddressBookType.local;
   const show = (next: ContactsPlace): void => void dispatch(contactsActions.showContacts(next));
+  const isOpen = (id: number): boolean => (id === choosedAdressBook.id) !== toggled.has(id);
   const toggle = (id: number): void => {
-    const next = new Set(open);
+    const next = new Set(toggled);
     if (!next.delete(id)) next.add(id);
-    setOpen(next);
+    setToggled(next);
   };
-
-  const menuOf = (id: number, group?: NestedGroup) => {
-    const entries: readonly MenuAction[] = [
-      { text: 'Создать группу', action: () => setTask({ kind: 'group', parentId: id }) },
-      ...(group
-        ? [
-            {
-              text: 'Редактировать',
-              action: () => setTask({ kind: 'group', id, parentId: group.parentId }),
-            },
-          ]
-        : []),
-      { text: 'Создать контакт', action: () => dispatch(openNewContact({ groupId: id })) },
-      ...(group ? [{ text: 'Удалить', action: () => setDoomed(group) }] : []),
-    ];
-    return <MoreActionsMenu list={entries} />;
-  };
+  const hasGroups = (id: number): boolean => childGroupsOf(id, nestedGroups).length > 0;
 
   const groupsIn = (parentId: number, level: number): readonly ReactNode[] =>
-    open.has(parentId)
+    isOpen(parentId)
       ? childGroupsOf(parentId, nestedGroups).flatMap((group) => [
           <SideBarListItem
             key={group.id}
@@ -70,15 +54,14 @@ export function ContactsSideBar() {
             icon={<Folder />}
             level={level}
             selected={place.kind === 'group' && place.id === group.id}
-            isExpanded={hasGroups(group.id) ? open.has(group.id) : undefined}
+            isExpanded={hasGroups(group.id) ? isOpen(group.id) : undefined}
             onToggle={() => toggle(group.id)}
             clickAction={() => show({ kind: 'group', id: group.id })}
-            clearIcon={menuOf(group.id, group)}
+            clearIcon={<GroupMenu id={group.id} group={group} begin={setTask} remove={setDoomed} />}
           />,
           ...groupsIn(group.id, level + 1),
         ])
       : [];
-  const hasGroups = (id: number): boolean => childGroupsOf(id, nestedGroups).length > 0;
   const folders =
     choosedAdressBook.type === AddressBookType.LDAP
       ? ldapFolders.filter(({ adressBookId }) => adressBookId === choosedAdressBook.id).sort(byPath)
@@ -103,10 +86,10 @@ export function ContactsSideBar() {
         title={bookName}
         icon={<BookIcon />}
         selected={place.kind === 'book'}
-        isExpanded={isLocal && hasGroups(choosedAdressBook.id) ? open.has(choosedAdressBook.id) : undefined}
+        isExpanded={isLocal && hasGroups(choosedAdressBook.id) ? isOpen(choosedAdressBook.id) : undefined}
         onToggle={() => toggle(choosedAdressBook.id)}
         clickAction={() => show({ kind: 'book' })}
-        clearIcon={isLocal && menuOf(choosedAdressBook.id)}
+        clearIcon={isLocal && <GroupMenu id={choosedAdressBook.id} begin={setTask} remove={setDoomed} />}
       />
       {isLocal && groupsIn(choosedAdressBook.id, 1)}
       <SideBarListItem

@@ -1,0 +1,28 @@
+import type { NestedGroup } from '../../../store/contacts/contactsState';
+import { openNewContact } from '../../../store/contacts/contactTabs';
+import type { BookTask } from '../../../store/contacts/saveBookOrGroup';
+import { useAppDispatch } from '../../../store/state';
+import { MoreActionsMenu } from '../../common/MoreActionsMenu';
+
+interface GroupMenuProps {
+  /** Of the address book or group. */
+  readonly id: number;
+  /** Nothing for an address book, which is changed where it is chosen. */
+  readonly group?: NestedGroup;
+  readonly begin: (task: BookTask) => void;
+  readonly remove: (group: NestedGroup) => void;
+}
+
+export function GroupMenu({ id, group, begin, remove }: GroupMenuProps) {
+  const dispatch = useAppDispatch();
+  const addGroup = { text: 'Создать группу', action: () => begin({ kind: 'group', parentId: id }) };
+  const addContact = { text: 'Создать контакт', action: () => dispatch(openNewContact({ groupId: id })) };
+  if (!group) return <MoreActionsMenu list={[addGroup, addContact]} />;
+  const edit = {
+    text: 'Редактировать',
+    action: () => begin({ kind: 'group', id, parentId: group.parentId }),
+  };
+  return (
+    <MoreActionsMenu list={[addGroup, edit, addContact, { text: 'Удалить', action: () => remove(group) }]} />
+  );
+}
