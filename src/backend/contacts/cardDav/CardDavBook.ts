@@ -47,17 +47,23 @@ export class CardDavBook {
     if (this.isFileListing) return this.listFiles();
     const body = { 'd:propfind': { 'd:prop': { ...TAG, 'd:resourcetype': {} } } };
     const found = await this.server.query(this.url, 'PROPFIND', '1', body);
-    return found
+    const cards = found
       .filter(({ props }) => !Object.hasOwn(Object(props?.resourcetype) as object, 'collection'))
-      .map(({ href, props }) => ({ url: this.whole(href!), eTag: tagOf(props?.getetag) }));
+      .map(({ href, props }) => ({ url: this.whole(href), eTag: tagOf(props?.getetag) }))
+      .filter(({ url }) => this.isCard(url));
+    // An empty address book still lists itself. Any other empty list would take all stored contacts away.
+    const isHere = found.some(({ href }) => this.whole(href).replace(/\/?$/, '/') === this.url);
+    if (cards.length === 0 && !isHere) throw this.noList();
+    return cards;
   }
 
   private async listFiles(): Promise<CardMark[]> {
     const response = await this.server.fetch(`${this.url}?op=ls`);
     if (!response.ok) throw this.server.refusal(response);
     const { list } = (await response.json()) as { readonly list?: readonly { readonly fileName: string }[] };
-    if (!Array.isArray(list)) throw new Error(`${new URL(this.url).host} не даёт списка контактов`);
-    return list.map(({ fileName }) => ({ url: this.whole(encodeURIComponent(fileName)), eTag: '' }));
+    if (!Array.isArray(list)) throw this.noList();
+    const urls = list.map(({ fileName }) => this.whole(encodeURIComponent(fileName)));
+    return urls.filter(this.isCard).map((url) => ({ url, eTag: '' }));
   }
 
   /** The texts of cards; one that has gone meanwhile is missing. */
@@ -69,7 +75,7 @@ export class CardDavBook {
     });
     return found.flatMap(({ href, props }) => {
       const vCard = textOf(props?.addressData);
-      return vCard ? [{ url: this.whole(href!), eTag: tagOf(props?.getetag), vCard }] : [];
+      return vCard ? [{ url: this.whole(href), eTag: tagOf(props?.getetag), vCard }] : [];
     });
   }
 
@@ -112,10 +118,14 @@ export class CardDavBook {
   /** The address of a card in the one spelling that all methods give. */
   whole = (url: string): string => cardUrl(url, this.url);
 
+  private isCard = (url: string): boolean => url.startsWith(this.url) && url !== this.url;
+
+  private noList = (): Error => new Error(`${new URL(this.url).host} не даёт списка контактов`);
+
   /** The settings of an account may lead to another book than the one that the card came from. */
   private own(url: string): string {
     const whole = this.whole(url);
-    if (!whole.startsWith(this.url) || whole === this.url)
+    if (!this.isCard(whole))
       throw new Error('Контакт получен из другой адресной книги. Обновите контакты аккаунта');
     return whole;
   }

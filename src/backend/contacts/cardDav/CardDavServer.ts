@@ -15,7 +15,7 @@ export type Access = Pick<CardDavAccount, 'serverUrl' | 'username' | 'password'>
 /** RFC 6352 and its elders, as the client names them. */
 const NAMESPACES = { 'xmlns:d': 'DAV:', 'xmlns:card': 'urn:ietf:params:xml:ns:carddav' };
 
-type Query = Pick<DAVResponse, 'href' | 'status' | 'props'>;
+type Found = Required<Pick<DAVResponse, 'href'>> & Pick<DAVResponse, 'props'>;
 
 /** The server of an account. It may point to any other one: nothing is ever asked there, and nothing sent. */
 export class CardDavServer {
@@ -64,11 +64,11 @@ export class CardDavServer {
     });
     return found
       .filter(({ props }) => Object.hasOwn(Object(props?.resourcetype) as object, 'addressbook'))
-      .map(({ href }) => cardUrl(href!, homeUrl).replace(/\/?$/, '/'));
+      .map(({ href }) => cardUrl(href, homeUrl).replace(/\/?$/, '/'));
   }
 
-  /** What a query tells of each thing. Anything but a list is a failure: it must never look like an empty one. */
-  async query(url: string, method: 'PROPFIND' | 'REPORT', depth: '0' | '1', body: object): Promise<Query[]> {
+  /** What a query tells of each thing that the server gives. Anything but a list is a failure: it must never look like an empty one. */
+  async query(url: string, method: 'PROPFIND' | 'REPORT', depth: '0' | '1', body: object): Promise<Found[]> {
     const [[name, content]] = Object.entries(body) as [[string, object]];
     const answers = await davRequest({
       url,
@@ -78,7 +78,8 @@ export class CardDavServer {
     const [first] = answers;
     if (!(first?.raw as { multistatus?: object } | undefined)?.multistatus)
       throw this.refusal({ status: first?.status ?? 0, statusText: first?.statusText ?? '' });
-    return answers;
+    // For an empty list the client gives one thing without an address.
+    return answers.flatMap(({ href, ok, props }) => (href && ok ? [{ href, props }] : []));
   }
 
   refusal({ status, statusText }: { readonly status: number; readonly statusText: string }): Error {

@@ -1,3 +1,4 @@
+import { type IncomingMessage, request as httpRequest } from 'node:http';
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { readVCards } from '../../../../platform/vcard/readVCards';
 import { textOf } from '../../../../platform/vcard/VCard';
@@ -11,6 +12,8 @@ import { CadrDavAutoSynchronizer } from './CadrDavAutoSynchronizer';
 import { CardDavBook, type ServerCard } from './CardDavBook';
 import { CardDavServer } from './CardDavServer';
 import { PASSWORD, startRadicale, USER } from './radicale.fixture';
+
+vi.hoisted(() => vi.stubEnv('VITE_CARDDAV_FILE_LISTING_MARKER', '#files'));
 
 let server: Awaited<ReturnType<typeof startRadicale>>;
 /** The same address book as another device of the user has it. */
@@ -172,6 +175,55 @@ it('goes on with the address book that it knows when another one comes first', a
   await server.makeBook('a-new-one');
   await download();
   expect(names()).toEqual(['Анна']);
+});
+
+/** The same server, some of whose answers are others. */
+const serverWith = (answer: (request: IncomingMessage) => Promise<string | undefined> | undefined) =>
+  serve(async (request, response) => {
+    const other = await answer(request);
+    if (other !== undefined) return response.writeHead(207, { 'content-type': 'text/xml' }).end(other);
+    const { method, headers, url } = request;
+    return request.pipe(
+      httpRequest(server.url + url, { method, headers }, (reply) =>
+        reply.pipe(response.writeHead(reply.statusCode!, reply.headers)),
+      ),
+    );
+  });
+
+it.each([
+  ['is not allowed', '<response><href>/%D0%B0/book/</href><status>HTTP/1.1 403 No</status></response>'],
+  ['is missing', ''],
+])('takes a list that %s for a failure, not for an empty address book', async (_, content) => {
+  await onPhone('Анна');
+  await download();
+  const serverUrl = await serverWith(async ({ method, url }) =>
+    method === 'PROPFIND' && url!.endsWith('/book/')
+      ? `<multistatus xmlns="DAV:">${content}</multistatus>`
+      : undefined,
+  );
+  dataBase.modifyCardDavAccount({ id: account, serverUrl });
+  await expect(download()).rejects.toMatchObject({
+    text: expect.stringContaining('не даёт списка') as string,
+  });
+  expect(names()).toEqual(['Анна']);
+});
+
+it('puts a new card in the place of one that a server does not let change', async () => {
+  await onPhone('Анна', 'NOTE:старая');
+  const serverUrl = await serverWith(async ({ url }) => {
+    if (!url!.endsWith('?op=ls')) return undefined;
+    const list = (await phone.list()).map((card) => ({ fileName: card.url.slice(phone.url.length) }));
+    return JSON.stringify({ list });
+  });
+  dataBase.modifyCardDavAccount({ id: account, serverUrl: `${serverUrl}#files` });
+  await download();
+  const [{ id }] = stored() as [LocalContact];
+  const [old] = await cardsOnServer();
+  await save({ id, name: 'Аня' });
+  const [card, ...more] = await cardsOnServer();
+  expect([more, card!.url === old!.url, card!.vCard.includes('Аня')]).toEqual([[], false, true]);
+  await download();
+  expect(stored()).toMatchObject([{ id, name: 'Аня', note: 'старая' }]);
 });
 
 it('loses no contact to a server that refuses, is silent or points elsewhere, nor holds others up', async () => {
