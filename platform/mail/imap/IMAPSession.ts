@@ -43,7 +43,7 @@ export class IMAPSession {
   private opening: Promise<ImapClient> | undefined;
   private client: ImapClient | undefined;
   private last: Promise<unknown> = Promise.resolve();
-  /** The UIDVALIDITY under which the caller knows the letters of a folder. */
+  /** The UIDVALIDITY under which the caller knows the letters of a folder; 0 once the server has another one. */
   private readonly known = new Map<string, number>();
 
   constructor(
@@ -122,6 +122,15 @@ export class IMAPSession {
     if (last < first) return [];
     const found = await this.inFolder(path, (client) => listMessages(client, `${first}:${last}`));
     return found.filter(({ uid }) => uid >= first && uid <= last);
+  }
+
+  /** A piece of the letter, shorter where the letter ends. */
+  fetchPieceAsync(path: string, uid: number, start: number, maxLength: number): Promise<Uint8Array> {
+    return this.inFolder(path, async (client) => {
+      const letter = await client.fetchOne(String(uid), { source: { start, maxLength } }, BY_UID);
+      if (!letter) throw gone(client, uid);
+      return letter.source ?? new Uint8Array();
+    });
   }
 
   /** What tells the letter from others; nothing when it is no longer in the folder. */
@@ -250,20 +259,22 @@ export class IMAPSession {
     await this.client?.logout().catch(() => {});
   }
 
+  /** Whether the state of the folder has been asked for, and its letters still have their numbers. */
+  isFolderKnown(path: string): boolean {
+    return Boolean(this.known.get(path));
+  }
+
   private inFolder<T>(path: string, work: (client: ImapClient) => Promise<T>): Promise<T> {
     return this.inTurn(async (client) => {
       const folder = decodeFolderPath(path);
       const isOpen = client.mailbox && client.mailbox.path === folder;
-      const { uidValidity } = isOpen
-        ? (client.mailbox as { uidValidity: bigint })
-        : await client.mailboxOpen(folder);
-      const known = this.known.get(path) ?? Number(uidValidity);
-      this.known.set(path, known);
-      if (known === Number(uidValidity)) return work(client);
-      throw new MailError(
-        'renumbered',
-        `${this.server.hostname}: письма папки ${folder} пронумерованы заново`,
-      );
+      if (!isOpen) {
+        const uidValidity = Number((await client.mailboxOpen(folder)).uidValidity);
+        if (uidValidity !== (this.known.get(path) ?? uidValidity)) this.known.set(path, 0);
+      }
+      if (this.known.get(path) !== 0) return work(client);
+      const { hostname } = this.server;
+      throw new MailError('renumbered', `${hostname}: письма папки ${folder} пронумерованы заново`);
     });
   }
 

@@ -1,5 +1,5 @@
 import { execFileSync, spawn, type ChildProcess } from 'node:child_process';
-import { chmodSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { chmodSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir, userInfo } from 'node:os';
 import { dirname, join } from 'node:path';
 import type { Holder } from '../../crypto/test/openssl';
@@ -61,6 +61,13 @@ export class Dovecot {
       trustedRoots: [],
       ...changes,
     };
+  }
+
+  /** Numbers the letters of an inbox anew, as a server does that was restored. Nobody may be logged in there. */
+  renumber(username: string): void {
+    const mailbox = join(this.folder, 'mail', username);
+    for (const name of readdirSync(mailbox))
+      if (/^dovecot(-uidlist|\.index)/.test(name)) rmSync(join(mailbox, name));
   }
 
   /** What went wrong in the server's own words. */

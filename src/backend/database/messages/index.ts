@@ -45,6 +45,7 @@ export {
   findMovingMessages,
   getMessagesByUids,
   getUnfinishedMessages,
+  getUnsettledMessage,
   getUnsettledMessages,
   markAsKeptHere,
   markAsMoving,

@@ -82,6 +82,14 @@ export const getUnsettledMessages = (store: Store, accountId: number): Unsettled
     { accountId },
   );
 
+/** The same for one letter; nothing when its server holds what the store says. */
+export const getUnsettledMessage = (store: Store, previewId: number): UnsettledMessage | undefined =>
+  store.row(
+    `${UNSETTLED} FROM Preview AS letter LEFT JOIN UnsettledPreview AS mark ON mark.previewId = letter.id
+     WHERE letter.id = ? AND (mark.previewId IS NOT NULL OR (letter.localMessage = 1 AND letter.UID <> 0))`,
+    previewId,
+  );
+
 /** Letters of the Message-ID on their way from or to the folder: what the server shows there may be their copy. */
 export const findMovingMessages = (store: Store, folderId: number, messageId: string): UnsettledMessage[] =>
   store.rows(

@@ -1,0 +1,43 @@
+import { dataBase } from '../../singletons';
+import { placeOf, type ServerPlace } from './placeOf';
+import type { ServerSessions } from './ServerSessions';
+import { settle } from './settle';
+
+/** The last action on each letter that is under way. */
+const underWay = new Map<number, Promise<unknown>>();
+
+async function inTurn<T>(previewId: number, action: () => Promise<T>): Promise<T> {
+  const turn = (underWay.get(previewId) ?? Promise.resolve()).then(action);
+  const ended = turn.catch(() => {});
+  underWay.set(previewId, ended);
+  try {
+    return await turn;
+  } finally {
+    if (underWay.get(previewId) === ended) underWay.delete(previewId);
+  }
+}
+
+/**
+ * Runs an action on a letter: after all earlier ones on it, and once what was cut off of them has been ended. The action is
+ * told where the server has the letter, or nothing when it does not have it.
+ */
+export const onLetter = <T>(
+  sessions: ServerSessions,
+  previewId: number,
+  action: (place: ServerPlace | undefined) => Promise<T>,
+): Promise<T> =>
+  inTurn(previewId, async () => {
+    await settle(sessions, previewId);
+    return action(await placeOf(sessions, previewId));
+  });
+
+/**
+ * Ends all that was cut off of actions on the account's letters. To be called before a synchronisation compares its folders;
+ * gives the failures, each of which is one letter's.
+ */
+export async function settleAccount(sessions: ServerSessions, accountId: number): Promise<unknown[]> {
+  const failures: unknown[] = [];
+  for (const { id } of dataBase.getUnsettledMessages(accountId))
+    await inTurn(id, () => settle(sessions, id)).catch((error: unknown) => failures.push(error));
+  return failures;
+}

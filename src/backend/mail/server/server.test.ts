@@ -1,0 +1,162 @@
+import { describe, expect, it, vi } from 'vitest';
+import { dataBase } from '../../singletons';
+import { useMailServer } from '../mailServer.fixture';
+import { uidOfArrival } from './findAgain';
+import { onLetter, settleAccount } from './onLetter';
+import { placeOf } from './placeOf';
+import { removableLetters } from './removableLetters';
+import { openFolder, serverFolder } from './serverFolders';
+
+type Account = Awaited<ReturnType<ReturnType<typeof useMailServer>['anAccount']>>;
+
+let letters = 0;
+const aLetter = (text = 'Договор'): Buffer =>
+  Buffer.from(`Message-ID: <${++letters}@x>\r\nSubject: x\r\n\r\n${text}\r\n`);
+
+/** A letter that has come into the inbox and was stored; gives its id. */
+async function receive({ accountId, folders, session }: Account, content = aLetter()): Promise<number> {
+  const { uid: UID } = await session.appendMessageAsync('INBOX', { content }, 1);
+  await openFolder(session, serverFolder(folders.INBOX)!);
+  const messageId = /<(.*)>/.exec(content.toString())?.[1] ?? 'made up';
+  const letter = { accountId, folderId: folders.INBOX, UID, messageId, messageValue: { content } };
+  return dataBase.messageSave(letter, false);
+}
+
+const NAMES = ['INBOX', 'Archive', 'Trash'] as const;
+
+/** Where the letter is: its folders on the servers of these accounts, and what the store says. */
+async function whereIs(id: number, ...accounts: Account[]) {
+  const { messageId, folderId, UID, localMessage } = dataBase.getPreviewById(id)!;
+  const onServer: string[] = [];
+  for (const { folders, session } of accounts)
+    for (const name of NAMES)
+      for (const { uid } of await session.findMessagesAsync(name, messageId!, 0))
+        onServer.push(folders[name] === folderId && uid === UID ? `${name}, as stored` : name);
+  return { onServer, localMessage, isSettled: dataBase.getUnsettledMessage(id) === undefined };
+}
+
+describe.each([
+  ['with all extensions', undefined],
+  ['of the oldest kind', 'IMAP4rev1'],
+])('on a server %s', (_, capabilities) => {
+  const { server, anAccount } = useMailServer(capabilities);
+  const settled = { localMessage: 0, isSettled: true };
+
+  it.each([
+    [0, 'INBOX, as stored'],
+    [1, 'Trash, as stored'],
+    [2, 'Trash, as stored'],
+  ])(
+    'a move to another account that was cut off after %i steps leaves the letter once',
+    async (steps, place) => {
+      const [anna, boris] = [await anAccount(`anna${steps}@x`), await anAccount(`boris${steps}@x`)];
+      const id = await receive(anna);
+      const from = (await placeOf(server.sessions, id))!;
+      expect(dataBase.markAsMoving(from, boris.folders.Trash)).toBe(true);
+      const content = await dataBase.getSourceMessage(id);
+      if (steps > 0) await boris.session.appendMessageAsync('Trash', { content }, 1);
+      if (steps > 1) await anna.session.deleteMessageAsync(from.path, from.UID);
+      expect(await settleAccount(server.sessions, anna.accountId)).toEqual([]);
+      expect(await whereIs(id, anna, boris)).toEqual({ ...settled, onServer: [place] });
+    },
+  );
+
+  it('a letter that is kept here from now on goes from the server, unless that has the only copy', async () => {
+    const anna = await anAccount('kept@x');
+    const [kept, lost] = [await receive(anna), await receive(anna)];
+    for (const id of [kept, lost]) dataBase.markAsKeptHere((await placeOf(server.sessions, id))!);
+    await dataBase.deleteMessages(lost);
+    await settleAccount(server.sessions, anna.accountId);
+    expect(await whereIs(kept, anna)).toEqual({ onServer: [], localMessage: 1, isSettled: true });
+    expect(await whereIs(lost, anna)).toEqual({ ...settled, onServer: ['INBOX, as stored'] });
+  });
+
+  it('a letter that was to be put back is on the server once, or here as before', async () => {
+    const anna = await anAccount('back@x');
+    const ids = [await receive(anna), await receive(anna)];
+    for (const id of ids) dataBase.markAsKeptHere((await placeOf(server.sessions, id))!);
+    await settleAccount(server.sessions, anna.accountId);
+    for (const id of ids)
+      dataBase.markAsMoving({ id, folderId: anna.folders.INBOX, UID: 0 }, anna.folders.INBOX);
+    const content = await dataBase.getSourceMessage(ids[0]!);
+    await anna.session.appendMessageAsync('INBOX', { content }, 1);
+    await settleAccount(server.sessions, anna.accountId);
+    expect(await whereIs(ids[0]!, anna)).toEqual({ ...settled, onServer: ['INBOX, as stored'] });
+    expect(await whereIs(ids[1]!, anna)).toEqual({ onServer: [], localMessage: 1, isSettled: true });
+  });
+});
+
+describe('the place of a letter', () => {
+  const { server, anAccount } = useMailServer();
+
+  it('is where the letter itself is, whatever number is stored', async () => {
+    const anna = await anAccount('anna@x');
+    const draft = aLetter();
+    const other = Buffer.concat([draft, Buffer.from('и ещё\r\n')]);
+    const nameless = Buffer.from('Subject: scan\r\n\r\n1\r\n');
+    const ids = [await receive(anna, draft), await receive(anna, other), await receive(anna, nameless)];
+    // The stored numbers are those of other letters, as after a change that was missed.
+    dataBase.run('UPDATE Preview SET UID = UID + 1 WHERE accountId = ?', anna.accountId);
+    const uids = [];
+    for (const id of ids) uids.push((await placeOf(server.sessions, id))?.UID);
+    expect(uids).toEqual([1, 2, 3]);
+    // Some servers only guess how long a letter is.
+    const shown = (await anna.session.identifyMessageAsync('INBOX', 3))!;
+    vi.spyOn(anna.session, 'identifyMessageAsync').mockResolvedValueOnce({ ...shown, size: 999 });
+    vi.spyOn(anna.session, 'findMessagesAsync').mockResolvedValueOnce([]);
+    expect(await placeOf(server.sessions, ids[2]!)).toMatchObject({ UID: 3 });
+    vi.restoreAllMocks();
+    await anna.session.deleteMessageAsync('INBOX', 1);
+    expect(await placeOf(server.sessions, ids[0]!)).toBeUndefined();
+    const moved = await anna.session.moveMessagesAsync('INBOX', 2, 'Trash');
+    const trash = serverFolder(anna.folders.Trash)!;
+    expect(await uidOfArrival(anna.session, trash, { ...moved, uid: 0 }, ids[1]!)).toBe(1);
+  });
+
+  it('is found again after the server has numbered its letters anew; what it knows by itself comes again', async () => {
+    const anna = await anAccount('new@x');
+    const [kept, moving, mirror] = [await receive(anna), await receive(anna), await receive(anna)];
+    dataBase.markAsKeptHere((await placeOf(server.sessions, kept))!);
+    dataBase.markAsMoving((await placeOf(server.sessions, moving))!, anna.folders.Trash);
+    await server.sessions.end();
+    server.dovecot.renumber('new@x');
+    expect(await settleAccount(server.sessions, anna.accountId)).toEqual([]);
+    const session = await server.sessions.of(anna.accountId);
+    const shown = await session.fetchMessagesByUIDAsync('INBOX', 1, 9);
+    expect(shown).toHaveLength(2);
+    expect(dataBase.getPreviewById(kept)).toMatchObject({ UID: 0, localMessage: 1 });
+    expect(shown.map(({ uid }) => uid)).toContain(dataBase.getUidById(moving));
+    expect(dataBase.getPreviewById(mirror)).toBeUndefined();
+  });
+
+  it('is asked for by one action after another', async () => {
+    const anna = await anAccount('turns@x');
+    const id = await receive(anna);
+    const seen: unknown[] = [];
+    const failing = onLetter(server.sessions, id, async (place) => {
+      dataBase.markAsMoving(place!, anna.folders.Trash);
+      await anna.session.moveMessagesAsync(place!.path, place!.UID, 'Trash');
+      throw new Error('cut off');
+    });
+    const next = onLetter(server.sessions, id, async (place) => void seen.push(place?.path));
+    await expect(failing).rejects.toThrow('cut off');
+    await next;
+    expect(seen).toEqual(['Trash']);
+  });
+});
+
+it('lets a synchronisation remove only mirrors that the server no longer shows', () => {
+  const letter = (UID: number, isMirror = 1) =>
+    ({
+      id: UID,
+      folderId: 1,
+      UID,
+      messageId: '',
+      date: null,
+      allFlags: 0,
+      localMessage: 0,
+      isMirror,
+    }) as const;
+  const stored = [letter(1), letter(2), letter(3, 0), letter(10)];
+  expect(removableLetters(stored, new Set([1]), 10)).toEqual([letter(2)]);
+});

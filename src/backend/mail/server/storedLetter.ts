@@ -1,0 +1,50 @@
+import type { IMAPSession } from '../../../../platform/mail/imap/IMAPSession';
+import type { MessageIdentity } from '../../../../platform/mail/imap/types';
+import { beginningOf, wholeOf, type Stretch } from '../../../../platform/mail/mime/LetterSource';
+import { messageIdOf } from '../../../../platform/mail/mime/messageId';
+import { dataBase } from '../../singletons';
+
+/** What a stored letter is known by on its server. */
+export interface StoredLetter {
+  readonly id: number;
+  /** As the letter itself says it: the store makes one up for letters that have none. */
+  readonly messageId: string;
+  /** 0 when the source is not on the device. */
+  readonly size: number;
+  readonly beginning: Buffer;
+}
+
+/** Enough for the header of most letters. */
+const BEGINNING = 1 << 16;
+
+async function sourceOf(id: number): Promise<Stretch> {
+  const file = dataBase.getSourceFile(id);
+  return wholeOf(file ? { file } : { content: await dataBase.getSourceMessage(id) });
+}
+
+export async function readStoredLetter(id: number): Promise<StoredLetter> {
+  const size = await dataBase.getSourceSize(id);
+  const beginning = size > 0 ? await beginningOf(await sourceOf(id), BEGINNING) : Buffer.alloc(0);
+  const stored = dataBase.getMessagePreviewInfoById(id)?.messageId ?? '';
+  const [header = ''] = beginning.toString('latin1').split(/\r?\n\r?\n/, 1);
+  return { id, size, beginning, messageId: size > 0 ? messageIdOf(Buffer.from(header, 'latin1')) : stored };
+}
+
+/** Whether the server shows this letter, and not another version of the same draft. */
+export async function isSameLetter(
+  { messageId, size, beginning }: StoredLetter,
+  shown: MessageIdentity,
+  session: IMAPSession,
+  path: string,
+): Promise<boolean> {
+  if (shown.messageId !== messageId) return false;
+  if (size === 0) return messageId !== '';
+  if (shown.size !== size) {
+    // Some servers only guess sizes: the letter itself ends where it ends.
+    const end = await session.fetchPieceAsync(path, shown.uid, size - 1, 2);
+    if (end.length !== 1) return false;
+  }
+  return (
+    messageId !== '' || beginning.equals(await session.fetchPieceAsync(path, shown.uid, 0, beginning.length))
+  );
+}
