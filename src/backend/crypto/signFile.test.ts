@@ -79,6 +79,11 @@ describe('a detached signature', () => {
     });
     const given = await sign(alone, { originalFile: document });
     expect(given.files[0]!.signProps).toHaveLength(3);
+    // Whoever signed meant another text.
+    aFile('скан.pdf', 'Новая редакция');
+    const text = 'signFile: Документ изменён после подписания';
+    await expect(sign(signature)).rejects.toMatchObject({ text });
+    expect(await operations.getSignProps(signature)).toHaveLength(2);
   });
 });
 

@@ -17,9 +17,11 @@ import {
 import { provideContent } from './detachedContent';
 import { getFileEncoding, type FileEncoding } from './getFileEncoding';
 import { getSignProps } from './getSignProps';
-import { loadAsyncPromise, saveAsyncPromise, signAsyncPromise } from './OstrelCryptoAPI';
+import { membersOf } from './membersOf';
+import { loadAsyncPromise, saveAsyncPromise, signAsyncPromise, verifyAsyncPromise } from './OstrelCryptoAPI';
 import { cadesEnabled, expectProvider } from './provider';
 import { setCadesOrTSPParams } from './setCadesOrTSPParams';
+import { whyBroken } from './signProps/whyBroken';
 
 export interface SignOrder {
   /** The signer's certificate. */
@@ -147,7 +149,18 @@ async function loadSignature(signedData: cms.SignedData, filePath: string, { ori
       text: 'signFile: No sign content',
     });
   }
+  await expectSameDocument(signedData, filePath);
   return { encoding, document };
+}
+
+/** A further signer of another text would spoil the file: no document exists for which all its signatures hold. */
+async function expectSameDocument(signedData: cms.SignedData, filePath: string): Promise<void> {
+  for (const signer of membersOf(signedData.signers())) {
+    // Whatever else is wrong with the others' signatures does not concern the new one.
+    await verifyAsyncPromise(signedData, filePath, undefined, signer).catch(() => {});
+    const check = signer.lastCheck;
+    if (check?.state === 'broken' && check.reason === 'contentChanged') throw new Error(whyBroken(check));
+  }
 }
 
 /** Writes the signature and, in a folder of its own, a copy of the document beside it: both, or neither. */
