@@ -129,7 +129,7 @@ export function ContactFields({ values, errors, change }: ContactFieldsProps) {
         }
       >
         <FieldRow>
-          <FieldFrame label="День рождения" width={200} error={errors.birthday !== undefined}>
+          <FieldFrame label="День рождения" width={180} error={errors.birthday !== undefined}>
             <DateField
               label="День рождения"
               value={values.birthday}
@@ -142,13 +142,13 @@ export function ContactFields({ values, errors, change }: ContactFieldsProps) {
               {errors.birthday && <FieldError text={errors.birthday} />}
             </FormHelperText>
           </FieldFrame>
-          {text('region', 'Регион', 200)}
-          {text('city', 'Город', 200)}
-          {text('address', 'Улица, Дом, Квартира', 480)}
-          {text('postIndex', 'Индекс', 140)}
+          {text('region', 'Регион', 180)}
+          {text('city', 'Город', 180)}
+          {text('address', 'Улица, Дом, Квартира', 420)}
+          {text('postIndex', 'Индекс', 130)}
           <InputField
             label="Заметки"
-            width={640}
+            width={560}
             minRows={3}
             value={values.note}
             error={errors.note}
