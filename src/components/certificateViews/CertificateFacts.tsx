@@ -21,24 +21,31 @@ export function CertificateFacts({
   isCompact = false,
 }: CertificateFactsProps) {
   const [isOpen, setOpen] = useState(isCompact);
+  // It is listed under a certificate of a minute that signs itself: issuer and dates of that mean nothing.
+  const isRequest = certificate.category === 'Request';
+  const validity: readonly (readonly [label: string, value: string])[] = [
+    ['Действителен c', timeInWords(certificate.notBefore)],
+    ['Действителен до', timeInWords(certificate.notAfter)],
+  ];
   return (
     <>
       <PanelSection title="Владелец">
         <Facts labelWidth={labelWidth} rows={subjectRows(certificate)} />
       </PanelSection>
-      <PanelSection title="Издатель">
-        <Facts labelWidth={labelWidth} rows={[['Имя', certificate.issuerFriendlyName ?? '']]} />
-      </PanelSection>
+      {!isRequest && (
+        <PanelSection title="Издатель">
+          <Facts labelWidth={labelWidth} rows={[['Имя', certificate.issuerFriendlyName ?? '']]} />
+        </PanelSection>
+      )}
       <PanelSection title="Сертификат">
         <Facts
           labelWidth={labelWidth}
           rows={[
-            ...(isCompact ? [] : [['Действителен c', timeInWords(certificate.notBefore)] as const]),
-            ['Действителен до', timeInWords(certificate.notAfter)],
-            ...(isOpen ? detailRows(certificate) : []),
+            ...(isRequest ? [] : validity.slice(isCompact ? 1 : 0)),
+            ...(isOpen || isRequest ? detailRows(certificate) : []),
           ]}
         />
-        {!isCompact && <MoreButton isOpen={isOpen} onToggle={() => setOpen(!isOpen)} />}
+        {!isCompact && !isRequest && <MoreButton isOpen={isOpen} onToggle={() => setOpen(!isOpen)} />}
       </PanelSection>
     </>
   );

@@ -42,6 +42,7 @@ export const importCertificate =
         const result = await requestMain('importCertificate', params);
         if (!result) return { state: 'cancelled' };
         if (result.success) {
+          dispatch(tellUnseen(route, order.store, result));
           dispatch(tellOthers(route, result));
           void dispatch(loadCertificates({ isUpdateNeeded: true }));
           return { state: 'imported', file: result };
@@ -108,6 +109,15 @@ const nameOf = ({ itemType, certificate }: ImportedObject): string => {
   const name = `«${/^CN=(.*)$/m.exec(certificate)?.[1]?.trim() ?? certificate}»`;
   return itemType === 'crl' ? `список отзыва ${name}` : name;
 };
+
+/** What goes to another section than the one on the screen without a question would seem not to have come in at all. */
+const tellUnseen =
+  (route: string, section: string, { itemType, certificate = '' }: ImportedFile): AppThunk =>
+  (dispatch) => {
+    const told = (title: string) => dispatch(tellDone(route, { title, operation: 'Импорт сертификата' }));
+    if (itemType === 'crl' && section !== 'CRL') told(`Импортирован ${nameOf({ itemType, certificate })}`);
+    if (itemType === 'pfx' && section !== 'MyAll') told('Импортирован pfx-контейнер');
+  };
 
 /** A file may hold more than the user has thought of. */
 const tellOthers =

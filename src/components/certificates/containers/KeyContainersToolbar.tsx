@@ -4,6 +4,7 @@ import { certificatesActions } from '../../../store/certificates/certificatesSli
 import { installFromContainer, removeContainer } from '../../../store/certificates/keyContainers';
 import { selectCheckedContainers, selectSortedContainers } from '../../../store/certificates/lists';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
+import type { KeyContainer } from '../../../types/certificates';
 import { AppIconButton } from '../../common/AppIconButton';
 import { ConfirmDialog } from '../../common/ConfirmDialog';
 import { TickLine } from '../../common/TickLine';
@@ -22,10 +23,11 @@ export function KeyContainersToolbar() {
   const isPanelShown = useAppSelector(({ certificate }) =>
     Boolean(certificate.showPropertyContainerstsPage[route]),
   );
-  const [isAsking, setIsAsking] = useState(false);
+  /** Stays what the question names, also when the list changes meanwhile. */
+  const [asked, setAsked] = useState<KeyContainer>();
   const [isCertificateToo, setIsCertificateToo] = useState(false);
   const [container] = chosen;
-  const asked = useLast(isAsking ? container : undefined);
+  const shown = useLast(asked);
   const disabled = chosen.length !== 1 || !containers.find(({ id }) => id === selectedId)?.certificate;
   return (
     <Toolbar
@@ -46,7 +48,7 @@ export function KeyContainersToolbar() {
           disabled,
           action: () => void dispatch(installFromContainer(route, container!)),
         },
-        { text: 'Удалить', icon: <Trash2 size={18} />, disabled, action: () => setIsAsking(true) },
+        { text: 'Удалить', icon: <Trash2 size={18} />, disabled, action: () => setAsked(container) },
       ]}
     >
       <AppIconButton
@@ -56,15 +58,15 @@ export function KeyContainersToolbar() {
         clickAction={() => dispatch(certificatesActions.changeShowPropertyContainerstsPage(route))}
       />
       <ConfirmDialog
-        showDialog={isAsking}
-        closeDialog={() => setIsAsking(false)}
+        showDialog={asked !== undefined}
+        closeDialog={() => setAsked(undefined)}
         title="Удаление контейнера"
         messages={[
           'Вы действительно хотите удалить контейнер закрытого ключа?',
-          `Контейнер: ${asked?.friendlyName}`,
+          `Контейнер: ${shown?.friendlyName}`,
         ]}
         successText="Удалить"
-        successAction={() => void dispatch(removeContainer(route, container!, isCertificateToo))}
+        successAction={() => void dispatch(removeContainer(route, asked!, isCertificateToo))}
         failureText="Отмена"
         failureAction={() => {}}
       >

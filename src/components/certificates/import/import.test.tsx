@@ -84,3 +84,17 @@ it('ends without a word when the user gives up, and with one when it fails', asy
   expect(await store.dispatch(importCertificate({ store: 'MY' }))).toEqual({ state: 'failed' });
   expect(Object.values(store.getState().user.errors)).toMatchObject([[{ title: 'Файл повреждён' }]]);
 });
+
+it('tells of a revocation list that goes to a section which is not on the screen', async () => {
+  const list = { success: true, itemType: 'crl', certificate: 'CN=УЦ' } as const;
+  await (
+    await begin('CRL', list)
+  ).ended;
+  expect(store.getState().user.errors).toEqual({});
+  await (
+    await begin('MyAll', list)
+  ).ended;
+  expect(Object.values(store.getState().user.errors)).toMatchObject([
+    [{ title: 'Импортирован список отзыва «УЦ»', isDone: true }],
+  ]);
+});
