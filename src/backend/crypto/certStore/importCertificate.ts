@@ -27,7 +27,7 @@ export async function importCertificate(
     if (file instanceof pki.Certificate) return importCertificates(certStore, { path, ...choice });
     if (file instanceof pki.CRL) {
       subject = 'список отзыва';
-      const [first, ...others] = pki.loadObjects(path).map((object) => place(certStore, object));
+      const [first, ...others] = placeAll(certStore, pki.loadObjects(path));
       return { success: true, ...first!, ...(others.length > 0 && { others }) };
     }
     if (!file) throw new Error((await isDamaged(path)) ? 'Файл повреждён' : UNKNOWN_FORMAT);
@@ -102,7 +102,10 @@ function importCertificates(
   // Whoever signs itself may be trusted when the user says so; a certificate of somebody else never becomes a root.
   const isNoRoot = category === 'ROOT' && !certificate.isSelfSigned;
   handleCertificateImport(certStore, certificate, isNoRoot ? 'CA' : category, container);
-  const others = objects.filter((object) => object !== certificate).map((object) => place(certStore, object));
+  const others = placeAll(
+    certStore,
+    objects.filter((object) => object !== certificate),
+  );
   return {
     success: true,
     itemType: 'cer',
@@ -115,16 +118,21 @@ function importCertificates(
 const containerOf = (certificate: pki.Certificate): string => Csp.getContainerNameByCertificate(certificate);
 
 /** Puts what came along where it belongs. A root is not trusted by that: the user has not been asked about it. */
-function place(certStore: CertStore, object: pki.Certificate | pki.CRL): ImportedObject {
-  if (object instanceof pki.CRL) {
-    certStore.add(object, 'CA');
-    return { itemType: 'crl', certificate: object.issuerName };
-  }
-  const container = containerOf(object);
-  const category = container ? 'MY' : object.isCA ? 'CA' : 'AddressBook';
-  const isKnown = certStore.find({ type: ['CERTIFICATE'], hash: object.thumbprint }).length > 0;
-  if (container || !isKnown) handleCertificateImport(certStore, object, category, container);
-  return { itemType: 'cer', certificate: object.subjectName };
+function placeAll(certStore: CertStore, objects: readonly (pki.Certificate | pki.CRL)[]): ImportedObject[] {
+  // Looked up once: a file may hold a thousand, and the store reads its folders anew after each that is added.
+  const known = new Set(certStore.find({ type: ['CERTIFICATE'] }).map(({ hash }) => hash));
+  return objects.map((object) => {
+    if (object instanceof pki.CRL) {
+      certStore.add(object, 'CA');
+      return { itemType: 'crl', certificate: object.issuerName };
+    }
+    const container = containerOf(object);
+    const category = container ? 'MY' : object.isCA ? 'CA' : 'AddressBook';
+    if (container || !known.has(object.thumbprint)) {
+      handleCertificateImport(certStore, object, category, container);
+    }
+    return { itemType: 'cer', certificate: object.subjectName };
+  });
 }
 
 const STORES: readonly string[] = ['MY', 'AddressBook', 'ROOT', 'CA'] satisfies BestStore[];
