@@ -8,6 +8,7 @@ import type { CardDavAccountForm, LocalContact } from '../../../types/contacts';
 import { contactFunctions } from '../../backendDriver/functions/contacts';
 import { openDataFolder } from '../../dataFolder';
 import { dataBase } from '../../singletons';
+import { cardOfContact } from '../exportContacts';
 import { CadrDavAutoSynchronizer } from './CadrDavAutoSynchronizer';
 import { CardDavBook, type ServerCard } from './CardDavBook';
 import { CardDavServer } from './CardDavServer';
@@ -101,6 +102,8 @@ it('keeps both sides alike, and each side what only it knows', async () => {
     ]),
   );
   expect(lines).not.toContain(' TEL ');
+  // A file that the user exports has all of it, too.
+  expect(cardOfContact(`${id}.cardDav`).map(textOf)).toContain(`data:image/jpeg;base64,${PHOTO}`);
 
   // Contacts without a name are common, and a server refuses them.
   const created = await save({ email: 'kate@x.ru', emailArr: [{ value: 'kate@x.ru' }] });

@@ -1,10 +1,12 @@
 import { Attribute, Change, Client } from 'ldapts';
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { closeServers, serveBytes } from '../../../../platform/http/test/servers';
+import { LDAP_POSSIBLE_ATTRIBUTES } from '../../../constants/addressBooks';
 import type { LdapProfile } from '../../../types/contacts';
 import { openDataFolder } from '../../dataFolder';
 import { logger } from '../../journal';
 import { dataBase } from '../../singletons';
+import { cardOfContact, writeVCards } from '../exportContacts';
 import { directoryUrl } from './Directory';
 import { calculateNearestUpdate, synchronizeAllLdapProfiles } from './LdapProfilesAutoSynchronizer';
 import { pathFromDn } from './paths';
@@ -69,7 +71,8 @@ const again = ({ id }: LdapProfile) =>
 
 it('copies the people of a directory, and later those who have changed', async () => {
   const profile = aProfile();
-  expect(await synchronizeWithLdap(profile)).toBe(MANY + 1);
+  const asked = { ...profile, possibleAttributes: LDAP_POSSIBLE_ATTRIBUTES };
+  expect(await synchronizeWithLdap(asked)).toBe(MANY + 1);
   expect(dataBase.getAllLdapProfiles()).toMatchObject([{ searchBase: BASE }]);
   const anna = dataBase.row<{ id: number }>('SELECT id FROM tblLdapUser WHERE name LIKE ?', 'Иванова%')!;
   expect(dataBase.getLdapContact(anna.id)).toMatchObject({
@@ -78,6 +81,7 @@ it('copies the people of a directory, and later those who have changed', async (
     emailArr: [{ value: 'anna@x.ru' }, { value: 'a@x.ru' }],
     certificates: [{ x509: Buffer.from(CERTIFICATE).toString('base64') }],
   });
+  expect(writeVCards([cardOfContact(anna.id)])).toContain('EMAIL:a@x.ru\r\n');
   expect(dataBase.rows('SELECT name, parent FROM tblLdapFolders').at(-1)).toEqual({
     name: 'ou=Отдел А\\2FБ',
     parent: 'dc=ru/dc=office',
