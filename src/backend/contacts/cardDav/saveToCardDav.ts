@@ -22,7 +22,9 @@ export async function saveNewContactToCardDav(
   const person = { ...contact, UID: contact.UID || uuidv4() };
   const card = await create(await openAccount(account), cardOf(person));
   const info = { ...card, cdAccountId: account.id };
-  return dataBase.saveCardDavContacInfo(LdapContactToAddCardDavContactInfo(info, person));
+  const id = dataBase.saveCardDavContacInfo(LdapContactToAddCardDavContactInfo(info, person));
+  // A download at the same moment may have stored it already.
+  return id || dataBase.getCardDavMarks(account.id).find(({ url }) => url === card.url)!.id;
 }
 
 /** What the record does not name stays as it is. Gives the number of the row, 0 when it has gone meanwhile. */
