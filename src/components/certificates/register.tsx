@@ -2,7 +2,6 @@ import { IdCard, KeyRound, MousePointerClick, ScrollText } from 'lucide-react';
 import { certificatesSlice } from '../../store/certificates/certificatesSlice';
 import { loadCertificates, loadChangedCertificates } from '../../store/certificates/loadCertificates';
 import { requestsSlice } from '../../store/certificates/request/requestsSlice';
-import { cancelRequest } from '../../store/certificates/request/requestTabs';
 import { loadUserTemplates } from '../../store/certificates/request/templates';
 import { selectIsProviderMissing } from '../../store/user/selectors';
 import { CertificatePickerPanel } from '../certificateViews/picker/CertificatePickerPanel';
@@ -71,10 +70,6 @@ const certificates: Area = {
     ],
   },
   channels: { certificatesChanged: loadChangedCertificates },
-  onTabClosed: ({ route, index }) => {
-    if (route === 'certificateRequest') cancelRequest(index);
-    return undefined;
-  },
   start: () => (dispatch) => {
     void dispatch(loadCertificates());
     void dispatch(loadUserTemplates());

@@ -2,6 +2,7 @@ import { bytesToSize } from '../../shared/format';
 import { shortTime } from '../../shared/shortTime';
 import type { DocumentFileEntry } from '../../types/documents';
 import { FileName } from '../common/FileName';
+import { StatusIcon } from '../common/Status';
 import type { Column } from '../common/table/column';
 import { RowName } from '../common/table/RowName';
 import { FileIcon } from './FileIcon';
@@ -27,7 +28,8 @@ export const SIZE: Column<DocumentFileEntry> = {
   minWidth: 100,
   isNumber: true,
   isQuiet: true,
-  cell: ({ size }) => bytesToSize(size),
+  // Files that a web service has named are still on their way.
+  cell: ({ path, size }) => (path ? bytesToSize(size) : <StatusIcon status="working" size={16} />),
 };
 
 /** "Изменено" tells one of the two times of a change: of the content, or of anything about the file. */

@@ -1,8 +1,21 @@
 import { loadTrustedServices } from '../../store/webApi/allowedServices';
+import {
+  addForExport,
+  openCertificateSection,
+  removeFromExport,
+  takesOneForExport,
+} from '../../store/webApi/certificateCommands';
+import { refuseWithTab, selectServiceOfKey } from '../../store/webApi/commandTabs';
+import { receiveFiles } from '../../store/webApi/documentCommands';
 import { endCommand, receiveQuestion } from '../../store/webApi/questions';
 import { webApiActions, webApiSlice } from '../../store/webApi/webApiSlice';
 import type { Area } from '../shell/area';
 import { ApiAccessConsentDialog } from './ApiAccessConsentDialog';
+import {
+  ApiCertificateExportScreen,
+  ApiCertificateImportScreen,
+  ApiCertificateInfoScreen,
+} from './CertificateScreens';
 import { DiagnosticsConsentDialog } from './DiagnosticsConsentDialog';
 import { LocalApiApprovalDialog } from './LocalApiApprovalDialog';
 import { TrustedServiceEditForm } from './TrustedServiceEditForm';
@@ -17,8 +30,28 @@ const webApi: Area = {
       title: (_, key) => key,
       Component: TrustedServiceEditForm,
     },
+    {
+      path: '/APIImportCertificate/:index',
+      title: 'Импорт сертификата',
+      Component: ApiCertificateImportScreen,
+    },
+    {
+      path: '/APIExportCertificate/:index',
+      title: 'Экспорт сертификата',
+      Component: ApiCertificateExportScreen,
+    },
+    {
+      path: '/APICertificateInformation/:index',
+      title: 'Информация о сертификате',
+      Component: ApiCertificateInfoScreen,
+    },
   ],
   certificateOwners: {
+    APIExportCerts: {
+      isSingle: (state, { key }) => takesOneForExport(state, key),
+      add: (certificate, { key }) => addForExport(certificate, key),
+      remove: (certificate, { key }) => removeFromExport([certificate], key),
+    },
     signTrustedService: {
       isSingle: true,
       searchHint: 'Укажите личный сертификат',
@@ -28,7 +61,14 @@ const webApi: Area = {
     },
   },
   dialogs: [LocalApiApprovalDialog, ApiAccessConsentDialog, DiagnosticsConsentDialog],
-  channels: { APIParams: receiveQuestion, commandOver: endCommand },
+  channels: {
+    APIParams: receiveQuestion,
+    apiFiles: receiveFiles,
+    openCertificates: openCertificateSection,
+    commandOver: endCommand,
+  },
+  titleNote: selectServiceOfKey,
+  onTabClosed: refuseWithTab,
   service: { name: 'Документы', routes: ['trustedServiceSettings'] },
   start: loadTrustedServices,
 };

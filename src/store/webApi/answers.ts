@@ -21,8 +21,9 @@ export const answerCommand =
   <K extends ApiQuestionKind>(question: ApiQuestion<K>, answer: ApiAnswer<K>): AppThunk =>
   (dispatch, getState) => {
     const { callbackChannel } = question;
-    if (!getState().webApi.questions.some((one) => one.callbackChannel === callbackChannel)) return;
-    dispatch(webApiActions.removeQuestion(callbackChannel));
+    const open = getState().webApi.questions.find((one) => one.callbackChannel === callbackChannel);
+    if (!open) return;
+    dispatch(webApiActions.removeQuestion(open));
     replyToBackendListener(callbackChannel, answer);
   };
 

@@ -1,7 +1,16 @@
 import type { ApiQuestion, ApiQuestionKind, APIParams } from '../../types/webApi';
 import type { AppThunk, RootState } from '../state';
+import { tabKey } from '../user/routes';
+import { userActions } from '../user/userSlice';
 import { loadTrustedServices } from './allowedServices';
-import { refuseCommand } from './answers';
+import {
+  openExportCommand,
+  openImportCommand,
+  openInformationCommand,
+  openRequestCommand,
+} from './certificateCommands';
+import { selectCommandOfTab } from './commandTabs';
+import { openSignCommand, openVerifyCommand } from './documentCommands';
 import { webApiActions } from './webApiSlice';
 
 type DialogKind = 'localApproval' | 'access' | 'diagnostics';
@@ -21,18 +30,42 @@ export const receiveQuestion =
   (question: APIParams): AppThunk =>
   (dispatch) => {
     dispatch(webApiActions.addQuestion(question));
-    if (IN_DIALOGS.includes(question.kind)) return;
-    // There is no screen for it: nobody is left waiting.
-    dispatch(refuseCommand(question));
+    switch (question.kind) {
+      case 'localApproval':
+      case 'access':
+      case 'diagnostics':
+        return;
+      case 'signAndEncrypt':
+        dispatch(openSignCommand(question));
+        return;
+      case 'verify':
+        dispatch(openVerifyCommand(question));
+        return;
+      case 'importCertificate':
+        dispatch(openImportCommand(question));
+        return;
+      case 'exportCertificates':
+        dispatch(openExportCommand(question));
+        return;
+      case 'showCertificate':
+        dispatch(openInformationCommand(question));
+        return;
+      case 'certificateRequest':
+        dispatch(openRequestCommand(question));
+        return;
+    }
   };
 
 /** Nobody waits for these answers any more. */
 export const endCommand =
   (key: string): AppThunk =>
   (dispatch, getState) => {
-    for (const { parsedURL, callbackChannel } of getState().webApi.questions) {
-      if (parsedURL.key === key) dispatch(webApiActions.removeQuestion(callbackChannel));
+    const { user, webApi } = getState();
+    const tabs = user.userTabs.filter(({ route }) => selectCommandOfTab({ webApi }, route));
+    for (const question of webApi.questions) {
+      if (question.parsedURL.key === key) dispatch(webApiActions.removeQuestion(question));
     }
+    for (const { route } of tabs) if (tabKey(route) === key) dispatch(userActions.closeTab(route));
     // It may have had its service allowed.
     void dispatch(loadTrustedServices());
   };

@@ -2,7 +2,7 @@ import { createSlice } from '@reduxjs/toolkit';
 import { isSameCertificate } from '../../shared/certificateLists';
 import type { PkiItem } from '../../types/pkiItem';
 import type { TrustedServiceRecord } from '../../types/trustedService';
-import type { APIParams } from '../../types/webApi';
+import type { APIParams, ApiFiles, UploadedApiFile } from '../../types/webApi';
 import { certificateRemoved } from '../certificateRemoved';
 import { deleteTabData } from '../deleteTabData';
 import { reducerOf as by } from '../reducerOf';
@@ -11,6 +11,10 @@ import { reducerOf as by } from '../reducerOf';
 export interface WebApiState {
   /** What has no answer yet, the oldest first. Each stands in a dialog or has a tab of its own. */
   questions: readonly APIParams[];
+  /** What a command has brought to be signed or checked, by its key. */
+  serviceFiles: Record<string, readonly UploadedApiFile[]>;
+  /** What the user has chosen to hand over to a service, by the key of its command. */
+  exportedCertificates: Record<string, readonly PkiItem[]>;
   /** As stored. */
   trustedServices: readonly TrustedServiceRecord[];
   /** The copies that are being edited, by the key of their tabs "/trustedServiceSettings/:torgi.example:8443". */
@@ -23,7 +27,13 @@ declare module '../state' {
   }
 }
 
-const initialState: WebApiState = { questions: [], trustedServices: [], trustedServiceDrafts: {} };
+const initialState: WebApiState = {
+  questions: [],
+  serviceFiles: {},
+  exportedCertificates: {},
+  trustedServices: [],
+  trustedServiceDrafts: {},
+};
 
 const signsWith = ({ signCertificate }: TrustedServiceRecord, certificate: PkiItem): boolean =>
   Boolean(signCertificate && isSameCertificate(signCertificate, certificate));
@@ -35,9 +45,19 @@ export const webApiSlice = createSlice({
     addQuestion: by((state: WebApiState, question: APIParams) => {
       state.questions = [...state.questions, question];
     }),
-    removeQuestion: by((state: WebApiState, callbackChannel: string) => {
+    removeQuestion: by((state: WebApiState, { callbackChannel, parsedURL }: APIParams) => {
       state.questions = state.questions.filter((one) => one.callbackChannel !== callbackChannel);
+      delete state.serviceFiles[parsedURL.key];
+      delete state.exportedCertificates[parsedURL.key];
     }),
+    saveServiceFiles: by((state: WebApiState, { key, files }: ApiFiles) => {
+      state.serviceFiles[key] = files;
+    }),
+    chooseForExport: by(
+      (state: WebApiState, { key, certificates }: { key: string; certificates: readonly PkiItem[] }) => {
+        state.exportedCertificates[key] = certificates;
+      },
+    ),
     saveTrustedServices: by((state: WebApiState, services: readonly TrustedServiceRecord[]) => {
       state.trustedServices = services;
     }),

@@ -17,7 +17,8 @@ interface CertificateChipProps {
   readonly certificate: PkiItem;
   /** Files are encrypted for its owner: that takes a key of the national standard. */
   readonly isRecipient?: boolean;
-  readonly remove: () => void;
+  /** Nothing for one that somebody else has chosen. */
+  readonly remove: (() => void) | undefined;
 }
 
 /** A chosen certificate. What is wrong with it is red, and told under the pointer. */

@@ -2,6 +2,7 @@ import { styled } from '@mui/material/styles';
 import { documentsActions } from '../../../store/documents/documentsSlice';
 import { openStampSettings } from '../../../store/documents/stamp/openStampSettings';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
+import { selectFixedSettings } from '../../../store/webApi/commandTabs';
 import type { ProcessSettings } from '../../../types/documents';
 import { EncryptionParamsEditor } from '../../signProfiles/EncryptionParamsEditor';
 import { SignParamsEditor } from '../../signProfiles/SignParamsEditor';
@@ -23,6 +24,7 @@ export function OperationSettings() {
   const settings = useAppSelector(({ documents }) => documents.processProps[index]) ?? {};
   const operations = useAppSelector(({ documents }) => documents.processOperations[index]);
   const platform = useAppSelector(({ user }) => user.aboutInfo.systemInfo.platform);
+  const fixed = useAppSelector((state) => selectFixedSettings(state, index));
   const change = (changes: ProcessSettings): void => {
     dispatch(documentsActions.changeProcessSettings({ index, ...changes }));
   };
@@ -40,6 +42,10 @@ export function OperationSettings() {
           signatureExtension={settings.signatureExtension}
           separateArchivesForSignResults={settings.separateArchivesForSignResults}
           isAddStampToPdf={settings.isAddStampToPdf}
+          disabledSignStandard={Boolean(fixed.signatureStandard)}
+          disabledSignatureEncoding={Boolean(fixed.signatureEncoding)}
+          disabledSignType={Boolean(fixed.signType)}
+          disabledSignatureExtension={Boolean(fixed.signatureExtension)}
           handleChangeSignStandard={(value) => change({ signatureStandard: value })}
           handleChangeSignEncoding={(value) => change({ signatureEncoding: value })}
           handleChangeSignType={(value) => change({ signType: value })}
@@ -55,6 +61,7 @@ export function OperationSettings() {
         <TimestampSettingsForm
           signatureStandard={signatureStandard}
           settings={settings.settingsCAdES}
+          disabled={fixed.settingsCMS?.timestampOnSign || fixed.settingsCMS?.timestampOnData}
           saveSettings={(settingsCAdES) => change({ settingsCAdES })}
           processProps={settings}
         />
@@ -64,6 +71,8 @@ export function OperationSettings() {
           encryptionAlgorithm={settings.encryptionAlgorithm}
           fileEncoding={settings.fileEncoding}
           deleteSourceFiles={settings.deleteSourceFiles}
+          disabledEncryptionAlgorithm={Boolean(fixed.encryptionAlgorithm)}
+          disabledFileEncoding={Boolean(fixed.fileEncoding)}
           handleChangeEncryptionAlgorithm={(value) => change({ encryptionAlgorithm: value })}
           handleChangeFileEncoding={(value) => change({ fileEncoding: value })}
           handleChangeSourceFileDeleting={() => dispatch(documentsActions.changeSourceFileDeleting(index))}

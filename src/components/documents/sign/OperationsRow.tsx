@@ -5,6 +5,7 @@ import { ChevronDown, ChevronUp } from 'lucide-react';
 import { documentsActions } from '../../../store/documents/documentsSlice';
 import { selectDefaultProfile } from '../../../store/signProfiles/signProfilesSlice';
 import { type AppThunk, useAppDispatch, useAppSelector } from '../../../store/state';
+import { selectCommandOfTab } from '../../../store/webApi/commandTabs';
 import { useTabRoute } from '../../shell/tabPlace';
 import { FormRow } from './FormRow';
 
@@ -36,6 +37,7 @@ export function OperationsRow({ areSettingsOpen, toggleSettings }: OperationsRow
   const dispatch = useAppDispatch();
   const route = useTabRoute();
   const operations = useAppSelector(({ documents }) => documents.processOperations[route]);
+  const isOrdered = useAppSelector((state) => selectCommandOfTab(state, route) !== undefined);
   const Chevron = areSettingsOpen ? ChevronUp : ChevronDown;
   return (
     <FormRow
@@ -65,6 +67,8 @@ export function OperationsRow({ areSettingsOpen, toggleSettings }: OperationsRow
         <FormControlLabel
           key={operation}
           label={label}
+          // A service gets what it has asked for.
+          disabled={isOrdered}
           control={<Switch checked={Boolean(operations?.[operation])} sx={{ mr: 1 }} />}
           onChange={() => dispatch(toggle(route, operation))}
           sx={{ m: 0, mr: 3, color: operations?.[operation] ? undefined : 'text.secondary' }}

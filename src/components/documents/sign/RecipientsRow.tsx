@@ -7,6 +7,7 @@ import { certificatesActions } from '../../../store/certificates/certificatesSli
 import { selectRecipients } from '../../../store/certificates/lists';
 import { documentsActions } from '../../../store/documents/documentsSlice';
 import { type AppThunk, useAppDispatch, useAppSelector } from '../../../store/state';
+import { selectFixedSettings } from '../../../store/webApi/commandTabs';
 import { withoutCertificates } from '../../../shared/certificateLists';
 import type { PkiItem } from '../../../types/pkiItem';
 import { useTabRoute } from '../../shell/tabPlace';
@@ -47,8 +48,13 @@ export function RecipientsRow() {
         key={certificate.hash ?? certificate.id}
         certificate={certificate}
         isRecipient
-        remove={() =>
-          dispatch(documentsActions.changeEncryptCertificates({ index: route, removeCert: certificate }))
+        remove={
+          isFixed
+            ? undefined
+            : () =>
+                dispatch(
+                  documentsActions.changeEncryptCertificates({ index: route, removeCert: certificate }),
+                )
         }
       />
     )),
@@ -63,6 +69,9 @@ export function RecipientsRow() {
     )),
   ];
   const isCompact = !isOpen && chips.length > MOST_CHIPS;
+  const isFixed = useAppSelector((state) =>
+    Boolean(selectFixedSettings(state, route).encryptCertificates?.length),
+  );
   const showAll = (): void => {
     dispatch(
       certificatesActions.changeSettingsCertificatesPanel({
@@ -89,7 +98,7 @@ export function RecipientsRow() {
               onClick={() => setIsOpen(true)}
             />
           ) : (
-            <CertificateSearch certificates={offered} choose={ask} showAll={showAll} />
+            !isFixed && <CertificateSearch certificates={offered} choose={ask} showAll={showAll} />
           )}
           {question}
         </FormRow>

@@ -4,6 +4,7 @@ import { Folder } from 'lucide-react';
 import { documentsActions } from '../../../store/documents/documentsSlice';
 import { requestMain } from '../../../store/requests/requestMain';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
+import { selectFixedSettings } from '../../../store/webApi/commandTabs';
 import { tellFailure } from '../../../store/user/tellFailure';
 import { AppCheckbox } from '../../common/AppCheckbox';
 import { AppIconButton } from '../../common/AppIconButton';
@@ -15,6 +16,7 @@ export function SaveRow({ onChosen }: { readonly onChosen: (folder: string) => v
   const dispatch = useAppDispatch();
   const index = useTabRoute();
   const settings = useAppSelector(({ documents }) => documents.processProps[index]);
+  const isFixed = useAppSelector((state) => Boolean(selectFixedSettings(state, index).pathToSaveFile));
   const save = (pathToSaveFile: string): void => {
     dispatch(documentsActions.changeProcessSettings({ index, pathToSaveFile }));
   };
@@ -43,10 +45,12 @@ export function SaveRow({ onChosen }: { readonly onChosen: (folder: string) => v
       <OutlinedInput
         value={settings?.pathToSaveFile ?? ''}
         placeholder="Папка не указана"
+        disabled={isFixed}
         slotProps={{ input: { 'aria-label': 'Сохранить в' } }}
         endAdornment={
           <AppIconButton
             small
+            disabled={isFixed}
             title="Выбрать путь"
             icon={<Folder size={18} />}
             clickAction={() => void choose()}

@@ -2,6 +2,7 @@ import { certificatesActions } from '../../../store/certificates/certificatesSli
 import { selectSigners } from '../../../store/certificates/lists';
 import { documentsActions } from '../../../store/documents/documentsSlice';
 import { type AppThunk, useAppDispatch, useAppSelector } from '../../../store/state';
+import { selectFixedSettings } from '../../../store/webApi/commandTabs';
 import { objectIsEmpty } from '../../../shared/objects';
 import type { PkiItem } from '../../../types/pkiItem';
 import { useTabRoute } from '../../shell/tabPlace';
@@ -28,6 +29,7 @@ export function SignerRow() {
   // A profile without a certificate holds an empty record.
   const signer = objectIsEmpty(chosen) ? undefined : chosen;
   const { choose: ask, question } = useInvalidQuestion((certificate) => dispatch(choose(route, certificate)));
+  const isFixed = useAppSelector((state) => selectFixedSettings(state, route).signCertificate !== undefined);
   const showAll = (): void => {
     dispatch(
       certificatesActions.changeSettingsCertificatesPanel({
@@ -44,7 +46,11 @@ export function SignerRow() {
       {signer ? (
         <CertificateChip
           certificate={signer}
-          remove={() => dispatch(documentsActions.changeSignCertificate({ index: route, remove: true }))}
+          remove={
+            isFixed
+              ? undefined
+              : () => dispatch(documentsActions.changeSignCertificate({ index: route, remove: true }))
+          }
         />
       ) : (
         <CertificateSearch certificates={signers} choose={ask} showAll={showAll} />

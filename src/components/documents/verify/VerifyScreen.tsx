@@ -6,9 +6,13 @@ import { addToVerifyTab } from '../../../store/documents/verify/takeApart';
 import { toggleNode } from '../../../store/documents/verify/toggleNode';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { selectIsProviderMissing } from '../../../store/user/selectors';
+import { userActions } from '../../../store/user/userSlice';
+import { selectCommandOfTab } from '../../../store/webApi/commandTabs';
+import { answerWithChecks } from '../../../store/webApi/documentCommands';
 import type { DocumentFileEntry } from '../../../types/documents';
 import { FileName } from '../../common/FileName';
-import { SideBySide } from '../../common/layout';
+import { DialogButtonRow } from '../../common/DialogButtonRow';
+import { SideBySide, Stacked } from '../../common/layout';
 import { StatusTag } from '../../common/Status';
 import type { Column } from '../../common/table/column';
 import { RowName } from '../../common/table/RowName';
@@ -62,14 +66,15 @@ export function VerifyScreen() {
   const isPanelShown = useAppSelector(({ user }) => user.showRightPanel);
   const isProviderMissing = useAppSelector(selectIsProviderMissing);
   const selected = useSelectedFile(shown.docs);
+  const command = useAppSelector((state) => selectCommandOfTab(state, route));
   const placeholder = <EmptyTabPlaceholder tab="reverseProcessTab" />;
   if (isProviderMissing) return placeholder;
 
   const addFiles = (files: readonly DocumentFileEntry[]): void => {
     dispatch(addToVerifyTab(route, files));
   };
-  return (
-    <FileDropArea onFiles={addFiles}>
+  const content = (
+    <>
       {shown.docs.length > 0 ? (
         <>
           <VerifyToolbar shown={shown} addFiles={addFiles} />
@@ -100,6 +105,18 @@ export function VerifyScreen() {
       ) : (
         <FileDropZone target="reverse" onFiles={addFiles} />
       )}
-    </FileDropArea>
+    </>
+  );
+  if (!command) return <FileDropArea onFiles={addFiles}>{content}</FileDropArea>;
+  return (
+    <Stacked>
+      {content}
+      <DialogButtonRow
+        cancelAction={() => dispatch(userActions.closeTab(route))}
+        acceptTitle="Отправить"
+        acceptAction={() => dispatch(answerWithChecks(command.parsedURL.key))}
+        disabled={!shown.docs.some(({ signProps }) => signProps?.length)}
+      />
+    </Stacked>
   );
 }

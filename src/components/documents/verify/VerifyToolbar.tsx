@@ -7,6 +7,7 @@ import { openSignTab, openVerifyTab } from '../../../store/documents/openTabs';
 import { saveToFolder } from '../../../store/documents/saveToFolder';
 import { selectCanBeRemoved } from '../../../store/documents/verify/selectCanBeRemoved';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
+import { selectCommandOfTab } from '../../../store/webApi/commandTabs';
 import type { DocumentFileEntry } from '../../../types/documents';
 import { Toolbar } from '../../common/Toolbar';
 import { useTabRoute } from '../../shell/tabPlace';
@@ -25,6 +26,7 @@ export function VerifyToolbar({ shown, addFiles }: VerifyToolbarProps) {
   const chosen = useChosenFiles(shown);
   const { open } = useFileActions(chosen);
   const canBeRemoved = useAppSelector((state) => selectCanBeRemoved(state, route, chosen));
+  const isOrdered = useAppSelector((state) => selectCommandOfTab(state, route) !== undefined);
   const isNothingChosen = chosen.length === 0;
   const order = { files: chosen, parentRoute: route };
   return (
@@ -58,6 +60,8 @@ export function VerifyToolbar({ shown, addFiles }: VerifyToolbarProps) {
         {
           text: 'Добавить файлы',
           icon: <FilePlus size={18} />,
+          // A service hears about its own files.
+          disabled: isOrdered,
           entries: [
             {
               text: 'С компьютера',
@@ -92,7 +96,7 @@ export function VerifyToolbar({ shown, addFiles }: VerifyToolbarProps) {
         {
           text: 'Удалить',
           icon: <Trash2 size={18} />,
-          disabled: !canBeRemoved,
+          disabled: isOrdered || !canBeRemoved,
           action: () =>
             dispatch(
               documentsActions.removeBranchInTree({ fullRoute: route, branchId: chosen.map(({ id }) => id) }),

@@ -1,4 +1,4 @@
-import { FileText, Pencil, Trash2 } from 'lucide-react';
+import { Cloud, FileText, Pencil, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import { chooseProfile, selectChosenProfile } from '../../../store/signProfiles/chooseProfile';
 import { nameOfProfile } from '../../../store/signProfiles/nameOfProfile';
@@ -11,6 +11,7 @@ import {
   nameOfService,
   removeTrustedService,
 } from '../../../store/webApi/allowedServices';
+import { selectCallerOfTab } from '../../../store/webApi/commandTabs';
 import { AppIconButton } from '../../common/AppIconButton';
 import { PanelBody } from '../../common/layout';
 import { LinkButton } from '../../common/LinkButton';
@@ -29,6 +30,8 @@ export function SignProfilesPanel() {
   const route = useTabRoute();
   const { settingsProfile: profiles, defaultProfile } = useAppSelector(({ settings }) => settings);
   const chosen = useAppSelector((state) => selectChosenProfile(state, route));
+  /** Whoever has asked for the tab has settled what is done there. */
+  const caller = useAppSelector((state) => selectCallerOfTab(state, route));
   const [isOpen, setIsOpen] = useState(false);
   /** The profile, or the web service, that is looked at in the place of the list. */
   const [viewed, setViewed] = useState('');
@@ -48,8 +51,14 @@ export function SignProfilesPanel() {
   return (
     <>
       <TopBarButton
-        icon={FileText}
-        label={profiles[chosen] ? nameOfProfile(chosen, profiles[chosen]) : 'Профиль не выбран'}
+        icon={caller ? Cloud : FileText}
+        label={
+          caller
+            ? nameOfService(caller)
+            : profiles[chosen]
+              ? nameOfProfile(chosen, profiles[chosen])
+              : 'Профиль не выбран'
+        }
         onClick={() => {
           setViewed('');
           setIsOpen(true);
@@ -96,8 +105,12 @@ export function SignProfilesPanel() {
           <PanelBody sx={{ px: 0 }}>
             <ProfileList
               profiles={profiles}
-              chosen={chosen}
+              chosen={caller ? '' : chosen}
               choose={(id) => {
+                if (caller) {
+                  setViewed(id);
+                  return;
+                }
                 close();
                 void dispatch(chooseProfile(route, id));
               }}

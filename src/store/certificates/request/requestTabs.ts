@@ -1,11 +1,13 @@
 import type { CertificateRequestParams } from '../../../types/certificates';
-import { invokeBackend, replyToBackendListener } from '../../requests/invokeBackend';
+import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
 import { fullRoute, tabKey } from '../../user/routes';
 import { selectErrorRoute } from '../../user/selectors';
 import { tellDone } from '../../user/tellDone';
 import { tellFailure } from '../../user/tellFailure';
 import { userActions } from '../../user/userSlice';
+import { answerCommand } from '../../webApi/answers';
+import { selectCommand } from '../../webApi/commandTabs';
 import { requestsActions } from './requestsSlice';
 
 export const openCertificateRequest = (): AppThunk => (dispatch, getState) => {
@@ -18,14 +20,6 @@ export const openCertificateRequest = (): AppThunk => (dispatch, getState) => {
   dispatch(requestsActions.changeCertificateRequestTabIndex());
 };
 
-/** A web service that has asked for the request waits under this id; nobody does for the user's own, which are numbered. */
-const answerService = (key: string, answer: unknown): void => {
-  if (!/^\d+$/.test(key)) replyToBackendListener(`certRequests::${key}`, answer);
-};
-
-/** The tab is gone: whoever waits for its request hears that there will be none, unless he has had it by now. */
-export const cancelRequest = (key: string): void => answerService(key, { isCanceled: true });
-
 /**
  * Makes the request or the certificate that a tab describes, and closes the tab. When that fails the tab stays, with all
  * that was typed; "taken" tells that the name of the new key is the reason.
@@ -37,7 +31,8 @@ export const submitRequest =
       const { cert, errorMsgs, isContainerTaken } = await invokeBackend('certificateRequest', params);
       if (!cert && isContainerTaken) return 'taken';
       if (!cert) throw errorMsgs;
-      answerService(tabKey(route), { cert });
+      const command = selectCommand(getState(), 'certificateRequest', tabKey(route));
+      if (command) dispatch(answerCommand(command, { cert }));
       const tab = getState().user.userTabs.find((one) => one.route === route);
       dispatch(userActions.closeTab(route));
       const place = tab?.parentRoute ?? selectErrorRoute(getState());

@@ -83,6 +83,7 @@ export function checkRun(order: RunOrder, place: RunPlace): string | undefined {
       'Папка криптопровайдера недоступна. Проверьте права на папку данных и перезапустите приложение',
     ],
     [files.length === 0, 'Выберите хотя бы один документ'],
+    [files.some(({ path }) => !path), 'Дождитесь загрузки файлов'],
     [!sign && !encrypt && !archiving, 'Выберите хотя бы одну операцию'],
     [place.isFolderMissing, 'Папка для сохранения результатов не найдена'],
     ...(sign ? ofSignature(order, place) : []),

@@ -5,6 +5,7 @@ import { workerReplyName } from '../../../types/messages/envelopes';
 import { type AppStore, createAppStore } from '../../createAppStore';
 import { deleteTabData } from '../../deleteTabData';
 import { signProfilesSlice } from '../../signProfiles/signProfilesSlice';
+import { webApiSlice } from '../../webApi/webApiSlice';
 import { documentsSlice } from '../documentsSlice';
 import type { RunOrder } from './run';
 import { startRun } from './startRun';
@@ -35,7 +36,7 @@ const documents = () => store.getState().documents;
 beforeEach(() => {
   listeners.clear();
   call = undefined;
-  store = createAppStore([documentsSlice, signProfilesSlice]);
+  store = createAppStore([documentsSlice, signProfilesSlice, webApiSlice]);
   vi.stubGlobal('window', {
     quorvex: {
       getFromMain: (name: string, listener: (data: unknown) => void) => listeners.set(name, listener),

@@ -8,6 +8,7 @@ import { hear } from '../../requests/hear';
 import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
 import { tellFailure } from '../../user/tellFailure';
+import { answerWithRun } from '../../webApi/documentCommands';
 import { documentsActions } from '../documentsSlice';
 import { printedStamp } from '../stamp/printedStamp';
 import { makeRequests } from './makeRequests';
@@ -68,6 +69,7 @@ export const startRun =
     gathered.handOver();
     if (reason) tell(reason);
     dispatch(endRun(fullRoute, result));
+    dispatch(answerWithRun(order.key));
   };
 
 /** The pictured stamp, or nothing when none is wanted or it cannot be drawn: then it is told, and no page is stamped. */

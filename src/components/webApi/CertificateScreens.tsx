@@ -1,0 +1,149 @@
+import { CirclePlus, ExternalLink, PanelRight, Trash2 } from 'lucide-react';
+import { useState } from 'react';
+import { viewCertificate } from '../../store/certificates/exportCertificate';
+import { useAppDispatch, useAppSelector } from '../../store/state';
+import { selectHasCertificateViewer } from '../../store/user/selectors';
+import { userActions } from '../../store/user/userSlice';
+import {
+  acceptExport,
+  acceptImport,
+  chooseMore,
+  removeFromExport,
+} from '../../store/webApi/certificateCommands';
+import { selectCommand } from '../../store/webApi/commandTabs';
+import type { PkiItem } from '../../types/pkiItem';
+import { CERTIFICATE_COLUMNS } from '../certificates/certificateColumns';
+import { CertificateDetailsView } from '../certificateViews/CertificateDetailsView';
+import type { MenuAction } from '../common/ActionMenu';
+import { AppIconButton } from '../common/AppIconButton';
+import { DetailsPanel } from '../common/DetailsPanel';
+import { DialogButtonRow } from '../common/DialogButtonRow';
+import { SideBySide, Stacked } from '../common/layout';
+import { DataTable } from '../common/table/DataTable';
+import { Toolbar } from '../common/Toolbar';
+import { EmptyTabPlaceholder } from '../shell/EmptyTabPlaceholder';
+import { useTabKey, useTabRoute } from '../shell/tabPlace';
+
+/** The three tabs in which the user serves a web service that wants something with certificates. */
+
+const idOf = ({ hash, id }: PkiItem): string => hash ?? id ?? '';
+const NONE: readonly PkiItem[] = [];
+
+interface CertificateListProps {
+  readonly certificates: readonly PkiItem[];
+  /** What can be done with the ticked ones, or else with the selected one. */
+  readonly actionsFor?: (chosen: readonly PkiItem[]) => readonly MenuAction[];
+  /** Serves the command; without it there is nothing to decide. */
+  readonly accept?: () => void;
+}
+
+function CertificateList({ certificates, actionsFor, accept }: CertificateListProps) {
+  const dispatch = useAppDispatch();
+  const route = useTabRoute();
+  const hasViewer = useAppSelector(selectHasCertificateViewer);
+  const isPanelShown = useAppSelector(({ user }) => user.showRightPanel);
+  const [selectedId, setSelectedId] = useState<string>();
+  const [ticks, setTicks] = useState<readonly string[]>([]);
+  const selected = certificates.find((one) => idOf(one) === selectedId) ?? certificates[0];
+  const ticked = certificates.filter((one) => ticks.includes(idOf(one)));
+  const chosen = ticked.length > 0 ? ticked : selected ? [selected] : [];
+  const view = {
+    text: 'Открыть',
+    icon: <ExternalLink size={18} />,
+    disabled: chosen.length === 0,
+    action: () => void dispatch(viewCertificate(route, chosen[0]!)),
+  };
+  return (
+    <Stacked>
+      <Toolbar
+        ticks={
+          actionsFor && {
+            count: ticked.length,
+            of: certificates.length,
+            onChange: (isTicked) => setTicks(isTicked ? certificates.map(idOf) : []),
+          }
+        }
+        actions={[...(hasViewer ? [view] : []), ...(actionsFor?.(chosen) ?? [])]}
+      >
+        <AppIconButton
+          title="Просмотр"
+          icon={<PanelRight />}
+          isOn={isPanelShown}
+          clickAction={() => dispatch(userActions.setShowRightPanel(!isPanelShown))}
+        />
+      </Toolbar>
+      <SideBySide>
+        <DataTable
+          name="certificates"
+          label="Сертификаты"
+          columns={CERTIFICATE_COLUMNS}
+          rows={certificates}
+          idOf={idOf}
+          isBesidePanel={isPanelShown}
+          selectedId={selected && idOf(selected)}
+          onSelect={(one) => setSelectedId(idOf(one))}
+          {...(actionsFor && { ticked: ticked.map(idOf), onTick: setTicks })}
+          empty={<EmptyTabPlaceholder tab="certificates" />}
+        />
+        {isPanelShown && (
+          <DetailsPanel label="Сертификат">
+            <CertificateDetailsView certsForRender={selected} fullRoute={route} />
+          </DetailsPanel>
+        )}
+      </SideBySide>
+      {accept && (
+        <DialogButtonRow
+          cancelAction={() => dispatch(userActions.closeTab(route))}
+          acceptTitle="Выполнить"
+          acceptAction={accept}
+        />
+      )}
+    </Stacked>
+  );
+}
+
+/** A service sends a certificate: the user lets it in or not. */
+export function ApiCertificateImportScreen() {
+  const dispatch = useAppDispatch();
+  const key = useTabKey();
+  const command = useAppSelector((state) => selectCommand(state, 'importCertificate', key));
+  // A closed tab is drawn for a moment longer.
+  if (!command) return null;
+  return (
+    <CertificateList
+      certificates={[command.question.cert]}
+      accept={() => void dispatch(acceptImport(command))}
+    />
+  );
+}
+
+/** A service wants certificates: the user chooses those that it gets. */
+export function ApiCertificateExportScreen() {
+  const dispatch = useAppDispatch();
+  const key = useTabKey();
+  const command = useAppSelector((state) => selectCommand(state, 'exportCertificates', key));
+  const certificates = useAppSelector(({ webApi }) => webApi.exportedCertificates[key]) ?? NONE;
+  if (!command) return null;
+  return (
+    <CertificateList
+      certificates={certificates}
+      actionsFor={(chosen) => [
+        { text: 'Добавить', icon: <CirclePlus size={18} />, action: () => dispatch(chooseMore(command)) },
+        {
+          text: 'Удалить',
+          icon: <Trash2 size={18} />,
+          disabled: chosen.length === 0,
+          action: () => dispatch(removeFromExport(chosen, key)),
+        },
+      ]}
+      accept={() => dispatch(acceptExport(command))}
+    />
+  );
+}
+
+/** A service shows a certificate. */
+export function ApiCertificateInfoScreen() {
+  const key = useTabKey();
+  const command = useAppSelector((state) => selectCommand(state, 'showCertificate', key));
+  return command && <CertificateList certificates={[command.question.cert]} />;
+}

@@ -1,0 +1,132 @@
+import { BUILTIN_REQUEST_TEMPLATES, KEY_USAGE_SETS } from '../../constants/requestTemplates';
+import { addCertificates, withoutCertificates } from '../../shared/certificateLists';
+import type { BestStore, CertificateRequestTemplate } from '../../types/certificates';
+import type { PkiItem } from '../../types/pkiItem';
+import type { ApiQuestion, CertificateSection } from '../../types/webApi';
+import { certificatesActions } from '../certificates/certificatesSlice';
+import { chooseStoreForService } from '../certificates/importCertificate';
+import { requestsActions } from '../certificates/request/requestsSlice';
+import type { AppThunk } from '../state';
+import { fullRoute } from '../user/routes';
+import { selectErrorRoute } from '../user/selectors';
+import { userActions } from '../user/userSlice';
+import { answerCommand } from './answers';
+import { selectCommand } from './commandTabs';
+import { webApiActions } from './webApiSlice';
+
+type Command<
+  K extends 'importCertificate' | 'exportCertificates' | 'showCertificate' | 'certificateRequest',
+> = ApiQuestion<K>;
+
+const open =
+  (path: string, key: string, label: string): AppThunk =>
+  (dispatch, getState) => {
+    const parentRoute = selectErrorRoute(getState());
+    dispatch(userActions.createNewTab({ route: fullRoute(path, key), label, parentRoute }));
+  };
+
+export const openImportCommand = ({ parsedURL }: Command<'importCertificate'>): AppThunk =>
+  open('/APIImportCertificate/:index', parsedURL.key, 'Импорт сертификата');
+
+export const openInformationCommand = ({ parsedURL }: Command<'showCertificate'>): AppThunk =>
+  open('/APICertificateInformation/:index', parsedURL.key, 'Информация о сертификате');
+
+export const openExportCommand =
+  (command: Command<'exportCertificates'>): AppThunk =>
+  (dispatch) => {
+    dispatch(open('/APIExportCertificate/:index', command.parsedURL.key, 'Экспорт сертификата'));
+    dispatch(chooseMore(command));
+  };
+
+/** Opens the panel for choosing certificates, with those that are listed already. */
+export const chooseMore =
+  ({ parsedURL, question }: Command<'exportCertificates'>): AppThunk =>
+  (dispatch, getState) => {
+    dispatch(
+      certificatesActions.changeSettingsCertificatesPanel({
+        show: true,
+        title: 'Выберите сертификат',
+        typeCertificates: question.store,
+        addCert: getState().webApi.exportedCertificates[parsedURL.key] ?? [],
+        typeOperation: 'APIExportCerts',
+      }),
+    );
+  };
+
+export const takesOneForExport = (state: Parameters<typeof selectCommand>[0], key: string): boolean =>
+  !selectCommand(state, 'exportCertificates', key)?.question.multy;
+
+export const addForExport =
+  (certificate: PkiItem, key: string): AppThunk =>
+  (dispatch, getState) => {
+    const state = getState();
+    const before = takesOneForExport(state, key) ? [] : (state.webApi.exportedCertificates[key] ?? []);
+    dispatch(webApiActions.chooseForExport({ key, certificates: addCertificates(before, [certificate]) }));
+  };
+
+export const removeFromExport =
+  (certificates: readonly PkiItem[], key: string): AppThunk =>
+  (dispatch, getState) => {
+    const left = withoutCertificates(getState().webApi.exportedCertificates[key] ?? [], certificates);
+    dispatch(webApiActions.chooseForExport({ key, certificates: left }));
+  };
+
+/** Lets the certificate of a service in: into the store that it has named, or into one that the user chooses. */
+export const acceptImport =
+  (command: Command<'importCertificate'>): AppThunk<Promise<void>> =>
+  async (dispatch) => {
+    const { storeName, bestStore } = command.question;
+    const isSettled = storeName !== '' || bestStore === 'AddressBook';
+    const store = isSettled
+      ? storeName || 'AddressBook'
+      : await dispatch(chooseStoreForService(bestStore as BestStore));
+    if (!store) return;
+    dispatch(answerCommand(command, { store, isCanceled: false }));
+    dispatch(userActions.closeTab(fullRoute('/APIImportCertificate/:index', command.parsedURL.key)));
+  };
+
+export const acceptExport =
+  (command: Command<'exportCertificates'>): AppThunk =>
+  (dispatch, getState) => {
+    const { key } = command.parsedURL;
+    const certs = getState().webApi.exportedCertificates[key] ?? [];
+    dispatch(answerCommand(command, { certs, isCanceled: false }));
+    dispatch(userActions.closeTab(fullRoute('/APIExportCertificate/:index', key)));
+  };
+
+type Usages = CertificateRequestTemplate['Extensions']['KeyUsage'];
+
+/** What a service has named comes first; everything else can be ticked as well. */
+function withOthers(named: Usages = [], all: Usages = []): NonNullable<Usages> {
+  const known = new Set(named.map(({ Name }) => Name));
+  const others = all.filter(({ Name }) => !known.has(Name));
+  return [...named, ...others.map((usage) => ({ ...usage, DefaultValue: false, ProhibitChange: false }))];
+}
+
+/** A service wants a certificate request: its template stands in the tab of the user's own requests. */
+export const openRequestCommand =
+  ({ parsedURL: { key }, question: { template } }: Command<'certificateRequest'>): AppThunk =>
+  (dispatch) => {
+    const { KeyUsage, ExtendedKeyUsage } = template.Extensions;
+    const [byDefault] = BUILTIN_REQUEST_TEMPLATES.TEMPLATES;
+    const CRTemplate: CertificateRequestTemplate = {
+      RDN: template.RDN,
+      Extensions: {
+        KeyUsage: KeyUsage && withOthers(KeyUsage, KEY_USAGE_SETS.SignAndEncrypt),
+        ExtendedKeyUsage:
+          ExtendedKeyUsage && withOthers(ExtendedKeyUsage, byDefault?.Extensions.ExtendedKeyUsage),
+      },
+      MarkExportable: template.MarkExportable,
+    };
+    dispatch(requestsActions.changeSelectedCertReqTemplate({ index: key, CRTemplate }));
+    dispatch(open('/certificateRequest/:index', key, 'Запрос на сертификат'));
+  };
+
+/** A service opens a section of the certificates screen. */
+export const openCertificateSection =
+  (section: CertificateSection): AppThunk =>
+  (dispatch, getState) => {
+    dispatch(certificatesActions.changeMenuChoosed(section));
+    const parentRoute = selectErrorRoute(getState());
+    dispatch(userActions.createNewTab({ route: '/settings', label: 'Сертификаты', parentRoute }));
+  };

@@ -1,0 +1,70 @@
+import { createSelector } from 'reselect';
+import { isSameCertificate } from '../../shared/certificateLists';
+import type { ProcessSettings } from '../../types/documents';
+import type { ApiQuestion, ApiQuestionKind } from '../../types/webApi';
+import type { ClosedTab } from '../deleteTabData';
+import type { AppThunk, RootState } from '../state';
+import { routeFamily, tabKey } from '../user/routes';
+import { refuseCommand } from './answers';
+
+/** The first words of the tabs in which the user serves a command. Their keys are that of the command. */
+const FAMILIES = {
+  signAndEncrypt: ['processFileTab', 'processResult'],
+  verify: ['reverseProcessTab'],
+  importCertificate: ['APIImportCertificate'],
+  exportCertificates: ['APIExportCertificate'],
+  showCertificate: ['APICertificateInformation'],
+  certificateRequest: ['certificateRequest'],
+} satisfies { readonly [K in ApiQuestionKind]?: readonly string[] };
+
+export type TabKind = keyof typeof FAMILIES;
+type WithCommands = Pick<RootState, 'webApi'>;
+
+export const hasTab = (kind: ApiQuestionKind): kind is TabKind => Object.hasOwn(FAMILIES, kind);
+
+/** What the tab of a route was opened for; nothing for the user's own tabs. */
+export const selectCommandOfTab = ({ webApi }: WithCommands, route: string) =>
+  webApi.questions.find(
+    ({ kind, parsedURL }) =>
+      parsedURL.key === tabKey(route) && hasTab(kind) && FAMILIES[kind].includes(routeFamily(route)),
+  );
+
+export const selectCommand = <K extends TabKind>(
+  { webApi }: WithCommands,
+  kind: K,
+  key: string,
+): ApiQuestion<K> | undefined =>
+  webApi.questions.find((one) => one.kind === kind && one.parsedURL.key === key) as
+    ApiQuestion<K> | undefined;
+
+/** Whoever closes the tab of a command does not want it. */
+export const refuseWithTab =
+  ({ route, index }: ClosedTab): AppThunk =>
+  (dispatch, getState) => {
+    const command = selectCommandOfTab(getState(), `/${route}/:${index}`);
+    if (command) dispatch(refuseCommand(command));
+  };
+
+/** The web service, or the words for a program on this computer, that has asked for a tab. */
+export const selectCallerOfTab = (state: WithCommands, route: string): string | undefined =>
+  selectCommandOfTab(state, route)?.parsedURL.hostname.trim();
+
+/** The web service that a command with a tab has come from; nothing for programs on this computer. */
+export const selectServiceOfKey = ({ webApi }: WithCommands, key: string): string | undefined =>
+  webApi.questions.find(({ kind, parsedURL }) => hasTab(kind) && parsedURL.key === key && !parsedURL.isLocal)
+    ?.parsedURL.hostname;
+
+const NONE: ProcessSettings = {};
+
+/** What a command says about the settings of its sign tab: the user cannot change that. */
+export const selectFixedSettings = createSelector(
+  [selectCommandOfTab, ({ webApi }: WithCommands) => webApi.trustedServices],
+  (command, services): ProcessSettings => {
+    if (command?.kind !== 'signAndEncrypt') return NONE;
+    const { signCertificate, ...settings } = command.question.processProps;
+    const own = services.find(({ name }) => name === command.parsedURL.hostname)?.signCertificate;
+    // The one that the user has chosen for the service is only proposed.
+    const isProposed = !signCertificate || (own && isSameCertificate(own, signCertificate));
+    return isProposed ? settings : { ...settings, signCertificate };
+  },
+);

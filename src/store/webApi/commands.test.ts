@@ -1,0 +1,148 @@
+import { beforeEach, expect, it, vi } from 'vitest';
+import type { ApiQuestionKind, ApiQuestions, APIParams } from '../../types/webApi';
+import { certificatesSlice } from '../certificates/certificatesSlice';
+import { type AppStore, createAppStore } from '../createAppStore';
+import { documentsActions, documentsSlice } from '../documents/documentsSlice';
+import type { FileOutcome } from '../documents/run/run';
+import { signProfilesSlice } from '../signProfiles/signProfilesSlice';
+import { userActions } from '../user/userSlice';
+import { acceptExport, acceptImport, addForExport } from './certificateCommands';
+import { refuseWithTab, selectCommand, selectFixedSettings } from './commandTabs';
+import { answerWithChecks, answerWithRun, receiveFiles } from './documentCommands';
+import { endCommand, receiveQuestion } from './questions';
+import { webApiActions, webApiSlice } from './webApiSlice';
+
+const answers: unknown[] = [];
+vi.mock('../requests/invokeBackend', () => ({
+  replyToBackendListener: (_: string, params: unknown) => answers.push(params),
+}));
+vi.mock('../requests/requestMain', () => ({ requestMain: () => Promise.resolve(false) }));
+
+const KEY = 'a42';
+const RESULT = `/processResult/:${KEY}`;
+let store: AppStore;
+const ask = <K extends ApiQuestionKind>(kind: K, question: Parameters<ApiQuestions[K]>[0]) => {
+  const parsedURL = { command: '', key: KEY, hostname: 'https://a.example', isLocal: false };
+  store.dispatch(
+    receiveQuestion({ kind, parsedURL, callbackChannel: KEY, question } as unknown as APIParams),
+  );
+};
+const routes = () => store.getState().user.userTabs.map(({ route }) => route);
+const bring = (...paths: string[]) =>
+  // The service calls both by one id.
+  store.dispatch(
+    receiveFiles({ key: KEY, files: paths.map((path) => ({ id: '1', path, name: path })) as never }),
+  );
+
+beforeEach(() => {
+  answers.length = 0;
+  store = createAppStore([webApiSlice, documentsSlice, signProfilesSlice, certificatesSlice]);
+});
+
+const askForSignatures = () =>
+  ask('signAndEncrypt', {
+    files: [{ id: '1', name: 'a' }],
+    processOperations: { sign: true, archiving: false, encrypt: false },
+    processProps: { signType: 'detached', signCertificate: { hash: 'own' } },
+  });
+
+const endRun = (outcomes: readonly FileOutcome[], archives: readonly string[] = []) => {
+  const order = { key: KEY, files: [], operations: {}, settings: {}, pathToFileStorage: '' };
+  store.dispatch(
+    userActions.createNewTab({ route: RESULT, label: '', takesOver: `/processFileTab/:${KEY}` }),
+  );
+  store.dispatch(documentsActions.beginRun({ fullRoute: RESULT, order }));
+  const result = {
+    resultStatus: 'Операция выполнена с ошибками',
+    archive: { archives: archives.map((path) => ({ path })), errors: [] },
+    isArchivingSuccessfull: archives.length > 0,
+  };
+  const run = { order, state: 'finished', outcomes, result } as never;
+  store.dispatch(documentsActions.changeRun({ fullRoute: RESULT, run }));
+  store.dispatch(answerWithRun(KEY));
+};
+
+it('answers a service file by file in its order, once, and closes the tab', () => {
+  askForSignatures();
+  bring('/a', '/b', '/c');
+  const made = (path: string, isFinal = true) => ({ id: path, path, name: path, isFinal });
+  endRun([
+    { id: '/c', files: [made('/c.sig')], errorMsgs: [] },
+    { id: '/a', files: [made('/a', false), made('/a.sig'), made('/a.stamped.pdf')], errorMsgs: [] },
+    { id: '/b', files: [], errorMsgs: [{ title: 'Нет ключа' }] },
+  ]);
+  store.dispatch(refuseWithTab({ route: 'processResult', index: KEY }));
+  expect(answers).toMatchObject([
+    {
+      isCanceled: false,
+      resultFiles: [
+        { id: '1', path: '/a.sig' },
+        { id: '1', path: '' },
+        { id: '1', path: '/c.sig' },
+      ],
+    },
+  ]);
+  expect(routes()).not.toContain(RESULT);
+});
+
+it('answers with the archive alone when everything is in it', () => {
+  askForSignatures();
+  bring('/a');
+  endRun([], ['/all.zip', '/all.zip.enc']);
+  expect(answers).toEqual([{ isCanceled: false, resultFiles: [{ path: '/all.zip.enc' }] }]);
+});
+
+it('tells a service that the user has closed its tab, and never what becomes of the run after that', () => {
+  askForSignatures();
+  store.dispatch(refuseWithTab({ route: 'trustedServiceSettings', index: KEY }));
+  expect(answers).toEqual([]);
+  store.dispatch(refuseWithTab({ route: 'processFileTab', index: KEY }));
+  endRun([]);
+  expect(answers).toEqual([{ isCanceled: true, resultFiles: [] }]);
+});
+
+it('closes the tab of a command that has ended by itself, and answers nobody', () => {
+  askForSignatures();
+  store.dispatch(endCommand('another'));
+  expect(routes()).toContain(`/processFileTab/:${KEY}`);
+  store.dispatch(endCommand(KEY));
+  expect(routes()).not.toContain(`/processFileTab/:${KEY}`);
+  expect(answers).toEqual([]);
+});
+
+it('leaves the user the choice of a signer whom the service has not named itself', () => {
+  askForSignatures();
+  const fixed = () => selectFixedSettings(store.getState(), `/processFileTab/:${KEY}`);
+  expect(fixed()).toEqual({ signType: 'detached', signCertificate: { hash: 'own' } });
+  const service = { name: 'https://a.example', signCertificate: { hash: 'own' } };
+  store.dispatch(webApiActions.saveTrustedServices([service]));
+  expect(fixed()).toEqual({ signType: 'detached' });
+});
+
+it('sends what the check of signatures has found out', () => {
+  ask('verify', { files: [{ id: '1', name: 'a.sig' }] });
+  const signProps = [{ isValid: true }];
+  const files = [{ id: '1', path: '/a.sig', name: 'a.sig', signProps }];
+  store.dispatch(receiveFiles({ key: KEY, files: files as never }));
+  store.dispatch(answerWithChecks(KEY));
+  expect(answers).toEqual([{ isCanceled: false, resultFiles: [{ id: '1', signProps }] }]);
+});
+
+it.each([
+  [false, ['b']],
+  [true, ['a', 'b']],
+])('hands over the chosen certificates; several: %s', (multy, hashes) => {
+  ask('exportCertificates', { store: ['MY'], multy });
+  for (const hash of ['a', 'b']) store.dispatch(addForExport({ hash }, KEY));
+  store.dispatch(acceptExport(selectCommand(store.getState(), 'exportCertificates', KEY)!));
+  expect(answers).toEqual([{ isCanceled: false, certs: hashes.map((hash) => ({ hash })) }]);
+});
+
+it.each([
+  ['CaAndRoot', 'ROOT', 'CaAndRoot'],
+  ['', 'AddressBook', 'AddressBook'],
+])('imports into the store "%s" without a further question', async (storeName, bestStore, chosen) => {
+  ask('importCertificate', { cert: { hash: 'a' }, storeName, bestStore });
+  await store.dispatch(acceptImport(selectCommand(store.getState(), 'importCertificate', KEY)!));
+  expect(answers).toEqual([{ isCanceled: false, store: chosen }]);
+});
