@@ -1,4 +1,5 @@
 import { AddressBookType } from '../../constants/addressBooks';
+import { addCertificates, withoutCertificates } from '../../shared/certificateLists';
 import { contactId, contactType } from '../../shared/contactIds';
 import { uuidv4 } from '../../shared/uuidv4';
 import type { LocalContact } from '../../types/contacts';
@@ -51,6 +52,16 @@ const saveCardDavContact = storing(AddressBookType.cardDav, (contact) =>
   }),
 );
 
+/** What a tab has added and taken away, done to the certificates that the contact has by now. */
+function changedCertificates(
+  now: readonly PkiItem[],
+  begun: readonly PkiItem[],
+  chosen: readonly PkiItem[],
+): readonly PkiItem[] {
+  const removed = withoutCertificates(begun, chosen);
+  return addCertificates(withoutCertificates(now, removed), withoutCertificates(chosen, begun));
+}
+
 /**
  * Stores what a tab has written: a changed contact where it came from, a new one in the address book on the screen; those of
  * directories take none. False when it has failed, and the tab still has everything.
@@ -66,7 +77,13 @@ export const saveEditedContact =
       known === undefined
         ? choosedAdressBook
         : { type: contactType(known), id: Number(contact.adressBookId) };
-    const record = { ...form, certificates, UID, id: known };
+    const stored = known === undefined ? undefined : selectContact(getState(), String(known));
+    const record = {
+      ...form,
+      certificates: changedCertificates(stored?.certificates ?? [], contact.certificates ?? [], certificates),
+      UID,
+      id: known,
+    };
     try {
       if (book.type === AddressBookType.cardDav) {
         await dispatch(saveCardDavContact({ ...record, adressBookId: String(book.id) }));
@@ -74,7 +91,7 @@ export const saveEditedContact =
       }
       const id = await dispatch(saveLocalContact(record));
       // Should the next step fail, another try changes this contact and makes no second one.
-      dispatch(contactsActions.changeContactDraft({ index, contact: { ...contact, id, UID } }));
+      dispatch(contactsActions.changeContactDraft({ index, contact: { ...contact, id, UID, certificates } }));
       await requestPutContactIntoGroup(id, groupId);
       dispatch(contactsActions.moveInGroupContacts({ ids: [id], groupId }));
       return true;

@@ -5,7 +5,9 @@ import { SyncOrder } from '../../../constants/addressBooks';
 import { contactRowId } from '../../../shared/contactIds';
 import { uuidv4 } from '../../../shared/uuidv4';
 import type { CardDavAccount, LocalContact } from '../../../types/contacts';
+import type { ErrorMsg } from '../../../types/errors';
 import { sendMessageToRenderer } from '../../backendDriver/workerMessages';
+import { failure } from '../../failure';
 import { dataBase } from '../../singletons';
 import { cardOf } from '../cards/localContactsTovCard';
 import { LdapContactToAddCardDavContactInfo } from '../cards/LdapContactToAddCardDavContactInfo';
@@ -130,8 +132,12 @@ async function putInPlaceOf(stored: ServerCard, card: VCard, place: Place): Prom
 }
 
 /** The card has been changed elsewhere: the user sees what it is now, and then decides. */
-async function giveWay(url: string, { account, book }: Place): Promise<Error> {
+async function giveWay(url: string, { account, book }: Place): Promise<ErrorMsg> {
   await storeCards(await book.read([url]), account);
   sendMessageToRenderer('autoSyncCardDav', [{ status: true, changedAddressBooks: [account.id] }]);
-  return new Error('Контакт изменён на сервере. Проверьте его новые данные и повторите действие');
+  // Notices show titles alone.
+  return failure({
+    title: 'Контакт изменён на сервере. Проверьте его новые данные и повторите действие',
+    text: `Аккаунт ${account.name}`,
+  });
 }

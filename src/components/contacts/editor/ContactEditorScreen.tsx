@@ -19,6 +19,7 @@ import { useTabKey, useTabRoute } from '../../shell/tabPlace';
 import { MoveToGroupPanel } from '../MoveToGroupPanel';
 import { ContactFields } from './ContactFields';
 import {
+  changesOf,
   type ContactForm,
   contactOf,
   errorsBeside,
@@ -66,6 +67,7 @@ function ContactEditor() {
   const id = useId();
   const form = useRef<HTMLFormElement>(null);
   const [begun] = useState(() => formOf(contact));
+  const [isNew] = useState(contact.id === undefined);
   const [values, setValues] = useState(begun);
   const [errors, setErrors] = useState<FormErrors>({});
   const [isOnCertificates, setIsOnCertificates] = useState(false);
@@ -89,8 +91,9 @@ function ContactEditor() {
       showFirstFault(form.current);
       return;
     }
+    const record = isNew ? contactOf(whole) : changesOf(whole, begun);
     setIsSaving(true);
-    if (await dispatch(saveEditedContact(route, contactOf(whole)))) close();
+    if (await dispatch(saveEditedContact(route, record))) close();
     setIsSaving(false);
   }
 

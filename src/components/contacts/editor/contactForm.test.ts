@@ -1,6 +1,15 @@
 import { expect, it } from 'vitest';
 import { EMPTY_PHONE } from '../../../constants/addressBooks';
-import { type ContactForm, contactOf, errorsBeside, formErrors, formOf, nameErrors } from './contactForm';
+import {
+  changesOf,
+  type ContactForm,
+  contactOf,
+  errorsBeside,
+  formErrors,
+  formOf,
+  nameErrors,
+  trimmed,
+} from './contactForm';
 import { readPhone, typeInMask } from './maskPhone';
 
 const empty = formOf({});
@@ -28,6 +37,18 @@ it('never refuses what came from elsewhere and was not touched', () => {
     // Emptied fields are stored as such.
     title: '',
     birthday: null,
+  });
+});
+
+it('stores of a known contact only what was changed: the rest may be newer than the form', () => {
+  const begun = formOf({ name: 'Иван ', emailArr: [{ value: 'old@x.ru' }], birthday: new Date(1990, 0, 1) });
+  expect(changesOf(trimmed(begun), begun)).toEqual({});
+  const form = { ...trimmed(begun), title: 'Сварщик', birthday: undefined };
+  expect(changesOf(form, begun)).toEqual({ title: 'Сварщик', birthday: null });
+  expect(changesOf({ ...form, title: '', emailArr: ['old@x.ru', 'b@x.ru'] }, begun)).toEqual({
+    birthday: null,
+    email: 'old@x.ru',
+    emailArr: [{ value: 'old@x.ru' }, { value: 'b@x.ru' }],
   });
 });
 

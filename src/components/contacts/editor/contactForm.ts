@@ -75,6 +75,23 @@ export function contactOf(form: ContactForm): Partial<LocalContact> {
   };
 }
 
+/**
+ * What the form changes of a stored contact. Fields that nobody has touched may have been changed elsewhere since the form
+ * was opened, on a phone for instance: they stay as they are now.
+ */
+export function changesOf(form: ContactForm, begun: ContactForm): Partial<LocalContact> {
+  const before = contactOf(trimmed(begun));
+  const isTouched = (field: keyof LocalContact, value: unknown): boolean =>
+    JSON.stringify(value) !== JSON.stringify(before[field]);
+  const now = contactOf(form);
+  return Object.fromEntries(
+    Object.entries(now).filter(([field, value]) =>
+      // The first address is kept beside the list of all.
+      field === 'email' ? isTouched('emailArr', now.emailArr) : isTouched(field as keyof LocalContact, value),
+    ),
+  );
+}
+
 const longest = (most: number): readonly [number, string] => [
   most,
   `Максимальная длина – ${most} ${[64, 1024].includes(most) ? 'символа' : 'символов'}`,
