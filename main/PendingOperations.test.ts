@@ -1,33 +1,35 @@
 import { expect, it } from 'vitest';
 import { PendingOperations } from './PendingOperations';
 
-const operation = (key: string, id: string, responseUrl?: string) => ({
+const operation = (key: string, id: string, responseUrl = '', pinned?: string) => ({
   method: 'sign',
-  parsedURL: { key, id, responseUrl },
+  parsedURL: { key, id, responseUrl, pinned },
 });
 
-it('answers the waiting services at each closing, and for a worker that has ended once more and never again', async () => {
-  const posted: string[] = [];
-  const waiting = new PendingOperations((url, body) => {
-    posted.push(`${url} ${body}`);
-    return Promise.reject(new Error('the service is away'));
-  });
+it('tells each waiting service once that the window was closed, or that its worker has ended', async () => {
+  const told: string[] = [];
+  const over: string[] = [];
+  const waiting = new PendingOperations(
+    ({ responseUrl, id, pinned }, { method, message }) => {
+      told.push([responseUrl, id, pinned, method, message].join(' '));
+      return Promise.reject(new Error('the service is away'));
+    },
+    (key) => over.push(key),
+  );
   const [backend, mailer] = [{}, {}];
   waiting.add(operation('one', '1', 'https://a'), backend);
-  waiting.add(operation('two', '2'), backend);
-  waiting.add(operation('three', '1', 'https://b'), mailer);
-  waiting.setMethod('three', 'verify');
-  const answer = (url: string, method: string, id: string) =>
-    `${url} {"jsonrpc":"2.0","method":"${method}","id":"${id}",` +
-    `"params":{"status":"Canceled","Error":true,"ErrorDescription":"App closed"}}`;
-  const [first, other] = [answer('https://a', 'sign', '1'), answer('https://b', 'verify', '1')];
+  waiting.add(operation('local', '2'), backend);
+  waiting.add(operation('two', '1', 'https://b'), mailer);
+  waiting.setMethod('two', 'verify');
 
   await waiting.answerClosed();
-  expect(posted.splice(0)).toEqual([first, other]);
+  expect(told.splice(0)).toEqual(['https://a 1  sign App closed', 'https://b 1  verify App closed']);
+  waiting.add(operation('one', '1', 'https://a', 'PEM'), backend);
+  waiting.add(operation('three', '3', 'https://c'), backend);
+  waiting.add(operation('three', '3', 'https://c', 'PEM'), backend);
   await waiting.forget(backend);
-  expect(posted.splice(0)).toEqual([first]);
+  expect(told.splice(0)).toEqual(['https://c 3 PEM sign App closed']);
+  waiting.remove('two');
   await waiting.answerClosed();
-  waiting.remove('three');
-  await waiting.answerClosed();
-  expect(posted).toEqual([other]);
+  expect([told, over]).toEqual([[], ['local', 'one', 'three', 'two']]);
 });

@@ -1,12 +1,16 @@
 import type { PendingAPIOperation } from '../src/types/messages';
 
-const ANSWER_PATIENCE_MS = 1000;
-
-export type PostJson = (url: string, body: string, timeoutMs: number) => Promise<unknown>;
+/** Tells a service that nothing will come of its order. */
+export type AnswerCancel = (
+  service: PendingAPIOperation['parsedURL'],
+  answer: { readonly method: string; readonly message: string },
+) => Promise<void>;
 
 interface Entry {
   readonly operation: PendingAPIOperation;
   readonly worker: object;
+  /** The service has been told that the window was closed, and hears it only once. */
+  isAnswered?: boolean;
 }
 
 /** Requests of web services that still owe their service an answer, each with the worker that runs it. */
@@ -14,13 +18,15 @@ export class PendingOperations {
   private list: readonly Entry[] = [];
 
   constructor(
-    private readonly post: PostJson,
+    private readonly answerCancel: AnswerCancel,
     /** Called with the `key` of each operation that has ended, however it did. */
     private readonly onOver: (key: string) => void = () => {},
   ) {}
 
   add(operation: PendingAPIOperation, worker: object): void {
-    this.list = [...this.list, { operation, worker }];
+    const isSame = (entry: Entry) => entry.operation.parsedURL.key === operation.parsedURL.key;
+    const isAnswered = this.list.find(isSame)?.isAnswered;
+    this.list = [...this.list.filter((entry) => !isSame(entry)), { operation, worker, isAnswered }];
   }
 
   setMethod(key: string, method: string): void {
@@ -51,13 +57,14 @@ export class PendingOperations {
   }
 
   private async cancel(entries: readonly Entry[]): Promise<void> {
+    const owed = entries.filter(
+      ({ operation, isAnswered }) => operation.parsedURL.responseUrl && !isAnswered,
+    );
+    for (const entry of owed) entry.isAnswered = true;
     await Promise.allSettled(
-      entries.flatMap(({ operation: { method, parsedURL } }) => {
-        if (!parsedURL.responseUrl) return [];
-        const params = { status: 'Canceled', Error: true, ErrorDescription: 'App closed' };
-        const answer = JSON.stringify({ jsonrpc: '2.0', method, id: parsedURL.id, params });
-        return [this.post(parsedURL.responseUrl, answer, ANSWER_PATIENCE_MS)];
-      }),
+      owed.map(({ operation: { method, parsedURL } }) =>
+        this.answerCancel(parsedURL, { method, message: 'App closed' }),
+      ),
     );
   }
 }

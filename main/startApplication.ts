@@ -6,10 +6,10 @@ import { BackendDriver, SecondaryDriver } from '../src/backend/backendDriver/Bac
 import { WorkerRouter } from '../src/backend/backendDriver/WorkerRouter';
 import { startCryptoLog } from '../src/backend/cryptoLog';
 import { failure } from '../src/backend/failure';
-import { getHeaderFields, sendPOSTRequest } from '../src/backend/httpTransport';
 import { logger } from '../src/backend/journal';
 import { report, reportEverywhere } from '../src/backend/report';
 import { outliveStrayFailures } from '../src/backend/strayFailures';
+import { postCancel } from '../src/backend/webApi/serviceTransport';
 import { APP_DIR, OSTREL_CRYPTO_LOG_MAIN } from '../src/constants/paths';
 import { type Application, sendToPage } from './Application';
 import { BusyStack } from './BusyStack';
@@ -43,10 +43,8 @@ export async function startApplication({
 }: Beginning): Promise<void> {
   outliveStrayFailures();
   const isBusy = new BusyStack();
-  const pendingAPIOperations = new PendingOperations(
-    (url, body, timeoutMs) =>
-      sendPOSTRequest(url, getHeaderFields(body), body, { timeout: timeoutMs / 1000 }),
-    (key) => sendToPage(app, 'commandOver', key),
+  const pendingAPIOperations = new PendingOperations(postCancel, (key) =>
+    sendToPage(app, 'commandOver', key),
   );
   const router = new WorkerRouter({
     sendToPage: (name, data) => app.mainWindow?.send(name, data),

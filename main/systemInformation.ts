@@ -1,21 +1,10 @@
-import { spawn } from 'node:child_process';
 import { arch, hostname, platform, type } from 'node:os';
 import { utils } from '../platform/crypto';
 import { cadesEnabled, isCspAvailable, PROVIDER_MISSING } from '../src/backend/crypto/provider';
 import { failure, messageOf } from '../src/backend/failure';
+import { packageType } from '../src/backend/packageType';
 import type { ErrorMsg, ServiceResult } from '../src/types/errors';
 import type { SystemInformation } from '../src/types/systemInformation';
-
-/** What the system installs programs from: on Linux the tool of one family tells. */
-async function packageType(): Promise<'msi' | 'pkg' | 'deb' | 'rpm'> {
-  if (platform() === 'win32') return 'msi';
-  if (platform() === 'darwin') return 'pkg';
-  return new Promise((resolve) => {
-    spawn('dpkg', ['--help'], { stdio: 'ignore' })
-      .once('spawn', () => resolve('deb'))
-      .once('error', () => resolve('rpm'));
-  });
-}
 
 /** Whatever can be found out; what cannot becomes an error beside it. */
 export async function getSystemInformation(): Promise<ServiceResult<SystemInformation>> {

@@ -1,6 +1,6 @@
 import { endpointOf, webAddress } from '../../platform/http/address';
 import { bodyLength, type HttpBody } from '../../platform/http/body';
-import { readServerChain } from '../../platform/http/connection';
+import { CONNECT_MS, openConnection, readServerChain } from '../../platform/http/connection';
 import { exchange, type HttpAnswer, type HttpRequest } from '../../platform/http/exchange';
 import { openZodeTunnel, readZodeChain } from '../../platform/net/zodeTunnel';
 import { failure, messageOf } from './failure';
@@ -97,7 +97,10 @@ export async function sendGETRequest(
  * The server's certificates as it shows them, each as "Cert:" and its PEM text; whether they can be trusted is for the
  * caller to say. No request is sent.
  */
-export async function getAllServerCerts(url: string): Promise<string[]> {
+export async function getAllServerCerts(
+  url: string,
+  limits: Pick<RequestOptions, 'connectMs'> = {},
+): Promise<string[]> {
   if (!url) {
     const title = `Ошибка для запроса сертификата сервера ${url}`;
     throw failure({ title, text: 'getTrustedServiceCertificates: Error with CURL:empty URL' });
@@ -107,7 +110,7 @@ export async function getAllServerCerts(url: string): Promise<string[]> {
   try {
     chain = (await isStrict())
       ? await readZodeChain(endpointOf(webAddress(url)))
-      : await readServerChain(url);
+      : await readServerChain(url, limits);
   } catch (error) {
     throw failure({ title, text: `getTrustedServiceCertificates: CURL error:${messageOf(error)}` });
   }
@@ -115,4 +118,21 @@ export async function getAllServerCerts(url: string): Promise<string[]> {
     throw failure({ title, text: 'getAllServerCerts: Error while receiving certificate info' });
   }
   return chain.map((pem) => `Cert:${pem}`);
+}
+
+/** Why the usual check of a server's certificate refuses it; nothing when it is in order. No request is sent. */
+export async function whyNotTrusted(url: string): Promise<string | undefined> {
+  const openTls = (await isStrict()) ? openZodeTunnel : undefined;
+  const signal = AbortSignal.timeout(CONNECT_MS);
+  try {
+    const connection = await openConnection(
+      webAddress(url),
+      { trustedRoots: trustedRoots(), openTls },
+      signal,
+    );
+    connection.destroy();
+    return undefined;
+  } catch (error) {
+    return messageOf(error);
+  }
 }

@@ -46,7 +46,7 @@ describe('the program', () => {
     expect(await new Promise((resolve) => second.once('exit', resolve))).toBe(0);
     const page = await loading;
     const commands = () =>
-      station.journal().filter(({ text }) => text === 'handleAPICalls: quorvex://diagnostics');
+      station.journal().filter(({ text }) => text?.startsWith('parseURL error: Malformed'));
     await waitFor(() => commands().length > 0, 'the command');
 
     const folder = join(station.home, 'Договоры');
@@ -199,7 +199,7 @@ describe('a page', () => {
       }
     });
     await waitFor(() => station.opened().length > 0, 'the browser');
-    const commands = () => station.journal().filter(({ text }) => text?.startsWith('handleAPICalls'));
+    const commands = () => station.journal().filter(({ text }) => text?.includes('sendMail.parameters'));
     await waitFor(() => commands().length > 0, 'the composer');
     expect(station.opened()).toEqual(['https://example.org/a?b=c']);
     expect(commands()).toHaveLength(1);

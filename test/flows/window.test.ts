@@ -71,7 +71,7 @@ it('tells of a failure once in the bell, once on its tab and once in the journal
   expect(await page.title()).toBe('Кворвекс ГОСТ');
 
   station.launch(['quorvex://diagnostics?id=1']);
-  const refused = 'Команда веб-сервиса не выполнена';
+  const refused = 'Ошибка обработки входящего Url';
   await bell(2).click();
   await page.getByRole('tab', { name: 'Другие 1' }).click();
   expect(await page.getByRole('listitem').filter({ hasText: refused }).count()).toBe(1);

@@ -124,6 +124,7 @@ export interface MainRequests {
   utilHideWindow(state?: { isWindowMinimized?: boolean; isWindowVisible?: boolean }): void;
   addBusyProcess(): void;
   removeBusyProcess(): void;
+  /** In place of an earlier one with the same `key`. */
   addPendingOperation(operation: PendingAPIOperation): void;
   /** `operationId` is the operation's `key`. */
   setPendingOperationMethod(change: { operationId: string; method: string }): void;
@@ -138,7 +139,9 @@ export interface PendingAPIOperation {
     readonly id: string;
     /** Tells the operation from all others that are running. */
     readonly key: string;
-    readonly responseUrl?: string;
+    readonly responseUrl: string;
+    /** PEM text of the certificate by which the service is known; absent until somebody has looked. */
+    readonly pinned?: string;
   };
   readonly method: string;
 }

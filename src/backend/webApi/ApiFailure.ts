@@ -1,0 +1,18 @@
+/** Why a command has failed, as its service is told. */
+export class ApiFailure extends Error {
+  override name = 'ApiFailure';
+
+  constructor(
+    /** The step that the answer belongs to, such as "certificates.import". */
+    readonly method: string,
+    message: string,
+    /** Where the answer goes, when not to the address that the command came with. */
+    readonly url?: string,
+  ) {
+    super(message);
+  }
+}
+
+/** The user has changed his mind: the service hears it, and nobody else. */
+export const CANCELED = 'Operation canceled';
+export const DENIED = 'Access denied';

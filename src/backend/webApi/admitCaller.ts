@@ -1,0 +1,84 @@
+import { x509toObject } from '../crypto/pkiItems';
+import { callMainApi, sendMessageToRenderer } from '../backendDriver/workerMessages';
+import { asErrorMsg, messageOf } from '../failure';
+import { reportEverywhere } from '../report';
+import { dataBase } from '../singletons';
+import { DENIED } from './ApiFailure';
+import { askUser } from './askUser';
+import { askTogether, isLocal, type Command } from './runningCommands';
+import { readServerIdentity, type ServerIdentity } from './serverIdentity';
+
+const CHECK = { service: 'Кворвекс API', operation: 'Проверка доверенности' };
+
+/**
+ * Throws unless the user allows the caller, now or earlier. `onIdentified` gets the command of a service with the
+ * certificate that it is held to from then on.
+ */
+export async function admitCaller(
+  command: Command,
+  areLocalCallsAllowed: boolean,
+  onIdentified: (command: Command) => void,
+): Promise<void> {
+  if (isLocal(command)) {
+    if (!areLocalCallsAllowed && !(await isLocalCallApproved(command))) throw new Error(DENIED);
+    return;
+  }
+  const server = await identify(command.hostname);
+  const identified = { ...command, pinned: server.pinned };
+  onIdentified(identified);
+  if (!isKnown(command.hostname, server)) {
+    const about = `${command.hostname} ${server.pinned}`;
+    const isAllowed = await askTogether(about, () => askForAccess(identified, server));
+    if (!isAllowed) throw new Error(DENIED);
+  }
+}
+
+async function isLocalCallApproved(command: Command): Promise<boolean> {
+  const { approve, areAllLocalAPICallsAllowed } = await askUser('localApproval', command, {});
+  callMainApi('setAreAllLocalAPICallsAllowed', areAllLocalAPICallsAllowed);
+  return approve;
+}
+
+async function identify(origin: string): Promise<ServerIdentity> {
+  try {
+    return await readServerIdentity(origin);
+  } catch (error) {
+    const title = `Ошибка проверки сервера ${origin}, отправившего запрос`;
+    throw tell(asErrorMsg(messageOf(error), '', { title }));
+  }
+}
+
+/** Without a certificate that is fit for a server there is nothing to know it by. */
+function isKnown(origin: string, { certificate }: ServerIdentity): boolean {
+  const stored = dataBase.certificateByTrustedService(origin);
+  if (!stored || !certificate) return false;
+  try {
+    return x509toObject(stored).equals(certificate);
+  } catch (error) {
+    const title = `Ошибка обработки сертификата для ${origin}`;
+    throw tell(asErrorMsg(messageOf(error), 'compare certificates', { title }));
+  }
+}
+
+async function askForAccess(command: Command, server: ServerIdentity): Promise<boolean> {
+  const { cert, chain } = server;
+  const answer = await askUser('access', command, { cert, chain });
+  if (!answer.action) return false;
+  const { signCertificate = null, archivedCopy, ...modes } = answer.params;
+  try {
+    dataBase.saveTrustedService({
+      name: command.hostname,
+      certificateX509: cert ? server.pinned : '',
+      signCertificate,
+      archivedCopy: Boolean(archivedCopy),
+      diagnosticBackgroundMode: Boolean(modes.diagnosticBackgroundMode),
+      verifySignBackgroundMode: Boolean(modes.verifySignBackgroundMode),
+    });
+  } catch (error) {
+    // The user has agreed: only the next order will ask him again.
+    tell(error);
+  }
+  return true;
+}
+
+const tell = (error: unknown) => reportEverywhere(sendMessageToRenderer, error, CHECK);

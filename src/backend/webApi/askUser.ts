@@ -1,0 +1,36 @@
+import type { ApiAnswer, ApiQuestion, ApiQuestionKind, APIParams } from '../../types/webApi';
+import { setupBackendListener } from '../backendDriver/questions';
+import { callMainApi, sendMessageToRendererChannel } from '../backendDriver/workerMessages';
+import { CANCELED } from './ApiFailure';
+import { isLocal, type Command } from './runningCommands';
+
+/** The names under which the answers come, each before the command's key. */
+const CHANNELS: Readonly<Record<ApiQuestionKind, string>> = {
+  localApproval: 'localApproval::',
+  access: 'APIConsent::',
+  diagnostics: 'APIDiagnostics::',
+  signAndEncrypt: 'APIProcessFileResult::',
+  verify: 'APIReverseOperation::',
+  importCertificate: 'APICertImport::',
+  exportCertificates: 'APICertExport::',
+  showCertificate: 'APICertInformation::',
+  certificateRequest: 'certRequests::',
+};
+
+/** Brings the window up with a question, and waits for the answer as long as it takes. */
+export function askUser<K extends ApiQuestionKind>(
+  kind: K,
+  command: Command,
+  question: ApiQuestion<K>['question'],
+): Promise<ApiAnswer<K>> {
+  const { key, hostname, over } = command;
+  const callbackChannel = CHANNELS[kind] + key;
+  return new Promise((resolve, reject) => {
+    const cancel = () => reject(new Error(CANCELED));
+    const forget = setupBackendListener(callbackChannel, resolve, cancel);
+    over.addEventListener('abort', forget);
+    callMainApi('utilShowWindow');
+    const parsedURL = { command: command.command, key, hostname, isLocal: isLocal(command) };
+    sendMessageToRendererChannel('APIParams', { kind, parsedURL, callbackChannel, question } as APIParams);
+  });
+}

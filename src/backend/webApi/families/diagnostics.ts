@@ -1,0 +1,47 @@
+import { join } from 'node:path';
+import { callMainApi } from '../../backendDriver/workerMessages';
+import { cleanFileName, writeNewFile } from '../../files';
+import { dataBase } from '../../singletons';
+import { ApiFailure, DENIED } from '../ApiFailure';
+import { askParameters, asRecord, asText } from '../askParameters';
+import { askUser } from '../askUser';
+import { diagnosticsData } from '../diagnosticsData';
+import { localPath } from '../localPath';
+import { isLocal, type Command } from '../runningCommands';
+import { postToService } from '../serviceTransport';
+
+const PARAMETERS = 'diagnostics.parameters';
+
+/** Tells a service what this computer can do; the user is asked each time, unless he has allowed it for good. */
+export async function runDiagnostics(command: Command): Promise<void> {
+  const isAllowed = dataBase.getPropByNameTrastedService(command.hostname, 'diagnosticBackgroundMode');
+  if (!isAllowed && !(await askForDiagnostics(command))) throw new ApiFailure(PARAMETERS, DENIED);
+  const { id, result } = await askParameters(command, PARAMETERS, { diagnostic: {} });
+  const operation = asRecord(result).operation;
+  if (typeof operation !== 'string' && !Array.isArray(operation)) throw noOperation();
+  if (operation.length === 0) throw noOperation();
+  const params = { ...(await diagnosticsData(operation)), id };
+  const message = JSON.stringify({ jsonrpc: '2.0', method: 'diagnostics.information', params });
+  callMainApi('utilShowWindow');
+  if (!isLocal(command)) {
+    await postToService(command, message);
+    return;
+  }
+  const savePath = asText(asRecord(asRecord(asRecord(result).props).localResultParams).savePath);
+  if (!savePath) return;
+  await writeNewFile(join(localPath(savePath), cleanFileName(`diagnostics-${command.id}.json`)), message);
+}
+
+const noOperation = () => new ApiFailure(PARAMETERS, 'Property "operation" can`t empty');
+
+async function askForDiagnostics(command: Command): Promise<boolean> {
+  const isStored = Boolean(dataBase.certificateByTrustedService(command.hostname));
+  const { action, diagnosticBackgroundMode } = await askUser('diagnostics', command, {
+    ...(isStored && { diagnosticBackgroundMode: false }),
+  });
+  // Only the one switch: the user may have changed the others meanwhile.
+  if (action && isStored && diagnosticBackgroundMode) {
+    dataBase.saveTrustedService({ name: command.hostname, diagnosticBackgroundMode });
+  }
+  return action;
+}

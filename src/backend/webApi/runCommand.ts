@@ -1,0 +1,70 @@
+import type { ApiCalls } from '../../types/messages';
+import { callMainApi, hasMainProcess, sendMessageToRenderer } from '../backendDriver/workerMessages';
+import { messageOf } from '../failure';
+import { reportEverywhere } from '../report';
+import { admitCaller } from './admitCaller';
+import { ApiFailure, CANCELED } from './ApiFailure';
+import { families, type Family } from './families';
+import { parseCommandUrl } from './parseCommandUrl';
+import { readParameters } from './readParameters';
+import { isLocal, withKey, type Command } from './runningCommands';
+import { postCancel } from './serviceTransport';
+
+const REQUEST = { service: 'Кворвекс API', operation: 'Обработка API запроса' };
+
+/** Runs the first command URL among the words to its end; its failures go to the service and the window. */
+export async function runCommand({ argv, ...call }: ApiCalls): Promise<void> {
+  const url = argv.find((word) => word.toLowerCase().includes('quorvex://'));
+  if (!url) return;
+  let address;
+  try {
+    address = await readParameters(parseCommandUrl(url));
+  } catch (error) {
+    tell(error, { functionName: 'parseURL error', title: 'Ошибка обработки входящего Url' });
+    return;
+  }
+  await withKey(address, (command) => runOne(command, call));
+}
+
+async function runOne(command: Command, call: Omit<ApiCalls, 'argv'>): Promise<void> {
+  const family = Object.hasOwn(families, command.command) ? families[command.command] : undefined;
+  let admitted = command;
+  // The main process answers the service when this one dies.
+  const owe = (to: Command) => {
+    admitted = to;
+    addPendingOperation(to, family?.parametersMethod ?? '');
+  };
+  owe(command);
+  try {
+    if (family?.isMissing) throw new Error('Команда пока не поддерживается');
+    await admitCaller(command, call.areAllLocalAPICallsAllowed, owe);
+    await family?.run(admitted);
+    callMainApi('removePendingOperationById', command.key);
+    if (!family?.leavesWindow) callMainApi('utilHideWindow', call);
+  } catch (error) {
+    callMainApi('removePendingOperationById', command.key);
+    await answerFailure(admitted, family, error);
+  }
+}
+
+function addPendingOperation({ id, key, responseUrl, pinned }: Command, method: string): void {
+  callMainApi('addPendingOperation', { parsedURL: { id, key, responseUrl, pinned }, method });
+}
+
+async function answerFailure(command: Command, family: Family | undefined, error: unknown): Promise<void> {
+  // Who called locally sees the window; there is nobody else to tell.
+  if (isLocal(command) && !family?.isMissing) return;
+  const { method = family?.parametersMethod ?? `${command.command}.parameters`, url } =
+    error instanceof ApiFailure ? error : {};
+  const message = messageOf(error);
+  if (message !== CANCELED) {
+    const text = `Во время обработки API запроса произошла ошибка:\n${method}\n${message}`;
+    tell(text, { title: 'Ошибка обработки API запроса' });
+  }
+  // The main process answers for a worker that it stops.
+  if (isLocal(command) || !hasMainProcess()) return;
+  await postCancel(command, { method, message, url }).catch((failed: unknown) => tell(failed, {}));
+}
+
+const tell = (error: unknown, about: object) =>
+  reportEverywhere(sendMessageToRenderer, error, { ...REQUEST, ...about });

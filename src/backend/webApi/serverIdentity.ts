@@ -1,0 +1,51 @@
+import type { pki } from '../../../platform/crypto';
+import type { ServiceIdentity } from '../../types/webApi';
+import { describeCertificate, x509toObject } from '../crypto/pkiItems';
+import { expectProvider } from '../crypto/provider';
+import { failure } from '../failure';
+import { getAllServerCerts, whyNotTrusted } from '../httpTransport';
+import { logger } from '../journal';
+
+const SERVER_AUTHENTICATION = '1.3.6.1.5.5.7.3.1';
+
+export interface ServerIdentity extends ServiceIdentity {
+  /** PEM text of the certificate with which the server opens its connections, fit for that or not. */
+  readonly pinned: string;
+  /** The same certificate when it is fit for a server. */
+  readonly certificate?: pki.Certificate;
+}
+
+/** Whom the user would allow. Only the server's own certificate counts: it may send any others along. */
+export async function readServerIdentity(origin: string): Promise<ServerIdentity> {
+  expectProvider();
+  const texts = (await getAllServerCerts(origin)).map((text) => text.slice('Cert:'.length));
+  const pinned = texts[0]!;
+  const certificates = texts.map(x509toObject);
+  const fitness = fitnessOf(certificates[0]!);
+  if (fitness === 'none') return { pinned, chain: [] };
+  if (fitness === 'unsaid') tellUnfit();
+  const reason =
+    fitness === 'unsaid' ? 'Сертификат не предназначен для серверов' : await whyNotTrusted(origin);
+  const [cert, ...issuers] = certificates.map((certificate) => describeCertificate(certificate));
+  const own = { ...cert, x509: pinned, status: !reason, ...(reason && { reason }) };
+  const chain = [own, ...issuers.map((issuer) => ({ ...issuer, ...(!reason && { status: true }) }))];
+  return { pinned, certificate: certificates[0], cert: own, chain };
+}
+
+/** A certificate that says nothing of its purposes may be allowed, but never looks valid. */
+function fitnessOf(certificate: pki.Certificate): 'server' | 'unsaid' | 'none' {
+  const { isCA, enhancedKeyUsage, keyUsageString } = certificate;
+  if (isCA) return 'none';
+  if (enhancedKeyUsage.includes(SERVER_AUTHENTICATION)) return 'server';
+  return enhancedKeyUsage.length === 0 && keyUsageString.length === 0 ? 'unsaid' : 'none';
+}
+
+const tellUnfit = (): void =>
+  logger.info(
+    failure({
+      title: 'Недействительный сертификат сервера',
+      text: 'Среди назначений сертификата сервера, запрашивающего доступ к Кворвекс ГОСТ, отсутствует проверка сервера',
+      service: 'Кворвекс API',
+      operation: 'Проверка назначений сертификата',
+    }),
+  );

@@ -1,0 +1,51 @@
+import type { HttpBody } from '../../../platform/http/body';
+import { getAllServerCerts, getHeaderFields, sendPOSTRequest, type PostAnswer } from '../httpTransport';
+
+/** Whom an answer is for. */
+export interface Service {
+  readonly id: string;
+  readonly responseUrl: string;
+  /** The only certificate that is accepted at the address of the service; other servers get the usual check. */
+  readonly pinned?: string;
+}
+
+const PATIENCE_S = 600;
+const CANCEL_PATIENCE_S = 1;
+/** Parameters name files and hold certificates. */
+const MAX_ANSWER_BYTES = 64 * 1024 * 1024;
+
+const isAtHome = (url: string, { responseUrl }: Service): boolean =>
+  URL.canParse(url) && new URL(url).origin === new URL(responseUrl).origin;
+
+/** Sends a message to the service, or to the address that it has named for this. */
+export function postToService(
+  service: Service,
+  body: HttpBody,
+  { url = service.responseUrl, timeout = PATIENCE_S } = {},
+): Promise<PostAnswer> {
+  const pinned = isAtHome(url, service) ? service.pinned : undefined;
+  return sendPOSTRequest(url, getHeaderFields(body), body, { timeout, pinned, maxBytes: MAX_ANSWER_BYTES });
+}
+
+/**
+ * Tells the service that nothing will come of its order. What it says to that is not heard. When its certificate is not
+ * known yet, any one will do: the answer holds only what came from the service itself.
+ */
+export async function postCancel(
+  service: Service,
+  { method, message, url }: { readonly method: string; readonly message: string; readonly url?: string },
+): Promise<void> {
+  const params = { status: 'Canceled', Error: true, ErrorDescription: message };
+  const answer = JSON.stringify({ jsonrpc: '2.0', method, id: service.id, params });
+  const pinned = service.pinned ?? (await certificateOf(service.responseUrl));
+  await postToService({ ...service, pinned }, answer, { url, timeout: CANCEL_PATIENCE_S });
+}
+
+async function certificateOf(url: string): Promise<string | undefined> {
+  try {
+    const [own] = await getAllServerCerts(url, { connectMs: 1000 * CANCEL_PATIENCE_S });
+    return own?.slice('Cert:'.length);
+  } catch {
+    return undefined;
+  }
+}

@@ -1,0 +1,159 @@
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { homedir } from 'node:os';
+import { join } from 'node:path';
+import { beforeAll, expect, it, vi } from 'vitest';
+import { cancelQuestions } from '../backendDriver/questions';
+import { openDataFolder } from '../dataFolder';
+import { dataBase } from '../singletons';
+import { questions, sent } from './sent.fixture';
+import { ALLOWED, aServerCertificate, aService, answerAs, open } from './test.fixture';
+
+vi.mock('../backendDriver/workerMessages', async () => (await import('./sent.fixture')).channel);
+
+beforeAll(() => openDataFolder());
+
+const VERSIONS = { id: 'r', result: { operation: ['VERSIONS'], props: {} } };
+const asksForVersions = () => aService(({ method }) => (method?.endsWith('.parameters') ? VERSIONS : {}));
+const canceled = (ErrorDescription: string) => ({ status: 'Canceled', Error: true, ErrorDescription });
+const mainRequests = () => sent.flatMap((one) => (one.type === 'mainRequest' ? one.functionName : []));
+
+it('asks about a service once, and again when its certificate changes; before that it hears nothing', async () => {
+  const service = await asksForVersions();
+  const order = `quorvex://DiagNostics/${service.url}/rpc?id=a42`;
+  const access = () => {
+    expect(service.heard).toEqual([]);
+    return ALLOWED;
+  };
+  const background = { action: true, diagnosticBackgroundMode: true };
+  expect(await open(order, { access, diagnostics: background })).toEqual(['access', 'diagnostics']);
+  expect(service.heard.splice(0)).toMatchObject([
+    { url: '/rpc?id=a42', method: 'diagnostics.parameters', id: 'a42', diagnostic: {} },
+    { method: 'diagnostics.information', params: { id: 'r', VERSIONS: { quorvex: expect.any(String) } } },
+  ]);
+  expect(mainRequests().slice(-2)).toEqual(['removePendingOperationById', 'utilHideWindow']);
+
+  expect(await open(order)).toEqual([]);
+  expect(service.heard.splice(0)).toHaveLength(2);
+
+  service.changeCertificate(aServerCertificate());
+  expect(await open(order, { access: { action: false } })).toEqual(['access']);
+  expect(service.heard).toMatchObject([
+    { id: 'a42', method: 'diagnostics.parameters', params: canceled('Access denied') },
+  ]);
+  expect(mainRequests().at(-1)).toBe('removePendingOperationById');
+});
+
+it('shows an unfit certificate as not valid or not at all, and then asks every time', async () => {
+  const unsaid = await aService(() => VERSIONS, aServerCertificate([]));
+  const order = (url: string) => `quorvex://diagnostics/${url}`;
+  await open(order(unsaid.url), { access: ALLOWED, diagnostics: { action: true } });
+  expect(questions()[0]).toMatchObject({ question: { cert: { status: false } } });
+  expect(await open(order(unsaid.url), { diagnostics: { action: true } })).toEqual(['diagnostics']);
+
+  const unfit = await aService(() => VERSIONS, aServerCertificate(['extendedKeyUsage = clientAuth']));
+  for (let i = 0; i < 2; i++) {
+    const asked = await open(order(unfit.url), { access: ALLOWED, diagnostics: { action: true } });
+    expect(asked).toEqual(['access', 'diagnostics']);
+    expect(questions()[0]?.question).toEqual({ chain: [] });
+  }
+  expect(unfit.heard).toHaveLength(4);
+});
+
+it('keeps two services with one id apart, whatever the id is', async () => {
+  const [one, other] = [await asksForVersions(), await asksForVersions()];
+  const ids = ['a42', '', '7', '1.5', '../../etc', '__proto__', 'я'.repeat(500), 'x'.repeat(10_000)];
+  for (const id of ids) {
+    for (const service of [one, other]) service.heard.length = 0;
+    const order = ({ url }: typeof one) => `quorvex://diagnostics/${url}/?id=${encodeURIComponent(id)}`;
+    const both = { access: ALLOWED, diagnostics: { action: true } };
+    await Promise.all([open(order(one), both), open(order(other), both)]);
+    const keys = new Set(questions().map(({ parsedURL }) => parsedURL.key));
+    expect(keys.size).toBe(2);
+    for (const key of keys) expect(key).toMatch(/^(a42|__proto__|api-[-0-9a-f]{36})$/);
+    for (const { heard } of [one, other]) expect(heard.map((message) => message.id)).toEqual([id, undefined]);
+  }
+});
+
+it('gives every order one answer when nothing comes of it', async () => {
+  const lost = () => void setImmediate(cancelQuestions);
+  const cases: [string, unknown, Parameters<typeof open>[1], string][] = [
+    ['diagnostics', VERSIONS, { diagnostics: { action: false } }, 'Access denied'],
+    ['diagnostics', VERSIONS, { diagnostics: lost }, 'Operation canceled'],
+    ['diagnostics', { result: { operation: [] } }, undefined, 'Property "operation" can`t empty'],
+    ['diagnostics', 'nothing', undefined, 'Property "operation" can`t empty'],
+    ['sendmail', {}, {}, 'Команда пока не поддерживается'],
+  ];
+  for (const [command, reply, given, message] of cases) {
+    const service = await aService(() => reply);
+    await open(`quorvex://${command}/${service.url}/?id=1`, {
+      access: ALLOWED,
+      diagnostics: { action: true },
+      ...given,
+    });
+    const answers = service.heard.filter(({ params }) => params);
+    expect(answers, message).toMatchObject([{ id: '1', params: canceled(message) }]);
+    const notices = sent.filter(({ type }) => type === 'commonPush');
+    expect(notices).toHaveLength(message === 'Operation canceled' ? 0 : 1);
+  }
+});
+
+it('asks once for orders that come together from a service that nobody knows', async () => {
+  const service = await asksForVersions();
+  const order = (id: string) => `quorvex://diagnostics/${service.url}/?id=${id}`;
+  const diagnostics = { action: true };
+  await Promise.all([open(order('a'), { diagnostics }), open(order('b'), { diagnostics }), answerFirst()]);
+  expect(questions().map(({ kind }) => kind)).toEqual(['access', 'diagnostics', 'diagnostics']);
+  expect(service.heard).toHaveLength(4);
+
+  async function answerFirst() {
+    const identified = () =>
+      sent.filter((one) => one.type === 'mainRequest' && one.functionName === 'addPendingOperation');
+    await vi.waitUntil(() => identified().length === 4 && questions().length === 1, { timeout: 10_000 });
+    answerAs(questions()[0]!, ALLOWED);
+  }
+});
+
+it('asks about local calls, and writes their result where they say', async () => {
+  const folder = join(homedir(), 'результаты');
+  mkdirSync(folder);
+  const file = join(folder, 'запрос.json');
+  const props = { localResultParams: { savePath: `file://${folder}` } };
+  writeFileSync(file, JSON.stringify({ id: '/7', result: { operation: 'VERSIONS', props } }));
+  const order = `quorvex://diagnostics/file://${file}`;
+  const approve = { approve: true, areAllLocalAPICallsAllowed: true };
+  const asked = await open(order, { localApproval: approve, diagnostics: { action: true } });
+  expect(asked).toEqual(['localApproval', 'diagnostics']);
+  expect(sent).toContainEqual(
+    expect.objectContaining({ functionName: 'setAreAllLocalAPICallsAllowed', data: true }),
+  );
+  expect(await open(order, { diagnostics: { action: true } }, true)).toEqual(['diagnostics']);
+  const names = ['diagnostics--7.json', 'diagnostics--7(1).json'];
+  expect(readdirSync(folder).toSorted()).toEqual([...names, 'запрос.json'].toSorted());
+  expect(JSON.parse(readFileSync(join(folder, names[0]!), 'utf8'))).toMatchObject({
+    method: 'diagnostics.information',
+    params: { id: '/7' },
+  });
+
+  const refuse = { approve: false, areAllLocalAPICallsAllowed: false };
+  expect(await open(order, { localApproval: refuse })).toEqual(['localApproval']);
+  expect(sent.filter(({ type }) => type === 'commonPush')).toEqual([]);
+});
+
+it('tells the user what is wrong with an address, and asks nobody', async () => {
+  const addresses = [
+    'x quorvex://diagnostics/',
+    'quorvex://diagnostics?token=secret',
+    'quorvex://diagnostics/',
+    'quorvex://diagnostics/file:///dev/zero',
+    'quorvex://diagnostics/file://server/share',
+    'quorvex://diagnostics/file:////server/share',
+    'quorvex://diagnostics/file:///missing',
+  ];
+  for (const address of addresses) {
+    expect(await open(address)).toEqual([]);
+    const title = 'Ошибка обработки входящего Url';
+    expect(sent, address).toMatchObject([{ functionName: 'globalErrors', data: { errorMsgs: [{ title }] } }]);
+    expect(JSON.stringify(sent)).not.toContain('secret');
+  }
+  expect(dataBase.certificateByTrustedService('null')).toBe('');
+});
