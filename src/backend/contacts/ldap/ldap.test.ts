@@ -1,11 +1,16 @@
+import { readFileSync } from 'node:fs';
+import { type AddressInfo, connect } from 'node:net';
+import { createServer } from 'node:tls';
 import { Attribute, Change, Client } from 'ldapts';
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import { pki } from '../../../../platform/crypto';
+import { TestAuthority } from '../../../../platform/crypto/test/openssl';
 import { closeServers, serveBytes } from '../../../../platform/http/test/servers';
 import { LDAP_POSSIBLE_ATTRIBUTES } from '../../../constants/addressBooks';
 import type { LdapProfile } from '../../../types/contacts';
 import { openDataFolder } from '../../dataFolder';
 import { logger } from '../../journal';
-import { dataBase } from '../../singletons';
+import { certStore, dataBase } from '../../singletons';
 import { cardOfContact, writeVCards } from '../exportContacts';
 import { directoryUrl } from './Directory';
 import { calculateNearestUpdate, synchronizeAllLdapProfiles } from './LdapProfilesAutoSynchronizer';
@@ -132,6 +137,32 @@ it.each<[Partial<LdapProfile>, string]>([
   [{ serverUrl: '' }, 'Не указан адрес'],
 ])('says what is wrong with %j', async (change, reason) => {
   await expect(synchronizeWithLdap(aProfile(change))).rejects.toThrow(reason);
+});
+
+it('asks a protected server when the user trusts the authority of its certificate', async () => {
+  const root = new TestAuthority({ subject: '/CN=Удостоверяющий центр завода', key: 'ec' });
+  const host = root.issue({
+    subject: '/CN=localhost',
+    key: 'ec',
+    extensions: ['subjectAltName = DNS:localhost'],
+  });
+  const [cert, key] = [host.certificateFile, host.keyFile].map((path) => readFileSync(path));
+  const tls = createServer({ cert, key }, (socket) => {
+    const onward = connect(Number(server.port), '127.0.0.1');
+    socket.on('error', () => onward.destroy());
+    socket.pipe(onward).pipe(socket);
+  });
+  await new Promise<void>((resolve) => tls.listen(0, '127.0.0.1', resolve));
+  const { port } = tls.address() as AddressInfo;
+  const profile = aProfile({
+    serverUrl: 'ldaps://localhost',
+    port: String(port),
+    searchFilter: 'cn=Сотрудник 7',
+  });
+  await expect(synchronizeWithLdap(profile)).rejects.toThrow('издатель сертификата сервера неизвестен');
+  certStore.add(pki.Certificate.import(Buffer.from(root.certificate)), 'ROOT');
+  expect(await synchronizeWithLdap(profile)).toBe(1);
+  tls.close();
 });
 
 it('updates the directories that are due; a silent one holds up no other', async () => {
