@@ -7,8 +7,9 @@ import { requestMain } from '../requests/requestMain';
 import { forgetSignCertificate } from '../signProfiles/forgetSignCertificate';
 import type { AppThunk } from '../state';
 import { tellFailure } from '../user/tellFailure';
+import { forgetServiceCertificate } from '../webApi/allowedServices';
 
-/** Sign profiles and mail accounts use certificates of these stores. */
+/** Sign profiles, web services and mail accounts use certificates of these stores. */
 const USED = ['MY', 'AddressBook'];
 
 /**
@@ -32,7 +33,11 @@ export const removeCertificate =
     const outcomes = await Promise.allSettled([
       !isList && invokeBackend('clearDecryptedAttachesCache'),
       ...(isUsed
-        ? [dispatch(forgetSignCertificate(certificate)), forgetAccountCertificate(certificate)]
+        ? [
+            dispatch(forgetSignCertificate(certificate)),
+            dispatch(forgetServiceCertificate(certificate)),
+            forgetAccountCertificate(certificate),
+          ]
         : []),
     ]);
     for (const outcome of outcomes) {

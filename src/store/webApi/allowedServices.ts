@@ -1,3 +1,5 @@
+import { isSameCertificate } from '../../shared/certificateLists';
+import type { PkiItem } from '../../types/pkiItem';
 import type { TrustedServiceRecord } from '../../types/trustedService';
 import { dataOf } from '../requests/dataOf';
 import { requestMain } from '../requests/requestMain';
@@ -53,6 +55,21 @@ export const saveEditedService =
     }
     await dispatch(loadTrustedServices());
     return true;
+  };
+
+/** Stored services that sign with a certificate are left without one. */
+export const forgetServiceCertificate =
+  (certificate: PkiItem): AppThunk<Promise<void>> =>
+  async (dispatch) => {
+    const services = (await requestMain('getTrustedServices')) || [];
+    const changed = services.filter(
+      ({ signCertificate }) => signCertificate && isSameCertificate(signCertificate, certificate),
+    );
+    if (changed.length === 0) return;
+    for (const { id, name } of changed) {
+      dataOf(await requestMain('saveTrustedService', { id, name, signCertificate: null }));
+    }
+    await dispatch(loadTrustedServices());
   };
 
 /** The service has to ask the user again from now on. */

@@ -83,6 +83,7 @@ it('answers a service file by file in its order, once, and closes the tab', () =
     },
   ]);
   expect(routes()).not.toContain(RESULT);
+  expect(store.getState().user.globalErrors).toMatchObject([{ title: 'Нет ключа' }]);
 });
 
 it('answers with the archive alone when everything is in it', () => {

@@ -5,6 +5,7 @@ import { type Run, resultRoute, signRoute, verifyRoute } from '../documents/run/
 import type { AppThunk } from '../state';
 import { routeFamily } from '../user/routes';
 import { selectErrorRoute } from '../user/selectors';
+import { tellFailure } from '../user/tellFailure';
 import { userActions } from '../user/userSlice';
 import { answerCommand } from './answers';
 import { selectCommand } from './commandTabs';
@@ -93,6 +94,9 @@ export const answerWithRun =
     const resultFiles = resultsOf(run, { key, files: webApi.serviceFiles[key] ?? [] });
     dispatch(answerCommand(command, { resultFiles, isCanceled: false }));
     dispatch(userActions.closeTab(resultRoute(key)));
+    // What has failed was told in that tab.
+    const failures = [...run.outcomes.flatMap(({ errorMsgs }) => errorMsgs), ...run.result.archive.errors];
+    if (failures.length > 0) dispatch(tellFailure('global', failures));
   };
 
 /** Sends a service what the check of its files has found out. */
