@@ -12,7 +12,7 @@ import type { CertificateRequests, Handlers } from '../../src/types/messages';
 import type { Application } from '../Application';
 
 const SERVICE = 'Сертификаты';
-const IMPORTED = ['cer', 'crl', 'pfx', 'p12', 'crt'];
+const IMPORTED = ['cer', 'crl', 'pfx', 'p12', 'crt', 'pem'];
 
 const tell = (operation: string, title: string): void =>
   logger.info(failure({ title, service: SERVICE, operation }));

@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { rmSync } from 'node:fs';
+import { rmSync, unlinkSync } from 'node:fs';
 import { join } from 'node:path';
 import { isPublicKey } from '../algorithms/zodeSignature';
 import { toHex } from '../bytes';
@@ -167,7 +167,7 @@ export class KeyContainers {
 
   remove(name: string): void {
     const { unique } = this.get(name);
-    rmSync(this.pathOf(unique, '.key'));
+    unlinkSync(this.pathOf(unique, '.key'));
     rmSync(this.pathOf(unique, '.cer'), { force: true });
   }
 

@@ -126,16 +126,16 @@ it('cleans up after tabs that gave their place away when the last of them closes
   expect(closed.mock.calls.flat().map(({ index }: { index: string }) => index)).toEqual(['3', '1', '2']);
 });
 
-it('puts a notice away after five seconds, but not a question', () => {
+it('says what has failed and why, puts a notice away after five seconds, but not a question', () => {
   const notice = () => screen.queryByRole('alert')?.textContent;
-  const tell = (text: string) =>
+  const tell = (title: string, text?: string) =>
     act(
       () =>
-        void store.dispatch(userActions.saveErrorMsg({ routeName: '/people', errorMsgs: [{ title: text }] })),
+        void store.dispatch(userActions.saveErrorMsg({ routeName: '/people', errorMsgs: [{ title, text }] })),
     );
-  tell('Не удалось');
+  tell('Не удалось', 'importPeople: Файл повреждён');
   wait(4000);
-  expect(notice()).toContain('Не удалось');
+  expect(notice()).toContain('Не удалосьФайл повреждён');
   wait(1000);
   wait(500);
   expect(notice()).toBeUndefined();

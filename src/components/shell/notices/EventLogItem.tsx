@@ -4,6 +4,7 @@ import type { KeyboardEvent, Ref } from 'react';
 import type { Notice } from '../../../store/user/userState';
 import { AppIconButton } from '../../common/AppIconButton';
 import { NoticeActions } from './NoticeActions';
+import { NoticeCause } from './NoticeCause';
 import { NoticeText } from './NoticeText';
 
 /** About what three lines hold. */
@@ -57,7 +58,7 @@ interface EventLogItemProps {
 export const EventLogItem = ({
   ref,
   index,
-  notice: { title = '', timestamp = '', viewed, isDone },
+  notice,
   isSelected,
   select,
   isUnfolded,
@@ -66,6 +67,7 @@ export const EventLogItem = ({
   openJournal,
   closeLog,
 }: EventLogItemProps) => {
+  const { title = '', timestamp = '', viewed, isDone } = notice;
   /** The next event takes the place of the removed one, also for the keyboard. */
   const removeFrom = (row: Element): void => {
     ((row.nextElementSibling ?? row.previousElementSibling) as HTMLElement | null)?.focus();
@@ -104,6 +106,7 @@ export const EventLogItem = ({
         <div className={isUnfolded ? undefined : 'cut'}>
           <NoticeText title={title} />
         </div>
+        <NoticeCause notice={notice} />
         <NoticeActions title={title} close={closeLog} />
       </div>
       {title.length > SHORT_TITLE && (

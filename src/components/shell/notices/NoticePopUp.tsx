@@ -8,6 +8,7 @@ import { userActions } from '../../../store/user/userSlice';
 import { AppIconButton } from '../../common/AppIconButton';
 import { useAreas } from '../joinAreas';
 import { NoticeActions } from './NoticeActions';
+import { NoticeCause } from './NoticeCause';
 import { NoticeText } from './NoticeText';
 import { type PopUp, selectPopUp } from './noticeSelectors';
 
@@ -77,6 +78,7 @@ export const NoticePopUp = ({ count, isHidden, openLog }: NoticePopUpProps) => {
           <div className="lines">
             <NoticeText title={notice?.title} />
           </div>
+          {notice && <NoticeCause notice={notice} />}
           <NoticeActions title={notice?.title} close={close} />
           {count > 1 && <div className="more">Еще {count - 1} уведомлений</div>}
         </div>

@@ -1,0 +1,19 @@
+import Typography from '@mui/material/Typography';
+import { causeInWords } from '../../../shared/causeInWords';
+import type { Notice } from '../../../store/user/userState';
+
+/** Why it has failed, where the title says only what has. */
+export function NoticeCause({ notice }: { readonly notice: Notice }) {
+  const cause = causeInWords(notice);
+  if (!cause || notice.isDone || notice.title?.includes(cause)) return null;
+  return (
+    <Typography
+      variant="caption"
+      component="div"
+      color="textSecondary"
+      sx={{ mt: 0.5, overflowWrap: 'anywhere' }}
+    >
+      {cause}
+    </Typography>
+  );
+}
