@@ -14,8 +14,9 @@ const CANCEL_PATIENCE_S = 1;
 /** Parameters name files and hold certificates. */
 const MAX_ANSWER_BYTES = 64 * 1024 * 1024;
 
-const isAtHome = (url: string, { responseUrl }: Service): boolean =>
-  URL.canParse(url) && new URL(url).origin === new URL(responseUrl).origin;
+/** The certificate that a server at this address must have, when it is the service's own. */
+export const pinFor = (url: string, { responseUrl, pinned }: Service): string | undefined =>
+  URL.canParse(url) && new URL(url).origin === new URL(responseUrl).origin ? pinned : undefined;
 
 /** Sends a message to the service, or to the address that it has named for this. */
 export function postToService(
@@ -23,7 +24,7 @@ export function postToService(
   body: HttpBody,
   { url = service.responseUrl, timeout = PATIENCE_S } = {},
 ): Promise<PostAnswer> {
-  const pinned = isAtHome(url, service) ? service.pinned : undefined;
+  const pinned = pinFor(url, service);
   return sendPOSTRequest(url, getHeaderFields(body), body, { timeout, pinned, maxBytes: MAX_ANSWER_BYTES });
 }
 

@@ -1,5 +1,9 @@
 import type { Command } from '../runningCommands';
+import { runCertificateRequests } from './certificateRequests';
+import { runCertificates } from './certificates';
 import { runDiagnostics } from './diagnostics';
+import { runSignAndEncrypt } from './signAndEncrypt/signAndEncrypt';
+import { runStartView } from './startView';
 
 /** What commands of one name do. */
 export interface Family {
@@ -21,9 +25,9 @@ const missing = (parametersMethod: string): Family => ({
 /** By the command word in lower case. A word that is not here does nothing, and does it well. */
 export const families: Readonly<Record<string, Family>> = {
   diagnostics: { parametersMethod: 'diagnostics.parameters', run: runDiagnostics },
-  signandencrypt: missing('signAndEncrypt.parameters'),
-  certificates: missing('certificates.parameters'),
-  certrequests: missing('certrequests.parameters'),
-  startview: missing('startView.parameters'),
+  signandencrypt: { parametersMethod: 'signAndEncrypt.parameters', run: runSignAndEncrypt },
+  certificates: { parametersMethod: 'certificates.parameters', run: runCertificates },
+  certrequests: { parametersMethod: 'certrequests.parameters', run: runCertificateRequests },
+  startview: { parametersMethod: 'startView.parameters', run: runStartView, leavesWindow: true },
   sendmail: missing('sendMail.parameters'),
 };

@@ -1,0 +1,98 @@
+import type { pki } from '../../../../platform/crypto';
+import {
+  ExtendedKeyUsage,
+  keyUsageLocalize,
+  NameProperties,
+  OIDByName,
+} from '../../../constants/certificateNames';
+import type { CertificateRequestTemplate, RequestNameField, UsageEntry } from '../../../types/certificates';
+import { callMainApi } from '../../backendDriver/workerMessages';
+import { x509toObject } from '../../crypto/pkiItems';
+import { certStore } from '../../singletons';
+import { ApiFailure, DENIED } from '../ApiFailure';
+import { askParameters, asList, asRecord, asText, defaultDiagnostics } from '../askParameters';
+import { askUser } from '../askUser';
+import { isLocal, type Command } from '../runningCommands';
+import { postToService } from '../serviceTransport';
+
+const PARAMETERS = 'certrequests.parameters';
+const RESULT = 'certrequests.base64';
+
+/** Has the user make a certificate request from a service's template, or after a certificate that it shows. */
+export async function runCertificateRequests(command: Command): Promise<void> {
+  if (isLocal(command)) throw new Error('Only a web service can get certificate requests');
+  const diagnostics = await defaultDiagnostics();
+  const { result } = await askParameters(command, PARAMETERS, { diagnostics });
+  const { template, templateType } = asRecord(asRecord(result).props);
+  const wish =
+    templateType === 'JSONTemplate'
+      ? templateIn(template)
+      : templateAfter(x509toObject(asText(asRecord(template).certificateBase64)));
+  const answer = await askUser('certificateRequest', command, { template: wish });
+  if (answer.isCanceled) throw new ApiFailure(PARAMETERS, DENIED);
+  callMainApi('setPendingOperationMethod', { operationId: command.key, method: RESULT });
+  const params = {
+    id: command.id,
+    certificaterequestBase64: certStore.objectTox509(answer.cert).toString('base64'),
+    friendlyName: answer.cert.subjectFriendlyName ?? '',
+  };
+  await postToService(command, JSON.stringify({ jsonrpc: '2.0', method: RESULT, params }));
+}
+
+/** The window relies on the lists being there. */
+function templateIn(given: unknown): CertificateRequestTemplate {
+  const template = asRecord(given);
+  if (Object.keys(template).length === 0)
+    throw new ApiFailure(PARAMETERS, 'Property "template" must not be empty');
+  return {
+    ...template,
+    RDN: asList(template.RDN) as RequestNameField[],
+    Extensions: asRecord(template.Extensions),
+  };
+}
+
+const templateAfter = (certificate: pki.Certificate): CertificateRequestTemplate => ({
+  Description: '',
+  FriendlyName: '',
+  RDN: getRDN(certificate),
+  Extensions: {
+    KeyUsage: getKeyUsageParameter(certificate.keyUsageString, keyUsageLocalize),
+    ExtendedKeyUsage: getKeyUsageParameter(certificate.enhancedKeyUsage, ExtendedKeyUsage),
+  },
+  MarkExportable: false,
+});
+
+const labelOf = (names: Readonly<Record<string, string>>, name: string): string =>
+  Object.hasOwn(names, name) ? names[name]! : '';
+
+/** The owner's name as the certificate has it, which the user cannot change. */
+const getRDN = ({ subjectName }: pki.Certificate): RequestNameField[] =>
+  subjectName
+    .split(/\r?\n/)
+    .filter(Boolean)
+    .toReversed()
+    .map((line) => {
+      const [Name = ''] = line.split('=', 1);
+      return {
+        Name,
+        Oid: labelOf(OIDByName, Name),
+        Length: 0,
+        SettingsValues: [],
+        LocalizedName: labelOf(NameProperties, Name),
+        DefaultValue: line.slice(Name.length + 1),
+        ProhibitAnyValue: false,
+        ProhibitChange: true,
+        ProhibitEmpty: true,
+      };
+    });
+
+const getKeyUsageParameter = (
+  names: readonly string[],
+  labels: Readonly<Record<string, string>>,
+): UsageEntry[] =>
+  names.map((name) => ({
+    Name: name.replaceAll('_', '.'),
+    LocalizedName: labelOf(labels, name.replaceAll('_', '.')),
+    DefaultValue: true,
+    ProhibitChange: true,
+  }));

@@ -1,0 +1,91 @@
+import { randomUUID } from 'node:crypto';
+import { basename, dirname, extname, join } from 'node:path';
+import type { SignerProps } from '../../../../types/signatures';
+import type { UploadedApiFile } from '../../../../types/webApi';
+import { getSignProps } from '../../../crypto/getSignProps';
+import { unzip } from '../../../crypto/unzip';
+import { cleanFileName, getFileInfo, hasSignatureExtension, writeNewFile } from '../../../files';
+import { getHeaderFields, sendGETRequest } from '../../../httpTransport';
+import { localPath } from '../../localPath';
+import { isLocal, type Command } from '../../runningCommands';
+import { pinFor } from '../../serviceTransport';
+import { told, type ApiFileRef, type Order } from './readOrder';
+
+const LONGEST_FETCH_MS = 30 * 60_000;
+const SILENCE_MS = 60_000;
+
+/** What an order works on, in its order; without any file there is nothing to be done. */
+export async function getFiles(command: Command, order: Order, folder: string): Promise<UploadedApiFile[]> {
+  const { archive, extra } = order;
+  if (!archive) {
+    const files = await getEach(command, order.files, folder, extra.token);
+    if (files.length > 0) return files;
+    throw told('Не удалось получить ни одного файла', 'Files for operation are not loaded');
+  }
+  const [found] = await getEach(command, [archive], folder, extra.token);
+  if (!found) {
+    throw told('Архив с файлами для операций не загружен', 'Archive with files for operations is not loaded');
+  }
+  const paths = await unzip(found.path, folder);
+  return Promise.all(paths.map(async (path) => ({ ...(await getFileInfo(path)), id: randomUUID() })));
+}
+
+/** One after another. A file that cannot be had is left out. */
+async function getEach(command: Command, refs: readonly ApiFileRef[], folder: string, token: unknown) {
+  const files: UploadedApiFile[] = [];
+  for (const ref of refs) {
+    command.over.throwIfAborted();
+    try {
+      files.push(await getOne(command, ref, folder, token));
+    } catch (error) {
+      console.error('fetchFiles: ', error);
+    }
+  }
+  return files;
+}
+
+async function getOne(
+  command: Command,
+  { id, name, url, urlDetached }: ApiFileRef,
+  folder: string,
+  token: unknown,
+): Promise<UploadedApiFile> {
+  const get = (from: string, fileName: string) =>
+    isLocal(command)
+      ? Promise.resolve(localPath(from))
+      : getFile(command, withToken(from, token), join(folder, cleanFileName(fileName || 'document')));
+  const path = await get(url, name);
+  const content = urlDetached ? await get(urlDetached, basename(name, extname(name))) : undefined;
+  const info = await getFileInfo(path);
+  if (!hasSignatureExtension(path)) return { ...info, id };
+  return { ...info, id, signProps: await checked(path, content) };
+}
+
+/** A file whose signatures cannot be checked is there all the same: nothing is said of them. */
+async function checked(path: string, content?: string): Promise<SignerProps[] | undefined> {
+  try {
+    return await getSignProps(path, undefined, content);
+  } catch (error) {
+    console.error('getSignProps: ', error);
+    return undefined;
+  }
+}
+
+/** Saves what a server gives; the page that it shows in place of a missing document is none. */
+async function getFile(command: Command, url: string, path: string): Promise<string> {
+  const { data, statusCode } = await sendGETRequest(url, getHeaderFields(), {
+    pinned: pinFor(url, command),
+    signal: command.over,
+    timeoutMs: LONGEST_FETCH_MS,
+    silenceMs: SILENCE_MS,
+  });
+  if (statusCode < 200 || statusCode > 299) throw new Error(`${dirname(path)}: ${statusCode}`);
+  return writeNewFile(path, data);
+}
+
+export function withToken(url: string, token: unknown): string {
+  if (!token) return url;
+  const address = new URL(url);
+  address.searchParams.set('accessToken', String(token));
+  return address.href;
+}

@@ -1,0 +1,90 @@
+import type { ProcessSettings } from '../../../../types/documents';
+import type { PkiItem } from '../../../../types/pkiItem';
+import type { TimestampSettings } from '../../../../types/processing';
+import {
+  convertCertificateToPkiItem,
+  convertX509ToCertificates,
+  x509toObject,
+} from '../../../crypto/pkiItems';
+import { sendMessageToRenderer } from '../../../backendDriver/workerMessages';
+import { reportEverywhere } from '../../../report';
+import { certStore, dataBase } from '../../../singletons';
+import { asList, asRecord, asText } from '../../askParameters';
+import type { Command } from '../../runningCommands';
+
+const ALGORITHMS = ['ZODE_28147', 'ZODE_R3412_2015_M', 'ZODE_R3412_2015_K'];
+
+/** The settings of the tab, from what the order says and what the user has chosen for its service. */
+export async function processProps(
+  { hostname }: Command,
+  extra: Readonly<Record<string, unknown>>,
+  pathToSaveFile: string,
+): Promise<ProcessSettings> {
+  const service = (await dataBase.getTrustedService()).find(({ name }) => name === hostname);
+  const timestamps = timestampSettings(extra);
+  return {
+    signProfile: hostname,
+    signatureStandard: asText(extra.signStandart) || undefined,
+    signatureEncoding: extra.signEncoding ? 'DER' : 'PEM',
+    signType: extra.signType ? 'detached' : 'attached',
+    signatureExtension: asText(extra.signatureExtension) || 'sig',
+    fileEncoding: extra.encryptEncoding ? 'DER' : 'BASE-64',
+    encryptionAlgorithm: ALGORITHMS[Number(extra.encryptAlgorithm ?? 0)] ?? ALGORITHMS[0],
+    settingsCMS: timestamps,
+    settingsCAdES: timestamps,
+    resultFilesCreateCopy: service?.archivedCopy ?? false,
+    pathToSaveFile,
+    signCertificate: (await signCertificate(extra.signCertificate)) ?? service?.signCertificate ?? undefined,
+    // One that cannot be read ends the order: nobody may be left out without a word.
+    encryptCertificates: await convertX509ToCertificates(asList(extra.encryptCertificates).map(asText)),
+  };
+}
+
+/** Any other text than "True" switches a stamp off, but counts as a setting. */
+function timestampSettings(extra: Readonly<Record<string, unknown>>): TimestampSettings | undefined {
+  const { timestampOnSign, timestampOnData, tspURL, ocspURL } = extra;
+  if (!timestampOnSign && !timestampOnData) return undefined;
+  return {
+    timestampOnSign: timestampOnSign === 'True',
+    timestampOnData: timestampOnData === 'True',
+    TSP: asText(tspURL),
+    OCSP: asText(ocspURL),
+    useProxy: false,
+    proxyAdress: '',
+    proxyPort: '',
+    proxyLogin: '',
+    proxyPassword: '',
+  };
+}
+
+/** The certificate that the order names; without it the order goes on, and the user chooses. */
+async function signCertificate(given: unknown): Promise<PkiItem | undefined> {
+  const { x509, serial, issuerName, hash } = asRecord(given);
+  const isText = Boolean(x509);
+  if (!isText && !(serial && issuerName) && !hash) return undefined;
+  try {
+    if (isText) return await describe(x509toObject(asText(x509)).thumbprint, asText(x509));
+    const filter =
+      serial && issuerName
+        ? { serial: asText(serial), issuerName: asText(issuerName) }
+        : { hash: asText(hash) };
+    const [found] = certStore.find({ type: ['CERTIFICATE'], ...filter });
+    if (!found) throw new Error('В хранилище нет этого сертификата');
+    return await describe(found.hash ?? '');
+  } catch (error) {
+    const title = isText ? 'Не удалось конвертировать сертификат' : 'Не удалось найти сертификат';
+    const about = { service: 'Кворвекс API', operation: 'Конвертация сертификата подписи' };
+    reportEverywhere(sendMessageToRenderer, error, { title, ...about });
+    return undefined;
+  }
+}
+
+/** The store knows of the key, which the text alone does not show. */
+async function describe(hash: string, x509?: string): Promise<PkiItem> {
+  const stored = certStore.find({ type: ['CERTIFICATE'], hash });
+  const best = stored.find(({ category }) => category === 'MY') ?? stored[0];
+  const certificate = best ? certStore.getCertificate(best) : x509toObject(x509 ?? '');
+  const described = await convertCertificateToPkiItem(certificate, true);
+  const { status, reason } = described;
+  return { ...described, ...best, status, reason };
+}

@@ -1,0 +1,106 @@
+import { createWriteStream } from 'node:fs';
+import { stat } from 'node:fs/promises';
+import { join } from 'node:path';
+import { Readable } from 'node:stream';
+import { pipeline } from 'node:stream/promises';
+import { FileInBase64, jsonWithFiles } from '../../../../../platform/http/jsonWithFiles';
+import type { Moment } from '../../../../types/fileInfo';
+import type { ApiResultFile } from '../../../../types/webApi';
+import { cleanFileName, fillNewFile } from '../../../files';
+import { checkRootCertIsMinComSvyaz } from '../../diagnosticsData';
+import { localPath } from '../../localPath';
+import type { Command } from '../../runningCommands';
+import { postToService } from '../../serviceTransport';
+import type { Order } from './readOrder';
+
+const listName = ({ isVerification }: Order) => (isVerification ? 'verifySignResults' : 'directResults');
+export const resultMethod = ({ isVerification }: Order): string =>
+  `signAndEncrypt.${isVerification ? 'verifySignResults' : 'outDirectResults'}`;
+
+type Entry = Awaited<ReturnType<typeof describeResult>>;
+
+/** What a service learns of one result: its first signer, and the whole file. */
+async function describeResult({ id, path, signProps }: ApiResultFile, { files }: Order) {
+  const [signer] = signProps ?? [];
+  const out = path ? new FileInBase64(path) : null;
+  const isWhole = Boolean(path && (await stat(path)).size > 0);
+  const certificate = signer?.certs?.[0];
+  const ref = files.find((file) => file.id === id);
+  const entry = {
+    id: ref ? ref.givenId : id,
+    ...(signer && {
+      signValid: signer.isValid,
+      signers: [
+        {
+          isValid: signer.isValid,
+          signerCertificate: {
+            hash: certificate?.hash,
+            issuerFriendlyName: certificate?.issuerFriendlyName,
+            issuerName: certificate?.issuerName,
+            subjectFriendlyName: certificate?.subjectFriendlyName,
+            subjectName: certificate?.subjectName,
+            status: certificate?.status,
+            serial: certificate?.serial,
+            notAfter: timeOf(certificate?.notAfter),
+            notBefore: timeOf(certificate?.notBefore),
+            rootCAMinComSvyaz: certificate && (await checkRootCertIsMinComSvyaz(certificate)),
+          },
+        },
+      ],
+    }),
+    out,
+  };
+  return { entry, isWhole };
+}
+
+const timeOf = (moment?: Moment): number => (moment ? new Date(moment).getTime() : 0);
+
+export const describeResults = (results: readonly ApiResultFile[], order: Order): Promise<Entry[]> =>
+  Promise.all(results.map((result) => describeResult(result, order)));
+
+const message = (id: string, order: Order, entries: readonly Entry[], isCompleted: boolean) =>
+  jsonWithFiles({
+    jsonrpc: '2.0',
+    method: resultMethod(order),
+    params: {
+      id,
+      status: isCompleted ? 'Completed' : 'Error',
+      ...(!isCompleted && { Error: true }),
+      [listName(order)]: entries.map(({ entry }) => entry),
+    },
+  });
+
+/** Throws when the service does not take the results. A check of signatures has no files to give back. */
+export async function sendResults(
+  command: Command,
+  order: Order,
+  entries: readonly Entry[],
+  url: string,
+): Promise<void> {
+  const isCompleted = order.isVerification || entries.every(({ isWhole }) => isWhole);
+  const body = await message(command.id, order, entries, isCompleted);
+  const { statusCode } = await postToService(command, body, { url });
+  if (statusCode < 200 || statusCode > 299) throw new RejectedError(statusCode);
+}
+
+export class RejectedError extends Error {
+  constructor(statusCode: number) {
+    super(`Сервис не принял результаты: ${statusCode}`);
+  }
+}
+
+/** Writes the results where a local caller wants them: in one file, or each in a file of its own. */
+export async function saveResults(command: Command, order: Order, entries: readonly Entry[]): Promise<void> {
+  const { savePath, saveResultsSeparately } = order.localResultParams;
+  const folder = localPath(typeof savePath === 'string' && savePath ? savePath : order.uploader);
+  if (!folder) return;
+  const start = `${order.isVerification ? 'verify' : 'direct'}-result-${command.id}`;
+  const save = async (name: string, some: readonly Entry[]) => {
+    const { pieces } = await message(command.id, order, some, true);
+    await fillNewFile(join(folder, cleanFileName(`${name}.json`)), (part) =>
+      pipeline(Readable.from(pieces()), createWriteStream(part, { flags: 'wx' })),
+    );
+  };
+  if (!saveResultsSeparately) return save(start, entries);
+  for (const one of entries) await save(`${start}-${String(one.entry.id ?? 'archive')}`, [one]);
+}
