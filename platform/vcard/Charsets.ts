@@ -32,10 +32,14 @@ export class Charsets {
       parts.push(piece, Buffer.from(' '));
       if ((length += piece.length) > SAMPLE_BYTES) break;
     }
-    const candidates = analyse(Buffer.concat(parts))
+    const bytes = Buffer.concat(parts);
+    const candidates = analyse(bytes)
       .filter(({ name, confidence }) => confidence > NO_CONFIDENCE && !name.startsWith('UTF'))
       .map(({ name }) => name);
-    return candidates.find((name) => CYRILLIC.includes(name)) ?? candidates[0] ?? 'windows-1251';
+    const cyrillic = candidates.find((name) => CYRILLIC.includes(name));
+    // A few rare letters pass for Hebrew. In Latin texts, letters with accents hardly ever stand side by side.
+    const isCyrillic = /[а-яё]{3}/i.test(decode(bytes, 'windows-1251'));
+    return cyrillic ?? (isCyrillic ? undefined : candidates[0]) ?? 'windows-1251';
   }
 }
 

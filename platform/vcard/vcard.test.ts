@@ -109,6 +109,14 @@ it.each(['utf8', 'utf-16', 'windows-1251', 'koi8-r', 'iso-8859-5'])(
 );
 
 it.each([
+  ['Щукин Фёдор', 'windows-1251'],
+  ['Jürgen Müller', 'windows-1252'],
+])('reads a file with no more than the name %s, in %s', (name, charset) => {
+  const [card] = readVCards(encode(`BEGIN:VCARD\nFN:${name}\nEND:VCARD\n`, charset));
+  expect(texts(card!)).toEqual([['FN', name]]);
+});
+
+it.each([
   ['PHOTO;VALUE=uri', 'https://example.ru/a.jpg', 'https://example.ru/a.jpg'],
   ['PHOTO;ENCODING=b', `data:image/png;base64,${DATA}`, `data:image/png;base64,${DATA}`],
   ['KEY;TYPE=PGP;ENCODING=b', DATA, `data:application/pgp-keys;base64,${DATA}`],
