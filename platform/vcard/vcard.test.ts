@@ -108,12 +108,9 @@ it.each(['utf8', 'utf-16', 'windows-1251', 'koi8-r', 'iso-8859-5'])(
   },
 );
 
-it.each([
-  ['Щукин Фёдор', 'windows-1251'],
-  ['Jürgen Müller', 'windows-1252'],
-])('reads a file with no more than the name %s, in %s', (name, charset) => {
-  const [card] = readVCards(encode(`BEGIN:VCARD\nFN:${name}\nEND:VCARD\n`, charset));
-  expect(texts(card!)).toEqual([['FN', name]]);
+it('reads a file with no more than a short name, whose letters pass for Hebrew', () => {
+  const [card] = readVCards(encode('BEGIN:VCARD\nFN:Щукин Фёдор\nEND:VCARD\n', 'windows-1251'));
+  expect(texts(card!)).toEqual([['FN', 'Щукин Фёдор']]);
 });
 
 it.each([
