@@ -13,6 +13,7 @@ import { synchronizeWithLdap } from '../../contacts/ldap/synchronizeWithLdap';
 import { failure } from '../../failure';
 import { reporting, resultOf } from '../../report';
 import { dataBase } from '../../singletons';
+import { sendMessageToRenderer } from '../workerMessages';
 
 const service = 'Контакты';
 
@@ -73,7 +74,11 @@ export const contactFunctions: WorkerHandlers<ContactWorkerFunctions> = {
   },
 
   fetchLdap: (profile) =>
-    answering(['Не удалось подключиться к LDAP', '', 'LDAP'], () => synchronizeWithLdap(profile)),
+    answering(['Не удалось подключиться к LDAP', '', 'LDAP'], () =>
+      synchronizeWithLdap(profile, (record) =>
+        sendMessageToRenderer('globalErrors', { errorMsgs: [record] }),
+      ),
+    ),
 
   getCardDavAccounts: () => answering(READING_ACCOUNTS, () => dataBase.getCardDavAccounts()),
   saveCardDavAccount: (account) => answering(SAVING_ACCOUNT, () => dataBase.saveCardDavAccount(account)),

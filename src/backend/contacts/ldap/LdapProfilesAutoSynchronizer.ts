@@ -32,7 +32,7 @@ export async function synchronizeAllLdapProfiles(
   isForced: boolean,
 ): Promise<{ result: LdapSyncRunResult; logInfo: ErrorMsg }> {
   const due = automaticProfiles().filter((profile) => isForced || secondsLeft(profile) <= 0);
-  const outcomes = await Promise.allSettled(due.map(synchronizeWithLdap));
+  const outcomes = await Promise.allSettled(due.map((profile) => synchronizeWithLdap(profile)));
   const fails: number[] = [];
   const success: number[] = [];
   const lines: string[] = [];

@@ -9,7 +9,6 @@ import { closeServers, serveBytes } from '../../../../platform/http/test/servers
 import { LDAP_POSSIBLE_ATTRIBUTES } from '../../../constants/addressBooks';
 import type { LdapProfile } from '../../../types/contacts';
 import { openDataFolder } from '../../dataFolder';
-import { logger } from '../../journal';
 import { certStore, dataBase } from '../../singletons';
 import { cardOfContact, writeVCards } from '../exportContacts';
 import { directoryUrl } from './Directory';
@@ -109,11 +108,13 @@ it.each<[string, Partial<LdapProfile>, number]>([
   ['the user', { resultsCount: '120' }, 120],
   ['the server', { username: `cn=Сотрудник 1,${BASE}` }, 100],
 ])('knows a list that was cut by %s, and asks for all of it again', async (_, change, expected) => {
-  const told = vi.spyOn(logger, 'info');
+  const told = vi.fn();
   const profile = aProfile({ ...change, searchBase: BASE.toUpperCase() });
   if (!change.resultsCount) await givePassword(profile.username!);
-  expect(await synchronizeWithLdap(profile)).toBe(expected);
-  expect(told.mock.lastCall).toMatchObject([{ title: 'Из каталога Завод получены не все контакты' }]);
+  expect(await synchronizeWithLdap(profile, told)).toBe(expected);
+  expect(told.mock.lastCall).toMatchObject([
+    { title: expect.stringContaining('Из каталога Завод получены не все контакты') as string },
+  ]);
   expect(await again(profile)).toBe(expected);
   expect(count()).toBe(expected);
 });

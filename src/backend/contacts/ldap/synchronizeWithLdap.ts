@@ -1,6 +1,7 @@
 import { type Entry, FilterParser } from 'ldapts';
 import { LDAP_DEFAULT_FILTER } from '../../../constants/addressBooks';
 import type { LdapEntry, LdapProfile } from '../../../types/contacts';
+import type { ErrorMsg } from '../../../types/errors';
 import { failure } from '../../failure';
 import { logger } from '../../journal';
 import { dataBase } from '../../singletons';
@@ -15,8 +16,14 @@ export const dateToLdapFormat = (date: Date): string =>
 
 type Asked = LdapProfile & { readonly possibleAttributes?: readonly string[] };
 
-/** Copies the people of a directory into the store, later only those who have changed since. Gives how many came. */
-export async function synchronizeWithLdap(profile: Asked): Promise<number> {
+/**
+ * Copies the people of a directory into the store, later only those who have changed since. Gives how many came. `tellCut`
+ * hears when there are more.
+ */
+export async function synchronizeWithLdap(
+  profile: Asked,
+  tellCut?: (record: ErrorMsg) => void,
+): Promise<number> {
   const { id } = profile;
   dataBase.updateLdapProfileUpdateDate(id);
   const directory = await Directory.open(profile);
@@ -31,8 +38,11 @@ export async function synchronizeWithLdap(profile: Asked): Promise<number> {
       throw error;
     });
     // With a new mark, whoever is missing from a list that was cut would never be asked for again.
-    if (isCut) tellCut(profile, count);
-    else dataBase.ldapSetModifyDate(rootPath, newest || began, id);
+    if (isCut) {
+      const record = cutRecord(profile, count);
+      logger.info(record);
+      tellCut?.(record);
+    } else dataBase.ldapSetModifyDate(rootPath, newest || began, id);
     return count;
   } finally {
     await directory.close();
@@ -102,12 +112,10 @@ export function findOldestModifyDate(entries: readonly LdapEntry[]): string {
   return dates.map(String).reduce((newest, date) => (date > newest ? date : newest), '');
 }
 
-const tellCut = ({ name }: LdapProfile, count: number): void =>
-  logger.info(
-    failure({
-      title: `Из каталога ${name} получены не все контакты`,
-      text: `Получено ${count}: больше не дают настройки адресной книги или сервер`,
-      service: 'Контакты',
-      operation: 'LDAP',
-    }),
-  );
+const cutRecord = ({ name }: LdapProfile, count: number): ErrorMsg =>
+  failure({
+    title: `Из каталога ${name} получены не все контакты: их больше, чем разрешают настройки адресной книги или сервер`,
+    text: `Получено ${count}`,
+    service: 'Контакты',
+    operation: 'LDAP',
+  });
