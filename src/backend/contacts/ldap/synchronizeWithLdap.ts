@@ -114,7 +114,7 @@ export function findOldestModifyDate(entries: readonly LdapEntry[]): string {
 
 const cutRecord = ({ name }: LdapProfile, count: number): ErrorMsg =>
   failure({
-    title: `Из каталога ${name} получены не все контакты: их больше, чем разрешают настройки адресной книги или сервер`,
+    title: `Из каталога ${name} получены не все контакты: больше не дают настройки или сервер`,
     text: `Получено ${count}`,
     service: 'Контакты',
     operation: 'LDAP',

@@ -60,7 +60,14 @@ export function saveCardDavContacInfo(store: Store, contact: CardDavContact): nu
     if (!known) return insertRow(store, 'CardDavContact', { isInTheBasket: 0, ...toRow(contact) });
     // Some servers send no tags: then only the text tells a change.
     const isSame = eTag ? known.eTag === eTag : !known.eTag && known.vCard === vCard;
-    return isSame ? 0 : updateCardDavContacInfo(store, known.id, contact);
+    if (isSame) return 0;
+    // Cards do not carry these: they are known here alone.
+    const { organizationUnit, extension } = known;
+    return updateCardDavContacInfo(store, known.id, {
+      ...contact,
+      organizationUnit: contact.organizationUnit ?? organizationUnit,
+      extension: contact.extension ?? extension,
+    });
   });
 }
 

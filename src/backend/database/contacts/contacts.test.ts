@@ -92,7 +92,11 @@ it('knows a card by account and address, and writes it only when the server has 
   const [one, two] = [dataBase.saveCardDavAccount(anAccount()), dataBase.saveCardDavAccount(anAccount())];
   const save = (card: Partial<CardDavContact>) =>
     dataBase.saveCardDavContacInfo(aCard({ cdAccountId: one, ...card }));
-  expect([save({}), save({ name: 'Ольга' }), save({ eTag: 'v2', name: 'Ольга' })]).toEqual([1, 0, 1]);
+  const first = save({ organizationUnit: 'Цех 5' });
+  expect([first, save({ name: 'Ольга' }), save({ eTag: 'v2', name: 'Ольга' })]).toEqual([1, 0, 1]);
+  // No card carries the department.
+  const changed = { name: 'Ольга', organizationUnit: 'Цех 5' };
+  expect(dataBase.getCardDavContactAsLdapContact(1)).toMatchObject(changed);
   expect([save({ cdAccountId: two }), save({ url: '' }), save({ url: '' })]).toEqual([2, 3, 4]);
   const untagged = { url: '/2.vcf', eTag: '' };
   expect([save(untagged), save(untagged), save({ ...untagged, vCard: 'new' })]).toEqual([5, 0, 5]);
