@@ -126,7 +126,7 @@ it('lets nobody overwrite or delete what was changed elsewhere meanwhile', async
   await download();
   const [anna, olga] = stored().map(({ id }) => `${id}.cardDav`) as [string, string];
   await phone.replace({ ...card, vCard: card.vCard.replace('FN:', 'NOTE:с телефона\r\nFN:') });
-  const refusal = { title: expect.stringContaining('Контакт изменён на сервере') as string };
+  const refusal = { title: 'Контакт изменён на сервере' };
   await expect(save({ id: anna, name: 'Аня' })).rejects.toMatchObject(refusal);
   expect(stored()[0]).toMatchObject({ name: 'Анна', note: 'с телефона' });
   await save({ id: anna, name: 'Аня' });

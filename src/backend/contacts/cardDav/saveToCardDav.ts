@@ -135,9 +135,8 @@ async function putInPlaceOf(stored: ServerCard, card: VCard, place: Place): Prom
 async function giveWay(url: string, { account, book }: Place): Promise<ErrorMsg> {
   await storeCards(await book.read([url]), account);
   sendMessageToRenderer('autoSyncCardDav', [{ status: true, changedAddressBooks: [account.id] }]);
-  // Notices show titles alone.
   return failure({
-    title: 'Контакт изменён на сервере. Проверьте его новые данные и повторите действие',
-    text: `Аккаунт ${account.name}`,
+    title: 'Контакт изменён на сервере',
+    text: 'Проверьте его новые данные и повторите действие',
   });
 }

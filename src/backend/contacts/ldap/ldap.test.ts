@@ -112,9 +112,7 @@ it.each<[string, Partial<LdapProfile>, number]>([
   const profile = aProfile({ ...change, searchBase: BASE.toUpperCase() });
   if (!change.resultsCount) await givePassword(profile.username!);
   expect(await synchronizeWithLdap(profile, told)).toBe(expected);
-  expect(told.mock.lastCall).toMatchObject([
-    { title: expect.stringContaining('Из каталога Завод получены не все контакты') as string },
-  ]);
+  expect(told.mock.lastCall).toMatchObject([{ title: 'Из каталога Завод получены не все контакты' }]);
   expect(await again(profile)).toBe(expected);
   expect(count()).toBe(expected);
 });

@@ -114,8 +114,8 @@ export function findOldestModifyDate(entries: readonly LdapEntry[]): string {
 
 const cutRecord = ({ name }: LdapProfile, count: number): ErrorMsg =>
   failure({
-    title: `Из каталога ${name} получены не все контакты: больше не дают настройки или сервер`,
-    text: `Получено ${count}`,
+    title: `Из каталога ${name} получены не все контакты`,
+    text: `Получено ${count}: больше не дают настройки адресной книги или сервер`,
     service: 'Контакты',
     operation: 'LDAP',
   });
