@@ -15,6 +15,9 @@ const BY_CODE: Readonly<Record<string, string>> = {
   EBUSY: 'Файл занят другой программой',
 };
 
+/** A sentence, which may begin with the name of a server: "ldap.office.ru не отвечает". */
+const SENTENCE = /^([А-ЯЁ]|[\w.:[\]-]+ [а-яё])/;
+
 /**
  * Why something has failed, in one sentence for the user. The title of a record says only what has; its text leads from the
  * failing function to the cause, and what is not in Russian is for the journal.
@@ -22,5 +25,8 @@ const BY_CODE: Readonly<Record<string, string>> = {
 export function causeInWords({ title, text = '' }: ErrorMsg): string | undefined {
   const steps = text.split(': ');
   const code = steps.find((step) => step in BY_CODE);
-  return code ? BY_CODE[code] : (steps.find((step) => /^[А-ЯЁ]/.test(step)) ?? title);
+  if (code) return BY_CODE[code];
+  const sentences = steps.filter((step) => SENTENCE.test(step));
+  // Some records say once more what has failed before they say why.
+  return sentences.find((sentence) => !sentence.startsWith('Не удалось ')) ?? sentences[0] ?? title;
 }
