@@ -1,5 +1,6 @@
 import Box from '@mui/material/Box';
 import { useState } from 'react';
+import { withFullStop } from '../../shared/withFullStop';
 import { bindCertificate, selectHolder } from '../../store/contacts/certificateContacts';
 import { selectRecipientCandidates } from '../../store/contacts/contactLists';
 import { contactsActions } from '../../store/contacts/contactsSlice';
@@ -72,7 +73,7 @@ export function BindCertificatePanel() {
         title="Сертификат недействителен"
         messages={[
           `Сертификат ${name} недействителен. Добавить его к контакту ${chosen && nameOf(chosen)}?`,
-          ...(bound?.reason ? [`${bound.reason}.`] : []),
+          ...(bound?.reason ? [withFullStop(bound.reason)] : []),
         ]}
         successText="Добавить"
         successAction={() => bind(chosen!)}

@@ -1,5 +1,6 @@
 import { ChevronRight } from 'lucide-react';
 import { useState } from 'react';
+import { withFullStop } from '../../../shared/withFullStop';
 import { openCertificateInfo } from '../../../store/certificates/certificateInfo';
 import { selectPickerCertificates } from '../../../store/certificates/lists';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
@@ -87,7 +88,7 @@ export function PickerList({ isTicked, toggle }: PickerListProps) {
         title="Предупреждение"
         messages={[
           'Выбранный сертификат недействительный.',
-          ...(doubtful?.reason ? [`${doubtful.reason}.`] : []),
+          ...(doubtful?.reason ? [withFullStop(doubtful.reason)] : []),
           'Использовать сертификат?',
         ]}
         successText="Использовать"

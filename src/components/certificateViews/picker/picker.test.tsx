@@ -106,6 +106,7 @@ it('says why a certificate is not valid, and takes it only after a question', ()
   open('signer');
   screen.getByText(/Сертификат отозван 3 мая 2026 г\./);
   pick('Вера');
+  within(screen.getByRole('dialog')).getByText('Сертификат отозван 3 мая 2026 г.');
   fireEvent.click(screen.getByRole('button', { name: 'Отмена' }));
   expect(heard).toEqual([]);
   pick('Вера');

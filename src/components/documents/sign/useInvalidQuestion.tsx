@@ -1,4 +1,5 @@
 import { type ReactNode, useState } from 'react';
+import { withFullStop } from '../../../shared/withFullStop';
 import type { PkiItem } from '../../../types/pkiItem';
 import { ConfirmDialog } from '../../common/ConfirmDialog';
 
@@ -19,7 +20,7 @@ export function useInvalidQuestion(onTaken: (certificate: PkiItem) => void): {
         title="Предупреждение"
         messages={[
           'Выбранный сертификат недействителен.',
-          ...(doubtful?.reason ? [`${doubtful.reason}.`] : []),
+          ...(doubtful?.reason ? [withFullStop(doubtful.reason)] : []),
           'Использовать сертификат?',
         ]}
         successText="Добавить"
