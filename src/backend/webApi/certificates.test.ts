@@ -4,7 +4,8 @@ import type { CertificateOffer } from '../../types/webApi';
 import { openDataFolder } from '../dataFolder';
 import { certStore } from '../singletons';
 import { questions, sent } from './sent.fixture';
-import { ALLOWED, aService, open } from './test.fixture';
+import { aService } from './service.fixture';
+import { ALLOWED, open } from './test.fixture';
 
 vi.mock('../backendDriver/workerMessages', async () => (await import('./sent.fixture')).channel);
 

@@ -7,7 +7,8 @@ import { TEMP_DIR } from '../../constants/paths';
 import type { ApiFiles } from '../../types/webApi';
 import { openDataFolder } from '../dataFolder';
 import { sent } from './sent.fixture';
-import { ALLOWED, aService, answerAs, open, type Heard } from './test.fixture';
+import { aService, type Heard } from './service.fixture';
+import { ALLOWED, answerAs, open } from './test.fixture';
 
 vi.mock('../backendDriver/workerMessages', async () => (await import('./sent.fixture')).channel);
 

@@ -1,58 +1,8 @@
-/** A web service on loopback, and a user who answers what commands ask. */
-import { readFileSync } from 'node:fs';
-import type { ServerResponse } from 'node:http';
-import { createServer } from 'node:https';
-import type { AddressInfo } from 'node:net';
-import { TestAuthority, type Holder } from '../../../platform/crypto/test/openssl';
+/** A user who answers what commands ask. */
 import type { ApiAnswer, ApiQuestionKind, APIParams } from '../../types/webApi';
 import { takeAnswer } from '../backendDriver/questions';
 import { runCommand } from './runCommand';
 import { onQuestion, questions, sent } from './sent.fixture';
-
-export interface Heard {
-  readonly url: string;
-  readonly method?: string;
-  readonly id?: string;
-  readonly params: Record<string, unknown>;
-}
-
-type Reply = (heard: Heard, response: ServerResponse) => unknown;
-
-const SERVER = ['subjectAltName = IP:127.0.0.1', 'extendedKeyUsage = serverAuth'];
-const authority = new TestAuthority({ subject: '/CN=Удостоверяющий центр', key: 'ec' });
-
-export const aServerCertificate = (extensions: readonly string[] = SERVER): Holder =>
-  authority.issue({ subject: '/CN=Площадка', key: 'ec', extensions });
-
-const filesOf = ({ certificateFile, keyFile }: Holder) => ({
-  cert: readFileSync(certificateFile),
-  key: readFileSync(keyFile),
-});
-
-/** Notes every request; `reply` gives the JSON of the answer, or answers by itself and gives nothing. */
-export async function aService(reply: Reply, holder = aServerCertificate()) {
-  const heard: Heard[] = [];
-  const server = createServer(filesOf(holder), (request, response) => {
-    const parts: Buffer[] = [];
-    request.on('data', (part: Buffer) => parts.push(part));
-    request.on('end', () => {
-      const body = Buffer.concat(parts).toString() || '{}';
-      const message = { url: request.url!, ...(JSON.parse(body) as Omit<Heard, 'url'>) };
-      heard.push(message);
-      const answer = reply(message, response);
-      if (answer !== undefined) response.end(JSON.stringify(answer));
-    });
-  });
-  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
-  // The process of the tests ends without waiting for it.
-  server.unref();
-  return {
-    url: `https://127.0.0.1:${(server.address() as AddressInfo).port}`,
-    heard,
-    methods: () => heard.map(({ method }) => method),
-    changeCertificate: (to: Holder) => server.setSecureContext(filesOf(to)),
-  };
-}
 
 type Answers = { [K in ApiQuestionKind]?: ApiAnswer<K> | ((asked: APIParams) => ApiAnswer<K> | undefined) };
 

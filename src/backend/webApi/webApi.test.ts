@@ -6,7 +6,8 @@ import { cancelQuestions } from '../backendDriver/questions';
 import { openDataFolder } from '../dataFolder';
 import { dataBase } from '../singletons';
 import { questions, sent } from './sent.fixture';
-import { ALLOWED, aServerCertificate, aService, answerAs, open } from './test.fixture';
+import { aServerCertificate, aService } from './service.fixture';
+import { ALLOWED, answerAs, open } from './test.fixture';
 
 vi.mock('../backendDriver/workerMessages', async () => (await import('./sent.fixture')).channel);
 

@@ -33,8 +33,9 @@ export async function runSignAndEncrypt(command: Command): Promise<void> {
   const folder = join(await makeTempSubfolder('APIDownload'), command.key);
   await mkdir(folder, { recursive: true, mode: 0o700 });
 
-  const { resultFiles, isCanceled } = await carryOut(command, order, folder);
+  // A wrong address is refused before anybody has worked for it.
   const url = isLocal(command) ? '' : withToken(order.uploader || command.responseUrl, order.extra.token);
+  const { resultFiles, isCanceled } = await carryOut(command, order, folder);
   if (isCanceled) throw new ApiFailure(method, CANCELED, url);
   const entries = await describeResults(resultFiles, order);
   if (isLocal(command)) await saveResults(command, order, entries);
