@@ -137,6 +137,7 @@ it('says what is wrong with an order', async () => {
     ],
     [{ operation: ['SIGN'], props: { archive: file } }, 'Archive with files for operations is not loaded'],
     [{ operation: ['SIGN'], props: { files: [file] } }, 'Files for operation are not loaded'],
+    [{ operation: ['SIGN'], props: { files: [file], uploader: 'x' } }, 'Invalid URL'],
   ];
   for (const [result, ErrorDescription] of cases) {
     const service = await aPlatform(() => result);

@@ -98,6 +98,24 @@ it('gives every order one answer when nothing comes of it', async () => {
   }
 });
 
+it('hears no endless answer to its end', async () => {
+  const part = Buffer.alloc(2 ** 20, ' ');
+  const service = await aService(({ params }, response) => {
+    if (params) return {};
+    const goOn = () => {
+      while (!response.destroyed && response.write(part));
+    };
+    response.on('drain', goOn);
+    goOn();
+    return undefined;
+  });
+  await open(`quorvex://diagnostics/${service.url}`, { access: ALLOWED, diagnostics: { action: true } });
+  expect(service.heard).toMatchObject([
+    { method: 'diagnostics.parameters' },
+    { params: { ErrorDescription: expect.stringContaining('больше') as string } },
+  ]);
+});
+
 it('asks once for orders that come together from a service that nobody knows', async () => {
   const service = await asksForVersions();
   const order = (id: string) => `quorvex://diagnostics/${service.url}/?id=${id}`;

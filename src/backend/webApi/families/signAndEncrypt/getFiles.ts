@@ -84,8 +84,8 @@ async function getFile(command: Command, url: string, path: string): Promise<str
 }
 
 export function withToken(url: string, token: unknown): string {
-  if (!token) return url;
   const address = new URL(url);
+  if (!token) return url;
   address.searchParams.set('accessToken', String(token));
   return address.href;
 }
