@@ -38,12 +38,12 @@ async function protectSmtp({ certificateFile, keyFile }: Holder, plainPort: numb
   await once(plain, 'data');
   plain.pipe(openssl.stdin);
   const front = createServer((socket) => {
-    socket.write('220 ready\r\n');
+    socket.on('error', () => {}).write('220 ready\r\n');
     socket.on('data', function hear(said) {
       if (!said.toString().startsWith('STARTTLS'))
         return void socket.write('250-localhost\r\n250 STARTTLS\r\n');
       socket.off('data', hear).write('220 go on\r\n');
-      return void socket.pipe(connect(port, '127.0.0.1')).pipe(socket);
+      return void socket.pipe(connect(port, '127.0.0.1').on('error', () => {})).pipe(socket);
     });
   });
   await new Promise<void>((resolve) => front.listen(0, '127.0.0.1', resolve));

@@ -48,6 +48,11 @@ describe.each([
       { uid: 3, messageId: '3@x', size: Buffer.byteLength(letter('3@x').content) + 4 },
     ]);
 
+    // What another session puts there is found at once.
+    await other.appendMessageAsync(folder, letter('5@x'), 0);
+    expect(await session.findMessagesAsync(folder, '5@x', 0)).toMatchObject([{ uid: 5 }]);
+    await other.deleteMessageAsync(folder, 5);
+
     // Another program has only marked a letter: it must stay.
     await other.storeFlagsByUIDAsync(folder, 1, 'StoreFlagsKindAdd', DELETED | FLAGGED);
     await session.deleteMessageAsync(folder, 2);

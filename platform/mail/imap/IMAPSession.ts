@@ -43,6 +43,7 @@ export class IMAPSession {
   private opening: Promise<ImapClient> | undefined;
   private client: ImapClient | undefined;
   private last: Promise<unknown> = Promise.resolve();
+  private isEnded = false;
   /** The UIDVALIDITY under which the caller knows the letters of a folder; 0 once the server has another one. */
   private readonly known = new Map<string, number>();
 
@@ -144,6 +145,8 @@ export class IMAPSession {
       ? { header: { 'message-id': messageId } }
       : { larger: size - 1, smaller: size + 1 };
     return this.inFolder(path, async (client) => {
+      // A folder that is open shows what others have put there only when it is asked for news.
+      await client.noop();
       const uids = await client.search(query, BY_UID);
       if (!uids) throw new MailError('refused', `${this.server.hostname}: сервер не ищет письма`);
       // A server is content with a part of the text.
@@ -252,10 +255,8 @@ export class IMAPSession {
 
   /** Ends the session once its commands are done. It never fails, and nothing is deleted by it. */
   async disconnectAsync(): Promise<void> {
+    this.isEnded = true;
     await this.last;
-    this.opening ??= Promise.reject(
-      new MailError('connection', `${this.server.hostname}: соединение закрыто`),
-    );
     await this.client?.logout().catch(() => {});
   }
 
@@ -279,13 +280,15 @@ export class IMAPSession {
   }
 
   private inTurn<T>(work: (client: ImapClient) => Promise<T>): Promise<T> {
+    const { hostname } = this.server;
+    if (this.isEnded) return Promise.reject(new MailError('connection', `${hostname}: соединение закрыто`));
     const turn = this.last.then(async () => {
       try {
         this.opening ??= connectImap(this.server, this.patience);
         this.client = await this.opening;
         return await work(this.client);
       } catch (error) {
-        throw imapFailure(error, this.server.hostname);
+        throw imapFailure(error, hostname);
       }
     });
     this.last = turn.catch(() => {});

@@ -39,6 +39,8 @@ export class Dovecot {
       env,
       stdio: ['ignore', 'inherit', 'inherit'],
     });
+    // Also when a test fails before it stops its server; the test runner ends its processes with the signal.
+    process.once('exit', () => child.kill()).once('SIGTERM', () => process.exit());
     await waitForPort(ports.pop3);
     return new Dovecot(folder, ports, child);
   }
