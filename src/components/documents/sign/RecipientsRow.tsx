@@ -33,6 +33,9 @@ export function RecipientsRow() {
   const route = useTabRoute();
   const offered = useAppSelector(selectRecipients);
   const settings = useAppSelector(({ documents }) => documents.processProps[route]);
+  const isFixed = useAppSelector((state) =>
+    Boolean(selectFixedSettings(state, route).encryptCertificates?.length),
+  );
   const [isOpen, setIsOpen] = useState(false);
   const { choose: ask, question } = useInvalidQuestion((certificate) => dispatch(choose(route, certificate)));
 
@@ -69,9 +72,6 @@ export function RecipientsRow() {
     )),
   ];
   const isCompact = !isOpen && chips.length > MOST_CHIPS;
-  const isFixed = useAppSelector((state) =>
-    Boolean(selectFixedSettings(state, route).encryptCertificates?.length),
-  );
   const showAll = (): void => {
     dispatch(
       certificatesActions.changeSettingsCertificatesPanel({
