@@ -198,3 +198,16 @@ it('asks for TLS where it is wanted, and says that there is none', async () => {
   await expect(session.loginIfNeededAsync()).rejects.toMatchObject({ status: 2 });
   expect(heard.join()).not.toContain('secret');
 });
+
+it('asks for a folder with its purpose, and says when the server refuses', async () => {
+  const script: Record<string, string> = { CAPABILITY: '* CAPABILITY IMAP4rev1 CREATE-SPECIAL-USE' };
+  const { server, heard } = await serveScript('imap', script);
+  const session = new IMAPSession(server);
+  await session.createSpecialFolder('Archive', 4096);
+  expect(session.capabilityCreateSpecialUse).toBe(true);
+  expect(heard.filter((line) => line.includes('CREATE'))).toEqual([
+    expect.stringMatching(/^\w+ CREATE Archive \(USE \(\\Archive\)\)$/),
+  ]);
+  script.CREATE = 'NO [USEATTR] not here';
+  await expect(session.createSpecialFolder('Junk', 1024)).rejects.toMatchObject({ failure: 'refused' });
+});
