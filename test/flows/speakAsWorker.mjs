@@ -1,9 +1,10 @@
 // Loaded into every process of a program under test: at a signal, the backend worker sends what the test has written.
-import { readFileSync, rmSync } from 'node:fs';
+import { existsSync, readFileSync, rmSync } from 'node:fs';
 
 if (process.argv[1]?.endsWith('backendWorker.js')) {
   const words = process.env.WORKER_WORDS;
   process.on('SIGUSR2', () => {
+    if (!existsSync(words)) return;
     for (const message of JSON.parse(readFileSync(words, 'utf8'))) process.send(message);
     rmSync(words);
   });

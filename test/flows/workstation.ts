@@ -121,8 +121,19 @@ export class Workstation {
   /** Lets the backend worker send these messages to the main process. */
   async speakAsWorker(...messages: WorkerMessage[]): Promise<void> {
     writeFileSync(this.words, JSON.stringify(messages));
-    process.kill(this.worker('Backend'), 'SIGUSR2');
-    await waitFor(() => !existsSync(this.words), 'the words of the worker');
+    let asked = 0;
+    await waitFor(() => {
+      // A worker that has just begun does not hear yet: the signal ends it, and the next one is asked.
+      if (Date.now() > asked + 2000) {
+        asked = Date.now();
+        try {
+          process.kill(this.worker('Backend'), 'SIGUSR2');
+        } catch {
+          // It has ended, and the next one has not begun.
+        }
+      }
+      return !existsSync(this.words);
+    }, 'the words of the worker');
   }
 
   /** Gives the page of a window, as soon as it is there. */
