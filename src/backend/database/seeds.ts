@@ -1,18 +1,7 @@
 import { ConnectionType } from '../../constants';
+import { emptyTimestampSettings } from '../../shared/emptyTimestampSettings';
 import { hasRow } from './statements';
 import type { Command, Store } from './Store';
-
-const timestampSettings = (timestampOnSign: boolean) => ({
-  timestampOnSign,
-  timestampOnData: false,
-  TSP: '',
-  OCSP: '',
-  useProxy: false,
-  proxyAdress: '',
-  proxyPort: '',
-  proxyLogin: '',
-  proxyPassword: '',
-});
 
 const DEFAULT_SIGN_PROFILE = {
   profileName: 'Профиль #1',
@@ -29,8 +18,8 @@ const DEFAULT_SIGN_PROFILE = {
   operationCopy: false,
   deleteSourceFiles: false,
   sepatateArchivesForSignResults: false,
-  settingsCMS: timestampSettings(false),
-  settingsCAdES: timestampSettings(true),
+  settingsCMS: emptyTimestampSettings(),
+  settingsCAdES: { ...emptyTimestampSettings(), timestampOnSign: true },
   selectedPath: '',
   profileSaved: false,
   selectedCertificateOfSign: {},

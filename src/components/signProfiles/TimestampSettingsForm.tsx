@@ -1,4 +1,4 @@
-import { emptyTimestampSettings } from '../../store/signProfiles/defaultProfile';
+import { emptyTimestampSettings } from '../../shared/emptyTimestampSettings';
 import type { ProcessSettings } from '../../types/documents';
 import type { TimestampSettings } from '../../types/processing';
 import { FieldRow } from '../common/FieldRow';

@@ -1,17 +1,5 @@
-import type { TimestampSettings } from '../../types/processing';
+import { emptyTimestampSettings } from '../../shared/emptyTimestampSettings';
 import type { SignProfile } from '../../types/signProfile';
-
-export const emptyTimestampSettings = (): TimestampSettings => ({
-  timestampOnSign: false,
-  timestampOnData: false,
-  TSP: '',
-  OCSP: '',
-  useProxy: false,
-  proxyAdress: '',
-  proxyPort: '',
-  proxyLogin: '',
-  proxyPassword: '',
-});
 
 /** A profile as a new one begins; `key` is its id as text. */
 export const createDefaultSignProfile = (key: string): SignProfile => ({

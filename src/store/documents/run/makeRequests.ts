@@ -1,6 +1,6 @@
 import type { BatchSettings, ProcessFileRequest } from '../../../types/batches';
 import type { StampAreaSettings } from '../../../types/pdfStamp';
-import { emptyTimestampSettings } from '../../signProfiles/defaultProfile';
+import { emptyTimestampSettings } from '../../../shared/emptyTimestampSettings';
 import { runFolder, type RunOrder } from './run';
 
 const batchSettings = ({ key, operations, settings, pathToFileStorage }: RunOrder): BatchSettings => ({
