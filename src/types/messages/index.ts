@@ -19,6 +19,7 @@ import type {
   WebApiWorkerFunctions,
 } from './frame';
 import type { JournalRequests } from './journal';
+import type { MailPushes, MailWorkerFunctions } from './mail';
 import type { SignatureRequests } from './signatures';
 import type { StoreRequests } from './store';
 
@@ -48,6 +49,7 @@ export type WorkerFunctions = AttachmentWorkerFunctions &
   CertificateWorkerFunctions &
   ContactWorkerFunctions &
   FileWorkerFunctions &
+  MailWorkerFunctions &
   PageWorkerFunctions &
   SettingsWorkerFunctions &
   WebApiWorkerFunctions;
@@ -56,7 +58,7 @@ export type WorkerFunctions = AttachmentWorkerFunctions &
 export type PageChannels = BatchChannels & FrameChannels;
 
 /** What the workers tell the page on the one common push. */
-export type CommonPushes = ContactPushes & FramePushes;
+export type CommonPushes = ContactPushes & FramePushes & MailPushes;
 
 export type * from './batches';
 export type * from './certificates';
@@ -64,6 +66,7 @@ export type * from './contacts';
 export type * from './files';
 export type * from './frame';
 export type * from './journal';
+export type * from './mail';
 export type * from './signatures';
 export type * from './store';
 export * from './envelopes';

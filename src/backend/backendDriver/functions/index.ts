@@ -4,7 +4,13 @@ import { batchFunctions } from './batches';
 import { certificateFunctions } from './certificates';
 import { contactFunctions } from './contacts';
 import { fileFunctions } from './files';
+import { letterFunctions } from './letters';
+import { mailAccountFunctions } from './mailAccounts';
+import { mailListFunctions } from './mailLists';
+import { mailRuleFunctions } from './mailRules';
+import { mailSyncFunctions } from './mailSync';
 import { pageFunctions } from './page';
+import { sendingFunctions } from './sending';
 import { settingsFunctions } from './settings';
 import { webApiFunctions } from './webApi';
 
@@ -15,7 +21,13 @@ export const workerFunctions: WorkerHandlers<WorkerFunctions> = {
   ...certificateFunctions,
   ...contactFunctions,
   ...fileFunctions,
+  ...letterFunctions,
+  ...mailAccountFunctions,
+  ...mailListFunctions,
+  ...mailRuleFunctions,
+  ...mailSyncFunctions,
   ...pageFunctions,
+  ...sendingFunctions,
   ...settingsFunctions,
   ...webApiFunctions,
 };

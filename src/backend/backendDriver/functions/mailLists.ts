@@ -1,0 +1,148 @@
+import type { PreviewPageRequest } from '../../../types/letterLists';
+import type { ItemCounts } from '../../../types/mailResults';
+import type { MailListFunctions, WorkerHandlers } from '../../../types/messages';
+import { failure } from '../../failure';
+import { getAttachments } from '../../mail/letters/attachments';
+import { resultOf } from '../../report';
+import { dataBase } from '../../singletons';
+
+const service = 'Почта';
+
+const LISTING = 'Получение списка сообщений';
+const COUNTING = 'Получение числа сообщений в списке';
+const OPENING = 'Открытие сообщений';
+
+const folderInWords = ({
+  accountId,
+  folderId,
+}: Pick<PreviewPageRequest, 'accountId' | 'folderId'>): string =>
+  folderId ? `папки с ID ${folderId} для аккаунта с ID ${accountId}` : 'всех сообщений';
+
+const listOf = async <T>(list: string, work: () => T[], operation = LISTING) => {
+  const title = `Ошибка получения списка ${list}`;
+  const { data = [], errorMsgs } = await resultOf({ title, service, operation }, work);
+  return { result: data, errorMsgs };
+};
+
+const countsOf = async (title: string, work: () => ItemCounts, operation = COUNTING) => {
+  const about = { title, service, operation };
+  const { data = { total: 0, unread: 0 }, errorMsgs } = await resultOf(about, work);
+  return { result: data, errorMsgs };
+};
+
+const letter = async (previewId: number) => {
+  const title = `Ошибка получения сообщени с идентификатором ${previewId}`;
+  const { data, errorMsgs } = await resultOf({ title, service, operation: OPENING }, () => {
+    const found = dataBase.getPreviewById(previewId);
+    if (found) return found;
+    throw failure({
+      title: 'Ошибка при получении сообщения',
+      text: 'Запрос не вернул данных',
+      service,
+      operation: 'Просмотр сообщений',
+    });
+  });
+  return { result: data, errorMsgs };
+};
+
+const conversation = (threadId: number) => {
+  const title = `Ошибка получения сообщени из цепочки с идентификатором ${threadId}`;
+  return resultOf({ title, service, operation: OPENING }, () => dataBase.getThreadById(threadId));
+};
+
+/** Reads several one after another; one that fails is told, and those after it still come. */
+async function eachOf<Id, T>(
+  ids: readonly Id[],
+  read: (id: Id) => Promise<{ readonly result: T[]; readonly errorMsgs?: readonly object[] }>,
+) {
+  const answers = [];
+  for (const id of ids) answers.push(await read(id));
+  const errorMsgs = answers.flatMap((answer) => answer.errorMsgs ?? []);
+  return { result: answers.flatMap(({ result }) => result), ...(errorMsgs.length > 0 && { errorMsgs }) };
+}
+
+const SAVED = 'сохранённых сообщений';
+const SAVED_COUNT = 'Ошибка получения числа элементов списка сохранённых сообщений';
+
+/** Lists of letters and what one letter holds, straight from the store. */
+export const mailListFunctions: WorkerHandlers<MailListFunctions> = {
+  getMessages: (request) => listOf(folderInWords(request), () => dataBase.getMessages(request)),
+  getThreads: (request) => listOf(folderInWords(request), () => dataBase.getThreads(request)),
+  getLocalMessages: ({ offset, count }) => listOf(SAVED, () => dataBase.getLocalMessages(offset, count)),
+  getLocalThreads: ({ hideReports, offset, count }) =>
+    listOf(SAVED, () => dataBase.getLocalThreads(Boolean(hideReports), offset, count)),
+  getReports: ({ accountId, offset, count }) =>
+    listOf(
+      'уведомлений',
+      () => dataBase.getReports(accountId, offset, count),
+      'Получение списка уведомлений',
+    ),
+
+  getMessagesCount: (request) => {
+    const { accountId, folderId, hideReports } = request;
+    return countsOf(`Ошибка получения числа сообщений в списке ${folderInWords(request)}`, () => ({
+      total: dataBase.getMessagesCount(Boolean(hideReports), accountId, folderId),
+      unread: dataBase.getMessagesUnread(accountId, folderId, Boolean(hideReports)),
+    }));
+  },
+  getThreadsCount: (request) => {
+    const { accountId, folderId, hideReports } = request;
+    return countsOf(`Ошибка получения числа сообщений в списке ${folderInWords(request)}`, () => ({
+      total: dataBase.getThreadsCount(Boolean(hideReports), accountId, folderId),
+      unread: dataBase.getThreadsUnread(accountId, folderId),
+    }));
+  },
+  getLocalMessagesCount: () =>
+    countsOf(SAVED_COUNT, () => ({ total: dataBase.getLocalMessagesCount(), unread: 0 })),
+  getLocalThreadsCount: () =>
+    countsOf(SAVED_COUNT, () => ({ total: dataBase.getLocalThreadsCount(), unread: 0 })),
+  getReportsCount: ({ params: { accountId } }) =>
+    countsOf(
+      `Ошибка получения числа уведомлений для аккаунта с ID ${accountId}`,
+      () => ({ total: dataBase.getReportsCount(accountId), unread: dataBase.getReportsUnread(accountId) }),
+      'Получение числа уведомлений в списке',
+    ),
+
+  getFilteredPreview: async (request) => ({ result: await dataBase.getFilteredPreviewQuery(request) }),
+  getFilteredPreviewCount: async (request) => ({
+    result: await dataBase.getFilteredPreviewCountQuery(request),
+  }),
+
+  getMessageThreadById: async (threadId) => {
+    const { data = [], errorMsgs } = await conversation(threadId);
+    return { result: data, errorMsgs };
+  },
+  getMessagesThreadsById: (threadIds) =>
+    eachOf(threadIds, async (threadId) => {
+      const { data = [], errorMsgs } = await conversation(threadId);
+      return { result: data, errorMsgs };
+    }),
+  getMessageById: letter,
+  getMessagesByIds: (previewIds) =>
+    eachOf(previewIds, async (previewId) => {
+      const { result, errorMsgs } = await letter(previewId);
+      return { result: result ? [result] : [], errorMsgs };
+    }),
+  getMessageContentById: async (previewId) => ({
+    result: await dataBase.getMessageContentByIdQuery(previewId),
+  }),
+  getAttachments: async (previewId) => ({ result: await getAttachments(previewId) }),
+  getUpdatedPreview: async ({ previewId, ...place }) => ({
+    result: await resultOf(
+      {
+        title: 'Не удалось обновить данные письма',
+        functionName: 'getUpdatedPreview',
+        service,
+        operation: 'Обновление данных письма',
+      },
+      () => dataBase.getPreviewById(previewId, place),
+    ),
+  }),
+
+  getAllMailFolders: async (accountId) => ({ result: await dataBase.getAllMailFoldersQuery(accountId) }),
+  containsArchivedMessages: (accountId) => ({ result: dataBase.containsArchivedMessages(accountId) }),
+  clearDecryptedAttachesCache: async () => {
+    await dataBase.clearDecryptedAttachesCache();
+    return {};
+  },
+};

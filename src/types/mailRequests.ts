@@ -1,0 +1,68 @@
+import type { MailAccountRecord } from './mailAccount';
+import type { FolderKinds, MailFolder } from './mailFolder';
+import type { MailMessage } from './mailMessage';
+import type { PkiItem } from './pkiItem';
+
+/** A stored letter, named by whoever shows it. Letters move meanwhile: only `id` is sure. */
+export interface MessageRef {
+  readonly id: number;
+  readonly folderId: number;
+  readonly accountId: number;
+  /** The letter's Message-ID. */
+  readonly messageId: string | null;
+  readonly threadId?: number;
+}
+
+export interface MoveMessagesRequest {
+  readonly accountId: number;
+  readonly messagesToMove: readonly MessageRef[];
+  readonly targetFolderId: number;
+  /** The letters' folder is about to go: they stay without one. */
+  readonly isFolderNotExist?: boolean;
+}
+
+export interface MoveBetweenAccountsRequest {
+  readonly previewIds: readonly number[];
+  readonly targetAccountId: number;
+  readonly targetFolderId: number;
+  readonly sourceAccountId: number;
+  readonly sourceFolderId: number;
+}
+
+export interface DeleteMessagesRequest {
+  readonly accountId: number;
+  /** The folder in which the user deletes them. */
+  readonly folderId: number;
+  readonly messagesToRemove: readonly MessageRef[];
+}
+
+/** An attachment of a letter to be written: `content` (Base64) or, when it is empty, the file at `path`. */
+export interface MessageAttachmentInput {
+  readonly name: string;
+  readonly content?: string;
+  readonly path?: string;
+  /** Of a picture that the letter's text shows as "cid:" and this id. */
+  readonly contentId?: string;
+}
+
+/** A letter to be sent or kept as a draft. */
+export interface SendMessageParams {
+  readonly message: MailMessage;
+  readonly attaches?: readonly MessageAttachmentInput[];
+  readonly sign: boolean;
+  readonly encrypted: boolean;
+  /** The certificates that the letter is encrypted for. */
+  readonly recipients?: readonly PkiItem[];
+  readonly isDraft: boolean;
+}
+
+/** A folder as its account lists it, with its kinds as switches. */
+export interface ListedFolder extends MailFolder {
+  readonly parsedFlags: FolderKinds;
+}
+
+/** An account while it is set up: what its incoming server is asked with, and the folders to be created there. */
+export type MailConnectionForm = Pick<
+  MailAccountRecord['mailAccountConnectionParams'],
+  'mail' | 'login' | 'password' | 'incoming' | 'mailFolders'
+>;

@@ -1,0 +1,99 @@
+import type { ErrorMsg } from './errors';
+import type { SpecialFolderInfo } from './mailFolder';
+
+/** What has become of the letters of a folder. The window only reads which folder it is. */
+export interface FolderChanges {
+  readonly folderId: number;
+  /** Numbers on the server, or ids of POP3 letters, or of stored ones. */
+  readonly recieved: readonly (number | string)[];
+  readonly changed: readonly (number | string)[];
+  readonly removed: readonly (number | string)[];
+}
+
+/** What has become of an account: its folders that have to be shown anew. */
+export interface ProfileChanges {
+  readonly accountId: number;
+  readonly folderChanges: readonly FolderChanges[];
+  /** Only of an account that could not be reached: how often in a row. */
+  readonly connErrorsCount?: number;
+}
+
+/** What came of an action on letters: those that failed stand in `suberrors`, the others are done. */
+export interface MailOperationResult {
+  readonly status: boolean;
+  readonly suberrors: readonly ErrorMsg[];
+  readonly profileChanges?: ProfileChanges;
+}
+
+/** Who has written about what. */
+export interface RecievedInfo {
+  readonly from: string;
+  readonly subject: string;
+}
+
+/** What a synchronisation has brought to an account. */
+export interface MailSyncResult extends MailOperationResult {
+  readonly messagesRecieved: number;
+  readonly messagesChanged: number;
+  readonly messagesRemoved: number;
+  readonly recievedInfo?: readonly RecievedInfo[];
+  /** Folders have come or gone. */
+  readonly needToRefreshFolders?: boolean;
+}
+
+/** What came of one letter that was kept here alone or put back on its server. */
+export interface LetterPlaceResult {
+  readonly status: boolean;
+  /** 0 when there was nothing to do. */
+  readonly messagesChanged?: number;
+  readonly suberrors: readonly ErrorMsg[];
+  readonly folderChanges?: FolderChanges;
+}
+
+/** The same for whole conversations. */
+export type ThreadsPlaceResult = MailOperationResult & { readonly messagesChanged: number };
+
+/** What came of one letter that was moved to another account. */
+export interface MessageMoveResult extends MailOperationResult {
+  /** The stored letter's id as text. */
+  readonly messageId: string;
+}
+
+/** What came of saving a draft or a sent letter. */
+export interface MessageSaveResult extends MailOperationResult {
+  readonly messageId?: string;
+  /** Id of the stored row. */
+  readonly msgId?: number;
+}
+
+/** How many entries a list has. */
+export interface ItemCounts {
+  readonly total: number;
+  readonly unread: number;
+}
+
+/** What is known of a letter once its signature was checked and its envelope opened again. */
+export interface SmimeCheckResult {
+  readonly operationStatus: true;
+  readonly isSigned: boolean;
+  readonly verifyResult: boolean;
+  /** ISO text. */
+  readonly verifyTime: string;
+  readonly signCertSaveStatus: boolean;
+  /** The signer's certificate can be trusted. */
+  readonly signCertStatus: boolean;
+  readonly isEncrypted: boolean;
+  readonly decryptResult: boolean;
+  readonly containFiles: number;
+  /** Only of an encrypted letter, as are the next two: its text, or that it is encrypted. */
+  readonly content?: string;
+  readonly contentHtml?: string;
+}
+
+/** What a mail server has said to the settings of an account. */
+export interface ConnectionTestResult {
+  readonly status: boolean;
+  /** By the names of `mailDefaultFolders`. */
+  readonly defaultFolders: Readonly<Record<string, SpecialFolderInfo>>;
+  readonly capabilityCreateSpecialUse: boolean;
+}

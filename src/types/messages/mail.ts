@@ -1,0 +1,182 @@
+import type { ErrorMsg, ServiceResult } from '../errors';
+import type { FilteredPreviewRequest, PreviewPageRequest, ThreadPreview } from '../letterLists';
+import type { MailAccountProfile, MailAccountRecord } from '../mailAccount';
+import type { SpecialFolderInfo } from '../mailFolder';
+import type { MailMessage } from '../mailMessage';
+import type {
+  DeleteMessagesRequest,
+  ListedFolder,
+  MailConnectionForm,
+  MessageRef,
+  MoveBetweenAccountsRequest,
+  MoveMessagesRequest,
+  SendMessageParams,
+} from '../mailRequests';
+import type {
+  ConnectionTestResult,
+  ItemCounts,
+  LetterPlaceResult,
+  MailOperationResult,
+  MailSyncResult,
+  MessageMoveResult,
+  MessageSaveResult,
+  SmimeCheckResult,
+  ThreadsPlaceResult,
+} from '../mailResults';
+import type { MailingSettings, MailProcessingRule } from '../mailRules';
+import type { StoredAttachment } from '../messageAttachment';
+import type { FlagChange } from '../messageChanges';
+import type { StoredPreview } from '../messagePreview';
+
+/*
+ * Functions that answer with a `ServiceResult` are never refused: whoever calls them looks at `errorMsgs` and, of an action
+ * on several letters, at `suberrors`.
+ */
+
+type ListCounts = Pick<PreviewPageRequest, 'accountId' | 'folderId' | 'hideReports'>;
+
+/** Lists of letters, their counters, and one letter's contents. */
+export interface MailListFunctions {
+  /** With account and folder the letters of that folder, otherwise all mail; the same for conversations. */
+  getMessages(request: PreviewPageRequest): StoredPreview[];
+  getMessagesCount(request: ListCounts): ItemCounts;
+  getThreads(request: PreviewPageRequest): ThreadPreview[];
+  getThreadsCount(request: ListCounts): ItemCounts;
+  /** Letters that are kept on this device alone, of every account. */
+  getLocalMessages(request: Pick<PreviewPageRequest, 'offset' | 'count'>): StoredPreview[];
+  getLocalMessagesCount(): ItemCounts;
+  getLocalThreads(request: Pick<PreviewPageRequest, 'offset' | 'count' | 'hideReports'>): ThreadPreview[];
+  getLocalThreadsCount(): ItemCounts;
+  /** Delivery and read reports. */
+  getReports(request: {
+    readonly accountId: number;
+    readonly offset?: number;
+    readonly count?: number;
+  }): StoredPreview[];
+  getReportsCount(request: { readonly params: { readonly accountId: number } }): ItemCounts;
+  getFilteredPreview(request: FilteredPreviewRequest): StoredPreview[];
+  getFilteredPreviewCount(request: FilteredPreviewRequest): number;
+
+  /** The letters of a conversation, the oldest first. */
+  getMessageThreadById(threadId: number): StoredPreview[];
+  getMessagesThreadsById(threadIds: readonly number[]): StoredPreview[];
+  getMessageById(previewId: number): StoredPreview;
+  getMessagesByIds(previewIds: readonly number[]): StoredPreview[];
+  /** The letter's HTML, or its plain text when it has none. */
+  getMessageContentById(previewId: number): string;
+  /** Read again from the letter itself when one has lost its file. */
+  getAttachments(previewId: number): StoredAttachment[];
+  /** The row as it is now; no data when the letter has gone. */
+  getUpdatedPreview(letter: {
+    readonly previewId: number;
+    readonly messageId: string;
+    readonly folderId: number;
+    readonly accountId: number;
+  }): ServiceResult<StoredPreview | undefined>;
+
+  getAllMailFolders(accountId: number): ListedFolder[];
+  /** Whether the account has letters that are kept on this device alone. */
+  containsArchivedMessages(accountId: number): boolean;
+  clearDecryptedAttachesCache(): void;
+}
+
+export interface MailSyncFunctions {
+  /** New mail of all accounts, now. */
+  syncMail(): ServiceResult<MailSyncResult[]>;
+  /** A new account's inbox; its other folders follow, and are told by `autoSyncMail`. */
+  mailInitialSync(request: { readonly accountId: number }): ServiceResult<MailSyncResult>;
+}
+
+/** What the user does to stored letters. */
+export interface LetterFunctions {
+  /** `data` is true when no change has failed. */
+  processFlagChanges(changes: readonly FlagChange[]): ServiceResult<boolean>;
+  /** To another folder of the same account. */
+  movingMessagesToFolders(request: MoveMessagesRequest): ServiceResult<MailOperationResult>;
+  moveMessagesBetweenAccounts(request: MoveBetweenAccountsRequest): ServiceResult<MessageMoveResult[]>;
+  /** For ever. */
+  deleteMessage(request: DeleteMessagesRequest): ServiceResult<MailOperationResult>;
+  /** Puts letters that are kept on this device alone back on their servers, and the other way round. */
+  appendMessagesToServer(letters: readonly MessageRef[]): LetterPlaceResult[];
+  removeMessagesFromServer(letters: readonly MessageRef[]): LetterPlaceResult[];
+  appendThreadsToServer(threadIds: readonly number[]): ThreadsPlaceResult;
+  removeThreadsFromServer(threadIds: readonly number[]): ThreadsPlaceResult;
+  verifyDecryptSmimeMessage(letter: MailMessage): ServiceResult<SmimeCheckResult>;
+  /** As an .eml file. */
+  saveMessageToFile(request: {
+    readonly msgId: number;
+    readonly folderId: number;
+    readonly savePath: string;
+  }): ServiceResult<MailOperationResult>;
+}
+
+export interface SendingFunctions {
+  /** A record with `sent` says that the letter has gone out although something failed after it. */
+  sendMessage(
+    params: SendMessageParams,
+  ): ServiceResult<MailOperationResult> & { errorMsgs?: readonly SendError[] };
+  saveMessageDraft(params: SendMessageParams): ServiceResult<MessageSaveResult>;
+}
+
+export interface SendError extends ErrorMsg {
+  readonly sent?: true;
+}
+
+export interface MailAccountFunctions {
+  getMailConnectionProfiles(): MailAccountProfile[];
+  /** Gives the id of a new account. */
+  saveMailConnectionProfile(request: {
+    readonly connectionParams: MailAccountRecord;
+    readonly editMode: boolean;
+  }): number;
+  /** With `preserveLocal`, letters that are kept on this device alone stay readable. */
+  deleteMailAccount(request: { readonly accountId: number; readonly preserveLocal: boolean }): boolean;
+  connectionMailAccount(connection: MailConnectionForm): ConnectionTestResult;
+  createServerSpecialFolders(connection: MailConnectionForm): ConnectionTestResult;
+  /** Makes and removes the special folders of a stored account, as the form says. */
+  initDeafaultMailFolders(request: {
+    readonly accountId: number;
+    readonly defaultFolders: Readonly<Record<string, SpecialFolderInfo>>;
+    readonly capabilityCreateSpecialUse: boolean;
+    readonly editMode: boolean;
+  }): boolean;
+  /** Whether there is anything at a path of this computer. */
+  getFolderStatus(path: string): boolean;
+}
+
+/** Rules for incoming letters, and mailings of files. */
+export interface MailRuleFunctions {
+  getCountMessagesMatchRule(request: {
+    readonly accountId: number;
+    readonly rule: MailProcessingRule;
+  }): number;
+  /** To all stored letters; failures are told by pushes. */
+  applyRulesToIncoming(request: {
+    readonly accountId: number;
+    readonly rules: readonly MailProcessingRule[];
+  }): void;
+  saveMailProcessingRules(request: {
+    readonly accountId: number;
+    readonly rules: readonly MailProcessingRule[];
+  }): void;
+  /** Gives the failure, or nothing once the list is stored. */
+  saveMailingSettings(request: {
+    readonly accountId: number;
+    readonly mailingSettings: readonly MailingSettings[];
+  }): ErrorMsg | undefined;
+}
+
+export type MailWorkerFunctions = MailListFunctions &
+  MailSyncFunctions &
+  LetterFunctions &
+  SendingFunctions &
+  MailAccountFunctions &
+  MailRuleFunctions;
+
+export interface MailPushes {
+  /** What synchronisations in the background have brought, and sent letters that were filed. */
+  autoSyncMail: {
+    readonly data: readonly (MailSyncResult | MailOperationResult)[];
+    readonly errorMsgs?: ErrorMsg[];
+  };
+}
