@@ -91,11 +91,13 @@ it('passes over headings, which can hide their rows', () => {
   expect([chosen(), toggle.mock.calls.length]).toEqual(['1', 1]);
 });
 
+/** Rows of which only those from this one on are there. */
+const loaded = (from: number) => ({
+  length: 90,
+  at: (index: number) => (index < from ? undefined : files(1, index)[0]),
+});
+
 it('selects a row that the keys have led to as soon as it is loaded', () => {
-  const loaded = (from: number) => ({
-    length: 90,
-    at: (index: number) => (index < from ? undefined : files(1, index)[0]),
-  });
   const { rerender } = render(<List rows={loaded(90)} />);
   press('End', 'ArrowUp');
   expect(chosen()).toBe('');
@@ -117,4 +119,22 @@ it('keeps what is in view when rows come in above it or all become lower, but sh
   rerender(<List rows={files(100, -10)} rowHeight={50} />);
   expect(table().scrollTop).toBe(0);
   expect(screen.getAllByRole('row')[1]!.textContent).toBe('-10');
+});
+
+it('keeps its place among rows that are not loaded, and asks again for those that were dropped', () => {
+  const onView = vi.fn();
+  const { rerender } = render(<List rows={loaded(90)} rowHeight={90} onView={onView} />);
+  fireEvent.scroll(table(), { target: { scrollTop: 10.5 * 90 } });
+  rerender(<List rows={loaded(90)} rowHeight={52} onView={onView} />);
+  expect(table().scrollTop).toBe(10.5 * 52);
+  rerender(<List rows={loaded(0)} rowHeight={52} onView={onView} />);
+  onView.mockClear();
+  rerender(<List rows={loaded(90)} rowHeight={52} onView={onView} />);
+  expect(onView.mock.calls).toEqual([[6, expect.any(Number)]]);
+});
+
+it('draws a row as often as it stands in the list', () => {
+  vi.spyOn(console, 'error').mockImplementation((text) => expect.fail(String(text)));
+  render(<List rows={[...files(2), ...files(2)]} />);
+  expect(screen.getAllByRole('row').map((row) => row.textContent)).toEqual(['Название', '0', '1', '0', '1']);
 });

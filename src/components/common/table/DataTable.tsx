@@ -69,7 +69,10 @@ export interface DataTableProps<Row> {
   readonly isLoading?: boolean;
   /** Takes the place of a list without rows that is not being loaded. */
   readonly empty: ReactNode;
-  /** Which rows are in view, for a list that is loaded piece by piece. */
+  /**
+   * Which rows are in view, for a list that is loaded piece by piece; told again whenever `rows` is another object, so that
+   * what has been dropped meanwhile can be loaded anew.
+   */
   readonly onView?: (first: number, last: number) => void;
 }
 
@@ -120,7 +123,7 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
   };
 
   const { first, last, onScroll, bringIntoView } = useRowsInView({
-    ...{ scroller, layer, layout, rows: read },
+    ...{ scroller, layer, layout, rows: read, source: rows },
     onView: props.onView,
   });
 
@@ -244,6 +247,13 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
   const isActive = (index: number): boolean =>
     activeId === undefined ? isCursorValid && cursor.index === index : idAt(index) === activeId;
   const active = shown.find(isActive);
+  const drawnIds = new Set<string>();
+  /** A row that stands twice in the list is drawn twice. */
+  const keyOf = (index: number, id = `place ${index}`): string => {
+    const key = drawnIds.has(id) ? `${id} ${index}` : id;
+    drawnIds.add(key);
+    return key;
+  };
   return (
     <TableFrame
       ref={scroller}
@@ -293,7 +303,7 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
                 const id = idAt(index);
                 return (
                   <TableRow
-                    key={id ?? index}
+                    key={keyOf(index, id)}
                     id={`${tableId}${index}`}
                     {...{ index, columns }}
                     hasTicks={hasBoxes}

@@ -92,6 +92,7 @@ export function layOutRows(rows: RowSource<unknown>, rowHeight: number) {
     index * rowHeight - headings.filter((heading) => heading < index).length * (rowHeight - HEADING);
   return {
     topOf,
+    heightOf: (index: number): number => topOf(index + 1) - topOf(index),
     height: topOf(rows.length),
     /** The row at this distance from the first one's top; the nearest one beyond both ends. */
     indexAt(top: number): number {

@@ -12,18 +12,29 @@ interface InView {
   readonly layer: RefObject<HTMLDivElement | null>;
   readonly layout: RowLayout;
   readonly rows: Rows;
+  /** Another one tells that rows have changed. */
+  readonly source: unknown;
   readonly onView?: (first: number, last: number) => void;
+}
+
+/** The first row in view. */
+interface Anchor {
+  readonly index: number;
+  /** Nothing while it is being loaded. */
+  readonly id?: string;
+  readonly scrollTop: number;
+  /** How much of it has been scrolled away, as a part of its height. */
+  readonly hidden: number;
 }
 
 /**
  * Which rows have to be drawn. They stand in a frame that stays in place while the list is scrolled and are moved by
  * this code, so that no empty stretch can show, however fast the scrolling.
  */
-export function useRowsInView({ scroller, layer, layout, rows, onView }: InView) {
+export function useRowsInView({ scroller, layer, layout, rows, source, onView }: InView) {
   const { count, idAt, indexOf } = rows;
   const [drawn, setDrawn] = useState({ first: 0, last: ROWS_BEYOND_VIEW });
-  /** The first row in view. */
-  const anchor = useRef<{ readonly id: string; readonly top: number }>(undefined);
+  const anchor = useRef<Anchor>(undefined);
   const first = Math.min(drawn.first, Math.max(count - 1, 0));
   const last = Math.min(drawn.last, count - 1);
 
@@ -34,8 +45,12 @@ export function useRowsInView({ scroller, layer, layout, rows, onView }: InView)
     scroller.current.style.setProperty('--view', `${clientHeight}px`);
     layer.current.style.transform = `translateY(${layout.topOf(first) - scrollTop}px)`;
     const top = layout.indexAt(scrollTop);
-    const id = idAt(top);
-    anchor.current = id === undefined ? undefined : { id, top: layout.topOf(top) };
+    anchor.current = {
+      index: top,
+      id: idAt(top),
+      scrollTop,
+      hidden: (scrollTop - layout.topOf(top)) / layout.heightOf(top),
+    };
     const next = {
       first: Math.max(top - ROWS_BEYOND_VIEW, 0),
       last: layout.indexAt(scrollTop + clientHeight - HEAD) + ROWS_BEYOND_VIEW,
@@ -47,9 +62,12 @@ export function useRowsInView({ scroller, layer, layout, rows, onView }: InView)
   useLayoutEffect(() => {
     const table = scroller.current;
     if (!table || !anchor.current || table.scrollTop === 0) return;
-    const { id, top } = anchor.current;
-    const index = idAt(layout.indexAt(top)) === id ? layout.indexAt(top) : indexOf(id);
-    if (index !== -1) table.scrollTop += layout.topOf(index) - top;
+    const { index: before, id, scrollTop, hidden } = anchor.current;
+    const now = id === undefined || idAt(before) === id ? before : indexOf(id);
+    const index = now === -1 ? before : now;
+    const shift = Math.round(layout.topOf(index) + hidden * layout.heightOf(index) - scrollTop);
+    // Even the same value would stop a list that is still gliding.
+    if (shift !== 0) table.scrollTop += shift;
   }, [layout]);
 
   useLayoutEffect(place);
@@ -64,7 +82,7 @@ export function useRowsInView({ scroller, layer, layout, rows, onView }: InView)
 
   useEffect(() => {
     if (last >= first) onView?.(first, last);
-  }, [first, last, onView]);
+  }, [first, last, source, onView]);
 
   return {
     first,
