@@ -1,6 +1,6 @@
 /** What went wrong, for callers that answer one case in a way of their own. */
 export type HttpFailure =
-  'address' | 'connection' | 'certificate' | 'silence' | 'tooLarge' | 'redirect' | 'status';
+  'address' | 'connection' | 'certificate' | 'silence' | 'tooLarge' | 'redirect' | 'status' | 'file';
 
 /** Its message reaches the user and names the host alone: addresses may carry logins and keys. */
 export class HttpError extends Error {
@@ -29,7 +29,7 @@ const REASONS: Readonly<Record<string, string>> = {
 
 const CERTIFICATE_REASONS: Readonly<Record<string, string>> = {
   DEPTH_ZERO_SELF_SIGNED_CERT: 'сертификат сервера самоподписанный',
-  SELF_SIGNED_CERT_IN_CHAIN: 'нет доверия к корневому сертификату сервера',
+  SELF_SIGNED_CERT_IN_CHAIN: 'корневой сертификат сервера неизвестен',
   UNABLE_TO_GET_ISSUER_CERT_LOCALLY: 'издатель сертификата сервера неизвестен',
   UNABLE_TO_VERIFY_LEAF_SIGNATURE: 'издатель сертификата сервера неизвестен',
   CERT_HAS_EXPIRED: 'срок действия сертификата сервера истёк',
@@ -38,8 +38,6 @@ const CERTIFICATE_REASONS: Readonly<Record<string, string>> = {
   NOT_PINNED: 'у сервера другой сертификат, чем раньше',
 };
 
-const NO_CONNECTION = 'Нет связи с';
-
 type Failure = Partial<NodeJS.ErrnoException>;
 
 /** The failure of a connection to this host, told in words that help its user. */
@@ -47,13 +45,13 @@ export function connectionFailure(error: unknown, host: string): HttpError {
   if (error instanceof HttpError) return error;
   const { code = '', message = String(error) } = error as Failure;
   if (code in CERTIFICATE_REASONS) return certificateFailure(error as Failure, host);
-  const text = `${NO_CONNECTION} ${host}: ${REASONS[code] ?? message}`;
+  const text = `Нет связи с ${host}: ${REASONS[code] ?? message}`;
   return new HttpError('connection', text, { cause: error });
 }
 
-/** The same, when the server's certificate has failed its check. */
+/** The same for a server that has answered, but whose certificate has failed its check. */
 export function certificateFailure(error: Failure, host: string): HttpError {
   const { code = '', message } = error;
   const reason = CERTIFICATE_REASONS[code] ?? `сертификат сервера не прошёл проверку (${message})`;
-  return new HttpError('certificate', `${NO_CONNECTION} ${host}: ${reason}`, { cause: error });
+  return new HttpError('certificate', `Нет доверия к ${host}: ${reason}`, { cause: error });
 }

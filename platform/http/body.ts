@@ -1,3 +1,4 @@
+import { open } from 'node:fs/promises';
 import type { ClientRequest, IncomingMessage } from 'node:http';
 import { HttpError } from './HttpError';
 
@@ -45,29 +46,51 @@ const write = (outgoing: ClientRequest, bytes: Uint8Array): Promise<void> =>
 
 const FIRST_BYTES = 16 * 1024;
 
-export async function readBody(
+/** The body as it comes, each piece a sign of life. */
+async function* receive(
   incoming: IncomingMessage,
   maxBytes: number,
   onProgress: () => void,
-): Promise<Uint8Array> {
+): AsyncGenerator<Buffer> {
   const tooLarge = () => new HttpError('tooLarge', `Ответ сервера больше ${maxBytes} байт`);
   if (Number(incoming.headers['content-length']) > maxBytes) throw tooLarge();
-  // One buffer that grows: millions of tiny pieces would take a hundred times their size.
-  let buffer = Buffer.allocUnsafe(FIRST_BYTES);
   let length = 0;
   for await (const part of incoming as AsyncIterable<Buffer>) {
-    if (length + part.length > maxBytes) throw tooLarge();
-    if (length + part.length > buffer.length) {
-      const larger = Buffer.allocUnsafe(Math.max(length + part.length, 2 * buffer.length));
-      buffer.copy(larger, 0, 0, length);
-      buffer = larger;
-    }
-    length += part.copy(buffer, length);
+    length += part.length;
+    if (length > maxBytes) throw tooLarge();
+    yield part;
     onProgress();
   }
   const { headers, socket } = incoming;
   const endsWithConnection = !headers['content-length'] && !headers['transfer-encoding'];
   // Such a body looks complete, too, when the connection has broken.
   if (endsWithConnection && socket.errored) throw socket.errored;
+}
+
+export async function readBody(...answer: Parameters<typeof receive>): Promise<Uint8Array> {
+  // One buffer that grows: millions of tiny pieces would take a hundred times their size.
+  let buffer = Buffer.allocUnsafe(FIRST_BYTES);
+  let length = 0;
+  for await (const part of receive(...answer)) {
+    if (length + part.length > buffer.length) {
+      const larger = Buffer.allocUnsafe(Math.max(length + part.length, 2 * buffer.length));
+      buffer.copy(larger, 0, 0, length);
+      buffer = larger;
+    }
+    length += part.copy(buffer, length);
+  }
   return buffer.subarray(0, length);
+}
+
+/** Writes a new file, which is left unfinished when the server or the disk fails. */
+export async function saveBody(path: string, ...answer: Parameters<typeof receive>): Promise<void> {
+  const failed = (cause: Error) => {
+    throw new HttpError('file', `Не удалось записать файл: ${cause.message}`, { cause });
+  };
+  const file = await open(path, 'wx').catch(failed);
+  try {
+    for await (const part of receive(...answer)) await file.appendFile(part).catch(failed);
+  } finally {
+    await file.close();
+  }
 }

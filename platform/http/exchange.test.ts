@@ -1,3 +1,4 @@
+import { existsSync, readFileSync } from 'node:fs';
 import type { RequestListener } from 'node:http';
 import type { Socket } from 'node:net';
 import { afterEach, describe, expect, it } from 'vitest';
@@ -175,6 +176,19 @@ it('ends when its caller gives up', async () => {
   const url = await serve(() => undefined);
   await expect(exchange({ url, signal: AbortSignal.timeout(50) })).rejects.toThrow(/timeout/);
   await expect(exchange({ url, signal: AbortSignal.abort() })).rejects.toThrow(/abort/);
+});
+
+it('saves the body of an answer, but not the page of an error', async () => {
+  const content = Buffer.alloc(500_000, 'содержимое');
+  const url = await serve((request, response) =>
+    response.writeHead(request.url === '/missing' ? 404 : 200).end(content),
+  );
+  const saveTo = `${testFile('there', '')}.new`;
+  expect(await exchange({ url: `${url}/missing`, saveTo })).toMatchObject({ statusCode: 404 });
+  expect(existsSync(saveTo)).toBe(false);
+  expect((await exchange({ url, saveTo })).body).toHaveLength(0);
+  expect(readFileSync(saveTo).equals(content)).toBe(true);
+  await expect(exchange({ url, saveTo })).rejects.toThrow(/Не удалось записать файл/);
 });
 
 it('writes files into a JSON body piece by piece', async () => {

@@ -2,7 +2,7 @@ import { request as httpRequest, type IncomingMessage } from 'node:http';
 import { unescape } from 'node:querystring';
 import type { Duplex } from 'node:stream';
 import { webAddress } from './address';
-import { bodyLength, readBody, sendBody, type HttpBody } from './body';
+import { bodyLength, readBody, saveBody, sendBody, type HttpBody } from './body';
 import { basic, CONNECT_MS, openConnection, proxyLogin, type HttpRoute, type Login } from './connection';
 import { HttpError } from './HttpError';
 import { Patience } from './Patience';
@@ -31,6 +31,8 @@ export interface HttpRequest extends HttpLimits, HttpRoute {
   readonly repeatPost?: boolean;
   /** The answer ends with its headers, and the server is not heard any further. */
   readonly headersOnly?: boolean;
+  /** A new file takes the body when the status is one of success, so that it is never whole in memory; any other is not heard. */
+  readonly saveTo?: string;
   readonly signal?: AbortSignal;
 }
 
@@ -68,6 +70,8 @@ export async function exchange(request: HttpRequest): Promise<HttpAnswer> {
   }
 }
 
+export const isSuccess = (statusCode: number): boolean => statusCode >= 200 && statusCode <= 299;
+
 /** The first header of this name (in small letters). */
 export const headerValue = ({ headers }: Pick<HttpAnswer, 'headers'>, name: string): string | undefined =>
   headers
@@ -86,19 +90,28 @@ async function exchangeOnce({ url, request }: Step, patience: Patience): Promise
     patience.waitFor(url.host, silenceMs);
     const incoming = await answerTo({ url, request }, connection, patience.progress);
     const { statusCode = 0, statusMessage = '', rawHeaders } = incoming;
-    const isHeard = !request.headersOnly && !(request.followRedirects && isRedirect(statusCode));
     return {
       url: url.href,
       statusCode,
       statusText: statusMessage,
       headers: rawHeaders.flatMap((name, i) => (i % 2 === 0 ? [`${name}: ${rawHeaders[i + 1]}`] : [])),
-      body: isHeard
-        ? await readBody(incoming, request.maxBytes ?? MAX_BYTES, patience.progress)
-        : new Uint8Array(),
+      body: await bodyOf(incoming, request, patience.progress),
     };
   } finally {
     connection.destroy();
   }
+}
+
+async function bodyOf(
+  incoming: IncomingMessage,
+  { headersOnly, followRedirects, saveTo, maxBytes = MAX_BYTES }: HttpRequest,
+  onProgress: () => void,
+): Promise<Uint8Array> {
+  const { statusCode = 0 } = incoming;
+  const isUnheard = headersOnly || (followRedirects && isRedirect(statusCode));
+  if (!isUnheard && !saveTo) return readBody(incoming, maxBytes, onProgress);
+  if (!isUnheard && saveTo && isSuccess(statusCode)) await saveBody(saveTo, incoming, maxBytes, onProgress);
+  return new Uint8Array();
 }
 
 function answerTo(

@@ -15,7 +15,7 @@ const isStrict = (): Promise<boolean> => dataBase.getGlobalOption('strictZodeFor
 /** What a caller may ask of a request besides: limits, the server's one accepted certificate, a proxy. */
 export type RequestOptions = Pick<
   HttpRequest,
-  'timeoutMs' | 'connectMs' | 'silenceMs' | 'maxBytes' | 'pinned' | 'proxy' | 'signal'
+  'timeoutMs' | 'connectMs' | 'silenceMs' | 'maxBytes' | 'pinned' | 'proxy' | 'signal' | 'saveTo'
 >;
 
 const send = async (request: HttpRequest): Promise<HttpAnswer> =>

@@ -107,8 +107,10 @@ export interface SignOrder {
     readonly archiving: boolean;
     readonly encrypt: boolean;
   };
-  /** All settings of the tab, those of the allowed service included. */
+  /** The settings that the order names itself: the user cannot change them. */
   readonly processProps: ProcessSettings;
+  /** Those that the tab begins with besides. */
+  readonly proposedProps: ProcessSettings;
 }
 
 export interface VerifyOrder {

@@ -6,7 +6,7 @@ import { openssl, testFile, testWorld } from '../../../platform/crypto/test/open
 import { TEMP_DIR } from '../../constants/paths';
 import type { ApiFiles } from '../../types/webApi';
 import { openDataFolder } from '../dataFolder';
-import { sent } from './sent.fixture';
+import { questions, sent } from './sent.fixture';
 import { aService, type Heard } from './service.fixture';
 import { ALLOWED, answerAs, open } from './test.fixture';
 
@@ -71,6 +71,11 @@ it('has the files of a service signed, and gives back what came of them', async 
     },
   });
   expect(asked).toEqual(['access', 'signAndEncrypt']);
+  // Only what the order says is fixed.
+  const timestamps = expect.objectContaining({ timestampOnSign: false }) as object;
+  expect(questions().at(-1)?.question).toMatchObject({
+    processProps: { signType: 'detached', settingsCMS: timestamps, settingsCAdES: timestamps },
+  });
   const result = service.heard.at(-1);
   expect(result).toMatchObject({
     url: expect.stringContaining('accessToken=') as string,

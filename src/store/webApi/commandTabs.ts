@@ -1,5 +1,3 @@
-import { createSelector } from 'reselect';
-import { isSameCertificate } from '../../shared/certificateLists';
 import type { ProcessSettings } from '../../types/documents';
 import type { ApiQuestion, ApiQuestionKind } from '../../types/webApi';
 import type { ClosedTab } from '../deleteTabData';
@@ -57,14 +55,7 @@ export const selectServiceOfKey = ({ webApi }: WithCommands, key: string): strin
 const NONE: ProcessSettings = {};
 
 /** What a command says about the settings of its sign tab: the user cannot change that. */
-export const selectFixedSettings = createSelector(
-  [selectCommandOfTab, ({ webApi }: WithCommands) => webApi.trustedServices],
-  (command, services): ProcessSettings => {
-    if (command?.kind !== 'signAndEncrypt') return NONE;
-    const { signCertificate, ...settings } = command.question.processProps;
-    const own = services.find(({ name }) => name === command.parsedURL.hostname)?.signCertificate;
-    // The one that the user has chosen for the service is only proposed.
-    const isProposed = !signCertificate || (own && isSameCertificate(own, signCertificate));
-    return isProposed ? settings : { ...settings, signCertificate };
-  },
-);
+export const selectFixedSettings = (state: WithCommands, route: string): ProcessSettings => {
+  const command = selectCommandOfTab(state, route);
+  return command?.kind === 'signAndEncrypt' ? command.question.processProps : NONE;
+};

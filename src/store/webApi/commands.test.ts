@@ -10,7 +10,7 @@ import { acceptExport, acceptImport, addForExport } from './certificateCommands'
 import { refuseWithTab, selectCommand, selectFixedSettings } from './commandTabs';
 import { answerWithChecks, answerWithRun, receiveFiles } from './documentCommands';
 import { endCommand, receiveQuestion } from './questions';
-import { webApiActions, webApiSlice } from './webApiSlice';
+import { webApiSlice } from './webApiSlice';
 
 const answers: unknown[] = [];
 vi.mock('../requests/invokeBackend', () => ({
@@ -43,7 +43,8 @@ const askForSignatures = () =>
   ask('signAndEncrypt', {
     files: [{ id: '1', name: 'a' }],
     processOperations: { sign: true, archiving: false, encrypt: false },
-    processProps: { signType: 'detached', signCertificate: { hash: 'own' } },
+    processProps: { signType: 'detached' },
+    proposedProps: { signType: 'attached', signCertificate: { hash: 'own' } },
   });
 
 const endRun = (outcomes: readonly FileOutcome[], archives: readonly string[] = []) => {
@@ -111,13 +112,14 @@ it('closes the tab of a command that has ended by itself, and answers nobody', (
   expect(answers).toEqual([]);
 });
 
-it('leaves the user the choice of a signer whom the service has not named itself', () => {
+it('begins a tab with what the service says and what is proposed, and fixes the former alone', () => {
   askForSignatures();
-  const fixed = () => selectFixedSettings(store.getState(), `/processFileTab/:${KEY}`);
-  expect(fixed()).toEqual({ signType: 'detached', signCertificate: { hash: 'own' } });
-  const service = { name: 'https://a.example', signCertificate: { hash: 'own' } };
-  store.dispatch(webApiActions.saveTrustedServices([service]));
-  expect(fixed()).toEqual({ signType: 'detached' });
+  const route = `/processFileTab/:${KEY}`;
+  expect(store.getState().documents.processProps[route]).toMatchObject({
+    signType: 'detached',
+    signCertificate: { hash: 'own' },
+  });
+  expect(selectFixedSettings(store.getState(), route)).toEqual({ signType: 'detached' });
 });
 
 it('sends what the check of signatures has found out', () => {

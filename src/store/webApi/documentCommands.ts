@@ -20,8 +20,14 @@ export const openSignCommand =
   ({ parsedURL: { key, hostname }, question }: ApiQuestion<'signAndEncrypt'>): AppThunk =>
   (dispatch, getState) => {
     const route = signRoute(key);
-    const { files, processOperations, processProps } = question;
-    const settings = { encryptCertificates: [], contacts: [], ...processProps, signProfile: hostname };
+    const { files, processOperations, processProps, proposedProps } = question;
+    const settings = {
+      ...proposedProps,
+      encryptCertificates: [],
+      contacts: [],
+      ...processProps,
+      signProfile: hostname,
+    };
     dispatch(documentsActions.saveProcessSettings({ fullRoute: route, settings }));
     dispatch(
       documentsActions.setProcessOperations({ index: route, data: { ...processOperations, reverse: false } }),

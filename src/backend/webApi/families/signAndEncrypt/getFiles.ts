@@ -1,10 +1,11 @@
 import { randomUUID } from 'node:crypto';
-import { basename, dirname, extname, join } from 'node:path';
+import { basename, extname, join } from 'node:path';
+import { isSuccess } from '../../../../../platform/http/exchange';
 import type { SignerProps } from '../../../../types/signatures';
 import type { UploadedApiFile } from '../../../../types/webApi';
 import { getSignProps } from '../../../crypto/getSignProps';
 import { unzip } from '../../../crypto/unzip';
-import { cleanFileName, getFileInfo, hasSignatureExtension, writeNewFile } from '../../../files';
+import { cleanFileName, fillNewFile, getFileInfo, hasSignatureExtension } from '../../../files';
 import { getHeaderFields, sendGETRequest } from '../../../httpTransport';
 import { localPath } from '../../localPath';
 import { isLocal, type Command } from '../../runningCommands';
@@ -13,6 +14,7 @@ import { told, type ApiFileRef, type Order } from './readOrder';
 
 const LONGEST_FETCH_MS = 30 * 60_000;
 const SILENCE_MS = 60_000;
+const MAX_FILE_BYTES = 4 * 1024 ** 3;
 
 /** What an order works on, in its order; without any file there is nothing to be done. */
 export async function getFiles(command: Command, order: Order, folder: string): Promise<UploadedApiFile[]> {
@@ -72,16 +74,18 @@ async function checked(path: string, content?: string): Promise<SignerProps[] | 
 }
 
 /** Saves what a server gives; the page that it shows in place of a missing document is none. */
-async function getFile(command: Command, url: string, path: string): Promise<string> {
-  const { data, statusCode } = await sendGETRequest(url, getHeaderFields(), {
-    pinned: pinFor(url, command),
-    signal: command.over,
-    timeoutMs: LONGEST_FETCH_MS,
-    silenceMs: SILENCE_MS,
+const getFile = (command: Command, url: string, path: string): Promise<string> =>
+  fillNewFile(path, async (saveTo) => {
+    const { statusCode } = await sendGETRequest(url, getHeaderFields(), {
+      pinned: pinFor(url, command),
+      signal: command.over,
+      timeoutMs: LONGEST_FETCH_MS,
+      silenceMs: SILENCE_MS,
+      maxBytes: MAX_FILE_BYTES,
+      saveTo,
+    });
+    if (!isSuccess(statusCode)) throw new Error(`${new URL(url).host}: ${statusCode}`);
   });
-  if (statusCode < 200 || statusCode > 299) throw new Error(`${dirname(path)}: ${statusCode}`);
-  return writeNewFile(path, data);
-}
 
 export function withToken(url: string, token: unknown): string {
   const address = new URL(url);

@@ -12,33 +12,54 @@ import { certStore, dataBase } from '../../../singletons';
 import { asList, asRecord, asText } from '../../askParameters';
 import type { Command } from '../../runningCommands';
 
-const ALGORITHMS = ['ZODE_28147', 'ZODE_R3412_2015_M', 'ZODE_R3412_2015_K'];
+/** By the numbers that services know them by. */
+const ALGORITHMS: Readonly<Record<string, string>> = {
+  0: 'ZODE_28147',
+  1: 'ZODE_R3412_2015_M',
+  2: 'ZODE_R3412_2015_K',
+};
 
-/** The settings of the tab, from what the order says and what the user has chosen for its service. */
+/** What the order itself says about the settings of the tab, and nothing else. */
 export async function processProps(
-  { hostname }: Command,
   extra: Readonly<Record<string, unknown>>,
   pathToSaveFile: string,
 ): Promise<ProcessSettings> {
-  const service = (await dataBase.getTrustedService()).find(({ name }) => name === hostname);
   const timestamps = timestampSettings(extra);
-  return {
-    signProfile: hostname,
+  const settings: ProcessSettings = {
     signatureStandard: asText(extra.signStandart) || undefined,
-    signatureEncoding: extra.signEncoding ? 'DER' : 'PEM',
-    signType: extra.signType ? 'detached' : 'attached',
-    signatureExtension: asText(extra.signatureExtension) || 'sig',
-    fileEncoding: extra.encryptEncoding ? 'DER' : 'BASE-64',
-    encryptionAlgorithm: ALGORITHMS[Number(extra.encryptAlgorithm ?? 0)] ?? ALGORITHMS[0],
+    signatureEncoding: choice(extra.signEncoding, 'DER', 'PEM'),
+    signType: choice(extra.signType, 'detached', 'attached'),
+    signatureExtension: asText(extra.signatureExtension) || undefined,
+    fileEncoding: choice(extra.encryptEncoding, 'DER', 'BASE-64'),
+    encryptionAlgorithm: ALGORITHMS[asText(extra.encryptAlgorithm)],
     settingsCMS: timestamps,
     settingsCAdES: timestamps,
-    resultFilesCreateCopy: service?.archivedCopy ?? false,
-    pathToSaveFile,
-    signCertificate: (await signCertificate(extra.signCertificate)) ?? service?.signCertificate ?? undefined,
+    pathToSaveFile: pathToSaveFile || undefined,
+    signCertificate: await signCertificate(extra.signCertificate),
     // One that cannot be read ends the order: nobody may be left out without a word.
     encryptCertificates: await convertX509ToCertificates(asList(extra.encryptCertificates).map(asText)),
   };
+  return Object.fromEntries(Object.entries(settings).filter(([, value]) => value !== undefined));
 }
+
+/** What the tab begins with where the order says nothing; the user's own choice for the service goes first. */
+export async function proposedProps({ hostname }: Command): Promise<ProcessSettings> {
+  const service = (await dataBase.getTrustedService()).find(({ name }) => name === hostname);
+  return {
+    signatureEncoding: 'PEM',
+    signType: 'attached',
+    signatureExtension: 'sig',
+    fileEncoding: 'BASE-64',
+    encryptionAlgorithm: ALGORITHMS[0],
+    resultFilesCreateCopy: service?.archivedCopy ?? false,
+    signCertificate: service?.signCertificate ?? undefined,
+  };
+}
+
+const choice = <T>(given: unknown, on: T, off: T): T | undefined => {
+  if (given === undefined || given === null) return undefined;
+  return given ? on : off;
+};
 
 /** Any other text than "True" switches a stamp off, but counts as a setting. */
 function timestampSettings(extra: Readonly<Record<string, unknown>>): TimestampSettings | undefined {

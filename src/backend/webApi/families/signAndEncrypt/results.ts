@@ -3,6 +3,7 @@ import { stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
+import { isSuccess } from '../../../../../platform/http/exchange';
 import { FileInBase64, jsonWithFiles } from '../../../../../platform/http/jsonWithFiles';
 import type { Moment } from '../../../../types/fileInfo';
 import type { ApiResultFile } from '../../../../types/webApi';
@@ -80,7 +81,7 @@ export async function sendResults(
   const isCompleted = order.isVerification || entries.every(({ isWhole }) => isWhole);
   const body = await message(command.id, order, entries, isCompleted);
   const { statusCode } = await postToService(command, body, { url });
-  if (statusCode < 200 || statusCode > 299) throw new RejectedError(statusCode);
+  if (!isSuccess(statusCode)) throw new RejectedError(statusCode);
 }
 
 export class RejectedError extends Error {

@@ -15,7 +15,7 @@ import { askUser } from '../../askUser';
 import { localPath } from '../../localPath';
 import { isLocal, type Command } from '../../runningCommands';
 import { getFiles, withToken } from './getFiles';
-import { processProps } from './processProps';
+import { processProps, proposedProps } from './processProps';
 import { PARAMETERS, readOrder, type Order } from './readOrder';
 import { describeResults, RejectedError, resultMethod, saveResults, sendResults } from './results';
 
@@ -68,7 +68,8 @@ async function carryOut(command: Command, order: Order, folder: string): Promise
         archiving: operations.includes('ARCHIVE') || isArchiveAlone,
         encrypt: operations.includes('ENCRYPT'),
       },
-      processProps: await processProps(command, extra, pathToSaveFile),
+      processProps: await processProps(extra, pathToSaveFile),
+      proposedProps: await proposedProps(command),
     });
   }
   if (!dataBase.getPropByNameTrastedService(command.hostname, 'verifySignBackgroundMode')) {
