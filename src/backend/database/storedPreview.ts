@@ -1,5 +1,7 @@
+import { FolderFlag } from '../../constants/mailFlags';
 import { parseFlags } from '../../shared/mailFlags';
 import type { PreviewRow, StoredPreview } from '../../types/messagePreview';
+import { quoted, TABLES } from './schema';
 import { LISTED } from './statements';
 import type { Store } from './Store';
 
@@ -20,16 +22,37 @@ export function allAsStored(store: Store, rows: readonly PreviewRow[]): StoredPr
 
 export const asStored = (store: Store, row: PreviewRow): StoredPreview => allAsStored(store, [row])[0]!;
 
+/** As much of its text as a row of a list can show. Drafts are opened from there, with the whole of theirs. */
+export const shownText = (letter: string): string =>
+  `CASE WHEN ${letter}.folderId IN (SELECT id FROM Folder WHERE flags & ${FolderFlag.FolderFlagDrafts})
+     THEN ${letter}.plainText ELSE substr(${letter}.plainText, 1, 400) END AS plainText`;
+
+const LISTED_COLUMNS = Object.keys(TABLES.Preview.columns).map((column) => {
+  if (column === 'htmlBody') return 'NULL AS htmlBody';
+  return column === 'plainText' ? shownText('Preview') : quoted(column);
+});
+
 /**
  * Reads the letters that a query finds, in its order. The queries tell by indexes alone which letters stand on a page.
  * Letters of one date stand in the order of their ids, so that no page repeats or skips one.
  */
-export function readLetters(store: Store, query: string, values: object): StoredPreview[] {
+function readFound(store: Store, columns: string, query: string, values: object): StoredPreview[] {
   const ids = store.rows<{ id: number }>(query, values).map(({ id }) => id);
-  const rows = store.rows<PreviewRow>(`SELECT * FROM Preview WHERE id ${LISTED}`, JSON.stringify(ids));
+  const rows = store.rows<PreviewRow>(
+    `SELECT ${columns} FROM Preview WHERE id ${LISTED}`,
+    JSON.stringify(ids),
+  );
   const letters = new Map(rows.map((row) => [row.id, row]));
   return allAsStored(
     store,
     ids.flatMap((id) => letters.get(id) ?? []),
   );
 }
+
+/** Whole letters. */
+export const readLetters = (store: Store, query: string, values: object): StoredPreview[] =>
+  readFound(store, '*', query, values);
+
+/** Letters as lists show them: without their HTML, and with the beginning of their text. */
+export const listLetters = (store: Store, query: string, values: object): StoredPreview[] =>
+  readFound(store, LISTED_COLUMNS.join(', '), query, values);

@@ -35,7 +35,10 @@ import type { StoredPreview } from '../messagePreview';
 
 type ListCounts = Pick<PreviewPageRequest, 'accountId' | 'folderId' | 'hideReports'>;
 
-/** Lists of letters, their counters, and one letter's contents. */
+/**
+ * Lists of letters, their counters, and one letter's contents. Letters in lists come without their HTML and, drafts excepted,
+ * with the beginning of their text alone.
+ */
 export interface MailListFunctions {
   /** With account and folder the letters of that folder, otherwise all mail; the same for conversations. */
   getMessages(request: PreviewPageRequest): StoredPreview[];

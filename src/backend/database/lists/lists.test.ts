@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest';
 import type { PreviewPageRequest } from '../../../types/letterLists';
 import { eachMailStore } from '../eachMailStore.fixture';
-import { addAccount } from '../mailStore.fixture';
+import { addAccount, EMPTY_FILTER } from '../mailStore.fixture';
 
 const store = eachMailStore();
 
@@ -73,8 +73,37 @@ it('counts what the lists show, without reports when they are hidden', async () 
   expect([false, true].map((hidden) => dataBase.getMessagesCount(hidden, ...inbox))).toEqual([4, 2]);
   expect([false, true].map((hidden) => dataBase.getMessagesUnread(...inbox, hidden))).toEqual([2, 1]);
   expect([false, true].map((hidden) => dataBase.getMessagesCount(hidden))).toEqual([4, 2]);
+  const listed = (request: PreviewPageRequest) =>
+    [false, true].map((hideReports) => dataBase.getMessages({ ...request, hideReports }).length);
+  expect([listed({ accountId, folderId: folders.INBOX }), listed({})]).toEqual([
+    [4, 2],
+    [4, 2],
+  ]);
   expect(dataBase.getReports(accountId, 0, 30)).toHaveLength(2);
   expect([dataBase.getReportsCount(accountId), dataBase.getReportsUnread(accountId)]).toEqual([2, 1]);
+});
+
+it('reads no more of a letter than its row shows, but the whole of a draft', async () => {
+  const { dataBase, accountId, folders } = store;
+  const plainText = 'Текст '.repeat(100_000);
+  await store.saveThreaded({ plainText, localMessage: 1 }, { plainText, folderId: folders.Drafts });
+  const filter = { ...EMPTY_FILTER, folder: folders.INBOX };
+  const inbox = { accountId, folderId: folders.INBOX };
+  const rows = [
+    ...dataBase.getMessages(inbox),
+    ...dataBase.getThreads(inbox),
+    ...dataBase.getLocalMessages(0, 30),
+    ...(await dataBase.getFilteredPreviewQuery({ choosedMailAccountId: accountId, filter })),
+  ];
+  expect(rows.map((row) => [row.plainText!.length, 'htmlBody' in row && row.htmlBody])).toEqual([
+    [400, null],
+    [400, false],
+    [400, null],
+    [400, null],
+  ]);
+  const drafts = { accountId, folderId: folders.Drafts };
+  const [letter, thread] = [dataBase.getMessages(drafts), dataBase.getThreads(drafts)].flat();
+  expect([letter!.plainText, thread!.plainText]).toEqual([plainText, plainText]);
 });
 
 it('never shows a store that cannot be read as an empty one', () => {

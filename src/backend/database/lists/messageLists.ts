@@ -2,18 +2,23 @@ import type { PreviewPageRequest } from '../../../types/letterLists';
 import type { StoredPreview } from '../../../types/messagePreview';
 import { letterOrder } from '../letterOrder';
 import type { Store } from '../Store';
-import { readLetters } from '../storedPreview';
+import { listLetters } from '../storedPreview';
 import { ALL_MAIL, isOneFolder, LISTED_FOLDERS } from './allMail';
 import { PAGE, pageOf } from './page';
 
+/** Told by an index alone, as the rest of the list. */
+const WITHOUT_REPORTS = `AND id NOT IN
+  (SELECT id FROM Preview INDEXED BY preview_by_date_if_report WHERE isReport = 1)`;
+
 export const getMessages = (store: Store, request: PreviewPageRequest): StoredPreview[] => {
-  const { accountId, folderId, offset, count } = request;
+  const { accountId, folderId, offset, count, hideReports } = request;
   const { column, direction } = letterOrder(request);
   const isFolder = isOneFolder(accountId, folderId);
   const index = `preview_by_${isFolder ? `folder_and_${column}` : `${column}_and_folder`}`;
-  return readLetters(
+  return listLetters(
     store,
     `SELECT id FROM Preview INDEXED BY ${index} WHERE folderId ${isFolder ? '= @folderId' : `IN ${ALL_MAIL}`}
+       ${hideReports ? WITHOUT_REPORTS : ''}
      ORDER BY "${column}" ${direction}, id ${PAGE}`,
     { folderId, ...pageOf(offset, count) },
   );
@@ -21,7 +26,7 @@ export const getMessages = (store: Store, request: PreviewPageRequest): StoredPr
 
 /** The letters that are kept only here, newest first; those of removed accounts too. */
 export const getLocalMessages = (store: Store, offset?: number, count?: number): StoredPreview[] =>
-  readLetters(
+  listLetters(
     store,
     `SELECT id FROM Preview INDEXED BY preview_by_date_if_local
      WHERE localMessage = 1 AND folderId IN ${LISTED_FOLDERS} ORDER BY date DESC, id ${PAGE}`,
@@ -35,7 +40,7 @@ export const getReports = (
   offset?: number,
   count?: number,
 ): StoredPreview[] =>
-  readLetters(
+  listLetters(
     store,
     `SELECT id FROM Preview INDEXED BY preview_by_date_if_report
      WHERE isReport = 1 AND accountId = @accountId AND folderId IN ${LISTED_FOLDERS}

@@ -3,7 +3,7 @@ import type { PreviewRow } from '../../../types/messagePreview';
 import { letterOrder, type LetterOrder } from '../letterOrder';
 import { LISTED } from '../statements';
 import type { Store } from '../Store';
-import { allAsStored } from '../storedPreview';
+import { allAsStored, shownText } from '../storedPreview';
 import { ALL_MAIL, isOneFolder } from './allMail';
 import { PAGE, pageOf } from './page';
 
@@ -20,7 +20,6 @@ const FROM_LETTER = [
   'folderId',
   'accountId',
   'UID',
-  'plainText',
   'tag',
   'allFlags',
   'isSigned',
@@ -42,7 +41,7 @@ const FROM_LETTER = [
 
 const ROWS = `SELECT thread.id AS threadId, letter.id, thread.latestUpdate AS date, thread.subject,
     ${FROM_LETTER.map((column) => `letter."${column}"`).join(', ')},
-    letter.messageId AS firstMessageId, thread.threadLength AS chainLength
+    ${shownText('letter')}, letter.messageId AS firstMessageId, thread.threadLength AS chainLength
   FROM Thread AS thread LEFT JOIN Preview AS letter ON letter.id = thread.endId
   WHERE thread.id ${LISTED}`;
 

@@ -6,7 +6,7 @@ import { PAGE } from '../lists/page';
 import { findTexts, type TextCondition } from '../search/findTexts';
 import { foldText } from '../search/searchedText';
 import type { Store } from '../Store';
-import { readLetters } from '../storedPreview';
+import { listLetters } from '../storedPreview';
 import { dbQuery, READING } from './dbQuery';
 
 /** The letters that a filter or a search finds, a page of them for a filter, all for a search. */
@@ -19,7 +19,7 @@ export const getFilteredPreviewQuery = (
     const { found, values } = await collectConditions(store, request);
     const { startIndex = 0, stopIndex } = request;
     const isPaged = !request.searhParams && stopIndex !== undefined;
-    return readLetters(
+    return listLetters(
       store,
       `${column === 'date' ? found : `SELECT id FROM Preview INDEXED BY preview_by_${column}_and_folder WHERE id IN (${found})`}
        ORDER BY "${column}" ${direction}, id ${PAGE}`,
