@@ -35,6 +35,16 @@ export const FolderFlag = {
   FolderFlagFolderTypeMask: 8176,
 } as const;
 
+/** The flags of the folders that each account has for one purpose, by their names: a new folder's path is its name. */
+export const SPECIAL_FOLDERS = {
+  Sent: FolderFlag.FolderFlagSentMail,
+  Archive: FolderFlag.FolderFlagArchive,
+  Drafts: FolderFlag.FolderFlagDrafts,
+  Flagged: FolderFlag.FolderFlagFlagged,
+  Junk: FolderFlag.FolderFlagJunk,
+  Trash: FolderFlag.FolderFlagTrash,
+} as const;
+
 /** The lists that no server folder stands behind; chosen with folder id 0. */
 export const FolderSubtype = { allMail: 0, localMail: 1, reports: 2 } as const;
 export type FolderSubtype = (typeof FolderSubtype)[keyof typeof FolderSubtype];

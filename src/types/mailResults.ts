@@ -93,7 +93,17 @@ export interface SmimeCheckResult {
 /** What a mail server has said to the settings of an account. */
 export interface ConnectionTestResult {
   readonly status: boolean;
-  /** By the names of `mailDefaultFolders`. */
-  readonly defaultFolders: Readonly<Record<string, SpecialFolderInfo>>;
+  /** By the names of `mailDefaultFolders`; `enabled` are those that the server has. */
+  readonly defaultFolders: Readonly<Record<string, Omit<SpecialFolderInfo, 'location'>>>;
   readonly capabilityCreateSpecialUse: boolean;
+}
+
+export interface ConnectionError extends ErrorMsg {
+  /** 2, 5 and 6: something is wrong with the login; any other: with the connection. */
+  readonly statusError: number;
+}
+
+/** What came of the folders that a server was asked for: `status` is true when it has them all. */
+export interface ServerFoldersResult extends ConnectionTestResult {
+  readonly defaultFolders: Readonly<Record<string, SpecialFolderInfo>>;
 }

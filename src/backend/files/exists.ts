@@ -15,6 +15,10 @@ export const isFileExists = (path: string): Promise<boolean> => canReach(path, c
 
 export const isFileExistsAndReadable = (path: string): Promise<boolean> => canReach(path, constants.R_OK);
 
+/** Whether a failure says that there is nothing at the path. */
+export const isGone = (error: unknown): boolean =>
+  ['ENOENT', 'ENOTDIR'].includes((error as NodeJS.ErrnoException).code!);
+
 /** Whether a name stands for anything, be it a link that leads nowhere. */
 export const isTaken = (path: string): Promise<boolean> =>
   lstat(path).then(

@@ -20,6 +20,7 @@ import type {
   MailSyncResult,
   MessageMoveResult,
   MessageSaveResult,
+  ServerFoldersResult,
   SmimeCheckResult,
   ThreadsPlaceResult,
 } from '../mailResults';
@@ -134,8 +135,9 @@ export interface MailAccountFunctions {
   }): number;
   /** With `preserveLocal`, letters that are kept on this device alone stay readable. */
   deleteMailAccount(request: { readonly accountId: number; readonly preserveLocal: boolean }): boolean;
+  /** Rejects with a `ConnectionError`. */
   connectionMailAccount(connection: MailConnectionForm): ConnectionTestResult;
-  createServerSpecialFolders(connection: MailConnectionForm): ConnectionTestResult;
+  createServerSpecialFolders(connection: MailConnectionForm): ServerFoldersResult;
   /** Makes and removes the special folders of a stored account, as the form says. */
   initDeafaultMailFolders(request: {
     readonly accountId: number;

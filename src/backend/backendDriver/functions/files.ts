@@ -15,7 +15,7 @@ import { sideBySide } from '../../sideBySide';
 import { getSignProps } from '../../crypto/getSignProps';
 import { droppedFiles } from '../../droppedFiles';
 import { asErrorMsg, failure } from '../../failure';
-import { getFileInfo, isBinExtension, isDirectory, isUnfinished } from '../../files';
+import { getFileInfo, isBinExtension, isDirectory, isGone, isUnfinished } from '../../files';
 import { logger } from '../../journal';
 import { report, reportAll } from '../../report';
 
@@ -28,9 +28,6 @@ const signPropsOf = (path: string): Promise<SignerProps[] | undefined> =>
     (signProps) => (signProps[0]?.isNotSigned ? undefined : signProps),
     () => undefined,
   );
-
-const isGone = (error: unknown): boolean =>
-  ['ENOENT', 'ENOTDIR'].includes((error as NodeJS.ErrnoException).code!);
 
 /** Files as the lists of a tab hold them. Those that cannot be read are told about. */
 async function describeAll(

@@ -1,0 +1,116 @@
+import { FolderFlag } from '../../../constants';
+import type { ErrorMsg } from '../../../types/errors';
+import type { MailAccountProfile } from '../../../types/mailAccount';
+import type { SpecialFolderInfo } from '../../../types/mailFolder';
+import { failure } from '../../failure';
+import { dataBase } from '../../singletons';
+import { shownFolderName } from '../shownFolderName';
+import { createSpecialFolders, type CreatedFolders } from './createSpecialFolders';
+import { inImapSession } from './inImapSession';
+
+export interface FolderSetupResult {
+  readonly status: boolean;
+  readonly errorMessage: readonly ErrorMsg[];
+}
+
+const service = 'Почта';
+const CREATING = { service, operation: 'Создание специальных почтовых папок' };
+const NOTHING_CREATED: CreatedFolders = { paths: new Map(), leftPlain: new Set() };
+
+const findRow = (accountId: number, path: string) =>
+  dataBase.getFoldersForAccount(accountId).find(({ name }) => name === path);
+
+const addLocalFolder = (accountId: number, path: string, flags: number): ErrorMsg | undefined =>
+  dataBase.saveMailFolder({ path, flags }, accountId, shownFolderName(path), 1);
+
+/** The one folder into which the letters of a POP3 account come. */
+export function createPop3Inbox(accountId: number): ErrorMsg | undefined {
+  const inbox = findRow(accountId, 'INBOX');
+  if (inbox && (inbox.flags ?? 0) & FolderFlag.FolderFlagInbox) return undefined;
+  return addLocalFolder(accountId, 'INBOX', FolderFlag.FolderFlagInbox);
+}
+
+/** Makes special folders of a stored account, on its server or here, and keeps in the account what has come of them. */
+export async function addSpecialUseFolders(
+  account: MailAccountProfile,
+  specialUseFolders: readonly SpecialFolderInfo[],
+  capabilityCreateSpecialUse: boolean,
+  isForPop3: boolean,
+): Promise<FolderSetupResult> {
+  const inboxFailure = isForPop3 ? createPop3Inbox(account.id) : undefined;
+  if (inboxFailure) return { status: false, errorMessage: [inboxFailure] };
+
+  const isForServer = ({ location }: SpecialFolderInfo) =>
+    !isForPop3 && capabilityCreateSpecialUse && location === 'server';
+  const asked = specialUseFolders.filter(isForServer);
+  const { paths, leftPlain } = isForPop3
+    ? NOTHING_CREATED
+    : await inImapSession(account, (session) => createSpecialFolders(session, asked));
+
+  const errorMessage = [...leftPlain].map(leftPlainFailure);
+  const made = specialUseFolders.map((folder) => {
+    if (isForServer(folder)) return afterCreation(account.id, folder, paths.get(folder.name));
+    const failed = makeLocal(account.id, folder);
+    if (failed) errorMessage.push({ ...failed, ...CREATING });
+    return { ...folder, changed: false, enabled: !failed };
+  });
+  keepInAccount(account.id, made);
+  const refused = asked.filter(({ name }) => !paths.has(name));
+  if (refused.length > 0) errorMessage.push(refusedFailure(refused.map(({ name }) => shownFolderName(name))));
+  return { status: true, errorMessage };
+}
+
+const makeLocal = (accountId: number, { name, flag }: SpecialFolderInfo): ErrorMsg | undefined =>
+  findRow(accountId, name) ? undefined : addLocalFolder(accountId, name, flag);
+
+/** The server has the folder under this path, or has refused it. */
+function afterCreation(accountId: number, folder: SpecialFolderInfo, path?: string): SpecialFolderInfo {
+  const { name, enabled } = folder;
+  if (!path) return { ...folder, changed: false, required: enabled, location: 'local' };
+  // It may have been a local one until now. New ones come with the next synchronisation.
+  if (enabled && path === name) dataBase.editMailFolderLocation(name, accountId, shownFolderName(name), 0);
+  return { ...folder, changed: false, enabled: true };
+}
+
+const keepInAccount = (accountId: number, folders: readonly SpecialFolderInfo[]): void =>
+  dataBase.setMailDefaultFoldersOtherParams(
+    accountId,
+    Object.fromEntries(folders.map((folder) => [folder.name, folder])),
+  );
+
+const leftPlainFailure = (name: string): ErrorMsg =>
+  failure({
+    title: `Ошибка при создании специальной папки ${shownFolderName(name)}`,
+    text: 'addSpecialUseFolders: Создалась обычная папка. Ошибка при удалении обычной папки',
+    ...CREATING,
+  });
+
+const refusedFailure = (names: readonly string[]): ErrorMsg =>
+  failure({
+    title: `Не удалось создать специальную папку ${names.join(', ')}`,
+    text: 'addSpecialUseFolders: Ошибка при создании специальной папки',
+    service,
+    operation: 'Инициализация специальных почтовых папок',
+  });
+
+/** Removes special folders that exist only here. One that holds letters stays, and so does the wish for it. */
+export async function removeSpecialUseFolders(
+  { id }: MailAccountProfile,
+  removeFolders: readonly SpecialFolderInfo[],
+): Promise<FolderSetupResult> {
+  let cause = 'В папке есть письма';
+  const kept: string[] = [];
+  const removed: SpecialFolderInfo[] = [];
+  for (const folder of removeFolders) {
+    const shownName = shownFolderName(folder.name);
+    const failed = await dataBase.removeMailFolder(folder, id, shownName, true);
+    if (failed) cause = 'Ошибка при удалении локальной специальной папки';
+    const isKept = failed !== undefined || findRow(id, folder.name)?.local === 1;
+    if (isKept) kept.push(shownName);
+    removed.push({ ...folder, changed: false, enabled: isKept, required: isKept });
+  }
+  keepInAccount(id, removed);
+  if (kept.length === 0) return { status: true, errorMessage: [] };
+  const title = `Не удалось удалить специальную папку ${kept.join(', ')}`;
+  return { status: true, errorMessage: [failure({ title, text: `removeSpecialUseFolders: ${cause}` })] };
+}

@@ -1,0 +1,22 @@
+import { MailError } from '../../../../platform/mail/connection/MailError';
+import { mailCodeToDescription } from './statuses';
+
+/** A server cannot be reached, or does not let the account in. The message begins with what that means to the user. */
+export class LoginError extends Error {
+  override readonly name = 'LoginError';
+  readonly status: number;
+
+  constructor(cause: MailError) {
+    super(`${mailCodeToDescription(cause.status)}: ${cause.message}`, { cause });
+    this.status = cause.status;
+  }
+}
+
+/** Runs the steps of a login. What the server refuses in them is thrown as a `LoginError`. */
+export async function loggingIn(steps: () => Promise<void>): Promise<void> {
+  try {
+    await steps();
+  } catch (error) {
+    throw error instanceof MailError ? new LoginError(error) : error;
+  }
+}
