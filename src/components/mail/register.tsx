@@ -1,4 +1,7 @@
 import { Inbox, Mail, MousePointerClick } from 'lucide-react';
+import { loadMailAccounts } from '../../store/mail/accounts/loadMailAccounts';
+import { mailAccountsSlice } from '../../store/mail/accounts/mailAccountsSlice';
+import { messagesSlice } from '../../store/mail/messagesSlice';
 import { userActions } from '../../store/user/userSlice';
 import type { Area } from '../shell/area';
 import { openEditor } from '../shell/openEditor';
@@ -11,6 +14,8 @@ const addMail = openEditor({
 });
 
 const mail: Area = {
+  slices: [messagesSlice, mailAccountsSlice],
+  start: loadMailAccounts,
   placeholders: {
     messages: { icon: Inbox, text: 'Здесь пока нет писем' },
     mailAccount: {

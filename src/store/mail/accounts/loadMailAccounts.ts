@@ -1,0 +1,54 @@
+import { FolderSubtype } from '../../../constants/mailFlags';
+import { fillAccountFromProfile } from '../../../shared/mailAccounts';
+import { groupFoldersForDisplay } from '../../../shared/mailFolderGroups';
+import { invokeBackend } from '../../requests/invokeBackend';
+import { loadUserParam, saveUserParam } from '../../requests/userParams';
+import type { AppThunk } from '../../state';
+import { tellFailure } from '../../user/tellFailure';
+import { messagesActions } from '../messagesSlice';
+import { MAIL_ROUTE } from '../messagesState';
+import { mailAccountsActions } from './mailAccountsSlice';
+
+/** Holds the account of the mail screen. */
+const PARAM = 'mail';
+
+/** Remembers the choice for the next start, too. */
+export const chooseMailAccount =
+  (id: number): AppThunk<Promise<void>> =>
+  async (dispatch, getState) => {
+    if (getState().mailAccounts.choosedMailAccountId !== id) {
+      dispatch(mailAccountsActions.saveChoosedMailAccountId(id));
+      dispatch(messagesActions.forgetLists());
+      dispatch(messagesActions.setNeedToRefreshFolders(true));
+    }
+    try {
+      await saveUserParam(PARAM, id ? String(id) : 'undefined');
+    } catch (error) {
+      dispatch(tellFailure(MAIL_ROUTE, error));
+    }
+  };
+
+/** Reads all accounts. When the chosen one is not among them, the first takes its place. */
+export const loadMailAccounts = (): AppThunk<Promise<void>> => async (dispatch, getState) => {
+  try {
+    const accounts = fillAccountFromProfile(await invokeBackend('getMailConnectionProfiles'));
+    const chosen = getState().mailAccounts.choosedMailAccountId || Number(await loadUserParam(PARAM)) || 0;
+    const isThere = accounts.some(({ id }) => id === chosen);
+    dispatch(mailAccountsActions.saveMailAccount(accounts));
+    await dispatch(chooseMailAccount(isThere ? chosen : (accounts[0]?.id ?? 0)));
+  } catch (error) {
+    dispatch(tellFailure(MAIL_ROUTE, error));
+  }
+};
+
+/** What the mail screen begins with: the inbox of an only account, all mail of several, saved letters without any. */
+export const showFirstFolder = (): AppThunk => (dispatch, getState) => {
+  const { mailAccounts, messages } = getState();
+  const [account, ...others] = mailAccounts.mailAccounts;
+  const inbox = account && groupFoldersForDisplay(messages.folders[account.id ?? 0]).inbox[0];
+  if (others.length === 0 && inbox) dispatch(messagesActions.chooseFolder({ id: inbox.id }));
+  else {
+    const subtype = account ? FolderSubtype.allMail : FolderSubtype.localMail;
+    dispatch(messagesActions.chooseFolder({ id: 0, subtype }));
+  }
+};

@@ -1,0 +1,110 @@
+import { createSlice } from '@reduxjs/toolkit';
+import type { MailAccountRecord } from '../../../types/mailAccount';
+import type { ProfileChanges } from '../../../types/mailResults';
+import type { PkiItem } from '../../../types/pkiItem';
+import { deleteTabData } from '../../deleteTabData';
+import { reducerOf as by } from '../../reducerOf';
+
+declare module '../../state' {
+  interface RootState {
+    readonly mailAccounts: MailAccountsState;
+  }
+}
+
+/** What a form has changed of an account: whole groups of its record. The wizard keeps its step there, too. */
+export type MailAccountDraft = Partial<MailAccountRecord> & { readonly activeStep?: number };
+
+export interface MailAccountsState {
+  mailAccounts: readonly MailAccountRecord[];
+  /** The account of the mail screen; 0 when there is none. */
+  choosedMailAccountId: number;
+  /** By the key of the tab: an account's id, or that of a wizard with ".create". */
+  readonly mailAccountDraft: Record<string, MailAccountDraft>;
+  /** Chosen for an account but not saved yet; by account, under the same keys. */
+  readonly certificatesList: Record<string, PkiItem>;
+  selectedSign: string;
+  /** Empty while a new rule is written. */
+  idCurrentEditedRule: string;
+}
+
+const initialState: MailAccountsState = {
+  mailAccounts: [],
+  choosedMailAccountId: 0,
+  mailAccountDraft: {},
+  certificatesList: {},
+  selectedSign: '',
+  idCurrentEditedRule: '',
+};
+
+type State = MailAccountsState;
+
+const set = <Key extends keyof State>(key: Key) =>
+  by((state: State, value: State[Key]) => {
+    state[key] = value;
+  });
+
+/** Sets how often in a row the accounts could not be reached. */
+const countErrors = (next: (count: number) => number) =>
+  by((state: State, changes: readonly Pick<ProfileChanges, 'accountId'>[]) => {
+    const concerned = new Set(changes.map(({ accountId }) => accountId));
+    state.mailAccounts = state.mailAccounts.map((account) => {
+      if (!concerned.has(account.id ?? 0)) return account;
+      const { mailAccountConnectionParams: params } = account;
+      const errorCount = next(params.errorCount ?? 0);
+      return { ...account, mailAccountConnectionParams: { ...params, errorCount } };
+    });
+  });
+
+export const mailAccountsSlice = createSlice({
+  name: 'mailAccountsSlice',
+  reducerPath: 'mailAccounts',
+  initialState,
+  reducers: {
+    saveMailAccount: set('mailAccounts'),
+    saveChoosedMailAccountId: set('choosedMailAccountId'),
+    /** A group that is given takes the place of the draft's; others stay. */
+    saveMailAccountDraft: by(
+      (state: State, { index, data }: { readonly index: string; readonly data: MailAccountDraft }) => {
+        state.mailAccountDraft[index] = { ...state.mailAccountDraft[index], ...data };
+      },
+    ),
+    /** Chooses a certificate; one that is chosen already is let go of. A form that opens sets the account's own. */
+    changeMailAccountCertificate: by(
+      (
+        state: State,
+        {
+          key,
+          certificate,
+          openOnEdit = false,
+        }: { readonly key: string; readonly certificate?: PkiItem; readonly openOnEdit?: boolean },
+      ) => {
+        const isChosen = certificate?.hash === state.certificatesList[key]?.hash;
+        if (certificate && (openOnEdit || !isChosen)) state.certificatesList[key] = certificate;
+        else delete state.certificatesList[key];
+      },
+    ),
+    changeSelectedSign: set('selectedSign'),
+    setCurrentEditedRule: set('idCurrentEditedRule'),
+    setNewErrorsCount: countErrors((count) => count + 1),
+    resetErrorsCount: countErrors(() => 0),
+  },
+  extraReducers: (builder) =>
+    builder.addCase(deleteTabData, (state, { payload: { route, index } }) => {
+      if (route === 'addMailAccount') delete state.mailAccountDraft[`${index}.create`];
+      if (route === 'editMailAccount') delete state.mailAccountDraft[index];
+      if (route === 'addMailAccount' || route === 'editMailAccount') delete state.certificatesList[index];
+    }),
+});
+
+export const mailAccountsActions = mailAccountsSlice.actions;
+
+interface AccountsPart {
+  readonly mailAccounts: State;
+}
+
+export const selectAccount = ({ mailAccounts }: AccountsPart, id: number): MailAccountRecord | undefined =>
+  mailAccounts.mailAccounts.find((account) => account.id === id);
+
+/** The account of the mail screen. */
+export const selectChosenAccount = (state: AccountsPart): MailAccountRecord | undefined =>
+  selectAccount(state, state.mailAccounts.choosedMailAccountId);

@@ -1,0 +1,151 @@
+import { reducerOf as by } from '../../reducerOf';
+import type { MailMessage } from '../../../types/mailMessage';
+import type { PkiItem } from '../../../types/pkiItem';
+import type { AttachedFile, ChosenSign, MessageDraft, MessagesState } from '../messagesState';
+
+type State = MessagesState;
+
+/** `index` is the key of the letter's tab. */
+interface OfDraft {
+  readonly index: string;
+}
+
+const changingDraft = <Payload extends OfDraft>(
+  change: (draft: MessageDraft, payload: Payload) => Partial<MessageDraft>,
+) =>
+  by((state: State, payload: Payload) => {
+    const draft = state.messageDrafts[payload.index];
+    if (draft) state.messageDrafts[payload.index] = { ...draft, ...change(draft, payload) };
+  });
+
+const changingMessage = <Payload extends OfDraft>(
+  change: (payload: Payload, message: MailMessage) => Partial<MailMessage>,
+) =>
+  changingDraft<Payload>(({ message }, payload) => ({
+    message: { ...message, ...change(payload, message) },
+  }));
+
+export type RecipientField = 'To' | 'Cc' | 'Bcc';
+
+export interface EmailsChange extends OfDraft {
+  readonly type: RecipientField;
+  readonly action: 'add' | 'change' | 'remove';
+  /** An address, or a name and the address in angle brackets. */
+  readonly email: string;
+  readonly emailIndex?: number;
+}
+
+const addressIn = (entry: string): string => /<([^<>]*)>\s*$/.exec(entry)?.[1] ?? entry;
+
+/** The same text first, then the same address: others only look alike. */
+const placeOf = (list: readonly string[], email: string): number => {
+  const same = list.indexOf(email);
+  return same >= 0 ? same : list.findIndex((entry) => addressIn(entry) === addressIn(email));
+};
+
+function changedEmails(
+  list: readonly string[],
+  { action, email, emailIndex }: EmailsChange,
+): readonly string[] {
+  if (action === 'add') return list.includes(email) ? list : [...list, email];
+  const place = action === 'remove' ? placeOf(list, email) : (emailIndex ?? -1);
+  if (place < 0) return list;
+  return action === 'remove'
+    ? list.filter((_, index) => index !== place)
+    : list.map((entry, index) => (index === place ? email : entry));
+}
+
+const sameFile = (a: AttachedFile, b: AttachedFile): boolean => a.name === b.name && a.size === b.size;
+
+/** Letters being written. Whoever opens one, saves it or sends it stands in this folder; these only hold it. */
+export const draftReducers = {
+  /** Begins a draft, or writes it anew. */
+  saveMessageDraft: by((state: State, { index, draft }: OfDraft & { readonly draft: MessageDraft }) => {
+    state.messageDrafts[index] = draft;
+  }),
+  changeSendSigned: changingDraft<OfDraft & { readonly value: boolean }>((_, { value }) => ({ sign: value })),
+  changeSendEncrypted: changingDraft<OfDraft & { readonly value: boolean }>((_, { value }) => ({
+    encrypt: value,
+  })),
+  changeDeliveryReportStatus: changingMessage<OfDraft & { readonly value: boolean }>(({ value }) => ({
+    enableDeliveryReport: value,
+  })),
+  changeReadReportStatus: changingMessage<OfDraft & { readonly value: boolean }>(({ value }) => ({
+    enableReadReport: value,
+  })),
+  saveMessageSubject: changingMessage<OfDraft & { readonly subject: string }>(({ subject }) => ({
+    Subject: subject,
+  })),
+  saveMessageText: changingMessage<OfDraft & { readonly text: string; readonly textHtml: string }>(
+    ({ text, textHtml }) => ({ preview: text, content: textHtml }),
+  ),
+  /** What the store has given to a saved draft: its next version takes the place of this one. */
+  saveMessageId: changingMessage<
+    OfDraft & { readonly messageId?: string; readonly id?: number; readonly folderId?: number }
+  >(({ messageId, id, folderId }, message) => ({
+    Message_ID: messageId ?? message.Message_ID,
+    id: id ?? message.id,
+    Folder_ID: folderId ?? message.Folder_ID,
+  })),
+  /** Another account sends the letter, with its own habits. */
+  changeProfileId: changingDraft<
+    OfDraft &
+      Pick<MailMessage, 'profileId' | 'enableReadReport' | 'enableDeliveryReport'> &
+      Pick<MessageDraft, 'sign' | 'encrypt'>
+  >(({ message }, { profileId, enableReadReport, enableDeliveryReport, sign, encrypt }) => ({
+    message: { ...message, profileId, enableReadReport, enableDeliveryReport },
+    sign,
+    encrypt,
+  })),
+  removeMessageDraftGroupName: changingMessage<OfDraft>(() => ({ groupName: [] })),
+  changeMessageEmails: changingMessage<EmailsChange>((change, message) => ({
+    [change.type]: changedEmails(message[change.type] ?? [], change),
+  })),
+
+  setRecipientsCerts: by(
+    (
+      state: State,
+      { index, mail, cert }: OfDraft & { readonly mail: string; readonly cert: readonly PkiItem[] },
+    ) => {
+      if (cert.length > 0) state.recipientsCerts[index] = { ...state.recipientsCerts[index], [mail]: cert };
+    },
+  ),
+  removeRecipientsCerts: by((state: State, { index, mail }: OfDraft & { readonly mail: string }) => {
+    const { [mail]: _, ...others } = state.recipientsCerts[index] ?? {};
+    state.recipientsCerts[index] = others;
+  }),
+
+  /** A file that is attached already, by name and size, is not attached again. */
+  saveAttachedFiles: by(
+    (state: State, { index, data }: OfDraft & { readonly data: readonly AttachedFile[] }) => {
+      const attached = state.attachedFiles[index] ?? [];
+      const added = data.filter((file) => !attached.some((one) => sameFile(one, file)));
+      state.attachedFiles[index] = [...attached, ...added];
+    },
+  ),
+  deleteAttachedFiles: by(
+    (
+      state: State,
+      {
+        index,
+        fileIndex,
+        filePath,
+      }: OfDraft & { readonly fileIndex?: number | 'all'; readonly filePath?: string },
+    ) => {
+      const attached = fileIndex === 'all' ? [] : (state.attachedFiles[index] ?? []);
+      const others = attached.filter((_, place) => place !== fileIndex);
+      const byPath = filePath ? others.findIndex(({ path }) => path === filePath) : -1;
+      state.attachedFiles[index] = others.filter((_, place) => place !== byPath);
+    },
+  ),
+  changeChoosedSign: by((state: State, { index, params }: OfDraft & { readonly params: ChosenSign }) => {
+    state.choosedSign[index] = params;
+  }),
+};
+
+export function forgetDraft(state: State, index: string): void {
+  delete state.messageDrafts[index];
+  delete state.attachedFiles[index];
+  delete state.recipientsCerts[index];
+  delete state.choosedSign[index];
+}

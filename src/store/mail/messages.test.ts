@@ -1,0 +1,127 @@
+import { beforeEach, expect, it } from 'vitest';
+import { FolderFlag, FolderSubtype } from '../../constants/mailFlags';
+import { groupFoldersForDisplay } from '../../shared/mailFolderGroups';
+import { initNewMessage } from '../../shared/mailMessages';
+import type { StoredPreview } from '../../types/messagePreview';
+import { type AppStore, createAppStore } from '../createAppStore';
+import { mailAccountsSlice } from './accounts/mailAccountsSlice';
+import { messagesActions, messagesSlice } from './messagesSlice';
+
+const INBOX = 3;
+const aRow = (id: number, isViewed = 0) =>
+  ({
+    id,
+    folderId: INBOX,
+    accountId: 1,
+    isViewed,
+    subject: `Письмо ${id}`,
+    references: [],
+  }) as unknown as StoredPreview;
+const aFolder = (id: number, name: string, flags = 0) => ({
+  id,
+  name,
+  flags,
+  decodedName: name,
+  accountId: 1,
+  local: 0,
+  parsedFlags: {},
+  messageCount: 10,
+  messageUnread: 2,
+});
+
+let store: AppStore;
+const messages = () => store.getState().messages;
+const shown = (key: 'virtual.0' | `folder.${number}`) =>
+  Object.entries(messages().lists[key]?.rows ?? {}).map(([place, { id }]) => [Number(place), id]);
+
+/** The same letters stand in the inbox, in "Все входящие" and in the opened panel. */
+beforeEach(() => {
+  store = createAppStore([messagesSlice, mailAccountsSlice]);
+  const { dispatch } = store;
+  const foldersToSet = [aFolder(INBOX, 'INBOX', FolderFlag.FolderFlagInbox)];
+  dispatch(messagesActions.setFolders({ profileId: 1, foldersToSet }));
+  const counters = { messageCount: 50, messageUnread: 5, threadCount: 0, threadUnread: 0 };
+  dispatch(messagesActions.setVirtualFolderMsgsCount({ subtype: FolderSubtype.allMail, ...counters }));
+  const preview = [aRow(11), aRow(12), aRow(13, 1)];
+  dispatch(messagesActions.setMessages({ list: 'folder.3', count: 10, preview, startIndex: 4 }));
+  dispatch(messagesActions.setMessages({ list: 'virtual.0', count: 50, preview }));
+  dispatch(messagesActions.changeMessagesToView({ key: 0, preview: [aRow(12)] }));
+});
+
+const unread = () => [
+  messages().folders[1]?.[0]?.messageUnread,
+  messages().virtualFolders[FolderSubtype.allMail]?.messageUnread,
+];
+
+it('changes a letter wherever it is shown, and counts it once', () => {
+  store.dispatch(messagesActions.changeReadMessages({ ids: [12, 13, 99], isViewed: true }));
+  expect(unread()).toEqual([1, 4]);
+  expect(messages().lists['folder.3']?.rows[5]?.isViewed).toBe(true);
+  expect(messages().lists['virtual.0']?.rows[1]?.isViewed).toBe(true);
+  expect(messages().messagesToView[0]?.[0]?.isViewed).toBe(true);
+});
+
+it('takes letters out of all lists; those below move up', () => {
+  store.dispatch(messagesActions.changeSelectedMessageId(11));
+  store.dispatch(messagesActions.removeMessages([11, 13]));
+  expect(shown('folder.3')).toEqual([[4, 12]]);
+  expect(shown('virtual.0')).toEqual([[0, 12]]);
+  expect(messages().lists['folder.3']).toMatchObject({ count: 8, isStale: true });
+  expect(messages().folders[1]?.[0]).toMatchObject({ messageCount: 8, messageUnread: 1 });
+  expect(messages().selectedMessageId).toBe(0);
+});
+
+it('shows the inbox in the place of a folder that has gone', () => {
+  const foldersToSet = [aFolder(INBOX, 'INBOX'), aFolder(4, 'Договоры')];
+  store.dispatch(messagesActions.setFolders({ profileId: 1, foldersToSet }));
+  store.dispatch(messagesActions.chooseFolder({ id: 4 }));
+  store.dispatch(messagesActions.setFolders({ profileId: 2, foldersToSet: [] }));
+  expect(messages().selectedFolderId).toBe(4);
+  store.dispatch(messagesActions.setFolders({ profileId: 1, foldersToSet: foldersToSet.slice(0, 1) }));
+  expect(messages().selectedFolderId).toBe(INBOX);
+});
+
+it('changes recipients and files of a letter being written', () => {
+  const index = 'draft@office';
+  const message = initNewMessage({
+    Message_ID: index,
+    profileId: 1,
+    To: ['"Анна" <anna@office>', 'nna@office'],
+  });
+  const { dispatch } = store;
+  dispatch(messagesActions.saveMessageDraft({ index, draft: { message, sign: false, encrypt: false } }));
+  const change = { index, type: 'To' as const };
+  dispatch(messagesActions.changeMessageEmails({ ...change, action: 'remove', email: 'nna@office' }));
+  dispatch(messagesActions.changeMessageEmails({ ...change, action: 'add', email: 'boris@office' }));
+  dispatch(messagesActions.changeMessageEmails({ ...change, action: 'remove', email: 'anna@office' }));
+  expect(messages().messageDrafts[index]?.message.To).toEqual(['boris@office']);
+
+  const file = (name: string, path = `/tmp/${name}`) => ({ name, path, size: 5 });
+  dispatch(messagesActions.saveAttachedFiles({ index, data: [file('a'), file('b'), file('c')] }));
+  dispatch(messagesActions.saveAttachedFiles({ index, data: [file('a', '/home/a')] }));
+  dispatch(messagesActions.deleteAttachedFiles({ index, fileIndex: 0, filePath: '/tmp/b' }));
+  expect(messages().attachedFiles[index]).toEqual([file('c')]);
+});
+
+it('groups the folders of an account by their purpose', () => {
+  const { FolderFlagSentMail } = FolderFlag;
+  const folders = [
+    aFolder(1, 'Junk', FolderFlag.FolderFlagSpam),
+    aFolder(2, 'INBOX/Work'),
+    aFolder(3, 'Sent/2023', FolderFlagSentMail),
+    aFolder(4, 'Sent', FolderFlagSentMail),
+    aFolder(5, 'INBOX'),
+  ];
+  const groups = Object.entries(groupFoldersForDisplay(folders));
+  expect(
+    Object.fromEntries(
+      groups.map(([name, list]: [string, readonly { id: number }[]]) => [name, list.map(({ id }) => id)]),
+    ),
+  ).toEqual({
+    inbox: [5, 2],
+    sent: [3, 4],
+    drafts: [],
+    trash: [],
+    other: [1],
+  });
+});

@@ -1,0 +1,238 @@
+import { createSlice } from '@reduxjs/toolkit';
+import type { FolderSubtype } from '../../constants/mailFlags';
+import { FolderSubtype as Subtypes } from '../../constants/mailFlags';
+import { previewToMail } from '../../shared/mailMessages';
+import type { MailFilter, ThreadPreview } from '../../types/letterLists';
+import type { MailMessage } from '../../types/mailMessage';
+import type { ProfileChanges } from '../../types/mailResults';
+import type { StoredAttachment } from '../../types/messageAttachment';
+import type { StoredPreview } from '../../types/messagePreview';
+import { deleteTabData } from '../deleteTabData';
+import { reducerOf as by } from '../reducerOf';
+import { before, changeLetters, markStale, removeLetters } from './changeLetters';
+import { draftReducers, forgetDraft } from './drafts/draftReducers';
+import {
+  emptyMailFilter,
+  type FolderCounters,
+  initialMessagesState,
+  type ListKey,
+  type MailFolderEntry,
+  type MessagesState,
+  shownListKey,
+} from './messagesState';
+
+declare module '../state' {
+  interface RootState {
+    readonly messages: MessagesState;
+  }
+}
+
+type State = MessagesState;
+type Row = StoredPreview | ThreadPreview;
+
+const set = <Key extends keyof State>(key: Key) =>
+  by((state: State, value: State[Key]) => {
+    state[key] = value;
+  });
+
+const toLetters = (rows: readonly Row[]): MailMessage[] => previewToMail(rows as readonly StoredPreview[]);
+
+/** What was chosen in one list says nothing about the next. */
+function forgetChoice(state: State): void {
+  state.checkedMessagesIds = [];
+  state.checkedMessagesFolderId = null;
+  state.selectedMessageId = 0;
+}
+
+function showFolder(state: State, id: number, subtype = state.selectedFolderSubtype): void {
+  state.selectedFolderId = id;
+  if (!id) state.selectedFolderSubtype = subtype;
+}
+
+export const messagesSlice = createSlice({
+  name: 'messagesSlice',
+  reducerPath: 'messages',
+  initialState: initialMessagesState,
+  reducers: {
+    ...draftReducers,
+
+    /** All folders of an account. When the shown one has gone, its inbox takes the place. */
+    setFolders: by(
+      (
+        state: State,
+        {
+          profileId,
+          foldersToSet,
+        }: { readonly profileId: number; readonly foldersToSet: readonly MailFolderEntry[] },
+      ) => {
+        const isShownGone =
+          state.folders[profileId]?.some(({ id }) => id === state.selectedFolderId) &&
+          !foldersToSet.some(({ id }) => id === state.selectedFolderId);
+        state.folders = { ...state.folders, [profileId]: foldersToSet };
+        const inbox = foldersToSet.find(({ name }) => name === 'INBOX') ?? foldersToSet[0];
+        if (isShownGone && inbox) showFolder(state, inbox.id);
+      },
+    ),
+    setFolderMsgsCount: by(
+      (
+        state: State,
+        {
+          accountId,
+          folderId,
+          ...counters
+        }: { readonly accountId: number; readonly folderId: number } & Partial<FolderCounters>,
+      ) => {
+        const counted = state.folders[accountId]?.map((folder) =>
+          folder.id === folderId ? { ...folder, ...counters } : folder,
+        );
+        if (counted) state.folders = { ...state.folders, [accountId]: counted };
+      },
+    ),
+    setVirtualFolderMsgsCount: by(
+      (state: State, { subtype, ...counters }: { readonly subtype: FolderSubtype } & FolderCounters) => {
+        state.virtualFolders = { ...state.virtualFolders, [subtype]: counters };
+      },
+    ),
+    setNeedToRefreshFolders: set('needToRefreshFolders'),
+    /** Shows a folder, or a virtual one with the id 0, without a filter and with nothing chosen. */
+    chooseFolder: by(
+      (state: State, { id, subtype }: { readonly id: number; readonly subtype?: FolderSubtype }) => {
+        showFolder(state, id, subtype);
+        state.isFilterActive = false;
+        state.filter = emptyMailFilter();
+        forgetChoice(state);
+        state.messagesToView = { ...state.messagesToView, 0: [] };
+      },
+    ),
+
+    /** A list as the store has it now: its length, and the rows from a place on. Other rows are forgotten. */
+    setMessages: by(
+      (
+        state: State,
+        {
+          list,
+          count,
+          preview,
+          startIndex = 0,
+        }: {
+          readonly list: ListKey;
+          readonly count: number;
+          readonly preview: readonly Row[];
+          readonly startIndex?: number;
+        },
+      ) => {
+        const rows = Object.fromEntries(
+          toLetters(preview).map((letter, place) => [startIndex + place, letter]),
+        );
+        state.lists = { ...before(state).lists, [list]: { count, rows } };
+      },
+    ),
+    /** Rows that have come into view; the others stay. */
+    addMessages: by(
+      (
+        state: State,
+        {
+          list,
+          preview,
+          startIndex,
+        }: { readonly list: ListKey; readonly preview: readonly Row[]; readonly startIndex: number },
+      ) => {
+        const known = state.lists[list];
+        if (!known) return;
+        // In place: copying a list of 200,000 takes longer than drawing it.
+        const rows = known.rows as Record<number, MailMessage>;
+        toLetters(preview).forEach((letter, place) => {
+          rows[startIndex + place] = letter;
+        });
+      },
+    ),
+    /** What a synchronisation, a move or a saved letter has changed is read again. */
+    setMessageListChanges: by((state: State, changes: readonly ProfileChanges[]) => {
+      const folders = changes.flatMap(({ folderChanges }) => folderChanges.map(({ folderId }) => folderId));
+      if (folders.length === 0) return;
+      const virtual = Object.keys(state.lists).filter((key) => !key.startsWith('folder.')) as ListKey[];
+      markStale(state, [...folders.map((id): ListKey => `folder.${id}`), ...virtual]);
+    }),
+    markListsStale: by((state: State, keys: readonly ListKey[] | undefined) => markStale(state, keys)),
+    /** Another account, or another way of listing: nothing that was loaded fits any more. */
+    forgetLists: (state: State) => {
+      state.lists = {};
+      state.virtualFolders = {};
+      forgetChoice(state);
+    },
+    /** Letters that were moved or deleted leave the lists at once. */
+    removeMessages: by(removeLetters),
+
+    changeReadMessages: by(
+      (state: State, { ids, isViewed }: { readonly ids: readonly number[]; readonly isViewed: boolean }) =>
+        changeLetters(state, ids, (letter) => ({ ...letter, isViewed })),
+    ),
+    setMessagesIsLocal: by(
+      (state: State, { ids, isLocal }: { readonly ids: readonly number[]; readonly isLocal: boolean }) =>
+        changeLetters(state, ids, (letter) => ({ ...letter, localMessage: isLocal })),
+    ),
+    /** What has become known of an opened letter, such as whether its signature holds. */
+    changeMessage: by(
+      (state: State, { id, changes }: { readonly id: number; readonly changes: Partial<MailMessage> }) =>
+        changeLetters(state, [id], (letter) => ({ ...letter, ...changes })),
+    ),
+    /** The row as the store has it now. A list that counts conversations keeps the length that it knows. */
+    updateMessageInfo: by((state: State, preview: StoredPreview) => {
+      const [renewed] = toLetters([preview]);
+      changeLetters(state, [preview.id], ({ chainLength }) => ({ ...renewed!, chainLength }));
+    }),
+
+    setCheckedMessages: set('checkedMessagesIds'),
+    setCheckedMessagesFolderId: set('checkedMessagesFolderId'),
+    changeSelectedMessageId: set('selectedMessageId'),
+
+    /** What is not given counts as empty. */
+    saveFilterParams: by((state: State, values: Partial<MailFilter>) => {
+      state.filter = { ...emptyMailFilter(), ...values };
+      state.isFilterActive = true;
+      if (values.folder) showFolder(state, values.folder);
+      else if (values.localMessage) showFolder(state, 0, Subtypes.localMail);
+      forgetChoice(state);
+      markStale(state, ['filtered']);
+    }),
+    removeMailFilter: (state: State) => {
+      state.filter = emptyMailFilter();
+      state.isFilterActive = false;
+      forgetChoice(state);
+    },
+
+    setShowFoldersPanel: set('showFoldersPanel'),
+    setShowDeletionConsentDialog: set('showDeletionConsentDialog'),
+    setManualSyncInProgress: set('manualSyncInProgress'),
+
+    /** Opens letters under the key of their tab, or with 0 beside the list. */
+    changeMessagesToView: by(
+      (
+        state: State,
+        { key, preview }: { readonly key: string | number; readonly preview: readonly Row[] },
+      ) => {
+        state.messagesToView = { ...state.messagesToView, [key]: toLetters(preview) };
+      },
+    ),
+    saveMailAttachFiles: by(
+      (state: State, { id, files }: { readonly id: number; readonly files: readonly StoredAttachment[] }) => {
+        state.attachFiles = { ...state.attachFiles, [id]: files };
+      },
+    ),
+  },
+  extraReducers: (builder) =>
+    builder.addCase(deleteTabData, (state, { payload: { route, index } }) => {
+      if (route === 'mail') forgetChoice(state);
+      if (route === 'message' || route === 'messageDraft') forgetDraft(state, index);
+      if (route === 'viewMessage') {
+        const { [index]: _, ...others } = state.messagesToView;
+        state.messagesToView = others;
+      }
+    }),
+});
+
+export const messagesActions = messagesSlice.actions;
+
+/** The list on the screen; nothing until it was read. */
+export const selectShownList = ({ messages }: { readonly messages: State }) =>
+  messages.lists[shownListKey(messages)];

@@ -1,0 +1,147 @@
+import { FolderSubtype } from '../../constants/mailFlags';
+import type { FileInfo } from '../../types/fileInfo';
+import type { MailFilter } from '../../types/letterLists';
+import type { MailMessage } from '../../types/mailMessage';
+import type { ListedFolder } from '../../types/mailRequests';
+import type { StoredAttachment } from '../../types/messageAttachment';
+import type { PkiItem } from '../../types/pkiItem';
+
+export const MAIL_ROUTE = '/mail';
+
+/** Letters, and conversations that stand for them where an account groups its letters. */
+export interface FolderCounters {
+  readonly messageCount: number;
+  readonly messageUnread: number;
+  readonly threadCount: number;
+  readonly threadUnread: number;
+}
+
+/** A folder of an account; the counters come a little later than the folder. */
+export interface MailFolderEntry extends ListedFolder, Partial<FolderCounters> {}
+
+/**
+ * What a list of letters can show: "folder.12" a folder, "virtual.0" one that no server folder stands behind (the number is
+ * its `FolderSubtype`), "filtered" what the filter or the search has found.
+ */
+export type ListKey = `folder.${number}` | `virtual.${FolderSubtype}` | 'filtered';
+
+export interface LetterList {
+  readonly count: number;
+  /** By place. Those that were never in view are missing. */
+  readonly rows: Readonly<Record<number, MailMessage>>;
+  /** The store holds something else by now: the list is read again while it is shown, or as soon as it is. */
+  readonly isStale?: boolean;
+}
+
+/** A letter being written. */
+export interface MessageDraft {
+  readonly message: MailMessage;
+  readonly sign: boolean;
+  readonly encrypt: boolean;
+  /** It quotes another letter. */
+  readonly isResend?: boolean;
+  /** The quoted letter, as HTML. */
+  readonly resendContent?: string;
+}
+
+/** A file of this computer by its path, or an attachment of another letter with its content. */
+export interface AttachedFile
+  extends Pick<FileInfo, 'name' | 'size'>, Partial<Omit<FileInfo, 'name' | 'size'>> {
+  readonly id?: string;
+  /** Base64. */
+  readonly content?: string;
+  /** Of a picture that the text shows. */
+  readonly contentId?: string;
+}
+
+/** The signature that ends a letter: a copy, which the user may change for this one. */
+export interface ChosenSign {
+  readonly id: string;
+  readonly html: string;
+  readonly beforeText: boolean;
+}
+
+type ByDraft<T> = Record<string, T>;
+
+export interface MessagesState {
+  /** By account. */
+  folders: Readonly<Record<number, readonly MailFolderEntry[]>>;
+  virtualFolders: Readonly<Partial<Record<FolderSubtype, FolderCounters>>>;
+  /** 0 for the virtual folder of `selectedFolderSubtype`. */
+  selectedFolderId: number;
+  selectedFolderSubtype: FolderSubtype;
+  lists: Readonly<Partial<Record<ListKey, LetterList>>>;
+  needToRefreshFolders: boolean;
+
+  filter: MailFilter;
+  /** The list shows what the filter has found. */
+  isFilterActive: boolean;
+
+  /** In the order in which they were ticked. */
+  checkedMessagesIds: readonly number[];
+  /** "Выделить все" is on in this folder: what is loaded later is ticked, too. */
+  checkedMessagesFolderId: number | null;
+  /** 0 when there is none. */
+  selectedMessageId: number;
+
+  showFoldersPanel: boolean;
+  /** Asks whether letters may be deleted for ever in an account that has no trash. */
+  showDeletionConsentDialog: boolean;
+  manualSyncInProgress: boolean;
+
+  /** Opened letters: 0 in the panel beside the list, or the key of their tab. More than one is a conversation. */
+  messagesToView: Readonly<Record<string, readonly MailMessage[]>>;
+  /** By the letter's id. */
+  attachFiles: Readonly<Record<number, readonly StoredAttachment[]>>;
+
+  /** All that belongs to a letter being written stands under the key of its tab, which never changes. */
+  readonly messageDrafts: ByDraft<MessageDraft>;
+  readonly attachedFiles: ByDraft<readonly AttachedFile[]>;
+  /** Of each recipient's address, whom the letter is encrypted for. */
+  readonly recipientsCerts: ByDraft<Readonly<Record<string, readonly PkiItem[]>>>;
+  readonly choosedSign: ByDraft<ChosenSign>;
+}
+
+export const emptyMailFilter = (): MailFilter => ({
+  From: '',
+  To: '',
+  Subject: '',
+  containWords: '',
+  fromDate: undefined,
+  toDate: undefined,
+  folder: 0,
+  localMessage: false,
+  readStatus: ' ',
+  mesageStatus: ' ',
+  withAttachment: false,
+});
+
+export const initialMessagesState = (): MessagesState => ({
+  folders: {},
+  virtualFolders: {},
+  selectedFolderId: 0,
+  selectedFolderSubtype: FolderSubtype.allMail,
+  lists: {},
+  needToRefreshFolders: true,
+  filter: emptyMailFilter(),
+  isFilterActive: false,
+  checkedMessagesIds: [],
+  checkedMessagesFolderId: null,
+  selectedMessageId: 0,
+  showFoldersPanel: false,
+  showDeletionConsentDialog: false,
+  manualSyncInProgress: false,
+  messagesToView: {},
+  attachFiles: {},
+  messageDrafts: {},
+  attachedFiles: {},
+  recipientsCerts: {},
+  choosedSign: {},
+});
+
+export const folderKey = (folderId: number, subtype: FolderSubtype): ListKey =>
+  folderId ? `folder.${folderId}` : `virtual.${subtype}`;
+
+/** Which list is on the screen. */
+export const shownListKey = (state: MessagesState): ListKey =>
+  state.isFilterActive ? 'filtered' : folderKey(state.selectedFolderId, state.selectedFolderSubtype);
