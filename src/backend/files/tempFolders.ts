@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { mkdir, readdir, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join, resolve, sep } from 'node:path';
@@ -28,6 +29,16 @@ export async function makeTempSubfolder(name: string): Promise<string> {
 
 export const removeTempSubfolder = async (name: string): Promise<void> =>
   rm(tempSubfolder(name), { recursive: true, force: true });
+
+/** Runs work that needs a folder for a while; whatever comes of it, the folder goes afterwards. */
+export async function inTempSubfolder<T>(work: (folder: string) => Promise<T>): Promise<T> {
+  const name = randomUUID();
+  try {
+    return await work(await makeTempSubfolder(name));
+  } finally {
+    await removeTempSubfolder(name);
+  }
+}
 
 /** Removes what a crash left behind. Only for the instance that holds the lock. */
 export async function emptyTempDir(): Promise<void> {

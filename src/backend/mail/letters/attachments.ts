@@ -1,18 +1,19 @@
-import type { Attachment } from '../../../../platform/mail/mime/readMessage';
-import type { ErrorMsg } from '../../../types/errors';
 import type { StoredAttachment } from '../../../types/messageAttachment';
-import { notYet } from '../notYet';
+import { report } from '../../report';
+import { dataBase } from '../../singletons';
+import { reloadAttachmentsFromMessage } from './reloadAttachments';
 
-/**
- * Stores the attachments of a letter that are not stored yet, and how many there are. Those that came out of an encrypted
- * letter (`isDecrypted`) are never written to a file. Gives the failures.
- */
-export const saveMessageAttachments = (
-  _previewId: number,
-  _attachments: readonly Attachment[],
-  _isDecrypted: boolean,
-  _htmlInlineAttachments: readonly Attachment[],
-): Promise<readonly ErrorMsg[]> => notYet('saveMessageAttachments');
+export { saveMessageAttachments } from './saveMessageAttachments';
 
 /** The attachments of a letter with their contents, read again from the letter itself when one has lost its own. */
-export const getAttachments = (_previewId: number): Promise<StoredAttachment[]> => notYet('getAttachments');
+export async function getAttachments(previewId: number): Promise<StoredAttachment[]> {
+  try {
+    const stored = await dataBase.getMessageAttachments(previewId);
+    const isWhole = stored.length > 0 && stored.every(({ content, size }) => content || size === 0);
+    return isWhole ? stored : await reloadAttachmentsFromMessage(previewId);
+  } catch (error) {
+    const title = `Ошибка вложений сообщения с ID ${previewId}`;
+    report(error, { title, service: 'Почта', operation: 'Получение вложений сообщения' });
+    return [];
+  }
+}

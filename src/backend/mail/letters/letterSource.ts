@@ -1,12 +1,60 @@
 import type { LetterSource } from '../../../../platform/mail/mime/LetterSource';
-import { notYet } from '../notYet';
+import { parseMessage } from '../../../../platform/mail/parseMessage';
+import { inTempSubfolder } from '../../files';
+import { dataBase } from '../../singletons';
+import { placeOf } from '../server/placeOf';
+import { ServerSessions } from '../server/ServerSessions';
+import { storedTexts } from './storedTexts';
 
 /**
  * The letter as it came: from the store, or fetched again from its server and stored when the store has lost it. Nothing when
  * it is not to be had anywhere.
  */
-export const letterSource = (_previewId: number): Promise<LetterSource | undefined> => notYet('letterSource');
+export const letterSource = async (previewId: number): Promise<LetterSource | undefined> =>
+  (await storedSource(previewId)) ?? reloadMessage(previewId);
 
-/** Fetches the letter from its server again, and stores it in place of what is there. */
-export const reloadMessage = (_previewId: number): Promise<LetterSource | undefined> =>
-  notYet('reloadMessage');
+async function storedSource(previewId: number): Promise<LetterSource | undefined> {
+  if ((await dataBase.getSourceSize(previewId)) === 0) return undefined;
+  const file = dataBase.getSourceFile(previewId);
+  return file ? { file } : { content: await dataBase.getSourceMessage(previewId) };
+}
+
+/**
+ * Fetches the letter from its server again, and stores it in place of what is there. When the server does not have it, or
+ * cannot be reached, the store keeps what it has.
+ */
+export async function reloadMessage(previewId: number): Promise<LetterSource | undefined> {
+  const sessions = new ServerSessions();
+  try {
+    const place = await placeOf(sessions, previewId);
+    if (!place) return undefined;
+    const session = await sessions.of(place.accountId);
+    return await inTempSubfolder(async (folder) => {
+      for await (const letter of session.fetchLetters(place.path, [place.UID], folder)) {
+        if ('error' in letter) throw letter.error;
+        await putSource(previewId, place.accountId, letter, folder);
+        return storedSource(previewId);
+      }
+      return undefined;
+    });
+  } catch (error) {
+    console.error(`Letter ${previewId} cannot be fetched again:`, error);
+    return undefined;
+  } finally {
+    void sessions.end();
+  }
+}
+
+async function putSource(
+  previewId: number,
+  accountId: number,
+  letter: LetterSource,
+  folder: string,
+): Promise<void> {
+  const { htmlBody: decryptedContent } = storedTexts(await parseMessage(letter, folder), accountId);
+  await dataBase.saveSourceMessage({ ...sourceRecord(letter), decryptedContent }, previewId);
+}
+
+/** A letter as the store takes it. */
+export const sourceRecord = (letter: LetterSource): { content: Uint8Array; file?: string } =>
+  'file' in letter ? { content: new Uint8Array(), file: letter.file } : { content: letter.content };

@@ -1,32 +1,123 @@
-import type { ServerMessage } from '../../../../platform/mail/imap/types';
+import { rm } from 'node:fs/promises';
+import { MailError } from '../../../../platform/mail/connection/MailError';
 import type { IMAPSession } from '../../../../platform/mail/imap/IMAPSession';
+import type { ServerMessage } from '../../../../platform/mail/imap/types';
 import type { POPSession } from '../../../../platform/mail/pop3/POPSession';
-import type { ErrorMsg } from '../../../types/errors';
-import type { RecievedInfo } from '../../../types/mailResults';
-import { notYet } from '../notYet';
+import { FolderFlag } from '../../../constants';
+import { messageOf } from '../../failure';
+import { inTempSubfolder } from '../../files';
+import { dataBase } from '../../singletons';
+import { onLetter } from '../server/onLetter';
 import type { ServerFolder } from '../server/serverFolders';
+import { ServerSessions } from '../server/ServerSessions';
+import {
+  NOT_STORED,
+  notStored,
+  storeLetters,
+  type FetchAndSaveResult,
+  type FetchedLetter,
+  type Target,
+} from './storeLetters';
 
-export interface FetchAndSaveResult {
-  /** Failures never end a synchronisation: they stand in `suberrors`. */
-  readonly status: true;
-  readonly suberrors: readonly ErrorMsg[];
-  /** The letter is older than the account keeps letters; it is stored all the same. */
-  readonly dateRestrictionReached: boolean;
-  /** Only of a letter that was stored. */
-  readonly recievedInfo?: readonly RecievedInfo[];
-  readonly previewId?: number;
+export type { FetchAndSaveResult } from './storeLetters';
+
+/** What is stored at once: more would only need more memory. */
+const LETTERS_AT_ONCE = 50;
+const BYTES_AT_ONCE = 4 << 20;
+
+/**
+ * Fetches letters and stores them with all that belongs to them; gives what came of each, in their order. A letter without
+ * a `previewId` has not been stored. When the connection breaks, the first letter that has not come says so.
+ */
+export async function fetchAndSaveImapMessages(
+  session: IMAPSession,
+  folder: ServerFolder,
+  entries: readonly ServerMessage[],
+): Promise<FetchAndSaveResult[]> {
+  const target: Target = {
+    account: dataBase.getMailAccount(folder.accountId),
+    folderId: folder.id,
+    folderFlags: dataBase.getFolderFlags(folder.id),
+    lastUid: dataBase.messageGetLastUpdatedMessageId(folder.accountId, folder.id),
+  };
+  const flags = new Map(entries.map((entry) => [entry.uid, entry.flags]));
+  const results = new Map<number, FetchAndSaveResult>();
+  const sessions = new ServerSessions(async () => session);
+  const erase = (previewId: number) => onLetter(sessions, previewId, async () => {});
+
+  const store = async (letters: readonly FetchedLetter[]) => {
+    const stored = await storeLetters(target, letters);
+    letters.forEach(({ UID }, index) => results.set(UID!, stored[index]!));
+  };
+  const fetch = async (folderForFiles: string) => {
+    const waiting: FetchedLetter[] = [];
+    let bytes = 0;
+    try {
+      for await (const fetched of session.fetchLetters(folder.name, [...flags.keys()], folderForFiles)) {
+        const { uid: UID } = fetched;
+        if ('error' in fetched) {
+          results.set(UID, notStored(fetched.error));
+          continue;
+        }
+        const letter = { UID, popUID: '', allFlags: flags.get(UID), source: fetched, erase };
+        if ('file' in fetched) {
+          await store([letter]);
+          await rm(fetched.file);
+          continue;
+        }
+        waiting.push(letter);
+        bytes += fetched.content.length;
+        if (waiting.length < LETTERS_AT_ONCE && bytes < BYTES_AT_ONCE) continue;
+        bytes = 0;
+        await store(waiting.splice(0));
+      }
+    } finally {
+      await store(waiting);
+    }
+  };
+  try {
+    await inTempSubfolder(fetch);
+  } catch (error) {
+    const missing = entries.find(({ uid }) => !results.has(uid));
+    if (missing) results.set(missing.uid, notStored(error));
+  }
+  return entries.map(({ uid }) => results.get(uid) ?? NOT_STORED);
 }
 
-/** Fetches letters and stores them with all that belongs to them; gives what came of each, in their order. */
-export const fetchAndSaveImapMessages = (
-  _session: IMAPSession,
-  _folder: ServerFolder,
-  _entries: readonly ServerMessage[],
-): Promise<FetchAndSaveResult[]> => notYet('fetchAndSaveImapMessages');
+/** What a POP3 server lists of a letter. */
+interface PopEntry {
+  readonly index: number;
+  readonly UID: string;
+  /** Unknown sizes count as large. */
+  readonly size?: number;
+}
 
-export const fetchAndSavePop3Message = (
-  _session: POPSession,
-  _accountId: number,
-  _folderId: number,
-  _entry: { readonly index: number; readonly UID: string },
-): Promise<FetchAndSaveResult> => notYet('fetchAndSavePop3Message');
+/** The same for one letter of a POP3 account. What it erases goes from the server when the session ends. */
+export async function fetchAndSavePop3Message(
+  session: POPSession,
+  accountId: number,
+  folderId: number,
+  { index, UID: popUID, size = Infinity }: PopEntry,
+): Promise<FetchAndSaveResult> {
+  const account = dataBase.getMailAccount(accountId);
+  // Sent letters lie in the same mailbox.
+  const folderFlags = FolderFlag.FolderFlagInbox | FolderFlag.FolderFlagSentMail;
+  const erase = async () => {
+    try {
+      await session.deleteMessage(index);
+    } catch (error) {
+      const status = error instanceof MailError ? error.status : messageOf(error);
+      throw new Error(`Ошибка удаления сообщения через POP3. Код ошибки: ${status}`, { cause: error });
+    }
+  };
+  try {
+    return await inTempSubfolder(async (folder) => {
+      const source = await session.fetchMessage({ index, size }, folder);
+      const letter = { popUID, allFlags: 0, source, erase };
+      const [result] = await storeLetters({ account, folderId, folderFlags, lastUid: 0 }, [letter]);
+      return result!;
+    });
+  } catch (error) {
+    return notStored(error);
+  }
+}

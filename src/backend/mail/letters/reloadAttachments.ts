@@ -1,0 +1,43 @@
+import { parseMessage, type ParsedMessage } from '../../../../platform/mail/parseMessage';
+import type { StoredAttachment } from '../../../types/messageAttachment';
+import { inTempSubfolder, isFileExists } from '../../files';
+import { dataBase } from '../../singletons';
+import { letterSource } from './letterSource';
+import { saveMessageAttachments } from './saveMessageAttachments';
+
+/**
+ * Takes the attachments of a letter out of the letter itself again, and gives them with their contents. Never fails: nothing
+ * comes back when the letter is not to be had, and then the store keeps what it has.
+ */
+export async function reloadAttachmentsFromMessage(previewId: number): Promise<StoredAttachment[]> {
+  try {
+    const source = await letterSource(previewId);
+    if (!source) return [];
+    await inTempSubfolder(async (folder) => {
+      const letter = await parseMessage(source, folder);
+      if (isOnlyEnvelope(previewId, letter)) return;
+      await dataBase.deleteAttachmentsAsync(previewId);
+      const { attachments, htmlInlineAttachments, decryptResult } = letter;
+      await saveMessageAttachments(previewId, attachments, decryptResult, htmlInlineAttachments);
+    });
+    return await dataBase.getMessageAttachments(previewId);
+  } catch (error) {
+    console.error(`The attachments of letter ${previewId} cannot be read again:`, error);
+    return [];
+  }
+}
+
+/** The letter does not open now, but did when its attachments were stored: they are worth more than the envelope. */
+function isOnlyEnvelope(previewId: number, { isEncrypted, decryptResult, attachments }: ParsedMessage) {
+  if (!isEncrypted || decryptResult) return false;
+  return dataBase
+    .getAttachesInfo(previewId)
+    .some(({ filename }) => !attachments.some((envelope) => envelope.filename === filename));
+}
+
+/** Whether the file of an attachment is there, if need be because its letter has just given it back. */
+export async function checkAttachmentFileAvailability(path: string): Promise<boolean> {
+  if (await isFileExists(path)) return true;
+  const previewId = dataBase.findAttachmentByPath(path);
+  return previewId !== 0 && (await reloadAttachmentsFromMessage(previewId)).length > 0;
+}
