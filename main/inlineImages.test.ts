@@ -18,7 +18,7 @@ it('shows the picture of the letter that asks, whatever other letters call their
   await dataBase.saveAttachment(aPicture(one, 'logo', 'one'), false);
   await dataBase.saveAttachment(aPicture(two, 'logo', 'two'), false);
   await dataBase.saveAttachment(aPicture(two, 'знак №1?', 'sign'), false);
-  const find = inlineImages(dataBase);
+  const find = inlineImages(dataBase, async () => []);
   const shown = async (address: string) => (await find(address))?.toString();
   expect(await shown(withLetter('cid:logo', two))).toBe('two');
   expect(await shown(withLetter('cid:logo', none))).toBeUndefined();
@@ -27,18 +27,27 @@ it('shows the picture of the letter that asks, whatever other letters call their
   expect(await shown('https://b.ru/logo')).toBeUndefined();
 });
 
-it('rebuilds the attachments of a letter once for all its pictures', async () => {
+it('has the attachments of a letter read once for all its pictures', async () => {
   const { dataBase, save } = store;
   const id = await save();
   for (const cid of ['a', 'b'])
     await dataBase.saveAttachment({ ...aPicture(id, cid, ''), content: '' }, true);
-  const reload = vi.fn(async () => {
+  const read = vi.fn(async () => {
     await dataBase.deleteAttachmentsAsync(id);
     for (const cid of ['a', 'b']) await dataBase.saveAttachment(aPicture(id, cid, `plain ${cid}`), true);
     return dataBase.getMessageAttachments(id);
   });
-  const find = inlineImages(dataBase, reload);
+  const find = inlineImages(dataBase, read);
   const shown = await Promise.all([find(withLetter('cid:a', id)), find('cid:b'), find('cid:unknown')]);
   expect(shown.map((bytes) => bytes?.toString())).toEqual(['plain a', 'plain b', undefined]);
-  expect(reload).toHaveBeenCalledTimes(1);
+  expect(read).toHaveBeenCalledTimes(1);
+});
+
+it('shows pictures of an encrypted letter, which only the worker has', async () => {
+  const { dataBase, save } = store;
+  const id = await save();
+  const picture = { ...aPicture(id, 'logo', 'plain'), id: 1 };
+  const find = inlineImages(dataBase, async (letter) => (letter === id ? [picture] : []));
+  expect((await find(withLetter('cid:logo', id)))?.toString()).toBe('plain');
+  expect(await find(withLetter('cid:logo', id + 1))).toBeUndefined();
 });

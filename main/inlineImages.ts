@@ -1,20 +1,24 @@
 import type { DataBase } from '../src/backend/database';
 import { meantCids, parseCidAddress } from '../src/shared/cidAddress';
+import type { StoredAttachment } from '../src/types/messageAttachment';
 
 type Images = Pick<DataBase, 'getInlineAttachmentByCid' | 'getPreviewIdByAttachmentCid'>;
 
-/** Rebuilds the attachments of a letter from its source. */
-export type ReloadAttachments = (previewId: number) => Promise<unknown>;
+/**
+ * Reads the attachments of a letter where they are all to be had: those of an encrypted one lie in the memory of the worker
+ * that has opened it, others may have to be taken out of the letter again.
+ */
+export type ReadAttachments = (previewId: number) => Promise<readonly StoredAttachment[]>;
 
 /** Finds the bytes behind "cid:" addresses; nothing when there are none. */
-export function inlineImages(images: Images, reloadAttachments: ReloadAttachments = async () => {}) {
-  const reloading = new Map<number, ReturnType<ReloadAttachments>>();
+export function inlineImages(images: Images, readAttachments: ReadAttachments) {
+  const reading = new Map<number, ReturnType<ReadAttachments>>();
 
-  /** A letter shows many pictures at once: one reload serves them all. */
-  function reload(previewId: number): ReturnType<ReloadAttachments> {
+  /** A letter shows many pictures at once: they are read once for all. */
+  function read(previewId: number): ReturnType<ReadAttachments> {
     const running =
-      reloading.get(previewId) ?? reloadAttachments(previewId).finally(() => reloading.delete(previewId));
-    reloading.set(previewId, running);
+      reading.get(previewId) ?? readAttachments(previewId).finally(() => reading.delete(previewId));
+    reading.set(previewId, running);
     return running;
   }
 
@@ -32,8 +36,11 @@ export function inlineImages(images: Images, reloadAttachments: ReloadAttachment
     const found = find();
     if (found) return found;
     const letter = previewId ?? names.map((name) => images.getPreviewIdByAttachmentCid(name)).find(Boolean);
-    // While a letter is reloaded, its pictures belong to none.
-    await (letter ? reload(letter) : Promise.all(reloading.values()));
-    return find();
+    // While the attachments of a letter are taken out of it again, its pictures belong to none.
+    const attachments = await (letter
+      ? read(letter)
+      : Promise.all(reading.values()).then((lists) => lists.flat()));
+    const content = attachments.find(({ contentId }) => contentId && names.includes(contentId))?.content;
+    return content ? Buffer.from(content, 'base64') : find();
   };
 }

@@ -16,6 +16,7 @@ import { BusyStack } from './BusyStack';
 import { URL_SCHEME } from './commandLine';
 import { CommandWindow } from './CommandWindow';
 import { endWithoutWindow } from './endWithoutWindow';
+import { readAttachmentsBy } from './findResource';
 import { handOver } from './handOver';
 import { isMainRequest, runMainRequest } from './mainRequests';
 import { PendingOperations } from './PendingOperations';
@@ -88,6 +89,10 @@ export async function startApplication({
   for (const next of [start, ...later]) app.starts.add(next);
   instance.onSecondStart((next) => app.starts.add(next));
 
+  readAttachmentsBy(async (letter) => {
+    const answer = await router.callBackendApiFromMain('getAttachments', letter);
+    return answer?.result ?? [];
+  });
   openWindows(app, preloader);
   watchProvider((at) => sendToPage(app, 'certificatesChanged', at));
   // A desktop that lacks one of these is no reason not to start.

@@ -31,6 +31,7 @@ export interface Commands {
   'Browser.getWindowForTarget': [{ targetId: string }, { windowId: number; bounds: Bounds }];
   'Browser.setWindowBounds': [{ windowId: number; bounds: Partial<Bounds> }, None];
   'DOM.getFileInfo': [{ objectId: string }, { path: string }];
+  'Emulation.setEmulatedMedia': [{ features: { name: string; value: string }[] }, None];
   'Emulation.setScriptExecutionDisabled': [{ value: boolean }, None];
   'Fetch.enable': [{ patterns: { urlPattern: string }[] }, None];
   'Fetch.continueRequest': [{ requestId: string }, None];

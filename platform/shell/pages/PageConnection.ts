@@ -6,6 +6,7 @@ import type { FromPage, PageEar, PageScreen, PageSetup } from './pageTalk';
 
 const VOICE = '__shellVoice';
 const EAR = '__shellEar';
+const LIGHT = { name: 'prefers-color-scheme', value: 'light' };
 const NO_NAVIGATION = { reason: '', at: 0 };
 const QUESTION_FOLLOWS_WITHIN_MS = 500;
 
@@ -62,6 +63,8 @@ export class PageConnection {
       this.#pipe.send('Runtime.enable', {}, to),
       this.#pipe.send('Runtime.addBinding', { name: VOICE }, to),
       this.#pipe.send('Page.addScriptToEvaluateOnNewDocument', { source }, to),
+      // Pages are drawn for light windows alone; what they show in frames would follow the system.
+      this.#pipe.send('Emulation.setEmulatedMedia', { features: [LIGHT] }, to),
       this.#pipe.send('Runtime.runIfWaitingForDebugger', {}, to),
     ]);
   }

@@ -1,0 +1,48 @@
+// @vitest-environment jsdom
+import { expect, it } from 'vitest';
+import { cleanHtml, cleanLetter } from './cleanLetter';
+
+it.each([
+  ['<p onclick="a()">б<script>a()</script></p>', '<p>б</p>'],
+  ['<a href="javascript:a()">б</a>', '<a>б</a>'],
+  ['<a href=" java\nscript:a()">б</a>', '<a>б</a>'],
+  ['<a href="file:///etc/passwd">б</a>', '<a>б</a>'],
+  ['<a href="//b.ru">б</a>', '<a>б</a>'],
+  ['<a href="quorvex://sign/x">б</a>', '<a>б</a>'],
+  ['<a href="mailto:a@b.ru" target="_top">б</a>', '<a href="mailto:a@b.ru">б</a>'],
+  ['<form action="https://b.ru"><input name="pin">Ваш PIN<button>б</button></form>', 'Ваш PINб'],
+  ['<meta http-equiv="refresh" content="0;url=https://b.ru"><base href="https://b.ru">б', 'б'],
+  ['<iframe src="https://b.ru"></iframe><object data="a.swf"></object><embed src="a">б', 'б'],
+  ['<svg><a href="https://b.ru"><text>б</text></a></svg>', ''],
+  ['<img src="file:///C:/a.png" srcset="https://b.ru 2x" onerror="a()">', '<img>'],
+  ['<img name="body" src="data:text/html,б">', '<img name="user-content-body">'],
+])('leaves of %s what does no harm', (html, clean) => {
+  expect(cleanHtml(html)).toBe(clean);
+});
+
+it('keeps places in a letter together with the links to them', () => {
+  const root = cleanLetter('<a href="#итог">б</a><a name="итог"></a><map name="m"></map><img usemap="#m">');
+  expect(root.querySelector('a')!.getAttribute('href')).toBe(
+    `#${root.querySelector('a[name]')!.getAttribute('name')}`,
+  );
+  expect(root.querySelector('img')!.getAttribute('usemap')).toBe(
+    `#${root.querySelector('map')!.getAttribute('name')}`,
+  );
+});
+
+it('keeps styles, also those that are hidden from old browsers', () => {
+  const head = '<style><!--\n.a { color: red }\n--></style>';
+  const root = cleanLetter(`<html><head>${head}</head><body bgcolor="#eee"><p class="a">б</p></body></html>`);
+  expect(root.querySelector('style')!.textContent).toContain('.a { color: red }');
+  expect(root.querySelector('body')!.getAttribute('bgcolor')).toBe('#eee');
+});
+
+it('looks for the pictures of a letter in that letter, whatever their address says', () => {
+  const shown = (source: string) =>
+    cleanLetter(`<img src="${source}">`, 7).querySelector('img')!.getAttribute('src');
+  expect(shown('cid:logo')).toBe('cid:logo?letter=7');
+  expect(shown('cid:logo?letter=5')).toBe('cid:logo?letter=5?letter=7');
+  expect(shown('https://b.ru/a.png')).toBeNull();
+  expect(cleanHtml('<img src="cid:logo?letter=5">')).toBe('<img src="cid:logo">');
+  expect(cleanHtml('<img src="https://b.ru/a.png">')).toBe('<img src="https://b.ru/a.png">');
+});

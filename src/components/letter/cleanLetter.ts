@@ -1,0 +1,72 @@
+import createPurifier, { type Config } from 'dompurify';
+import { parseCidAddress, withLetter } from '../../shared/cidAddress';
+
+/** Put before the names that a letter gives its parts, so that they stand for nothing else in the document. */
+const OWN_NAMES = 'user-content-';
+
+const RULES: Config = {
+  USE_PROFILES: { html: true },
+  WHOLE_DOCUMENT: true,
+  SANITIZE_NAMED_PROPS: true,
+  // What somebody could type into, what plays, and what only scripts make use of. Texts inside stay.
+  FORBID_TAGS: [
+    ...['form', 'input', 'button', 'select', 'textarea', 'dialog', 'menu', 'marquee'],
+    ...['audio', 'video', 'source', 'track', 'template', 'slot'],
+  ],
+  FORBID_ATTR: ['srcset', 'autofocus', 'tabindex', 'popover', 'popovertarget', 'contenteditable'],
+};
+
+/** The kinds of links that a letter may hold; "#" leads to another place in it. */
+const LINK = /^\s*(https?:|mailto:|#)/i;
+const PICTURE = /^\s*(https?:|cid:|data:image\/)/i;
+
+const purifier = createPurifier(window);
+
+purifier.addHook('uponSanitizeElement', (node, { tagName }) => {
+  // Some mail programs hide their style sheets from browsers of the last century; markup in them counts as an attack.
+  if (tagName === 'style') node.textContent = (node.textContent ?? '').replace(/<!--|-->/g, '');
+});
+
+purifier.addHook('afterSanitizeAttributes', (element) => {
+  for (const name of ['href', 'usemap']) {
+    const address = element.getAttribute(name);
+    if (address === null) continue;
+    if (!LINK.test(address)) element.removeAttribute(name);
+    else if (address.startsWith('#')) element.setAttribute(name, `#${OWN_NAMES}${address.slice(1)}`);
+  }
+  if (!PICTURE.test(element.getAttribute('src') ?? 'cid:')) element.removeAttribute('src');
+});
+
+const clean = (html: string): HTMLElement =>
+  purifier.sanitize(html, { ...RULES, RETURN_DOM: true }) as HTMLElement;
+
+/** Gives the pictures of a text other addresses, or none. */
+function readdress(root: Element, change: (address: string) => string | undefined): void {
+  for (const picture of root.querySelectorAll('img[src]')) {
+    const address = change(picture.getAttribute('src')!.trim());
+    if (address === undefined) picture.removeAttribute('src');
+    else picture.setAttribute('src', address);
+  }
+}
+
+const isOwn = (address: string): boolean => /^cid:/i.test(address);
+
+/**
+ * HTML from outside as a whole document to be shown: nothing in it runs, and pictures from elsewhere are left out. With the
+ * id of the stored letter its own pictures are looked for in that letter alone.
+ */
+export function cleanLetter(html: string, previewId?: number): HTMLElement {
+  const root = clean(html);
+  readdress(root, (address) => {
+    if (/^http/i.test(address)) return undefined;
+    return isOwn(address) && previewId ? withLetter(address, previewId) : address;
+  });
+  return root;
+}
+
+/** HTML from outside as text without a head, to be edited, stored or sent: it names its pictures as letters do. */
+export function cleanHtml(html: string): string {
+  const root = clean(html);
+  readdress(root, (address) => (isOwn(address) ? `cid:${parseCidAddress(address)?.cid ?? ''}` : address));
+  return root.querySelector('body')?.innerHTML ?? '';
+}

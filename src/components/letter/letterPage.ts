@@ -1,0 +1,63 @@
+import { theme } from '../theme/theme';
+
+/** What the frame of a letter may load: pictures that came with the letter, and the program's font. */
+const POLICY = [
+  "default-src 'none'",
+  'img-src cid: data:',
+  "style-src 'unsafe-inline'",
+  `font-src ${window.location.origin}`,
+].join('; ');
+
+/** The page of a frame before a letter is put into it. Browsers lay out pages without a type by rules of their own. */
+export const EMPTY_PAGE = `<!doctype html><meta http-equiv="Content-Security-Policy" content="${POLICY}">`;
+
+const { palette, typography, look } = theme;
+
+/** How a letter looks that says nothing about it. */
+const OWN_STYLES = `
+  html { font: ${typography.body1.fontSize}/${String(typography.body1.lineHeight)} ${typography.fontFamily};
+    color: ${palette.text.primary}; overflow-wrap: break-word;
+    scrollbar-width: thin; scrollbar-color: ${look.line.field} transparent }
+  body { margin: 0 }
+  a { color: ${look.link.onPaper} }
+  img:not([height]) { max-width: 100% }
+  blockquote { margin: 0 0 0 8px; padding-left: 12px; border-left: 2px solid ${look.line.strong} }
+`;
+
+/** The fonts of the window; a frame has none of its own. */
+function ownFonts(): string {
+  const rules = [...document.styleSheets].flatMap((sheet) =>
+    [...sheet.cssRules].filter((rule) => rule instanceof CSSFontFaceRule).map((rule) => ({ sheet, rule })),
+  );
+  return rules
+    .map(({ sheet, rule }) =>
+      rule.cssText.replace(
+        /url\("?([^")]+)"?\)/g,
+        (_, url: string) => `url("${new URL(url, sheet.href ?? document.baseURI).href}")`,
+      ),
+    )
+    .join('\n');
+}
+
+/** Parts as high as the window would be as high as the whole letter, which grows with them. */
+function dropWindowHeights(letter: Element): void {
+  const replace = (css: string): string => css.replace(/[\d.]+[sld]?vh\b/gi, 'auto');
+  for (const sheet of letter.querySelectorAll('style')) sheet.textContent = replace(sheet.textContent);
+  for (const part of letter.querySelectorAll('[style*="vh" i]')) {
+    part.setAttribute('style', replace(part.getAttribute('style')!));
+  }
+}
+
+/** Gives a cleaned letter the looks that it does not bring itself. */
+export function dressLetter(letter: HTMLElement, fonts = ''): HTMLElement {
+  dropWindowHeights(letter);
+  const styles = letter.ownerDocument.createElement('style');
+  styles.textContent = fonts + OWN_STYLES;
+  letter.querySelector('head')?.prepend(styles);
+  return letter;
+}
+
+/** Puts a cleaned letter in the place of whatever the page shows. */
+export function fillPage(page: Document, letter: HTMLElement): void {
+  page.documentElement.replaceWith(page.adoptNode(dressLetter(letter, ownFonts())));
+}

@@ -1,0 +1,70 @@
+import { openExternalLink } from '../../store/requests/openExternalLink';
+import { requestMain } from '../../store/requests/requestMain';
+
+export interface LetterActions {
+  /** Somebody wants to write to this "mailto:" address. */
+  readonly onMailto: (address: string) => void;
+}
+
+const linkOf = (event: Event): Element | null => (event.target as Element).closest('a[href], area[href]');
+
+/** Links to a place in the letter lead there, all others out of the program: the frame itself never leaves the letter. */
+function followLink(event: MouseEvent, { onMailto }: LetterActions): void {
+  const address = linkOf(event)?.getAttribute('href')?.trim();
+  if (!address || event.button === 2) return;
+  event.preventDefault();
+  if (address.startsWith('#')) {
+    const page = (event.target as Element).ownerDocument;
+    const name = CSS.escape(address.slice(1));
+    page.querySelector(`[id="${name}"], [name="${name}"]`)?.scrollIntoView();
+  } else if (/^mailto:/i.test(address)) onMailto(address);
+  else if (/^https?:/i.test(address)) openExternalLink(address);
+}
+
+function offerMenu(event: Event): void {
+  event.preventDefault();
+  const selection = (event.target as Element).ownerDocument.getSelection();
+  requestMain('showMessageContextMenu', Boolean(selection?.toString())).catch((error: unknown) =>
+    console.error(error),
+  );
+}
+
+/** The window hears nothing of what happens in a frame: a copy of it happens on the frame. */
+function copyTo(frame: HTMLIFrameElement, event: KeyboardEvent | MouseEvent): void {
+  const { ctrlKey, shiftKey, altKey, metaKey, detail } = event;
+  const init = {
+    ctrlKey,
+    shiftKey,
+    altKey,
+    metaKey,
+    detail,
+    bubbles: true,
+    cancelable: true,
+    composed: true,
+  };
+  let copy: Event;
+  if ('key' in event) {
+    const { key, code, repeat } = event;
+    copy = new KeyboardEvent(event.type, { ...init, key, code, repeat });
+  } else {
+    const { x, y } = frame.getBoundingClientRect();
+    const place = { clientX: event.clientX + x, clientY: event.clientY + y };
+    const { button, buttons } = event;
+    copy = new MouseEvent(event.type, { ...init, ...place, button, buttons });
+  }
+  if (!frame.dispatchEvent(copy)) event.preventDefault();
+}
+
+/** Answers clicks and keys in a letter, whose own page can do nothing; returns what ends that. */
+export function watchLetter(frame: HTMLIFrameElement, page: Document, actions: LetterActions): () => void {
+  const end = new AbortController();
+  const options = { signal: end.signal };
+  for (const name of ['click', 'auxclick'] as const) {
+    page.addEventListener(name, (event) => followLink(event, actions), options);
+  }
+  page.addEventListener('contextmenu', offerMenu, options);
+  for (const name of ['keydown', 'mousedown', 'mouseup', 'click'] as const) {
+    page.addEventListener(name, (event) => copyTo(frame, event), options);
+  }
+  return () => end.abort();
+}
