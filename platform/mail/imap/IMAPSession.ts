@@ -15,6 +15,7 @@ import {
   listMessages,
   move,
   remove,
+  storeFlags,
   storeFlagsOf,
 } from './commands';
 import { connectImap, imapFailure, type ImapClient } from './connect';
@@ -26,6 +27,7 @@ import type {
   FolderStatus,
   MessageIdentity,
   NewPlace,
+  NewPlaces,
   ServerFolder,
   ServerMessage,
   StoreFlagsKind,
@@ -134,9 +136,9 @@ export class IMAPSession {
     });
   }
 
-  /** What tells the letter from others; nothing when it is no longer in the folder. */
-  identifyMessageAsync(path: string, uid: number): Promise<MessageIdentity | undefined> {
-    return this.inFolder(path, async (client) => (await identify(client, [uid]))[0]);
+  /** What tells letters from others; those that are no longer in the folder are missing. */
+  identifyManyAsync(path: string, uids: readonly number[]): Promise<MessageIdentity[]> {
+    return this.inFolder(path, (client) => identify(client, uids));
   }
 
   /** The folder's letters with this Message-ID; when it is empty, those of this size that have none. */
@@ -219,6 +221,16 @@ export class IMAPSession {
     return this.inFolder(path, (client) => storeFlagsOf(client, uid, kind, flags));
   }
 
+  /** The same for many letters; those that have gone are no failure. */
+  storeFlagsOfManyAsync(
+    path: string,
+    uids: readonly number[],
+    kind: StoreFlagsKind,
+    flags: number,
+  ): Promise<void> {
+    return this.inFolder(path, async (client) => void (await storeFlags(client, uids, kind, flags)));
+  }
+
   /** Never puts the flag Deleted on the letter: the next program that cleans up there would take it away. */
   appendMessageAsync(path: string, letter: LetterSource, flags: number, date?: Date): Promise<NewPlace> {
     const target = { path, flags: flags & ~DELETED, date };
@@ -230,13 +242,23 @@ export class IMAPSession {
   }
 
   /** Moves one letter. On a server without MOVE it is copied, and deleted once the copy is there. */
-  moveMessagesAsync(from: string, uid: number, to: string): Promise<NewPlace> {
-    return this.inFolder(from, (client) => move(client, uid, to));
+  async moveMessagesAsync(from: string, uid: number, to: string): Promise<NewPlace> {
+    return (await this.moveManyAsync(from, [uid], to)).get(uid) ?? { uid: 0, uidValidity: 0 };
+  }
+
+  /** The same for many letters at once: some hundred, for a command must not become too long. */
+  moveManyAsync(from: string, uids: readonly number[], to: string): Promise<NewPlaces> {
+    return this.inFolder(from, (client) => move(client, uids, to));
   }
 
   /** Deletes this letter alone, and none that others have marked. One that has gone already is no failure. */
   deleteMessageAsync(path: string, uid: number): Promise<void> {
-    return this.inFolder(path, (client) => remove(client, uid));
+    return this.deleteManyAsync(path, [uid]);
+  }
+
+  /** The same for some hundred letters at once. */
+  deleteManyAsync(path: string, uids: readonly number[]): Promise<void> {
+    return this.inFolder(path, (client) => remove(client, uids));
   }
 
   /** Asks for a folder with the purpose of the flag; whether it has got it, the list of folders tells. */

@@ -6,7 +6,7 @@ import { messageIdOf } from '../mime/messageId';
 import type { ImapAnswer, ImapClient } from './connect';
 import { DELETED, keptBits, messageBits, messageFlags } from './flags';
 import { decodeFolderPath } from './folderPath';
-import type { MessageIdentity, NewPlace, ServerMessage, StoreFlagsKind } from './types';
+import type { MessageIdentity, NewPlace, NewPlaces, ServerMessage, StoreFlagsKind } from './types';
 
 /** Commands on the folder that is open. */
 
@@ -53,7 +53,7 @@ const ITEMS: Readonly<Record<StoreFlagsKind, string>> = {
 };
 
 /** Gives the letters whose flags the server has told in return. */
-async function storeFlags(
+export async function storeFlags(
   client: ImapClient,
   uids: readonly number[],
   kind: StoreFlagsKind,
@@ -81,39 +81,65 @@ export async function storeFlagsOf(
   if (!(await client.fetchOne(String(uid), { uid: true }, BY_UID))) throw gone(client, uid);
 }
 
-/** What the server tells in brackets of the new place of a letter (RFC 4315): COPYUID or APPENDUID. */
-function placeIn({ attributes }: ImapAnswer): NewPlace | undefined {
-  const [code, uidValidity, ...uids] = attributes?.[0]?.section?.map(({ value }) => value) ?? [];
-  if (!/^(copy|append)uid$/i.test(code ?? '')) return undefined;
-  return { uidValidity: Number(uidValidity), uid: Number(uids.at(-1)) };
-}
+/** What stands in brackets in an answer: "COPYUID 17 304,319:320 3956:3958" as its words. */
+const wordsOf = ({ attributes }: ImapAnswer): string[] =>
+  attributes?.[0]?.section?.map(({ value }) => value ?? '') ?? [];
 
 const UNKNOWN: NewPlace = { uid: 0, uidValidity: 0 };
 
-export async function move(client: ImapClient, uid: number, to: string): Promise<NewPlace> {
+/** RFC 4315: where the server says that it has put an appended letter. */
+function placeIn(answer: ImapAnswer): NewPlace {
+  const [code = '', uidValidity, uid] = wordsOf(answer);
+  return /^appenduid$/i.test(code) ? { uidValidity: Number(uidValidity), uid: Number(uid) } : UNKNOWN;
+}
+
+/** The numbers of a set such as "304,319:320"; never more than so many, whatever the server says. */
+function numbersIn(set: string, most: number): number[] {
+  const numbers: number[] = [];
+  for (const range of set.split(',')) {
+    const ends = range.split(':').map(Number);
+    for (let uid = Math.min(...ends); uid <= Math.max(...ends) && numbers.length < most; uid++)
+      numbers.push(uid);
+  }
+  return numbers;
+}
+
+/** The new places by the old numbers. */
+function placesIn(answer: ImapAnswer, most: number): [number, NewPlace][] {
+  const [code = '', uidValidity, from = '', to = ''] = wordsOf(answer);
+  if (!/^copyuid$/i.test(code)) return [];
+  const arrived = numbersIn(to, most);
+  const left = numbersIn(from, most);
+  if (left.length !== arrived.length) return [];
+  return left.map((uid, index) => [uid, { uid: arrived[index]!, uidValidity: Number(uidValidity) }]);
+}
+
+export async function move(client: ImapClient, uids: readonly number[], to: string): Promise<NewPlaces> {
   const isAtOnce = client.capabilities.has('MOVE');
-  let place: NewPlace | undefined;
-  const done = await client.exec(isAtOnce ? 'UID MOVE' : 'UID COPY', [sequence([uid]), atom(to)], {
-    untagged: { OK: async (answer) => void (place ??= placeIn(answer)) },
+  const places: [number, NewPlace][] = [];
+  const note = (answer: ImapAnswer) => void places.push(...placesIn(answer, uids.length));
+  const done = await client.exec(isAtOnce ? 'UID MOVE' : 'UID COPY', [sequence(uids), atom(to)], {
+    untagged: { OK: async (answer) => note(answer) },
   });
   done.next();
-  if (!isAtOnce) await remove(client, uid);
-  return place ?? placeIn(done.response) ?? UNKNOWN;
+  note(done.response);
+  if (!isAtOnce) await remove(client, uids);
+  return new Map(places);
 }
 
 const UIDS_AT_ONCE = 500;
 
 /**
- * Deletes this letter alone. A server without UIDPLUS can only delete all that are marked: the marks of the others are taken
- * away until it is done.
+ * Deletes these letters alone. A server without UIDPLUS can only delete all that are marked: the marks of the others are
+ * taken away until it is done.
  */
-export async function remove(client: ImapClient, uid: number): Promise<void> {
-  await storeFlags(client, [uid], 'StoreFlagsKindAdd', DELETED);
+export async function remove(client: ImapClient, uids: readonly number[]): Promise<void> {
+  await storeFlags(client, uids, 'StoreFlagsKindAdd', DELETED);
   if (client.capabilities.has('UIDPLUS')) {
-    return (await client.exec('UID EXPUNGE', [sequence([uid])])).next();
+    return (await client.exec('UID EXPUNGE', [sequence(uids)])).next();
   }
   const marked = (await client.search({ deleted: true }, BY_UID)) || [];
-  const others = marked.filter((other) => other !== uid);
+  const others = marked.filter((other) => !uids.includes(other));
   const mark = async (kind: StoreFlagsKind) => {
     for (let start = 0; start < others.length; start += UIDS_AT_ONCE)
       await storeFlags(client, others.slice(start, start + UIDS_AT_ONCE), kind, DELETED);
@@ -170,7 +196,7 @@ export async function appendFile(
     { onPlusTag: async () => void send() },
   );
   done.next();
-  return placeIn(done.response) ?? UNKNOWN;
+  return placeIn(done.response);
 }
 
 /** RFC 3501: "05-Mar-2024 10:00:00 +0000". */

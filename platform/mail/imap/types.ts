@@ -41,6 +41,9 @@ export interface NewPlace {
   readonly uidValidity: number;
 }
 
+/** The same for many letters, by the numbers that they had; those of which the server tells nothing are missing. */
+export type NewPlaces = ReadonlyMap<number, NewPlace>;
+
 export type FetchedLetter = { readonly uid: number } & (LetterSource | { readonly error: MailError });
 
 export type StoreFlagsKind = 'StoreFlagsKindAdd' | 'StoreFlagsKindSet' | 'StoreFlagsKindRemove';

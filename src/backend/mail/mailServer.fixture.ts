@@ -3,6 +3,7 @@ import { Dovecot } from '../../../platform/mail/test/dovecot';
 import { openDataFolder } from '../dataFolder';
 import { addAccount } from '../database/mailStore.fixture';
 import { dataBase } from '../singletons';
+import { openFolder, serverFolder } from './server/serverFolders';
 import { ServerSessions } from './server/ServerSessions';
 
 /** A mail server for a test file, and accounts that are stored with its folders. */
@@ -33,4 +34,35 @@ export function useMailServer(capabilities?: string) {
   };
 
   return { server, anAccount };
+}
+
+export type StoredAccount = Awaited<ReturnType<ReturnType<typeof useMailServer>['anAccount']>>;
+
+let letters = 0;
+export const aLetter = (text = 'Договор'): Buffer =>
+  Buffer.from(`Message-ID: <${++letters}@x>\r\nSubject: x\r\n\r\n${text}\r\n`);
+
+/** A letter that has come into the inbox and was stored; gives its id. */
+export async function receive(
+  { accountId, folders, session }: StoredAccount,
+  content = aLetter(),
+): Promise<number> {
+  const { uid: UID } = await session.appendMessageAsync('INBOX', { content }, 1);
+  await openFolder(session, serverFolder(folders.INBOX)!);
+  const messageId = /<(.*)>/.exec(content.toString())?.[1] ?? 'made up';
+  const letter = { accountId, folderId: folders.INBOX, UID, messageId, messageValue: { content } };
+  return dataBase.messageSave(letter, false);
+}
+
+const NAMES = ['INBOX', 'Archive', 'Trash'] as const;
+
+/** Where the letter is: its folders on the servers of these accounts, and what the store says. */
+export async function whereIs(id: number, ...accounts: StoredAccount[]) {
+  const { messageId, folderId, UID, localMessage } = dataBase.getPreviewById(id)!;
+  const onServer: string[] = [];
+  for (const { folders, session } of accounts)
+    for (const name of NAMES)
+      for (const { uid } of await session.findMessagesAsync(name, messageId!, 0))
+        onServer.push(folders[name] === folderId && uid === UID ? `${name}, as stored` : name);
+  return { onServer, localMessage, isSettled: dataBase.getUnsettledMessage(id) === undefined };
 }

@@ -66,13 +66,14 @@ export async function moveMessages(
 }
 
 function move(store: Store, id: number, { folderId, makeLocal, UID, popUID }: MoveTarget): Moved {
-  const accountId = getAccountIdForAnyFolderId(store, folderId);
-  if (!accountId) throw new Error('Не удалось найти идентификатор аккаунта для папки назначения.');
   const letter = store.row<Pick<PreviewRow, 'folderId' | 'accountId' | 'UID' | 'popUID'>>(
     'SELECT folderId, accountId, UID, popUID FROM Preview WHERE id = ?',
     id,
   );
   if (!letter) throw new Error(`Не найдено сообщение с идентификатором ${id}`);
+  // Saved letters whose folder has gone stand in none.
+  const accountId = folderId ? getAccountIdForAnyFolderId(store, folderId) : letter.accountId;
+  if (!accountId) throw new Error('Не удалось найти идентификатор аккаунта для папки назначения.');
   const isSameAccount = letter.accountId === accountId;
   if (letter.popUID && !isSameAccount)
     store.run(

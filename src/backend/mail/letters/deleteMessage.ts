@@ -1,6 +1,67 @@
-import { notYet } from '../notYet';
-import type { ServerSessions } from '../server/ServerSessions';
+import { MailError } from '../../../../platform/mail/connection/MailError';
+import type { DeleteMessagesRequest } from '../../../types/mailRequests';
+import type { MailOperationResult } from '../../../types/mailResults';
+import { asErrorMsg } from '../../failure';
+import { dataBase } from '../../singletons';
+import { onLetters } from '../server/onLetter';
+import { PopDeletions } from '../server/PopDeletions';
+import { withSessions, type ServerSessions } from '../server/ServerSessions';
+import { isInPopInbox } from './isInPopInbox';
+
+const notDeleted = (error: unknown) =>
+  asErrorMsg(error, 'deleteMessageDraft', { title: 'Не удалось удалить черновик' });
+
+/** Deletes letters for ever: on their servers, then in the store. Gives the failures by letter. */
+const deleteLetters = (sessions: ServerSessions, previewIds: readonly number[]) =>
+  onLetters(sessions, previewIds, async (places, elsewhere) => {
+    const [server] = places;
+    if (server) {
+      const session = await sessions.of(server.accountId);
+      await session.deleteManyAsync(
+        server.path,
+        places.map(({ UID }) => UID),
+      );
+    }
+    await dataBase.removeMessages([...places.map(({ id }) => id), ...elsewhere]);
+  });
 
 /** Deletes a letter for ever: on its server, then in the store. False when its server would not let it go. */
-export const deleteMessage = (_sessions: ServerSessions, _previewId: number): Promise<boolean> =>
-  notYet('deleteMessage');
+export async function deleteMessage(sessions: ServerSessions, previewId: number): Promise<boolean> {
+  const error = (await deleteLetters(sessions, [previewId])).get(previewId);
+  if (error instanceof MailError && error.failure === 'refused') return false;
+  if (error) throw notDeleted(error);
+  return true;
+}
+
+/** Those that a POP3 server still has would come back from there. */
+async function deleteOnPopServer(accountId: number, previewIds: readonly number[]): Promise<void> {
+  const listed = previewIds.filter(isInPopInbox).flatMap((id) => dataBase.getPopUidById(id) ?? []);
+  if (listed.length === 0) return;
+  const deletions = await PopDeletions.begin(accountId);
+  for (const popUID of listed) await deletions.remove(popUID);
+  await deletions.end();
+}
+
+/** Deletes letters for ever, as many as the user likes. Those that failed stand in `suberrors`; the others are gone. */
+export async function deleteMessageFromBasket({
+  accountId,
+  folderId,
+  messagesToRemove,
+}: DeleteMessagesRequest): Promise<MailOperationResult> {
+  try {
+    const ids = messagesToRemove.map(({ id }) => id);
+    if (dataBase.getMailAccount(accountId).incomeProtocol === 'pop') await deleteOnPopServer(accountId, ids);
+    const failures = await withSessions((sessions) => deleteLetters(sessions, ids));
+    const removed = ids.filter((id) => !failures.has(id));
+    return {
+      status: true,
+      suberrors: [...new Set(failures.values())].map(notDeleted),
+      profileChanges: {
+        accountId,
+        folderChanges: removed.length > 0 ? [{ folderId, recieved: [], changed: [], removed }] : [],
+      },
+    };
+  } catch (error) {
+    throw asErrorMsg(error, 'deleteMessageFromBasket', { title: 'Ошибка удалении письмем из корзины' });
+  }
+}

@@ -1,12 +1,79 @@
-import type { MoveBetweenAccountsRequest, MoveMessagesRequest } from '../../../types/mailRequests';
-import type { MailOperationResult, MessageMoveResult } from '../../../types/mailResults';
-import { notYet } from '../notYet';
+import { groupByKey } from '../../../shared/lists';
+import type { ErrorMsg } from '../../../types/errors';
+import type { MessageRef, MoveMessagesRequest } from '../../../types/mailRequests';
+import type { MailOperationResult } from '../../../types/mailResults';
+import { asErrorMsg, failure } from '../../failure';
+import { dataBase } from '../../singletons';
+import { withSessions } from '../server/ServerSessions';
+import { moveLetters, storeMove } from './moveLetters';
+import { moveOnPopAccount } from './moveOnPopAccount';
+
+export { moveMessagesToAnotherAccount } from './moveToAnotherAccount';
+
+const notMoved = (error: unknown): ErrorMsg =>
+  asErrorMsg(error, 'movingMessagesToFolders', { title: 'Не удалось переместить сообщение' });
 
 /** Moves letters to another folder of their account. Nothing comes back of letters whose folder is about to go. */
-export const movingMessagesToFolders = (
-  _request: MoveMessagesRequest,
-): Promise<MailOperationResult | undefined> => notYet('movingMessagesToFolders');
+export async function movingMessagesToFolders({
+  accountId,
+  messagesToMove,
+  targetFolderId,
+  isFolderNotExist,
+}: MoveMessagesRequest): Promise<MailOperationResult | undefined> {
+  try {
+    if (isFolderNotExist) {
+      await leaveFolder(messagesToMove);
+      return undefined;
+    }
+    if (!dataBase.getFolderById(targetFolderId).name)
+      throw failure({
+        title: 'Не удалось найти папку назначения',
+        text: `movingMessagesToFolders: target folder id = ${targetFolderId}`,
+      });
+    const sources = new Map(
+      messagesToMove.map((letter) => [letter.id, folderOf(letter.id) ?? letter.folderId]),
+    );
+    for (const [id, folderId] of sources) if (folderId === targetFolderId) sources.delete(id);
+    return dataBase.getMailAccount(accountId).incomeProtocol === 'pop'
+      ? await moveOnPopAccount(accountId, [...sources.keys()], targetFolderId)
+      : await moveOnImapAccount(accountId, sources, targetFolderId);
+  } catch (error) {
+    throw notMoved(error);
+  }
+}
 
-export const moveMessagesToAnotherAccount = (
-  _request: MoveBetweenAccountsRequest,
-): Promise<MessageMoveResult[]> => notYet('moveMessagesToAnotherAccount');
+const folderOf = (previewId: number): number | undefined =>
+  dataBase.getMessagePreviewInfoById(previewId)?.folderId;
+
+/** The letters go to the saved ones, which have no folder. */
+const leaveFolder = (letters: readonly MessageRef[]): Promise<void> =>
+  storeMove(
+    letters.filter(({ id, folderId }) => folderOf(id) === folderId).map(({ id }) => ({ previewId: id })),
+    { folderId: 0, makeLocal: true },
+  );
+
+/** `sources` tells the folder of each letter. */
+async function moveOnImapAccount(
+  accountId: number,
+  sources: ReadonlyMap<number, number>,
+  targetFolderId: number,
+): Promise<MailOperationResult> {
+  const ids = [...sources.keys()];
+  const failures = await withSessions((sessions) => moveLetters(sessions, ids, targetFolderId));
+  const isMoved = (id: number) => !failures.has(id);
+  const unchanged = { recieved: [], changed: [], removed: [] };
+  const left = [...groupByKey(ids, (id) => sources.get(id)!)].map(([folderId, letters]) => ({
+    ...unchanged,
+    folderId,
+    removed: letters.filter(isMoved),
+  }));
+  const recieved = ids.filter(isMoved).map((id) => dataBase.getUidById(id));
+  return {
+    status: true,
+    suberrors: [...new Set(failures.values())].map(notMoved),
+    profileChanges: {
+      accountId,
+      folderChanges: [...left, { ...unchanged, folderId: targetFolderId, recieved }],
+    },
+  };
+}

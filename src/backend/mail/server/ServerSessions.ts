@@ -24,3 +24,13 @@ export class ServerSessions {
     );
   }
 }
+
+/** Runs an operation with sessions of its own. */
+export async function withSessions<T>(work: (sessions: ServerSessions) => Promise<T>): Promise<T> {
+  const sessions = new ServerSessions();
+  try {
+    return await work(sessions);
+  } finally {
+    await sessions.end();
+  }
+}

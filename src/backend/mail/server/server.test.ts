@@ -1,39 +1,11 @@
 import { describe, expect, it, vi } from 'vitest';
 import { dataBase } from '../../singletons';
-import { useMailServer } from '../mailServer.fixture';
+import { aLetter, receive, useMailServer, whereIs } from '../mailServer.fixture';
 import { uidOfArrival } from './findAgain';
 import { onLetter, settleAccount } from './onLetter';
 import { placeOf } from './placeOf';
 import { removableLetters } from './removableLetters';
-import { openFolder, serverFolder } from './serverFolders';
-
-type Account = Awaited<ReturnType<ReturnType<typeof useMailServer>['anAccount']>>;
-
-let letters = 0;
-const aLetter = (text = 'Договор'): Buffer =>
-  Buffer.from(`Message-ID: <${++letters}@x>\r\nSubject: x\r\n\r\n${text}\r\n`);
-
-/** A letter that has come into the inbox and was stored; gives its id. */
-async function receive({ accountId, folders, session }: Account, content = aLetter()): Promise<number> {
-  const { uid: UID } = await session.appendMessageAsync('INBOX', { content }, 1);
-  await openFolder(session, serverFolder(folders.INBOX)!);
-  const messageId = /<(.*)>/.exec(content.toString())?.[1] ?? 'made up';
-  const letter = { accountId, folderId: folders.INBOX, UID, messageId, messageValue: { content } };
-  return dataBase.messageSave(letter, false);
-}
-
-const NAMES = ['INBOX', 'Archive', 'Trash'] as const;
-
-/** Where the letter is: its folders on the servers of these accounts, and what the store says. */
-async function whereIs(id: number, ...accounts: Account[]) {
-  const { messageId, folderId, UID, localMessage } = dataBase.getPreviewById(id)!;
-  const onServer: string[] = [];
-  for (const { folders, session } of accounts)
-    for (const name of NAMES)
-      for (const { uid } of await session.findMessagesAsync(name, messageId!, 0))
-        onServer.push(folders[name] === folderId && uid === UID ? `${name}, as stored` : name);
-  return { onServer, localMessage, isSettled: dataBase.getUnsettledMessage(id) === undefined };
-}
+import { serverFolder } from './serverFolders';
 
 describe.each([
   ['with all extensions', undefined],
@@ -101,8 +73,8 @@ describe('the place of a letter', () => {
     for (const id of ids) uids.push((await placeOf(server.sessions, id))?.UID);
     expect(uids).toEqual([1, 2, 3]);
     // Some servers only guess how long a letter is.
-    const shown = (await anna.session.identifyMessageAsync('INBOX', 3))!;
-    vi.spyOn(anna.session, 'identifyMessageAsync').mockResolvedValueOnce({ ...shown, size: 999 });
+    const [shown] = await anna.session.identifyManyAsync('INBOX', [3]);
+    vi.spyOn(anna.session, 'identifyManyAsync').mockResolvedValueOnce([{ ...shown!, size: 999 }]);
     vi.spyOn(anna.session, 'findMessagesAsync').mockResolvedValueOnce([]);
     expect(await placeOf(server.sessions, ids[2]!)).toMatchObject({ UID: 3 });
     vi.restoreAllMocks();

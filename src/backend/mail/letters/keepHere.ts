@@ -1,0 +1,50 @@
+import { MailError } from '../../../../platform/mail/connection/MailError';
+import { MessageFlag } from '../../../constants';
+import { dataBase } from '../../singletons';
+import type { ServerPlace } from '../server/placeOf';
+import type { ServerSessions } from '../server/ServerSessions';
+import { letterSource } from './letterSource';
+
+/** Fetches the sources that are missing, before letters are kept here alone. It must not be part of an action on them. */
+export async function fetchSources(previewIds: readonly number[]): Promise<void> {
+  for (const id of previewIds)
+    // A letter that cannot be fetched fails later, by itself.
+    if ((await dataBase.getSourceSize(id)) === 0) await letterSource(id).catch(() => {});
+}
+
+/** Of a letter that shall have no copy on a server. */
+export async function expectSource(previewId: number): Promise<void> {
+  if ((await dataBase.getSourceSize(previewId)) === 0)
+    throw new Error(`Не удалось получить содержимое сообщения с идентификатором ${previewId}`);
+}
+
+/** Takes letters of one folder from their server: afterwards their only copy is here. */
+export async function keepHere(sessions: ServerSessions, places: readonly ServerPlace[]): Promise<void> {
+  for (const { id } of places) await expectSource(id);
+  const marked = dataBase.transaction(() => places.filter((place) => dataBase.markAsKeptHere(place)));
+  const [server] = marked;
+  if (server) await deleteThere(sessions, server, marked);
+  dataBase.transaction(() => marked.forEach(({ id }) => dataBase.markAsSettled(id)));
+  if (marked.length < places.length) throw new Error('Сообщение тем временем изменилось');
+}
+
+async function deleteThere(
+  sessions: ServerSessions,
+  { accountId, path }: ServerPlace,
+  places: readonly ServerPlace[],
+): Promise<void> {
+  const session = await sessions.of(accountId);
+  const uids = places.map(({ UID }) => UID);
+  try {
+    await session.deleteManyAsync(path, uids);
+  } catch (error) {
+    if (!(error instanceof MailError) || error.failure !== 'refused') throw error;
+    // What the server still shows belongs to it again, and must not go with the next program that cleans up there.
+    const shown = new Set((await session.identifyManyAsync(path, uids)).map(({ uid }) => uid));
+    await session
+      .storeFlagsOfManyAsync(path, uids, 'StoreFlagsKindRemove', MessageFlag.MessageFlagDeleted)
+      .catch(() => {});
+    for (const { id, UID } of places) if (shown.has(UID)) dataBase.markAsOnServer(id, UID);
+    throw error;
+  }
+}

@@ -1,0 +1,184 @@
+import { afterEach, describe, expect, it, vi } from 'vitest';
+import { MailError } from '../../../../platform/mail/connection/MailError';
+import { IMAPSession } from '../../../../platform/mail/imap/IMAPSession';
+import type { MessageRef } from '../../../types/mailRequests';
+import { dataBase } from '../../singletons';
+import { receive, useMailServer, whereIs, type StoredAccount } from '../mailServer.fixture';
+import { settleAccount } from '../server/onLetter';
+import { withSessions } from '../server/ServerSessions';
+import { deleteMessageFromBasket } from './deleteMessage';
+import { movingMessagesToFolders } from './moveMessages';
+import { saveFlags } from './saveFlags';
+
+const [SEEN, FLAGGED] = [1, 4];
+
+/** What the window knows of letters, all from the inbox: it may be old. */
+const refsTo = ({ accountId, folders }: StoredAccount, ids: readonly number[]): MessageRef[] =>
+  ids.map((id) => ({ id, accountId, folderId: folders.INBOX, messageId: null }));
+
+const move = (account: StoredAccount, ids: readonly number[], folder: 'INBOX' | 'Archive' | 'Trash') =>
+  movingMessagesToFolders({
+    accountId: account.accountId,
+    messagesToMove: refsTo(account, ids),
+    targetFolderId: account.folders[folder],
+  });
+
+const settleAll = ({ accountId }: StoredAccount) =>
+  withSessions((sessions) => settleAccount(sessions, accountId));
+
+type Command = 'moveManyAsync' | 'deleteManyAsync' | 'storeFlagsOfManyAsync';
+
+/** Puts something in the way of a command about letters. */
+function intercept(
+  command: Command,
+  inTheWay: (uids: readonly number[], run: () => Promise<unknown>) => Promise<unknown>,
+): void {
+  const original = IMAPSession.prototype[command] as (...given: unknown[]) => Promise<unknown>;
+  const replaced = function (this: IMAPSession, ...given: unknown[]) {
+    return inTheWay(given[1] as number[], () => original.apply(this, given));
+  };
+  vi.spyOn(IMAPSession.prototype, command).mockImplementation(replaced as never);
+}
+
+/** Breaks the connection before or after the command has reached the server. */
+const cutOff = (command: Command, isDone: boolean) =>
+  intercept(command, async (_, run) => {
+    if (isDone) await run();
+    throw new MailError('connection', 'cut off');
+  });
+
+/** Has the server refuse each command that is about this letter too. */
+const refuse = (command: Command, uid: number) =>
+  intercept(command, async (uids, run) => {
+    if (uids.includes(uid)) throw new MailError('refused', 'damaged');
+    return run();
+  });
+
+afterEach(() => vi.restoreAllMocks());
+
+describe.each([
+  ['with all extensions', undefined],
+  ['of the oldest kind', 'IMAP4rev1'],
+])('on a server %s', (_, capabilities) => {
+  const { anAccount } = useMailServer(capabilities);
+  const settled = { localMessage: 0, isSettled: true };
+
+  const receiveSome = async (account: StoredAccount, count: number) => {
+    const ids: number[] = [];
+    for (let number = 0; number < count; number++) ids.push(await receive(account));
+    return ids;
+  };
+
+  it('moves letters together, and tells which of them another program has removed', async () => {
+    const anna = await anAccount('moved@x');
+    const ids = await receiveSome(anna, 4);
+    const [first, gone, third, fourth] = ids as [number, number, number, number];
+    await move(anna, [fourth], 'Archive');
+    await anna.session.deleteMessageAsync('INBOX', 2);
+    const result = await move(anna, ids, 'Trash');
+    const { INBOX, Archive, Trash } = anna.folders;
+    expect(result).toMatchObject({
+      status: true,
+      suberrors: [{ title: 'Не удалось переместить сообщение' }],
+      profileChanges: {
+        accountId: anna.accountId,
+        folderChanges: [
+          { folderId: INBOX, removed: [first, third] },
+          { folderId: Archive, removed: [fourth] },
+          { folderId: Trash, recieved: [1, 2, 3] },
+        ],
+      },
+    });
+    for (const id of [first, third, fourth])
+      expect(await whereIs(id, anna)).toEqual({ ...settled, onServer: ['Trash, as stored'] });
+    expect(dataBase.getPreviewById(gone)).toMatchObject({ folderId: INBOX });
+    expect(dataBase.messageGetLastUpdatedMessageId(anna.accountId, Trash)).toBe(3);
+    expect(await move(anna, [first], 'Trash')).toMatchObject({ status: true, suberrors: [] });
+  });
+
+  it.each([
+    [false, 'INBOX, as stored'],
+    [true, 'Trash, as stored'],
+  ])('has letters once after a move was cut off (done: %s)', async (isDone, place) => {
+    const anna = await anAccount(`cut${isDone}@x`);
+    const ids = await receiveSome(anna, 2);
+    cutOff('moveManyAsync', isDone);
+    expect((await move(anna, ids, 'Trash'))!.suberrors).toHaveLength(1);
+    vi.restoreAllMocks();
+    expect(await settleAll(anna)).toEqual([]);
+    for (const id of ids) expect(await whereIs(id, anna)).toEqual({ ...settled, onServer: [place] });
+  });
+
+  it('keeps letters here alone that go to a folder of this computer, unless their server refuses', async () => {
+    const anna = await anAccount('local@x');
+    dataBase.run('UPDATE Folder SET local = 1 WHERE id = ?', anna.folders.Archive);
+    const ids = await receiveSome(anna, 4);
+    const [kept, refused, late, cut] = ids as [number, number, number, number];
+    refuse('deleteManyAsync', 2);
+    expect((await move(anna, [kept, refused, late], 'Archive'))!.suberrors).toHaveLength(1);
+    vi.restoreAllMocks();
+    for (const id of [kept, late]) {
+      expect(await whereIs(id, anna)).toEqual({ onServer: [], localMessage: 1, isSettled: true });
+      expect(dataBase.getPreviewById(id)).toMatchObject({ folderId: anna.folders.Archive, UID: 0 });
+    }
+    expect(await whereIs(refused, anna)).toEqual({ ...settled, onServer: ['INBOX, as stored'] });
+    cutOff('deleteManyAsync', false);
+    await move(anna, [cut], 'Archive');
+    vi.restoreAllMocks();
+    expect(await settleAll(anna)).toEqual([]);
+    expect(await whereIs(cut, anna)).toEqual({ onServer: [], localMessage: 1, isSettled: true });
+    // Once they are only here, they go everywhere without the server.
+    expect(await move(anna, [kept], 'Trash')).toMatchObject({ suberrors: [] });
+    expect(await whereIs(kept, anna)).toEqual({ onServer: [], localMessage: 1, isSettled: true });
+  });
+
+  it('deletes letters for ever, one failure touching no other', async () => {
+    const anna = await anAccount('deleted@x');
+    const ids = await receiveSome(anna, 4);
+    const [first, refused, third, other] = ids as [number, number, number, number];
+    await move(anna, [third], 'Trash');
+    await anna.session.deleteMessageAsync('INBOX', 1);
+    refuse('deleteManyAsync', 2);
+    const result = await deleteMessageFromBasket({
+      accountId: anna.accountId,
+      folderId: anna.folders.Trash,
+      messagesToRemove: refsTo(anna, [first, refused, third]),
+    });
+    expect(result).toMatchObject({
+      status: true,
+      suberrors: [{ title: 'Не удалось удалить черновик', text: 'deleteMessageDraft: damaged' }],
+      profileChanges: { folderChanges: [{ folderId: anna.folders.Trash, removed: [first, third] }] },
+    });
+    expect(ids.map((id) => dataBase.getPreviewById(id)?.id)).toEqual([undefined, refused, undefined, other]);
+    expect(await anna.session.fetchMessagesByUIDAsync('INBOX', 1, 9)).toHaveLength(2);
+    expect(await anna.session.fetchMessagesByUIDAsync('Trash', 1, 9)).toEqual([]);
+  });
+
+  it('changes the flags that the window names and no others, wherever the letter is', async () => {
+    const anna = await anAccount('flags@x');
+    const [moved, refused] = (await receiveSome(anna, 2)) as [number, number];
+    const change = (previewId: number, isViewed: boolean) => ({
+      accountId: anna.accountId,
+      folderId: anna.folders.INBOX,
+      previewId,
+      isViewed,
+    });
+    await move(anna, [moved], 'Archive');
+    await anna.session.storeFlagsByUIDAsync('Archive', 1, 'StoreFlagsKindAdd', FLAGGED);
+    const seen = async () => [
+      dataBase.getPreviewFlags(moved),
+      (await anna.session.fetchMessagesByUIDAsync('Archive', 1, 1))[0]!.flags,
+    ];
+    expect(await saveFlags([change(moved, true)])).toEqual({ status: true, errorMsgs: [] });
+    expect(await seen()).toEqual([SEEN, SEEN | FLAGGED]);
+    refuse('storeFlagsOfManyAsync', 2);
+    const { status, errorMsgs } = await saveFlags([
+      change(refused, true),
+      change(moved, false),
+      change(99_999, true),
+    ]);
+    expect([status, errorMsgs.length]).toEqual([false, 2]);
+    expect(await seen()).toEqual([0, FLAGGED]);
+    expect(dataBase.getPreviewFlags(refused)).toBe(SEEN);
+  });
+});

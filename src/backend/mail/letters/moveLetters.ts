@@ -1,0 +1,84 @@
+import { MailError } from '../../../../platform/mail/connection/MailError';
+import type { MoveTarget } from '../../../types/messageChanges';
+import { dataBase } from '../../singletons';
+import { uidsOfArrivals } from '../server/findAgain';
+import { onLetters } from '../server/onLetter';
+import type { ServerPlace } from '../server/placeOf';
+import { serverFolder, type ServerFolder } from '../server/serverFolders';
+import type { ServerSessions } from '../server/ServerSessions';
+import { expectSource, fetchSources, keepHere } from './keepHere';
+
+/** Moves letters within their account. Gives the failures by letter. */
+export function moveLetters(
+  sessions: ServerSessions,
+  previewIds: readonly number[],
+  folderId: number,
+): Promise<Map<number, unknown>> {
+  const target = serverFolder(folderId);
+  if (!target) return moveFromServers(sessions, previewIds, folderId);
+  return onLetters(sessions, previewIds, async (places, elsewhere) => {
+    await moveOnServer(sessions, places, target);
+    elsewhere.forEach(expectToBeHere);
+    await storeMove(
+      elsewhere.map((previewId) => ({ previewId })),
+      { folderId, makeLocal: true },
+    );
+  });
+}
+
+/** Moves letters to a folder, of any account, whose letters are kept here alone. Gives the failures by letter. */
+export async function moveFromServers(
+  sessions: ServerSessions,
+  previewIds: readonly number[],
+  folderId: number,
+): Promise<Map<number, unknown>> {
+  await fetchSources(previewIds);
+  return onLetters(sessions, previewIds, async (places, elsewhere) => {
+    await keepHere(sessions, places);
+    for (const id of elsewhere) if (!dataBase.getMessageIsLocal(id)) await expectSource(id);
+    await storeMove(
+      [...places.map(({ id }) => id), ...elsewhere].map((previewId) => ({ previewId })),
+      { folderId, makeLocal: true },
+    );
+  });
+}
+
+/** A letter that its server should have, and has no more, goes with the next synchronisation. */
+function expectToBeHere(previewId: number): void {
+  const folderId = dataBase.getMessagePreviewInfoById(previewId)?.folderId;
+  if (folderId && serverFolder(folderId) && !dataBase.getMessageIsLocal(previewId))
+    throw new Error('Письма больше нет на сервере');
+}
+
+async function moveOnServer(
+  sessions: ServerSessions,
+  places: readonly ServerPlace[],
+  target: ServerFolder,
+): Promise<void> {
+  const apart = places.filter(({ folderId }) => folderId !== target.id);
+  const marked = dataBase.transaction(() => apart.filter((place) => dataBase.markAsMoving(place, target.id)));
+  const [from] = marked;
+  if (!from) return;
+  const session = await sessions.of(from.accountId);
+  const told = await session.moveManyAsync(
+    from.path,
+    marked.map(({ UID }) => UID),
+    target.name,
+  );
+  const uids = await uidsOfArrivals(session, target, told, marked);
+  await storeMove(
+    [...uids].map(([previewId, UID]) => ({ previewId, UID })),
+    { folderId: target.id },
+  );
+  dataBase.messageSetLastUpdatedMessageId(target.accountId, target.id, Math.max(0, ...uids.values()));
+  if (uids.size < apart.length) throw new MailError('gone', 'Письма больше нет на сервере');
+}
+
+/** Moves letters in the store alone. */
+export async function storeMove(
+  letters: Parameters<typeof dataBase.moveMessages>[0],
+  target: Pick<MoveTarget, 'folderId' | 'makeLocal'>,
+): Promise<void> {
+  const [failure] = await dataBase.moveMessages(letters, target);
+  if (failure) throw failure;
+}

@@ -1,0 +1,81 @@
+import { MailError } from '../../../../platform/mail/connection/MailError';
+import type { ErrorMsg } from '../../../types/errors';
+import type { MailOperationResult } from '../../../types/mailResults';
+import { failure, messageOf } from '../../failure';
+import { dataBase } from '../../singletons';
+import { PopDeletions } from '../server/PopDeletions';
+import { expectSource, fetchSources } from './keepHere';
+import { isInPopInbox } from './isInPopInbox';
+
+const notMoved = (text: string): ErrorMsg =>
+  failure({
+    title: 'Не удалось переместить сообщение',
+    text: `movingMessagesToFolders (POP3): ${text}`,
+  });
+
+/** Moves letters of a POP3 account. Its server has an inbox and nothing else: what leaves that is kept here alone. */
+export async function moveOnPopAccount(
+  accountId: number,
+  previewIds: readonly number[],
+  folderId: number,
+): Promise<MailOperationResult> {
+  const listed = previewIds.filter(isInPopInbox);
+  // Before the session that deletes: many servers let only one session into a mailbox.
+  await fetchSources(listed);
+  let deletions: PopDeletions | undefined;
+  try {
+    if (listed.length > 0) deletions = await PopDeletions.begin(accountId);
+  } catch (error) {
+    return { status: false, suberrors: [notMoved(messageOf(error))] };
+  }
+  const suberrors: ErrorMsg[] = [];
+  const stuck = new Set<number>();
+  for (const id of listed) {
+    const reason = await whyStuck(id);
+    if (reason) suberrors.push(notMoved(reason));
+    if (reason) stuck.add(id);
+  }
+  const moving = previewIds.filter((id) => !stuck.has(id));
+  suberrors.push(
+    ...(await dataBase.moveMessages(
+      moving.map((previewId) => ({ previewId })),
+      { folderId, makeLocal: true },
+    )),
+  );
+  // A letter that the server does not let go now is deleted there by the next synchronisation: it is kept here by then.
+  const moved = listed.filter((id) => dataBase.getMessageIsLocal(id));
+  if (deletions) suberrors.push(...(await deleteThere(deletions, moved)));
+  return { status: true, suberrors };
+}
+
+async function whyStuck(id: number): Promise<string | undefined> {
+  const { messageId } = dataBase.getMessagePreviewInfoById(id)!;
+  if (!dataBase.getPopUidById(id)) return `Не указан UID для сообщения c message-id:${messageId}`;
+  return expectSource(id).then(() => undefined, messageOf);
+}
+
+async function deleteThere(deletions: PopDeletions, previewIds: readonly number[]): Promise<ErrorMsg[]> {
+  const failures: ErrorMsg[] = [];
+  try {
+    for (const id of previewIds) {
+      const reason = await whyNotDeleted(deletions, id);
+      if (reason) failures.push(notMoved(reason));
+    }
+    await deletions.end();
+  } catch (error) {
+    failures.push(notMoved(messageOf(error)));
+  }
+  return failures;
+}
+
+async function whyNotDeleted(deletions: PopDeletions, id: number): Promise<string | undefined> {
+  const popUID = dataBase.getPopUidById(id)!;
+  try {
+    if (await deletions.remove(popUID)) return undefined;
+  } catch (error) {
+    if (!(error instanceof MailError) || error.failure !== 'refused') throw error;
+    return `Ошибка удаляние сообщения с сервера. Ошибка ${error.status}`;
+  }
+  const { messageId } = dataBase.getMessagePreviewInfoById(id)!;
+  return `Сообщение не найдено на сервере. UID = ${popUID}, Message-id = ${messageId}`;
+}
