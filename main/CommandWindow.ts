@@ -13,6 +13,7 @@ export class CommandWindow {
   /** Commands that have not asked to put the window back: they still run, have failed or opened a screen. */
   private open = 0;
   private before: Promise<Place> = Promise.resolve({});
+  timesClosed = 0;
 
   constructor(private readonly window: () => Window | undefined) {}
 
@@ -42,6 +43,12 @@ export class CommandWindow {
   async show(): Promise<void> {
     this.before = Promise.resolve({ isWindowVisible: true });
     await this.window()?.show();
+  }
+
+  /** The user has closed the window: no command that runs now brings it back. */
+  close(): void {
+    this.timesClosed++;
+    this.before = Promise.resolve({ isWindowVisible: false });
   }
 
   private async place(): Promise<Place> {

@@ -6,7 +6,7 @@ const operation = (key: string, id: string, responseUrl = '', pinned?: string) =
   parsedURL: { key, id, responseUrl, pinned },
 });
 
-it('tells each waiting service once that the window was closed, or that its worker has ended', async () => {
+it('answers once for each order of a worker that has ended, and for no other', async () => {
   const told: string[] = [];
   const over: string[] = [];
   const waiting = new PendingOperations(
@@ -18,18 +18,16 @@ it('tells each waiting service once that the window was closed, or that its work
   );
   const [backend, mailer] = [{}, {}];
   waiting.add(operation('one', '1', 'https://a'), backend);
-  waiting.add(operation('local', '2'), backend);
-  waiting.add(operation('two', '1', 'https://b'), mailer);
-  waiting.setMethod('two', 'verify');
-
-  await waiting.answerClosed();
-  expect(told.splice(0)).toEqual(['https://a 1  sign App closed', 'https://b 1  verify App closed']);
   waiting.add(operation('one', '1', 'https://a', 'PEM'), backend);
-  waiting.add(operation('three', '3', 'https://c'), backend);
-  waiting.add(operation('three', '3', 'https://c', 'PEM'), backend);
-  await waiting.forget(backend);
-  expect(told.splice(0)).toEqual(['https://c 3 PEM sign App closed']);
-  waiting.remove('two');
-  await waiting.answerClosed();
-  expect([told, over]).toEqual([[], ['local', 'one', 'three', 'two']]);
+  waiting.add(operation('local', '2'), backend);
+  waiting.add(operation('done', '3', 'https://a'), backend);
+  waiting.add(operation('two', '1', 'https://b'), mailer);
+  waiting.setMethod('one', 'verify');
+  waiting.remove('done');
+
+  waiting.forget(backend);
+  waiting.forget(backend);
+  await waiting.allAnswered();
+  expect(told).toEqual(['https://a 1 PEM verify App closed']);
+  expect([over, waiting.isEmpty]).toEqual([['done', 'one', 'local'], false]);
 });

@@ -9,13 +9,15 @@ export type AnswerCancel = (
 interface Entry {
   readonly operation: PendingAPIOperation;
   readonly worker: object;
-  /** The service has been told that the window was closed, and hears it only once. */
-  isAnswered?: boolean;
 }
 
-/** Requests of web services that still owe their service an answer, each with the worker that runs it. */
+/**
+ * Requests of web services that still owe their service an answer, each with the worker that runs it. The worker answers
+ * as long as it lives.
+ */
 export class PendingOperations {
   private list: readonly Entry[] = [];
+  private answers: readonly Promise<unknown>[] = [];
 
   constructor(
     private readonly answerCancel: AnswerCancel,
@@ -23,10 +25,13 @@ export class PendingOperations {
     private readonly onOver: (key: string) => void = () => {},
   ) {}
 
+  get isEmpty(): boolean {
+    return this.list.length === 0;
+  }
+
   add(operation: PendingAPIOperation, worker: object): void {
-    const isSame = (entry: Entry) => entry.operation.parsedURL.key === operation.parsedURL.key;
-    const isAnswered = this.list.find(isSame)?.isAnswered;
-    this.list = [...this.list.filter((entry) => !isSame(entry)), { operation, worker, isAnswered }];
+    const others = this.list.filter((entry) => entry.operation.parsedURL.key !== operation.parsedURL.key);
+    this.list = [...others, { operation, worker }];
   }
 
   setMethod(key: string, method: string): void {
@@ -39,14 +44,21 @@ export class PendingOperations {
     this.drop(({ operation }) => operation.parsedURL.key === key);
   }
 
-  /** Tells every waiting service that the user has closed the window; the operations go on. */
-  answerClosed(): Promise<void> {
-    return this.cancel(this.list);
+  /** Answers for a worker that has ended. */
+  forget(worker: object): void {
+    const owed = this.drop((entry) => entry.worker === worker).filter(
+      ({ operation }) => operation.parsedURL.responseUrl,
+    );
+    const answers = owed.map(({ operation: { method, parsedURL } }) =>
+      this.answerCancel(parsedURL, { method, message: 'App closed' }),
+    );
+    this.answers = [...this.answers, ...answers];
+    for (const answer of answers) answer.catch((error: unknown) => console.error(error));
   }
 
-  /** Answers for a worker that has ended, and drops its operations. */
-  forget(worker: object): Promise<void> {
-    return this.cancel(this.drop((entry) => entry.worker === worker));
+  /** Resolves when no answer is under way any more. */
+  async allAnswered(): Promise<void> {
+    await Promise.allSettled(this.answers);
   }
 
   private drop(isOver: (entry: Entry) => boolean): readonly Entry[] {
@@ -54,17 +66,5 @@ export class PendingOperations {
     this.list = this.list.filter((entry) => !isOver(entry));
     for (const { operation } of over) this.onOver(operation.parsedURL.key);
     return over;
-  }
-
-  private async cancel(entries: readonly Entry[]): Promise<void> {
-    const owed = entries.filter(
-      ({ operation, isAnswered }) => operation.parsedURL.responseUrl && !isAnswered,
-    );
-    for (const entry of owed) entry.isAnswered = true;
-    await Promise.allSettled(
-      owed.map(({ operation: { method, parsedURL } }) =>
-        this.answerCancel(parsedURL, { method, message: 'App closed' }),
-      ),
-    );
   }
 }

@@ -6,13 +6,17 @@ import { openFileInQuorvex } from './openFileInQuorvex';
 
 /**
  * Runs a command URL of the local web API, then opens files. A start beside the running program also brings its window
- * up, once the command has ended: until then the command itself shows it when it has to.
+ * up, once the command has ended: until then the command itself shows it when it has to, and the user may close it for good.
  */
 export async function handOver(app: Application, start: Start, isSecondStart: boolean): Promise<void> {
   const url = start.args.find(isCommandUrl);
-  const bringUp = async () => isSecondStart && (await app.commandWindow.show());
+  const { commandWindow } = app;
+  const { timesClosed } = commandWindow;
+  const bringUp = async () => {
+    if (isSecondStart && commandWindow.timesClosed === timesClosed) await commandWindow.show();
+  };
   if (url) {
-    await app.commandWindow.run(!isSecondStart, async (before) => {
+    await commandWindow.run(!isSecondStart, async (before) => {
       await callLocalApi(app, url, app.areAllLocalAPICallsAllowed, before);
       await bringUp();
     });

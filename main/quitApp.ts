@@ -1,7 +1,12 @@
+import { setTimeout } from 'node:timers/promises';
 import { removeTempDir } from '../src/backend/files';
 import { dataBase } from '../src/backend/singletons';
 import type { Application } from './Application';
 import { sendToPage } from './Application';
+
+/** For the answers to web services that are under way. */
+const ANSWER_PATIENCE_MS = 3000;
+const CALL_OFF_PATIENCE_MS = 6000;
 
 /** Quits, or asks the user first when work is under way. */
 export async function quitApp(app: Application, forceQuit = false): Promise<void> {
@@ -20,12 +25,19 @@ export async function quitApp(app: Application, forceQuit = false): Promise<void
   }
   // Gone from the screen at once. A window that hangs does not hold the rest up.
   void Promise.allSettled([app.shell.setTray(undefined), app.mainWindow?.hide()]);
-  await Promise.allSettled([
-    app.pendingAPIOperations.answerClosed(),
-    app.backendDriver.stop(),
-    app.mailerDriver.stop(),
-  ]);
+  await callOffOrders(app);
+  await Promise.allSettled([app.backendDriver.stop(), app.mailerDriver.stop()]);
+  await app.pendingAPIOperations.allAnswered();
   await app.shell.quit();
   await removeTempDir().catch((error: unknown) => console.error('deleteTmpDir error: ', error));
   process.exit();
+}
+
+/** The worker knows best what its web services have heard already. For one that hangs, the answers come after its end. */
+async function callOffOrders({ pendingAPIOperations, router }: Application): Promise<void> {
+  if (pendingAPIOperations.isEmpty) return;
+  await Promise.race([
+    router.callBackendApiFromMain('callOffOrders', { patienceMs: ANSWER_PATIENCE_MS }),
+    setTimeout(CALL_OFF_PATIENCE_MS),
+  ]);
 }

@@ -53,7 +53,7 @@ export async function startApplication({
     runMainRequest: (name, data, worker) => runMainRequest(app, name, data, worker),
     onWorkerLost: (worker) => {
       isBusy.forget(worker);
-      void pendingAPIOperations.forget(worker);
+      pendingAPIOperations.forget(worker);
     },
   });
   const entry = (file: string) => join(APP_DIR, 'dist', file);

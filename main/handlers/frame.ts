@@ -5,6 +5,7 @@ import { reportEverywhere, reporting } from '../../src/backend/report';
 import type { ErrorMsg } from '../../src/types/errors';
 import type { FrameRequests, Handlers } from '../../src/types/messages';
 import type { Application } from '../Application';
+import { leaveWindow } from '../leaveWindow';
 import { openLink } from '../openLink';
 import { quitApp } from '../quitApp';
 import { TempFolders } from '../TempFolders';
@@ -23,7 +24,7 @@ export function frameHandlers(app: Application): Handlers<FrameRequests> {
       await tempFolders.keep([]);
     },
     closeWindow: async () => {
-      void app.pendingAPIOperations.answerClosed();
+      leaveWindow(app);
       await app.mainWindow?.putAway();
     },
     minimizeWindow: () => app.mainWindow?.minimize(),

@@ -3,6 +3,7 @@ import { failure } from '../../src/backend/failure';
 import { reportEverywhere } from '../../src/backend/report';
 import type { Application } from '../Application';
 import { pageAnswerer } from '../handlers';
+import { leaveWindow } from '../leaveWindow';
 import { followLink } from '../openLink';
 import { quitApp } from '../quitApp';
 import { bridgeScript } from './bridge';
@@ -49,7 +50,7 @@ function takeMainWindow(app: Application, window: ShellWindow): void {
     void tellNewPage(app);
   });
   window.on('keyBlocked', ({ key }) => console.log(`${key} is pressed: Shortcut Disabled`));
-  window.on('closeRequested', () => void app.pendingAPIOperations.answerClosed());
+  window.on('closeRequested', () => leaveWindow(app));
   window.on('closed', () => {
     app.mainWindow = undefined;
     if (!app.isQuitting) void quitApp(app, true);

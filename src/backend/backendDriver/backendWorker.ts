@@ -2,6 +2,7 @@ import { failure } from '../failure';
 import { logger } from '../journal';
 import { openStores } from '../openStores';
 import { outliveStrayFailures } from '../strayFailures';
+import { callOffOrders } from '../webApi/runningCommands';
 import { workerFunctions } from './functions';
 import { breakOffBatches } from './functions/batches';
 import { backendJobs } from './periodicJobs';
@@ -12,5 +13,8 @@ outliveStrayFailures();
 openStores('worker');
 setupApiProcessing(workerFunctions);
 const jobs = backendJobs();
-endWithMainProcess(() => Promise.all([breakOffBatches(), ...jobs.map((job) => job.Shutdown())]));
+endWithMainProcess(() =>
+  // Only a main process that has died has left orders.
+  Promise.all([callOffOrders(0), breakOffBatches(), ...jobs.map((job) => job.Shutdown())]),
+);
 logger.info(failure({ title: 'Фоновый процесс запущен', service: 'Кворвекс ГОСТ', operation: 'Запуск' }));

@@ -20,9 +20,6 @@ function post(message: WorkerMessage): void {
   });
 }
 
-/** False from the moment on which the main process stops this worker. */
-export const hasMainProcess = (): boolean => process.connected;
-
 export const sendMessageToMain = (result: BackendCallResult): void => post({ type: 'result', result });
 
 export function sendMessageToRenderer<K extends keyof CommonPushes>(

@@ -15,4 +15,6 @@ export class ApiFailure extends Error {
 
 /** The user has changed his mind: the service hears it, and nobody else. */
 export const CANCELED = 'Operation canceled';
+/** The user has closed the window or the program. */
+export const CLOSED = 'App closed';
 export const DENIED = 'Access denied';

@@ -24,11 +24,16 @@ export function askUser<K extends ApiQuestionKind>(
   question: ApiQuestion<K>['question'],
 ): Promise<ApiAnswer<K>> {
   const { key, hostname, over } = command;
+  over.throwIfAborted();
   const callbackChannel = CHANNELS[kind] + key;
   return new Promise((resolve, reject) => {
     const cancel = () => reject(new Error(CANCELED));
     const forget = setupBackendListener(callbackChannel, resolve, cancel);
-    over.addEventListener('abort', forget);
+    over.addEventListener('abort', () => {
+      forget();
+      // Other commands may wait for the same answer.
+      cancel();
+    });
     callMainApi('utilShowWindow');
     const parsedURL = { command: command.command, key, hostname, isLocal: isLocal(command) };
     sendMessageToRendererChannel('APIParams', { kind, parsedURL, callbackChannel, question } as APIParams);

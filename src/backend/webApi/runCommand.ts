@@ -1,13 +1,13 @@
 import type { ApiCalls } from '../../types/messages';
-import { callMainApi, hasMainProcess, sendMessageToRenderer } from '../backendDriver/workerMessages';
+import { callMainApi, sendMessageToRenderer } from '../backendDriver/workerMessages';
 import { messageOf } from '../failure';
 import { reportEverywhere } from '../report';
 import { admitCaller } from './admitCaller';
-import { ApiFailure, CANCELED } from './ApiFailure';
+import { ApiFailure, CANCELED, CLOSED } from './ApiFailure';
 import { families, type Family } from './families';
 import { parseCommandUrl } from './parseCommandUrl';
 import { readParameters } from './readParameters';
-import { isLocal, withKey, type Command } from './runningCommands';
+import { isLocal, methodOf, withKey, type Command } from './runningCommands';
 import { postCancel } from './serviceTransport';
 
 const REQUEST = { service: 'Кворвекс API', operation: 'Обработка API запроса' };
@@ -31,21 +31,26 @@ async function runOne(command: Command, call: Omit<ApiCalls, 'argv'>): Promise<v
   let admitted = command;
   // The main process answers the service when this one dies.
   const owe = (to: Command) => {
+    to.over.throwIfAborted();
     admitted = to;
     addPendingOperation(to, family?.parametersMethod ?? '');
   };
   owe(command);
   try {
     if (family?.isMissing) throw new Error('Команда пока не поддерживается');
-    await admitCaller(command, call.areAllLocalAPICallsAllowed, owe);
-    await family?.run(admitted);
+    const work = admitCaller(command, call.areAllLocalAPICallsAllowed, owe).then(() => family?.run(admitted));
+    // Whatever it waits for, it ends at once when it is called off.
+    await Promise.race([work, calledOff(command)]);
     callMainApi('removePendingOperationById', command.key);
     if (!family?.leavesWindow) callMainApi('utilHideWindow', call);
   } catch (error) {
     callMainApi('removePendingOperationById', command.key);
-    await answerFailure(admitted, family, error);
+    await answerFailure(admitted, family, command.over.aborted ? command.over.reason : error);
   }
 }
+
+const calledOff = ({ over }: Command): Promise<never> =>
+  new Promise((_, reject) => over.addEventListener('abort', () => reject(over.reason as Error)));
 
 function addPendingOperation({ id, key, responseUrl, pinned }: Command, method: string): void {
   callMainApi('addPendingOperation', { parsedURL: { id, key, responseUrl, pinned }, method });
@@ -54,15 +59,15 @@ function addPendingOperation({ id, key, responseUrl, pinned }: Command, method: 
 async function answerFailure(command: Command, family: Family | undefined, error: unknown): Promise<void> {
   // Who called locally sees the window; there is nobody else to tell.
   if (isLocal(command) && !family?.isMissing) return;
-  const { method = family?.parametersMethod ?? `${command.command}.parameters`, url } =
-    error instanceof ApiFailure ? error : {};
   const message = messageOf(error);
-  if (message !== CANCELED) {
+  const reached = message === CLOSED ? methodOf(command) : undefined;
+  const { method = reached ?? family?.parametersMethod ?? `${command.command}.parameters`, url } =
+    error instanceof ApiFailure ? error : {};
+  if (message !== CANCELED && message !== CLOSED) {
     const text = `Во время обработки API запроса произошла ошибка:\n${method}\n${message}`;
     tell(text, { title: 'Ошибка обработки API запроса' });
   }
-  // The main process answers for a worker that it stops.
-  if (isLocal(command) || !hasMainProcess()) return;
+  if (isLocal(command)) return;
   await postCancel(command, { method, message, url }).catch((failed: unknown) => tell(failed, {}));
 }
 

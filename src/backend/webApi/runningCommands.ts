@@ -1,23 +1,36 @@
 import { randomUUID } from 'node:crypto';
+import { setTimeout } from 'node:timers/promises';
 import type { ParsedApiUrl } from '../../types/webApi';
+import { callMainApi } from '../backendDriver/workerMessages';
+import { CLOSED } from './ApiFailure';
 
 /** A command at work. */
 export interface Command extends ParsedApiUrl {
   /** PEM text of the one certificate by which its service is known. */
   readonly pinned?: string;
-  /** Aborted when the command has ended: nothing of it goes on. */
+  /** Aborted when the command has ended, or has to: nothing of it goes on. */
   readonly over: AbortSignal;
+}
+
+interface Running {
+  readonly command: Command;
+  readonly end: AbortController;
+  readonly hasEnded: Promise<void>;
+  /** The step that is answered when the command fails by no fault of its own. */
+  method?: string;
+  /** Its service is being told how it has ended. */
+  isAnswering?: boolean;
 }
 
 export const isLocal = ({ paramsJson }: Pick<ParsedApiUrl, 'paramsJson'>): boolean =>
   paramsJson !== undefined;
 
-const keys = new Set<string>();
+const running = new Map<string, Running>();
 const questions = new Map<string, Promise<unknown>>();
 
 /** The caller's own id where it can stand in names and belongs to nobody else, such as the numbered tabs of the user. */
 const keyFor = (id: string): string =>
-  /^[A-Za-z0-9._-]{1,100}$/.test(id) && !/^[\d.]+$/.test(id) && !keys.has(id) ? id : `api-${randomUUID()}`;
+  /^[A-Za-z0-9._-]{1,100}$/.test(id) && !/^[\d.]+$/.test(id) && !running.has(id) ? id : `api-${randomUUID()}`;
 
 /** Runs a command under a key that no other one has meanwhile. */
 export async function withKey(
@@ -26,13 +39,46 @@ export async function withKey(
 ): Promise<void> {
   const key = keyFor(address.id);
   const end = new AbortController();
-  keys.add(key);
-  try {
-    await run({ ...address, key, over: end.signal });
-  } finally {
-    keys.delete(key);
-    end.abort();
-  }
+  const command = { ...address, key, over: end.signal };
+  const hasEnded = Promise.resolve()
+    .then(() => run(command))
+    .finally(() => {
+      running.delete(key);
+      end.abort();
+    });
+  running.set(key, { command, end, hasEnded });
+  await hasEnded;
+}
+
+/** Names the step that the command has reached, for whoever has to answer in its place. */
+export function setMethod({ key, over }: Command, method: string): void {
+  over.throwIfAborted();
+  running.get(key)!.method = method;
+  callMainApi('setPendingOperationMethod', { operationId: key, method });
+}
+
+export const methodOf = ({ key }: Command): string | undefined => running.get(key)?.method;
+
+/** To be called before a service is told how its order has ended. Throws when the order was called off. */
+export function beginAnswer({ key, over }: Command): void {
+  over.throwIfAborted();
+  running.get(key)!.isAnswering = true;
+}
+
+/**
+ * Calls off what web services have ordered, and resolves when they know. An answer that is under way is left alone, or
+ * gets this long when the program ends.
+ */
+export async function callOffOrders(patienceMs?: number): Promise<void> {
+  const orders = [...running.values()].filter(({ command }) => !isLocal(command));
+  await Promise.all(
+    orders.map(async ({ end, hasEnded, isAnswering }) => {
+      if (isAnswering && patienceMs === undefined) return;
+      if (isAnswering) await Promise.race([hasEnded, setTimeout(patienceMs, undefined, { ref: false })]);
+      end.abort(new Error(CLOSED));
+      await hasEnded;
+    }),
+  );
 }
 
 /** Commands that want to know the same at the same time ask once. */

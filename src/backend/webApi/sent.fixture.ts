@@ -22,7 +22,6 @@ function post(message: WorkerMessage): void {
 
 /** Stands for `workerMessages`. */
 export const channel = {
-  hasMainProcess: () => true,
   callMainApi: (functionName: string, data: unknown) => post({ type: 'mainRequest', functionName, data }),
   sendMessageToRenderer: (functionName: string, data: unknown) =>
     post({ type: 'commonPush', functionName, data }),

@@ -7,6 +7,8 @@ export interface Service {
   readonly responseUrl: string;
   /** The only certificate that is accepted at the address of the service; other servers get the usual check. */
   readonly pinned?: string;
+  /** Ends whatever is being told or asked. */
+  readonly over?: AbortSignal;
 }
 
 const PATIENCE_S = 600;
@@ -25,7 +27,8 @@ export function postToService(
   { url = service.responseUrl, timeout = PATIENCE_S } = {},
 ): Promise<PostAnswer> {
   const pinned = pinFor(url, service);
-  return sendPOSTRequest(url, getHeaderFields(body), body, { timeout, pinned, maxBytes: MAX_ANSWER_BYTES });
+  const limits = { timeout, maxBytes: MAX_ANSWER_BYTES, signal: service.over };
+  return sendPOSTRequest(url, getHeaderFields(body), body, { ...limits, pinned });
 }
 
 /**
@@ -39,7 +42,7 @@ export async function postCancel(
   const params = { status: 'Canceled', Error: true, ErrorDescription: message };
   const answer = JSON.stringify({ jsonrpc: '2.0', method, id: service.id, params });
   const pinned = service.pinned ?? (await certificateOf(service.responseUrl));
-  await postToService({ ...service, pinned }, answer, { url, timeout: CANCEL_PATIENCE_S });
+  await postToService({ ...service, pinned, over: undefined }, answer, { url, timeout: CANCEL_PATIENCE_S });
 }
 
 async function certificateOf(url: string): Promise<string | undefined> {

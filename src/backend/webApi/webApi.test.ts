@@ -2,9 +2,11 @@ import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { beforeAll, expect, it, vi } from 'vitest';
+import type { APIParams } from '../../types/webApi';
 import { cancelQuestions } from '../backendDriver/questions';
 import { openDataFolder } from '../dataFolder';
 import { dataBase } from '../singletons';
+import { callOffOrders } from './runningCommands';
 import { questions, sent } from './sent.fixture';
 import { aServerCertificate, aService } from './service.fixture';
 import { ALLOWED, answerAs, open } from './test.fixture';
@@ -96,6 +98,31 @@ it('gives every order one answer when nothing comes of it', async () => {
     const notices = sent.filter(({ type }) => type === 'commonPush');
     expect(notices).toHaveLength(message === 'Operation canceled' ? 0 : 1);
   }
+});
+
+it('answers an order that is called off, unless its answer is on the way already', async () => {
+  const service = await aService(({ id, method, params }, response) => {
+    if (id === 'silent' && !params) return undefined;
+    // The results are taken only after the order was called off.
+    if (method === 'diagnostics.information') {
+      void callOffOrders().then(() => response.end('{}'));
+      return undefined;
+    }
+    return { id, result: VERSIONS.result };
+  });
+  const diagnostics = ({ parsedURL }: APIParams) =>
+    parsedURL.key === 'asked' ? undefined : { action: true };
+  const order = (id: string) =>
+    open(`quorvex://diagnostics/${service.url}/?id=${id}`, { access: ALLOWED, diagnostics });
+  await Promise.all(['asked', 'silent', 'late'].map(order));
+  const answers = service.heard.flatMap(({ id, params }) => (params ? [[id ?? params.id, params]] : []));
+  expect(Object.fromEntries(answers)).toMatchObject({
+    asked: canceled('App closed'),
+    silent: canceled('App closed'),
+    late: { VERSIONS: {} },
+  });
+  expect(answers).toHaveLength(3);
+  expect(sent.filter(({ type }) => type === 'commonPush')).toEqual([]);
 });
 
 it('hears no endless answer to its end', async () => {

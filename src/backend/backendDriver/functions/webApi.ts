@@ -1,10 +1,15 @@
 import type { WebApiWorkerFunctions, WorkerHandlers } from '../../../types/messages';
 import { runCommand } from '../../webApi/runCommand';
+import { callOffOrders } from '../../webApi/runningCommands';
 
 /** Command URLs of web services and local programs. */
 export const webApiFunctions: WorkerHandlers<WebApiWorkerFunctions> = {
   handleAPICalls: async (call) => {
     await runCommand(call);
+    return {};
+  },
+  callOffOrders: async ({ patienceMs }) => {
+    await callOffOrders(patienceMs);
     return {};
   },
 };

@@ -6,14 +6,13 @@ import {
   OIDByName,
 } from '../../../constants/certificateNames';
 import type { CertificateRequestTemplate, RequestNameField, UsageEntry } from '../../../types/certificates';
-import { callMainApi } from '../../backendDriver/workerMessages';
 import { x509toObject } from '../../crypto/pkiItems';
 import { certStore } from '../../singletons';
 import { ApiFailure, DENIED } from '../ApiFailure';
+import { answerService } from '../answerService';
 import { askParameters, asList, asRecord, asText, defaultDiagnostics } from '../askParameters';
 import { askUser } from '../askUser';
-import { isLocal, type Command } from '../runningCommands';
-import { postToService } from '../serviceTransport';
+import { isLocal, setMethod, type Command } from '../runningCommands';
 
 const PARAMETERS = 'certrequests.parameters';
 const RESULT = 'certrequests.base64';
@@ -30,13 +29,13 @@ export async function runCertificateRequests(command: Command): Promise<void> {
       : templateAfter(x509toObject(asText(asRecord(template).certificateBase64)));
   const answer = await askUser('certificateRequest', command, { template: wish });
   if (answer.isCanceled) throw new ApiFailure(PARAMETERS, DENIED);
-  callMainApi('setPendingOperationMethod', { operationId: command.key, method: RESULT });
+  setMethod(command, RESULT);
   const params = {
     id: command.id,
     certificaterequestBase64: certStore.objectTox509(answer.cert).toString('base64'),
     friendlyName: answer.cert.subjectFriendlyName ?? '',
   };
-  await postToService(command, JSON.stringify({ jsonrpc: '2.0', method: RESULT, params }));
+  await answerService(command, JSON.stringify({ jsonrpc: '2.0', method: RESULT, params }));
 }
 
 /** The window relies on the lists being there. */

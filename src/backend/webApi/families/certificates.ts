@@ -2,18 +2,17 @@ import type { pki } from '../../../../platform/crypto';
 import { utils } from '../../../../platform/crypto';
 import type { BestStore } from '../../../types/certificates';
 import type { PkiItem } from '../../../types/pkiItem';
-import { callMainApi } from '../../backendDriver/workerMessages';
 import { handleCertificateImport } from '../../crypto/certStore/importCertificate';
 import { categoryOf, describeCertificate, x509toObject } from '../../crypto/pkiItems';
 import { failure } from '../../failure';
 import { logger } from '../../journal';
 import { certStore } from '../../singletons';
 import { ApiFailure, CANCELED } from '../ApiFailure';
+import { answerService } from '../answerService';
 import { askParameters, asList, asRecord, asText, defaultDiagnostics } from '../askParameters';
 import { askUser } from '../askUser';
 import { checkRootCertIsMinComSvyaz } from '../diagnosticsData';
-import { isLocal, type Command } from '../runningCommands';
-import { postToService } from '../serviceTransport';
+import { isLocal, setMethod, type Command } from '../runningCommands';
 
 type Props = Readonly<Record<string, unknown>>;
 
@@ -33,11 +32,8 @@ export async function runCertificates(command: Command): Promise<void> {
   if (Object.hasOwn(OPERATIONS, word)) await OPERATIONS[word]!(command, asRecord(props));
 }
 
-const setMethod = ({ key }: Command, method: string): void =>
-  callMainApi('setPendingOperationMethod', { operationId: key, method });
-
 const answer = (command: Command, method: string, params: object) =>
-  postToService(command, JSON.stringify({ jsonrpc: '2.0', method, params: { id: command.id, ...params } }));
+  answerService(command, JSON.stringify({ jsonrpc: '2.0', method, params: { id: command.id, ...params } }));
 
 function certificateIn({ certificateBase64 }: Props, method: string): pki.Certificate {
   try {

@@ -3,12 +3,12 @@ import { callMainApi } from '../../backendDriver/workerMessages';
 import { cleanFileName, writeNewFile } from '../../files';
 import { dataBase } from '../../singletons';
 import { ApiFailure, DENIED } from '../ApiFailure';
+import { answerService } from '../answerService';
 import { askParameters, asRecord, asText } from '../askParameters';
 import { askUser } from '../askUser';
 import { diagnosticsData } from '../diagnosticsData';
 import { localPath } from '../localPath';
 import { isLocal, type Command } from '../runningCommands';
-import { postToService } from '../serviceTransport';
 
 const PARAMETERS = 'diagnostics.parameters';
 
@@ -24,7 +24,7 @@ export async function runDiagnostics(command: Command): Promise<void> {
   const message = JSON.stringify({ jsonrpc: '2.0', method: 'diagnostics.information', params });
   callMainApi('utilShowWindow');
   if (!isLocal(command)) {
-    await postToService(command, message);
+    await answerService(command, message);
     return;
   }
   const savePath = asText(asRecord(asRecord(asRecord(result).props).localResultParams).savePath);

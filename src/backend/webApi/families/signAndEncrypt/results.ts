@@ -8,10 +8,10 @@ import { FileInBase64, jsonWithFiles } from '../../../../../platform/http/jsonWi
 import type { Moment } from '../../../../types/fileInfo';
 import type { ApiResultFile } from '../../../../types/webApi';
 import { cleanFileName, fillNewFile } from '../../../files';
+import { answerService } from '../../answerService';
 import { checkRootCertIsMinComSvyaz } from '../../diagnosticsData';
 import { localPath } from '../../localPath';
 import type { Command } from '../../runningCommands';
-import { postToService } from '../../serviceTransport';
 import type { Order } from './readOrder';
 
 const listName = ({ isVerification }: Order) => (isVerification ? 'verifySignResults' : 'directResults');
@@ -80,7 +80,7 @@ export async function sendResults(
 ): Promise<void> {
   const isCompleted = order.isVerification || entries.every(({ isWhole }) => isWhole);
   const body = await message(command.id, order, entries, isCompleted);
-  const { statusCode } = await postToService(command, body, { url });
+  const { statusCode } = await answerService(command, body, { url });
   if (!isSuccess(statusCode)) throw new RejectedError(statusCode);
 }
 

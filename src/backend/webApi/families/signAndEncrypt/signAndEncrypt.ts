@@ -1,11 +1,7 @@
 import { mkdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { ApiOperationReply, ApiQuestion } from '../../../../types/webApi';
-import {
-  callMainApi,
-  sendMessageToRenderer,
-  sendMessageToRendererChannel,
-} from '../../../backendDriver/workerMessages';
+import { sendMessageToRenderer, sendMessageToRendererChannel } from '../../../backendDriver/workerMessages';
 import { makeTempSubfolder } from '../../../files';
 import { reportEverywhere } from '../../../report';
 import { dataBase } from '../../../singletons';
@@ -13,7 +9,7 @@ import { ApiFailure, CANCELED } from '../../ApiFailure';
 import { askParameters, defaultDiagnostics } from '../../askParameters';
 import { askUser } from '../../askUser';
 import { localPath } from '../../localPath';
-import { isLocal, type Command } from '../../runningCommands';
+import { isLocal, setMethod, type Command } from '../../runningCommands';
 import { getFiles, withToken } from './getFiles';
 import { processProps, proposedProps } from './processProps';
 import { PARAMETERS, readOrder, type Order } from './readOrder';
@@ -29,7 +25,7 @@ export async function runSignAndEncrypt(command: Command): Promise<void> {
     ),
   );
   const method = resultMethod(order);
-  callMainApi('setPendingOperationMethod', { operationId: command.key, method });
+  setMethod(command, method);
   const folder = join(await makeTempSubfolder('APIDownload'), command.key);
   await mkdir(folder, { recursive: true, mode: 0o700 });
 
