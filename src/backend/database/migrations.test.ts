@@ -27,7 +27,7 @@ const LATER = {
 };
 
 /** No earlier program has made these. */
-const NEW_TABLES = ['PreviewTextChanges', 'PopUidMovedAway', 'UnsettledPreview'];
+const NEW_TABLES = ['PreviewTextChanges', 'PopUidMovedAway', 'UnsettledPreview', 'TrustedServiceChain'];
 
 const ROWS: Record<string, Record<string, unknown>[]> = {
   MailAccount: [

@@ -1,3 +1,4 @@
+import type { TrustedServiceRecord } from '../../types/trustedService';
 import { x509toObject } from '../crypto/pkiItems';
 import { callMainApi, sendMessageToRenderer } from '../backendDriver/workerMessages';
 import { asErrorMsg, messageOf } from '../failure';
@@ -26,11 +27,13 @@ export async function admitCaller(
   const server = await identify(command.hostname);
   const identified = { ...command, pinned: server.pinned };
   onIdentified(identified);
-  if (!isKnown(command.hostname, server)) {
-    const about = `${command.hostname} ${server.pinned}`;
-    const isAllowed = await askTogether(about, () => askForAccess(identified, server));
-    if (!isAllowed) throw new Error(DENIED);
+  if (isKnown(command.hostname, server)) {
+    save({ name: command.hostname, chain: server.chain });
+    return;
   }
+  const about = `${command.hostname} ${server.pinned}`;
+  const isAllowed = await askTogether(about, () => askForAccess(identified, server));
+  if (!isAllowed) throw new Error(DENIED);
 }
 
 async function isLocalCallApproved(command: Command): Promise<boolean> {
@@ -65,20 +68,25 @@ async function askForAccess(command: Command, server: ServerIdentity): Promise<b
   const answer = await askUser('access', command, { cert, chain });
   if (!answer.action) return false;
   const { signCertificate = null, archivedCopy, ...modes } = answer.params;
+  save({
+    name: command.hostname,
+    certificateX509: cert ? server.pinned : '',
+    chain,
+    signCertificate,
+    archivedCopy: Boolean(archivedCopy),
+    diagnosticBackgroundMode: Boolean(modes.diagnosticBackgroundMode),
+    verifySignBackgroundMode: Boolean(modes.verifySignBackgroundMode),
+  });
+  return true;
+}
+
+/** The user has agreed, whatever becomes of this: at worst the next order will ask him again. */
+function save(service: TrustedServiceRecord): void {
   try {
-    dataBase.saveTrustedService({
-      name: command.hostname,
-      certificateX509: cert ? server.pinned : '',
-      signCertificate,
-      archivedCopy: Boolean(archivedCopy),
-      diagnosticBackgroundMode: Boolean(modes.diagnosticBackgroundMode),
-      verifySignBackgroundMode: Boolean(modes.verifySignBackgroundMode),
-    });
+    dataBase.saveTrustedService(service);
   } catch (error) {
-    // The user has agreed: only the next order will ask him again.
     tell(error);
   }
-  return true;
 }
 
 const tell = (error: unknown) => reportEverywhere(sendMessageToRenderer, error, CHECK);

@@ -1,6 +1,6 @@
 import type { pki } from '../../../platform/crypto';
 import type { ServiceIdentity } from '../../types/webApi';
-import { describeCertificate, x509toObject } from '../crypto/pkiItems';
+import { describeCertificate, verdictOn, x509toObject } from '../crypto/pkiItems';
 import { expectProvider } from '../crypto/provider';
 import { failure } from '../failure';
 import { getAllServerCerts, whyNotTrusted } from '../httpTransport';
@@ -26,10 +26,14 @@ export async function readServerIdentity(origin: string): Promise<ServerIdentity
   if (fitness === 'unsaid') tellUnfit();
   const reason =
     fitness === 'unsaid' ? 'Сертификат не предназначен для серверов' : await whyNotTrusted(origin);
-  const [cert, ...issuers] = certificates.map((certificate) => describeCertificate(certificate));
-  const own = { ...cert, x509: pinned, status: !reason, ...(reason && { reason }) };
-  const chain = [own, ...issuers.map((issuer) => ({ ...issuer, ...(!reason && { status: true }) }))];
-  return { pinned, certificate: certificates[0], cert: own, chain };
+  const [certificate, ...issuers] = certificates as [pki.Certificate, ...pki.Certificate[]];
+  const verdict = { status: !reason, ...(reason && { reason }) };
+  const cert = { ...describeCertificate(certificate), x509: pinned, ...verdict };
+  // One that is refused says nothing of those above it.
+  const others = issuers.map(async (issuer) =>
+    describeCertificate(issuer, reason ? await verdictOn(issuer) : verdict),
+  );
+  return { pinned, certificate, cert, chain: [cert, ...(await Promise.all(others))] };
 }
 
 /** A certificate that says nothing of its purposes may be allowed, but never looks valid. */

@@ -24,7 +24,7 @@ const List = styled('ol')(({ theme: { look, palette, typography } }) => ({
   '& .issuer, & .reason': { ...typography.caption, color: palette.text.secondary },
 }));
 
-/** From the certificate itself up to its root: who has issued whom. */
+/** The members of a chain in the given order, each with its issuer. */
 export const ChainCompositionList = ({ certChain = [] }: { readonly certChain?: readonly PkiItem[] }) => (
   <PanelSection title="Состав цепочки сертификации">
     <List>

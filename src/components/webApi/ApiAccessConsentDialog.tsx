@@ -75,7 +75,7 @@ function Consent({ question }: { readonly question: ApiQuestion<'access'> }) {
           <PanelSection title="Сведения о сертификате">
             <Facts labelWidth={164} rows={resourceRows(cert)} />
           </PanelSection>
-          <ChainCompositionList certChain={chain} />
+          <ChainCompositionList certChain={chain.toReversed()} />
         </div>
       </DialogFrame>
     );

@@ -34,15 +34,13 @@ const Card = styled('div')(({ theme: { look, palette, typography } }) => ({
 
 interface ResourceCertificateCardProps {
   readonly service: TrustedServiceRecord;
-  /** Nothing while it is being looked for. */
-  readonly certChain: readonly PkiItem[] | undefined;
   /** Shows the details of an issuer. */
   readonly onOpen?: (issuer: PkiItem) => void;
 }
 
 /** The certificate by which the program knows a web service again. */
-export function ResourceCertificateCard({ service, certChain, onOpen }: ResourceCertificateCardProps) {
-  const { name, certificate } = service;
+export function ResourceCertificateCard({ service, onOpen }: ResourceCertificateCardProps) {
+  const { name, certificate, chain } = service;
   const [isOpen, setIsOpen] = useState(false);
   const isValid = isResourceValid(certificate);
   const Icon = isValid ? Cloud : CloudOff;
@@ -66,7 +64,7 @@ export function ResourceCertificateCard({ service, certChain, onOpen }: Resource
           <PanelSection title="Сведения о сертификате">
             <Facts labelWidth={164} rows={resourceRows(certificate)} />
           </PanelSection>
-          <CertificateChain chain={certChain} onOpen={onOpen} />
+          <CertificateChain chain={chain} onOpen={onOpen} />
         </div>
       )}
     </>

@@ -10,7 +10,6 @@ import { saveEditedService } from '../../store/webApi/allowedServices';
 import { webApiActions } from '../../store/webApi/webApiSlice';
 import type { TrustedServiceRecord } from '../../types/trustedService';
 import { CertificateInfoPanel } from '../certificateViews/CertificateInfoPanel';
-import { useCertificateChain } from '../certificateViews/useCertificateChain';
 import { useOpenedInfo } from '../certificateViews/useOpenedInfo';
 import { DetailsPanel } from '../common/DetailsPanel';
 import { DialogButtonRow } from '../common/DialogButtonRow';
@@ -37,7 +36,6 @@ function ServiceForm({ draft }: { readonly draft: TrustedServiceRecord }) {
   const { look } = useTheme();
   const route = useTabRoute();
   const id = useId();
-  const chain = useCertificateChain(draft.certificate, route);
   const opened = useOpenedInfo(route);
   const [page, setPage] = useState(0);
   const [isSaving, setIsSaving] = useState(false);
@@ -80,7 +78,6 @@ function ServiceForm({ draft }: { readonly draft: TrustedServiceRecord }) {
               <FormSection title="Сертификат ресурса">
                 <ResourceCertificateCard
                   service={draft}
-                  certChain={chain}
                   onOpen={(issuer) => dispatch(openCertificateInfo(route, issuer))}
                 />
               </FormSection>
@@ -89,7 +86,7 @@ function ServiceForm({ draft }: { readonly draft: TrustedServiceRecord }) {
         </FormPage>
         {page === 1 && opened && (
           <DetailsPanel label="Сертификат">
-            <CertificateInfoPanel certForRender={opened} certChain={chain} fullRoute={route} />
+            <CertificateInfoPanel certForRender={opened} certChain={draft.chain} fullRoute={route} />
           </DetailsPanel>
         )}
       </SideBySide>

@@ -2,10 +2,8 @@ import Tab from '@mui/material/Tab';
 import Tabs from '@mui/material/Tabs';
 import { useState } from 'react';
 import type { TrustedServiceRecord } from '../../types/trustedService';
-import { useCertificateChain } from '../certificateViews/useCertificateChain';
 import { PanelBody } from '../common/layout';
 import { PanelSection } from '../common/PanelSection';
-import { useTabRoute } from '../shell/tabPlace';
 import { SignCertificateView } from '../signProfiles/SignCertificateView';
 import { ConnectionLine } from './ConnectionLine';
 import { ResourceCertificateCard } from './ResourceCertificateCard';
@@ -15,7 +13,6 @@ import { ServiceOptions } from './ServiceOptions';
 /** What an allowed web service may do, in a panel that only tells. */
 export function TrustedServiceView({ service }: { readonly service: TrustedServiceRecord }) {
   const [page, setPage] = useState(0);
-  const chain = useCertificateChain(service.certificate, useTabRoute());
   return (
     <>
       <Tabs value={page} sx={{ px: 3 }} onChange={(_event, next: number) => setPage(next)}>
@@ -37,7 +34,7 @@ export function TrustedServiceView({ service }: { readonly service: TrustedServi
               <ConnectionLine certificate={service.certificate} />
             </PanelSection>
             <PanelSection title="Сертификат ресурса">
-              <ResourceCertificateCard service={service} certChain={chain} />
+              <ResourceCertificateCard service={service} />
             </PanelSection>
           </>
         )}

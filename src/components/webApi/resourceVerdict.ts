@@ -9,7 +9,10 @@ export const isResourceValid = (certificate: PkiItem | undefined): boolean =>
 export function whyResourceInvalid(certificate: PkiItem | undefined): string | undefined {
   if (!certificate) return 'У ресурса отсутствует сертификат сервера';
   if (isResourceValid(certificate)) return undefined;
-  return certificate.reason ?? (hasExpired(certificate) ? 'Срок действия сертификата истёк' : undefined);
+  if (certificate.reason) return certificate.reason;
+  return hasExpired(certificate)
+    ? 'Срок действия сертификата истёк'
+    : 'Сертификат не прошёл проверку при последнем соединении';
 }
 
 const hasExpired = ({ notAfter }: PkiItem): boolean => notAfter !== undefined && isPast(notAfter);

@@ -45,7 +45,7 @@ export const saveEditedService =
     const draft = getState().webApi.trustedServiceDrafts[tabKey(route)];
     if (!draft) return false;
     // The service may have shown a new certificate meanwhile, which the user has accepted: that one stays.
-    const { certificate: _, certificateX509: __, ...changes } = draft;
+    const { certificate: _, certificateX509: __, chain: ___, ...changes } = draft;
     try {
       const signCertificate = draft.signCertificate ?? null;
       dataOf(await requestMain('saveTrustedService', { ...changes, signCertificate }));

@@ -14,5 +14,12 @@ export const SETTINGS_TABLES = {
       archivedCopy: 'INTEGER NOT NULL',
     },
   },
+  /** The certificates that the server of a service has shown last, and whether they have passed the check. */
+  TrustedServiceChain: {
+    columns: {
+      serviceId: 'INTEGER NOT NULL PRIMARY KEY REFERENCES "TrustedService" ("id") ON DELETE CASCADE',
+      chain: 'TEXT NOT NULL',
+    },
+  },
   sign_profiles: { columns: { id: 'INTEGER PRIMARY KEY AUTOINCREMENT', profile: 'TEXT' } },
 } as const satisfies Tables;

@@ -65,6 +65,21 @@ it('shows every service, whatever its certificate is worth', async () => {
   expect(dataBase.certificateByTrustedService('nobody')).toBe('');
 });
 
+it('believes the last connection to a service about the certificate that it was allowed with', async () => {
+  const eku = ['1.3.6.1.5.5.7.3.1'];
+  const chainOf = (x509: string, status: boolean) => [{ x509, status, eku, reason: 'x' }, { hash: 'issuer' }];
+  const known = async () =>
+    (await dataBase.getTrustedService()).map(({ certificate, chain }) => [certificate, chain]);
+  const name = 'https://a.ru';
+  dataBase.saveTrustedService({ name, certificateX509: 'server', chain: chainOf('server', false) });
+  const own = { x509: 'server', status: false, eku };
+  expect(await known()).toEqual([[own, [own, { hash: 'issuer' }]]]);
+  dataBase.saveTrustedService({ name, chain: chainOf('server', true) });
+  expect(await known()).toMatchObject([[{ status: true }, [{ status: true }, {}]]]);
+  dataBase.saveTrustedService({ name, certificateX509: 'person' });
+  expect(await known()).toMatchObject([[{ x509: 'person', status: false }, [{ x509: 'person' }]]]);
+});
+
 it('tells of a service only its three switches', () => {
   dataBase.saveTrustedService({ name: 'a', archivedCopy: true });
   const isOn = (column: string, origin = 'a') => dataBase.getPropByNameTrastedService(origin, column);

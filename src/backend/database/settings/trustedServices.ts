@@ -26,7 +26,12 @@ export function saveTrustedService(store: Store, service: TrustedServiceRecord):
       );
       if (known) store.run('DELETE FROM TrustedService WHERE name = ? AND id <> ?', name, known.id);
       const row = { ...(!known && ALL_OFF), ...toRow(service), ...known };
-      return { changes: 1, lastInsertRowid: saveRow(store, 'TrustedService', row) };
+      const lastInsertRowid = saveRow(store, 'TrustedService', row);
+      if (service.chain) {
+        const chain = storedJson(service.chain);
+        store.run('INSERT OR REPLACE INTO TrustedServiceChain VALUES (?, ?)', lastInsertRowid, chain);
+      }
+      return { changes: 1, lastInsertRowid };
     });
   } catch (error) {
     throw asErrorMsg(error, 'saveTrustedService', { title: NOT_SAVED, ...SAVING });
@@ -55,7 +60,9 @@ function toRow({ certificate, certificateX509, signCertificate, ...service }: Tr
 
 export async function getTrustedService(store: Store): Promise<TrustedServiceRecord[]> {
   try {
-    const rows = store.rows<Row<'TrustedService'>>('SELECT * FROM TrustedService ORDER BY id');
+    const rows = store.rows<StoredService>(
+      'SELECT * FROM TrustedService LEFT JOIN TrustedServiceChain ON serviceId = id ORDER BY id',
+    );
     return await Promise.all(rows.map((row) => toRecord(store, row)));
   } catch (error) {
     throw asErrorMsg(error, 'getTrustedService', {
@@ -65,13 +72,18 @@ export async function getTrustedService(store: Store): Promise<TrustedServiceRec
   }
 }
 
-async function toRecord(store: Store, row: Row<'TrustedService'>): Promise<TrustedServiceRecord> {
-  const certificate = row.certificateX509 ? await describe(store, row.certificateX509) : undefined;
+type StoredService = Row<'TrustedService'> & Partial<Row<'TrustedServiceChain'>>;
+
+async function toRecord(store: Store, row: StoredService): Promise<TrustedServiceRecord> {
+  const [own, ...issuers] = parseChain(row.chain);
+  const isShown = own && own.x509 === row.certificateX509;
+  // Until the service is heard again, nothing but the user's own store can tell of its certificate.
+  const certificate = isShown ? forServers(own) : await describe(store, row.certificateX509);
   return {
     id: row.id,
     name: row.name,
     certificateX509: row.certificateX509 ?? undefined,
-    ...(certificate && { certificate }),
+    ...(certificate && { certificate, chain: [certificate, ...(isShown ? issuers : [])] }),
     signCertificate: parseItem(row.signCertificate),
     archivedCopy: !!row.archivedCopy,
     diagnosticBackgroundMode: !!row.diagnosticBackgroundMode,
@@ -82,6 +94,15 @@ async function toRecord(store: Store, row: Row<'TrustedService'>): Promise<Trust
 /** An empty record stands for no certificate. */
 const orNone = (item: PkiItem | null): PkiItem | null => (item && Object.keys(item).length > 0 ? item : null);
 
+function parseChain(json: string | null = null): PkiItem[] {
+  try {
+    const chain = JSON.parse(json ?? '[]') as unknown;
+    return Array.isArray(chain) ? (chain as PkiItem[]) : [];
+  } catch {
+    return [];
+  }
+}
+
 function parseItem(json: string | null): PkiItem | null {
   try {
     return orNone(JSON.parse(json ?? 'null') as PkiItem | null);
@@ -90,12 +111,15 @@ function parseItem(json: string | null): PkiItem | null {
   }
 }
 
+const forServers = (item: PkiItem): PkiItem =>
+  item.eku?.includes(SERVER_AUTHENTICATION) ? item : { ...item, ...NOT_FOR_SERVERS };
+
 /** A certificate that cannot be read must not hide the other services, nor keep this one from being removed. */
-async function describe(store: Store, x509: string): Promise<PkiItem | undefined> {
+async function describe(store: Store, x509: string | null): Promise<PkiItem | undefined> {
+  if (!x509) return undefined;
   try {
     const item = await store.describeCertificate(x509);
-    if (!item) return undefined;
-    return { ...item, x509, ...(!item.eku?.includes(SERVER_AUTHENTICATION) && NOT_FOR_SERVERS) };
+    return item && forServers({ ...item, x509 });
   } catch (error) {
     console.error('getTrustedService: ', error);
     return undefined;
