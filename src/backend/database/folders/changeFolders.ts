@@ -49,6 +49,15 @@ export const editMailFolderLocation = (
     store.run('UPDATE Folder SET local = ? WHERE accountId = ? AND name = ?', isLocal, accountId, folderName),
   );
 
+/** A folder that was kept only here exists on the server now, under a path of the server's own. */
+export function moveFolderToServer(
+  store: Store,
+  folderId: number,
+  { path, flags }: { readonly path: string; readonly flags: number },
+): void {
+  store.run('UPDATE Folder SET name = ?, flags = ?, local = 0 WHERE id = ?', path, flags, folderId);
+}
+
 export const setMailFolders = (
   store: Store,
   folder: { readonly path: string },

@@ -1,4 +1,10 @@
-export { editMailFolderLocation, removeMailFolder, saveMailFolder, setMailFolders } from './changeFolders';
+export {
+  editMailFolderLocation,
+  moveFolderToServer,
+  removeMailFolder,
+  saveMailFolder,
+  setMailFolders,
+} from './changeFolders';
 export {
   getAccountIdForAnyFolderId,
   getAccountIdForFolderId,

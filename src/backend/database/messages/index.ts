@@ -43,6 +43,7 @@ export {
 } from './sources';
 export {
   findMovingMessages,
+  getKeptMessages,
   getMessagesByUids,
   getUnfinishedMessages,
   getUnsettledMessage,

@@ -98,6 +98,12 @@ export const findMovingMessages = (store: Store, folderId: number, messageId: st
     { folderId, messageId },
   );
 
+/** The folder's letters whose only copy is here. */
+export const getKeptMessages = (store: Store, folderId: number): number[] =>
+  store
+    .rows<{ id: number }>('SELECT id FROM Preview WHERE folderId = ? AND localMessage = 1', folderId)
+    .map(({ id }) => id);
+
 /** Letters that came without what follows their row: their attachments were never counted. */
 export const getUnfinishedMessages = (store: Store, accountId: number): number[] =>
   store

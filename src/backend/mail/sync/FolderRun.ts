@@ -1,0 +1,60 @@
+import type { IMAPSession } from '../../../../platform/mail/imap/IMAPSession';
+import type { FolderStatus } from '../../../../platform/mail/imap/types';
+import type { ErrorMsg } from '../../../types/errors';
+import type { FolderChanges, MailSyncResult, RecievedInfo } from '../../../types/mailResults';
+import { dataBase } from '../../singletons';
+import type { ServerFolder } from '../server/serverFolders';
+import { passedOn } from './passedOn';
+import type { SyncProgress } from './progress';
+
+export interface FolderTask {
+  readonly session: IMAPSession;
+  readonly folder: ServerFolder;
+  /** As this session has opened the folder. */
+  readonly status: FolderStatus;
+  /** Only what is new; a full run also compares all letters with the server's. */
+  readonly fastSync: boolean;
+  /** So many of the newest letters are enough for now: full runs fetch the others. */
+  readonly fetchLast?: number;
+  readonly progress: SyncProgress;
+}
+
+export interface FolderResult extends MailSyncResult {
+  readonly folderChanges?: FolderChanges;
+}
+
+/** A folder that is being brought up to date, and what has come of it so far. */
+export class FolderRun {
+  messagesRecieved = 0;
+  messagesChanged = 0;
+  messagesRemoved = 0;
+  readonly uids = { recieved: [] as number[], changed: [] as number[], removed: [] as number[] };
+  readonly recievedInfo: RecievedInfo[] = [];
+  readonly suberrors: ErrorMsg[] = [];
+  /** ISO text: letters from before are not wanted. Empty when all are. */
+  readonly oldest: string;
+
+  constructor(readonly task: FolderTask) {
+    const { syncPeriod } = dataBase.getMailAccount(task.folder.accountId);
+    this.oldest = syncPeriod ? new Date(Date.now() - syncPeriod * 1000).toISOString() : '';
+  }
+
+  /** The server tells what has happened since a moment, letters that have gone included. */
+  get isToldChanges(): boolean {
+    return this.task.session.isQResyncEnabled && this.task.status.highestModSeqValue > 0n;
+  }
+
+  result(): FolderResult {
+    const { messagesRecieved, messagesChanged, messagesRemoved, uids, recievedInfo, suberrors } = this;
+    const hasChanges = Object.values(uids).some(({ length }) => length > 0);
+    return {
+      status: messagesRecieved > 0 || suberrors.length === 0,
+      messagesRecieved,
+      messagesChanged,
+      messagesRemoved,
+      recievedInfo,
+      suberrors: suberrors.map((error) => passedOn(error, 'fetchMailWithImap')),
+      ...(hasChanges && { folderChanges: { folderId: this.task.folder.id, ...uids } }),
+    };
+  }
+}

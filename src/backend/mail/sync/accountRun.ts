@@ -1,0 +1,78 @@
+import type { IMAPSession } from '../../../../platform/mail/imap/IMAPSession';
+import type { ErrorMsg } from '../../../types/errors';
+import type { MailAccountProfile } from '../../../types/mailAccount';
+import type { MailSyncResult } from '../../../types/mailResults';
+import { failure } from '../../failure';
+import { dataBase } from '../../singletons';
+import { sessionLoginIfNeeded } from '../sessions/statuses';
+import type { AccountSyncResult } from './fetchMailWithPop3';
+import { syncFlags, type SyncType } from './SyncFlagHolder';
+
+/** Runs a synchronisation of the account, unless another one keeps it out. */
+export async function holdingAccount(
+  { id, email }: MailAccountProfile,
+  type: SyncType,
+  run: () => Promise<AccountSyncResult>,
+): Promise<AccountSyncResult> {
+  if (syncFlags.getSyncFlag(id, type)) {
+    const title = 'Синхронизация почтового аккаунта';
+    const text = `Fetch from email ${email} not performed. Another thread as already synchronizing this account`;
+    return { result: NOTHING, logInfo: failure({ title, text }) };
+  }
+  syncFlags.setSyncFlag(id, true, type);
+  try {
+    return await run();
+  } finally {
+    syncFlags.setSyncFlag(id, false, type);
+  }
+}
+
+export const NOTHING: MailSyncResult = {
+  status: true,
+  messagesRecieved: 0,
+  messagesChanged: 0,
+  messagesRemoved: 0,
+  suberrors: [],
+};
+
+/** What an account's run is rejected with when its server does not let it in. */
+export interface LoginRejection extends ErrorMsg {
+  /** How often in a row. */
+  readonly errorCount: number;
+}
+
+/** The status of a refused name or password. */
+const WRONG_LOGIN = 5;
+
+/** Logs in. Failures are counted in the account; those of the connection never so often that it is left out. */
+export async function logIn(session: IMAPSession, { id, email }: MailAccountProfile): Promise<void> {
+  const { status, title: meaning, reason } = await sessionLoginIfNeeded(session);
+  if (status === 0) return;
+  const count = dataBase.getMailAccount(id).errorCount ?? 0;
+  const isCounted = count < 2 || status === WRONG_LOGIN;
+  const title =
+    status === WRONG_LOGIN
+      ? `Ошибка аутентификации <${email}>\r\nПроверьте параметры учетных данных.`
+      : `Ошибка соединения <${email}>\r\nПроверьте параметры подключения или соединение с интернетом.`;
+  const rejection: LoginRejection = {
+    ...failure({
+      title,
+      text: `fetchMailWithImapForAllFolders: ${meaning}. Code: ${status}. ${reason}`,
+    }),
+    errorCount: isCounted ? dataBase.incrementMailAccountErrorCount(id) : count,
+  };
+  throw rejection;
+}
+
+/** What the journal is told of a run that has come to its end. */
+export function journalText(account: MailAccountProfile, result: MailSyncResult): string {
+  const protocol = account.incomeProtocol === 'pop' ? 'POP3' : 'IMAP';
+  return [
+    `Fetch from email: ${account.login || account.email}`,
+    `${protocol} Server: ${account.imapServer}:${account.imapPort}`,
+    `SSL/TLS: ${account.imapConnectionType}`,
+    `Recieved: ${result.messagesRecieved}`,
+    `Removed: ${result.messagesRemoved}`,
+    `Changed: ${result.messagesChanged}`,
+  ].join(',\t ');
+}

@@ -1,0 +1,66 @@
+import { decodeFolderPath } from '../../../../platform/mail/imap/folderPath';
+import { FolderFlag } from '../../../constants';
+import type { ErrorMsg } from '../../../types/errors';
+import type { MailFolder } from '../../../types/mailFolder';
+import type { MailSyncResult } from '../../../types/mailResults';
+import { settleAccount } from '../server/onLetter';
+import { openFolder } from '../server/serverFolders';
+import type { ServerSessions } from '../server/ServerSessions';
+import { fetchMailWithImap } from './fetchMailWithImap';
+import type { FolderResult, FolderTask } from './FolderRun';
+import { passedOn } from './passedOn';
+import { threadLetters } from './threadLetters';
+
+export type ListedFolder = Pick<MailFolder, 'id' | 'name' | 'decodedName' | 'flags'>;
+
+interface FoldersTask extends Pick<FolderTask, 'fastSync' | 'fetchLast' | 'progress'> {
+  readonly accountId: number;
+  readonly sessions: ServerSessions;
+  readonly folders: readonly ListedFolder[];
+  /** The texts of failures begin with it. */
+  readonly functionName: string;
+}
+
+/** Brings folders of an IMAP account up to date, one after another. What fails in one does not keep the others from it. */
+export async function fetchFolders(task: FoldersTask): Promise<MailSyncResult> {
+  const { accountId, sessions, progress, functionName } = task;
+  const suberrors: ErrorMsg[] = [];
+  const fail = (title: string) => (error: unknown) => {
+    suberrors.push(passedOn(error, functionName, title));
+    return undefined;
+  };
+  const session = await sessions.of(accountId);
+  // What was cut off must be ended first: the server would show its traces as the deeds of others.
+  (await settleAccount(sessions, accountId)).forEach(fail('Не удалось завершить действие с письмом'));
+
+  const results: FolderResult[] = [];
+  // Folders that only hold other folders cannot be opened.
+  const folders = task.folders.filter(({ flags }) => !((flags ?? 0) & FolderFlag.FolderFlagNoSelect));
+  for (const [index, { id, name, decodedName }] of folders.entries()) {
+    if (session.isDisconnected) break;
+    progress.tell({ curFolder: index + 1, foldersTotal: folders.length, folderName: decodedName ?? '' });
+    const folder = { id, accountId, name: name ?? '' };
+    const path = decodeFolderPath(folder.name);
+    const status = await openFolder(session, folder).catch(fail(`Не удалось получить статус папки ${path}`));
+    if (!status) continue;
+    const result = await fetchMailWithImap({ ...task, session, folder, status }).catch(
+      fail(`Не удалось получить письма из ${path}`),
+    );
+    if (!result) continue;
+    results.push(result);
+    suberrors.push(...result.suberrors);
+  }
+  suberrors.push(...(await threadLetters()));
+
+  const sum = (key: 'messagesRecieved' | 'messagesChanged' | 'messagesRemoved') =>
+    results.reduce((total, result) => total + result[key], 0);
+  return {
+    status: true,
+    messagesRecieved: sum('messagesRecieved'),
+    messagesChanged: sum('messagesChanged'),
+    messagesRemoved: sum('messagesRemoved'),
+    recievedInfo: results.flatMap(({ recievedInfo = [] }) => recievedInfo),
+    suberrors,
+    profileChanges: { accountId, folderChanges: results.flatMap(({ folderChanges }) => folderChanges ?? []) },
+  };
+}

@@ -1,0 +1,81 @@
+import { asErrorMsg } from '../../failure';
+import { inTurn } from '../../sideBySide';
+import { dataBase } from '../../singletons';
+import { shownFolderName } from '../shownFolderName';
+import { fetchMissing } from './fetchMissing';
+import { FolderRun, type FolderResult, type FolderTask } from './FolderRun';
+import { passedOn } from './passedOn';
+import { shownDown } from './shownDown';
+import { inPieces, removeGone, storedBetween, storedUnder, takeFlags, uidOf } from './storedLetters';
+
+/** Brings a folder up to date. A failure that ends it is thrown as a record; what was stored before stays. */
+export async function fetchMailWithImap(task: FolderTask): Promise<FolderResult> {
+  try {
+    const run = new FolderRun(task);
+    // Unless the server tells changes, only fast runs look for new letters.
+    if (task.fastSync || run.isToldChanges) await catchUpInTurn(run);
+    if (!task.fastSync) await compareAll(run);
+    return run.result();
+  } catch (error) {
+    const title = `Не удалось получить сообщения в папке ${shownFolderName(task.folder.name)}.`;
+    throw passedOn(error, 'fetchMailWithImap', title);
+  }
+}
+
+/** When a fast and a full run of an account meet in a folder, the second finds nothing left to fetch. */
+const catchUpInTurn = inTurn((run: FolderRun) => String(run.task.folder.id), catchUp);
+
+/** Takes over what is new. How far that was is written last: after a kill it is asked for again. */
+async function catchUp(run: FolderRun): Promise<void> {
+  const { id, accountId } = run.task.folder;
+  const { uidNext, highestModSeqValue } = run.task.status;
+  const lastUid = dataBase.messageGetLastUpdatedMessageId(accountId, id);
+  const modSeq = run.isToldChanges ? dataBase.messageGetModSeq(accountId, id) : 0n;
+  if (modSeq > 0n && modSeq >= highestModSeqValue) return;
+  await (modSeq > 0n ? takeChanges(run, modSeq, lastUid) : takeNew(run, lastUid));
+  if (run.task.session.isDisconnected) return;
+  dataBase.messageSetLastUpdatedMessageId(accountId, id, uidNext - 1);
+  if (run.isToldChanges) dataBase.messageSetModSeq(accountId, id, highestModSeqValue);
+}
+
+async function takeChanges(run: FolderRun, modSeq: bigint, lastUid: number): Promise<void> {
+  const { session, folder, status } = run.task;
+  const { modifiedOrAddedMessages: shown, vanishedMessages } = await session
+    .syncMessagesByUIDAsync(folder.name, modSeq)
+    .catch((error: unknown) => {
+      const title = `Не удалось синхронизировать сообщения в папке ${shownFolderName(folder.name)}.`;
+      throw asErrorMsg(error, 'syncMessagesByUID', { title });
+    });
+  for await (const some of inPieces(shown)) {
+    const stored = storedUnder(folder, some.map(uidOf));
+    await takeFlags(folder, status.keptFlags, some, stored);
+    // Changes that were made here are told as well: the window reads its lists anew for them.
+    run.messagesChanged += stored.size;
+  }
+  await removeGone(folder, status.uidNext, vanishedMessages);
+  run.messagesRemoved += vanishedMessages.length;
+  // Full runs fetch what is missing of those before.
+  const added = shown.filter(({ uid }) => uid > lastUid && uid < status.uidNext);
+  await fetchMissing(run, added, storedUnder(folder, added.map(uidOf)));
+}
+
+async function takeNew(run: FolderRun, lastUid: number): Promise<void> {
+  for await (const { first, last, shown } of shownDown(run, lastUid + 1, run.task.status.uidNext - 1))
+    if (!(await fetchMissing(run, shown, storedBetween(run.task.folder, first, last)))) break;
+}
+
+/** Compares all letters that were caught up with, and fetches those that are missing. */
+async function compareAll(run: FolderRun): Promise<void> {
+  const { folder, status } = run.task;
+  const lastUid = dataBase.messageGetLastUpdatedMessageId(folder.accountId, folder.id);
+  for await (const { first, last, shown } of shownDown(run, 1, lastUid)) {
+    const stored = storedBetween(folder, first, last);
+    const known = new Set(shown.map(uidOf));
+    const gone = [...stored.keys()].filter((uid) => !known.has(uid));
+    run.uids.removed.push(...(await removeGone(folder, status.uidNext, gone)));
+    run.uids.changed.push(...(await takeFlags(folder, status.keptFlags, shown, stored)));
+    if (!(await fetchMissing(run, shown, stored))) break;
+  }
+  run.messagesRemoved += run.uids.removed.length;
+  run.messagesChanged += run.uids.changed.length;
+}

@@ -1,0 +1,91 @@
+import { FolderFlag } from '../../../constants';
+import type { MailAccountProfile } from '../../../types/mailAccount';
+import type { MailSyncResult } from '../../../types/mailResults';
+import { failure } from '../../failure';
+import { dataBase } from '../../singletons';
+import { ServerSessions } from '../server/ServerSessions';
+import { holdingAccount, journalText, logIn } from './accountRun';
+import { fetchFolders } from './fetchFolders';
+import { fetchMailWithPop3, type AccountSyncResult } from './fetchMailWithPop3';
+import { inboxOfPop3 } from './inboxOfPop3';
+import { SyncProgress } from './progress';
+import { syncFolders } from './syncFolders';
+
+const ENOUGH_LETTERS = 5;
+
+/**
+ * Gives an account its newest letters quickly, so many of each folder: those of its inbox, or of all its other folders.
+ * Later runs fetch the rest.
+ */
+export function initialSynchronization(
+  accountId: number,
+  fetchInbox: boolean,
+  fetchLastCount?: number,
+): Promise<AccountSyncResult> {
+  const account = dataBase.getMailAccount(accountId);
+  return holdingAccount(account, 'initial', async () => {
+    const progress = new SyncProgress({
+      syncType: 'Начальная',
+      accountName: account.name ?? '',
+      curFolder: 0,
+      foldersTotal: 0,
+    });
+    const fetchLast = fetchLastCount || ENOUGH_LETTERS;
+    const run = account.incomeProtocol === 'pop' ? firstOfPop3 : firstOfImap;
+    const result = await run(account, { fetchInbox, fetchLast, progress });
+    progress.tell({ endOfSynchronization: true });
+    const title = 'Начальная синхронизация почтового аккаунта';
+    return { result, logInfo: failure({ title, text: journalText(account, result) }) };
+  });
+}
+
+interface FirstFetch {
+  readonly fetchInbox: boolean;
+  readonly fetchLast: number;
+  readonly progress: SyncProgress;
+}
+
+async function firstOfImap(
+  account: MailAccountProfile,
+  { fetchInbox, ...task }: FirstFetch,
+): Promise<MailSyncResult> {
+  const sessions = new ServerSessions();
+  try {
+    const session = await sessions.of(account.id);
+    await logIn(session, account);
+    const isNew = dataBase.getMessagesFolders(account.id).length === 0;
+    const errorMsgs = isNew ? (await syncFolders(session, account.id)).errorMsgs : [];
+    const folders = dataBase
+      .getMessagesFolders(account.id)
+      .filter(({ flags }) => Boolean((flags ?? 0) & FolderFlag.FolderFlagInbox) === fetchInbox);
+    // Nobody is told of letters that were there before the account was.
+    const { recievedInfo: _, ...result } = await fetchFolders({
+      ...task,
+      accountId: account.id,
+      sessions,
+      fastSync: true,
+      folders,
+      functionName: 'initialSynchronization',
+    });
+    return { ...result, suberrors: [...errorMsgs, ...result.suberrors] };
+  } finally {
+    await sessions.end();
+  }
+}
+
+async function firstOfPop3(
+  account: MailAccountProfile,
+  { fetchLast, progress }: FirstFetch,
+): Promise<MailSyncResult> {
+  const { result, logInfo } = await fetchMailWithPop3(
+    account,
+    inboxOfPop3(account.id),
+    true,
+    progress.record,
+    fetchLast,
+  );
+  const { recievedInfo: _, ...counts } = result;
+  // It tells its failure only in the line for the journal.
+  const failures = result.status || !logInfo ? [] : [logInfo];
+  return { ...counts, suberrors: [...result.suberrors, ...failures] };
+}

@@ -1,0 +1,13 @@
+import type { ErrorMsg } from '../../../types/errors';
+import { logger } from '../../journal';
+import { report, reportAll } from '../../report';
+import type { AccountSyncResult } from './fetchMailWithPop3';
+
+/** Writes into the journal what has come of an account; gives its failures. */
+export function journalResult({ result, logInfo }: AccountSyncResult, operation: string): ErrorMsg[] {
+  const task = { service: 'Почта', operation };
+  const failures = reportAll(result.suberrors, task);
+  if (logInfo && result.status) logger.info({ ...logInfo, ...task });
+  else if (logInfo) failures.push(report(logInfo, task));
+  return failures;
+}

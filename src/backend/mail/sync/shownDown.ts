@@ -1,0 +1,38 @@
+import type { ServerMessage } from '../../../../platform/mail/imap/types';
+import { asErrorMsg } from '../../failure';
+import { shownFolderName } from '../shownFolderName';
+import type { FolderRun } from './FolderRun';
+
+interface ShownRange {
+  readonly first: number;
+  readonly last: number;
+  /** In rising order. */
+  readonly shown: readonly ServerMessage[];
+}
+
+const FIRST_WIDTH = 100;
+/** Numbers have gaps, in old folders long ones: ranges grow until the server shows so many letters of one. */
+const ENOUGH = 1000;
+
+/**
+ * The letters that the server shows between two numbers, range by range from the last one down. A range that it refuses
+ * is left out, and stands among the failures of the run.
+ */
+export async function* shownDown(run: FolderRun, first: number, last: number): AsyncGenerator<ShownRange> {
+  const { session, folder } = run.task;
+  let width = FIRST_WIDTH;
+  for (let end = last; end >= first;) {
+    const range = { first: Math.max(first, end - width + 1), last: end };
+    const shown = await session
+      .fetchMessagesByUIDAsync(folder.name, range.first, range.last)
+      .catch((error: unknown) => {
+        const title = `Не удалось получить сообщения в папке ${shownFolderName(folder.name)}.`;
+        const failure = asErrorMsg(error, 'fetchMessagesByUID', { title });
+        if (session.isDisconnected) throw failure;
+        run.suberrors.push(failure);
+      });
+    if (shown) yield { ...range, shown };
+    if (shown && shown.length < ENOUGH) width *= 2;
+    end = range.first - 1;
+  }
+}
