@@ -15,11 +15,14 @@ const membersOf = ({ group, name, address = '' }: EmailAddress): Address[] =>
   group ? group.flatMap(membersOf) : [{ name, address }];
 
 /**
- * The people of a field, each as `parseAddress` takes them. Lists are stored joined with ", ", so no name may hold that:
- * "Иванов, Иван" becomes "Иванов Иван".
+ * The same as one text. Lists are stored joined with ", ", so no name may hold that: "Иванов, Иван" becomes "Иванов Иван".
  */
+export const addressText = ({ name, address }: Address): string =>
+  name ? `${name.replace(/,\s*/g, ' ')} <${address}>` : address;
+
+/** The people of a field, each as `parseAddress` takes them. */
 export const addressTexts = (field: AddressObject | AddressObject[] | undefined): string[] =>
   [field ?? []]
     .flat()
     .flatMap(({ value }) => value.flatMap(membersOf))
-    .map(({ name, address }) => (name ? `${name.replace(/,\s*/g, ' ')} <${address}>` : address));
+    .map(addressText);

@@ -11,7 +11,8 @@ export interface NewHeader {
   readonly from: string;
   readonly to: readonly string[];
   readonly cc: readonly string[];
-  /** Of Bcc the letter says nothing: all its readers would see it. */
+  /** Only of drafts: all readers of a letter that is sent would see it. */
+  readonly bcc?: readonly string[];
   readonly replyTo: readonly string[];
   readonly subject: string;
   readonly userAgent: string;
@@ -68,12 +69,13 @@ const toPart = (attachment: NewAttachment): MailComposerAttachment => {
 /** Writes a letter so that no program on its way has a reason to change it. A large one becomes a file in the folder. */
 export function composeMessage(message: NewMessage, folder: string): Promise<LetterSource> {
   const { header, htmlBody, textBody, attachments, relatedAttachments } = message;
-  const letter = new MailComposer({
+  const composer = new MailComposer({
     date: header.date,
     sender: parseAddress(header.sender),
     from: parseAddress(header.from),
     to: header.to.map(parseAddress),
     cc: header.cc.map(parseAddress),
+    bcc: header.bcc?.map(parseAddress),
     replyTo: header.replyTo.map(parseAddress),
     subject: header.subject,
     messageId: bracketed(header.messageID),
@@ -86,5 +88,7 @@ export function composeMessage(message: NewMessage, folder: string): Promise<Let
     encoding: 'base64',
     disableUrlAccess: true,
   });
-  return gather(crlfPieces(letter.compile().createReadStream() as AsyncIterable<Buffer>), folder);
+  const letter = composer.compile();
+  letter.keepBcc = true;
+  return gather(crlfPieces(letter.createReadStream() as AsyncIterable<Buffer>), folder);
 }

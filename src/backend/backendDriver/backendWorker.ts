@@ -1,5 +1,6 @@
 import { failure } from '../failure';
 import { logger } from '../journal';
+import { sentCopies } from '../mail/sending/keepCopy';
 import { openStores } from '../openStores';
 import { outliveStrayFailures } from '../strayFailures';
 import { callOffOrders } from '../webApi/runningCommands';
@@ -13,8 +14,9 @@ outliveStrayFailures();
 openStores('worker');
 setupApiProcessing(workerFunctions);
 const jobs = backendJobs();
-endWithMainProcess(() =>
+endWithMainProcess(async () => {
   // Only a main process that has died has left orders.
-  Promise.all([callOffOrders(0), breakOffBatches(), ...jobs.map((job) => job.Shutdown())]),
-);
+  await Promise.all([callOffOrders(0), breakOffBatches(), ...jobs.map((job) => job.Shutdown())]);
+  await sentCopies();
+});
 logger.info(failure({ title: 'Фоновый процесс запущен', service: 'Кворвекс ГОСТ', operation: 'Запуск' }));

@@ -1,7 +1,36 @@
-import type { SendingFunctions, WorkerHandlers } from '../../../types/messages';
-import { notYet } from '../../mail/notYet';
+import type { SendError, SendingFunctions, WorkerHandlers } from '../../../types/messages';
+import { logger } from '../../journal';
+import { buildAndSaveMessage } from '../../mail/sending/buildAndSaveMessage';
+import { buildAndSendMessage } from '../../mail/sending/buildAndSendMessage';
+import { report, reportAll } from '../../report';
+
+const service = 'Почта';
+const SENDING = { service, operation: 'Отправление письма' };
+const DRAFT = { service, operation: 'Сохранение черновика' };
 
 export const sendingFunctions: WorkerHandlers<SendingFunctions> = {
-  sendMessage: () => notYet('sendMessage'),
-  saveMessageDraft: () => notYet('saveMessageDraft'),
+  sendMessage: async (params) => {
+    try {
+      const { result: data, logsInfo } = await buildAndSendMessage(params);
+      for (const line of logsInfo) logger.info({ ...SENDING, ...line });
+      return { result: { data } };
+    } catch (errors) {
+      return {
+        result: {
+          data: { status: false, suberrors: [] },
+          errorMsgs: reportAll(errors as readonly SendError[], SENDING),
+        },
+      };
+    }
+  },
+
+  saveMessageDraft: async (params) => {
+    try {
+      const data = await buildAndSaveMessage(params);
+      return { result: { data, errorMsgs: reportAll(data.suberrors, DRAFT) } };
+    } catch (error) {
+      const record = report(error, DRAFT);
+      return { result: { data: { status: false, suberrors: [record] }, errorMsgs: [record] } };
+    }
+  },
 };

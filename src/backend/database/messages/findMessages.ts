@@ -1,3 +1,4 @@
+import { FolderFlag } from '../../../constants';
 import type { MessagePlace, MoveInfo, MovesInfo } from '../../../types/messageChanges';
 import type { PreviewRow, StoredPreview } from '../../../types/messagePreview';
 import type { Store } from '../Store';
@@ -53,6 +54,20 @@ const findByMessageId = (store: Store, messageId: string, accountId: number, fol
     folderId,
     accountId,
   );
+
+/** What the Drafts folders hold of a letter: the row itself, and others of its Message-ID. The oldest comes first. */
+export const getDrafts = (
+  store: Store,
+  letter: { readonly id: number; readonly messageId: string },
+): number[] =>
+  store
+    .rows<{ id: number }>(
+      `SELECT letter.id FROM Preview AS letter JOIN Folder AS folder ON folder.id = letter.folderId
+       WHERE (letter.id = @id OR letter.messageId = nullif(@messageId, '')) AND folder.flags & @drafts <> 0
+       ORDER BY letter.id`,
+      { ...letter, drafts: FolderFlag.FolderFlagDrafts },
+    )
+    .map(({ id }) => id);
 
 export const getUid = (
   store: Store,

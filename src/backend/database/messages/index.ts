@@ -7,6 +7,7 @@ export {
   updateFlagsIfChanged,
 } from './changeFlags';
 export {
+  getDrafts,
   getMessageInfoByUid,
   getMessageIsLocal,
   getMessagePreviewInfoById,

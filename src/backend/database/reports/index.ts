@@ -3,4 +3,5 @@ export {
   applyNewReportForMessage,
   applyReportInfosForNewMessage,
   getRportsInfos,
+  readReceiptWasSent,
 } from './reports';

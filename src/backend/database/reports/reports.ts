@@ -105,3 +105,12 @@ export function applyReportInfosForNewMessage(store: Store, messageId: string, f
     );
   });
 }
+
+/** The sender of these letters has been told that they were read: nobody is asked about it again. */
+export function readReceiptWasSent(store: Store, accountId: number, messageId: string): void {
+  store.run(
+    'UPDATE Preview SET sendReadReceipt = 0 WHERE accountId = ? AND messageId = ?',
+    accountId,
+    messageId,
+  );
+}

@@ -2,7 +2,15 @@ import type { ErrorMsg } from '../../../types/errors';
 import type { MailAccountProfile } from '../../../types/mailAccount';
 import type { SendMessageParams } from '../../../types/mailRequests';
 import type { MailOperationResult } from '../../../types/mailResults';
-import { notYet } from '../notYet';
+import type { SendError } from '../../../types/messages';
+import { asErrorMsg, isErrorMsg } from '../../failure';
+import { inTempSubfolder } from '../../files';
+import { dataBase } from '../../singletons';
+import { handOver } from './handOver';
+import { journalLines } from './journalLines';
+import { keepCopy } from './keepCopy';
+import { within } from './within';
+import { writeLetter } from './writeLetter';
 
 export interface SendResult {
   readonly result: MailOperationResult;
@@ -15,8 +23,29 @@ export interface SendResult {
  * `sent` say that the letter has gone out all the same. `isAutomatic` marks letters that nobody has written by hand, so that
  * no other machine answers them.
  */
-export const buildAndSendMessage = (
-  _params: SendMessageParams,
-  _account?: MailAccountProfile,
-  _isAutomatic?: boolean,
-): Promise<SendResult> => notYet('buildAndSendMessage');
+export async function buildAndSendMessage(
+  params: SendMessageParams,
+  account?: MailAccountProfile,
+  isAutomatic = false,
+): Promise<SendResult> {
+  let isSent = false;
+  try {
+    return await inTempSubfolder(async (folder) => {
+      const sender = account ?? dataBase.getMailAccount(params.message.profileId);
+      const letter = await writeLetter(params, sender, isAutomatic, folder);
+      const logsInfo = await journalLines(letter);
+      await handOver(letter);
+      isSent = true;
+      return { result: await keepCopy(letter), logsInfo };
+    });
+  } catch (error) {
+    const title = isSent ? 'Письмо отправлено. Не удалось сохранить сообщение' : 'Ошибка при отправке письма';
+    throw toRecords(error, title).map((record): SendError => ({
+      ...within('buildAndSendMessage', record),
+      ...(isSent && { sent: true }),
+    }));
+  }
+}
+
+const toRecords = (error: unknown, title: string): ErrorMsg[] =>
+  Array.isArray(error) && error.every(isErrorMsg) ? error : [asErrorMsg(error, '', { title })];

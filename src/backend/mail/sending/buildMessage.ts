@@ -1,0 +1,95 @@
+import { open } from 'node:fs/promises';
+import {
+  newMessageId,
+  type NewAttachment,
+  type NewHeader,
+  type NewMessage,
+} from '../../../../platform/mail/mime/composeMessage';
+import { bareMessageId } from '../../../../platform/mail/mime/messageId';
+import { BARE_FROM_SMTP_HOSTS } from '../../../constants/bareFromSmtpHosts';
+import type { ErrorMsg } from '../../../types/errors';
+import type { MailAccountProfile } from '../../../types/mailAccount';
+import type { MailMessage } from '../../../types/mailMessage';
+import type { MessageAttachmentInput } from '../../../types/mailRequests';
+import { asErrorMsg } from '../../failure';
+
+export interface BuildResult {
+  readonly buildedMessage: NewMessage;
+  /** Attachments that could not be read: the letter is without them. */
+  readonly errorMsgs: readonly ErrorMsg[];
+}
+
+/** Makes a letter out of what the user has written. Of `Bcc` it says nothing. */
+export async function buildMessage(
+  message: MailMessage,
+  account: MailAccountProfile,
+  attaches: readonly MessageAttachmentInput[] = [],
+): Promise<BuildResult> {
+  const errorMsgs: ErrorMsg[] = [];
+  const parts: NewAttachment[] = [];
+  for (const attachment of attaches)
+    try {
+      parts.push(await toPart(attachment));
+    } catch (error) {
+      const title = `Не удалось получить вложение ${attachment.name}`;
+      errorMsgs.push(asErrorMsg(error, 'buildMessage', { title }));
+    }
+  const buildedMessage = {
+    header: headerFor(message, account),
+    htmlBody: message.content || undefined,
+    textBody: message.preview || undefined,
+    attachments: parts.filter(({ contentID }) => !contentID),
+    relatedAttachments: parts.filter(({ contentID }) => contentID),
+  };
+  return { buildedMessage, errorMsgs };
+}
+
+async function toPart({ name, content, path, contentId }: MessageAttachmentInput): Promise<NewAttachment> {
+  const part = { filename: name, contentID: contentId || undefined };
+  if (content || !path) return { ...part, content: Buffer.from(content ?? '', 'base64') };
+  await expectReadable(path);
+  return { ...part, file: path };
+}
+
+/** The file itself is read when the letter is written: it may be larger than the memory should be. */
+async function expectReadable(path: string): Promise<void> {
+  const file = await open(path);
+  try {
+    // Only reading tells that this is a folder.
+    await file.read(Buffer.alloc(1), 0, 1, 0);
+  } finally {
+    await file.close();
+  }
+}
+
+function headerFor(message: MailMessage, account: MailAccountProfile): NewHeader {
+  const email = account.email ?? '';
+  const isBare = BARE_FROM_SMTP_HOSTS.includes(account.smtpServer ?? '');
+  return {
+    // As letters tell it.
+    date: new Date(Math.floor(Date.now() / 1000) * 1000),
+    sender: email,
+    from: isBare ? email : `${account.name ?? ''} <${email}>`,
+    to: filledIn(message.To),
+    cc: filledIn(message.Cc),
+    subject: message.Subject ?? '',
+    userAgent: 'Quorvex ZODE 3',
+    replyTo: [email],
+    inReplyTo: idsIn([message.In_Reply_To]),
+    references: idsIn(message.References),
+    // It ends in the name of the computer, which may have letters that a header cannot carry.
+    messageID:
+      bareMessageId(message.Message_ID ?? '').replace(/[^!-~]+/g, encodeURIComponent) || newMessageId(email),
+    extraHeaders: {
+      'Return-Path': email,
+      ...(message.enableReadReport && { 'Disposition-Notification-To': `<${email}>` }),
+    },
+  };
+}
+
+/** A draft without recipients comes back from the store with one that is empty. */
+export const filledIn = (addresses: readonly string[] = []): string[] =>
+  addresses.filter((address) => address.trim());
+
+const idsIn = (texts: readonly (string | null)[]): string[] =>
+  texts.map((text) => bareMessageId(text ?? '')).filter(Boolean);

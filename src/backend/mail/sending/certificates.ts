@@ -1,0 +1,62 @@
+import type { ErrorMsg } from '../../../types/errors';
+import type { MailAccountProfile } from '../../../types/mailAccount';
+import type { SendMessageParams } from '../../../types/mailRequests';
+import type { PkiItem } from '../../../types/pkiItem';
+import { keyUsagePolicy } from '../../crypto/OstrelCryptoAPI';
+import { asErrorMsg, failure } from '../../failure';
+import { certStore } from '../../singletons';
+import { filledIn } from './buildMessage';
+
+/** What a letter is signed and encrypted with; certificates are PEM texts. */
+export interface ChosenCertificates {
+  readonly signer?: string;
+  readonly recipients: readonly string[];
+  readonly policy: string;
+}
+
+/** The certificate with which the account signs; nothing when none is chosen. */
+export function signerOf({ certificate }: MailAccountProfile): PkiItem | undefined {
+  const item = JSON.parse(certificate || '{}') as PkiItem | null;
+  return item && Object.keys(item).length > 0 ? item : undefined;
+}
+
+/** Adds to `errorMsgs` why the letter cannot be signed and encrypted as asked: then it must not go out. */
+export async function chooseCertificates(
+  { sign, encrypted, recipients = [], message }: SendMessageParams,
+  account: MailAccountProfile,
+  errorMsgs: ErrorMsg[],
+): Promise<ChosenCertificates> {
+  const tryTo = async (title: string, work: () => string | Promise<string>): Promise<string> => {
+    try {
+      return await work();
+    } catch (error) {
+      errorMsgs.push(asErrorMsg(error, '', { title }));
+      return '';
+    }
+  };
+  const item = sign ? signerOf(account) : undefined;
+  if (sign && !item) {
+    const title = 'В профиле не выбран сертификат для подписи';
+    errorMsgs.push(failure({ title, text: title }));
+  }
+  const signer =
+    item &&
+    (await tryTo(`Не удалось установить сертификат ${item.subjectFriendlyName} для подписи`, () =>
+      certStore.certInfoToPem(item),
+    ));
+  if (!encrypted) return { signer, recipients: [], policy: '' };
+
+  if (recipients.length === 0 || filledIn(message.To).length === 0) {
+    const title = 'Не у всех получателей есть сертификат для шифрования';
+    errorMsgs.push(failure({ title, text: 'У всех получателей нет сертификата для шифрования' }));
+  }
+  const pems: string[] = [];
+  for (const recipient of recipients)
+    pems.push(
+      await tryTo(`Не удалось преобразовать сертификат ${recipient.subjectFriendlyName}`, () =>
+        certStore.certInfoToPem(recipient),
+      ),
+    );
+  const policy = await tryTo('Не удалось установить сертификаты для шифрования', keyUsagePolicy);
+  return { signer, recipients: pems, policy };
+}

@@ -1,0 +1,61 @@
+import type { MailOperationResult } from '../../../types/mailResults';
+import { failure } from '../../failure';
+import { dataBase } from '../../singletons';
+import { serverFolder } from '../server/serverFolders';
+import { ServerSessions } from '../server/ServerSessions';
+import { sessionLoginIfNeeded } from '../sessions/statuses';
+import { changesOf } from './changesOf';
+import { removeDrafts } from './removeDrafts';
+import { saveSendedMessage } from './saveSendedMessage';
+import { storeLetter } from './storeLetter';
+import type { WrittenLetter } from './writeLetter';
+
+/** Letters that have gone out and are still being filed on their servers. */
+const underWay = new Set<Promise<void>>();
+
+/** For the end of the process: a copy that is cut off stays on this device alone. */
+export const sentCopies = async (): Promise<void> => void (await Promise.all(underWay));
+
+/**
+ * Puts a letter that has gone out into the account's Sent folder, and removes its draft. Once it is stored here it counts as
+ * kept; the server gets it afterwards, and `autoSyncMail` tells what has come of that.
+ */
+export async function keepCopy(letter: WrittenLetter): Promise<MailOperationResult> {
+  const { account, message, params } = letter;
+  const { header } = message;
+  if (params.message.mailRead) dataBase.readReceiptWasSent(account.id, header.inReplyTo[0] ?? '');
+  const [folderId] = dataBase.getFolderIdsByAccIdAndType(account.id, { SentMail: true });
+  if (!folderId)
+    throw failure({
+      title: 'Отсутствует папка $Sent$. Письмо было отправлено без сохранения копии в папке "Исходящие".',
+      text: `sendMessageOperation: ${account.id}`,
+    });
+
+  const drafts = dataBase.getDrafts({ id: params.message.id, messageId: header.messageID });
+  const { previewId, suberrors } = await storeLetter(letter, folderId);
+  const sessions = new ServerSessions();
+  const folder = serverFolder(folderId);
+  if (!folder) {
+    const removed = await removeDrafts(sessions, drafts);
+    void sessions.end();
+    const failures = [...suberrors, ...removed.suberrors];
+    if (failures.length > 0) throw failures;
+    const profileChanges = changesOf(account.id, folderId, previewId, removed.folderChanges);
+    return { status: true, suberrors: [], profileChanges };
+  }
+
+  const { status, title, reason } = await sessionLoginIfNeeded(await sessions.of(account.id));
+  if (status !== 0) {
+    // Those that are only here go; the server keeps its own until the letter is deleted there.
+    await removeDrafts(sessions, drafts);
+    void sessions.end();
+    throw failure({
+      title: `Письмо отправлено. Не удалось сохранить на сервере: ${title}`,
+      text: `imapSession.loginIfNeeded: ${reason}: ${title}. Code: ${status}`,
+    });
+  }
+  const filing = saveSendedMessage(sessions, { folder, previewId, drafts, suberrors });
+  underWay.add(filing);
+  void filing.then(() => underWay.delete(filing));
+  return { status: true, suberrors: [] };
+}

@@ -1,0 +1,106 @@
+import { detectMimeType } from 'nodemailer/lib/mime-funcs';
+import { addressText, parseAddress } from '../../../../platform/mail/mime/addresses';
+import type { NewAttachment, NewMessage } from '../../../../platform/mail/mime/composeMessage';
+import { wholeOf } from '../../../../platform/mail/mime/LetterSource';
+import type { Attachment } from '../../../../platform/mail/mime/readMessage';
+import { MessageFlag } from '../../../constants';
+import type { ErrorMsg } from '../../../types/errors';
+import type { MessagePreview } from '../../../types/messagePreview';
+import { asErrorMsg } from '../../failure';
+import { dataBase } from '../../singletons';
+import { saveMessageAttachments } from '../letters/attachments';
+import { sourceRecord } from '../letters/letterSource';
+import { addressesToString } from '../sessions/addressesToString';
+import { filledIn } from './buildMessage';
+import type { WrittenLetter } from './writeLetter';
+
+const ENCRYPTED = 'Сообщение зашифровано';
+
+/** Then nothing of it lies open beside it: text and attachments are in the letter alone. */
+const staysEncrypted = ({ params, account }: WrittenLetter): boolean =>
+  params.encrypted && account.inEncryptedForm === 1;
+
+/** As the store keeps lists of them: no name may hold what parts two of them. */
+const people = (addresses: readonly string[]): string =>
+  addressesToString(addresses.map((address) => addressText(parseAddress(address))));
+
+export const flagsOf = (isDraft: boolean): number =>
+  isDraft ? MessageFlag.MessageFlagSeen | MessageFlag.MessageFlagDraft : MessageFlag.MessageFlagSeen;
+
+function toPreview(letter: WrittenLetter, folderId: number): MessagePreview {
+  const { params, account, message, source, isSignatureRight } = letter;
+  const { header, textBody = '', htmlBody = '' } = message;
+  const isEncrypted = staysEncrypted(letter);
+  const html = isEncrypted ? ENCRYPTED : htmlBody;
+  return {
+    date: header.date.toISOString(),
+    sender: header.sender,
+    subject: header.subject,
+    from: header.from,
+    replyTo: people(header.replyTo),
+    to: people(header.to),
+    cc: people(header.cc),
+    // Only here: the letter itself does not say it.
+    bcc: people(filledIn(params.message.Bcc)),
+    messageId: header.messageID,
+    inReplyTo: header.inReplyTo[0] ?? '',
+    references: header.references,
+    folderId,
+    UID: 0,
+    popUID: '',
+    plainText: isEncrypted ? ENCRYPTED : textBody,
+    htmlBody: html,
+    accountId: account.id,
+    tag: 0,
+    allFlags: flagsOf(params.isDraft),
+    isSigned: params.sign ? 1 : 0,
+    verifyStatus: Number(isSignatureRight),
+    signingTime: new Date().toISOString(),
+    verifyTime: '',
+    isEncrypted: Number(isEncrypted),
+    decryptStatus: 0,
+    enableDeliveryReport: Number(params.message.enableDeliveryReport),
+    enableReadReport: Number(params.message.enableReadReport),
+    recipientsOfDeliveryReport: '',
+    recipientsOfReadReport: '',
+    sendReadReceipt: 0,
+    messageValue: { ...sourceRecord(source), decryptedContent: html },
+    // Until a server has a copy.
+    localMessage: 1,
+    isReport: 0,
+    signerCert: params.sign ? account.certificate : undefined,
+  };
+}
+
+async function toAttachment(part: NewAttachment): Promise<Attachment> {
+  const { end: size } = await wholeOf(part);
+  return { ...part, size, mimeType: detectMimeType(part.filename) };
+}
+
+async function storeAttachments(
+  previewId: number,
+  { attachments, relatedAttachments }: NewMessage,
+): Promise<readonly ErrorMsg[]> {
+  try {
+    const [files, pictures] = await Promise.all(
+      [attachments, relatedAttachments].map((parts) => Promise.all(parts.map(toAttachment))),
+    );
+    return await saveMessageAttachments(previewId, files!, false, pictures!);
+  } catch (error) {
+    const title = 'Не удалось сохранить приложения к письму';
+    return [asErrorMsg(error, 'saveMessageAttachments', { title })];
+  }
+}
+
+/** Stores a letter on this device: from now on nothing of it can be lost, whatever becomes of the connection. */
+export async function storeLetter(
+  letter: WrittenLetter,
+  folderId: number,
+): Promise<{ readonly previewId: number; readonly suberrors: readonly ErrorMsg[] }> {
+  const previewId = await dataBase.messageSave(toPreview(letter, folderId), false);
+  const suberrors: ErrorMsg[] = [];
+  if (staysEncrypted(letter)) dataBase.updateMsgAttachCount(previewId, letter.params.attaches?.length);
+  else suberrors.push(...(await storeAttachments(previewId, letter.message)));
+  const threads = await dataBase.buildThreads();
+  return { previewId, suberrors: [...suberrors, ...threads.flatMap((thread) => thread.suberrors)] };
+}

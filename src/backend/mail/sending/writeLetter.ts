@@ -1,0 +1,64 @@
+import { composeMessage, type NewMessage } from '../../../../platform/mail/mime/composeMessage';
+import { wholeOf, type LetterSource } from '../../../../platform/mail/mime/LetterSource';
+import { openLayers } from '../../../../platform/mail/smime/openLayers';
+import { encryptMessage, signMessage } from '../../../../platform/mail/smime/protectMessage';
+import type { MailAccountProfile } from '../../../types/mailAccount';
+import type { SendMessageParams } from '../../../types/mailRequests';
+import { asErrorMsg } from '../../failure';
+import { buildMessage } from './buildMessage';
+import { chooseCertificates, type ChosenCertificates } from './certificates';
+
+/** A letter that is ready to be sent or stored. */
+export interface WrittenLetter {
+  readonly params: SendMessageParams;
+  readonly account: MailAccountProfile;
+  readonly message: NewMessage;
+  /** Its bytes, signed and encrypted as asked. */
+  readonly source: LetterSource;
+  readonly isSignatureRight: boolean;
+}
+
+/**
+ * Writes a letter as it goes out; fails with a list of records, one for each thing that keeps it from that. `isAutomatic`
+ * marks it so that no machine answers it (RFC 3834).
+ */
+export async function writeLetter(
+  params: SendMessageParams,
+  account: MailAccountProfile,
+  isAutomatic: boolean,
+  folder: string,
+): Promise<WrittenLetter> {
+  const { buildedMessage, errorMsgs: unread } = await buildMessage(params.message, account, params.attaches);
+  const errorMsgs = [...unread];
+  const certificates = await chooseCertificates(params, account, errorMsgs);
+  if (errorMsgs.length > 0) throw errorMsgs;
+  const message = isAutomatic ? markAsAutomatic(buildedMessage) : buildedMessage;
+  try {
+    return { params, account, message, ...(await protect(message, certificates, folder)) };
+  } catch (error) {
+    throw asErrorMsg(error, '', { title: 'Не удалось подписать или зашифровать сообщение' });
+  }
+}
+
+function markAsAutomatic(message: NewMessage): NewMessage {
+  const { header } = message;
+  const kind = header.inReplyTo.length > 0 ? 'auto-replied' : 'auto-generated';
+  return {
+    ...message,
+    header: { ...header, extraHeaders: { ...header.extraHeaders, 'Auto-Submitted': kind } },
+  };
+}
+
+async function protect(
+  message: NewMessage,
+  { signer, recipients, policy }: ChosenCertificates,
+  folder: string,
+): Promise<Pick<WrittenLetter, 'source' | 'isSignatureRight'>> {
+  const plain = await composeMessage(message, folder);
+  const signed = signer ? await signMessage(plain, signer, folder) : plain;
+  // Asked before the letter is encrypted: its sender may have no key to open it again.
+  const isSignatureRight =
+    signer !== undefined && (await openLayers(await wholeOf(signed), folder)).protection.verifyResult;
+  const source = recipients.length > 0 ? await encryptMessage(signed, recipients, policy, folder) : signed;
+  return { source, isSignatureRight };
+}
