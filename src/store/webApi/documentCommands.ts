@@ -1,3 +1,4 @@
+import { isBinExtension, isSignatureExtension } from '../../shared/extensions';
 import type { DocumentFileEntry } from '../../types/documents';
 import type { ApiFileName, ApiFiles, ApiQuestion, ApiResultFile } from '../../types/webApi';
 import { documentsActions } from '../documents/documentsSlice';
@@ -68,7 +69,8 @@ export const receiveFiles =
     if (!isVerified) return;
     dispatch(documentsActions.changeReverseDocs({ fullRoute, reverseNodes: [] }));
     dispatch(documentsActions.changeReverseDocs({ fullRoute, files: data }));
-    const checks = data.map(({ id, signProps }) => ({
+    const checked = data.filter(({ extname }) => isSignatureExtension(extname) || isBinExtension(extname));
+    const checks = checked.map(({ id, signProps }) => ({
       fileId: id,
       data: signProps?.length ? signProps : [{ verifyError: true }],
     }));
@@ -116,7 +118,8 @@ export const answerWithChecks =
     const listed = new Map(documents.uploadedForProcessFiles[route]?.map((file) => [file.path, file]));
     const resultFiles = (webApi.serviceFiles[key] ?? []).map(({ id, path }) => ({
       id,
-      signProps: listed.get(path)?.signProps,
+      // A check that has failed says nothing of any signer.
+      signProps: listed.get(path)?.signProps?.filter(({ verifyError }) => !verifyError),
     }));
     dispatch(answerCommand(command, { resultFiles, isCanceled: false }));
     dispatch(userActions.closeTab(route));

@@ -1,7 +1,7 @@
 import Drawer from '@mui/material/Drawer';
 import { styled } from '@mui/material/styles';
 import { X } from 'lucide-react';
-import type { ReactNode } from 'react';
+import { type ReactNode, useDeferredValue } from 'react';
 import { AppIconButton } from '../../common/AppIconButton';
 import { PanelHead } from '../../common/PanelHead';
 import { unlessDoubleClick } from '../../common/unlessDoubleClick';
@@ -35,7 +35,7 @@ interface TopBarDrawerProps {
 }
 
 /** What a button of the top bar opens: a panel that hangs below the bar at the right edge of the window. */
-export const TopBarDrawer = ({
+export function TopBarDrawer({
   isOpen,
   close,
   title,
@@ -45,33 +45,38 @@ export const TopBarDrawer = ({
   actions,
   foot,
   children,
-}: TopBarDrawerProps) => (
-  <Drawer
-    anchor="right"
-    open={isOpen}
-    onClose={unlessDoubleClick(close)}
-    slotProps={{
-      backdrop: { invisible: true },
-      paper: {
-        'aria-label': title,
-        sx: ({ look }) => ({
-          width,
-          maxWidth: '100vw',
-          top: look.size.tabStrip + look.size.topBar,
-          bottom: 0,
-          height: 'auto',
-          borderRadius: `${look.radius.floating}px 0 0 ${look.radius.floating}px`,
-        }),
-      },
-    }}
-  >
-    {!hasOwnHead && (
-      <PanelHead title={title} back={back}>
-        {actions}
-        <AppIconButton title="Закрыть" icon={<X />} clickAction={close} />
-      </PanelHead>
-    )}
-    {children}
-    {foot && <Foot>{foot}</Foot>}
-  </Drawer>
-);
+}: TopBarDrawerProps) {
+  // Panels close when another tab is shown. One that was drawn open there and closed before it could move in would never
+  // be gone: unseen, it would cover the window.
+  const canOpen = useDeferredValue(true, false);
+  return (
+    <Drawer
+      anchor="right"
+      open={isOpen && canOpen}
+      onClose={unlessDoubleClick(close)}
+      slotProps={{
+        backdrop: { invisible: true },
+        paper: {
+          'aria-label': title,
+          sx: ({ look }) => ({
+            width,
+            maxWidth: '100vw',
+            top: look.size.tabStrip + look.size.topBar,
+            bottom: 0,
+            height: 'auto',
+            borderRadius: `${look.radius.floating}px 0 0 ${look.radius.floating}px`,
+          }),
+        },
+      }}
+    >
+      {!hasOwnHead && (
+        <PanelHead title={title} back={back}>
+          {actions}
+          <AppIconButton title="Закрыть" icon={<X />} clickAction={close} />
+        </PanelHead>
+      )}
+      {children}
+      {foot && <Foot>{foot}</Foot>}
+    </Drawer>
+  );
+}
