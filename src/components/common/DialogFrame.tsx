@@ -9,8 +9,10 @@ import { unlessDoubleClick } from './unlessDoubleClick';
 
 interface DialogFrameProps {
   readonly isOpen: boolean;
-  /** Also called on Escape and on a click beside the dialog. */
+  /** Also called on Escape and on a click beside the dialog, unless `closesByButtons`. */
   readonly close: () => void;
+  /** For a dialog in which something is typed: a stray click must not lose it. */
+  readonly closesByButtons?: boolean;
   readonly title: string;
   readonly children?: ReactNode;
   /** The buttons, the decisive one last. */
@@ -26,6 +28,7 @@ interface DialogFrameProps {
 export function DialogFrame({
   isOpen,
   close,
+  closesByButtons,
   title,
   children,
   actions,
@@ -37,7 +40,7 @@ export function DialogFrame({
   return (
     <Dialog
       open={isOpen}
-      onClose={unlessDoubleClick(close)}
+      onClose={closesByButtons ? undefined : unlessDoubleClick(close)}
       onClick={onClick}
       aria-labelledby={titleId}
       slotProps={{ paper: { sx: { width, maxWidth: 'calc(100vw - 48px)' } } }}

@@ -64,9 +64,15 @@ export function cleanLetter(html: string, previewId?: number): HTMLElement {
   return root;
 }
 
-/** HTML from outside as text without a head, to be edited, stored or sent: it names its pictures as letters do. */
-export function cleanHtml(html: string): string {
+/** HTML from outside as a document to be edited, stored or sent: it names its pictures as letters do. */
+export function cleanForEditing(html: string): HTMLElement {
   const root = clean(html);
   readdress(root, (address) => (isOwn(address) ? `cid:${parseCidAddress(address)?.cid ?? ''}` : address));
-  return root.querySelector('body')?.innerHTML ?? '';
+  return root;
 }
+
+/** The same as text, without its head. */
+export const cleanHtml = (html: string): string => bodyOf(cleanForEditing(html)).innerHTML;
+
+/** Not by the document's own property: the document may have lost its body to a frameset. */
+export const bodyOf = (root: HTMLElement): HTMLElement => root.querySelector('body') ?? root;

@@ -21,7 +21,8 @@ function followLink(event: MouseEvent, { onMailto }: LetterActions): void {
   else if (/^https?:/i.test(address)) openExternalLink(address);
 }
 
-function offerMenu(event: Event): void {
+/** The menu of letters, for a right click on one. */
+export function offerLetterMenu(event: Pick<Event, 'target' | 'preventDefault'>): void {
   event.preventDefault();
   const selection = (event.target as Element).ownerDocument.getSelection();
   requestMain('showMessageContextMenu', Boolean(selection?.toString())).catch((error: unknown) =>
@@ -62,7 +63,7 @@ export function watchLetter(frame: HTMLIFrameElement, page: Document, actions: L
   for (const name of ['click', 'auxclick'] as const) {
     page.addEventListener(name, (event) => followLink(event, actions), options);
   }
-  page.addEventListener('contextmenu', offerMenu, options);
+  page.addEventListener('contextmenu', offerLetterMenu, options);
   for (const name of ['keydown', 'mousedown', 'mouseup', 'click'] as const) {
     page.addEventListener(name, (event) => copyTo(frame, event), options);
   }

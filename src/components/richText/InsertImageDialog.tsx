@@ -1,0 +1,151 @@
+import Button from '@mui/material/Button';
+import { ImagePlus } from 'lucide-react';
+import { type FormEvent, useId, useRef, useState } from 'react';
+import { requestMain } from '../../store/requests/requestMain';
+import type { ErrorMsg } from '../../types/errors';
+import type { InlineImageRequest } from '../../types/fileRequests';
+import { AppIconButton } from '../common/AppIconButton';
+import { ConfirmDialog } from '../common/ConfirmDialog';
+import { DialogFrame } from '../common/DialogFrame';
+import { FieldRow } from '../common/FieldRow';
+import { InputField } from '../common/InputField';
+
+/** The letter or the mail signature that a picture is stored for. */
+export type PictureOwner = Omit<InlineImageRequest, 'url'>;
+
+export interface Picture {
+  readonly src: string;
+  readonly alt: string;
+  readonly width: string;
+  readonly height: string | null;
+}
+
+interface InsertImageDialogProps {
+  readonly owner: PictureOwner;
+  readonly insert: (picture: Picture) => void;
+}
+
+const EMPTY = { url: '', height: '', width: '' };
+
+/** A button that asks for a picture, has it stored and puts it into the text. */
+export function InsertImageDialog({ owner, insert }: InsertImageDialogProps) {
+  const form = useId();
+  const [isOpen, setIsOpen] = useState(false);
+  const [fields, setFields] = useState(EMPTY);
+  const [error, setError] = useState<string>();
+  const [isWaiting, setIsWaiting] = useState(false);
+  const [hasNotice, setHasNotice] = useState(false);
+  const { url, height, width } = fields;
+  /** A picture that comes after the dialog was closed is not wanted any more. */
+  const request = useRef<symbol>(undefined);
+
+  function close(): void {
+    request.current = undefined;
+    setIsWaiting(false);
+    setIsOpen(false);
+    setHasNotice(false);
+    setFields(EMPTY);
+    setError(undefined);
+  }
+
+  function change(part: Partial<typeof EMPTY>): void {
+    setFields((before) => ({ ...before, ...part }));
+    if (part.url !== undefined) setError(undefined);
+  }
+
+  async function choose(): Promise<void> {
+    setError(undefined);
+    // What goes wrong stands in the journal; the address stays as it was.
+    const path = await requestMain('getInlneAttachPath').catch(() => undefined);
+    if (path) change({ url: path });
+  }
+
+  async function submit(event: FormEvent): Promise<void> {
+    event.preventDefault();
+    // The dialog may stand in a form of its own opener.
+    event.stopPropagation();
+    if (isWaiting) return;
+    const own = (request.current = Symbol());
+    setIsWaiting(true);
+    try {
+      const cid = await requestMain('addInlineAttachmentForMessage', { ...owner, url });
+      if (request.current !== own) return;
+      insert({
+        src: `cid:${cid}`,
+        alt: 'Image',
+        height: height ? `${height}px` : null,
+        width: width ? `${width}px` : '100%',
+      });
+      close();
+    } catch (caught) {
+      if (request.current !== own) return;
+      setIsWaiting(false);
+      setError((caught as readonly ErrorMsg[])[0]?.text);
+      setHasNotice(true);
+    }
+  }
+
+  return (
+    <>
+      <AppIconButton
+        title="Добавить изображение"
+        icon={<ImagePlus size={18} />}
+        clickAction={() => setIsOpen(true)}
+      />
+      <DialogFrame
+        isOpen={isOpen}
+        close={close}
+        closesByButtons
+        title="Добавить изображение"
+        actions={
+          <>
+            <Button variant="outlined" onClick={close}>
+              Отмена
+            </Button>
+            <Button variant="contained" type="submit" form={form} loading={isWaiting}>
+              Вставить
+            </Button>
+          </>
+        }
+      >
+        <form id={form} onSubmit={(event) => void submit(event)}>
+          <InputField
+            label="Изображение"
+            placeholder="Ссылка на изображение"
+            value={url}
+            error={error}
+            autoFocus
+            endAdornment={
+              <Button variant="text" onClick={() => void choose()} sx={{ flexShrink: 0 }}>
+                Выбрать путь
+              </Button>
+            }
+            onChange={(value) => change({ url: value })}
+          />
+          <FieldRow>
+            <InputField
+              label="Высота изображения"
+              value={height}
+              width={1}
+              onChange={(value) => change({ height: value })}
+            />
+            <InputField
+              label="Ширина изображения"
+              value={width}
+              width={1}
+              onChange={(value) => change({ width: value })}
+            />
+          </FieldRow>
+        </form>
+      </DialogFrame>
+      <ConfirmDialog
+        showDialog={hasNotice}
+        closeDialog={() => setHasNotice(false)}
+        title="Уведомление"
+        messages={[`Не удалось добавить файл .../${url.slice(url.lastIndexOf('/') + 1)}`]}
+        successText="Отменить"
+        successAction={close}
+      />
+    </>
+  );
+}

@@ -1,0 +1,117 @@
+import Button from '@mui/material/Button';
+import { type Editor, getMarkRange } from '@tiptap/core';
+import { useEditorState } from '@tiptap/react';
+import { Link, Unlink } from 'lucide-react';
+import { type FormEvent, useId, useState } from 'react';
+import { isUrlValid } from '../../shared/addresses';
+import { AppIconButton } from '../common/AppIconButton';
+import { DialogFrame } from '../common/DialogFrame';
+import { InputField } from '../common/InputField';
+
+/** The whole link at the cursor, otherwise what is selected. */
+function placeOf({ state }: Editor) {
+  const { selection, schema, doc } = state;
+  const link = getMarkRange(selection.$from, schema.marks.link!);
+  const { from, to } = link ?? selection;
+  const mark = link && doc.nodeAt(from)?.marks.find(({ type }) => type.name === 'link');
+  return { from, to, text: doc.textBetween(from, to, ' '), address: String(mark?.attrs.href ?? '') };
+}
+
+function setLink(editor: Editor, address: string, text: string): void {
+  const { from, to, text: before } = placeOf(editor);
+  const end = text === before ? to : from + text.length;
+  // Without a scheme it would lead into the letter itself.
+  const href = /^\w+:\/\//.test(address) ? address : `http://${address}`;
+  editor
+    .chain()
+    .focus()
+    .command(({ tr }) => {
+      if (text !== before) tr.insertText(text, from, to);
+      return true;
+    })
+    .setTextSelection({ from, to: end })
+    .setLink({ href })
+    .setTextSelection(end)
+    .run();
+}
+
+const EMPTY = { address: '', text: '', error: undefined as string | undefined };
+
+/** Two buttons: one asks for a link and puts it into the text, the other takes away the link at the cursor. */
+export function InsertLinkDialog({ editor }: { readonly editor: Editor }) {
+  const form = useId();
+  const [isOpen, setIsOpen] = useState(false);
+  const [{ address, text, error }, setFields] = useState(EMPTY);
+  const isInLink = useEditorState({ editor, selector: ({ editor: watched }) => watched.isActive('link') });
+
+  function close(): void {
+    setIsOpen(false);
+    setFields(EMPTY);
+  }
+
+  function submit(event: FormEvent): void {
+    event.preventDefault();
+    // The dialog may stand in a form of its own opener.
+    event.stopPropagation();
+    const entered = address.trim();
+    if (!entered || !isUrlValid(entered)) {
+      const fault = entered ? 'Некорректный формат ссылки' : 'Введите ссылку';
+      setFields((fields) => ({ ...fields, error: fault }));
+      return;
+    }
+    setLink(editor, entered, text || entered);
+    close();
+  }
+
+  return (
+    <>
+      <AppIconButton
+        title="Вставить ссылку"
+        icon={<Link size={18} />}
+        isOn={isInLink}
+        clickAction={() => {
+          const place = placeOf(editor);
+          setFields({ ...EMPTY, address: place.address, text: place.text });
+          setIsOpen(true);
+        }}
+      />
+      <AppIconButton
+        title="Удалить ссылку"
+        icon={<Unlink size={18} />}
+        disabled={!isInLink}
+        clickAction={() => editor.chain().focus().extendMarkRange('link').unsetLink().run()}
+      />
+      <DialogFrame
+        isOpen={isOpen}
+        close={close}
+        closesByButtons
+        title="Вставить ссылку"
+        actions={
+          <>
+            <Button variant="outlined" onClick={close}>
+              Отмена
+            </Button>
+            <Button variant="contained" type="submit" form={form}>
+              Вставить
+            </Button>
+          </>
+        }
+      >
+        <form id={form} onSubmit={submit}>
+          <InputField
+            label="Адрес ссылки"
+            value={address}
+            error={error}
+            autoFocus
+            onChange={(value) => setFields({ address: value, text, error: undefined })}
+          />
+          <InputField
+            label="Текст ссылки"
+            value={text}
+            onChange={(value) => setFields({ address, text: value, error })}
+          />
+        </form>
+      </DialogFrame>
+    </>
+  );
+}

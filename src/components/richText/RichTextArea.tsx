@@ -1,0 +1,44 @@
+import { styled } from '@mui/material/styles';
+import { EditorContent } from '@tiptap/react';
+import { useEffect, useEffectEvent, useState } from 'react';
+import { editorOf, type TextOptions, type WrittenText } from './editorOf';
+
+const Area = styled('div')(({ theme: { look, typography } }) => ({
+  flex: 1,
+  display: 'flex',
+  flexDirection: 'column',
+  minWidth: 0,
+  ...typography.body1,
+  '& > div': { flex: 1, display: 'flex', flexDirection: 'column' },
+  // As letters are shown.
+  '& .tiptap': {
+    flex: 1,
+    outline: 'none',
+    '& a': { color: look.link.onPaper },
+    '& img:not([style*=width])': { maxWidth: '100%' },
+    '& .ProseMirror-selectednode': { outline: `2px solid ${look.focus.color}` },
+    '& blockquote': { margin: '0 0 0 8px', paddingLeft: 12, borderLeft: `2px solid ${look.line.strong}` },
+  },
+}));
+
+export interface RichTextProps extends TextOptions {
+  /** The text is kept under it until `releaseEditor`, while other tabs are shown, too. */
+  readonly editorKey: string;
+  /** Half a second after the last key, when the editor is left, and on `flushEditor`. */
+  readonly onChange: (written: WrittenText) => void;
+}
+
+export default function RichTextArea({ editorKey, onChange, ...options }: RichTextProps) {
+  // Kept: a text that was released while its tab closes must not begin anew.
+  const [text] = useState(() => editorOf(editorKey, options));
+  const tell = useEffectEvent(onChange);
+  const { html } = options;
+
+  useEffect(() => text.listen((written) => tell(written)), [text]);
+  useEffect(() => text.load(html), [text, html]);
+  return (
+    <Area>
+      <EditorContent editor={text.editor} />
+    </Area>
+  );
+}

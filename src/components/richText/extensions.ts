@@ -1,0 +1,102 @@
+import { Extension, type Extensions } from '@tiptap/core';
+import Image from '@tiptap/extension-image';
+import { Table, TableCell, TableHeader, TableRow } from '@tiptap/extension-table';
+import TextAlign from '@tiptap/extension-text-align';
+import { TextStyleKit } from '@tiptap/extension-text-style';
+import StarterKit from '@tiptap/starter-kit';
+import { Link } from '@tiptap/extension-link';
+import { withLetter } from '../../shared/cidAddress';
+
+/** An attribute that holds some of an element's own styles; all others could cover or move what stands around it. */
+const styles = (...names: readonly string[]) => ({
+  default: null,
+  parseHTML: ({ style }: HTMLElement): string | null =>
+    names
+      .map((name) => [name, style.getPropertyValue(name)])
+      .filter(([, value]) => value && !/url\(/i.test(value))
+      .map(([name, value]) => `${name}: ${value}`)
+      .join('; ') || null,
+});
+
+const CELL_STYLES = styles(
+  ...['border-top', 'border-right', 'border-bottom', 'border-left', 'background-color', 'padding'],
+  ...['width', 'height', 'vertical-align', 'white-space'],
+);
+
+const Margins = Extension.create({
+  name: 'margins',
+  addGlobalAttributes: () => [
+    {
+      types: ['paragraph', 'heading'],
+      attributes: {
+        margin: {
+          default: null,
+          parseHTML: ({ style }: HTMLElement) => style.margin || null,
+          renderHTML: ({ margin }) => (margin ? { style: `margin: ${String(margin)}` } : {}),
+        },
+      },
+    },
+  ],
+});
+
+/** Written as in `DEFAULT_SIGN_HTML`, so that an unchanged signature is known again. */
+const LetterLink = Link.extend({
+  inclusive: false,
+  renderHTML: ({ HTMLAttributes }) => ['a', { href: String(HTMLAttributes.href), target: '_self' }, 0],
+}).configure({ openOnClick: false, autolink: false, linkOnPaste: false });
+
+/** The picture keeps the size that its attributes or its styles give it. */
+const sizeOf = (name: 'width' | 'height') => ({
+  default: null,
+  parseHTML: (element: HTMLElement): string | null => {
+    const attribute = element.getAttribute(name);
+    return element.style[name] || (attribute && (/\D/.test(attribute) ? attribute : `${attribute}px`));
+  },
+  renderHTML: (attributes: Record<string, unknown>) =>
+    attributes[name] ? { style: `${name}: ${String(attributes[name])}` } : {},
+});
+
+/** In the window its address also says whose picture it is; in the text it never does. */
+const pictureOf = (previewId: number | undefined) =>
+  Image.extend({
+    addAttributes() {
+      return { ...this.parent?.(), height: sizeOf('height'), width: sizeOf('width') };
+    },
+    addNodeView:
+      () =>
+      ({ HTMLAttributes }) => {
+        const dom = document.createElement('img');
+        for (const [name, value] of Object.entries(HTMLAttributes))
+          if (value) dom.setAttribute(name, String(value));
+        const address = String(HTMLAttributes.src);
+        if (previewId && address.startsWith('cid:')) dom.src = withLetter(address, previewId);
+        return { dom };
+      },
+  }).configure({ inline: true, allowBase64: true });
+
+/** What a letter or a mail signature may hold. With the id of a stored letter its own pictures are shown. */
+export const letterExtensions = (previewId?: number): Extensions => [
+  StarterKit.configure({ link: false }),
+  LetterLink,
+  TextStyleKit,
+  TextAlign.configure({ types: ['paragraph', 'heading'] }),
+  Margins,
+  pictureOf(previewId),
+  Table.extend({
+    addAttributes: () => ({
+      style: styles('border-collapse', 'width', 'border', 'background-color'),
+      border: { default: null },
+      cellpadding: { default: null },
+      cellspacing: { default: null },
+    }),
+    renderHTML: ({ HTMLAttributes }) => ['table', HTMLAttributes, ['tbody', 0]],
+  }),
+  TableRow.extend({ addAttributes: () => ({ style: styles('height') }) }),
+  ...[TableCell, TableHeader].map((cell) =>
+    cell.extend({
+      addAttributes() {
+        return { ...this.parent?.(), style: CELL_STYLES };
+      },
+    }),
+  ),
+];

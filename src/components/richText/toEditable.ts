@@ -1,0 +1,90 @@
+import { bodyOf, cleanForEditing } from '../letter/cleanLetter';
+
+/** The sizes that `<font size>` stands for, from 1 on. */
+const FONT_SIZES = [10, 13, 16, 18, 24, 32, 48];
+const TEXT_STYLES = ['color', 'font-family', 'font-size', 'background-color'];
+const BLOCKS = 'p, div, h1, h2, h3, h4, h5, h6, li, td, th, blockquote, pre, table, ul, ol';
+
+/** Word processors and spreadsheets keep most of the looks in a style sheet, which the editor has no place for. */
+function applySheets(root: HTMLElement): void {
+  const styles = new Map<HTMLElement, string>();
+  for (const { textContent } of root.querySelectorAll('style')) {
+    const sheet = new CSSStyleSheet();
+    sheet.replaceSync(textContent);
+    for (const rule of sheet.cssRules) {
+      if (!(rule instanceof CSSStyleRule)) continue;
+      for (const element of root.querySelectorAll<HTMLElement>(rule.selectorText)) {
+        styles.set(element, `${styles.get(element) ?? ''};${rule.style.cssText}`);
+      }
+    }
+  }
+  for (const [element, css] of styles) element.style.cssText = `${css};${element.style.cssText}`;
+}
+
+function replaceFonts(root: HTMLElement): void {
+  for (const font of root.querySelectorAll('font')) {
+    const span = document.createElement('span');
+    span.style.cssText = font.style.cssText;
+    span.style.color ||= font.getAttribute('color') ?? '';
+    span.style.fontFamily ||= font.getAttribute('face') ?? '';
+    const size = FONT_SIZES[Number(font.getAttribute('size')) - 1];
+    if (size) span.style.fontSize ||= `${size}px`;
+    span.append(...font.childNodes);
+    font.replaceWith(span);
+  }
+}
+
+/** The editor knows colours and fonts of texts, not of paragraphs and cells. */
+function moveStylesToTexts(root: HTMLElement): void {
+  for (const block of root.querySelectorAll<HTMLElement>(BLOCKS)) {
+    if (block.matches('table, ul, ol') || block.querySelector(BLOCKS)) continue;
+    const span = document.createElement('span');
+    for (const name of TEXT_STYLES) {
+      // The fill of a cell belongs to the cell.
+      if (name === 'background-color' && block.matches('td, th')) continue;
+      span.style.setProperty(name, block.style.getPropertyValue(name));
+    }
+    if (!span.style.length) continue;
+    span.append(...block.childNodes);
+    block.append(span);
+  }
+}
+
+/** Lines of mail programs that write no paragraphs stand close together; the editor knows only paragraphs. */
+function makeParagraphs(root: HTMLElement): void {
+  for (const line of root.querySelectorAll('div')) {
+    if (line.querySelector(BLOCKS)) continue;
+    const paragraph = document.createElement('p');
+    paragraph.style.cssText = line.style.cssText;
+    paragraph.style.margin ||= '0';
+    paragraph.append(...line.childNodes);
+    line.replaceWith(paragraph);
+  }
+}
+
+/** Whether nothing but blanks follows in the same paragraph. */
+function isLast(node: Node): boolean {
+  let next = node.nextSibling;
+  while (next?.nodeType === Node.TEXT_NODE && !next.textContent?.trim()) next = next.nextSibling;
+  if (next || !node.parentElement) return false;
+  return node.parentElement.matches(BLOCKS) || isLast(node.parentElement);
+}
+
+/** Browsers show no line after the last break of a paragraph; the editor would. */
+function dropLastBreaks(root: HTMLElement): void {
+  for (const lineBreak of root.querySelectorAll('br')) if (isLast(lineBreak)) lineBreak.remove();
+}
+
+/** HTML from outside as the editor can take it: harmless, and with the looks that it can keep. */
+export function toEditable(html: string): string {
+  const root = cleanForEditing(html);
+  // What the editor has copied itself.
+  if (!root.querySelector('[data-pm-slice]')) {
+    applySheets(root);
+    replaceFonts(root);
+    makeParagraphs(root);
+    moveStylesToTexts(root);
+    dropLastBreaks(root);
+  }
+  return bodyOf(root).innerHTML;
+}

@@ -1,0 +1,46 @@
+import type { Node } from '@tiptap/pm/model';
+
+const addressOf = (node: Node | undefined): string | undefined =>
+  node?.marks.find(({ type }) => type.name === 'link')?.attrs.href as string | undefined;
+
+/** A link is followed by its address, unless it shows it. */
+function lineOf(block: Node): string {
+  let line = '';
+  let linkStart = 0;
+  block.children.forEach((node, index, all) => {
+    const address = addressOf(node);
+    if (address && address !== addressOf(all[index - 1])) linkStart = line.length;
+    line += node.type.name === 'hardBreak' ? '\n' : (node.text ?? '');
+    if (!address || address === addressOf(all[index + 1])) return;
+    const shown = line.slice(linkStart);
+    if (!address.includes(shown.trim())) line += ` <${address}>`;
+  });
+  return line;
+}
+
+const indent = (mark: string, text: string): string =>
+  mark + text.replaceAll('\n', `\n${' '.repeat(mark.length)}`);
+
+/** What is written, for readers and lists that show no HTML. */
+export function toPlainText(node: Node): string {
+  if (node.isTextblock) return lineOf(node);
+  const parts = node.children.map(toPlainText);
+  switch (node.type.name) {
+    case 'bulletList':
+      return parts.map((part) => indent('- ', part)).join('\n');
+    case 'orderedList':
+      return parts.map((part, index) => indent(`${Number(node.attrs.start) + index}. `, part)).join('\n');
+    case 'tableRow':
+      return parts.map((part) => part.replaceAll('\n', ' ')).join('\t');
+    case 'blockquote':
+      return parts.join('\n').replace(/^/gm, '> ');
+    case 'doc':
+      // Between paragraphs there is a gap, unless they say otherwise.
+      return parts.reduce((text, part, index) => {
+        const isClose = node.child(index - 1).attrs.margin && node.child(index).attrs.margin;
+        return `${text}${isClose ? '\n' : '\n\n'}${part}`;
+      });
+    default:
+      return parts.join('\n');
+  }
+}

@@ -1,0 +1,36 @@
+/** The editor of a text that is being written. It lives until it is released, whether or not its tab is shown. */
+export interface OpenEditor {
+  /** Hands over at once what has been typed since the last time. */
+  readonly flush: () => void;
+  readonly destroy: () => void;
+}
+
+const editors = new Map<string, OpenEditor>();
+const listeners = new Set<() => void>();
+const tell = (): void => listeners.forEach((listener) => listener());
+
+export const findEditor = (key: string): OpenEditor | undefined => editors.get(key);
+
+export function keepEditor(key: string, editor: OpenEditor): void {
+  editors.set(key, editor);
+  // Nobody may be told while the window is being drawn.
+  queueMicrotask(tell);
+}
+
+export function onEditorsChange(listener: () => void): () => void {
+  listeners.add(listener);
+  return () => listeners.delete(listener);
+}
+
+/** Before a text is checked, stored or sent: the last keys wait for half a second otherwise. */
+export const flushEditor = (key: string): void => editors.get(key)?.flush();
+
+/** When the text is closed for good. Its undo history goes with it. */
+export function releaseEditor(key: string): void {
+  const editor = editors.get(key);
+  if (!editor) return;
+  editor.flush();
+  editors.delete(key);
+  editor.destroy();
+  tell();
+}
