@@ -33,6 +33,10 @@ export class POPSession {
     private readonly patience: MailPatience = PATIENCE,
   ) {}
 
+  get isDisconnected(): boolean {
+    return !this.stream || this.stream.destroyed;
+  }
+
   connect(): Promise<void> {
     return this.inTurn(async () => {
       const { server, patience } = this;

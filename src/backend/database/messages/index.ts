@@ -30,6 +30,7 @@ export {
   checkMessageByPopUID,
   findMessageByPopUID,
   getMessageDateByPopUID,
+  getKeptPopMessages,
   getPOP3MessageUIDs,
 } from './popMessages';
 export { messageClearFolderData, messageRemove, messageRemoveByUid, removeMessages } from './removeMessages';

@@ -3,14 +3,6 @@ import { hasRow } from '../statements';
 import type { Store } from '../Store';
 import { asStored } from '../storedPreview';
 
-/** The ids of POP3 letters are unique within one mailbox only, so each question names the account. */
-const findRow = (store: Store, popUID: string, accountId: number): PreviewRow | undefined =>
-  store.row<PreviewRow>(
-    'SELECT * FROM Preview WHERE accountId = ? AND popUID = ? ORDER BY id LIMIT 1',
-    accountId,
-    popUID,
-  );
-
 /** Whether the letter came already, also when it was moved to another account since. */
 export const checkMessageByPopUID = (store: Store, popUID: string, accountId: number): boolean =>
   hasRow(
@@ -20,23 +12,35 @@ export const checkMessageByPopUID = (store: Store, popUID: string, accountId: nu
     { accountId, popUID },
   );
 
+/** The ids of POP3 letters are unique within one mailbox only, so each question names the account. */
+const OF_LETTER = 'FROM Preview WHERE accountId = ? AND popUID = ? ORDER BY id LIMIT 1';
+
 export function findMessageByPopUID(
   store: Store,
   popUID: string,
   accountId: number,
 ): StoredPreview | undefined {
-  const row = findRow(store, popUID, accountId);
+  const row = store.row<PreviewRow>(`SELECT * ${OF_LETTER}`, accountId, popUID);
   return row && asStored(store, row);
 }
 
 export function getMessageDateByPopUID(store: Store, popUID: string, accountId: number): Date | undefined {
-  const date = findRow(store, popUID, accountId)?.date;
-  return date ? new Date(date) : undefined;
+  const row = store.row<Pick<PreviewRow, 'date'>>(`SELECT date ${OF_LETTER}`, accountId, popUID);
+  return row?.date ? new Date(row.date) : undefined;
 }
 
+type PopMessage = Pick<PreviewRow, 'id' | 'popUID'>;
+
 /** The account's letters that its server may remove by no longer listing them: those that it has listed. */
-export const getPOP3MessageUIDs = (store: Store, accountId: number): Pick<PreviewRow, 'id' | 'popUID'>[] =>
+export const getPOP3MessageUIDs = (store: Store, accountId: number): PopMessage[] =>
   store.rows(
     `SELECT id, popUID FROM Preview WHERE accountId = ? AND popUID <> '' AND localMessage <> 1 ORDER BY id`,
+    accountId,
+  );
+
+/** Those that are kept only here. Their server should no longer list them. */
+export const getKeptPopMessages = (store: Store, accountId: number): PopMessage[] =>
+  store.rows(
+    `SELECT id, popUID FROM Preview WHERE accountId = ? AND popUID <> '' AND localMessage = 1 ORDER BY id`,
     accountId,
   );

@@ -66,7 +66,7 @@ export async function logIn(session: IMAPSession, { id, email }: MailAccountProf
 
 /** What the journal is told of a run that has come to its end. */
 export function journalText(account: MailAccountProfile, result: MailSyncResult): string {
-  const protocol = account.incomeProtocol === 'pop' ? 'POP3' : 'IMAP';
+  const protocol = account.incomeProtocol === 'pop' ? 'POP' : 'IMAP';
   return [
     `Fetch from email: ${account.login || account.email}`,
     `${protocol} Server: ${account.imapServer}:${account.imapPort}`,

@@ -1,0 +1,153 @@
+import type { PopMessage, POPSession } from '../../../../platform/mail/pop3/POPSession';
+import type { ErrorMsg } from '../../../types/errors';
+import type { MailAccountProfile } from '../../../types/mailAccount';
+import type { MailSyncResult, RecievedInfo } from '../../../types/mailResults';
+import type { PreviewRow } from '../../../types/messagePreview';
+import { failure, messageOf } from '../../failure';
+import { dataBase } from '../../singletons';
+import { deleteKeptLetters } from '../server/deleteKeptLetters';
+import { loggingIn } from '../sessions/LoginError';
+import { startPopSession } from '../sessions/startSession';
+import { journalText } from './accountRun';
+import { fetchAndSavePop3Message } from './fetchAndSave';
+import type { AccountSyncResult } from './fetchMailWithPop3';
+import type { SyncProgress } from './progress';
+import { inPieces } from './storedLetters';
+import { threadLetters } from './threadLetters';
+
+export interface PopTask {
+  readonly account: MailAccountProfile;
+  readonly inboxFolderId: number;
+  /** Only what came after the newest stored letter; a full run compares the whole mailbox. */
+  readonly fastSync: boolean;
+  readonly fetchLast?: number;
+  readonly progress: SyncProgress;
+}
+
+/** A single letter can bear any date. When so many in a row are old, those before them are, too. */
+const OLD_IN_A_ROW = 50;
+
+/** A POP3 account that is being brought up to date, and what has come of it so far. */
+export class PopRun {
+  private readonly recieved: string[] = [];
+  private readonly removed: string[] = [];
+  private readonly recievedInfo: RecievedInfo[] = [];
+  private readonly suberrors: ErrorMsg[] = [];
+  private readonly oldest: number;
+
+  constructor(private readonly task: PopTask) {
+    const { syncPeriod } = task.account;
+    this.oldest = syncPeriod ? Date.now() - syncPeriod * 1000 : -Infinity;
+  }
+
+  /** A failure that ends the run is told in the line for the journal; what was stored before stays. */
+  async run(): Promise<AccountSyncResult> {
+    const { account } = this.task;
+    try {
+      await this.inSession((session) => this.synchronize(session));
+      if (account.errorCount) dataBase.clearMailAccountErrorCount(account.id);
+      const result = await this.result(true);
+      const title = 'Синхронизация почтового аккаунта (POP3)';
+      return { result, logInfo: failure({ title, text: journalText(account, result) }) };
+    } catch (error) {
+      const title = 'Ошибка синхронизации по протоколу POP3';
+      return { result: await this.result(false), logInfo: failure({ title, text: messageOf(error) }) };
+    }
+  }
+
+  private async inSession(work: (session: POPSession) => Promise<void>): Promise<void> {
+    const session = await startPopSession(this.task.account);
+    try {
+      await loggingIn(async () => {
+        await session.connect();
+        await session.login();
+      }).catch((cause: unknown) => {
+        throw new Error(`Ошибка подключения: ${messageOf(cause)}`, { cause });
+      });
+      await work(session);
+    } finally {
+      // Only now the server deletes what it was told to.
+      await session.disconnect();
+    }
+  }
+
+  private async synchronize(session: POPSession): Promise<void> {
+    const { account, fastSync } = this.task;
+    if (fastSync) {
+      const listed = await session.fetchMessages();
+      return this.fetchMissing(session, listed.slice(listed.findLastIndex(this.isStored) + 1));
+    }
+    // Read before the server is asked: what comes later is not in its list.
+    const stored = dataBase.getPOP3MessageUIDs(account.id);
+    const kept = dataBase.getKeptPopMessages(account.id);
+    const listed = await session.fetchMessages();
+    await this.fetchMissing(session, listed);
+    await this.removeGone(stored, new Set(listed.map(({ UID }) => UID)));
+    await deleteKeptLetters(session, kept, listed);
+  }
+
+  private readonly isStored = ({ UID }: PopMessage): boolean =>
+    dataBase.checkMessageByPopUID(UID, this.task.account.id);
+
+  /** The newest first. */
+  private async fetchMissing(session: POPSession, listed: readonly PopMessage[]): Promise<void> {
+    const { fetchLast, progress } = this.task;
+    let [done, fetched, oldInARow] = [0, 0, 0];
+    for await (const some of inPieces(listed.toReversed()))
+      for (const message of some) {
+        progress.count(++done, listed.length);
+        const isStored = this.isStored(message);
+        const isOld = isStored ? this.isStoredAsOld(message) : await this.fetch(session, message);
+        if (!isStored && ++fetched === fetchLast) return;
+        oldInARow = isOld ? oldInARow + 1 : 0;
+        if (oldInARow === OLD_IN_A_ROW) return;
+      }
+  }
+
+  private isStoredAsOld({ UID }: PopMessage): boolean {
+    const date = dataBase.getMessageDateByPopUID(UID, this.task.account.id);
+    return date !== undefined && date.getTime() < this.oldest;
+  }
+
+  /** True for a letter that is older than the account keeps letters. */
+  private async fetch(session: POPSession, message: PopMessage): Promise<boolean> {
+    const { account, inboxFolderId } = this.task;
+    const fetched = await fetchAndSavePop3Message(session, account.id, inboxFolderId, message);
+    if (fetched.previewId !== undefined) {
+      this.recieved.push(message.UID);
+      this.recievedInfo.push(...(fetched.recievedInfo ?? []));
+    }
+    const reason = session.isDisconnected && fetched.suberrors.at(-1);
+    if (reason) throw reason;
+    this.suberrors.push(...fetched.suberrors);
+    return fetched.dateRestrictionReached;
+  }
+
+  private async removeGone(
+    stored: readonly Pick<PreviewRow, 'id' | 'popUID'>[],
+    listed: ReadonlySet<string>,
+  ): Promise<void> {
+    const gone = stored.filter(({ popUID }) => !listed.has(popUID!));
+    for await (const some of inPieces(gone)) {
+      // By now some may be kept only here.
+      const letters = some.filter(({ id }) => !dataBase.getMessageIsLocal(id));
+      await dataBase.removeMessages(letters.map(({ id }) => id));
+      this.removed.push(...letters.map(({ popUID }) => popUID!));
+    }
+  }
+
+  private async result(status: boolean): Promise<MailSyncResult> {
+    const { account, inboxFolderId } = this.task;
+    const { recieved, removed, recievedInfo } = this;
+    const folderChanges = [{ folderId: inboxFolderId, recieved, changed: [], removed }];
+    return {
+      status,
+      messagesRecieved: recieved.length,
+      messagesChanged: 0,
+      messagesRemoved: removed.length,
+      recievedInfo,
+      suberrors: [...this.suberrors, ...(await threadLetters())],
+      profileChanges: { accountId: account.id, folderChanges },
+    };
+  }
+}

@@ -1,0 +1,138 @@
+import { afterEach, describe, expect, it } from 'vitest';
+import { closeScripted, serveScript, type Script } from '../../../../platform/mail/test/scriptedServer';
+import { dataBase } from '../../singletons';
+import { useMailServer } from '../mailServer.fixture';
+import { fetchMailWithPop3 } from './fetchMailWithPop3';
+import { syncFlags } from './SyncFlagHolder';
+
+const { server, anAccount } = useMailServer();
+afterEach(closeScripted);
+
+/** An account of which letters are fetched by POP3, and put into its mailbox by IMAP. */
+async function aPopAccount(email: string, columns: Readonly<Record<string, number>> = {}) {
+  const { accountId, folders, session } = await anAccount(email);
+  const changes = { ...columns, imapPort: server.dovecot.server(email, 'pop3').port };
+  const set = (values: Readonly<Record<string, number>>) => {
+    for (const [column, value] of Object.entries(values))
+      dataBase.run(`UPDATE MailAccount SET ${column} = ? WHERE id = ?`, value, accountId);
+  };
+  set(changes);
+  dataBase.run(`UPDATE MailAccount SET incomeProtocol = 'pop' WHERE id = ?`, accountId);
+  const deliver = async (subject: string | number, date = new Date()) => {
+    const lines = [`Message-ID: <${subject}@${email}>`, `Date: ${date.toUTCString()}`, `Subject: ${subject}`];
+    const content = Buffer.from(`${lines.join('\r\n')}\r\n\r\nтекст\r\n`);
+    await session.appendMessageAsync('INBOX', { content }, 0);
+  };
+  const sync = (fastSync: boolean, fetchLast?: number) =>
+    fetchMailWithPop3(dataBase.getMailAccount(accountId), folders.INBOX, fastSync, {}, fetchLast);
+  const stored = () =>
+    dataBase
+      .getMessages({ accountId, folderId: folders.INBOX })
+      .map(({ subject }) => subject)
+      .sort();
+  const onServer = async () => {
+    const { uidNext } = await session.folderStatusAsync('INBOX');
+    return (await session.fetchMessagesByUIDAsync('INBOX', 1, uidNext)).map(({ uid }) => uid);
+  };
+  const removeThere = async (uid: number) => {
+    await session.folderStatusAsync('INBOX');
+    await session.deleteMessageAsync('INBOX', uid);
+  };
+  const idOf = (subject: string) =>
+    dataBase.row<{ id: number }>(
+      'SELECT id FROM Preview WHERE accountId = ? AND subject = ?',
+      accountId,
+      subject,
+    )!.id;
+  return { accountId, inbox: folders.INBOX, set, deliver, sync, stored, onServer, removeThere, idOf };
+}
+
+const counts = async (run: ReturnType<typeof fetchMailWithPop3>) => {
+  const { result } = await run;
+  expect(result).toMatchObject({ status: true, suberrors: [] });
+  return [result.messagesRecieved, result.messagesRemoved];
+};
+
+it('fetches what is new, and takes away what has gone unless its only copy is here', async () => {
+  const { sync, deliver, stored, removeThere, idOf, inbox, accountId } = await aPopAccount('anna@x');
+  for (const number of [1, 2, 3, 4]) await deliver(number);
+  expect(await counts(sync(true, 2))).toEqual([2, 0]);
+  expect(stored()).toEqual(['3', '4']);
+  await deliver(5);
+  expect(await counts(sync(true))).toEqual([1, 0]);
+  expect(await counts(sync(false))).toEqual([2, 0]);
+  dataBase.setMessageIsLocal(idOf('2'), true);
+  for (const uid of [1, 2]) await removeThere(uid);
+  const { result, logInfo } = await sync(false);
+  expect(result).toMatchObject({ messagesRemoved: 1, profileChanges: { accountId } });
+  expect(result.profileChanges!.folderChanges).toMatchObject([
+    { folderId: inbox, recieved: [], changed: [] },
+  ]);
+  expect(logInfo!.text).toMatch(/^Fetch from email: anna@x,.*Recieved: 0,\t Removed: 1,\t Changed: 0$/);
+  expect(stored()).toEqual(['2', '3', '4', '5']);
+});
+
+it('goes past single old letters, and stops where all are old', async () => {
+  const { sync, deliver, stored } = await aPopAccount('old@x', { syncPeriod: 24 * 3600 });
+  const old = new Date(Date.now() - 48 * 3_600_000);
+  await deliver('unreached');
+  for (let number = 0; number < 50; number++) await deliver(`old ${number}`, old);
+  await deliver('new');
+  await deliver('misdated', old);
+  expect(await counts(sync(true))).toEqual([52, 0]);
+  expect(stored()).not.toContain('unreached');
+});
+
+it('erases letters from the server once they are stored, also those that a broken session has left there', async () => {
+  const { sync, deliver, stored, onServer, set, idOf } = await aPopAccount('erase@x');
+  for (const subject of ['kept', 'lost', 'another', 'theirs']) await deliver(subject);
+  await sync(true);
+  for (const subject of ['kept', 'lost', 'another']) dataBase.setMessageIsLocal(idOf(subject), true);
+  const setSource = 'UPDATE Message SET contentPath = ? WHERE previewId = ?';
+  dataBase.run(setSource, null, idOf('lost'));
+  // The server has given the id of a letter that is kept here to another one.
+  const { contentPath } = dataBase.row<{ contentPath: string }>(
+    'SELECT contentPath FROM Message WHERE previewId = ?',
+    idOf('theirs'),
+  )!;
+  dataBase.run(setSource, contentPath, idOf('another'));
+  set({ eraseMailFromServer: 1 });
+  await deliver('new');
+  expect(await counts(sync(false))).toEqual([1, 0]);
+  expect(stored()).toEqual(['another', 'kept', 'lost', 'new', 'theirs']);
+  expect(await onServer()).toEqual([2, 3, 4]);
+  expect(dataBase.getMessageIsLocal(idOf('lost'))).toBe(false);
+});
+
+describe('a server that', () => {
+  it.each<[string, Script, boolean, string]>([
+    ['refuses the login', { PASS: '-ERR wrong' }, false, 'Ошибка подключения: Ошибка аутентификации: '],
+    ['is not there', { GREETING: 'END' }, false, 'Ошибка подключения: Ошибка соединения: '],
+    ['lists fewer letters than it has', { STAT: '+OK 2 9' }, false, 'список писем неполон'],
+    ['breaks off at a letter', { RETR: 'END' }, false, 'localhost'],
+    ['refuses a letter', { RETR: '-ERR damaged' }, true, 'Recieved: 0'],
+  ])('%s', async (name, script, status, text) => {
+    const { sync, set, accountId, stored } = await aPopAccount(`${name.replaceAll(' ', '')}@x`, {
+      errorCount: 1,
+    });
+    const { server: scripted } = await serveScript('pop3', script);
+    set({ imapPort: scripted.port });
+    // A failed run keeps nobody out.
+    for (const _ of [1, 2]) {
+      const { result, logInfo } = await sync(false);
+      expect(result.status).toBe(status);
+      expect(logInfo!.text).toContain(text);
+    }
+    expect(stored()).toEqual([]);
+    expect(dataBase.getMailAccount(accountId).errorCount).toBe(status ? 0 : 1);
+  });
+});
+
+it('keeps a second run off the mailbox, of whatever kind', async () => {
+  const { sync, deliver, accountId } = await aPopAccount('turns@x');
+  await deliver(1);
+  const runs = await Promise.all([sync(false), sync(true), sync(false)]);
+  expect(runs.map(({ result }) => result.messagesRecieved)).toEqual([1, 0, 0]);
+  expect(runs[1]!.logInfo!.text).toContain('not performed');
+  expect(syncFlags.getSyncFlag(accountId, 'initial')).toBe(false);
+});
