@@ -1,4 +1,4 @@
-import { FolderFlag } from '../../constants/mailFlags';
+import { MessageFlag } from '../../constants/mailFlags';
 import { parseFlags } from '../../shared/mailFlags';
 import type { PreviewRow, StoredPreview } from '../../types/messagePreview';
 import { quoted, TABLES } from './schema';
@@ -24,8 +24,8 @@ export const asStored = (store: Store, row: PreviewRow): StoredPreview => allAsS
 
 /** As much of its text as a row of a list can show. Drafts are opened from there, with the whole of theirs. */
 export const shownText = (letter: string): string =>
-  `CASE WHEN ${letter}.folderId IN (SELECT id FROM Folder WHERE flags & ${FolderFlag.FolderFlagDrafts})
-     THEN ${letter}.plainText ELSE substr(${letter}.plainText, 1, 400) END AS plainText`;
+  `iif(${letter}.allFlags & ${MessageFlag.MessageFlagDraft}, ${letter}.plainText, substr(${letter}.plainText, 1, 400))
+     AS plainText`;
 
 const LISTED_COLUMNS = Object.keys(TABLES.Preview.columns).map((column) => {
   if (column === 'htmlBody') return 'NULL AS htmlBody';

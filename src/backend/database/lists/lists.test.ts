@@ -6,6 +6,7 @@ import { addAccount, EMPTY_FILTER } from '../mailStore.fixture';
 const store = eachMailStore();
 
 const SEEN = 1;
+const DRAFT = 16;
 const subjects = (rows: readonly { readonly subject: string | null }[]) => rows.map(({ subject }) => subject);
 
 it('lists a folder or all mail, page by page, without repeating or skipping a letter', async () => {
@@ -86,7 +87,10 @@ it('counts what the lists show, without reports when they are hidden', async () 
 it('reads no more of a letter than its row shows, but the whole of a draft', async () => {
   const { dataBase, accountId, folders } = store;
   const plainText = 'Текст '.repeat(100_000);
-  await store.saveThreaded({ plainText, localMessage: 1 }, { plainText, folderId: folders.Drafts });
+  await store.saveThreaded(
+    { plainText, localMessage: 1 },
+    { plainText, folderId: folders.Drafts, allFlags: DRAFT },
+  );
   const filter = { ...EMPTY_FILTER, folder: folders.INBOX };
   const inbox = { accountId, folderId: folders.INBOX };
   const rows = [
