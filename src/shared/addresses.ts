@@ -28,6 +28,10 @@ export function getEmail(recipient?: string): string {
   return recipient.slice(open + 1, close < 0 ? undefined : close);
 }
 
+/** The entries of a list of addresses; a comma within a quoted name ends none. */
+export const splitAddresses = (list: string): string[] =>
+  (list.match(/(?:"[^"]*"|[^",])+/g) ?? []).map((entry) => entry.trim()).filter(Boolean);
+
 /** Labels in a row, each begun by a letter or digit, a dot, and two more signs; read in time linear to the length. */
 const WEB_ADDRESS = new RegExp(
   `^(?:(?:ftp|https?)://)?(?:[L][L-]*(?:\\.[L][L-]*)*\\.?)?\\.[L-]{2}`.replaceAll('L', 'A-Za-zА-Яа-я0-9'),

@@ -50,20 +50,27 @@ const select =
   ({ contacts }: RootState): ContactsState[Key] =>
     contacts[key];
 
+const everybody = (contacts: ContactsState['contacts']): readonly ContactEntry[] =>
+  [LDAP, cardDav, local].flatMap((type) => Object.values(contacts[type]));
+
+/** Everybody who is known, from all address books; those in the basket are left out. */
+export const selectKeptContacts = createSelector([select('contacts')], (contacts) =>
+  everybody(contacts).filter(({ isInTheBasket }) => !isInTheBasket),
+);
+
 /** What the left side of the screen has chosen. A contact in the basket is listed there alone. */
 export const selectContactsByCategory = createSelector(
   [
     select('contacts'),
+    selectKeptContacts,
     select('place'),
     select('choosedAdressBook'),
     select('localAddressBooks'),
     select('nestedGroups'),
     select('groupByContact'),
   ],
-  (contacts, place, book, localAddressBooks, nestedGroups, groupByContact): readonly ContactEntry[] => {
-    const all = [LDAP, cardDav, local].flatMap((type) => Object.values(contacts[type]));
-    if (place.kind === 'basket') return all.filter(({ isInTheBasket }) => isInTheBasket);
-    const kept = all.filter(({ isInTheBasket }) => !isInTheBasket);
+  (contacts, kept, place, book, localAddressBooks, nestedGroups, groupByContact): readonly ContactEntry[] => {
+    if (place.kind === 'basket') return everybody(contacts).filter(({ isInTheBasket }) => isInTheBasket);
     if (place.kind === 'all') return kept;
     if (book.type === local) {
       const within = groupsWithin(place.kind === 'group' ? place.id : book.id, nestedGroups);

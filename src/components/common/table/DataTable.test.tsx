@@ -127,10 +127,23 @@ it('keeps its place among rows that are not loaded, and asks again for those tha
   fireEvent.scroll(table(), { target: { scrollTop: 10.5 * 90 } });
   rerender(<List rows={loaded(90)} rowHeight={52} onView={onView} />);
   expect(table().scrollTop).toBe(10.5 * 52);
+
+  // As a browser does, which lets nobody scroll beyond the end.
+  const length = table().firstElementChild as HTMLElement;
+  let top = 0;
+  Object.defineProperty(table(), 'scrollTop', {
+    get: () => Math.min(top, parseInt(length.style.height) - table().clientHeight),
+    set: (value: number) => (top = value),
+  });
+  rerender(<List rows={loaded(90)} rowHeight={90} onView={onView} />);
+  fireEvent.scroll(table(), { target: { scrollTop: 80 * 90 } });
+  rerender(<List rows={loaded(90)} rowHeight={52} onView={onView} />);
+  expect(top).toBe(80 * 52);
+
   rerender(<List rows={loaded(0)} rowHeight={52} onView={onView} />);
   onView.mockClear();
   rerender(<List rows={loaded(90)} rowHeight={52} onView={onView} />);
-  expect(onView.mock.calls).toEqual([[6, expect.any(Number)]]);
+  expect(onView.mock.calls).toEqual([[75, 89]]);
 });
 
 it('draws a row as often as it stands in the list', () => {

@@ -5,6 +5,7 @@ import {
   type ReactNode,
   useEffect,
   useId,
+  useLayoutEffect,
   useMemo,
   useRef,
   useState,
@@ -137,6 +138,13 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
     if (index !== -1) bringIntoView(index);
     // eslint-disable-next-line react-hooks/exhaustive-deps -- only a new selection moves the list
   }, [selectedId]);
+
+  // Higher rows must not push the current one out of view.
+  useLayoutEffect(() => {
+    const index = activeIndex();
+    if (index >= first && index <= last) bringIntoView(index);
+    // eslint-disable-next-line react-hooks/exhaustive-deps -- only another height moves the list
+  }, [rowHeight]);
 
   function tellSelected(row: Row): void {
     if (!props.onSelect) return;

@@ -66,8 +66,9 @@ export function useRowsInView({ scroller, layer, layout, rows, source, onView }:
     const now = id === undefined || idAt(before) === id ? before : indexOf(id);
     const index = now === -1 ? before : now;
     const shift = Math.round(layout.topOf(index) + hidden * layout.heightOf(index) - scrollTop);
-    // Even the same value would stop a list that is still gliding.
-    if (shift !== 0) table.scrollTop += shift;
+    // Even the same value would stop a list that is still gliding. Where it stands by now says nothing: a list that has become
+    // shorter has been moved up already.
+    if (shift !== 0) table.scrollTop = scrollTop + shift;
   }, [layout]);
 
   useLayoutEffect(place);

@@ -1,0 +1,61 @@
+import { styled } from '@mui/material/styles';
+import { Paperclip } from 'lucide-react';
+import type { MailMessage } from '../../../types/mailMessage';
+import { LocalOnlyNote } from '../../letter/marks/LocalOnlyNote';
+import { ProtectionIcon } from '../../letter/marks/ProtectionIcon';
+import { ReportStatusPopover } from '../../letter/marks/ReportStatusPopover';
+
+const Marks = styled('span')(({ theme: { look, palette, typography } }) => ({
+  display: 'flex',
+  justifyContent: 'flex-end',
+  alignItems: 'center',
+  gap: 8,
+  height: 20,
+  color: look.icon.rest,
+  '& .length': {
+    ...typography.caption,
+    minWidth: 18,
+    padding: '0 5px',
+    border: `1px solid ${look.line.strong}`,
+    borderRadius: look.radius.pill,
+    color: palette.text.secondary,
+    textAlign: 'center',
+  },
+  // Below each other in all rows, whatever a letter has.
+  '&.inColumns': { display: 'grid', gridTemplateColumns: '1fr repeat(3, 18px) auto' },
+}));
+
+interface LetterMarksProps {
+  readonly letter: MailMessage;
+  /** In a folder of sent letters, which tell who has reported. */
+  readonly isSent: boolean;
+  readonly isInColumns?: boolean;
+}
+
+/** Small signs at the end of a row; all say by themselves what they mean. */
+export function LetterMarks({ letter, isSent, isInColumns = false }: LetterMarksProps) {
+  const { chainLength, localMessage, containFiles, enableDeliveryReport, enableReadReport } = letter;
+  const signs = [
+    (chainLength ?? 0) > 1 && (
+      <span className="length" aria-label={`Писем в цепочке: ${chainLength}`}>
+        {chainLength}
+      </span>
+    ),
+    localMessage && <LocalOnlyNote />,
+    containFiles > 0 && <Paperclip size={18} aria-label="С вложением" />,
+    isSent && (enableDeliveryReport || enableReadReport) && <ReportStatusPopover letter={letter} />,
+    <ProtectionIcon letter={letter} />,
+  ];
+  return (
+    <Marks className={isInColumns ? 'inColumns' : undefined}>
+      {signs.map(
+        (sign, place) =>
+          (isInColumns || sign) && (
+            <span key={place} style={{ display: 'flex', justifyContent: 'flex-end' }}>
+              {sign}
+            </span>
+          ),
+      )}
+    </Marks>
+  );
+}

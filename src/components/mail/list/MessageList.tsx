@@ -1,0 +1,93 @@
+import { useCallback, useEffect, useMemo } from 'react';
+import { selectLetterOrder, selectListQuestion } from '../../../store/mail/list/listQuestion';
+import { loadFirstPages, loadRowsInView } from '../../../store/mail/list/loadRows';
+import { selectLetter, showLetter } from '../../../store/mail/list/showLetter';
+import { messagesActions, selectShownList } from '../../../store/mail/messagesSlice';
+import { MAIL_ROUTE, shownListKey } from '../../../store/mail/messagesState';
+import { useAppDispatch, useAppSelector } from '../../../store/state';
+import { userActions } from '../../../store/user/userSlice';
+import type { MailMessage } from '../../../types/mailMessage';
+import { DataTable } from '../../common/table/DataTable';
+import { EmptyTabPlaceholder } from '../../shell/EmptyTabPlaceholder';
+import { theme } from '../../theme/theme';
+import { letterColumns } from './letterColumns';
+import { LetterRows } from './LetterRows';
+
+const ROW = 52;
+const { letterRow: TALL_ROW } = theme.look.size;
+
+const idOf = ({ id }: MailMessage): string => `${id}`;
+
+/** The letters of a folder, or what the filter has found. They are loaded where they are looked at. */
+export function MessageList() {
+  const dispatch = useAppDispatch();
+  const list = useAppSelector(selectShownList);
+  const key = useAppSelector(({ messages }) => shownListKey(messages));
+  const question = useAppSelector((state) => selectListQuestion(state, key));
+  const order = useAppSelector(selectLetterOrder);
+  const isPanelShown = useAppSelector(({ user }) => user.showRightPanel);
+  const { checkedMessagesIds, selectedMessageId } = useAppSelector(({ messages }) => messages);
+  const folders = useAppSelector(({ messages }) => messages.folders[question.accountId]);
+  const folder = useAppSelector(({ messages }) =>
+    folders?.find(({ id }) => id === messages.selectedFolderId),
+  );
+  const isSent = Boolean(folder?.parsedFlags.SentMail);
+  const showsRecipients = isSent || Boolean(folder?.parsedFlags.Drafts);
+
+  const { isGrouped, hideReports } = question;
+  useEffect(() => {
+    // What was loaded in another way, perhaps before the screen was closed, is shown until the new rows have come.
+    dispatch(messagesActions.markListsStale(undefined));
+  }, [dispatch, isGrouped, hideReports, order]);
+  useEffect(() => {
+    if (folders) void dispatch(loadFirstPages());
+  }, [dispatch, folders]);
+
+  const columns = useMemo(() => letterColumns({ showsRecipients, isSent }), [showsRecipients, isSent]);
+  const rows = useMemo(
+    () => ({ length: list?.count ?? 0, at: (index: number) => list?.rows[index] }),
+    [list],
+  );
+  const ticked = useMemo(() => checkedMessagesIds.map(String), [checkedMessagesIds]);
+  const onView = useCallback(
+    (first: number, last: number) => void dispatch(loadRowsInView(question, first, last)),
+    [dispatch, question],
+  );
+
+  function tick(ids: readonly string[]): void {
+    dispatch(messagesActions.setCheckedMessages(ids.map(Number)));
+    // The toolbar works on ticked letters once there is a selected one.
+    if (!selectedMessageId && ids.length > 0)
+      dispatch(messagesActions.changeSelectedMessageId(Number(ids.at(-1))));
+  }
+
+  return (
+    <LetterRows>
+      <DataTable
+        key={[question.accountId, key, JSON.stringify(question.search?.filter)].join(' ')}
+        name="letters"
+        label="Письма"
+        columns={columns}
+        isBesidePanel={isPanelShown}
+        rowHeight={isPanelShown ? TALL_ROW : ROW}
+        rows={rows}
+        idOf={idOf}
+        sort={order}
+        onSort={(data) => dispatch(userActions.changeSortParams({ index: MAIL_ROUTE, data }))}
+        selectedId={selectedMessageId ? `${selectedMessageId}` : undefined}
+        onSelect={(letter) => dispatch(selectLetter(letter))}
+        onClick={(letter) => dispatch(showLetter(letter))}
+        ticked={ticked}
+        onTick={tick}
+        isLoading={!list}
+        onView={onView}
+        empty={
+          <EmptyTabPlaceholder
+            tab={question.accountId ? 'messages' : 'mailAccount'}
+            isFiltered={key === 'filtered'}
+          />
+        }
+      />
+    </LetterRows>
+  );
+}

@@ -1,0 +1,107 @@
+import { showDirectionMarks } from '../../../shared/showDirectionMarks';
+import { useAppSelector } from '../../../store/state';
+import type { MailMessage } from '../../../types/mailMessage';
+import { ListAvatar } from '../../common/ListAvatar';
+import type { Column } from '../../common/table/column';
+import { RowName } from '../../common/table/RowName';
+import { letterDate } from './letterDate';
+import { LetterMarks } from './LetterMarks';
+import { DATE_WIDTH } from './LetterRows';
+import { personName, rowPeople, selectKnownPeople } from './rowPeople';
+
+/** What newsletters fill the beginning of a text with, so that nothing else is seen there. */
+const FILLING = /(?:\u200C\s){2,}|\u2800/g;
+
+interface Kind {
+  /** Of letters that the user has written the recipients are named. */
+  readonly showsRecipients: boolean;
+  readonly isSent: boolean;
+}
+
+interface CellProps {
+  readonly letter: MailMessage;
+}
+
+const classOf = ({ isViewed }: MailMessage, name = ''): string => (isViewed ? name : `${name} unread`);
+const subjectOf = ({ Subject }: MailMessage): string => showDirectionMarks(Subject || 'Без темы ');
+const beginningOf = ({ preview }: MailMessage): string =>
+  showDirectionMarks(preview.replace(FILLING, ' ').trim());
+
+function PeopleCell({ letter, showsRecipients, isTall }: CellProps & Kind & { readonly isTall?: boolean }) {
+  const known = useAppSelector(selectKnownPeople);
+  const people = rowPeople(letter, showsRecipients, known);
+  const avatar = <ListAvatar contact={people[0]!} />;
+  const names = <span className="line people">{showDirectionMarks(people.map(personName).join(', '))}</span>;
+  if (!isTall)
+    return (
+      <span className={classOf(letter)}>
+        <RowName icon={avatar}>{names}</RowName>
+      </span>
+    );
+  return (
+    <span className={classOf(letter, 'tall')}>
+      {avatar}
+      <span className="lines">
+        {names}
+        <span className="line subject">{subjectOf(letter)}</span>
+        <span className="line beginning">{beginningOf(letter)}</span>
+      </span>
+    </span>
+  );
+}
+
+function SubjectCell({ letter }: CellProps) {
+  const beginning = beginningOf(letter);
+  return (
+    <span className={classOf(letter, 'line')}>
+      <span className="subject">{subjectOf(letter)}</span>
+      {beginning && <span className="beginning">{`\u00A0-\u00A0${beginning}`}</span>}
+    </span>
+  );
+}
+
+const DateText = ({ letter: { Date } }: CellProps) => <time dateTime={Date ?? ''}>{letterDate(Date)}</time>;
+
+/** Beside an opened letter a row has three lines, and its signs stand below the date. */
+export const letterColumns = (kind: Kind): readonly Column<MailMessage>[] => [
+  {
+    id: 'contactNameDataKey',
+    title: kind.showsRecipients ? 'Кому' : 'От',
+    share: 0.25,
+    minWidth: 200,
+    cell: (letter) => <PeopleCell {...kind} letter={letter} />,
+    besidePanel: { share: 1, cell: (letter) => <PeopleCell {...kind} letter={letter} isTall /> },
+  },
+  {
+    id: 'subjectDataKey',
+    title: 'Тема',
+    share: 0.75,
+    minWidth: 200,
+    cell: (letter) => <SubjectCell letter={letter} />,
+    besidePanel: false,
+  },
+  {
+    id: 'marks',
+    title: '',
+    share: 0,
+    minWidth: 150,
+    cell: (letter) => <LetterMarks letter={letter} isSent={kind.isSent} isInColumns />,
+    besidePanel: false,
+  },
+  {
+    id: 'dateDataKey',
+    title: 'Дата',
+    share: 0,
+    minWidth: DATE_WIDTH,
+    isAtEnd: true,
+    cell: (letter) => <DateText letter={letter} />,
+    besidePanel: {
+      cell: (letter) => (
+        <span className="aboveBeginning">
+          <DateText letter={letter} />
+          <LetterMarks letter={letter} isSent={kind.isSent} />
+        </span>
+      ),
+    },
+  },
+];

@@ -1,0 +1,67 @@
+import { createSelector } from '@reduxjs/toolkit';
+import type { FilteredPreviewRequest, MailFilter, PreviewPageRequest } from '../../../types/letterLists';
+import { selectKeptContacts } from '../../contacts/contactLists';
+import type { ContactEntry } from '../../contacts/contactsState';
+import type { RootState } from '../../state';
+import type { SortParams } from '../../user/userState';
+import { selectChosenAccount } from '../accounts/mailAccountsSlice';
+import { type ListKey, MAIL_ROUTE } from '../messagesState';
+
+const BY_DATE: SortParams = { sortBy: 'dateDataKey', sortDirection: 'DESC' };
+
+/** The order of all lists of letters. */
+export const selectLetterOrder = ({ user }: RootState): SortParams => user.sortParams[MAIL_ROUTE] ?? BY_DATE;
+
+/** All that decides which rows a list has. */
+export interface ListQuestion {
+  readonly list: ListKey;
+  readonly accountId: number;
+  /** A row stands for a conversation. */
+  readonly isGrouped: boolean;
+  readonly hideReports: boolean;
+  readonly order: Required<Pick<PreviewPageRequest, 'orderField' | 'orderAscending'>>;
+  /** What the filter asks for, in the list of what it has found. */
+  readonly search?: Omit<FilteredPreviewRequest, 'startIndex' | 'stopIndex'>;
+}
+
+/** Names are looked for in these texts alone. */
+const peopleFor = ({ From, To, containWords }: MailFilter, contacts: readonly ContactEntry[]) =>
+  From || To || containWords
+    ? contacts.flatMap(({ email, name, middleName, surname }) =>
+        email ? { email, searchByFullName: [name, middleName, surname].join('') } : [],
+      )
+    : [];
+
+const whenSearched =
+  <T>(select: (state: RootState) => T) =>
+  (state: RootState, list: ListKey): T | undefined =>
+    list === 'filtered' ? select(state) : undefined;
+
+/** The same object as long as the same answer is to be expected. */
+export const selectListQuestion = createSelector(
+  [
+    (_: RootState, list: ListKey) => list,
+    ({ mailAccounts }: RootState) => mailAccounts.choosedMailAccountId,
+    (state: RootState) => selectChosenAccount(state)?.mailAccountCommonParams,
+    selectLetterOrder,
+    whenSearched(({ messages }) => messages.filter),
+    whenSearched(selectKeptContacts),
+  ],
+  (list, accountId, habits, { sortBy, sortDirection }, filter, contacts): ListQuestion => {
+    const hideReports = Boolean(habits?.hideReports);
+    return {
+      list,
+      accountId,
+      isGrouped: Boolean(habits?.lettersGrouping),
+      hideReports,
+      order: { orderField: sortBy, orderAscending: sortDirection },
+      search: filter && {
+        choosedMailAccountId: accountId,
+        filter,
+        contacts: peopleFor(filter, contacts ?? []),
+        // A search through all folders finds reports, too.
+        hideReports: hideReports && filter.folder !== 0,
+      },
+    };
+  },
+);

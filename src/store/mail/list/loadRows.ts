@@ -1,0 +1,122 @@
+import type { AppThunk } from '../../state';
+import { tellFailure } from '../../user/tellFailure';
+import { messagesActions } from '../messagesSlice';
+import { type LetterList, type ListKey, MAIL_ROUTE, shownListKey } from '../messagesState';
+import { askCount, askRows } from './askStore';
+import { type ListQuestion, selectListQuestion } from './listQuestion';
+
+const PAGE = 30;
+const ROWS_AHEAD = 30;
+/** More rows than anybody looks through are not kept. */
+const MOST_ROWS = 10_000;
+/** So many letters may come at once above those in view, and these still stay in their place. */
+const MOST_NEW_LETTERS = 300;
+
+/** Places of rows, both included. */
+export interface Range {
+  readonly first: number;
+  readonly last: number;
+}
+
+/** Whole pages, so that scrolling does not ask for each row on its own. */
+const pagesOf = (first: number, last: number): Range => ({
+  first: Math.floor(Math.max(first, 0) / PAGE) * PAGE,
+  last: (Math.floor(last / PAGE) + 1) * PAGE - 1,
+});
+
+/** What has to be asked for a list of which nothing is known, or nothing that still holds. */
+export function rowsToRenew(inView: Range, count: number, countBefore = count): Range {
+  const last = Math.min(inView.last, Math.max(count - 1, 0));
+  const first = Math.min(inView.first, last);
+  // New letters have moved those in view down, and removed ones up.
+  const moved = Math.min(Math.max(count - countBefore, -MOST_NEW_LETTERS), MOST_NEW_LETTERS);
+  return pagesOf(first - ROWS_AHEAD + Math.min(moved, 0), last + ROWS_AHEAD + Math.max(moved, 0));
+}
+
+/** What is still missing in view and a little beyond it. */
+export function missingRows({ count, rows }: LetterList, inView: Range): Range | undefined {
+  const [first, last] = [
+    Math.max(inView.first - ROWS_AHEAD, 0),
+    Math.min(inView.last + ROWS_AHEAD, count - 1),
+  ];
+  const missing = Array.from({ length: Math.max(last - first + 1, 0) }, (_, index) => first + index).filter(
+    (place) => !rows[place],
+  );
+  return missing.length > 0 ? pagesOf(missing[0]!, missing.at(-1)!) : undefined;
+}
+
+/** Reads what is missing of a list near these rows; of one that no longer holds, its length and all rows there. */
+const loadRows =
+  (question: ListQuestion, inView: Range): AppThunk<Promise<void>> =>
+  async (dispatch, getState) => {
+    const { list } = question;
+    const known = getState().messages.lists[list];
+    const isValid = known && !known.isStale;
+    const isFull = isValid && Object.keys(known.rows).length > MOST_ROWS;
+    let count = isValid ? known.count : await askCount(question);
+    const missing = isValid ? missingRows(known, inView) : rowsToRenew(inView, count, known?.count);
+    if (!missing) return;
+    const { first, last } = isFull ? rowsToRenew(inView, count) : missing;
+    const preview = await askRows(question, first, last);
+    if (selectListQuestion(getState(), list) !== question) return;
+    // The rows themselves tell best where the list ends.
+    count = preview.length <= last - first ? first + preview.length : Math.max(count, last + 1);
+    const rows = { list, preview, startIndex: first };
+    const isAddition = isValid && !isFull && count === known.count;
+    const isOutdated = !isValid && getState().messages.lists[list] !== known;
+    dispatch(
+      isAddition ? messagesActions.addMessages(rows) : messagesActions.setMessages({ ...rows, count }),
+    );
+    if (isOutdated) dispatch(messagesActions.markListsStale([list]));
+  };
+
+let inView: Range = { first: 0, last: 0 };
+/** What the store is being asked. */
+let asked: ListQuestion | undefined;
+
+/**
+ * Loads the list on the screen where it is looked at. One request at a time, then the next for what is in view by then: rows
+ * that fast scrolling has passed are never asked for.
+ */
+export const loadRowsInView =
+  (question: ListQuestion, first: number, last: number): AppThunk<Promise<void>> =>
+  async (dispatch, getState) => {
+    const isShown = () => selectListQuestion(getState(), shownListKey(getState().messages)) === question;
+    inView = { first, last };
+    if (question === asked) return;
+    asked = question;
+    try {
+      for (let loaded: Range | undefined; loaded !== inView && isShown();) {
+        loaded = inView;
+        await dispatch(loadRows(question, loaded));
+      }
+    } catch (error) {
+      dispatch(tellFailure(MAIL_ROUTE, error));
+    } finally {
+      if (asked === question) asked = undefined;
+    }
+  };
+
+let isLoadingFirstPages = false;
+
+/** The beginning of each folder of the chosen account, the inbox first: so that another folder shows its letters at once. */
+export const loadFirstPages = (): AppThunk<Promise<void>> => async (dispatch, getState) => {
+  if (isLoadingFirstPages) return;
+  isLoadingFirstPages = true;
+  const accountId = getState().mailAccounts.choosedMailAccountId;
+  const folders = getState().messages.folders[accountId] ?? [];
+  const inInbox = ({ name }: { readonly name: string | null }) => Number(name === 'INBOX');
+  try {
+    for (const { id } of folders.toSorted((one, other) => inInbox(other) - inInbox(one))) {
+      const { mailAccounts, messages } = getState();
+      const list: ListKey = `folder.${id}`;
+      if (mailAccounts.choosedMailAccountId !== accountId) return;
+      if (messages.lists[list] || list === shownListKey(messages)) continue;
+      await dispatch(loadRows(selectListQuestion(getState(), list), { first: 0, last: 0 }));
+    }
+  } catch (error) {
+    dispatch(tellFailure(MAIL_ROUTE, error));
+  } finally {
+    isLoadingFirstPages = false;
+  }
+};

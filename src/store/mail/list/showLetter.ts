@@ -1,0 +1,38 @@
+import type { MailMessage } from '../../../types/mailMessage';
+import { invokeBackend } from '../../requests/invokeBackend';
+import type { AppThunk } from '../../state';
+import { tellFailure } from '../../user/tellFailure';
+import { selectChosenAccount } from '../accounts/mailAccountsSlice';
+import { messagesActions } from '../messagesSlice';
+import { MAIL_ROUTE } from '../messagesState';
+
+/** Whoever walks through the list by keys opens only the letter at which they rest. */
+const REST_MS = 200;
+let resting: ReturnType<typeof setTimeout> | undefined;
+
+/** Opens the selected letter beside the list, or its whole conversation where letters are grouped. */
+export const showLetter =
+  ({ id, threadId }: MailMessage): AppThunk<Promise<void>> =>
+  async (dispatch, getState) => {
+    clearTimeout(resting);
+    const isGrouped = selectChosenAccount(getState())?.mailAccountCommonParams?.lettersGrouping;
+    try {
+      const preview =
+        isGrouped && threadId
+          ? await invokeBackend('getMessageThreadById', threadId)
+          : [await invokeBackend('getMessageById', id)];
+      // Another one may have been selected meanwhile.
+      if (getState().messages.selectedMessageId === id)
+        dispatch(messagesActions.changeMessagesToView({ key: 0, preview }));
+    } catch (error) {
+      dispatch(tellFailure(MAIL_ROUTE, error));
+    }
+  };
+
+export const selectLetter =
+  (letter: MailMessage): AppThunk =>
+  (dispatch) => {
+    dispatch(messagesActions.changeSelectedMessageId(letter.id));
+    clearTimeout(resting);
+    resting = setTimeout(() => void dispatch(showLetter(letter)), REST_MS);
+  };
