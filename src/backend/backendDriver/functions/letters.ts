@@ -1,15 +1,76 @@
-import type { Pointer } from '../../../types/errors';
+import type { ErrorMsg, Pointer } from '../../../types/errors';
+import type { MessageRef } from '../../../types/mailRequests';
+import type { LetterPlaceResult, ThreadsPlaceResult } from '../../../types/mailResults';
 import type { LetterFunctions, WorkerHandlers } from '../../../types/messages';
 import { deleteMessageFromBasket } from '../../mail/letters/deleteMessage';
-import { movingMessagesToFolders } from '../../mail/letters/moveMessages';
+import {
+  appendMessagesToServer,
+  changeThreads,
+  removeMessagesFromServer,
+  type PlaceChange,
+} from '../../mail/letters/deviceOrServer';
+import { moveMessagesToAnotherAccount, movingMessagesToFolders } from '../../mail/letters/moveMessages';
 import { saveFlags } from '../../mail/letters/saveFlags';
+import { saveMessageToFile } from '../../mail/letters/saveMessageToFile';
 import { notYet } from '../../mail/notYet';
+import { failure, messageOf } from '../../failure';
 import { reportAll, resultOf } from '../../report';
+import { dataBase } from '../../singletons';
+import { sendMessageToRenderer } from '../workerMessages';
 
 const service = 'Почта';
 
 const MOVING: Pointer = { service, operation: 'Перемещение письма' };
 const DELETING: Pointer = { service, operation: 'Удаление писем из корзины' };
+const BETWEEN_ACCOUNTS: Pointer = { service, operation: 'Перемещение писем между аккаунтами' };
+
+/** The two ways between server and device, and what the window is told of their failures. */
+const TO_SERVER = {
+  change: appendMessagesToServer,
+  about: { service, operation: 'Сохранение сообщения на сервер' },
+  title: 'Не удалось сохранить сообщение на сервер',
+  missing: {
+    title: 'Ошибка при добавлении сообщения на сервер',
+    text: 'Сообщение для добавления не найдено',
+  },
+};
+const TO_DEVICE = {
+  change: removeMessagesFromServer,
+  about: { service, operation: 'Удаление сообщения с сервера' },
+  title: 'Не удалось удалить сообщения с сервера',
+  missing: { title: 'Ошибка при удалении сообщения с сервера', text: 'Сообщение для удаления не найдено' },
+};
+
+interface Way {
+  readonly change: PlaceChange;
+  readonly about: Pointer;
+  readonly title: string;
+  readonly missing: ErrorMsg;
+}
+
+async function changeLetters({ change, about, missing }: Way, letters: readonly MessageRef[]) {
+  const ids = letters.map(({ id, folderId, accountId, messageId }) => {
+    const byMessageId = messageId ? { messageId, folderId, accountId } : undefined;
+    return dataBase.getPreviewById(id, byMessageId)?.id;
+  });
+  const found = ids.filter((id) => id !== undefined);
+  const results = await change(found);
+  const errorMsgs = reportAll(
+    results.flatMap(({ suberrors }) => suberrors),
+    about,
+  );
+  const byId = new Map(found.map((id, index) => [id, results[index]!]));
+  const notFound: LetterPlaceResult = { status: false, suberrors: [failure(missing)] };
+  return { result: ids.map((id) => (id === undefined ? notFound : byId.get(id)!)), errorMsgs };
+}
+
+async function changeConversations({ change, about, title }: Way, threadIds: readonly number[]) {
+  const { data, errorMsgs = [] } = await resultOf({ ...about, title }, () =>
+    changeThreads(change, threadIds),
+  );
+  const nothing: ThreadsPlaceResult = { status: false, messagesChanged: 0, suberrors: errorMsgs };
+  return { result: data ?? nothing, errorMsgs: reportAll((data ?? nothing).suberrors, about) };
+}
 
 /** What the user does to stored letters. */
 export const letterFunctions: WorkerHandlers<LetterFunctions> = {
@@ -27,7 +88,27 @@ export const letterFunctions: WorkerHandlers<LetterFunctions> = {
     return { result: { data, errorMsgs } };
   },
 
-  moveMessagesBetweenAccounts: () => notYet('moveMessagesBetweenAccounts'),
+  moveMessagesBetweenAccounts: async (request) => {
+    const about = {
+      title: 'Произошла ошибка при перемещении писем.',
+      functionName: 'moveMessagesBetweenAccountsImpl',
+      service,
+      operation: 'Перемещение писем',
+    };
+    const { data = [], errorMsgs = [] } = await resultOf(about, () =>
+      moveMessagesToAnotherAccount(request).catch((cause: unknown) => {
+        throw new Error(messageOf(cause), { cause });
+      }),
+    );
+    errorMsgs.push(
+      ...reportAll(
+        data.flatMap(({ suberrors }) => suberrors),
+        BETWEEN_ACCOUNTS,
+      ),
+    );
+    if (errorMsgs.length > 0) sendMessageToRenderer('globalErrors', { errorMsgs });
+    return { result: { data, errorMsgs } };
+  },
 
   deleteMessage: async (request) => {
     const { data, errorMsgs } = await resultOf(DELETING, () => deleteMessageFromBasket(request));
@@ -36,10 +117,12 @@ export const letterFunctions: WorkerHandlers<LetterFunctions> = {
     return { result: { data: { ...data, suberrors: [] }, errorMsgs: failures } };
   },
 
-  appendMessagesToServer: () => notYet('appendMessagesToServer'),
-  removeMessagesFromServer: () => notYet('removeMessagesFromServer'),
-  appendThreadsToServer: () => notYet('appendThreadsToServer'),
-  removeThreadsFromServer: () => notYet('removeThreadsFromServer'),
+  appendMessagesToServer: (letters) => changeLetters(TO_SERVER, letters),
+  removeMessagesFromServer: (letters) => changeLetters(TO_DEVICE, letters),
+  appendThreadsToServer: (threadIds) => changeConversations(TO_SERVER, threadIds),
+  removeThreadsFromServer: (threadIds) => changeConversations(TO_DEVICE, threadIds),
   verifyDecryptSmimeMessage: () => notYet('verifyDecryptSmimeMessage'),
-  saveMessageToFile: () => notYet('saveMessageToFile'),
+  saveMessageToFile: async (request) => ({
+    result: await resultOf({ service, operation: 'Сохранение письма' }, () => saveMessageToFile(request)),
+  }),
 };

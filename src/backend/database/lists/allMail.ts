@@ -9,6 +9,9 @@ const FOLDERS_LEFT_OUT =
 /** Folders that take part in lists of more than one folder. */
 export const LISTED_FOLDERS = `(SELECT id FROM Folder WHERE coalesce(flags, 0) & ${FOLDERS_LEFT_OUT} = 0)`;
 
+/** Letters that are kept only here. Those whose folder has gone stand in none. */
+export const SAVED = `localMessage = 1 AND (folderId = 0 OR folderId IN ${LISTED_FOLDERS})`;
+
 /** The folders of all mail: those of accounts that were removed are left out too. */
 export const ALL_MAIL = `(SELECT Folder.id FROM Folder JOIN MailAccount ON MailAccount.id = Folder.accountId
   WHERE coalesce(Folder.flags, 0) & ${FOLDERS_LEFT_OUT} = 0 AND MailAccount.inactive <> 1)`;

@@ -1,6 +1,6 @@
 import { MessageFlag } from '../../../constants/mailFlags';
 import type { Store } from '../Store';
-import { ALL_MAIL, isOneFolder, LISTED_FOLDERS } from './allMail';
+import { ALL_MAIL, isOneFolder, LISTED_FOLDERS, SAVED } from './allMail';
 
 /** How many rows each list has, and how much of it is unread. Every one is told by indexes alone. */
 
@@ -81,7 +81,7 @@ export const getLocalMessagesCount = (store: Store): number =>
   count(
     store,
     `SELECT count(*) AS total FROM Preview INDEXED BY preview_by_date_if_local
-     WHERE localMessage = 1 AND folderId IN ${LISTED_FOLDERS}`,
+     WHERE ${SAVED}`,
   );
 
 const REPORTS = `SELECT count(*) AS total FROM Preview INDEXED BY preview_by_date_if_report

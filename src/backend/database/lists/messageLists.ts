@@ -3,7 +3,7 @@ import type { StoredPreview } from '../../../types/messagePreview';
 import { letterOrder } from '../letterOrder';
 import type { Store } from '../Store';
 import { listLetters } from '../storedPreview';
-import { ALL_MAIL, isOneFolder, LISTED_FOLDERS } from './allMail';
+import { ALL_MAIL, isOneFolder, LISTED_FOLDERS, SAVED } from './allMail';
 import { PAGE, pageOf } from './page';
 
 /** Told by an index alone, as the rest of the list. */
@@ -29,7 +29,7 @@ export const getLocalMessages = (store: Store, offset?: number, count?: number):
   listLetters(
     store,
     `SELECT id FROM Preview INDEXED BY preview_by_date_if_local
-     WHERE localMessage = 1 AND folderId IN ${LISTED_FOLDERS} ORDER BY date DESC, id ${PAGE}`,
+     WHERE ${SAVED} ORDER BY date DESC, id ${PAGE}`,
     pageOf(offset, count),
   );
 

@@ -3,7 +3,7 @@ import type { DeleteMessagesRequest } from '../../../types/mailRequests';
 import type { MailOperationResult } from '../../../types/mailResults';
 import { asErrorMsg } from '../../failure';
 import { dataBase } from '../../singletons';
-import { onLetters } from '../server/onLetter';
+import { onLetters } from '../server/onLetters';
 import { PopDeletions } from '../server/PopDeletions';
 import { withSessions, type ServerSessions } from '../server/ServerSessions';
 import { isInPopInbox } from './isInPopInbox';
@@ -50,7 +50,7 @@ export async function deleteMessageFromBasket({
 }: DeleteMessagesRequest): Promise<MailOperationResult> {
   try {
     const ids = messagesToRemove.map(({ id }) => id);
-    if (dataBase.getMailAccount(accountId).incomeProtocol === 'pop') await deleteOnPopServer(accountId, ids);
+    await deleteOnPopServer(accountId, ids);
     const failures = await withSessions((sessions) => deleteLetters(sessions, ids));
     const removed = ids.filter((id) => !failures.has(id));
     return {

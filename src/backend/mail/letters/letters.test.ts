@@ -1,9 +1,8 @@
 import { afterEach, describe, expect, it, vi } from 'vitest';
-import { MailError } from '../../../../platform/mail/connection/MailError';
-import { IMAPSession } from '../../../../platform/mail/imap/IMAPSession';
 import type { MessageRef } from '../../../types/mailRequests';
 import { dataBase } from '../../singletons';
 import { receive, useMailServer, whereIs, type StoredAccount } from '../mailServer.fixture';
+import { cutOff, refuse } from '../interceptions.fixture';
 import { settleAccount } from '../server/onLetter';
 import { withSessions } from '../server/ServerSessions';
 import { deleteMessageFromBasket } from './deleteMessage';
@@ -25,34 +24,6 @@ const move = (account: StoredAccount, ids: readonly number[], folder: 'INBOX' | 
 
 const settleAll = ({ accountId }: StoredAccount) =>
   withSessions((sessions) => settleAccount(sessions, accountId));
-
-type Command = 'moveManyAsync' | 'deleteManyAsync' | 'storeFlagsOfManyAsync';
-
-/** Puts something in the way of a command about letters. */
-function intercept(
-  command: Command,
-  inTheWay: (uids: readonly number[], run: () => Promise<unknown>) => Promise<unknown>,
-): void {
-  const original = IMAPSession.prototype[command] as (...given: unknown[]) => Promise<unknown>;
-  const replaced = function (this: IMAPSession, ...given: unknown[]) {
-    return inTheWay(given[1] as number[], () => original.apply(this, given));
-  };
-  vi.spyOn(IMAPSession.prototype, command).mockImplementation(replaced as never);
-}
-
-/** Breaks the connection before or after the command has reached the server. */
-const cutOff = (command: Command, isDone: boolean) =>
-  intercept(command, async (_, run) => {
-    if (isDone) await run();
-    throw new MailError('connection', 'cut off');
-  });
-
-/** Has the server refuse each command that is about this letter too. */
-const refuse = (command: Command, uid: number) =>
-  intercept(command, async (uids, run) => {
-    if (uids.includes(uid)) throw new MailError('refused', 'damaged');
-    return run();
-  });
 
 afterEach(() => vi.restoreAllMocks());
 
@@ -130,6 +101,15 @@ describe.each([
     // Once they are only here, they go everywhere without the server.
     expect(await move(anna, [kept], 'Trash')).toMatchObject({ suberrors: [] });
     expect(await whereIs(kept, anna)).toEqual({ onServer: [], localMessage: 1, isSettled: true });
+    // Before the folder goes: only what still lies in it is saved from it.
+    const messagesToMove = refsTo(anna, [kept, late]).map((letter) => ({
+      ...letter,
+      folderId: anna.folders.Archive,
+    }));
+    const request = { accountId: anna.accountId, targetFolderId: 0, isFolderNotExist: true };
+    expect(await movingMessagesToFolders({ ...request, messagesToMove })).toBeUndefined();
+    expect([kept, late].map((id) => dataBase.getPreviewById(id)!.folderId)).toEqual([anna.folders.Trash, 0]);
+    expect(dataBase.getLocalMessages().map(({ id }) => id)).toContain(late);
   });
 
   it('deletes letters for ever, one failure touching no other', async () => {

@@ -2,7 +2,7 @@ import { MailError } from '../../../../platform/mail/connection/MailError';
 import type { MoveTarget } from '../../../types/messageChanges';
 import { dataBase } from '../../singletons';
 import { uidsOfArrivals } from '../server/findAgain';
-import { onLetters } from '../server/onLetter';
+import { onLetters } from '../server/onLetters';
 import type { ServerPlace } from '../server/placeOf';
 import { serverFolder, type ServerFolder } from '../server/serverFolders';
 import type { ServerSessions } from '../server/ServerSessions';

@@ -1,7 +1,142 @@
+import { MailError } from '../../../../platform/mail/connection/MailError';
 import type { MoveBetweenAccountsRequest } from '../../../types/mailRequests';
 import type { MessageMoveResult } from '../../../types/mailResults';
-import { notYet } from '../notYet';
+import { asErrorMsg, failure, isErrorMsg, messageOf } from '../../failure';
+import { dataBase } from '../../singletons';
+import { onLetters } from '../server/onLetters';
+import { PopDeletions } from '../server/PopDeletions';
+import type { ServerPlace } from '../server/placeOf';
+import { serverFolder, type ServerFolder } from '../server/serverFolders';
+import { withSessions, type ServerSessions } from '../server/ServerSessions';
+import { mailCodeToDescription } from '../sessions/statuses';
+import { appendLetter } from './appendLetter';
+import { isInPopInbox } from './isInPopInbox';
+import { moveFromServers, storeMove } from './moveLetters';
 
-export const moveMessagesToAnotherAccount = (
-  _request: MoveBetweenAccountsRequest,
-): Promise<MessageMoveResult[]> => notYet('moveMessagesToAnotherAccount');
+const title = 'Ошибка перемещения сообщения в другой аккаунт';
+
+/** Moves letters to a folder of another account. Gives what came of each; those that are not stored come first. */
+export async function moveMessagesToAnotherAccount(
+  request: MoveBetweenAccountsRequest,
+): Promise<MessageMoveResult[]> {
+  try {
+    const { resultInfos, idsWithErrors } = await dataBase.getMessagesInfo(request.previewIds);
+    const unknown = idsWithErrors.map((id) => ({
+      status: false,
+      messageId: String(id),
+      suberrors: [failure({ title, text: `Не найдено сообщение с идентификатором ${id}` })],
+    }));
+    const ids = resultInfos.map(({ id }) => id);
+    const isServerNeeded = resultInfos.some(({ localMessage }) => localMessage !== 1);
+    const moved = await withSessions((sessions) => moveAll(sessions, request, ids, isServerNeeded));
+    return [...unknown, ...moved];
+  } catch (error) {
+    throw asErrorMsg(error, 'Не удалось переместить сообщение', { title });
+  }
+}
+
+async function moveAll(
+  sessions: ServerSessions,
+  { sourceAccountId, sourceFolderId, targetAccountId, targetFolderId }: MoveBetweenAccountsRequest,
+  ids: readonly number[],
+  isServerNeeded: boolean,
+): Promise<MessageMoveResult[]> {
+  const isPop = dataBase.getMailAccount(sourceAccountId).incomeProtocol === 'pop';
+  // An account that erases its letters from the server has them here alone.
+  const { eraseMailFromServer } = dataBase.getMailAccount(targetAccountId);
+  const target = eraseMailFromServer ? undefined : serverFolder(targetFolderId);
+  const listed = new Map(ids.filter(isInPopInbox).map((id) => [id, dataBase.getPopUidById(id) ?? '']));
+  const logIn = async (accountId: number) => (await sessions.of(accountId)).loginIfNeededAsync();
+  if (isServerNeeded && !isPop) await reach('текущего', () => logIn(sourceAccountId));
+  if (isServerNeeded && target) await reach('целевого', () => logIn(targetAccountId));
+  const popServer =
+    listed.size > 0 ? await reach('текущего', () => PopDeletions.begin(sourceAccountId)) : undefined;
+
+  const failures = target
+    ? await appendLetters(sessions, ids, target)
+    : await moveFromServers(sessions, ids, targetFolderId);
+  for (const id of failures.keys()) listed.delete(id);
+  const leftBehind = popServer ? await deleteThere(popServer, listed) : new Map<number, unknown>();
+
+  const removal = { folderId: sourceFolderId, recieved: [], changed: [] };
+  const told = new Set<unknown>();
+  return ids.map((id) => {
+    const error = failures.get(id) ?? leftBehind.get(id);
+    const suberrors = error && !told.has(error) ? [notMoved(id, error)] : [];
+    told.add(error);
+    if (failures.has(id)) return { status: false, messageId: String(id), suberrors };
+    const entry = { ...removal, removed: [id] };
+    // One entry tells of the server and one of the store.
+    const folderChanges = isServerNeeded ? [entry, entry] : [entry];
+    const profileChanges = { accountId: sourceAccountId, folderChanges };
+    return { status: true, messageId: String(id), suberrors, profileChanges };
+  });
+}
+
+const notMoved = (id: number, error: unknown) =>
+  isErrorMsg(error)
+    ? error
+    : failure({ title, text: `Ошибка перемещения сообщения с id=${id}: ${messageOf(error)}` });
+
+/** No letter is touched when one of the servers cannot be reached. */
+async function reach<T>(account: 'текущего' | 'целевого', logIn: () => Promise<T>): Promise<T> {
+  try {
+    return await logIn();
+  } catch (error) {
+    const text =
+      error instanceof MailError
+        ? `Не удалось переместить: ${mailCodeToDescription(error.status)}. Code: ${error.status}`
+        : `Ошибка при создании сессии для ${account} аккаунта: ${messageOf(error)}`;
+    throw failure({ title, text });
+  }
+}
+
+/** One after another: large letters take a while, and other actions on them wait. */
+const appendLetters = (sessions: ServerSessions, ids: readonly number[], target: ServerFolder) =>
+  onLetters(
+    sessions,
+    ids,
+    async ([place], [elsewhere]) => {
+      const previewId = place?.id ?? elsewhere!;
+      if (dataBase.getMessageIsLocal(previewId))
+        return storeMove([{ previewId }], { folderId: target.id, makeLocal: true });
+      if (!place && !isInPopInbox(previewId)) throw new MailError('gone', 'Письма больше нет на сервере');
+      const UID = await appendLetter(sessions, previewId, target);
+      if (place) await deleteOriginal(sessions, place, { ...target, UID });
+      return storeMove([{ previewId, UID }], { folderId: target.id });
+    },
+    1,
+  );
+
+/** When its server does not let the letter go, it stays there and the copy goes. */
+async function deleteOriginal(
+  sessions: ServerSessions,
+  place: ServerPlace,
+  copy: ServerFolder & { readonly UID: number },
+): Promise<void> {
+  try {
+    await (await sessions.of(place.accountId)).deleteMessageAsync(place.path, place.UID);
+  } catch (error) {
+    if (!(error instanceof MailError)) throw error;
+    if (error.failure === 'refused') {
+      await (await sessions.of(copy.accountId)).deleteMessageAsync(copy.name, copy.UID);
+      dataBase.markAsSettled(place.id);
+    }
+    throw new MailError(error.failure, `deleteMessageDraft: ${error.message}`, { cause: error });
+  }
+}
+
+/**
+ * Deletes letters on a POP3 server that are in their new account by now. What it keeps does not come back from there: the store
+ * remembers it. Gives the failures.
+ */
+async function deleteThere(
+  popServer: PopDeletions,
+  letters: ReadonlyMap<number, string>,
+): Promise<Map<number, unknown>> {
+  const failures = new Map<number, unknown>();
+  for (const [id, popUID] of letters)
+    await popServer.remove(popUID).catch((error: unknown) => failures.set(id, error));
+  await popServer.end().catch((error: unknown) => letters.forEach((_, id) => failures.set(id, error)));
+  return failures;
+}

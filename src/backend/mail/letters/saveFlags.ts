@@ -5,7 +5,7 @@ import type { FlagChange } from '../../../types/messageChanges';
 import type { ParsedFlags } from '../../../types/messagePreview';
 import { asErrorMsg } from '../../failure';
 import { dataBase } from '../../singletons';
-import { onLetters } from '../server/onLetter';
+import { onLetters } from '../server/onLetters';
 import { withSessions } from '../server/ServerSessions';
 
 /** The bits that a change sets, or those that it clears. */

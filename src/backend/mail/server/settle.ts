@@ -60,7 +60,7 @@ async function giveBack(sessions: ServerSessions, { id, folderId }: UnsettledMes
 
 /** The letter has not gone anywhere. When its folder was numbered anew since, it gets its new number. */
 async function stay(sessions: ServerSessions, letter: UnsettledMessage): Promise<void> {
-  if (letter.UID) return;
+  if (letter.UID || !serverFolder(letter.folderId)) return;
   await giveBack(sessions, letter);
   // The server has it nowhere: then it is kept here.
   if (!dataBase.getUidById(letter.id)) dataBase.setMessageIsLocal(letter.id, true);

@@ -1,0 +1,38 @@
+import { MailError } from '../../../../platform/mail/connection/MailError';
+import { dataBase } from '../../singletons';
+import { uidOfArrival } from '../server/findAgain';
+import type { ServerFolder } from '../server/serverFolders';
+import type { ServerSessions } from '../server/ServerSessions';
+import { letterSource } from './letterSource';
+
+/**
+ * Puts a stored letter into a folder of a server and gives its number there. It counts as on its way until the caller has
+ * stored that number; to be called by an action on the letter.
+ */
+export async function appendLetter(
+  sessions: ServerSessions,
+  previewId: number,
+  target: ServerFolder,
+): Promise<number> {
+  const source = await letterSource(previewId);
+  if (!source) throw new Error('Ошибка при извлечении сообщения:Ивлечённое сообщение не содержит данных');
+  const place = dataBase.getPreviewUidFolderAndAccount(previewId);
+  if (!place || !dataBase.markAsMoving({ id: previewId, ...place }, target.id))
+    throw new Error('Сообщение тем временем изменилось');
+  const session = await sessions.of(target.accountId);
+  const { date } = dataBase.getMsgInfo(previewId);
+  const flags = dataBase.getPreviewFlags(previewId) ?? 0;
+  try {
+    const came = date ? new Date(date) : undefined;
+    const arrived = await session.appendMessageAsync(target.name, source, flags, came);
+    const UID = await uidOfArrival(session, target, arrived, previewId);
+    if (!UID) throw new MailError('gone', 'Письма больше нет на сервере');
+    dataBase.messageSetLastUpdatedMessageId(target.accountId, target.id, UID);
+    return UID;
+  } catch (error) {
+    if (!(error instanceof MailError)) throw error;
+    if (error.failure === 'refused') dataBase.markAsSettled(previewId);
+    const text = `Не удалось добавить сообщение на сервер: ${error.message}`;
+    throw new MailError(error.failure, text, { cause: error });
+  }
+}

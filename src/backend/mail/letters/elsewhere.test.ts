@@ -1,0 +1,159 @@
+import { mkdtempSync, readFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, describe, expect, it, vi } from 'vitest';
+import { POPSession } from '../../../../platform/mail/pop3/POPSession';
+import { dataBase } from '../../singletons';
+import { cutOff, refuse } from '../interceptions.fixture';
+import { receive, useMailServer, whereIs, type StoredAccount } from '../mailServer.fixture';
+import { settleAccount } from '../server/onLetter';
+import { withSessions } from '../server/ServerSessions';
+import { deleteMessageFromBasket } from './deleteMessage';
+import { appendMessagesToServer, removeMessagesFromServer } from './deviceOrServer';
+import { moveMessagesToAnotherAccount, movingMessagesToFolders } from './moveMessages';
+import { saveMessageToFile } from './saveMessageToFile';
+
+afterEach(() => vi.restoreAllMocks());
+
+const onServer = (folder: string) => ({ onServer: [folder], localMessage: 0, isSettled: true });
+const HERE = { onServer: [], localMessage: 1, isSettled: true };
+
+const moveTo = (source: StoredAccount, target: StoredAccount, ...previewIds: number[]) =>
+  moveMessagesToAnotherAccount({
+    previewIds,
+    sourceAccountId: source.accountId,
+    sourceFolderId: source.folders.INBOX,
+    targetAccountId: target.accountId,
+    targetFolderId: target.folders.Archive,
+  });
+
+const settleAll = ({ accountId }: StoredAccount) =>
+  withSessions((sessions) => settleAccount(sessions, accountId));
+
+describe.each([
+  ['with all extensions', undefined],
+  ['of the oldest kind', 'IMAP4rev1'],
+])('on a server %s', (_, capabilities) => {
+  const { server, anAccount } = useMailServer(capabilities);
+
+  it('moves letters to another account, each once whatever is refused or cut off', async () => {
+    const [anna, boris] = [await anAccount('anna@x'), await anAccount('boris@x')];
+    const [moved, , refused] = [await receive(anna), await receive(anna), await receive(anna)];
+    refuse('deleteManyAsync', 3);
+    const results = await moveTo(anna, boris, 99_999, moved, refused);
+    const entry = { folderId: anna.folders.INBOX, recieved: [], changed: [], removed: [moved] };
+    expect(results).toMatchObject([
+      { status: false, messageId: '99999', suberrors: [{ text: /99999/ }] },
+      { status: true, suberrors: [], profileChanges: { folderChanges: [entry, entry] } },
+      {
+        status: false,
+        suberrors: [{ text: `Ошибка перемещения сообщения с id=${refused}: deleteMessageDraft: damaged` }],
+      },
+    ]);
+    expect(await whereIs(moved, anna, boris)).toEqual(onServer('Archive, as stored'));
+    expect(await whereIs(refused, anna, boris)).toEqual(onServer('INBOX, as stored'));
+    expect((await boris.session.fetchMessagesByUIDAsync('Archive', 1, 9)).map(({ flags }) => flags)).toEqual([
+      0,
+    ]);
+    for (const isDone of [false, true]) {
+      vi.restoreAllMocks();
+      const cut = await receive(anna);
+      cutOff('appendMessageAsync', isDone);
+      expect(await moveTo(anna, boris, cut)).toMatchObject([{ status: false }]);
+      vi.restoreAllMocks();
+      expect(await settleAll(anna)).toEqual([]);
+      const place = isDone ? 'Archive, as stored' : 'INBOX, as stored';
+      expect(await whereIs(cut, anna, boris)).toEqual(onServer(place));
+    }
+  });
+
+  it('touches no letter when the other account cannot be reached', async () => {
+    const [anna, boris] = [await anAccount('anna2@x'), await anAccount('boris2@x')];
+    const id = await receive(anna);
+    dataBase.run('UPDATE MailAccount SET imapPort = 1 WHERE id = ?', boris.accountId);
+    await expect(moveTo(anna, boris, id)).rejects.toMatchObject({
+      text: 'Не удалось переместить: Ошибка соединения. Code: 1',
+    });
+    dataBase.run('UPDATE MailAccount SET eraseMailFromServer = 1 WHERE id = ?', boris.accountId);
+    expect(await moveTo(anna, boris, id)).toMatchObject([{ status: true, suberrors: [] }]);
+    expect(await whereIs(id, anna, boris)).toEqual(HERE);
+  });
+
+  it('keeps letters here alone and puts them back, with their flags', async () => {
+    const anna = await anAccount('kept@x');
+    const ids = [await receive(anna), await receive(anna)];
+    const [kept, refused] = ids as [number, number];
+    dataBase.threadMessage(kept);
+    refuse('deleteManyAsync', 2);
+    expect(await removeMessagesFromServer(ids)).toMatchObject([
+      { status: true, messagesChanged: 1, folderChanges: { changed: [kept] } },
+      { status: false, messagesChanged: 0, suberrors: [{ text: 'damaged' }] },
+    ]);
+    vi.restoreAllMocks();
+    expect(await whereIs(kept, anna)).toEqual(HERE);
+    expect(await whereIs(refused, anna)).toEqual(onServer('INBOX, as stored'));
+    expect(await removeMessagesFromServer([kept])).toMatchObject([{ status: true, messagesChanged: 0 }]);
+    dataBase.run('UPDATE Preview SET allFlags = 5 WHERE id = ?', kept);
+    expect(await appendMessagesToServer(ids)).toMatchObject([{ messagesChanged: 1 }, { messagesChanged: 0 }]);
+    expect(await whereIs(kept, anna)).toEqual(onServer('INBOX, as stored'));
+    expect(await anna.session.fetchMessagesByUIDAsync('INBOX', 3, 3)).toEqual([{ uid: 3, flags: 5 }]);
+  });
+
+  it('saves a letter as it came, also one that has to be fetched again', async () => {
+    const anna = await anAccount('saved@x');
+    const id = await receive(anna);
+    const content = Buffer.from(await dataBase.getSourceMessage(id));
+    const savePath = join(mkdtempSync(join(tmpdir(), 'saved-')), 'Договор.eml');
+    await dataBase.deleteMessages(id);
+    expect(await saveMessageToFile({ msgId: id, savePath })).toEqual({ status: true, suberrors: [] });
+    expect(readFileSync(savePath)).toEqual(content);
+    await expect(saveMessageToFile({ msgId: 99_999, savePath })).rejects.toMatchObject({
+      title: 'Не удалось получить содержимое сообщения',
+    });
+  });
+
+  it('deletes letters of a POP3 account on its server when they leave the inbox', async () => {
+    const anna = await anAccount('pop@x');
+    const boris = await anAccount('imap@x');
+    const ids = [await receive(anna), await receive(anna), await receive(anna), await receive(anna)];
+    const listed = async () => {
+      const session = new POPSession(server.dovecot.server('pop@x', 'pop3'));
+      await session.connect();
+      await session.login();
+      const letters = await session.fetchMessages();
+      await session.disconnect();
+      return letters.map(({ UID }) => UID);
+    };
+    const uids = await listed();
+    const { port } = server.dovecot.server('pop@x', 'pop3');
+    dataBase.run(
+      `UPDATE MailAccount SET incomeProtocol = 'pop', imapPort = ? WHERE id = ?`,
+      port,
+      anna.accountId,
+    );
+    ids.forEach((id, index) =>
+      dataBase.run('UPDATE Preview SET popUID = ?, UID = 0 WHERE id = ?', uids[index], id),
+    );
+    const [moved, gone, deleted, other] = ids as [number, number, number, number];
+    await anna.session.deleteMessageAsync('INBOX', 2);
+    const refs = (...some: number[]) =>
+      some.map((id) => ({ id, accountId: anna.accountId, folderId: anna.folders.INBOX, messageId: null }));
+    const target = { accountId: anna.accountId, targetFolderId: anna.folders.Trash };
+    expect(await movingMessagesToFolders({ ...target, messagesToMove: refs(moved, gone) })).toMatchObject({
+      status: true,
+      suberrors: [{ text: new RegExp(`Сообщение не найдено на сервере. UID = ${uids[1]}`) }],
+    });
+    for (const id of [moved, gone])
+      expect(dataBase.getPreviewById(id)).toMatchObject({ folderId: anna.folders.Trash, localMessage: 1 });
+    expect(await listed()).toEqual(uids.slice(2));
+    const request = { accountId: anna.accountId, folderId: anna.folders.Trash };
+    await deleteMessageFromBasket({ ...request, messagesToRemove: refs(moved, deleted) });
+    expect(await listed()).toEqual(uids.slice(3));
+    expect(await moveTo(anna, boris, other)).toMatchObject([{ status: true, suberrors: [] }]);
+    expect(await listed()).toEqual([]);
+    expect(await whereIs(other, boris)).toEqual(onServer('Archive, as stored'));
+    // Back, and with nothing appended there.
+    await moveTo(boris, anna, other);
+    expect(await whereIs(other, boris)).toEqual(HERE);
+  });
+});

@@ -1,0 +1,31 @@
+import { createReadStream } from 'node:fs';
+import type { MailOperationResult } from '../../../types/mailResults';
+import { asErrorMsg, failure } from '../../failure';
+import { replaceFile } from '../../files';
+import { letterSource } from './letterSource';
+
+/** Other programs of the user shall open it too, as far as the system lets them. */
+const USUAL_MODE = 0o666;
+
+/** Saves a letter as it came, in place of a file of that name. */
+export async function saveMessageToFile({
+  msgId,
+  savePath,
+}: {
+  readonly msgId: number;
+  readonly savePath: string;
+}): Promise<MailOperationResult> {
+  try {
+    const source = await letterSource(msgId);
+    if (!source)
+      throw failure({ title: 'Не удалось получить содержимое сообщения', text: 'saveMessageToFile: ' });
+    await replaceFile(
+      savePath,
+      'file' in source ? createReadStream(source.file) : source.content,
+      USUAL_MODE,
+    );
+    return { status: true, suberrors: [] };
+  } catch (error) {
+    throw asErrorMsg(error, 'saveMessageToFile', { title: 'Не удалось сохранить сообщение' });
+  }
+}
