@@ -13,6 +13,7 @@ const ANSWERS: Record<string, { type?: string; size: number; isCounted?: boolean
   '/png': { type: 'image/png; charset=utf-8', size: LIMIT },
   '/svg': { type: 'image/svg+xml', size: 10 },
   '/untyped': { size: 10 },
+  '/nameless': { type: 'image/;name=a.png', size: 10 },
   '/large': { type: 'image/jpeg', size: LIMIT + 1 },
   '/endless': { type: 'image/jpeg', size: LIMIT + 1, isCounted: false },
 };
@@ -51,6 +52,7 @@ it('stores pictures from the disk and from the web for a draft', async () => {
 it.each([
   ['/svg', 'Неверный формат файла'],
   ['/untyped', 'Неверный формат файла'],
+  ['/nameless', 'Неизвестный формат файла'],
   ['/large', 'Файл больше чем 2мб'],
   ['/endless', 'Файл больше чем 2мб'],
   ['ftp://a/b.png', 'Неверная ссылка'],

@@ -2,18 +2,18 @@ import { composeMessage } from '../../../../platform/mail/mime/composeMessage';
 import type { ErrorMsg } from '../../../types/errors';
 import type { SendMessageParams } from '../../../types/mailRequests';
 import type { MessageSaveResult } from '../../../types/mailResults';
-import { asErrorMsg, failure } from '../../failure';
+import { failure } from '../../failure';
 import { inTempSubfolder } from '../../files';
 import { inTurn } from '../../sideBySide';
 import { dataBase } from '../../singletons';
 import { serverFolder } from '../server/serverFolders';
 import { ServerSessions } from '../server/ServerSessions';
+import { passedOn } from '../sync/passedOn';
 import { buildMessage, filledIn } from './buildMessage';
 import { changesOf } from './changesOf';
 import { notOnServer, putOnServer } from './putOnServer';
 import { removeDrafts } from './removeDrafts';
 import { flagsOf, storeLetter } from './storeLetter';
-import { within } from './within';
 
 /**
  * Keeps a letter that is being written in place of its earlier versions: first on this device, then on the server when that
@@ -27,7 +27,7 @@ export const buildAndSaveMessage = inTurn(
     try {
       return await save(params, sessions);
     } catch (error) {
-      throw within('buildAndSaveMessage', asErrorMsg(error, '', { title: 'Не удалось сохранить сообщение' }));
+      throw passedOn(error, 'buildAndSaveMessage', 'Не удалось сохранить сообщение');
     } finally {
       void sessions.end();
     }
@@ -72,7 +72,7 @@ async function save(params: SendMessageParams, sessions: ServerSessions): Promis
     status: true,
     messageId: header.messageID,
     msgId: previewId,
-    suberrors: failures.map((record) => within('buildAndSaveMessage', record)),
+    suberrors: failures.map((record) => passedOn(record, 'buildAndSaveMessage')),
     profileChanges: changesOf(accountId, folderId, previewId, removed.folderChanges),
   };
 }

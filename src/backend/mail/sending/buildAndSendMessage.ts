@@ -3,13 +3,12 @@ import type { MailAccountProfile } from '../../../types/mailAccount';
 import type { SendMessageParams } from '../../../types/mailRequests';
 import type { MailOperationResult } from '../../../types/mailResults';
 import type { SendError } from '../../../types/messages';
-import { asErrorMsg, isErrorMsg } from '../../failure';
 import { inTempSubfolder } from '../../files';
 import { dataBase } from '../../singletons';
+import { passedOn } from '../sync/passedOn';
 import { handOver } from './handOver';
 import { journalLines } from './journalLines';
 import { keepCopy } from './keepCopy';
-import { within } from './within';
 import { writeLetter } from './writeLetter';
 
 export interface SendResult {
@@ -40,12 +39,10 @@ export async function buildAndSendMessage(
     });
   } catch (error) {
     const title = isSent ? 'Письмо отправлено. Не удалось сохранить сообщение' : 'Ошибка при отправке письма';
-    throw toRecords(error, title).map((record): SendError => ({
-      ...within('buildAndSendMessage', record),
+    const records: readonly unknown[] = Array.isArray(error) ? error : [error];
+    throw records.map((record): SendError => ({
+      ...passedOn(record, 'buildAndSendMessage', title),
       ...(isSent && { sent: true }),
     }));
   }
 }
-
-const toRecords = (error: unknown, title: string): ErrorMsg[] =>
-  Array.isArray(error) && error.every(isErrorMsg) ? error : [asErrorMsg(error, '', { title })];

@@ -16,13 +16,16 @@ import { initNewMessage } from '../../../shared/mailMessages';
 import type { MailMessage } from '../../../types/mailMessage';
 import type { SendMessageParams } from '../../../types/mailRequests';
 import type { PkiItem } from '../../../types/pkiItem';
+import { mailListFunctions } from '../../backendDriver/functions/mailLists';
 import { sendingFunctions } from '../../backendDriver/functions/sending';
 import { describeCertificate } from '../../crypto/pkiItems';
 import { logger } from '../../journal';
 import { dataBase } from '../../singletons';
 import { useMailServer } from '../mailServer.fixture';
 import { settleAccount } from '../server/onLetter';
+import { synchronizeAllMailAccounts } from '../sync/synchronizeAllMailAccounts';
 import { buildAndSendMessage } from './buildAndSendMessage';
+import { buildMessage } from './buildMessage';
 import { sentCopies } from './keepCopy';
 
 const { server, anAccount } = useMailServer();
@@ -97,17 +100,20 @@ async function inFolder({ session, accountId }: Sender, path: string) {
   return { onServer, stored: listed.map(({ id }) => dataBase.getPreviewById(id)!) };
 }
 
-const aFile = (name: string, content: string): string => {
-  const path = join(mkdtempSync(join(tmpdir(), 'sending-')), name);
+const base64 = (text: string): string => Buffer.from(text).toString('base64');
+
+const aFile = (content: string): string => {
+  const path = join(mkdtempSync(join(tmpdir(), 'sending-')), 'a.pdf');
   writeFileSync(path, content);
   return path;
 };
 
 it('sends a draft that was saved many times, signed and encrypted, and keeps exactly what was sent', async () => {
   const [anna, boris] = [await aSender('anna@x'), await aSender('boris@x')];
+  change(boris.accountId, { inDecryptedForm: 1 });
   deliver = ({ source }) => boris.session.appendMessageAsync('INBOX', { content: source }, 0);
   let message = aLetter(anna, { Bcc: ['secret@x'] });
-  const attaches = [{ name: 'счёт.pdf', path: aFile('a.pdf', 'PDF') }];
+  const attaches = [{ name: 'счёт.pdf', path: aFile('PDF') }];
   for (let time = 1; time <= 10; time++) {
     message = { ...message, content: `<p>Текст ${time}</p>` };
     const { data, errorMsgs } = await saveDraft(message, { attaches });
@@ -121,7 +127,7 @@ it('sends a draft that was saved many times, signed and encrypted, and keeps exa
   });
   expect((await parseMessage({ content: drafts.onServer[0]! }, '')).header.bcc).toEqual(['secret@x']);
   expect(await dataBase.getMessageAttachments(message.id)).toMatchObject([
-    { filename: 'счёт.pdf', content: Buffer.from('PDF').toString('base64') },
+    { filename: 'счёт.pdf', content: base64('PDF') },
   ]);
 
   const sending = await send(order(message, { attaches, sign: true, encrypted: true, recipients: [ivan] }));
@@ -149,14 +155,21 @@ it('sends a draft that was saved many times, signed and encrypted, and keeps exa
   expect(tryOpenssl(['cms', '-verify', '-in', testFile('signed.eml', signed), '-CAfile', chainFile]).ok).toBe(
     true,
   );
-  const [received] = (await inFolder(boris, 'INBOX')).onServer;
-  expect(await parseMessage({ content: received! }, '')).toMatchObject({
-    header: { subject: 'Договор', from: 'Имя anna@x <anna@x>' },
-    HtmlRendering: '<p>Текст 10</p>',
-    attachments: [{ filename: 'счёт.pdf', content: Buffer.from('PDF') }],
-    decryptResult: true,
-    verifyResult: true,
+
+  // What both accounts are synchronised with finds the letters where they are.
+  for (const fastSync of [true, false, true]) await synchronizeAllMailAccounts(fastSync);
+  expect(await inFolder(anna, 'Sent')).toEqual(sent);
+  expect((await inFolder(anna, 'Drafts')).stored).toEqual([]);
+  const [received, ...others] = (await inFolder(boris, 'INBOX')).stored;
+  expect(others).toEqual([]);
+  expect(received).toMatchObject({
+    subject: 'Договор',
+    htmlBody: '<p>Текст 10</p>',
+    isEncrypted: 1,
+    verifyStatus: 1,
   });
+  const { result: opened } = await mailListFunctions.getAttachments(received!.id);
+  expect(opened).toMatchObject([{ filename: 'счёт.pdf', content: base64('PDF') }]);
 });
 
 it('tells of a letter what its receiver and the journal need to know, and nothing more', async () => {
@@ -171,7 +184,6 @@ it('tells of a letter what its receiver and the journal need to know, and nothin
   const id = await dataBase.messageSave({ ...read, messageValue }, false);
   const twin = { ...read, accountId: boris.accountId, folderId: boris.folders.INBOX, messageValue };
   const twinId = await dataBase.messageSave(twin, false);
-  change(anna.accountId, { smtpServer: 'localhost', name: 'Анна "А" <x>' });
   const message = aLetter(anna, {
     Message_ID: '1@ИВАН-ПК',
     In_Reply_To: '<read@x>',
@@ -180,7 +192,7 @@ it('tells of a letter what its receiver and the journal need to know, and nothin
     mailRead: true,
   });
   const tell = vi.spyOn(logger, 'info');
-  const attaches = [{ name: 'тайна.txt', content: Buffer.from('секрет').toString('base64') }];
+  const attaches = [{ name: 'тайна.txt', content: base64('секрет') }];
   await send(order(message, { attaches, sign: true, encrypted: true, recipients: [ivan] }));
   const lines = tell.mock.calls.map(([line]) => line);
   expect(lines).toMatchObject([
@@ -211,9 +223,11 @@ it('tells of a letter what its receiver and the journal need to know, and nothin
   ])
     expect(header).toContain(`${field}\r\n`);
 
-  const { smtpServer, ...account } = dataBase.getMailAccount(anna.accountId);
-  await buildAndSendMessage(order(aLetter(anna)), { ...account, smtpServer }, true);
+  const account = dataBase.getMailAccount(anna.accountId);
+  await buildAndSendMessage(order(aLetter(anna)), account, true);
   expect(String(smtp.letters.at(-1)!.source)).toContain('Auto-Submitted: auto-generated\r\n');
+  const { buildedMessage } = await buildMessage(aLetter(anna), { ...account, smtpServer: 'smtp.mail.ru' });
+  expect(buildedMessage.header.from).toBe('head@x');
 });
 
 describe('a service that files sent letters by itself', () => {

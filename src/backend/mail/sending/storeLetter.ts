@@ -11,6 +11,7 @@ import { dataBase } from '../../singletons';
 import { saveMessageAttachments } from '../letters/attachments';
 import { sourceRecord } from '../letters/letterSource';
 import { addressesToString } from '../sessions/addressesToString';
+import { threadLetters } from '../sync/threadLetters';
 import { filledIn } from './buildMessage';
 import type { WrittenLetter } from './writeLetter';
 
@@ -101,6 +102,5 @@ export async function storeLetter(
   const suberrors: ErrorMsg[] = [];
   if (staysEncrypted(letter)) dataBase.updateMsgAttachCount(previewId, letter.params.attaches?.length);
   else suberrors.push(...(await storeAttachments(previewId, letter.message)));
-  const threads = await dataBase.buildThreads();
-  return { previewId, suberrors: [...suberrors, ...threads.flatMap((thread) => thread.suberrors)] };
+  return { previewId, suberrors: [...suberrors, ...(await threadLetters())] };
 }
