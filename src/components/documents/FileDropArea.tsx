@@ -25,8 +25,8 @@ const Area = styled('div')(({ theme: { look } }) => ({
 }));
 
 interface FileDropAreaProps {
-  /** Gets all files of a drop at once; those of a folder in its place. */
-  readonly onFiles: (files: readonly DocumentFileEntry[]) => void;
+  /** Gets all files of a drop at once; those of a folder in its place. Without it nothing can be dropped. */
+  readonly onFiles?: (files: readonly DocumentFileEntry[]) => void;
   readonly children: ReactNode;
 }
 
@@ -37,7 +37,7 @@ export function FileDropArea({ onFiles, children }: FileDropAreaProps) {
   const [isOver, setIsOver] = useState(false);
 
   const follow = (event: DragEvent): void => {
-    if (!event.dataTransfer.types.includes('Files')) return;
+    if (!onFiles || !event.dataTransfer.types.includes('Files')) return;
     event.preventDefault();
     event.dataTransfer.dropEffect = 'copy';
     setIsOver(true);
@@ -51,6 +51,7 @@ export function FileDropArea({ onFiles, children }: FileDropAreaProps) {
         if (!currentTarget.contains(relatedTarget as Node | null)) setIsOver(false);
       }}
       onDrop={(event) => {
+        if (!onFiles) return;
         event.preventDefault();
         setIsOver(false);
         void dispatch(readDroppedFiles(route, [...event.dataTransfer.files])).then((files) => {

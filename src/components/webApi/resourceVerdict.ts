@@ -10,9 +10,7 @@ export function whyResourceInvalid(certificate: PkiItem | undefined): string | u
   if (!certificate) return 'У ресурса отсутствует сертификат сервера';
   if (isResourceValid(certificate)) return undefined;
   if (certificate.reason) return certificate.reason;
-  return hasExpired(certificate)
-    ? 'Срок действия сертификата истёк'
-    : 'Сертификат не прошёл проверку при последнем соединении';
+  return hasExpired(certificate) ? 'Срок действия сертификата истёк' : 'Сертификат не прошёл проверку';
 }
 
 const hasExpired = ({ notAfter }: PkiItem): boolean => notAfter !== undefined && isPast(notAfter);

@@ -78,7 +78,8 @@ async function toRecord(store: Store, row: StoredService): Promise<TrustedServic
   const [own, ...issuers] = parseChain(row.chain);
   const isShown = own && own.x509 === row.certificateX509;
   // Until the service is heard again, nothing but the user's own store can tell of its certificate.
-  const certificate = isShown ? forServers(own) : await describe(store, row.certificateX509);
+  const known = isShown && own.status ? undefined : await describe(store, row.certificateX509);
+  const certificate = isShown ? forServers({ ...own, reason: known?.reason }) : known;
   return {
     id: row.id,
     name: row.name,

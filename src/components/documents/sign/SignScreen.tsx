@@ -5,6 +5,7 @@ import { documentsActions } from '../../../store/documents/documentsSlice';
 import { selectUploadedDocuments } from '../../../store/documents/lists';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { selectIsProviderMissing } from '../../../store/user/selectors';
+import { selectCommandOfTab } from '../../../store/webApi/commandTabs';
 import type { DocumentFileEntry } from '../../../types/documents';
 import { EmptyTabPlaceholder } from '../../shell/EmptyTabPlaceholder';
 import { useTabRoute } from '../../shell/tabPlace';
@@ -50,6 +51,7 @@ export function SignScreen() {
   const selectedFile = useSelectedFile(shown.docs);
   const isProviderMissing = useAppSelector(selectIsProviderMissing);
   const isPanelShown = useAppSelector(({ user }) => user.showRightPanel);
+  const isOrdered = useAppSelector((state) => selectCommandOfTab(state, fullRoute) !== undefined);
 
   const addFiles = (data: readonly DocumentFileEntry[]): void => {
     dispatch(documentsActions.saveUploadedForProcessFiles({ fullRoute, data }));
@@ -80,10 +82,10 @@ export function SignScreen() {
         {operations?.encrypt && <RecipientsRow />}
         <SaveRow onChosen={setChosenFolder} />
         <div className="files">
-          <FileDropArea onFiles={addFiles}>
+          <FileDropArea onFiles={isOrdered ? undefined : addFiles}>
             {shown.docs.length > 0 ? (
               <>
-                <SignToolbar shown={shown} addFiles={addFiles} />
+                <SignToolbar shown={shown} addFiles={addFiles} isOrdered={isOrdered} />
                 <SideBySide>
                   <FileTable
                     name="signFiles"

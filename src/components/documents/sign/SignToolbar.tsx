@@ -12,17 +12,19 @@ import { useChosenFiles, useFileActions, useTickAll } from '../useFileActions';
 interface SignToolbarProps {
   readonly shown: ShownDocuments;
   readonly addFiles: (files: readonly DocumentFileEntry[]) => void;
+  /** A web service wants these files and no others. */
+  readonly isOrdered: boolean;
 }
 
-export function SignToolbar({ shown, addFiles }: SignToolbarProps) {
+export function SignToolbar({ shown, addFiles, isOrdered }: SignToolbarProps) {
   const dispatch = useAppDispatch();
   const fullRoute = useTabRoute();
   const chosen = useChosenFiles(shown);
   const { open, reveal } = useFileActions(chosen);
-  return (
-    <Toolbar
-      ticks={useTickAll(shown)}
-      actions={[
+  const ticks = useTickAll(shown);
+  const actions = isOrdered
+    ? [open]
+    : [
         open,
         reveal,
         {
@@ -42,8 +44,9 @@ export function SignToolbar({ shown, addFiles }: SignToolbarProps) {
           disabled: chosen.length === 0,
           action: () => dispatch(documentsActions.deleteUploadedForProcessFiles({ fullRoute })),
         },
-      ]}
-    >
+      ];
+  return (
+    <Toolbar ticks={ticks} actions={actions}>
       <DetailsButton />
     </Toolbar>
   );

@@ -17,7 +17,7 @@ import { StatusTag } from '../../common/Status';
 import type { Column } from '../../common/table/column';
 import { RowName } from '../../common/table/RowName';
 import { EmptyTabPlaceholder } from '../../shell/EmptyTabPlaceholder';
-import { useTabRoute } from '../../shell/tabPlace';
+import { useTabKey, useTabRoute } from '../../shell/tabPlace';
 import { NAME, SIZE } from '../fileColumns';
 import { FileDropArea } from '../FileDropArea';
 import { FileDropZone } from '../FileDropZone';
@@ -67,6 +67,8 @@ export function VerifyScreen() {
   const isProviderMissing = useAppSelector(selectIsProviderMissing);
   const selected = useSelectedFile(shown.docs);
   const command = useAppSelector((state) => selectCommandOfTab(state, route));
+  const key = useTabKey();
+  const areFilesThere = useAppSelector(({ webApi }) => webApi.serviceFiles[key] !== undefined);
   const placeholder = <EmptyTabPlaceholder tab="reverseProcessTab" />;
   if (isProviderMissing) return placeholder;
 
@@ -115,7 +117,7 @@ export function VerifyScreen() {
         cancelAction={() => dispatch(userActions.closeTab(route))}
         acceptTitle="Отправить"
         acceptAction={() => dispatch(answerWithChecks(command.parsedURL.key))}
-        disabled={!shown.docs.some(({ signProps }) => signProps?.length)}
+        disabled={!areFilesThere}
       />
     </Stacked>
   );
