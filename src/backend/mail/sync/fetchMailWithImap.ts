@@ -68,6 +68,7 @@ async function takeNew(run: FolderRun, lastUid: number): Promise<void> {
 async function compareAll(run: FolderRun): Promise<void> {
   const { folder, status } = run.task;
   const lastUid = dataBase.messageGetLastUpdatedMessageId(folder.accountId, folder.id);
+  const news = run.recievedInfo.length;
   for await (const { first, last, shown } of shownDown(run, 1, lastUid)) {
     const stored = storedBetween(folder, first, last);
     const known = new Set(shown.map(uidOf));
@@ -76,6 +77,8 @@ async function compareAll(run: FolderRun): Promise<void> {
     run.uids.changed.push(...(await takeFlags(folder, status.keptFlags, shown, stored)));
     if (!(await fetchMissing(run, shown, stored))) break;
   }
+  // The user is told of new letters, not of old ones that follow.
+  run.recievedInfo.splice(news);
   run.messagesRemoved += run.uids.removed.length;
   run.messagesChanged += run.uids.changed.length;
 }

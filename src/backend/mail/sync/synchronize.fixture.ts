@@ -1,11 +1,56 @@
+import type { MessageRef } from '../../../types/mailRequests';
 import { openStores } from '../../openStores';
+import { dataBase } from '../../singletons';
+import { deleteMessageFromBasket } from '../letters/deleteMessage';
+import { movingMessagesToFolders } from '../letters/moveMessages';
+import { saveFlags } from '../letters/saveFlags';
 import { synchronizeAllMailAccounts } from './synchronizeAllMailAccounts';
 
-/** Brings all accounts up to date, fast and in full by turns: so many times, or until it is killed. */
-const runs = Number(process.argv[2]);
+/**
+ * Brings all accounts up to date, fast and in full by turns: twice, or until it is killed. Then a user is at work, too, on
+ * the letters whose Message-ID begins with an even number.
+ */
+const isTwice = process.argv[2] === 'twice';
+
+export interface FromChild {
+  readonly suberrors?: readonly unknown[];
+  /** The Message-ID of a letter that the user deletes now. */
+  readonly deleting?: string;
+}
+const say = (message: FromChild) => process.send!(message);
+
+const pick = <T>(list: readonly T[]): T | undefined => list[Math.floor(Math.random() * list.length)];
+
+const ACTIONS: readonly ((letter: MessageRef) => Promise<unknown>)[] = [
+  (letter) => {
+    const { accountId } = letter;
+    const targetFolderId = pick(dataBase.getMessagesFolders(accountId))!.id;
+    return movingMessagesToFolders({ accountId, messagesToMove: [letter], targetFolderId });
+  },
+  ({ id: previewId, ...place }) => saveFlags([{ ...place, previewId, isViewed: Math.random() < 0.5 }]),
+  (letter) => {
+    say({ deleting: letter.messageId! });
+    return deleteMessageFromBasket({ ...letter, messagesToRemove: [letter] });
+  },
+];
+
+async function act(): Promise<void> {
+  for (;;) {
+    const letter = pick(
+      dataBase.rows<MessageRef>(
+        `SELECT Preview.id, folderId, accountId, messageId FROM Preview JOIN MailAccount ON MailAccount.id = accountId
+         WHERE inactive = 0 AND CAST(messageId AS INTEGER) % 2 = 0`,
+      ),
+    );
+    if (letter) await pick(ACTIONS)!(letter);
+    else await new Promise((resolve) => setImmediate(resolve));
+  }
+}
+
 openStores('worker');
-for (let run = 1; run <= runs; run++) {
+if (!isTwice) void act();
+for (let run = 1; run <= 2 || !isTwice; run++) {
   const results = await synchronizeAllMailAccounts(run % 2 === 1);
-  process.send!({ suberrors: results.flatMap(({ result }) => result.suberrors) });
+  say({ suberrors: results.flatMap(({ result }) => result.suberrors) });
 }
 process.exit();

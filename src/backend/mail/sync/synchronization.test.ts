@@ -1,0 +1,212 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { PATIENCE } from '../../../../platform/mail/connection/MailServer';
+import type { IMAPSession } from '../../../../platform/mail/imap/IMAPSession';
+import { closeScripted, serveScript, type Script } from '../../../../platform/mail/test/scriptedServer';
+import { FolderFlag } from '../../../constants';
+import type { CommonPushes } from '../../../types/messages';
+import { mailSyncFunctions } from '../../backendDriver/functions/mailSync';
+import { dataBase } from '../../singletons';
+import { aLetter, useMailServer, type StoredAccount } from '../mailServer.fixture';
+import { keepHere } from '../letters/keepHere';
+import { onLetter } from '../server/onLetter';
+import { fetchMailWithImapForAllFolders } from './fetchMailWithImapForAllFolders';
+import { initialSynchronization } from './initialSynchronization';
+import { MailAutoSynchronizer } from './MailAutoSynchronizer';
+import { syncFolders } from './syncFolders';
+
+const pushed = vi.hoisted(() => [] as CommonPushes['autoSyncMail'][]);
+vi.mock('../../backendDriver/workerMessages', () => ({
+  sendMessageToRenderer: (name: string, data: (typeof pushed)[number]) =>
+    void (name === 'autoSyncMail' && pushed.push(data)),
+}));
+
+const { server, anAccount } = useMailServer();
+beforeEach(() => dataBase.run('UPDATE MailAccount SET inactive = 1'));
+afterEach(closeScripted);
+
+const DAY_S = 86_400;
+const daysAgo = (days: number) => new Date(Date.now() - days * DAY_S * 1000).toUTCString();
+
+const synchronize = async ({ accountId }: StoredAccount, ...kinds: readonly ('fast' | 'full')[]) => {
+  const results = [];
+  for (const kind of kinds) {
+    const { result } = await fetchMailWithImapForAllFolders(accountId, kind === 'fast', {});
+    expect(result.suberrors).toEqual([]);
+    results.push(result);
+  }
+  return results;
+};
+
+const append = async ({ session }: StoredAccount, folder: string, count: number, text?: string) => {
+  for (let number = 0; number < count; number++)
+    await session.appendMessageAsync(folder, { content: aLetter(text) }, 0);
+};
+
+const rowsOf = ({ accountId }: StoredAccount) =>
+  dataBase.rows<{ id: number; folderId: number; UID: number; localMessage: number }>(
+    'SELECT id, folderId, UID, localMessage FROM Preview WHERE accountId = ? ORDER BY id',
+    accountId,
+  );
+
+/** As the user does it with a letter. */
+const keepLetter = (id: number) =>
+  onLetter(server.sessions, id, (place) => keepHere(server.sessions, [place!]));
+
+describe('letters whose only copy is here', () => {
+  it('stay when the account has its server erase what has come', async () => {
+    const anna = await anAccount('erased@x');
+    dataBase.run('UPDATE MailAccount SET eraseMailFromServer = 1 WHERE id = ?', anna.accountId);
+    await append(anna, 'INBOX', 3);
+    await synchronize(anna, 'fast', 'full', 'fast', 'full');
+    const kept = { folderId: anna.folders.INBOX, UID: 0, localMessage: 1 };
+    expect(rowsOf(anna)).toMatchObject([kept, kept, kept]);
+    await anna.session.folderStatusAsync('INBOX');
+    expect(await anna.session.fetchMessagesByUIDAsync('INBOX', 1, 9)).toEqual([]);
+  });
+
+  it('stay when the server numbers its letters anew; the others come again', async () => {
+    const anna = await anAccount('renumbered@x');
+    await append(anna, 'INBOX', 3);
+    await synchronize(anna, 'fast');
+    const [kept] = rowsOf(anna);
+    await keepLetter(kept!.id);
+    await server.sessions.end();
+    server.dovecot.renumber('renumbered@x');
+    const [result] = await synchronize(anna, 'fast');
+    expect(result).toMatchObject({ messagesRecieved: 2 });
+    const rows = rowsOf(anna);
+    expect(rows).toHaveLength(3);
+    expect(rows).toContainEqual({ ...kept, UID: 0, localMessage: 1 });
+  });
+
+  it('go to the inbox when their folder has gone from the server, which takes the others along', async () => {
+    const anna = await anAccount('folders@x');
+    await anna.session.createSpecialFolder('&BCEERwQ1BEIEMA-', 0);
+    await append(anna, '&BCEERwQ1BEIEMA-', 2);
+    const [added] = await synchronize(anna, 'fast');
+    expect(added).toMatchObject({ messagesRecieved: 2, needToRefreshFolders: true });
+    const find = () =>
+      dataBase.getFoldersForAccount(anna.accountId).find(({ decodedName }) => decodedName === 'Счета');
+    expect(find()).toMatchObject({ name: '&BCEERwQ1BEIEMA-', local: 0 });
+    const [kept] = rowsOf(anna);
+    await keepLetter(kept!.id);
+    await anna.session.deleteFolder('&BCEERwQ1BEIEMA-');
+    const [removed] = await synchronize(anna, 'fast');
+    expect(removed).toMatchObject({ needToRefreshFolders: true });
+    expect(find()).toBeUndefined();
+    expect(rowsOf(anna)).toEqual([{ id: kept!.id, folderId: anna.folders.INBOX, UID: 0, localMessage: 1 }]);
+  });
+});
+
+it('gives a new account its newest letters, and the others down to the oldest that it keeps', async () => {
+  const anna = await anAccount('period@x');
+  dataBase.run('UPDATE MailAccount SET syncPeriod = ? WHERE id = ?', 30 * DAY_S, anna.accountId);
+  const letter = (days: number) => ({
+    content: Buffer.from(`Date: ${daysAgo(days)}\r\nSubject: x\r\n\r\nx\r\n`),
+  });
+  const come = async (days: number, count: number) => {
+    for (let number = 0; number < count; number++)
+      await anna.session.appendMessageAsync('INBOX', letter(days), 0);
+  };
+  await come(100, 120);
+  await come(2, 30);
+  const first = await initialSynchronization(anna.accountId, true, 20);
+  expect(first.result).toMatchObject({ status: true, messagesRecieved: 20, suberrors: [] });
+  expect(first.result).not.toHaveProperty('recievedInfo');
+  // Somebody has moved an old letter here: it must not hide the new one below it.
+  await come(1, 1);
+  await come(100, 1);
+  const [fast, full, again] = await synchronize(anna, 'fast', 'full', 'full');
+  expect(fast).toMatchObject({ messagesRecieved: 2 });
+  const found = full!.messagesRecieved;
+  expect(found).toBeGreaterThanOrEqual(10);
+  expect(found).toBeLessThan(110);
+  expect([fast, full].map((result) => result!.recievedInfo!.length)).toEqual([2, 0]);
+  expect(again).toMatchObject({ messagesRecieved: 0, messagesRemoved: 0, messagesChanged: 0 });
+});
+
+it('finds the folder for a purpose whatever the server calls it, in place of one that was kept here', async () => {
+  const { accountId } = await anAccount('special@x');
+  dataBase.saveMailFolder(
+    { path: 'Sent', flags: FolderFlag.FolderFlagSentMail },
+    accountId,
+    'Отправленные',
+    1,
+  );
+  const shown = [
+    { path: 'INBOX', flags: 17 },
+    { path: 'Archive', flags: 0 },
+    { path: 'Drafts', flags: 512 },
+    { path: 'Trash', flags: 256 },
+    { path: 'Outgoing', flags: FolderFlag.FolderFlagSentMail },
+  ];
+  const session = { fetchAllFoldersAsync: async () => shown } as unknown as IMAPSession;
+  expect(await syncFolders(session, accountId)).toEqual({ errorMsgs: [], needToRefreshFolders: true });
+  const folders = dataBase.getFoldersForAccount(accountId);
+  expect(folders.filter(({ flags }) => flags === FolderFlag.FolderFlagSentMail)).toMatchObject([
+    { name: 'Outgoing', decodedName: 'Отправленные', local: 0 },
+  ]);
+  expect(dataBase.getMailAccount(accountId).otherParams).toContain('"name":"Sent"');
+  expect(await syncFolders(session, accountId)).toEqual({ errorMsgs: [], needToRefreshFolders: false });
+});
+
+describe('an account whose server fails', () => {
+  const failing = async (email: string, script: Script) => {
+    const { accountId } = await anAccount(email);
+    const { server: scripted } = await serveScript('imap', script);
+    dataBase.run('UPDATE MailAccount SET imapPort = ? WHERE id = ?', scripted.port, accountId);
+    return accountId;
+  };
+  const counts = (...ids: readonly number[]) => ids.map((id) => dataBase.getMailAccount(id).errorCount);
+
+  it('keeps no other from its mail, is told to the user once, and left out when it refuses the login', async () => {
+    const refused = await failing('refused@x', { LOGIN: 'NO [AUTHENTICATIONFAILED] wrong' });
+    const broken = await failing('broken@x', { GREETING: 'END' });
+    const good = await anAccount('good@x');
+    await append(good, 'INBOX', 1);
+    const job = new MailAutoSynchronizer({ fastSync: true, syncGap: 1e6, startupSyncDelay: 1e6 });
+    for (let pass = 0; pass < 4; pass++) await job.performSync();
+    await job.Shutdown();
+    expect(pushed.map(({ data }) => data.map(({ status }) => status))).toEqual([
+      [false, false, true],
+      [false, false, true],
+      [false, false, true],
+      [false, true],
+    ]);
+    expect(pushed.map(({ errorMsgs }) => errorMsgs!.length)).toEqual([2, 0, 0, 0]);
+    expect(pushed[0]!.errorMsgs![0]!.title).toMatch(/^Ошибка аутентификации <refused@x>/);
+    expect(rowsOf(good)).toHaveLength(1);
+    expect(counts(refused, broken)).toEqual([3, 2]);
+
+    const { result } = await mailSyncFunctions.syncMail(undefined as never);
+    expect(result).toMatchObject({ data: [{ status: false }, { status: false }, { status: true }] });
+    expect(result!.errorMsgs).toHaveLength(2);
+    expect(counts(refused, broken)).toEqual([1, 1]);
+  });
+
+  it('is given up when it says nothing, and can be tried again', async () => {
+    const silent = await failing('silent@x', { GREETING: 'SILENCE' });
+    const patience = { ...PATIENCE };
+    Object.assign(PATIENCE, { greetingMs: 100 });
+    const run = () => fetchMailWithImapForAllFolders(silent, true, {});
+    for (const errorCount of [1, 2]) await expect(run()).rejects.toMatchObject({ errorCount });
+    Object.assign(PATIENCE, patience);
+  });
+
+  it('tells once that the connection has broken, not for each folder', async () => {
+    const cut = await failing('cut@x', { LIST: '* LIST () "/" INBOX\r\n* LIST () "/" Trash', SELECT: 'END' });
+    const { result } = await fetchMailWithImapForAllFolders(cut, true, {});
+    expect(result.suberrors).toMatchObject([{ title: 'Не удалось получить статус папки INBOX' }]);
+  });
+});
+
+it('begins with the inbox, and tells by itself of the other folders', async () => {
+  pushed.length = 0;
+  const anna = await anAccount('new@x');
+  await append(anna, 'INBOX', 1);
+  await append(anna, 'Archive', 6);
+  const { result } = await mailSyncFunctions.mailInitialSync({ accountId: anna.accountId });
+  expect(result).toMatchObject({ data: { messagesRecieved: 1 } });
+  await vi.waitFor(() => expect(pushed).toHaveLength(1), { timeout: 60_000 });
+  expect(pushed).toMatchObject([{ data: [{ messagesRecieved: 5 }] }]);
+});
