@@ -1,0 +1,103 @@
+// @vitest-environment jsdom
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import dayjs from 'dayjs';
+import { Provider } from 'react-redux';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { contactsSlice } from '../../../store/contacts/contactsSlice';
+import type { ContactEntry } from '../../../store/contacts/contactsState';
+import { type AppStore, createAppStore } from '../../../store/createAppStore';
+import { mailAccountsActions, mailAccountsSlice } from '../../../store/mail/accounts/mailAccountsSlice';
+import { messagesActions, messagesSlice } from '../../../store/mail/messagesSlice';
+import { userActions } from '../../../store/user/userSlice';
+import { AppTheme } from '../../theme/AppTheme';
+import { letterDate } from './letterDate';
+import { MessageList } from './MessageList';
+import { personName, rowPeople } from './rowPeople';
+
+const { ask } = vi.hoisted(() => ({ ask: vi.fn() }));
+vi.mock('../../../store/requests/invokeBackend', () => ({ invokeBackend: ask }));
+
+it('names people as the letter does, and first of all those in the address books', () => {
+  const contact = { name: 'Пётр', surname: 'Орлов', email: 'petr@c.ru' } as ContactEntry;
+  const known = new Map([['petr@c.ru', { contact, place: 0 }]]);
+  const names = (letter: Parameters<typeof rowPeople>[0], showsRecipients = false) =>
+    rowPeople(letter, showsRecipients, known).map(personName);
+  const from = (From: string | null) => names({ From });
+  const to = (To?: string) => names({ From: null, To: To?.split(', ') }, true);
+
+  expect(from('"Белова, Анна" <anna@b.ru>')).toEqual(['Белова, Анна']);
+  expect(from('"bank@b.ru" <anna@b.ru>')).toEqual(['bank@b.ru']);
+  expect(from('anna@b.ru')).toEqual(['anna@b.ru']);
+  expect(from('"П. О." <Petr@c.ru>')).toEqual(['Пётр Орлов']);
+  expect(to('"Белова, Анна" <anna@b.ru>, vera@b.ru, "П" <petr@c.ru>')).toEqual([
+    'Пётр Орлов',
+    'Белова, Анна',
+  ]);
+  expect(to('Анна <anna@b.ru>, Вера <vera@b.ru>')).toEqual(['anna@b.ru']);
+  expect(to('anna@b.ru, vera@b.ru')).toEqual(['anna@b.ru', 'vera@b.ru']);
+  expect([to(''), to()]).toEqual([['Получатель не указан'], ['Получатель не указан']]);
+});
+
+it('says no more of a date than is needed', () => {
+  const now = dayjs('2026-03-05T15:00');
+  const dates = ['2026-03-05T09:07', '2026-03-04T23:59', '2025-12-31T10:00', 'soon'];
+  expect(dates.map((date) => letterDate(date, now))).toEqual(['09:07', '04 мар. 23:59', '31 дек. 2025', '']);
+});
+
+let store: AppStore;
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.stubGlobal('ResizeObserver', class { observe() {} disconnect() {} }); // prettier-ignore
+  vi.spyOn(Element.prototype, 'clientHeight', 'get').mockReturnValue(600);
+  const row = (id: number) => ({ id, folderId: 3, accountId: 1, subject: `Письмо ${id}`, references: [] });
+  ask
+    .mockReset()
+    .mockImplementation(async (name: string, request: number | { offset: number; count: number }) => {
+      if (name.endsWith('Count')) return { total: 200 };
+      if (typeof request === 'number') return row(request);
+      return Array.from({ length: request.count }, (_, place) => row(request.offset + place + 1));
+    });
+  store = createAppStore([messagesSlice, mailAccountsSlice, contactsSlice]);
+  store.dispatch(mailAccountsActions.saveChoosedMailAccountId(1));
+  store.dispatch(messagesActions.chooseFolder({ id: 3 }));
+});
+afterEach(() => {
+  cleanup();
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+it('opens a clicked letter at once, and by keys the one at which they rest', async () => {
+  render(
+    <Provider store={store}>
+      <AppTheme>
+        <MessageList />
+      </AppTheme>
+    </Provider>,
+  );
+  const settle = (ms = 0) => act(() => vi.advanceTimersByTimeAsync(ms));
+  const state = () => {
+    const { selectedMessageId, checkedMessagesIds, messagesToView } = store.getState().messages;
+    return [selectedMessageId, checkedMessagesIds, messagesToView[0]?.map(({ id }) => id)];
+  };
+  const row = (name: string) => screen.getByText(name).closest<HTMLElement>('[role=row]')!;
+  await settle();
+  fireEvent.click(row('Письмо 2').querySelector('.tick')!);
+  expect(state()).toEqual([2, [2], []]);
+  fireEvent.click(row('Письмо 3'));
+  await settle();
+  expect(state()).toEqual([3, [2], [3]]);
+
+  ask.mockClear();
+  for (const key of ['ArrowDown', 'ArrowDown', 'End']) {
+    fireEvent.keyDown(screen.getByRole('grid'), { key });
+    await settle(150);
+  }
+  await settle(200);
+  expect(state()).toEqual([200, [2], [200]]);
+  expect(ask.mock.calls.filter(([name]) => name === 'getMessageById')).toEqual([['getMessageById', 200]]);
+
+  act(() => void store.dispatch(userActions.setShowRightPanel(true)));
+  expect(screen.getAllByRole('columnheader').map(({ textContent }) => textContent)).toEqual(['От', 'Дата']);
+});

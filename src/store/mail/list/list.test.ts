@@ -1,0 +1,165 @@
+import { beforeEach, expect, it, vi } from 'vitest';
+import type { MailAccountRecord } from '../../../types/mailAccount';
+import { contactsSlice } from '../../contacts/contactsSlice';
+import { type AppStore, createAppStore } from '../../createAppStore';
+import { userActions } from '../../user/userSlice';
+import { mailAccountsActions, mailAccountsSlice } from '../accounts/mailAccountsSlice';
+import { messagesActions, messagesSlice } from '../messagesSlice';
+import { type ListKey, shownListKey } from '../messagesState';
+import { selectListQuestion } from './listQuestion';
+import { loadRowsInView } from './loadRows';
+import { showLetter } from './showLetter';
+
+const { ask } = vi.hoisted(() => ({ ask: vi.fn() }));
+vi.mock('../../requests/invokeBackend', () => ({ invokeBackend: ask }));
+
+/** The letters that the worker has stored, the first of the list first. */
+let stored: number[];
+let store: AppStore;
+const aRow = (id: number) => ({ id, folderId: 3, accountId: 1, references: [] });
+const letters = (count: number, first = 0) => Array.from({ length: count }, (_, place) => first + place);
+
+interface Request {
+  readonly offset?: number;
+  readonly count?: number;
+  readonly startIndex?: number;
+  readonly stopIndex?: number;
+}
+async function answer(name: string, { offset = 0, count = 0, startIndex, stopIndex }: Request = {}) {
+  if (name === 'getFilteredPreviewCount') return stored.length;
+  if (name.endsWith('Count')) return { total: stored.length, unread: 0 };
+  const [first, last] = [startIndex ?? offset, stopIndex ?? offset + count - 1];
+  return stored.slice(first, last + 1).map(aRow);
+}
+
+const choose = (habits: object = {}) => {
+  const account = { id: 1, mailAccountCommonParams: habits } as unknown as MailAccountRecord;
+  store.dispatch(mailAccountsActions.saveMailAccount([account]));
+};
+const question = () => selectListQuestion(store.getState(), shownListKey(store.getState().messages));
+const look = (first: number, last: number) => store.dispatch(loadRowsInView(question(), first, last));
+const list = () => store.getState().messages.lists[shownListKey(store.getState().messages)];
+const asked = () => ask.mock.calls.map(([name, { offset } = {} as Request]) => [name, offset]);
+
+beforeEach(() => {
+  stored = letters(1000);
+  ask.mockReset().mockImplementation(answer);
+  store = createAppStore([messagesSlice, mailAccountsSlice, contactsSlice]);
+  store.dispatch(mailAccountsActions.saveChoosedMailAccountId(1));
+  store.dispatch(messagesActions.chooseFolder({ id: 3 }));
+  choose();
+});
+
+it('asks for every kind of list and counts the same rows', async () => {
+  const place = { accountId: 1, folderId: 3 };
+  const order = { orderField: 'subjectDataKey', orderAscending: 'ASC' };
+  const page = { offset: 0, count: 60 };
+  store.dispatch(
+    userActions.changeSortParams({
+      index: '/mail',
+      data: { sortBy: 'subjectDataKey', sortDirection: 'ASC' },
+    }),
+  );
+  const cases: [ListKey, object, string, object, string, object?][] = [
+    ['folder.3', {}, 'getMessages', { ...place, ...order, hideReports: false }, 'getMessagesCount', place],
+    ['folder.3', { lettersGrouping: true }, 'getThreads', { ...place, ...order }, 'getThreadsCount', place],
+    [
+      'folder.3',
+      { lettersGrouping: true, hideReports: true },
+      'getMessages',
+      { ...place, ...order, hideReports: true },
+      'getMessagesCount',
+      { ...place, hideReports: true },
+    ],
+    ['virtual.0', { hideReports: true }, 'getMessages', { ...order, hideReports: true }, 'getMessagesCount'],
+    ['virtual.1', { lettersGrouping: true }, 'getLocalThreads', {}, 'getLocalThreadsCount'],
+    ['virtual.1', {}, 'getLocalMessages', {}, 'getLocalMessagesCount'],
+    ['virtual.2', { lettersGrouping: true }, 'getReports', { accountId: 1 }, 'getReportsCount'],
+  ];
+  for (const [key, habits, rows, request, count, counted = {}] of cases) {
+    choose(habits);
+    const [kind, number] = key.split('.');
+    store.dispatch(messagesActions.forgetLists());
+    store.dispatch(
+      messagesActions.chooseFolder(
+        kind === 'folder' ? { id: Number(number) } : { id: 0, subtype: Number(number) as 0 },
+      ),
+    );
+    ask.mockClear();
+    await look(0, 9);
+    expect(ask.mock.calls.map(([name]) => name)).toEqual([count, rows]);
+    expect(ask.mock.calls[0]![1] ?? {}).toMatchObject(counted);
+    expect(ask.mock.calls[1]![1]).toEqual({ ...page, ...request });
+  }
+});
+
+it('searches for names in the address books too, and hides reports in a folder alone', async () => {
+  choose({ hideReports: true });
+  const anna = { id: '1.local', type: 1, email: 'anna@b.ru', name: 'Анна', surname: 'Белова' } as never;
+  const state = store.getState().contacts.contacts;
+  store = createAppStore([messagesSlice, mailAccountsSlice, contactsSlice], {
+    ...store.getState(),
+    contacts: { ...store.getState().contacts, contacts: { ...state, 1: { '1.local': anna } } },
+  });
+  for (const [filter, contacts, hideReports] of [
+    [{ From: 'Белова' }, [{ email: 'anna@b.ru', searchByFullName: 'АннаБелова' }], false],
+    [{ withAttachment: true, folder: 3 }, [], true],
+  ] as const) {
+    store.dispatch(messagesActions.saveFilterParams(filter));
+    await look(0, 9);
+    const request = { choosedMailAccountId: 1, filter, contacts, hideReports, startIndex: 0 };
+    expect(ask).toHaveBeenLastCalledWith('getFilteredPreview', expect.objectContaining({ contacts }));
+    expect(ask.mock.lastCall![1]).toMatchObject(request);
+  }
+});
+
+it('asks only for what is still in view when the last answer has come', async () => {
+  await look(0, 9);
+  ask.mockClear();
+  await Promise.all([look(300, 310), look(500, 510), look(700, 710)]);
+  expect(asked()).toEqual([
+    ['getMessages', 270],
+    ['getMessages', 660],
+  ]);
+  expect(list()?.rows[700]?.id).toBe(700);
+  await look(705, 712);
+  expect(ask).toHaveBeenCalledTimes(2);
+});
+
+it('reads a list again where it is looked at, with the letters that new ones have moved', async () => {
+  await look(500, 510);
+  stored.unshift(...letters(70, 2000));
+  store.dispatch(messagesActions.markListsStale(undefined));
+  await look(500, 510);
+  expect(list()).toMatchObject({ count: 1070, rows: { 570: { id: 500 }, 580: { id: 510 } } });
+  expect(list()!.rows[0]).toBeUndefined();
+
+  // Letters that come while the answer is on its way are not missed.
+  store.dispatch(messagesActions.markListsStale(undefined));
+  ask.mockImplementationOnce(async (name) => {
+    store.dispatch(messagesActions.markListsStale(undefined));
+    return answer(name);
+  });
+  await look(500, 510);
+  expect(list()!.isStale).toBe(true);
+});
+
+it('ends a list where its rows end, whatever was counted', async () => {
+  await look(0, 9);
+  stored.length = 95;
+  await look(80, 99);
+  expect(list()).toMatchObject({ count: 95, rows: { 94: { id: 94 } } });
+});
+
+it('opens beside the list only what is still selected', async () => {
+  const letter = (id: number) => ({ id, threadId: 7 }) as never;
+  ask.mockImplementation(async (_, id: number) => aRow(id));
+  store.dispatch(messagesActions.changeSelectedMessageId(2));
+  await Promise.all([store.dispatch(showLetter(letter(1))), store.dispatch(showLetter(letter(2)))]);
+  expect(store.getState().messages.messagesToView[0]?.map(({ id }) => id)).toEqual([2]);
+  choose({ lettersGrouping: true });
+  ask.mockImplementation(async () => [aRow(1), aRow(2)]);
+  await store.dispatch(showLetter(letter(2)));
+  expect(ask).toHaveBeenLastCalledWith('getMessageThreadById', 7);
+  expect(store.getState().messages.messagesToView[0]).toHaveLength(2);
+});
