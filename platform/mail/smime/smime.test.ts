@@ -129,6 +129,15 @@ it('calls a letter with a broken signature signed, never right', async () => {
   }
 });
 
+it('takes no signature for right that was made for another text', async () => {
+  const other = sign(['-nodetach', '-outform', 'DER'], 'Content-Type: text/plain\r\n\r\nДа').toString('base64');
+  const content = sign([])
+    .toString()
+    .replace(/MII[A-Za-z0-9+/=\s]*/, `${other}\r\n`);
+  const message = await parseMessage({ content: Buffer.from(OUTER + content) }, folder);
+  expect(message).toMatchObject({ isSigned: true, verifyResult: false, PlainTextRendering: /^Договор/ });
+});
+
 it('stops opening layers that go on for ever', async () => {
   let content = CONTENT;
   for (let layer = 0; layer < 6; layer++) content = sign(['-nodetach', '-binary'], content).toString();
