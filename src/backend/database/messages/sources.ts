@@ -48,7 +48,8 @@ export function putSource(
   { content, contentPath }: FiledSource,
   decryptedContent?: string | null,
 ): void {
-  const old = takeSources(store, [previewId]);
+  // A file that was lost has left its name to the new one.
+  const old = takeSources(store, [previewId]).filter((path) => path !== contentPath);
   store.run('INSERT INTO Message (previewId, content, contentPath, decryptedContent) VALUES (?, ?, ?, ?)', [
     previewId,
     content,
