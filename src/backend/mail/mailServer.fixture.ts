@@ -1,10 +1,25 @@
 import { afterAll, beforeAll } from 'vitest';
 import { Dovecot } from '../../../platform/mail/test/dovecot';
 import { openDataFolder } from '../dataFolder';
-import { addAccount } from '../database/mailStore.fixture';
+import { addAccount, type FolderIds } from '../database/mailStore.fixture';
 import { dataBase } from '../singletons';
 import { openFolder, serverFolder } from './server/serverFolders';
 import { ServerSessions } from './server/ServerSessions';
+import { fetchAndSaveImapMessages } from './sync/fetchAndSave';
+
+export type Account = Awaited<ReturnType<ReturnType<typeof useMailServer>['anAccount']>>;
+
+/** Fetches the letters of a folder that are not stored yet. */
+export async function fetchNew({ session, folders }: Account, name: keyof FolderIds = 'INBOX') {
+  const folder = serverFolder(folders[name])!;
+  const { uidNext } = await openFolder(session, folder);
+  const shown = await session.fetchMessagesByUIDAsync(name, 1, uidNext);
+  return fetchAndSaveImapMessages(
+    session,
+    folder,
+    shown.filter(({ uid }) => !dataBase.getPreviewId(folder.id, uid)),
+  );
+}
 
 /** A mail server for a test file, and accounts that are stored with its folders. */
 export function useMailServer(capabilities?: string) {

@@ -1,10 +1,9 @@
 import type { AttachmentWorkerFunctions, WorkerHandlers } from '../../../types/messages';
 import { isFileExists } from '../../files';
+import { checkAttachmentFileAvailability } from '../../mail/letters/reloadAttachments';
 import { resultOf } from '../../report';
 import { sideBySide } from '../../sideBySide';
 import { dataBase } from '../../singletons';
-
-const isAvailable = isFileExists;
 
 /** Attachments of stored letters, as the documents archive lists them. */
 export const attachmentFunctions: WorkerHandlers<AttachmentWorkerFunctions> = {
@@ -30,11 +29,13 @@ export const attachmentFunctions: WorkerHandlers<AttachmentWorkerFunctions> = {
     return { result: data, errorMsgs };
   },
 
-  checkAttachmentFileAvailability: async (path) => ({ result: await isAvailable(path) }),
+  checkAttachmentFileAvailability: async (path) => ({
+    result: await checkAttachmentFileAvailability(path),
+  }),
 
   findMissingAttachments: async (paths) => {
     const missing: string[] = [];
-    await sideBySide(paths, isAvailable, (isThere, path) => !isThere && missing.push(path));
+    await sideBySide(paths, isFileExists, (isThere, path) => !isThere && missing.push(path));
     return { result: missing };
   },
 };

@@ -12,7 +12,7 @@ import {
 import { moveMessagesToAnotherAccount, movingMessagesToFolders } from '../../mail/letters/moveMessages';
 import { saveFlags } from '../../mail/letters/saveFlags';
 import { saveMessageToFile } from '../../mail/letters/saveMessageToFile';
-import { notYet } from '../../mail/notYet';
+import { CHECKING, verifyAndDecryptSmimeMessage } from '../../mail/letters/verifyAndDecryptSmimeMessage';
 import { failure, messageOf } from '../../failure';
 import { reportAll, resultOf } from '../../report';
 import { dataBase } from '../../singletons';
@@ -121,7 +121,9 @@ export const letterFunctions: WorkerHandlers<LetterFunctions> = {
   removeMessagesFromServer: (letters) => changeLetters(TO_DEVICE, letters),
   appendThreadsToServer: (threadIds) => changeConversations(TO_SERVER, threadIds),
   removeThreadsFromServer: (threadIds) => changeConversations(TO_DEVICE, threadIds),
-  verifyDecryptSmimeMessage: () => notYet('verifyDecryptSmimeMessage'),
+  verifyDecryptSmimeMessage: async (letter) => ({
+    result: await resultOf(CHECKING, () => verifyAndDecryptSmimeMessage(letter)),
+  }),
   saveMessageToFile: async (request) => ({
     result: await resultOf({ service, operation: 'Сохранение письма' }, () => saveMessageToFile(request)),
   }),

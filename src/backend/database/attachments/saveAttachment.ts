@@ -24,17 +24,27 @@ export async function saveAttachment(
       const id = newId(store, 'Attachment');
       const row = { contentType, filename, size, previewId, contentId, contentPath };
       insertRow(store, 'Attachment', { ...row, content: inRow, id });
-      if (encrypted && content)
-        store.run(
-          `INSERT INTO AttachmentEncryptedContent (attachId, content, size, contentId) VALUES (?, ?, ?, ?)`,
-          [id, content, size, contentId ?? ''],
-        );
+      if (encrypted) rememberDecrypted(store, id, attachment);
       return id;
     });
   } catch (error) {
     await removeAttachmentsFiles([contentPath]);
     throw error;
   }
+}
+
+/** Gives a stored attachment its plain content for as long as this connection lasts. */
+export function rememberDecrypted(
+  store: Store,
+  attachId: number,
+  { content, size, contentId }: Pick<MessageAttachment, 'content' | 'size' | 'contentId'>,
+): void {
+  if (!content) return;
+  store.run('DELETE FROM AttachmentEncryptedContent WHERE attachId = ?', attachId);
+  store.run(
+    'INSERT INTO AttachmentEncryptedContent (attachId, content, size, contentId) VALUES (?, ?, ?, ?)',
+    [attachId, content, size, contentId ?? ''],
+  );
 }
 
 export function updateMsgAttachCount(store: Store, previewId: number, count?: number): void {

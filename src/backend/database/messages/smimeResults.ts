@@ -5,11 +5,13 @@ import type { Store } from '../Store';
  * choice, and a forged twin must not take over "valid".
  */
 
-/** Gives the time of the check. */
+/**
+ * Of a signed letter; gives the time of the check. One that came encrypted may turn out to be signed only when it is opened.
+ */
 export function updateVerifyResult(store: Store, previewId: number, status: boolean): string {
   const verifyTime = new Date().toISOString();
   store.run(
-    'UPDATE Preview SET verifyStatus = ?, verifyTime = ? WHERE id = ?',
+    'UPDATE Preview SET isSigned = 1, verifyStatus = ?, verifyTime = ? WHERE id = ?',
     status,
     verifyTime,
     previewId,

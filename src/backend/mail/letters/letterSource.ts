@@ -13,7 +13,8 @@ import { storedTexts } from './storedTexts';
 export const letterSource = async (previewId: number): Promise<LetterSource | undefined> =>
   (await storedSource(previewId)) ?? reloadMessage(previewId);
 
-async function storedSource(previewId: number): Promise<LetterSource | undefined> {
+/** The letter as the store has it. */
+export async function storedSource(previewId: number): Promise<LetterSource | undefined> {
   if ((await dataBase.getSourceSize(previewId)) === 0) return undefined;
   const file = dataBase.getSourceFile(previewId);
   return file ? { file } : { content: await dataBase.getSourceMessage(previewId) };
@@ -48,11 +49,17 @@ export async function reloadMessage(previewId: number): Promise<LetterSource | u
 async function putSource(
   previewId: number,
   accountId: number,
-  letter: LetterSource,
+  source: LetterSource,
   folder: string,
 ): Promise<void> {
-  const { htmlBody: decryptedContent } = storedTexts(await parseMessage(letter, folder), accountId);
-  await dataBase.saveSourceMessage({ ...sourceRecord(letter), decryptedContent }, previewId);
+  const letter = await parseMessage(source, folder);
+  const { htmlBody, plainText, isDecrypted: decryptStatus } = storedTexts(letter, accountId);
+  await dataBase.saveSourceMessage({ ...sourceRecord(source), decryptedContent: htmlBody }, previewId);
+  if (letter.isEncrypted && !decryptStatus) return;
+  // What is shown must be what the letter says, and its signature covers.
+  if (dataBase.getPreviewById(previewId)?.htmlBody === htmlBody) return;
+  const containAttachments = letter.attachments.length;
+  dataBase.updateDecryptResult(previewId, { decryptStatus, plainText, htmlBody, containAttachments });
 }
 
 /** A letter as the store takes it. */

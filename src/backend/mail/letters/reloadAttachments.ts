@@ -1,3 +1,5 @@
+import { readFile } from 'node:fs/promises';
+import type { Attachment } from '../../../../platform/mail/mime/readMessage';
 import { parseMessage, type ParsedMessage } from '../../../../platform/mail/parseMessage';
 import type { StoredAttachment } from '../../../types/messageAttachment';
 import { inTempSubfolder, isFileExists } from '../../files';
@@ -13,18 +15,28 @@ export async function reloadAttachmentsFromMessage(previewId: number): Promise<S
   try {
     const source = await letterSource(previewId);
     if (!source) return [];
-    await inTempSubfolder(async (folder) => {
+    return await inTempSubfolder(async (folder) => {
       const letter = await parseMessage(source, folder);
-      if (isOnlyEnvelope(previewId, letter)) return;
-      await dataBase.deleteAttachmentsAsync(previewId);
       const { attachments, htmlInlineAttachments, decryptResult } = letter;
-      await saveMessageAttachments(previewId, attachments, decryptResult, htmlInlineAttachments);
+      if (!isOnlyEnvelope(previewId, letter)) {
+        // Files may be missing. What was decrypted has none, and other processes show it by the same rows.
+        if (!decryptResult) await dataBase.deleteAttachmentsAsync(previewId);
+        await saveMessageAttachments(previewId, attachments, decryptResult, htmlInlineAttachments);
+      }
+      const stored = await dataBase.getMessageAttachments(previewId);
+      return Promise.all(stored.map((row) => withContent(row, attachments)));
     });
-    return await dataBase.getMessageAttachments(previewId);
   } catch (error) {
     console.error(`The attachments of letter ${previewId} cannot be read again:`, error);
     return [];
   }
+}
+
+/** Large ones that were decrypted are in the letter alone. */
+async function withContent(row: StoredAttachment, attachments: readonly Attachment[]) {
+  if (row.content) return row;
+  const found = attachments.find(({ filename, size }) => filename === row.filename && size === row.size);
+  return found && 'file' in found ? { ...row, content: await readFile(found.file, 'base64') } : row;
 }
 
 /** The letter does not open now, but did when its attachments were stored: they are worth more than the envelope. */

@@ -1,7 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import type { Attachment } from '../../../../platform/mail/mime/readMessage';
 import type { ErrorMsg } from '../../../types/errors';
-import type { MessageAttachment } from '../../../types/messageAttachment';
 import { asErrorMsg } from '../../failure';
 import { inTurn } from '../../sideBySide';
 import { dataBase } from '../../singletons';
@@ -28,14 +27,6 @@ export const saveMessageAttachments = (
 
 const saveInTurn = inTurn(({ previewId }: Attachments) => String(previewId), saveAttachments);
 
-interface Described {
-  readonly filename?: string | null;
-  readonly size?: number | null;
-}
-
-const isSame = (one: Described, other: Described): boolean =>
-  one.filename === other.filename && one.size === other.size;
-
 async function saveAttachments(letter: Attachments): Promise<readonly ErrorMsg[]> {
   const { previewId, attachments, isDecrypted, htmlInlineAttachments } = letter;
   const errorMsgs: ErrorMsg[] = [];
@@ -46,21 +37,32 @@ async function saveAttachments(letter: Attachments): Promise<readonly ErrorMsg[]
       errorMsgs.push(asErrorMsg(error, 'saveMessageAttachments', { title }));
     }
   };
-  const save = async (attachment: Attachment, contentId?: string) =>
-    dataBase.saveAttachment(
-      { ...(await toStore(attachment, isDecrypted)), previewId, contentId },
-      isDecrypted,
-    );
   const stored = dataBase.getAttachesInfo(previewId);
-  // Parts that the text shows are always stored anew.
-  const ordinary = stored.filter(({ contentId }) => !contentId);
-  const kept = ordinary.filter((row) => attachments.some((attachment) => isSame(row, attachment)));
+  const rowsOf = ({ filename, size }: Attachment, contentId = '') =>
+    stored.filter(
+      (row) => row.filename === filename && row.size === size && (row.contentId ?? '') === contentId,
+    );
+  // Pictures that lie in files are always stored anew.
+  const pictures = isDecrypted ? htmlInlineAttachments : [];
+  const kept = new Set([
+    ...attachments.flatMap((attachment) => rowsOf(attachment)),
+    ...pictures.flatMap((part) => rowsOf(part, part.contentID)),
+  ]);
+  const remembered = new Set<number>();
+  const save = async (attachment: Attachment, contentId?: string) => {
+    const rows = rowsOf(attachment, contentId).filter((row) => kept.has(row));
+    if (rows.length > 0 && !isDecrypted) return;
+    const record = await toStore(attachment, isDecrypted, contentId);
+    const row = rows.find(({ id }) => !remembered.has(id)) ?? rows[0];
+    if (!row) return void (await dataBase.saveAttachment({ ...record, previewId }, isDecrypted));
+    dataBase.rememberDecrypted(row.id, record);
+    remembered.add(row.id);
+  };
   for (const row of stored)
-    if (!kept.includes(row))
+    if (!kept.has(row))
       await tryTo(`Не удалось удалить файл ${row.filename}`, () => dataBase.deleteAttachment(row.id));
   for (const attachment of attachments)
-    if (!kept.some((row) => isSame(row, attachment)))
-      await tryTo(`Не удалось сохранить приложенный файл ${attachment.filename}`, () => save(attachment));
+    await tryTo(`Не удалось сохранить приложенный файл ${attachment.filename}`, () => save(attachment));
   await tryTo('Не удалось сохранить приложения к письму', () =>
     dataBase.updateMsgAttachCount(previewId, attachments.length),
   );
@@ -69,17 +71,18 @@ async function saveAttachments(letter: Attachments): Promise<readonly ErrorMsg[]
   return errorMsgs;
 }
 
-/** What was decrypted is remembered as text, whatever its size: a file would keep it in the clear. */
-async function toStore(
-  attachment: Attachment,
-  isDecrypted: boolean,
-): Promise<Omit<MessageAttachment, 'previewId'>> {
+/**
+ * What was decrypted is remembered, never in a file. Large parts would fill the memory: of them only the pictures that the
+ * text shows are, and whoever wants another one gets it out of the letter again.
+ */
+async function toStore(attachment: Attachment, isDecrypted: boolean, contentId?: string) {
   const { filename, size, mimeType: contentType } = attachment;
-  const described = { filename, size, contentType };
+  const described = { filename, size, contentType, contentId };
   if ('content' in attachment) {
     const { buffer, byteOffset, byteLength } = attachment.content;
     return { ...described, content: Buffer.from(buffer, byteOffset, byteLength).toString('base64') };
   }
   const { file } = attachment;
-  return { ...described, ...(isDecrypted ? { content: await readFile(file, 'base64') } : { file }) };
+  if (!isDecrypted) return { ...described, file };
+  return contentId ? { ...described, content: await readFile(file, 'base64') } : described;
 }

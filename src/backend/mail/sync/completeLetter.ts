@@ -7,7 +7,7 @@ import { asErrorMsg, failure, messageOf } from '../../failure';
 import { reportAll } from '../../report';
 import { dataBase } from '../../singletons';
 import { saveMessageAttachments } from '../letters/saveMessageAttachments';
-import { saveSignerCert } from '../letters/saveSignerCert';
+import { saveSigner, signerOf } from '../letters/signer';
 import { processMessageWithRules } from '../rules/processMessageWithRules';
 import { processReport, type Confirmation } from './reports';
 
@@ -28,7 +28,7 @@ export async function completeLetter(
 ): Promise<readonly ErrorMsg[]> {
   const errorMsgs = [...(await saveAttachments(previewId, letter))];
   const { signerCertificate } = letter;
-  if (signerCertificate && !(await saveSignerCert(previewId, signerCertificate)))
+  if (signerCertificate && !saveSigner(previewId, await signerOf(signerCertificate)))
     errorMsgs.push(
       failure({
         title: 'Не удалось сохранить сертификат из сообщения',

@@ -1,73 +1,183 @@
 import { rmSync } from 'node:fs';
 import { join } from 'node:path';
-import { describe, expect, it, vi } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { MailError } from '../../../../platform/mail/connection/MailError';
 import { DEFAULT_ATTACHMENTS_DIR } from '../../../constants/paths';
 import { dataBase } from '../../singletons';
 import { getAttachments } from '../letters/attachments';
-import { useMailServer } from '../mailServer.fixture';
-import { openFolder, serverFolder } from '../server/serverFolders';
-import { fetchAndSaveImapMessages } from './fetchAndSave';
-
-type Account = Awaited<ReturnType<ReturnType<typeof useMailServer>['anAccount']>>;
+import { fetchNew, useMailServer, type Account } from '../mailServer.fixture';
+import { placeOf } from '../server/placeOf';
+import { settleAccount } from '../server/onLetter';
+import { serverFolder } from '../server/serverFolders';
+import { startPopSession } from '../sessions/startSession';
+import { fetchAndSaveImapMessages, fetchAndSavePop3Message } from './fetchAndSave';
+import { finishMessages } from './finishMessages';
 
 let letters = 0;
 const aLetter = (text: string, ...fields: string[]): string =>
   [`Message-ID: <${++letters}@x>`, ...fields, '', text].join('\r\n');
 
+const multipart = (...parts: string[]): string =>
+  [...parts.map((part) => `--b\r\n${part}`), '--b--', ''].join('\r\n');
+
 const WITH_FILES = aLetter(
-  [
-    '--b',
-    'Content-Type: text/html',
-    '',
-    '<p>Акт</p><img src="cid:logo">',
-    '--b',
-    'Content-Type: image/png',
-    'Content-ID: <logo>',
-    '',
-    'picture',
-    '--b',
-    'Content-Type: text/plain; name=akt.txt',
-    'Content-Disposition: attachment',
-    '',
-    'text of the act',
-    '--b--',
-    '',
-  ].join('\r\n'),
-  'Subject: =?utf-8?B?0JDQutGC?=',
+  multipart(
+    'Content-Type: text/html\r\n\r\n<p>Act</p><img src="cid:logo">',
+    'Content-Type: image/png\r\nContent-ID: <logo>\r\n\r\npicture',
+    'Content-Type: text/plain; name=act.txt\r\nContent-Disposition: attachment\r\n\r\ntext of the act',
+  ),
+  'Subject: Act',
   'Content-Type: multipart/mixed; boundary=b',
 );
+const FILES = [{ filename: 'act.txt' }, { contentId: 'logo' }];
 
-const { anAccount } = useMailServer();
+const { server, anAccount } = useMailServer();
 
-async function fetchAll({ session, folders }: Account, name: 'INBOX' | 'Archive' = 'INBOX') {
-  const folder = serverFolder(folders[name])!;
-  const { uidNext } = await openFolder(session, folder);
-  const entries = await session.fetchMessagesByUIDAsync(name, 1, uidNext);
-  return fetchAndSaveImapMessages(session, folder, entries);
-}
+const put = ({ session }: Account, text: string, name = 'INBOX') =>
+  session.appendMessageAsync(name, { content: Buffer.from(text) }, 1);
 
-describe('letters of a folder', () => {
-  it('are stored with what belongs to them, whatever becomes of others', async () => {
-    const anna = await anAccount('anna@x');
-    for (const text of [aLetter('Утеряно'), WITH_FILES])
-      await anna.session.appendMessageAsync('INBOX', { content: Buffer.from(text) }, 1);
-    const refused = new MailError('refused', 'письмо повреждено');
-    vi.spyOn(anna.session, 'fetchLetters').mockImplementationOnce(async function* (...asked) {
-      yield { uid: 1, error: refused };
-      yield* anna.session.fetchLetters(asked[0], [2], asked[2]);
-    });
-    const [lost, stored] = await fetchAll(anna);
-    expect(lost).toMatchObject({ suberrors: [{ text: 'fetchAndSaveMessageByUid: письмо повреждено' }] });
-    expect(stored).toMatchObject({ suberrors: [], recievedInfo: [{ from: '', subject: 'Акт' }] });
-    const id = stored!.previewId!;
-    expect(dataBase.getPreviewById(id)).toMatchObject({ UID: 2, isViewed: 1, containAttachments: 1 });
-    const files = [{ filename: 'akt.txt' }, { contentId: 'logo' }];
-    const attachments = await getAttachments(id);
-    expect(attachments).toMatchObject(files);
-    rmSync(join(DEFAULT_ATTACHMENTS_DIR, attachments[0]!.contentPath!));
-    const again = await getAttachments(id);
-    expect(again).toMatchObject(files);
-    expect(again.map(({ content }) => content)).toEqual(attachments.map(({ content }) => content));
+it('stores letters with what belongs to them, whatever becomes of others', async () => {
+  const anna = await anAccount('anna@x');
+  for (const text of [aLetter('Lost'), WITH_FILES]) await put(anna, text);
+  const refused = new MailError('refused', 'письмо повреждено');
+  vi.spyOn(anna.session, 'fetchLetters').mockImplementationOnce(async function* (path, _, folder) {
+    yield { uid: 1, error: refused };
+    yield* anna.session.fetchLetters(path, [2], folder);
+    throw new MailError('connection', 'связь прервалась');
   });
+  await put(anna, aLetter('Too late'));
+  const [lost, stored, late] = await fetchNew(anna);
+  expect(lost).toMatchObject({ suberrors: [{ text: 'fetchAndSaveMessageByUid: письмо повреждено' }] });
+  expect(late).toMatchObject({ suberrors: [{ text: 'fetchAndSaveMessageByUid: связь прервалась' }] });
+  expect(stored).toMatchObject({ suberrors: [], recievedInfo: [{ from: '', subject: 'Act' }] });
+  const id = stored!.previewId!;
+  expect(dataBase.getPreviewById(id)).toMatchObject({ UID: 2, isViewed: 1, containAttachments: 1 });
+  const attachments = await getAttachments(id);
+  expect(attachments).toMatchObject(FILES);
+  rmSync(join(DEFAULT_ATTACHMENTS_DIR, attachments[0]!.contentPath!));
+  const again = await getAttachments(id);
+  expect(again.map(({ content }) => content)).toEqual(attachments.map(({ content }) => content));
+
+  const folder = serverFolder(anna.folders.INBOX)!;
+  const [twice] = await fetchAndSaveImapMessages(anna.session, folder, [{ uid: 2, flags: 0 }]);
+  const text = expect.stringMatching(/^fetchAndSaveMessageByUid: messageSave: .* is already saved in base$/);
+  expect(twice).toMatchObject({ suberrors: [{ title: 'Не удалось сохранить сообщение', text }] });
+});
+
+it('tells which letters are older than the account keeps them', async () => {
+  const old = await anAccount('old@x');
+  dataBase.run('UPDATE MailAccount SET syncPeriod = 86400 WHERE id = ?', old.accountId);
+  await put(old, aLetter('', 'Date: Tue, 05 Mar 2024 10:00:00 +0300'));
+  await put(old, aLetter(''));
+  const results = await fetchNew(old);
+  expect(results.map(({ dateRestrictionReached }) => dateRestrictionReached)).toEqual([true, false]);
+  const { date } = dataBase.getPreviewById(results[0]!.previewId!)!;
+  expect(date).toBe('2024-03-05T07:00:00.000Z');
+});
+
+it('has the server erase a letter only once it is safe here', async () => {
+  const boris = await anAccount('boris@x');
+  dataBase.run('UPDATE MailAccount SET eraseMailFromServer = 1 WHERE id = ?', boris.accountId);
+  for (const text of [WITH_FILES, aLetter('Second'), aLetter('Third')]) await put(boris, text);
+  vi.spyOn(boris.session, 'deleteMessageAsync').mockRejectedValueOnce(new MailError('refused', 'нельзя'));
+  const results = await fetchNew(boris);
+  const text = 'sessionStoreFlagsByUID/expunge: нельзя';
+  expect(results[0]).toMatchObject({ suberrors: [{ text }], recievedInfo: [{}] });
+  const left = () => boris.session.fetchMessagesByUIDAsync('INBOX', 1, 9);
+  expect(await left()).toMatchObject([{ uid: 1 }]);
+  await settleAccount(server.sessions, boris.accountId);
+  expect(await left()).toEqual([]);
+  for (const { previewId } of results)
+    expect(dataBase.getPreviewById(previewId!)).toMatchObject({ localMessage: 1, UID: 0 });
+  expect(await getAttachments(results[0]!.previewId!)).toMatchObject(FILES);
+});
+
+it('does not take the copy of a letter that is being moved for a new one', async () => {
+  const vera = await anAccount('vera@x');
+  await put(vera, aLetter('Moving'));
+  const previewId = (await fetchNew(vera))[0]!.previewId!;
+  dataBase.markAsMoving((await placeOf(server.sessions, previewId))!, vera.folders.Archive);
+  await put(vera, Buffer.from(await dataBase.getSourceMessage(previewId)).toString(), 'Archive');
+  await put(vera, aLetter('Another').replace(/<.*>/, `<${letters - 1}@x>`), 'Archive');
+  expect(await fetchNew(vera, 'Archive')).toMatchObject([{ suberrors: [] }, { previewId: previewId + 1 }]);
+  await settleAccount(server.sessions, vera.accountId);
+  expect(dataBase.getPreviewById(previewId)).toMatchObject({ folderId: vera.folders.Archive, UID: 1 });
+});
+
+it('finishes letters that a killed process has only begun to store', async () => {
+  const gleb = await anAccount('gleb@x');
+  await put(gleb, WITH_FILES);
+  const previewId = (await fetchNew(gleb))[0]!.previewId!;
+  await dataBase.deleteAttachmentsAsync(previewId);
+  const cutOff = `UPDATE Preview SET containAttachments = NULL, verifyTime = '2024' WHERE id = ?`;
+  dataBase.run(cutOff, previewId);
+  expect(await finishMessages(gleb.accountId)).toEqual([]);
+  expect(dataBase.getPreviewById(previewId)).toMatchObject({ containAttachments: 1 });
+  expect(await dataBase.getMessageAttachments(previewId)).toMatchObject(FILES);
+});
+
+const deliveryReport = (...recipients: string[]) =>
+  aLetter(
+    multipart(
+      'Content-Type: text/plain\r\n\r\nReport',
+      ['Content-Type: message/delivery-status', 'Reporting-MTA: dns; x', ...recipients].join('\r\n\r\n'),
+      'Content-Type: text/rfc822-headers\r\n\r\nMessage-ID: <sent@x>',
+    ),
+    'Content-Type: multipart/report; boundary=b; report-type=delivery-status',
+    'Date: Tue, 05 Mar 2024 10:00:00 +0000',
+  );
+
+it('notes with a letter what reports say of it, whichever comes first', async () => {
+  const dina = await anAccount('dina@x');
+  const read = aLetter(
+    '',
+    'Subject: =?utf-8?B?0KPQstC10LTQvtC80LvQtdC90LjQtSDQviDQv9GA0L7Rh9GC0LXQvdC40Lg=?=',
+    'In-Reply-To: <sent@x>',
+    'Reply-To: Boris <Boris@X>',
+    'Date: Tue, 05 Mar 2024 10:00:00 +0000',
+  );
+  const [delivered, failed] = ['delivered', 'failed'].map(
+    (action) => `Original-Recipient: rfc822;${action}@x\r\nAction: ${action}`,
+  );
+  await put(dina, read);
+  await put(dina, aLetter('').replace(/<.*>/, '<sent@x>'));
+  await put(dina, deliveryReport(delivered!, failed!));
+  await put(dina, deliveryReport(failed!));
+  await put(dina, deliveryReport('Action: delivered'));
+  const results = await fetchNew(dina);
+  const title = 'Ошибка сохранения отчёта собщения messageId=sent@x';
+  expect(results.flatMap(({ suberrors }) => suberrors)).toMatchObject([{ title }]);
+  const rows = results.map(({ previewId }) => dataBase.getPreviewById(previewId!)!);
+  expect(rows.map(({ isReport }) => isReport)).toEqual([1, 0, 1, 1, 1]);
+  expect(rows[1]).toMatchObject({
+    recipientsOfReadReport: '<boris@x>:Tue, 05 Mar 2024 10:00:00 GMT',
+    recipientsOfDeliveryReport: '<delivered@x>:Tue, 05 Mar 2024 10:00:00 GMT',
+    enableDeliveryReport: 1,
+  });
+});
+
+it('fetches letters over POP3, and has them erased when the session ends', async () => {
+  const { accountId, folders, ...elena } = await anAccount('elena@x');
+  await put({ accountId, folders, ...elena }, WITH_FILES);
+  dataBase.run(
+    `UPDATE MailAccount SET incomeProtocol = 'pop', eraseMailFromServer = 1, imapPort = ? WHERE id = ?`,
+    server.dovecot.server('elena@x', 'pop3').port,
+    accountId,
+  );
+  const open = async () => {
+    const session = await startPopSession(dataBase.getMailAccount(accountId));
+    await session.connect();
+    await session.login();
+    return session;
+  };
+  const session = await open();
+  const [entry] = await session.fetchMessages();
+  const result = await fetchAndSavePop3Message(session, accountId, folders.INBOX, entry!);
+  await session.disconnect();
+  expect(result).toMatchObject({ suberrors: [], recievedInfo: [{ subject: 'Act' }] });
+  const stored = { popUID: entry!.UID, UID: null, localMessage: 1, containAttachments: 1 };
+  expect(dataBase.getPreviewById(result.previewId!)).toMatchObject(stored);
+  const next = await open();
+  expect(await next.fetchMessages()).toEqual([]);
+  await next.disconnect();
 });

@@ -9,6 +9,7 @@ import { inTempSubfolder } from '../../files';
 import { dataBase } from '../../singletons';
 import { readStoredLetter } from '../server/storedLetter';
 import { completeLetter } from './completeLetter';
+import { isNewLetter, type Watched } from './isNewLetter';
 import { letterRecord } from './letterRecord';
 import { readReport, type Confirmation } from './reports';
 
@@ -24,12 +25,9 @@ export interface FetchAndSaveResult {
 }
 
 /** The folder into which letters come. */
-export interface Target {
+export interface Target extends Watched {
   readonly account: MailAccountProfile;
   readonly folderId: number;
-  readonly folderFlags: number;
-  /** Letters up to this number were there before the last synchronisation. */
-  readonly lastUid: number;
 }
 
 /** A letter that its server has given. */
@@ -120,7 +118,7 @@ async function finish(
   read: ReadLetter,
   saved: PromiseSettledResult<number>,
 ): Promise<FetchAndSaveResult> {
-  const { account, lastUid } = target;
+  const { account } = target;
   const { letter, confirmations, preview, fetched } = read;
   const { header } = letter;
   const dateRestrictionReached = isBeyond(account, header.date);
@@ -133,7 +131,7 @@ async function finish(
   const previewId = saved.value;
   const suberrors: ErrorMsg[] = [];
   if (preview.localMessage) suberrors.push(...(await erase(fetched, previewId)));
-  const isNew = isRecent(header.date) && (!fetched.UID || (lastUid > 0 && fetched.UID > lastUid));
+  const isNew = isNewLetter(target, fetched.UID, header.date);
   try {
     suberrors.push(...(await completeLetter(account, { previewId, letter, confirmations, isNew })));
   } catch (error) {
@@ -157,8 +155,3 @@ async function erase(fetched: FetchedLetter, previewId: number): Promise<ErrorMs
 /** Older than the account keeps letters. */
 const isBeyond = ({ syncPeriod }: MailAccountProfile, date: Date | undefined): boolean =>
   Boolean(syncPeriod && date && date.getTime() < Date.now() - syncPeriod * 1000);
-
-const WEEK_MS = 7 * 24 * 3_600_000;
-
-/** Nobody expects an answer to an older letter. */
-const isRecent = (date: Date | undefined): boolean => !date || date.getTime() > Date.now() - WEEK_MS;

@@ -1,0 +1,149 @@
+import { spawnSync } from 'node:child_process';
+import { rmSync } from 'node:fs';
+import { join } from 'node:path';
+import { beforeAll, expect, it } from 'vitest';
+import { openssl, testFile, testWorld, type TestWorld } from '../../../../platform/crypto/test/openssl';
+import { installHolder } from '../../../../platform/crypto/test/providerFolder';
+import { DATA_PATHS, DEFAULT_ATTACHMENTS_DIR } from '../../../constants/paths';
+import { letterFunctions } from '../../backendDriver/functions/letters';
+import { trustOnly } from '../../crypto/signing.fixture';
+import { dataBase } from '../../singletons';
+import { fetchNew, useMailServer, type Account } from '../mailServer.fixture';
+import { getAttachments } from './attachments';
+import { letterSource } from './letterSource';
+import { checkAttachmentFileAvailability } from './reloadAttachments';
+
+const { anAccount } = useMailServer();
+
+let world: TestWorld;
+beforeAll(() => {
+  world = testWorld();
+  trustOnly(world);
+});
+
+const CONTENT = [
+  'Content-Type: multipart/mixed; boundary=b',
+  '',
+  '--b',
+  'Content-Type: text/html; charset=utf-8',
+  '',
+  '<p>Тайна</p><img src="cid:logo">',
+  '--b',
+  'Content-Type: image/png',
+  'Content-ID: <logo>',
+  '',
+  'secret picture',
+  '--b',
+  'Content-Type: text/plain; name=plan.txt',
+  'Content-Disposition: attachment',
+  '',
+  'secret plan',
+  '--b--',
+  '',
+].join('\r\n');
+
+const sign = (content: string): string => {
+  const { certificateFile, keyFile } = world.ivan;
+  const keys = ['-signer', certificateFile, '-inkey', keyFile];
+  return openssl(['cms', '-sign', ...keys, '-in', testFile('content.txt', content)]).toString();
+};
+const encrypt = (content: string): string =>
+  openssl([
+    'cms',
+    '-encrypt',
+    '-gost89',
+    '-in',
+    testFile('content.txt', content),
+    world.ivan.certificateFile,
+  ]).toString();
+
+async function receive(account: Account, messageId: string, content: string): Promise<number> {
+  const letter = { content: Buffer.from(`Message-ID: <${messageId}>\r\nMIME-Version: 1.0\r\n${content}`) };
+  await account.session.appendMessageAsync('INBOX', letter, 1);
+  const results = await fetchNew(account);
+  expect(results).toMatchObject([{ suberrors: [] }]);
+  return results[0]!.previewId!;
+}
+
+async function check(id: number) {
+  const { messageId, folderId } = dataBase.getPreviewById(id)!;
+  const letter = { id, Message_ID: messageId, Folder_ID: folderId } as never;
+  const { result } = await letterFunctions.verifyDecryptSmimeMessage(letter);
+  return result;
+}
+
+const contentsOf = async (id: number) =>
+  (await getAttachments(id)).map(({ content }) => Buffer.from(content ?? '', 'base64').toString());
+
+it('opens an encrypted letter once its key is there, and leaves nothing of it on the disk', async () => {
+  const anna = await anAccount('anna@x');
+  const id = await receive(anna, 'secret@x', encrypt(sign(CONTENT)));
+  const closed = { isEncrypted: 1, decryptStatus: 0, isSigned: 0, htmlBody: 'Сообщение зашифровано' };
+  expect(dataBase.getPreviewById(id)).toMatchObject(closed);
+  expect(await check(id)).toMatchObject({
+    data: { isEncrypted: true, decryptResult: false, content: 'Сообщение зашифровано' },
+  });
+  installHolder(world.ivan);
+  expect(await check(id)).toMatchObject({
+    data: {
+      decryptResult: true,
+      verifyResult: true,
+      signCertStatus: true,
+      contentHtml: expect.stringContaining('Тайна'),
+      containFiles: 1,
+    },
+  });
+  const checked = { ...closed, containAttachments: 1, isSigned: 1, verifyStatus: 1 };
+  expect(dataBase.getPreviewById(id)).toMatchObject(checked);
+  const plain = ['secret plan', 'secret picture'];
+  expect(await contentsOf(id)).toEqual(plain);
+  await dataBase.clearDecryptedAttachesCache();
+  expect(await contentsOf(id)).toEqual(plain);
+
+  const later = await receive(anna, 'later@x', encrypt(sign(CONTENT)));
+  expect(dataBase.getPreviewById(later)).toMatchObject({ isSigned: 1, verifyStatus: 1, decryptStatus: 0 });
+  expect(await contentsOf(later)).toEqual(plain);
+  const find = (text: string) => spawnSync('grep', ['-rlE', text, DATA_PATHS.PATH_TO_APP_DATA_DIR]).status;
+  expect([find('later@x'), find('secret pl|Тайна')]).toEqual([0, 1]);
+  dataBase.run('UPDATE MailAccount SET inDecryptedForm = 1 WHERE id = ?', anna.accountId);
+  await check(id);
+  expect(dataBase.getPreviewById(id)).toMatchObject({ decryptStatus: 1, plainText: 'Тайна' });
+});
+
+it('tells of each letter by itself whether its signature holds, whatever Message-ID it bears', async () => {
+  const boris = await anAccount('boris@x');
+  const signed = sign(CONTENT);
+  const real = await receive(boris, 'same@x', signed);
+  const forged = await receive(boris, 'same@x', signed.replace('Тайна', 'Тайны'));
+  expect(await check(forged)).toMatchObject({ data: { isSigned: true, verifyResult: false } });
+  expect(await check(real)).toMatchObject({ data: { verifyResult: true, signCertStatus: true } });
+  const stored = [real, forged].map((id) => dataBase.getPreviewById(id));
+  expect(stored).toMatchObject([{ verifyStatus: 1 }, { verifyStatus: 0 }]);
+  expect(JSON.parse(stored[0]!.signerCert!)).toMatchObject({ status: true, x509: expect.any(String) });
+});
+
+it('fetches again what the store has lost, but never another letter in its place', async () => {
+  const vera = await anAccount('vera@x');
+  const id = await receive(vera, 'lost@x', CONTENT);
+  const source = await dataBase.getSourceMessage(id);
+  const lose = () => rmSync(dataBase.getSourceFile(id)!);
+  lose();
+  expect(await letterSource(id)).toEqual({ file: dataBase.getSourceFile(id) });
+  expect(await dataBase.getSourceMessage(id)).toEqual(source);
+
+  const [attachment] = await getAttachments(id);
+  const path = join(DEFAULT_ATTACHMENTS_DIR, attachment!.contentPath!);
+  rmSync(path);
+  expect(await checkAttachmentFileAvailability(path)).toBe(true);
+  expect(await contentsOf(id)).toEqual(['secret plan', 'secret picture']);
+  expect(await checkAttachmentFileAvailability(join(DEFAULT_ATTACHMENTS_DIR, 'no.txt'))).toBe(false);
+
+  const other = await receive(vera, 'other@x', CONTENT);
+  dataBase.run('UPDATE Preview SET UID = 9 WHERE id = ?', other);
+  dataBase.run('UPDATE Preview SET UID = 2 WHERE id = ?', id);
+  await vera.session.deleteMessageAsync('INBOX', 1);
+  lose();
+  expect(await letterSource(id)).toBeUndefined();
+  expect(await check(id)).toMatchObject({ errorMsgs: [{ title: 'Сообщение не найдено' }] });
+  expect(await contentsOf(id)).toEqual(['secret plan', 'secret picture']);
+});

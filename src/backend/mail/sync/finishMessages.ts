@@ -1,0 +1,49 @@
+import { parseMessage } from '../../../../platform/mail/parseMessage';
+import type { ErrorMsg } from '../../../types/errors';
+import type { MailAccountProfile } from '../../../types/mailAccount';
+import { inTempSubfolder } from '../../files';
+import { dataBase } from '../../singletons';
+import { storedSource } from '../letters/letterSource';
+import { completeLetter } from './completeLetter';
+import { isNewLetter } from './isNewLetter';
+import { readReport } from './reports';
+import { notStored } from './storeLetters';
+
+/** What is younger is being stored by this process. */
+const PROCESS_START = new Date(performance.timeOrigin).toISOString();
+
+/**
+ * Gives the letters of an account what belongs to them when a process was killed after it had stored them: attachments,
+ * signer, rules and reports. To be called before a synchronisation, once the account is settled. Gives the failures.
+ */
+export async function finishMessages(accountId: number): Promise<readonly ErrorMsg[]> {
+  const account = dataBase.getMailAccount(accountId);
+  const errorMsgs: ErrorMsg[] = [];
+  for (const previewId of dataBase.getUnfinishedMessages(accountId))
+    try {
+      errorMsgs.push(...(await finishMessage(account, previewId)));
+    } catch (error) {
+      errorMsgs.push(...notStored(error).suberrors);
+    }
+  return errorMsgs;
+}
+
+async function finishMessage(account: MailAccountProfile, previewId: number): Promise<readonly ErrorMsg[]> {
+  const row = dataBase.getPreviewById(previewId);
+  if (!row || (row.verifyTime ?? '') > PROCESS_START) return [];
+  const source = await storedSource(previewId);
+  if (!source) {
+    dataBase.updateMsgAttachCount(previewId, 0);
+    return [];
+  }
+  const folder = {
+    folderFlags: dataBase.getFolderFlags(row.folderId),
+    lastUid: dataBase.messageGetLastUpdatedMessageId(account.id, row.folderId),
+  };
+  return inTempSubfolder(async (passing) => {
+    const letter = await parseMessage(source, passing);
+    const confirmations = row.isReport ? await readReport(letter) : undefined;
+    const isNew = isNewLetter(folder, row.UID, letter.header.date);
+    return completeLetter(account, { previewId, letter, confirmations, isNew });
+  });
+}
