@@ -7,10 +7,8 @@ import { openFolder, serverFolder } from './server/serverFolders';
 import { ServerSessions } from './server/ServerSessions';
 import { fetchAndSaveImapMessages } from './sync/fetchAndSave';
 
-export type Account = Awaited<ReturnType<ReturnType<typeof useMailServer>['anAccount']>>;
-
 /** Fetches the letters of a folder that are not stored yet. */
-export async function fetchNew({ session, folders }: Account, name: keyof FolderIds = 'INBOX') {
+export async function fetchNew({ session, folders }: StoredAccount, name: keyof FolderIds = 'INBOX') {
   const folder = serverFolder(folders[name])!;
   const { uidNext } = await openFolder(session, folder);
   const shown = await session.fetchMessagesByUIDAsync(name, 1, uidNext);

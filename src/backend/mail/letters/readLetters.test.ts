@@ -8,7 +8,7 @@ import { DATA_PATHS, DEFAULT_ATTACHMENTS_DIR } from '../../../constants/paths';
 import { letterFunctions } from '../../backendDriver/functions/letters';
 import { trustOnly } from '../../crypto/signing.fixture';
 import { dataBase } from '../../singletons';
-import { fetchNew, useMailServer, type Account } from '../mailServer.fixture';
+import { fetchNew, useMailServer, type StoredAccount } from '../mailServer.fixture';
 import { getAttachments } from './attachments';
 import { letterSource } from './letterSource';
 import { checkAttachmentFileAvailability } from './reloadAttachments';
@@ -57,7 +57,7 @@ const encrypt = (content: string): string =>
     world.ivan.certificateFile,
   ]).toString();
 
-async function receive(account: Account, messageId: string, content: string): Promise<number> {
+async function receive(account: StoredAccount, messageId: string, content: string): Promise<number> {
   const letter = { content: Buffer.from(`Message-ID: <${messageId}>\r\nMIME-Version: 1.0\r\n${content}`) };
   await account.session.appendMessageAsync('INBOX', letter, 1);
   const results = await fetchNew(account);

@@ -24,7 +24,7 @@ export async function reloadAttachmentsFromMessage(previewId: number): Promise<S
         await saveMessageAttachments(previewId, attachments, decryptResult, htmlInlineAttachments);
       }
       const stored = await dataBase.getMessageAttachments(previewId);
-      return Promise.all(stored.map((row) => withContent(row, attachments)));
+      return Promise.all(stored.map((row) => withContent(row, [...attachments, ...htmlInlineAttachments])));
     });
   } catch (error) {
     console.error(`The attachments of letter ${previewId} cannot be read again:`, error);

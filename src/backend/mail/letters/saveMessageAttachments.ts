@@ -1,4 +1,3 @@
-import { readFile } from 'node:fs/promises';
 import type { Attachment } from '../../../../platform/mail/mime/readMessage';
 import type { ErrorMsg } from '../../../types/errors';
 import { asErrorMsg } from '../../failure';
@@ -52,7 +51,7 @@ async function saveAttachments(letter: Attachments): Promise<readonly ErrorMsg[]
   const save = async (attachment: Attachment, contentId?: string) => {
     const rows = rowsOf(attachment, contentId).filter((row) => kept.has(row));
     if (rows.length > 0 && !isDecrypted) return;
-    const record = await toStore(attachment, isDecrypted, contentId);
+    const record = { ...toStore(attachment, isDecrypted), contentId };
     const row = rows.find(({ id }) => !remembered.has(id)) ?? rows[0];
     if (!row) return void (await dataBase.saveAttachment({ ...record, previewId }, isDecrypted));
     dataBase.rememberDecrypted(row.id, record);
@@ -72,17 +71,13 @@ async function saveAttachments(letter: Attachments): Promise<readonly ErrorMsg[]
 }
 
 /**
- * What was decrypted is remembered, never in a file. Large parts would fill the memory: of them only the pictures that the
- * text shows are, and whoever wants another one gets it out of the letter again.
+ * What was decrypted is remembered, never in a file. Large parts would fill the memory: they are only listed, and whoever
+ * wants one gets it out of the letter again.
  */
-async function toStore(attachment: Attachment, isDecrypted: boolean, contentId?: string) {
+function toStore(attachment: Attachment, isDecrypted: boolean) {
   const { filename, size, mimeType: contentType } = attachment;
-  const described = { filename, size, contentType, contentId };
-  if ('content' in attachment) {
-    const { buffer, byteOffset, byteLength } = attachment.content;
-    return { ...described, content: Buffer.from(buffer, byteOffset, byteLength).toString('base64') };
-  }
-  const { file } = attachment;
-  if (!isDecrypted) return { ...described, file };
-  return contentId ? { ...described, content: await readFile(file, 'base64') } : described;
+  const described = { filename, size, contentType };
+  if ('file' in attachment) return isDecrypted ? described : { ...described, file: attachment.file };
+  const { buffer, byteOffset, byteLength } = attachment.content;
+  return { ...described, content: Buffer.from(buffer, byteOffset, byteLength).toString('base64') };
 }

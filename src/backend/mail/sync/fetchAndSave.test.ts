@@ -5,7 +5,7 @@ import { MailError } from '../../../../platform/mail/connection/MailError';
 import { DEFAULT_ATTACHMENTS_DIR } from '../../../constants/paths';
 import { dataBase } from '../../singletons';
 import { getAttachments } from '../letters/attachments';
-import { fetchNew, useMailServer, type Account } from '../mailServer.fixture';
+import { fetchNew, useMailServer, type StoredAccount } from '../mailServer.fixture';
 import { placeOf } from '../server/placeOf';
 import { settleAccount } from '../server/onLetter';
 import { serverFolder } from '../server/serverFolders';
@@ -33,7 +33,7 @@ const FILES = [{ filename: 'act.txt' }, { contentId: 'logo' }];
 
 const { server, anAccount } = useMailServer();
 
-const put = ({ session }: Account, text: string, name = 'INBOX') =>
+const put = ({ session }: StoredAccount, text: string, name = 'INBOX') =>
   session.appendMessageAsync(name, { content: Buffer.from(text) }, 1);
 
 it('stores letters with what belongs to them, whatever becomes of others', async () => {
@@ -79,12 +79,12 @@ it('has the server erase a letter only once it is safe here', async () => {
   const boris = await anAccount('boris@x');
   dataBase.run('UPDATE MailAccount SET eraseMailFromServer = 1 WHERE id = ?', boris.accountId);
   for (const text of [WITH_FILES, aLetter('Second'), aLetter('Third')]) await put(boris, text);
-  vi.spyOn(boris.session, 'deleteMessageAsync').mockRejectedValueOnce(new MailError('refused', 'нельзя'));
+  vi.spyOn(boris.session, 'deleteManyAsync').mockRejectedValueOnce(new MailError('refused', 'нельзя'));
   const results = await fetchNew(boris);
   const text = 'sessionStoreFlagsByUID/expunge: нельзя';
   expect(results[0]).toMatchObject({ suberrors: [{ text }], recievedInfo: [{}] });
   const left = () => boris.session.fetchMessagesByUIDAsync('INBOX', 1, 9);
-  expect(await left()).toMatchObject([{ uid: 1 }]);
+  expect(await left()).toHaveLength(3);
   await settleAccount(server.sessions, boris.accountId);
   expect(await left()).toEqual([]);
   for (const { previewId } of results)

@@ -7,13 +7,12 @@ import { FolderFlag } from '../../../constants';
 import { messageOf } from '../../failure';
 import { inTempSubfolder } from '../../files';
 import { dataBase } from '../../singletons';
-import { onLetter } from '../server/onLetter';
 import type { ServerFolder } from '../server/serverFolders';
-import { ServerSessions } from '../server/ServerSessions';
 import {
   NOT_STORED,
   notStored,
   storeLetters,
+  type Erase,
   type FetchAndSaveResult,
   type FetchedLetter,
   type Target,
@@ -42,11 +41,16 @@ export async function fetchAndSaveImapMessages(
   };
   const flags = new Map(entries.map((entry) => [entry.uid, entry.flags]));
   const results = new Map<number, FetchAndSaveResult>();
-  const sessions = new ServerSessions(async () => session);
-  const erase = (previewId: number) => onLetter(sessions, previewId, async () => {});
+  const erase: Erase = async (letters) => {
+    await session.deleteManyAsync(
+      folder.name,
+      letters.map(({ UID }) => UID),
+    );
+    dataBase.transaction(() => letters.forEach(settleErased));
+  };
 
   const store = async (letters: readonly FetchedLetter[]) => {
-    const stored = await storeLetters(target, letters);
+    const stored = await storeLetters(target, letters, erase);
     letters.forEach(({ UID }, index) => results.set(UID!, stored[index]!));
   };
   const fetch = async (folderForFiles: string) => {
@@ -59,7 +63,7 @@ export async function fetchAndSaveImapMessages(
           results.set(UID, notStored(fetched.error));
           continue;
         }
-        const letter = { UID, popUID: '', allFlags: flags.get(UID), source: fetched, erase };
+        const letter = { UID, popUID: '', allFlags: flags.get(UID), source: fetched };
         if ('file' in fetched) {
           await store([letter]);
           await rm(fetched.file);
@@ -84,6 +88,12 @@ export async function fetchAndSaveImapMessages(
   return entries.map(({ uid }) => results.get(uid) ?? NOT_STORED);
 }
 
+/** Unless somebody has begun something else with the letter meanwhile. */
+function settleErased({ previewId, UID }: Parameters<Erase>[0][number]): void {
+  const letter = dataBase.getUnsettledMessage(previewId);
+  if (letter?.movingTo === null && letter.UID === UID) dataBase.markAsSettled(previewId);
+}
+
 /** What a POP3 server lists of a letter. */
 interface PopEntry {
   readonly index: number;
@@ -102,7 +112,7 @@ export async function fetchAndSavePop3Message(
   const account = dataBase.getMailAccount(accountId);
   // Sent letters lie in the same mailbox.
   const folderFlags = FolderFlag.FolderFlagInbox | FolderFlag.FolderFlagSentMail;
-  const erase = async () => {
+  const erase: Erase = async () => {
     try {
       await session.deleteMessage(index);
     } catch (error) {
@@ -113,8 +123,8 @@ export async function fetchAndSavePop3Message(
   try {
     return await inTempSubfolder(async (folder) => {
       const source = await session.fetchMessage({ index, size }, folder);
-      const letter = { popUID, allFlags: 0, source, erase };
-      const [result] = await storeLetters({ account, folderId, folderFlags, lastUid: 0 }, [letter]);
+      const letter = { popUID, allFlags: 0, source };
+      const [result] = await storeLetters({ account, folderId, folderFlags, lastUid: 0 }, [letter], erase);
       return result!;
     });
   } catch (error) {

@@ -7,6 +7,7 @@ import { settleAccount } from '../server/onLetter';
 import { openFolder } from '../server/serverFolders';
 import type { ServerSessions } from '../server/ServerSessions';
 import { fetchMailWithImap } from './fetchMailWithImap';
+import { finishMessages } from './finishMessages';
 import type { FolderResult, FolderTask } from './FolderRun';
 import { passedOn } from './passedOn';
 import { threadLetters } from './threadLetters';
@@ -32,6 +33,7 @@ export async function fetchFolders(task: FoldersTask): Promise<MailSyncResult> {
   const session = await sessions.of(accountId);
   // What was cut off must be ended first: the server would show its traces as the deeds of others.
   (await settleAccount(sessions, accountId)).forEach(fail('Не удалось завершить действие с письмом'));
+  for (const error of await finishMessages(accountId)) suberrors.push(passedOn(error, functionName));
 
   const results: FolderResult[] = [];
   // Folders that only hold other folders cannot be opened.

@@ -33,9 +33,12 @@ export interface Target extends Watched {
 /** A letter that its server has given. */
 export interface FetchedLetter extends Pick<MessagePreview, 'UID' | 'popUID' | 'allFlags'> {
   readonly source: LetterSource;
-  /** Has the server delete its copy. The letter is safe by then. */
-  readonly erase: (previewId: number) => Promise<unknown>;
 }
+
+/** Has the server delete its copies of letters. They are safe by then. */
+export type Erase = (
+  letters: readonly { readonly previewId: number; readonly UID: number }[],
+) => Promise<void>;
 
 /** Nothing had to be done: the letter has gone, or is here already. */
 export const NOT_STORED: FetchAndSaveResult = {
@@ -51,7 +54,6 @@ export function notStored(error: unknown): FetchAndSaveResult {
 }
 
 interface ReadLetter {
-  readonly fetched: FetchedLetter;
   readonly letter: ParsedMessage;
   readonly confirmations?: readonly Confirmation[];
   readonly preview: MessagePreview;
@@ -65,18 +67,42 @@ interface ReadLetter {
 export const storeLetters = (
   target: Target,
   letters: readonly FetchedLetter[],
+  erase: Erase,
 ): Promise<FetchAndSaveResult[]> =>
   inTempSubfolder(async (folder) => {
     const read = await Promise.allSettled(letters.map((letter) => readLetter(target, letter, folder)));
     const toStore = read.flatMap((letter) => (letter.status === 'fulfilled' ? (letter.value ?? []) : []));
     const saved = await dataBase.saveMessages(toStore.map(({ preview }) => preview));
+    const failures = target.account.eraseMailFromServer ? await tryToErase(erase, toStore, saved) : [];
     const results: FetchAndSaveResult[] = [];
     for (const letter of read)
       if (letter.status === 'rejected') results.push(notStored(letter.reason));
       else if (!letter.value) results.push(NOT_STORED);
       else results.push(await finish(target, letter.value, saved[toStore.indexOf(letter.value)]!));
-    return results;
+    // Letters are erased together, so one of them tells what has gone wrong.
+    const first = results.findIndex(({ previewId }) => previewId !== undefined);
+    return results.map((result, index) =>
+      index === first ? { ...result, suberrors: [...failures, ...result.suberrors] } : result,
+    );
   });
+
+async function tryToErase(
+  erase: Erase,
+  letters: readonly ReadLetter[],
+  saved: readonly PromiseSettledResult<number>[],
+): Promise<ErrorMsg[]> {
+  const stored = letters.flatMap(({ preview: { UID } }, index) => {
+    const row = saved[index]!;
+    return row.status === 'fulfilled' ? [{ previewId: row.value, UID: UID ?? 0 }] : [];
+  });
+  try {
+    if (stored.length > 0) await erase(stored);
+    return [];
+  } catch (error) {
+    const title = 'Не удалось удалить сообщение с сервера';
+    return [failure({ title, text: `sessionStoreFlagsByUID/expunge: ${messageOf(error)}` })];
+  }
+}
 
 async function readLetter(
   target: Target,
@@ -84,7 +110,7 @@ async function readLetter(
   folder: string,
 ): Promise<ReadLetter | undefined> {
   const { account, folderId, folderFlags } = target;
-  const { source, erase: _, ...place } = fetched;
+  const { source, ...place } = fetched;
   const { end: size } = await wholeOf(source);
   if (size === 0) throw new Error('Сервер прислал пустое письмо');
   const letter = await parseMessage(source, folder);
@@ -98,7 +124,7 @@ async function readLetter(
     localMessage: account.eraseMailFromServer ? 1 : 0,
     isReport: confirmations ? 1 : 0,
   });
-  return { fetched, letter, confirmations, preview, wasStored: isStored(preview) };
+  return { letter, confirmations, preview, wasStored: isStored(preview) };
 }
 
 /** A letter that is being moved from or to the folder is stored already, whichever copy of it the server shows. */
@@ -119,7 +145,7 @@ async function finish(
   saved: PromiseSettledResult<number>,
 ): Promise<FetchAndSaveResult> {
   const { account } = target;
-  const { letter, confirmations, preview, fetched } = read;
+  const { letter, confirmations, preview } = read;
   const { header } = letter;
   const dateRestrictionReached = isBeyond(account, header.date);
   if (saved.status === 'rejected') {
@@ -129,26 +155,13 @@ async function finish(
     return { ...notStored(record), dateRestrictionReached };
   }
   const previewId = saved.value;
-  const suberrors: ErrorMsg[] = [];
-  if (preview.localMessage) suberrors.push(...(await erase(fetched, previewId)));
-  const isNew = isNewLetter(target, fetched.UID, header.date);
+  const isNew = isNewLetter(target, preview.UID, header.date);
   try {
-    suberrors.push(...(await completeLetter(account, { previewId, letter, confirmations, isNew })));
+    const suberrors = await completeLetter(account, { previewId, letter, confirmations, isNew });
+    const recievedInfo = [{ from: header.from, subject: header.subject }];
+    return { status: true, suberrors, dateRestrictionReached, recievedInfo, previewId };
   } catch (error) {
-    const { suberrors: ended } = notStored(error);
-    return { status: true, suberrors: [...suberrors, ...ended], dateRestrictionReached, previewId };
-  }
-  const recievedInfo = [{ from: header.from, subject: header.subject }];
-  return { status: true, suberrors, dateRestrictionReached, recievedInfo, previewId };
-}
-
-async function erase(fetched: FetchedLetter, previewId: number): Promise<ErrorMsg[]> {
-  try {
-    await fetched.erase(previewId);
-    return [];
-  } catch (error) {
-    const title = 'Не удалось удалить сообщение с сервера';
-    return [failure({ title, text: `sessionStoreFlagsByUID/expunge: ${messageOf(error)}` })];
+    return { ...notStored(error), dateRestrictionReached, previewId };
   }
 }
 
