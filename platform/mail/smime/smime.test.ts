@@ -130,7 +130,9 @@ it('calls a letter with a broken signature signed, never right', async () => {
 });
 
 it('takes no signature for right that was made for another text', async () => {
-  const other = sign(['-nodetach', '-outform', 'DER'], 'Content-Type: text/plain\r\n\r\nДа').toString('base64');
+  const other = sign(['-nodetach', '-outform', 'DER'], 'Content-Type: text/plain\r\n\r\nДа').toString(
+    'base64',
+  );
   const content = sign([])
     .toString()
     .replace(/MII[A-Za-z0-9+/=\s]*/, `${other}\r\n`);
