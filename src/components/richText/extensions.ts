@@ -95,7 +95,8 @@ export const letterExtensions = (previewId?: number): Extensions => [
   ...[TableCell, TableHeader].map((cell) =>
     cell.extend({
       addAttributes() {
-        return { ...this.parent?.(), style: CELL_STYLES };
+        // Their width is one of their styles.
+        return { ...this.parent?.(), style: CELL_STYLES, colwidth: { default: null, rendered: false } };
       },
     }),
   ),

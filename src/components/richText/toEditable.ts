@@ -34,6 +34,24 @@ function replaceFonts(root: HTMLElement): void {
   }
 }
 
+const CELL_ATTRIBUTES = {
+  bgcolor: 'background-color',
+  valign: 'vertical-align',
+  width: 'width',
+  height: 'height',
+};
+
+/** Cells keep their styles alone. */
+function moveAttributesToStyles(root: HTMLElement): void {
+  for (const cell of root.querySelectorAll<HTMLElement>('td, th, tr')) {
+    for (const [attribute, name] of Object.entries(CELL_ATTRIBUTES)) {
+      const value = cell.getAttribute(attribute);
+      if (!value || cell.style.getPropertyValue(name)) continue;
+      cell.style.setProperty(name, /^\d+$/.test(value) ? `${value}px` : value);
+    }
+  }
+}
+
 /** The editor knows colours and fonts of texts, not of paragraphs and cells. */
 function moveStylesToTexts(root: HTMLElement): void {
   for (const block of root.querySelectorAll<HTMLElement>(BLOCKS)) {
@@ -81,6 +99,7 @@ export function toEditable(html: string): string {
   // What the editor has copied itself.
   if (!root.querySelector('[data-pm-slice]')) {
     applySheets(root);
+    moveAttributesToStyles(root);
     replaceFonts(root);
     makeParagraphs(root);
     moveStylesToTexts(root);

@@ -1,0 +1,254 @@
+import { createServer, type Server } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { join } from 'node:path';
+import type { JSHandle, Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { loadIntoWindow } from './loadIntoWindow';
+import { askMain } from './requests';
+import { waitFor, Workstation } from './workstation';
+
+type Mail = typeof import('./mailWindow');
+
+const station = new Workstation();
+let page: Page;
+let mail: JSHandle<Mail>;
+/** Stands for everything outside; nobody may turn to it. */
+let outside: Server;
+let web: string;
+let visitors = 0;
+
+beforeAll(async () => {
+  outside = createServer((_, response) => void response.end()).on('connection', () => visitors++);
+  await new Promise<void>((resolve) => outside.listen(0, '127.0.0.1', resolve));
+  web = `http://127.0.0.1:${(outside.address() as AddressInfo).port}`;
+  page = await station.start();
+  mail = await loadIntoWindow<Mail>(page, 'test/flows/mailWindow.tsx');
+});
+afterAll(async () => {
+  await station.end();
+  outside.close();
+});
+
+const open = (...args: Parameters<Mail['open']>) =>
+  mail.evaluate((module, given) => module.open(...given), args);
+const heard = () => mail.evaluate((module) => module.heard);
+const letter = () => page.frameLocator('main:visible iframe[title=Письмо]');
+
+let letters = 0;
+async function read(html: string): Promise<void> {
+  await open('read', `letter${++letters}`, `<p>Письмо № ${letters}</p>${html}`);
+  await letter().getByText(`Письмо № ${letters}`, { exact: true }).waitFor();
+}
+
+const HACK = "top.hacked = parent.hacked = 'yes'";
+
+it.each([
+  ['scripts', `<script>${HACK}</script><script src="WEB/a.js"></script><img src="x" onerror="${HACK}">`],
+  ['markup that changes its meaning', `<math><mtext><table><mglyph><style><img src onerror="${HACK}">`],
+  [
+    'frames',
+    `<iframe srcdoc="<script>${HACK}</script>"></iframe><iframe src="WEB"></iframe><object data="WEB">`,
+  ],
+  ['another address', '<meta http-equiv="refresh" content="0;url=WEB"><base href="WEB/"><img src="a.png">'],
+  [
+    'loading ahead',
+    '<link rel="preconnect" href="WEB"><link rel="prefetch" href="WEB"><link rel=stylesheet href="WEB">',
+  ],
+  ['pictures', '<img src="WEB/a.png" srcset="WEB/b.png 2x"><table background="WEB/c.png"><td>а</table>'],
+  ['drawings', '<svg><image href="WEB/a.png"/><a href="WEB"><rect width="9" height="9"/></a></svg>'],
+  [
+    'styles',
+    '<style>@import "WEB/a.css"; @font-face { font-family: a; src: url(WEB/a.woff) } p { font-family: a; background: url(WEB/a.png) }</style>',
+  ],
+  [
+    'media',
+    '<video src="WEB/a.mp4" poster="WEB/a.png" autoplay></video><audio src="WEB/a.mp3" autoplay></audio>',
+  ],
+  [
+    'names',
+    '<img name="body"><form name="documentElement"><input name="ownerDocument"></form><a id="defaultView">а</a>',
+  ],
+  [
+    'a cover',
+    '<div style="position: fixed; inset: -500px; z-index: 9999; background: red">Введите пароль</div>',
+  ],
+])('shows a letter with %s, and nothing in it runs or is fetched', async (_, html) => {
+  const address = page.url();
+  await read(html.replaceAll('WEB', web));
+  const state = await page.evaluate(() => ({
+    hacked: (window as { hacked?: string }).hacked,
+    frames: window.frames.length - document.querySelectorAll('iframe').length,
+    top: document.elementFromPoint(innerWidth / 2, 60)?.localName,
+  }));
+  expect(state).toEqual({ hacked: undefined, frames: 0, top: expect.not.stringMatching('iframe') as string });
+  expect(page.url()).toBe(address);
+  expect(visitors).toBe(0);
+});
+
+it('follows links out of the letter and to places in it, and hands over addresses of people', async () => {
+  await read(`<a href="${web}/счёт">В браузер</a> <a href="mailto:a@b.ru?subject=Да">Написать</a> <a href="#итог">К итогу</a>
+    <div style="height: 3000px"></div><a name="итог">Итог</a>`);
+  await letter().getByText('В браузер').click();
+  expect(await waitFor(() => station.opened()[0], 'the browser')).toContain(web);
+  await letter().getByText('Написать').click();
+  await waitFor(async () => (await heard()).mailto.includes('mailto:a@b.ru?subject=Да'), 'the address');
+  await letter().getByText('К итогу').click();
+  await waitFor(
+    () =>
+      letter()
+        .getByText('Итог', { exact: true })
+        .evaluate((node) => {
+          const frame = node.ownerDocument.defaultView!.frameElement!;
+          return node.getBoundingClientRect().top + frame.getBoundingClientRect().top < top!.innerHeight;
+        }),
+    'the place in the letter',
+  );
+  expect(station.opened()).toHaveLength(1);
+  expect(visitors).toBe(0);
+});
+
+it('is as high as its letter, and shows pictures that came with it', async () => {
+  const url = join(import.meta.dirname, '..', '..', 'resources', 'public', 'logo256.png');
+  const cid = await askMain(page, 'addInlineAttachmentForMessage', {
+    url,
+    isNewMessage: true,
+    messageId: '1',
+  });
+  await read(
+    `<img src="cid:${cid}"><table width="1900"><td>Широкая таблица</table><p style="height: 100vh">Конец</p>`,
+  );
+  const fits = () =>
+    letter()
+      .locator('html')
+      .evaluate((root) => {
+        const { height } = root.ownerDocument.defaultView!.frameElement!.getBoundingClientRect();
+        return height > 128 && root.scrollHeight <= height && root.scrollWidth <= root.clientWidth;
+      });
+  await waitFor(fits, 'the height of the picture');
+  await page.getByText('Конец', { exact: true }).last().waitFor();
+});
+
+it('lets keys, clicks and right clicks in a letter reach the window', async () => {
+  await read('<p>Договор</p>');
+  const opened = page.getByRole('tab', { name: `letter${letters}` });
+  await letter().getByText('Договор').click({ button: 'right' });
+  await page.getByRole('menuitem', { name: 'Выделить всё' }).click();
+  await letter().getByText('Договор').click({ button: 'right' });
+  await page.getByRole('menuitem', { name: 'Копировать' }).and(page.locator('[aria-disabled=false]')).click();
+  await letter().getByText('Договор').click();
+  await page.keyboard.press('Control+W');
+  await opened.waitFor({ state: 'detached' });
+});
+
+const text = () => page.getByRole('textbox', { name: 'Текст' });
+const written = async (key: string) => (await heard()).written[key];
+/** As a program of the system puts it into the clipboard. */
+const paste = (html: string) =>
+  text().evaluate((node, given) => {
+    const clipboardData = new DataTransfer();
+    clipboardData.setData('text/html', given);
+    node.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+  }, html);
+
+it('keeps a text that is being written, with its history, while other tabs are shown', async () => {
+  await open('write', 'draft', '<p>Добрый день!</p>');
+  await text().click();
+  await page.keyboard.press('Control+End');
+  await page.keyboard.type(' Счёт оплачен.');
+  // At once: the last keys must not wait.
+  await open('read', 'home');
+  expect(await written('draft')).toEqual({
+    html: '<p>Добрый день! Счёт оплачен.</p>',
+    text: 'Добрый день! Счёт оплачен.',
+  });
+  await open('write', 'draft');
+  await text().click();
+  // The keys of a Russian keyboard.
+  const keyboard = await page.context().newCDPSession(page);
+  const press = async (key: string, code: string, windowsVirtualKeyCode: number) => {
+    for (const type of ['rawKeyDown', 'keyUp'] as const) {
+      await keyboard.send('Input.dispatchKeyEvent', { type, key, code, windowsVirtualKeyCode, modifiers: 2 });
+    }
+  };
+  await press('я', 'KeyZ', 90);
+  expect(await text().innerText()).toBe('Добрый день!');
+  await page.keyboard.press('Control+A');
+  await press('и', 'KeyB', 66);
+  await waitFor(
+    async () => (await written('draft'))?.html === '<p><strong>Добрый день!</strong></p>',
+    'bold',
+  );
+});
+
+it.each([
+  [
+    'a word processor',
+    `<html xmlns:o="urn:schemas-microsoft-com:office:office"><head><style><!--
+      p.MsoNormal { margin: 0cm; font-size: 11.0pt; font-family: "Calibri", sans-serif; mso-fareast-language: EN-US }
+      --></style></head><body lang=RU><!--StartFragment--><p class=MsoNormal><b><span style='color:#C00000'>Итого</span></b><o:p></o:p></p>
+      <p class=MsoNormal><img width=99 height=9 src="file:///C:/Users/a/image001.png"><o:p>&nbsp;</o:p></p><!--EndFragment--></body></html>`,
+    ['margin: 0cm', 'font-size: 11pt', 'Calibri', 'rgb(192, 0, 0)', '<strong>'],
+    /file:|mso-|o:p|<img/,
+  ],
+  [
+    'a spreadsheet',
+    `<html><head><style><!--.xl65 { border: .5pt solid windowtext; background: #FFFF00; font-weight: 700 }--></style></head>
+      <body><table border=0 cellpadding=0 cellspacing=0 width=128 style='border-collapse:collapse'><col width=64>
+      <tr height=20><td class=xl65 width=64>Сумма</td><td style="position: fixed; inset: 0">12 000,00</td></tr></table></body></html>`,
+    [
+      'border-collapse: collapse',
+      'border-width: 0.5pt; border-style: solid',
+      'background-color: rgb(255, 255, 0)',
+      'width: 64px',
+      '<strong>Сумма',
+    ],
+    /position|xl65|<style/,
+  ],
+])('takes over the looks of what is pasted from %s', async (source, html, kept, dropped) => {
+  await open('write', source);
+  await text().click();
+  await paste(html);
+  const pasted = (await waitFor(() => written(source), 'the pasted text')).html;
+  for (const part of kept) expect(pasted).toContain(part);
+  expect(pasted).not.toMatch(dropped);
+});
+
+it('puts links and pictures into a text', async () => {
+  await open('write', 'links');
+  await text().click();
+  await page.keyboard.type('Смотрите сайт');
+  await page.keyboard.press('Control+Shift+ArrowLeft');
+  await page.getByRole('button', { name: 'Вставить ссылку' }).click();
+  const insert = page.getByRole('button', { name: 'Вставить', exact: true });
+  await insert.click();
+  await page.getByText('Введите ссылку').waitFor();
+  await page.getByLabel('Адрес ссылки').fill('abc');
+  await insert.click();
+  await page.getByText('Некорректный формат ссылки').waitFor();
+  await page.getByLabel('Адрес ссылки').fill('b.ru');
+  expect(await page.getByLabel('Текст ссылки').inputValue()).toBe('сайт');
+  await insert.click();
+
+  await page.getByRole('button', { name: 'Добавить изображение' }).click();
+  const address = page.getByPlaceholder('Ссылка на изображение');
+  await address.fill('/tmp/нет.png');
+  await insert.click();
+  await page.getByText('Не удалось добавить файл .../нет.png').waitFor();
+  await page.getByRole('dialog', { name: 'Уведомление' }).getByLabel('Закрыть').click();
+  await address.fill(join(import.meta.dirname, '..', '..', 'resources', 'public', 'logo256.png'));
+  await page.getByLabel('Высота изображения').fill('40');
+  await insert.click();
+  await text().locator('img[alt=Image]').waitFor();
+  await waitFor(
+    () =>
+      text()
+        .locator('img[alt=Image]')
+        .evaluate((picture: HTMLImageElement) => picture.naturalWidth === 256),
+    'the picture',
+  );
+  await open('read', 'home');
+  expect((await written('links'))?.html).toMatch(
+    /^<p>Смотрите <a href="http:\/\/b\.ru" target="_self">сайт<\/a><img src="cid:[\w-]+" alt="Image" style="[^"]*height: 40px;[^"]*"><\/p>$/,
+  );
+  expect((await written('links'))?.text).toBe('Смотрите сайт <http://b.ru>');
+});
