@@ -1,10 +1,10 @@
 import { MessageFlag } from '../../../constants/mailFlags';
+import { foldText, nameFinder } from '../../../shared/foldText';
 import type { FilteredPreviewRequest, MailFilter } from '../../../types/letterLists';
 import type { StoredPreview } from '../../../types/messagePreview';
 import { letterOrder } from '../letterOrder';
 import { PAGE } from '../lists/page';
 import { findTexts, type TextCondition } from '../search/findTexts';
-import { foldText } from '../search/searchedText';
 import type { Store } from '../Store';
 import { listLetters } from '../storedPreview';
 import { dbQuery, READING } from './dbQuery';
@@ -140,12 +140,10 @@ function addressesOf(
   contacts: NonNullable<FilteredPreviewRequest['contacts']>,
   name: string,
 ): ReadonlySet<string> {
-  const squeeze = (text: string) => foldText(text).replaceAll(' ', '');
-  const wanted = squeeze(name);
-  if (wanted === '') return new Set();
+  const isMeant = nameFinder(name);
   return new Set(
     contacts.flatMap(({ email, searchByFullName = '' }) =>
-      email && squeeze(searchByFullName).includes(wanted) ? email.toLowerCase() : [],
+      email && isMeant(searchByFullName) ? email.toLowerCase() : [],
     ),
   );
 }

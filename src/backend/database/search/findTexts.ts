@@ -1,13 +1,8 @@
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import { getEmail } from '../../../shared/addresses';
+import { foldText } from '../../../shared/foldText';
 import type { Store } from '../Store';
-import {
-  foldText,
-  SEARCHED_COLUMNS,
-  searchedText,
-  type SearchedRow,
-  type SearchedText,
-} from './searchedText';
+import { SEARCHED_COLUMNS, searchedText, type SearchedRow, type SearchedText } from './searchedText';
 
 /** What a letter must hold: the text in one of the columns, or one of the people. */
 export interface TextCondition {

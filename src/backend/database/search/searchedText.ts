@@ -1,3 +1,4 @@
+import { foldText } from '../../../shared/foldText';
 import type { PreviewRow } from '../../../types/messagePreview';
 import { textOfHtml } from '../../../../platform/mail/mime/textOfHtml';
 
@@ -20,15 +21,6 @@ export const SEARCHED_COLUMNS = ['from', 'to', 'cc', 'bcc', 'subject', 'plainTex
   (columns, column) => `${columns}, CAST("${column}" AS TEXT) AS "${column}"`,
   'id',
 );
-
-/** Texts that differ only in letter case, in "ё" and "е" or in their white space are equal to a search. */
-export const foldText = (text: string): string =>
-  text
-    .normalize('NFC')
-    .toLowerCase()
-    .replaceAll('ё', 'е')
-    .replace(/[\s\0]+/g, ' ')
-    .trim();
 
 const foldAll = (...parts: (string | null)[]): string => foldText(parts.filter(Boolean).join(' , '));
 

@@ -95,14 +95,16 @@ it('asks for every kind of list and counts the same rows', async () => {
 
 it('searches for names in the address books too, and hides reports in a folder alone', async () => {
   choose({ hideReports: true });
-  const anna = { id: '1.local', type: 1, email: 'anna@b.ru', name: 'Анна', surname: 'Белова' } as never;
+  const contact = (email: string, name: string, surname: string) =>
+    ({ type: 1, email, name, surname }) as never;
+  const local = { 1: contact('anna@b.ru', 'Анна', 'Белова'), 2: contact('vera@b.ru', 'Вера', 'Орлова') };
   const state = store.getState().contacts.contacts;
   store = createAppStore([messagesSlice, mailAccountsSlice, contactsSlice], {
     ...store.getState(),
-    contacts: { ...store.getState().contacts, contacts: { ...state, 1: { '1.local': anna } } },
+    contacts: { ...store.getState().contacts, contacts: { ...state, 1: local } },
   });
   for (const [filter, contacts, hideReports] of [
-    [{ From: 'Белова' }, [{ email: 'anna@b.ru', searchByFullName: 'АннаБелова' }], false],
+    [{ From: 'анна белова' }, [{ email: 'anna@b.ru', searchByFullName: 'АннаБелова' }], false],
     [{ withAttachment: true, folder: 3 }, [], true],
   ] as const) {
     store.dispatch(messagesActions.saveFilterParams(filter));

@@ -1,4 +1,5 @@
 import { createSelector } from '@reduxjs/toolkit';
+import { nameFinder } from '../../../shared/foldText';
 import type { FilteredPreviewRequest, MailFilter, PreviewPageRequest } from '../../../types/letterLists';
 import { selectKeptContacts } from '../../contacts/contactLists';
 import type { ContactEntry } from '../../contacts/contactsState';
@@ -24,13 +25,15 @@ export interface ListQuestion {
   readonly search?: Omit<FilteredPreviewRequest, 'startIndex' | 'stopIndex'>;
 }
 
-/** Names are looked for in these texts alone. */
-const peopleFor = ({ From, To, containWords }: MailFilter, contacts: readonly ContactEntry[]) =>
-  From || To || containWords
-    ? contacts.flatMap(({ email, name, middleName, surname }) =>
-        email ? { email, searchByFullName: [name, middleName, surname].join('') } : [],
-      )
-    : [];
+/** The people whose names are looked for: all contacts would be too much to send with each page of the list. */
+const peopleFor = ({ From, To, containWords }: MailFilter, contacts: readonly ContactEntry[]) => {
+  const finders = [From, To, containWords].filter(Boolean).map(nameFinder);
+  if (finders.length === 0) return [];
+  return contacts.flatMap(({ email, name, middleName, surname }) => {
+    const searchByFullName = [name, middleName, surname].join('');
+    return email && finders.some((isMeant) => isMeant(searchByFullName)) ? { email, searchByFullName } : [];
+  });
+};
 
 const whenSearched =
   <T>(select: (state: RootState) => T) =>

@@ -1,0 +1,15 @@
+/** Texts that differ only in letter case, in "ё" and "е" or in their white space are equal to a search. */
+export const foldText = (text: string): string =>
+  text
+    .normalize('NFC')
+    .toLowerCase()
+    .replaceAll('ё', 'е')
+    .replace(/[\s\0]+/g, ' ')
+    .trim();
+
+/** Whether a name that may be written without blanks holds the text. */
+export function nameFinder(text: string): (name: string) => boolean {
+  const squeeze = (part: string): string => foldText(part).replaceAll(' ', '');
+  const wanted = squeeze(text);
+  return (name) => wanted !== '' && squeeze(name).includes(wanted);
+}
