@@ -45,6 +45,7 @@ export {
 } from './sources';
 export {
   findMovingMessages,
+  getMessagePlaces,
   getKeptMessages,
   getMessagesByUids,
   getUnfinishedMessages,

@@ -1,5 +1,5 @@
 import type { PreviewRow } from '../../../types/messagePreview';
-import { hasRow } from '../statements';
+import { hasRow, LISTED } from '../statements';
 import type { Store } from '../Store';
 import { setMessageIsLocal } from './changeFlags';
 
@@ -89,6 +89,24 @@ export const getUnsettledMessage = (store: Store, previewId: number): UnsettledM
      WHERE letter.id = ? AND (mark.previewId IS NOT NULL OR (letter.localMessage = 1 AND letter.UID <> 0))`,
     previewId,
   );
+
+export interface LetterPlace extends Pick<PreviewRow, 'id' | 'folderId' | 'localMessage'> {
+  readonly accountId: number;
+  /** 1 when an action on the letter was cut off. */
+  readonly isUnsettled: number;
+}
+
+/** Where many letters stand now, by their ids; those that have gone are missing. */
+export const getMessagePlaces = (store: Store, previewIds: readonly number[]): Map<number, LetterPlace> => {
+  const places = store.rows<LetterPlace>(
+    `SELECT id, folderId, accountId, localMessage,
+       (localMessage = 1 AND UID <> 0) IS TRUE
+         OR EXISTS (SELECT 1 FROM UnsettledPreview WHERE previewId = Preview.id) AS isUnsettled
+     FROM Preview WHERE id ${LISTED}`,
+    JSON.stringify(previewIds),
+  );
+  return new Map(places.map((place) => [place.id, place]));
+};
 
 /** Letters of the Message-ID on their way from or to the folder: what the server shows there may be their copy. */
 export const findMovingMessages = (store: Store, folderId: number, messageId: string): UnsettledMessage[] =>

@@ -1,6 +1,7 @@
 import { MailError } from '../../../../platform/mail/connection/MailError';
 import { dataBase } from '../../singletons';
 import { uidOfArrival } from '../server/findAgain';
+import { markTogether } from '../server/markTogether';
 import type { ServerFolder } from '../server/serverFolders';
 import type { ServerSessions } from '../server/ServerSessions';
 import { letterSource } from './letterSource';
@@ -17,8 +18,8 @@ export async function appendLetter(
   const source = await letterSource(previewId);
   if (!source) throw new Error('Ошибка при извлечении сообщения:Ивлечённое сообщение не содержит данных');
   const place = dataBase.getPreviewUidFolderAndAccount(previewId);
-  if (!place || !dataBase.markAsMoving({ id: previewId, ...place }, target.id))
-    throw new Error('Сообщение тем временем изменилось');
+  if (!place) throw new Error(`Не найдено сообщение с идентификатором ${previewId}`);
+  markTogether([{ id: previewId, ...place }], (letter) => dataBase.markAsMoving(letter, target.id));
   const session = await sessions.of(target.accountId);
   const { date } = dataBase.getMsgInfo(previewId);
   const flags = dataBase.getPreviewFlags(previewId) ?? 0;

@@ -6,7 +6,7 @@ import { dataBase } from '../../singletons';
 import { onLetters } from '../server/onLetters';
 import { PopDeletions } from '../server/PopDeletions';
 import { withSessions, type ServerSessions } from '../server/ServerSessions';
-import { isInPopInbox } from './isInPopInbox';
+import { lettersInPopInbox } from './lettersInPopInbox';
 
 const notDeleted = (error: unknown) =>
   asErrorMsg(error, 'deleteMessageDraft', { title: 'Не удалось удалить черновик' });
@@ -35,7 +35,8 @@ export async function deleteMessage(sessions: ServerSessions, previewId: number)
 
 /** Those that a POP3 server still has would come back from there. */
 async function deleteOnPopServer(accountId: number, previewIds: readonly number[]): Promise<void> {
-  const listed = previewIds.filter(isInPopInbox).flatMap((id) => dataBase.getPopUidById(id) ?? []);
+  const inbox = lettersInPopInbox(accountId, previewIds);
+  const listed = inbox.flatMap((id) => dataBase.getPopUidById(id) ?? []);
   if (listed.length === 0) return;
   const deletions = await PopDeletions.begin(accountId);
   for (const popUID of listed) await deletions.remove(popUID);

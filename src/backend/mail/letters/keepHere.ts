@@ -1,6 +1,7 @@
 import { MailError } from '../../../../platform/mail/connection/MailError';
 import { MessageFlag } from '../../../constants';
 import { dataBase } from '../../singletons';
+import { markTogether } from '../server/markTogether';
 import type { ServerPlace } from '../server/placeOf';
 import type { ServerSessions } from '../server/ServerSessions';
 import { letterSource } from './letterSource';
@@ -21,11 +22,11 @@ export async function expectSource(previewId: number): Promise<void> {
 /** Takes letters of one folder from their server: afterwards their only copy is here. */
 export async function keepHere(sessions: ServerSessions, places: readonly ServerPlace[]): Promise<void> {
   for (const { id } of places) await expectSource(id);
-  const marked = dataBase.transaction(() => places.filter((place) => dataBase.markAsKeptHere(place)));
-  const [server] = marked;
-  if (server) await deleteThere(sessions, server, marked);
-  dataBase.transaction(() => marked.forEach(({ id }) => dataBase.markAsSettled(id)));
-  if (marked.length < places.length) throw new Error('Сообщение тем временем изменилось');
+  const [server] = places;
+  if (!server) return;
+  markTogether(places, (place) => dataBase.markAsKeptHere(place));
+  await deleteThere(sessions, server, places);
+  dataBase.transaction(() => places.forEach(({ id }) => dataBase.markAsSettled(id)));
 }
 
 async function deleteThere(

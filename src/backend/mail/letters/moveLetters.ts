@@ -3,6 +3,7 @@ import type { MoveTarget } from '../../../types/messageChanges';
 import { dataBase } from '../../singletons';
 import { uidsOfArrivals } from '../server/findAgain';
 import { onLetters } from '../server/onLetters';
+import { markTogether } from '../server/markTogether';
 import type { ServerPlace } from '../server/placeOf';
 import { serverFolder, type ServerFolder } from '../server/serverFolders';
 import type { ServerSessions } from '../server/ServerSessions';
@@ -56,16 +57,17 @@ async function moveOnServer(
   target: ServerFolder,
 ): Promise<void> {
   const apart = places.filter(({ folderId }) => folderId !== target.id);
-  const marked = dataBase.transaction(() => apart.filter((place) => dataBase.markAsMoving(place, target.id)));
-  const [from] = marked;
+  const [from] = apart;
   if (!from) return;
+  if (from.accountId !== target.accountId) throw new Error('Сообщение уже в другом аккаунте');
+  markTogether(apart, (place) => dataBase.markAsMoving(place, target.id));
   const session = await sessions.of(from.accountId);
   const told = await session.moveManyAsync(
     from.path,
-    marked.map(({ UID }) => UID),
+    apart.map(({ UID }) => UID),
     target.name,
   );
-  const uids = await uidsOfArrivals(session, target, told, marked);
+  const uids = await uidsOfArrivals(session, target, told, apart);
   await storeMove(
     [...uids].map(([previewId, UID]) => ({ previewId, UID })),
     { folderId: target.id },

@@ -30,8 +30,9 @@ export async function movingMessagesToFolders({
         title: 'Не удалось найти папку назначения',
         text: `movingMessagesToFolders: target folder id = ${targetFolderId}`,
       });
+    const places = dataBase.getMessagePlaces(messagesToMove.map(({ id }) => id));
     const sources = new Map(
-      messagesToMove.map((letter) => [letter.id, folderOf(letter.id) ?? letter.folderId]),
+      messagesToMove.map(({ id, folderId }) => [id, places.get(id)?.folderId ?? folderId]),
     );
     for (const [id, folderId] of sources) if (folderId === targetFolderId) sources.delete(id);
     return dataBase.getMailAccount(accountId).incomeProtocol === 'pop'
@@ -42,15 +43,15 @@ export async function movingMessagesToFolders({
   }
 }
 
-const folderOf = (previewId: number): number | undefined =>
-  dataBase.getMessagePreviewInfoById(previewId)?.folderId;
-
 /** The letters go to the saved ones, which have no folder. */
-const leaveFolder = (letters: readonly MessageRef[]): Promise<void> =>
-  storeMove(
-    letters.filter(({ id, folderId }) => folderOf(id) === folderId).map(({ id }) => ({ previewId: id })),
+function leaveFolder(letters: readonly MessageRef[]): Promise<void> {
+  const places = dataBase.getMessagePlaces(letters.map(({ id }) => id));
+  const left = letters.filter(({ id, folderId }) => places.get(id)?.folderId === folderId);
+  return storeMove(
+    left.map(({ id }) => ({ previewId: id })),
     { folderId: 0, makeLocal: true },
   );
+}
 
 /** `sources` tells the folder of each letter. */
 async function moveOnImapAccount(

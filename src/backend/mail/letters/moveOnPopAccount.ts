@@ -5,7 +5,7 @@ import { failure, messageOf } from '../../failure';
 import { dataBase } from '../../singletons';
 import { PopDeletions } from '../server/PopDeletions';
 import { expectSource, fetchSources } from './keepHere';
-import { isInPopInbox } from './isInPopInbox';
+import { lettersInPopInbox } from './lettersInPopInbox';
 
 const notMoved = (text: string): ErrorMsg =>
   failure({
@@ -19,7 +19,7 @@ export async function moveOnPopAccount(
   previewIds: readonly number[],
   folderId: number,
 ): Promise<MailOperationResult> {
-  const listed = previewIds.filter(isInPopInbox);
+  const listed = lettersInPopInbox(accountId, previewIds);
   // Before the session that deletes: many servers let only one session into a mailbox.
   await fetchSources(listed);
   let deletions: PopDeletions | undefined;

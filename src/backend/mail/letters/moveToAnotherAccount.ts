@@ -10,7 +10,7 @@ import { serverFolder, type ServerFolder } from '../server/serverFolders';
 import { withSessions, type ServerSessions } from '../server/ServerSessions';
 import { mailCodeToDescription } from '../sessions/statuses';
 import { appendLetter } from './appendLetter';
-import { isInPopInbox } from './isInPopInbox';
+import { lettersInPopInbox } from './lettersInPopInbox';
 import { moveFromServers, storeMove } from './moveLetters';
 
 const title = 'Ошибка перемещения сообщения в другой аккаунт';
@@ -45,7 +45,8 @@ async function moveAll(
   // An account that erases its letters from the server has them here alone.
   const { eraseMailFromServer } = dataBase.getMailAccount(targetAccountId);
   const target = eraseMailFromServer ? undefined : serverFolder(targetFolderId);
-  const listed = new Map(ids.filter(isInPopInbox).map((id) => [id, dataBase.getPopUidById(id) ?? '']));
+  const inPopInbox = lettersInPopInbox(sourceAccountId, ids);
+  const listed = new Map(inPopInbox.map((id) => [id, dataBase.getPopUidById(id) ?? '']));
   const logIn = async (accountId: number) => (await sessions.of(accountId)).loginIfNeededAsync();
   if (isServerNeeded && !isPop) await reach('текущего', () => logIn(sourceAccountId));
   if (isServerNeeded && target) await reach('целевого', () => logIn(targetAccountId));
@@ -53,7 +54,7 @@ async function moveAll(
     listed.size > 0 ? await reach('текущего', () => PopDeletions.begin(sourceAccountId)) : undefined;
 
   const failures = target
-    ? await appendLetters(sessions, ids, target)
+    ? await appendLetters(sessions, ids, target, new Set(inPopInbox))
     : await moveFromServers(sessions, ids, targetFolderId);
   for (const id of failures.keys()) listed.delete(id);
   const leftBehind = popServer ? await deleteThere(popServer, listed) : new Map<number, unknown>();
@@ -92,7 +93,12 @@ async function reach<T>(account: 'текущего' | 'целевого', logIn:
 }
 
 /** One after another: large letters take a while, and other actions on them wait. */
-const appendLetters = (sessions: ServerSessions, ids: readonly number[], target: ServerFolder) =>
+const appendLetters = (
+  sessions: ServerSessions,
+  ids: readonly number[],
+  target: ServerFolder,
+  inPopInbox: ReadonlySet<number>,
+) =>
   onLetters(
     sessions,
     ids,
@@ -100,7 +106,7 @@ const appendLetters = (sessions: ServerSessions, ids: readonly number[], target:
       const previewId = place?.id ?? elsewhere!;
       if (dataBase.getMessageIsLocal(previewId))
         return storeMove([{ previewId }], { folderId: target.id, makeLocal: true });
-      if (!place && !isInPopInbox(previewId)) throw new MailError('gone', 'Письма больше нет на сервере');
+      if (!place && !inPopInbox.has(previewId)) throw new MailError('gone', 'Письма больше нет на сервере');
       const UID = await appendLetter(sessions, previewId, target);
       if (place) await deleteOriginal(sessions, place, { ...target, UID });
       return storeMove([{ previewId, UID }], { folderId: target.id });

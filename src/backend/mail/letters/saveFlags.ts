@@ -18,12 +18,6 @@ const bitsOf = (change: FlagChange, isSet: boolean): number =>
 const notSaved = (error: unknown): ErrorMsg =>
   asErrorMsg(error, 'saveFlags', { title: 'Не удалось обновить состояние флагов' });
 
-/** The letter may have moved since the window has seen it. */
-function whereItIs(change: FlagChange): FlagChange | undefined {
-  const place = dataBase.getMessagePreviewInfoById(change.previewId);
-  return place && { ...change, folderId: place.folderId, accountId: place.accountId ?? change.accountId };
-}
-
 /**
  * Changes flags in the store and then on the servers, which keep the flags that other programs have set. What a server
  * refuses stays changed here until the next synchronisation.
@@ -31,11 +25,15 @@ function whereItIs(change: FlagChange): FlagChange | undefined {
 export async function saveFlags(
   changes: readonly FlagChange[],
 ): Promise<{ readonly status: boolean; readonly errorMsgs: readonly ErrorMsg[] }> {
-  const found = changes.map(whereItIs);
-  const errorMsgs = changes
-    .filter((_, index) => !found[index])
-    .map(({ previewId }) => notSaved(new Error(`Не найдено сообщение с идентификатором ${previewId}`)));
-  const stored = found.filter((change) => change !== undefined);
+  // Letters may have moved since the window has seen them.
+  const places = dataBase.getMessagePlaces(changes.map(({ previewId }) => previewId));
+  const errorMsgs: ErrorMsg[] = [];
+  const stored = changes.flatMap((change) => {
+    const { folderId, accountId } = places.get(change.previewId) ?? {};
+    if (folderId !== undefined && accountId !== undefined) return { ...change, folderId, accountId };
+    errorMsgs.push(notSaved(new Error(`Не найдено сообщение с идентификатором ${change.previewId}`)));
+    return [];
+  });
   try {
     const flags = await dataBase.saveAllFlagsIntoDatabase(stored);
     const changed = new Map<number, FlagChange>();

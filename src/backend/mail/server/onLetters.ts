@@ -54,11 +54,13 @@ const isBroken = (error: unknown): error is MailError =>
   error instanceof MailError && !['refused', 'gone', 'renumbered'].includes(error.failure);
 
 /** Letters of one folder; those apart that are kept only here, for they need no server. */
-const groupsOf = (previewIds: readonly number[]): Iterable<readonly number[]> =>
-  groupByKey(new Set(previewIds), (id) => {
-    const folderId = dataBase.getMessagePreviewInfoById(id)?.folderId;
-    return [folderId, dataBase.getMessageIsLocal(id), !dataBase.getUnsettledMessage(id)].join();
+function groupsOf(previewIds: readonly number[]): Iterable<readonly number[]> {
+  const places = dataBase.getMessagePlaces(previewIds);
+  return groupByKey(new Set(previewIds), (id) => {
+    const { folderId, localMessage, isUnsettled } = places.get(id) ?? {};
+    return [folderId, localMessage, isUnsettled].join();
   }).values();
+}
 
 /** Gives the failures: a failure of some is one of each. */
 async function runTogether(

@@ -4,7 +4,7 @@ import { dataBase } from '../../singletons';
 import { findAgain } from './findAgain';
 import type { ServerSessions } from './ServerSessions';
 import { expectNumbers, serverFolder, type ServerFolder } from './serverFolders';
-import { isSameLetter, readStoredLetter } from './storedLetter';
+import { isPlainlySame, isSameLetter, readStoredLetter } from './storedLetter';
 
 /** Where a server has a letter. The first three are what the store wants to be told before the letter goes elsewhere. */
 export interface ServerPlace {
@@ -36,8 +36,9 @@ export async function locate(
 ): Promise<number> {
   const shown = known ?? (await askFor(session, folder, [previewId]));
   const uid = dataBase.getUidById(previewId);
-  const letter = await readStoredLetter(previewId);
   const found = shown.get(uid);
+  if (found && (await isPlainlySame(previewId, found))) return uid;
+  const letter = await readStoredLetter(previewId);
   if (found && (await isSameLetter(letter, found, session, folder.name))) return uid;
   return findAgain(session, folder, letter);
 }

@@ -30,6 +30,12 @@ export async function readStoredLetter(id: number): Promise<StoredLetter> {
   return { id, size, beginning, messageId: size > 0 ? messageIdOf(Buffer.from(header, 'latin1')) : stored };
 }
 
+/** Told without reading the stored letter. False when only the letter itself can tell: see `isSameLetter`. */
+export const isPlainlySame = async (previewId: number, shown: MessageIdentity): Promise<boolean> =>
+  shown.messageId !== '' &&
+  shown.messageId === dataBase.getMessagePreviewInfoById(previewId)?.messageId &&
+  shown.size === (await dataBase.getSourceSize(previewId));
+
 /** Whether the server shows this letter, and not another version of the same draft. */
 export async function isSameLetter(
   { messageId, size, beginning }: StoredLetter,
