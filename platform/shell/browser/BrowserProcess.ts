@@ -173,6 +173,7 @@ export class BrowserProcess {
       flatten: true,
     });
     await pipe.send('Browser.setDownloadBehavior', { behavior: 'deny' });
+    await pipe.send('Browser.grantPermissions', { permissions: ['notifications'] });
     clearTimeout(timer);
   }
 

@@ -28,6 +28,7 @@ interface RemoteObject {
 export interface Commands {
   'Browser.close': [None, None];
   'Browser.setDownloadBehavior': [{ behavior: 'deny' }, None];
+  'Browser.grantPermissions': [{ permissions: 'notifications'[] }, None];
   'Browser.getWindowForTarget': [{ targetId: string }, { windowId: number; bounds: Bounds }];
   'Browser.setWindowBounds': [{ windowId: number; bounds: Partial<Bounds> }, None];
   'DOM.getFileInfo': [{ objectId: string }, { path: string }];

@@ -25,12 +25,19 @@ interface FoldingSectionProps {
   /** A line in grey below the title. */
   readonly note?: string;
   readonly disabled?: boolean;
+  readonly isOpenAtFirst?: boolean;
   readonly children: ReactNode;
 }
 
-/** Begins folded; without `children` in view until it is opened. */
-export const FoldingSection = ({ title, note, disabled, children }: FoldingSectionProps) => (
-  <Section square disableGutters disabled={disabled} slotProps={{ transition: { unmountOnExit: true } }}>
+/** Begins folded, unless told otherwise; without `children` in view until it is opened. */
+export const FoldingSection = ({
+  title,
+  note,
+  disabled,
+  isOpenAtFirst,
+  children,
+}: FoldingSectionProps) => (
+  <Section square disableGutters disabled={disabled} defaultExpanded={isOpenAtFirst} slotProps={{ transition: { unmountOnExit: true } }}>
     <AccordionSummary expandIcon={<ChevronDown size={18} />}>
       <div>
         <Typography variant="body1" sx={{ fontWeight: 500 }}>

@@ -1,10 +1,18 @@
 import { Inbox, Mail, MousePointerClick } from 'lucide-react';
 import { loadMailAccounts } from '../../store/mail/accounts/loadMailAccounts';
 import { mailAccountsSlice } from '../../store/mail/accounts/mailAccountsSlice';
+import { hearSync } from '../../store/mail/folders/synchronise';
 import { messagesSlice } from '../../store/mail/messagesSlice';
+import { MAIL_ROUTE } from '../../store/mail/messagesState';
 import { userActions } from '../../store/user/userSlice';
 import type { Area } from '../shell/area';
 import { openEditor } from '../shell/openEditor';
+import { selectFilterChips } from './filter/filterChips';
+import { MailFilterForm } from './filter/MailFilterForm';
+import { MoveLettersPanel } from './folders/MoveToFolderPanel';
+import { selectHasMail } from './hasMail';
+import { MailScreen } from './MailScreen';
+import { ManualSyncButton } from './ManualSyncButton';
 
 const addMail = openEditor({
   label: 'Добавить почту',
@@ -15,6 +23,26 @@ const addMail = openEditor({
 
 const mail: Area = {
   slices: [messagesSlice, mailAccountsSlice],
+  screens: [
+    {
+      path: MAIL_ROUTE,
+      title: 'Почта',
+      Component: MailScreen,
+      TitleExtras: ManualSyncButton,
+      isSection: true,
+      hasDrawer: true,
+      search: {
+        isShown: selectHasMail,
+        text: ({ messages }) => messages.filter.containWords,
+        chips: selectFilterChips,
+        Filter: MailFilterForm,
+        isFiltered: ({ messages }) => messages.isFilterActive,
+      },
+    },
+  ],
+  menu: [{ label: 'Почта', route: MAIL_ROUTE, icon: Mail, order: 10 }],
+  dialogs: [MoveLettersPanel],
+  pushes: { autoSyncMail: hearSync },
   start: loadMailAccounts,
   placeholders: {
     messages: { icon: Inbox, text: 'Здесь пока нет писем' },

@@ -9,13 +9,16 @@ import type { StoredAttachment } from '../../types/messageAttachment';
 import type { StoredPreview } from '../../types/messagePreview';
 import { deleteTabData } from '../deleteTabData';
 import { reducerOf as by } from '../reducerOf';
+import { applySearch, clearSearch } from '../searchActions';
 import { before, changeLetters, markStale, removeLetters } from './changeLetters';
 import { draftReducers, forgetDraft } from './drafts/draftReducers';
 import {
   emptyMailFilter,
   type FolderCounters,
   initialMessagesState,
+  isFilterEmpty,
   type ListKey,
+  MAIL_ROUTE,
   type MailFolderEntry,
   type MessagesState,
   shownListKey,
@@ -47,6 +50,16 @@ function forgetChoice(state: State): void {
 function showFolder(state: State, id: number, subtype = state.selectedFolderSubtype): void {
   state.selectedFolderId = id;
   if (!id) state.selectedFolderSubtype = subtype;
+}
+
+/** What is not given counts as empty. A filter that asks for nothing shows the folder as it is. */
+function applyFilter(state: State, values: Partial<MailFilter>): void {
+  state.filter = { ...emptyMailFilter(), ...values };
+  state.isFilterActive = !isFilterEmpty(state.filter);
+  if (values.folder) showFolder(state, values.folder);
+  else if (values.localMessage) showFolder(state, 0, Subtypes.localMail);
+  forgetChoice(state);
+  markStale(state, ['filtered']);
 }
 
 export const messagesSlice = createSlice({
@@ -186,20 +199,11 @@ export const messagesSlice = createSlice({
     setCheckedMessagesFolderId: set('checkedMessagesFolderId'),
     changeSelectedMessageId: set('selectedMessageId'),
 
-    /** What is not given counts as empty. */
-    saveFilterParams: by((state: State, values: Partial<MailFilter>) => {
-      state.filter = { ...emptyMailFilter(), ...values };
-      state.isFilterActive = true;
-      if (values.folder) showFolder(state, values.folder);
-      else if (values.localMessage) showFolder(state, 0, Subtypes.localMail);
-      forgetChoice(state);
-      markStale(state, ['filtered']);
+    saveFilterParams: by(applyFilter),
+    deleteFilterParam: by((state: State, keys: readonly (keyof MailFilter)[]) => {
+      const others = Object.entries(state.filter).filter(([key]) => !keys.includes(key as keyof MailFilter));
+      applyFilter(state, Object.fromEntries(others));
     }),
-    removeMailFilter: (state: State) => {
-      state.filter = emptyMailFilter();
-      state.isFilterActive = false;
-      forgetChoice(state);
-    },
 
     setShowFoldersPanel: set('showFoldersPanel'),
     setShowDeletionConsentDialog: set('showDeletionConsentDialog'),
@@ -221,8 +225,15 @@ export const messagesSlice = createSlice({
     ),
   },
   extraReducers: (builder) =>
-    builder.addCase(deleteTabData, (state, { payload: { route, index } }) => {
-      if (route === 'mail') forgetChoice(state);
+    builder
+      .addCase(applySearch, (state, { payload: { route, text } }) => {
+        if (route === MAIL_ROUTE) applyFilter(state, { ...state.filter, containWords: text });
+      })
+      .addCase(clearSearch, (state, { payload: { route } }) => {
+        if (route === MAIL_ROUTE) applyFilter(state, {});
+      })
+      .addCase(deleteTabData, (state, { payload: { route, index } }) => {
+      if (route === 'mail') applyFilter(state, {});
       if (route === 'message' || route === 'messageDraft') forgetDraft(state, index);
       if (route === 'viewMessage') {
         const { [index]: _, ...others } = state.messagesToView;

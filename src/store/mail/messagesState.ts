@@ -116,6 +116,9 @@ export const emptyMailFilter = (): MailFilter => ({
   withAttachment: false,
 });
 
+export const isFilterEmpty = (filter: MailFilter): boolean =>
+  Object.entries(emptyMailFilter()).every(([key, value]) => filter[key as keyof MailFilter] === value);
+
 export const initialMessagesState = (): MessagesState => ({
   folders: {},
   virtualFolders: {},

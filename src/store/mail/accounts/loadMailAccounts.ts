@@ -1,6 +1,5 @@
 import { FolderSubtype } from '../../../constants/mailFlags';
 import { fillAccountFromProfile } from '../../../shared/mailAccounts';
-import { groupFoldersForDisplay } from '../../../shared/mailFolderGroups';
 import { invokeBackend } from '../../requests/invokeBackend';
 import { loadUserParam, saveUserParam } from '../../requests/userParams';
 import type { AppThunk } from '../../state';
@@ -19,6 +18,7 @@ export const chooseMailAccount =
     if (getState().mailAccounts.choosedMailAccountId !== id) {
       dispatch(mailAccountsActions.saveChoosedMailAccountId(id));
       dispatch(messagesActions.forgetLists());
+      dispatch(showEverything());
       dispatch(messagesActions.setNeedToRefreshFolders(true));
     }
     try {
@@ -28,6 +28,13 @@ export const chooseMailAccount =
     }
   };
 
+/** The mail of all accounts, or what is kept on this device while there is none. */
+const showEverything = (): AppThunk => (dispatch, getState) => {
+  const hasAccounts = getState().mailAccounts.mailAccounts.length > 0;
+  const subtype = hasAccounts ? FolderSubtype.allMail : FolderSubtype.localMail;
+  dispatch(messagesActions.chooseFolder({ id: 0, subtype }));
+};
+
 /** Reads all accounts. When the chosen one is not among them, the first takes its place. */
 export const loadMailAccounts = (): AppThunk<Promise<void>> => async (dispatch, getState) => {
   try {
@@ -35,20 +42,9 @@ export const loadMailAccounts = (): AppThunk<Promise<void>> => async (dispatch, 
     const chosen = getState().mailAccounts.choosedMailAccountId || Number(await loadUserParam(PARAM)) || 0;
     const isThere = accounts.some(({ id }) => id === chosen);
     dispatch(mailAccountsActions.saveMailAccount(accounts));
+    if (accounts.length === 0) dispatch(showEverything());
     await dispatch(chooseMailAccount(isThere ? chosen : (accounts[0]?.id ?? 0)));
   } catch (error) {
     dispatch(tellFailure(MAIL_ROUTE, error));
-  }
-};
-
-/** What the mail screen begins with: the inbox of an only account, all mail of several, saved letters without any. */
-export const showFirstFolder = (): AppThunk => (dispatch, getState) => {
-  const { mailAccounts, messages } = getState();
-  const [account, ...others] = mailAccounts.mailAccounts;
-  const inbox = account && groupFoldersForDisplay(messages.folders[account.id ?? 0]).inbox[0];
-  if (others.length === 0 && inbox) dispatch(messagesActions.chooseFolder({ id: inbox.id }));
-  else {
-    const subtype = account ? FolderSubtype.allMail : FolderSubtype.localMail;
-    dispatch(messagesActions.chooseFolder({ id: 0, subtype }));
   }
 };

@@ -1,0 +1,52 @@
+import { useEffect } from 'react';
+import { refreshFolders } from '../../store/mail/folders/refreshFolders';
+import { useAppDispatch, useAppSelector } from '../../store/state';
+import { userActions } from '../../store/user/userSlice';
+import { SideBySide, Stacked } from '../common/layout';
+import { SectionDrawer } from '../common/SectionDrawer';
+import { SidePanel } from '../common/SidePanel';
+import { MailFoldersDrawer } from './folders/MailFoldersDrawer';
+import { selectHasMail } from './hasMail';
+import { MessageList } from './list/MessageList';
+import { MailToolbar } from './MailToolbar';
+import { LetterPanel } from './reading/LetterPanel';
+import { SyncProgressBanner } from './SyncProgressBanner';
+
+/** Folders, the letters of one, and the letter that is read. */
+export function MailScreen() {
+  const dispatch = useAppDispatch();
+  const hasMail = useAppSelector(selectHasMail);
+  const needsRefresh = useAppSelector(({ messages }) => messages.needToRefreshFolders);
+  const isPanelShown = useAppSelector(({ user }) => user.showRightPanel);
+  const width = useAppSelector(({ user }) => user.widthRightPanel);
+
+  useEffect(() => {
+    if (needsRefresh) void dispatch(refreshFolders());
+  }, [dispatch, needsRefresh]);
+
+  return (
+    <Stacked>
+      <SideBySide>
+        {hasMail && (
+          <SectionDrawer>
+            <MailFoldersDrawer />
+          </SectionDrawer>
+        )}
+        <Stacked>
+          {hasMail && <MailToolbar />}
+          <MessageList />
+        </Stacked>
+        {hasMail && isPanelShown && (
+          <SidePanel
+            label="Письмо"
+            width={width}
+            onWidth={(changed) => dispatch(userActions.changeWidthRightPanel(changed))}
+          >
+            <LetterPanel />
+          </SidePanel>
+        )}
+      </SideBySide>
+      <SyncProgressBanner />
+    </Stacked>
+  );
+}

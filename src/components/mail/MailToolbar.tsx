@@ -1,0 +1,136 @@
+import {
+  ExternalLink,
+  FolderInput,
+  HardDriveDownload,
+  MailOpen,
+  Mail,
+  PanelRight,
+  Trash2,
+  CloudUpload,
+} from 'lucide-react';
+import { useState } from 'react';
+import { FolderFlag, FolderSubtype } from '../../constants/mailFlags';
+import { groupFoldersForDisplay } from '../../shared/mailFolderGroups';
+import { selectChosenAccount } from '../../store/mail/accounts/mailAccountsSlice';
+import { changeKeeping, deleteLetters, moveLetters } from '../../store/mail/letters/changeLetterPlace';
+import { selectTargetIds, selectTargets } from '../../store/mail/letters/chosenLetters';
+import { markRead } from '../../store/mail/letters/markRead';
+import { openLetter } from '../../store/mail/letters/openLetter';
+import { messagesActions, selectShownList } from '../../store/mail/messagesSlice';
+import { MAIL_ROUTE } from '../../store/mail/messagesState';
+import { useAppDispatch, useAppSelector } from '../../store/state';
+import { userActions } from '../../store/user/userSlice';
+import type { MenuAction } from '../common/ActionMenu';
+import { AppIconButton } from '../common/AppIconButton';
+import { Toolbar } from '../common/Toolbar';
+import { DeleteLettersDialog } from './DeleteLettersDialog';
+
+/** What can be done with the ticked letters, or else with the selected one. */
+export function MailToolbar() {
+  const dispatch = useAppDispatch();
+  const account = useAppSelector(selectChosenAccount);
+  const list = useAppSelector(selectShownList);
+  const ids = useAppSelector(selectTargetIds);
+  const targets = useAppSelector(selectTargets);
+  const folderId = useAppSelector(({ messages }) => messages.selectedFolderId);
+  const subtype = useAppSelector(({ messages }) => messages.selectedFolderSubtype);
+  const checkedCount = useAppSelector(({ messages }) => messages.checkedMessagesIds.length);
+  const folders = useAppSelector(({ messages }) => messages.folders[account?.id ?? 0]);
+  const isPanelShown = useAppSelector(({ user }) => user.showRightPanel);
+  const [isBusy, setIsBusy] = useState(false);
+  const [isDeleting, setIsDeleting] = useState(false);
+
+  const folder = folders?.find(({ id }) => id === folderId);
+  const hasFlag = (flag: number): boolean => ((folder?.flags ?? 0) & flag) !== 0;
+  const isVirtual = (one: FolderSubtype): boolean => !folderId && subtype === one;
+  const isDrafts = folder?.flags === FolderFlag.FolderFlagDrafts;
+  const isForEver = hasFlag(FolderFlag.FolderFlagTrash) || isVirtual(FolderSubtype.localMail);
+  const trash = groupFoldersForDisplay(folders).trash[0];
+  const hasNone = targets.length === 0;
+  const isAllRead = targets.every(({ isViewed }) => isViewed);
+  const isAllLocal = targets.every(({ localMessage }) => localMessage);
+
+  function remove(): void {
+    if (isForEver) setIsDeleting(true);
+    else if (trash && account?.id)
+      void dispatch(
+        moveLetters(MAIL_ROUTE, targets, { targetAccountId: account.id, targetFolderId: trash.id }),
+      );
+    else dispatch(messagesActions.setShowDeletionConsentDialog(true));
+  }
+
+  async function changePlace(): Promise<void> {
+    setIsBusy(true);
+    await dispatch(changeKeeping(MAIL_ROUTE, targets, !isAllLocal));
+    setIsBusy(false);
+  }
+
+  const actions: readonly MenuAction[] = [
+    {
+      text: 'Открыть',
+      icon: <ExternalLink size={18} />,
+      disabled: targets.length !== 1,
+      action: () => void dispatch(openLetter(targets[0]!)),
+    },
+    {
+      text: isForEver ? 'Удалить навсегда' : 'Удалить',
+      icon: <Trash2 size={18} />,
+      disabled: hasNone,
+      action: remove,
+    },
+    {
+      text: isAllRead && !hasNone ? 'Не\u00a0прочитано' : 'Прочитано',
+      icon: isAllRead && !hasNone ? <Mail size={18} /> : <MailOpen size={18} />,
+      disabled: hasNone,
+      action: () => void dispatch(markRead(MAIL_ROUTE, targets, !isAllRead)),
+    },
+    ...(account && !isDrafts && !isVirtual(FolderSubtype.allMail) && !isVirtual(FolderSubtype.reports)
+      ? [
+          {
+            text: 'В папку',
+            icon: <FolderInput size={18} />,
+            disabled: hasNone,
+            action: () => void dispatch(messagesActions.setShowFoldersPanel(true)),
+          },
+        ]
+      : []),
+    ...(!isVirtual(FolderSubtype.localMail) && !isVirtual(FolderSubtype.reports) && !folder?.local
+      ? [
+          {
+            text: isAllLocal && !hasNone ? 'Вернуть на сервер' : 'Переместить на устройство',
+            icon: isAllLocal && !hasNone ? <CloudUpload size={18} /> : <HardDriveDownload size={18} />,
+            disabled: hasNone || isBusy,
+            action: () => void changePlace(),
+          },
+        ]
+      : []),
+  ];
+
+  return (
+    <Toolbar
+      ticks={{
+        count: checkedCount,
+        of: list?.count ?? 0,
+        onChange: (isTicked) => {
+          const loaded = Object.values(list?.rows ?? {}).map(({ id }) => id);
+          dispatch(messagesActions.setCheckedMessages(isTicked ? loaded : []));
+          dispatch(messagesActions.setCheckedMessagesFolderId(isTicked ? folderId : null));
+        },
+      }}
+      actions={actions}
+    >
+      <AppIconButton
+        title={isPanelShown ? 'Скрыть область просмотра' : 'Показать область просмотра'}
+        icon={<PanelRight />}
+        isOn={isPanelShown}
+        clickAction={() => dispatch(userActions.setShowRightPanel(!isPanelShown))}
+      />
+      <DeleteLettersDialog
+        count={ids.length}
+        isOpen={isDeleting}
+        close={() => setIsDeleting(false)}
+        confirm={() => void dispatch(deleteLetters(MAIL_ROUTE, targets))}
+      />
+    </Toolbar>
+  );
+}

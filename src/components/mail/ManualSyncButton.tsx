@@ -1,0 +1,23 @@
+import { RefreshCw } from 'lucide-react';
+import { selectChosenAccount } from '../../store/mail/accounts/mailAccountsSlice';
+import { fetchMail } from '../../store/mail/folders/synchronise';
+import { useAppDispatch, useAppSelector } from '../../store/state';
+import { AppIconButton } from '../common/AppIconButton';
+import { selectHasMail } from './hasMail';
+
+/** Beside the title; its arrows turn while mail is fetched. */
+export function ManualSyncButton() {
+  const dispatch = useAppDispatch();
+  const hasMail = useAppSelector(selectHasMail);
+  const account = useAppSelector(selectChosenAccount);
+  const isBusy = useAppSelector(({ messages }) => messages.manualSyncInProgress);
+  if (!hasMail) return null;
+  return (
+    <AppIconButton
+      title="Получить письма"
+      icon={<RefreshCw size={18} className={isBusy ? 'turning' : undefined} />}
+      disabled={!account}
+      clickAction={() => void dispatch(fetchMail())}
+    />
+  );
+}

@@ -1,0 +1,55 @@
+import dayjs from 'dayjs';
+import { createSelector } from '@reduxjs/toolkit';
+import { messagesActions } from '../../../store/mail/messagesSlice';
+import { emptyMailFilter } from '../../../store/mail/messagesState';
+import type { RootState } from '../../../store/state';
+import type { MailFilter } from '../../../types/letterLists';
+import type { SearchChip } from '../../shell/area';
+
+/** "дата: от 21.12.2026 до 30.12.2026"; a missing end is the beginning of time, or today. */
+export function dateRangeLabel({ fromDate, toDate }: Pick<MailFilter, 'fromDate' | 'toDate'>): string {
+  const day = (date: string | number | undefined): string => dayjs(date).format('DD.MM.YYYY');
+  return `дата: от ${day(fromDate ?? 0)} до ${day(toDate)}`;
+}
+
+export const READ_STATUS = { ' ': 'Любое', '>': 'Прочитано', '=': 'Не прочитано' } as const;
+export const LETTER_STATUS = {
+  ' ': 'Любое',
+  simple: 'Простое письмо',
+  isSigned: 'С электронной подписью',
+  isEncrypted: 'Зашифрованное',
+} as const;
+
+type Labels = Partial<Record<keyof MailFilter, (filter: MailFilter, folderName?: string) => string | undefined>>;
+
+/** In the order in which they are shown. The words stand in the search box itself. */
+const LABELS: Labels = {
+  From: ({ From }) => `от: ${From}`,
+  To: ({ To }) => `кому: ${To}`,
+  Subject: ({ Subject }) => `тема: ${Subject}`,
+  fromDate: dateRangeLabel,
+  folder: (_, folderName) => folderName,
+  localMessage: () => 'Сохранённые письма',
+  readStatus: ({ readStatus }) => READ_STATUS[readStatus as keyof typeof READ_STATUS],
+  mesageStatus: ({ mesageStatus }) => LETTER_STATUS[mesageStatus as keyof typeof LETTER_STATUS],
+  withAttachment: () => 'С вложением',
+};
+
+/** What narrows the list besides the words; each can be taken away. */
+export const selectFilterChips = createSelector(
+  [
+    ({ messages }: RootState) => messages.filter,
+    ({ messages, mailAccounts }: RootState) => messages.folders[mailAccounts.choosedMailAccountId],
+  ],
+  (filter, folders): readonly SearchChip[] => {
+    const empty = emptyMailFilter();
+    const folderName = folders?.find(({ id }) => id === filter.folder)?.decodedName ?? undefined;
+    const isSet = (key: keyof MailFilter): boolean =>
+      filter[key] !== empty[key] || (key === 'fromDate' && filter.toDate !== undefined);
+    return (Object.keys(LABELS) as (keyof MailFilter)[]).flatMap((key) => {
+      const label = isSet(key) && LABELS[key]?.(filter, folderName);
+      const keys: readonly (keyof MailFilter)[] = key === 'fromDate' ? ['fromDate', 'toDate'] : [key];
+      return label ? [{ key, label, remove: messagesActions.deleteFilterParam(keys) }] : [];
+    });
+  },
+);

@@ -1,0 +1,123 @@
+import { styled } from '@mui/material/styles';
+import { Check } from 'lucide-react';
+import { useState } from 'react';
+import { FolderFlag, FolderSubtype } from '../../../constants/mailFlags';
+import type { FolderTarget } from '../../../store/mail/letters/changeLetterPlace';
+import { selectTargets } from '../../../store/mail/letters/chosenLetters';
+import { moveLetters } from '../../../store/mail/letters/changeLetterPlace';
+import { messagesActions } from '../../../store/mail/messagesSlice';
+import { MAIL_ROUTE } from '../../../store/mail/messagesState';
+import { useAppDispatch, useAppSelector } from '../../../store/state';
+import { DialogButtonRow } from '../../common/DialogButtonRow';
+import { FoldingSection } from '../../common/FoldingSection';
+import { PanelBody } from '../../common/layout';
+import { SearchField } from '../../common/SearchField';
+import { SideBarListItem } from '../../common/SideBarListItem';
+import { TopBarDrawer } from '../../shell/topBar/TopBarDrawer';
+import { folderIcon } from './folderIcon';
+
+/** The count at which an account is no longer synchronised. */
+const MOST_ERRORS = 3;
+
+const Account = styled('div')({ '& .MuiAccordionDetails-root': { padding: '0 0 12px' } });
+
+interface MoveToFolderPanelProps {
+  readonly isOpen: boolean;
+  readonly close: () => void;
+  readonly choose: (target: FolderTarget) => void;
+  /** Chosen before. The folder that the list shows is none to move to. */
+  readonly chosenFolderId?: number;
+  /** Letters of an account stay in it, unless they are kept on this device alone. */
+  readonly isOneAccount?: boolean;
+}
+
+/** Chooses a folder, of any account or of the one that is shown. */
+export function MoveToFolderPanel({
+  isOpen,
+  close,
+  choose,
+  chosenFolderId,
+  isOneAccount,
+}: MoveToFolderPanelProps) {
+  const accounts = useAppSelector(({ mailAccounts }) => mailAccounts.mailAccounts);
+  const ownId = useAppSelector(({ mailAccounts }) => mailAccounts.choosedMailAccountId);
+  const folders = useAppSelector(({ messages }) => messages.folders);
+  const shownId = useAppSelector(({ messages }) => messages.selectedFolderId);
+  const [text, setText] = useState('');
+  const [target, setTarget] = useState<FolderTarget>();
+  const chosen = target?.targetFolderId ?? chosenFolderId;
+  const listed = isOneAccount ? accounts.filter(({ id }) => id === ownId) : accounts;
+
+  return (
+    <TopBarDrawer isOpen={isOpen} close={close} title="Переместить в папку">
+      <PanelBody>
+        <SearchField value={text} onChange={setText} />
+        {listed.map(({ id = 0, mailAccountConnectionParams: { mail, errorCount = 0 } }) => {
+          const isFailing = errorCount >= MOST_ERRORS;
+          const found = (folders[id] ?? []).filter(({ decodedName }) =>
+            decodedName?.toLowerCase().includes(text.toLowerCase()),
+          );
+          return (
+            <Account key={id}>
+              <FoldingSection
+                title={mail}
+                note={isFailing ? 'Аккаунт недоступен' : undefined}
+                disabled={isFailing}
+                isOpenAtFirst={listed.length === 1 && !isFailing}
+              >
+                {found.map((folder) => {
+                  const Icon = chosen === folder.id ? Check : folderIcon(folder.parsedFlags);
+                  const isOut =
+                    ((folder.flags ?? 0) & FolderFlag.FolderFlagSentMail) !== 0 ||
+                    (!chosenFolderId && folder.id === shownId);
+                  return (
+                    <SideBarListItem
+                      key={folder.id}
+                      open
+                      title={folder.decodedName ?? ''}
+                      icon={<Icon />}
+                      selected={chosen === folder.id}
+                      disabled={isOut}
+                      clickAction={() => setTarget({ targetAccountId: id, targetFolderId: folder.id })}
+                    />
+                  );
+                })}
+              </FoldingSection>
+            </Account>
+          );
+        })}
+      </PanelBody>
+      <DialogButtonRow
+        acceptTitle="Переместить"
+        disabled={!target}
+        acceptAction={() => {
+          if (target) choose(target);
+          close();
+        }}
+        cancelTitle="Отмена"
+        cancelAction={close}
+        reverseButtonsOrder
+      />
+    </TopBarDrawer>
+  );
+}
+
+/** Opened by "В папку" for the chosen letters. */
+export function MoveLettersPanel() {
+  const dispatch = useAppDispatch();
+  const isOpen = useAppSelector(({ messages }) => messages.showFoldersPanel);
+  const targets = useAppSelector(selectTargets);
+  const areSaved = useAppSelector(
+    ({ messages }) =>
+      !messages.selectedFolderId && messages.selectedFolderSubtype === FolderSubtype.localMail,
+  );
+  return (
+    <MoveToFolderPanel
+      key={String(isOpen)}
+      isOpen={isOpen}
+      isOneAccount={!areSaved}
+      close={() => dispatch(messagesActions.setShowFoldersPanel(false))}
+      choose={(target) => void dispatch(moveLetters(MAIL_ROUTE, targets, target))}
+    />
+  );
+}

@@ -1,0 +1,63 @@
+import type { MailOperationResult, MailSyncResult, ProfileChanges } from '../../../types/mailResults';
+import type { CommonPushes } from '../../../types/messages';
+import { invokeBackend } from '../../requests/invokeBackend';
+import type { AppThunk } from '../../state';
+import { tellFailure } from '../../user/tellFailure';
+import { mailAccountsActions } from '../accounts/mailAccountsSlice';
+import { messagesActions } from '../messagesSlice';
+import { MAIL_ROUTE } from '../messagesState';
+import { tellNewLetters } from './tellNewLetters';
+
+type SyncResult = Partial<MailSyncResult> & Pick<MailOperationResult, 'profileChanges'>;
+
+/** A result without counters stands for a change, too: a sent letter was filed. */
+const hasChanged = (result: SyncResult): boolean =>
+  result.messagesRecieved !== 0 ||
+  result.messagesChanged !== 0 ||
+  result.messagesRemoved !== 0 ||
+  Boolean(result.needToRefreshFolders);
+
+/** Whatever was changed on servers or in the store: the folders concerned are read again. */
+export const applySyncChanges =
+  (results: readonly (SyncResult | undefined)[]): AppThunk =>
+  (dispatch) => {
+    const changes = results.flatMap((result): ProfileChanges[] =>
+      result?.profileChanges ? [result.profileChanges] : [],
+    );
+    if (changes.length === 0) return;
+    const failed = changes.filter(({ connErrorsCount }) => connErrorsCount);
+    dispatch(messagesActions.setMessageListChanges(changes));
+    dispatch(mailAccountsActions.setNewErrorsCount(failed));
+    dispatch(mailAccountsActions.resetErrorsCount(changes.filter((one) => !failed.includes(one))));
+  };
+
+const takeResults =
+  (results: readonly SyncResult[]): AppThunk =>
+  (dispatch) => {
+    if (results.some(hasChanged)) dispatch(messagesActions.setNeedToRefreshFolders(true));
+    dispatch(applySyncChanges(results));
+  };
+
+/** What synchronisations in the background have brought. */
+export const hearSync =
+  ({ data, errorMsgs }: CommonPushes['autoSyncMail']): AppThunk =>
+  (dispatch) => {
+    tellNewLetters(data);
+    dispatch(takeResults(data));
+    if (errorMsgs?.length) dispatch(tellFailure(MAIL_ROUTE, errorMsgs));
+  };
+
+/** Fetches new mail of all accounts now. */
+export const fetchMail = (): AppThunk<Promise<void>> => async (dispatch, getState) => {
+  if (getState().messages.manualSyncInProgress) return;
+  dispatch(messagesActions.setManualSyncInProgress(true));
+  try {
+    const { data = [], errorMsgs } = await invokeBackend('syncMail');
+    dispatch(takeResults(data));
+    if (errorMsgs?.length) dispatch(tellFailure(MAIL_ROUTE, errorMsgs));
+  } catch (error) {
+    dispatch(tellFailure(MAIL_ROUTE, error));
+  } finally {
+    dispatch(messagesActions.setManualSyncInProgress(false));
+  }
+};

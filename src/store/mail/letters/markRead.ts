@@ -1,0 +1,30 @@
+import type { MailMessage } from '../../../types/mailMessage';
+import { invokeBackend } from '../../requests/invokeBackend';
+import type { AppThunk } from '../../state';
+import { tellFailure } from '../../user/tellFailure';
+import { messagesActions } from '../messagesSlice';
+
+/** Marks letters as read or unread: at once in the window, then in the store and on their servers. */
+export const markRead =
+  (route: string, letters: readonly MailMessage[], isViewed: boolean): AppThunk<Promise<void>> =>
+  async (dispatch) => {
+    const changed = letters.filter((letter) => letter.isViewed !== isViewed);
+    if (changed.length === 0) return;
+    const ids = changed.map(({ id }) => id);
+    dispatch(messagesActions.changeReadMessages({ ids, isViewed }));
+    try {
+      const { errorMsgs } = await invokeBackend(
+        'processFlagChanges',
+        changed.map(({ id, profileId, Folder_ID }) => ({
+          previewId: id,
+          accountId: profileId,
+          folderId: Folder_ID,
+          isViewed,
+        })),
+      );
+      if (errorMsgs?.length) dispatch(tellFailure(route, errorMsgs));
+    } catch (error) {
+      dispatch(messagesActions.changeReadMessages({ ids, isViewed: !isViewed }));
+      dispatch(tellFailure(route, error));
+    }
+  };
