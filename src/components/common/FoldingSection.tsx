@@ -30,14 +30,14 @@ interface FoldingSectionProps {
 }
 
 /** Begins folded, unless told otherwise; without `children` in view until it is opened. */
-export const FoldingSection = ({
-  title,
-  note,
-  disabled,
-  isOpenAtFirst,
-  children,
-}: FoldingSectionProps) => (
-  <Section square disableGutters disabled={disabled} defaultExpanded={isOpenAtFirst} slotProps={{ transition: { unmountOnExit: true } }}>
+export const FoldingSection = ({ title, note, disabled, isOpenAtFirst, children }: FoldingSectionProps) => (
+  <Section
+    square
+    disableGutters
+    disabled={disabled}
+    defaultExpanded={isOpenAtFirst}
+    slotProps={{ transition: { unmountOnExit: true } }}
+  >
     <AccordionSummary expandIcon={<ChevronDown size={18} />}>
       <div>
         <Typography variant="body1" sx={{ fontWeight: 500 }}>

@@ -9,7 +9,13 @@ interface DeleteLettersDialogProps {
   readonly lacksTrash?: boolean;
 }
 
-export const DeleteLettersDialog = ({ count, isOpen, close, confirm, lacksTrash }: DeleteLettersDialogProps) => (
+export const DeleteLettersDialog = ({
+  count,
+  isOpen,
+  close,
+  confirm,
+  lacksTrash,
+}: DeleteLettersDialogProps) => (
   <ConfirmDialog
     showDialog={isOpen}
     closeDialog={close}

@@ -233,13 +233,13 @@ export const messagesSlice = createSlice({
         if (route === MAIL_ROUTE) applyFilter(state, {});
       })
       .addCase(deleteTabData, (state, { payload: { route, index } }) => {
-      if (route === 'mail') applyFilter(state, {});
-      if (route === 'message' || route === 'messageDraft') forgetDraft(state, index);
-      if (route === 'viewMessage') {
-        const { [index]: _, ...others } = state.messagesToView;
-        state.messagesToView = others;
-      }
-    }),
+        if (route === 'mail') applyFilter(state, {});
+        if (route === 'message' || route === 'messageDraft') forgetDraft(state, index);
+        if (route === 'viewMessage') {
+          const { [index]: _, ...others } = state.messagesToView;
+          state.messagesToView = others;
+        }
+      }),
 });
 
 export const messagesActions = messagesSlice.actions;

@@ -116,10 +116,13 @@ export interface LetterFunctions {
 
 export interface SendingFunctions {
   /** A record with `sent` says that the letter has gone out although something failed after it. */
-  sendMessage(
-    params: SendMessageParams,
-  ): ServiceResult<MailOperationResult> & { errorMsgs?: readonly SendError[] };
+  sendMessage(params: SendMessageParams): SendAnswer;
   saveMessageDraft(params: SendMessageParams): ServiceResult<MessageSaveResult>;
+}
+
+export interface SendAnswer {
+  readonly data?: MailOperationResult;
+  readonly errorMsgs?: SendError[];
 }
 
 export interface SendError extends ErrorMsg {

@@ -20,7 +20,9 @@ export const LETTER_STATUS = {
   isEncrypted: 'Зашифрованное',
 } as const;
 
-type Labels = Partial<Record<keyof MailFilter, (filter: MailFilter, folderName?: string) => string | undefined>>;
+type Labels = Partial<
+  Record<keyof MailFilter, (filter: MailFilter, folderName?: string) => string | undefined>
+>;
 
 /** In the order in which they are shown. The words stand in the search box itself. */
 const LABELS: Labels = {

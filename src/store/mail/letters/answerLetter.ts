@@ -1,0 +1,116 @@
+import { getEmail } from '../../../shared/addresses';
+import { initNewMessage } from '../../../shared/mailMessages';
+import type { MailMessage } from '../../../types/mailMessage';
+import { invokeBackend } from '../../requests/invokeBackend';
+import type { AppThunk } from '../../state';
+import { tellFailure } from '../../user/tellFailure';
+import { selectAccount, selectChosenAccount } from '../accounts/mailAccountsSlice';
+import { type NewLetter, newMessageId, openNewLetter } from '../drafts/openNewLetter';
+import { toAttachedFile } from '../drafts/openStoredDraft';
+import { messagesActions } from '../messagesSlice';
+import type { AttachedFile } from '../messagesState';
+import { buildResendContent, escaped, momentInWords } from './quoteLetter';
+
+const withPrefix = (prefix: string, subject: string | null): string =>
+  subject?.includes(prefix) ? subject : `${prefix} ${subject ?? ''}`;
+
+/** What goes along with the quoted text. A letter without its attachments is still worth writing. */
+const attachmentsOf =
+  (route: string, letters: readonly MailMessage[], isWanted: (file: AttachedFile) => boolean) =>
+  async (dispatch: Parameters<AppThunk>[0]): Promise<AttachedFile[]> => {
+    try {
+      const files = await Promise.all(letters.map(({ id }) => invokeBackend('getAttachments', id)));
+      return files.flat().map(toAttachedFile).filter(isWanted);
+    } catch (error) {
+      dispatch(tellFailure(route, error));
+      return [];
+    }
+  };
+
+const inTheNameOf =
+  (letter: MailMessage): AppThunk<number | undefined> =>
+  (_dispatch, getState) =>
+    (selectAccount(getState(), letter.profileId) ?? selectChosenAccount(getState()))?.id;
+
+/** Answers the sender, or everybody who got the letter. */
+export const replyToMessage =
+  (route: string, letter: MailMessage, replyToOne: boolean): AppThunk<Promise<void>> =>
+  async (dispatch, getState) => {
+    const profileId = dispatch(inTheNameOf(letter));
+    const own = selectAccount(getState(), profileId ?? 0)?.mailAccountConnectionParams.mail;
+    const others = (letter.To ?? []).filter((entry) => getEmail(entry) !== own);
+    const answer: NewLetter = {
+      profileId,
+      To: [letter.From ?? '', ...(replyToOne ? [] : others)].filter(Boolean),
+      Cc: replyToOne ? [] : letter.Cc,
+      Bcc: replyToOne ? [] : letter.Bcc,
+      Subject: withPrefix('Re:', letter.Subject),
+      In_Reply_To: letter.Message_ID,
+      References: [...letter.References, letter.Message_ID ?? ''].filter(Boolean),
+      resendContent: buildResendContent(letter),
+      // Only the pictures of the quoted text.
+      files: await dispatch(attachmentsOf(route, [letter], ({ contentId }) => Boolean(contentId))),
+    };
+    dispatch(openNewLetter(answer, route));
+  };
+
+/** Hands on a letter, or a whole conversation, the newest first. */
+export const forwardMessages =
+  (route: string, letters: readonly MailMessage[]): AppThunk<Promise<void>> =>
+  async (dispatch) => {
+    const [first] = letters;
+    if (!first) return;
+    const forwarded: NewLetter = {
+      profileId: dispatch(inTheNameOf(first)),
+      Subject: withPrefix('Fwd:', first.Subject),
+      References: [...first.References, first.Message_ID ?? ''].filter(Boolean),
+      resendContent: letters.map(buildResendContent).join(' '),
+      files: await dispatch(attachmentsOf(route, letters, () => true)),
+    };
+    dispatch(openNewLetter(forwarded, route));
+  };
+
+const confirming = new Set<number>();
+
+/** Tells the sender that the letter was read, from each of the user's accounts that it was addressed to. */
+export const sendReadConfirmation =
+  (route: string, letter: MailMessage): AppThunk<Promise<void>> =>
+  async (dispatch, getState) => {
+    if (confirming.has(letter.id)) return;
+    confirming.add(letter.id);
+    try {
+      for (const entry of letter.To ?? []) {
+        const account = getState().mailAccounts.mailAccounts.find(
+          (one) => one.mailAccountConnectionParams.mail.toLowerCase() === getEmail(entry).toLowerCase(),
+        );
+        if (!account?.id) continue;
+        const { data, errorMsgs } = await invokeBackend('sendMessage', {
+          message: {
+            ...initNewMessage({ Message_ID: newMessageId(getState()), profileId: account.id }),
+            To: [letter.From ?? ''],
+            Subject: 'Уведомление о прочтении',
+            In_Reply_To: letter.Message_ID,
+            mailRead: true,
+            content: confirmation(entry, letter.Subject ?? ''),
+          },
+          attaches: [],
+          sign: false,
+          encrypted: false,
+          recipients: [],
+          isDraft: false,
+        });
+        if (errorMsgs?.length) dispatch(tellFailure(route, errorMsgs));
+        if (data?.status || errorMsgs?.some(({ sent }) => sent))
+          dispatch(messagesActions.changeMessage({ id: letter.id, changes: { sendReadReceipt: false } }));
+      }
+    } catch (error) {
+      dispatch(tellFailure(route, error));
+    } finally {
+      confirming.delete(letter.id);
+    }
+  };
+
+function confirmation(reader: string, subject: string): string {
+  const when = momentInWords();
+  return `<p>${escaped(reader)} прочитал письмо «${escaped(subject)}» в приложении Кворвекс ГОСТ: ${when}</p>`;
+}
