@@ -1,0 +1,83 @@
+import type { Page } from 'playwright-core';
+import { IMAPSession } from '../../platform/mail/imap/IMAPSession';
+import { Dovecot } from '../../platform/mail/test/dovecot';
+import { startSmtp } from '../../platform/mail/test/smtpServer';
+import type { MailAccountRecord } from '../../src/types/mailAccount';
+import { callWorker } from './requests';
+
+const FOLDERS = ['Sent', 'Drafts', 'Trash', 'Archive'] as const;
+
+/** Mailboxes for whoever writes to them: what is sent to an address lies in its inbox. */
+export async function startMailTown() {
+  const dovecot = await Dovecot.start();
+  const sessions = new Map<string, IMAPSession>();
+
+  /** A second mail program beside the workstation. */
+  function mailbox(email: string): IMAPSession {
+    const known = sessions.get(email);
+    if (known) return known;
+    const session = new IMAPSession(dovecot.server(email));
+    sessions.set(email, session);
+    return session;
+  }
+  const put = (email: string, content: Uint8Array, folder = 'INBOX', flags = 0) =>
+    mailbox(email).appendMessageAsync(folder, { content }, flags);
+  const smtp = await startSmtp({
+    deliver: ({ to, source }) => Promise.all(to.map((email) => put(email, source))),
+  });
+
+  /** What a user would have typed into the form of an account. */
+  function accountOf(email: string, name: string): MailAccountRecord {
+    const encryption = 'Не использовать';
+    const { hostname: server, port, password } = dovecot.server(email);
+    const outgoing = { server, port: String(smtp.server(email).port), encryption };
+    return {
+      mailAccountConnectionParams: {
+        mail: email,
+        login: '',
+        password,
+        name,
+        syncPeriod: 0,
+        incoming: { protocol: 'imap', server, port: String(port), encryption },
+        outgoing,
+        mailFolders: {},
+        capabilityCreateSpecialUse: false,
+      },
+      mailAccountSafetyParams: { inDecryptedForm: true },
+      mailAccountCommonParams: { markAsRead: true, sendNoticeRead: 'request' },
+      mailAccountSignParams: [],
+    };
+  }
+
+  /** Stores an account and fetches its letters; gives its id. */
+  async function addAccount(
+    page: Page,
+    email: string,
+    name: string,
+    changes: Partial<MailAccountRecord> = {},
+  ) {
+    const session = mailbox(email);
+    for (const folder of FOLDERS)
+      await session.createSpecialFolder(folder, SPECIAL_USE[folder]).catch(() => {});
+    const connectionParams = { ...accountOf(email, name), ...changes };
+    const id = await callWorker(page, 'saveMailConnectionProfile', { connectionParams, editMode: false });
+    await callWorker(page, 'mailInitialSync', { accountId: id });
+    return id;
+  }
+
+  return {
+    dovecot,
+    smtp,
+    mailbox,
+    put,
+    accountOf,
+    addAccount,
+    async stop() {
+      await Promise.all([...sessions.values()].map((session) => session.disconnectAsync()));
+      await smtp.stop();
+      await dovecot.stop();
+    },
+  };
+}
+
+const SPECIAL_USE = { Sent: 32, Drafts: 512, Trash: 256, Archive: 4096 } as const;
