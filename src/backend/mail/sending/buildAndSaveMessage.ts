@@ -15,37 +15,39 @@ import { notOnServer, putOnServer } from './putOnServer';
 import { removeDrafts } from './removeDrafts';
 import { flagsOf, storeLetter } from './storeLetter';
 
+const letterOf = ({ message }: SendMessageParams): string => message.Message_ID || String(message.id);
+
 /**
  * Keeps a letter that is being written in place of its earlier versions: first on this device, then on the server when that
- * can be reached. What goes wrong after the first stands in `suberrors`. Saves of one letter wait for each other, so that the
- * last one stays.
+ * can be reached. What goes wrong after the first stands in `suberrors`.
  */
-export const buildAndSaveMessage = inTurn(
-  ({ message }: SendMessageParams) => message.Message_ID || String(message.id),
-  async (params): Promise<MessageSaveResult> => {
-    const sessions = new ServerSessions();
-    try {
-      return await save(params, sessions);
-    } catch (error) {
-      throw passedOn(error, 'buildAndSaveMessage', 'Не удалось сохранить сообщение');
-    } finally {
-      void sessions.end();
-    }
-  },
-);
+export async function buildAndSaveMessage(params: SendMessageParams): Promise<MessageSaveResult> {
+  try {
+    return await replaceEarlier({ params, draft: await storeDraft(params) });
+  } catch (error) {
+    throw passedOn(error, 'buildAndSaveMessage', 'Не удалось сохранить сообщение');
+  }
+}
 
-async function save(params: SendMessageParams, sessions: ServerSessions): Promise<MessageSaveResult> {
+interface StoredDraft {
+  readonly previewId: number;
+  readonly folderId: number;
+  readonly messageId: string;
+  /** Earlier versions that it stands for. */
+  readonly earlier: readonly number[];
+  readonly suberrors: readonly ErrorMsg[];
+}
+
+/** Versions of one letter are stored in the order in which they come; none waits for a server. */
+const storeDraft = inTurn(letterOf, async (params: SendMessageParams): Promise<StoredDraft> => {
   const { message, attaches, isDraft } = params;
-  const accountId = message.profileId;
-  const [folderId] = dataBase.getFolderIdsByAccIdAndType(
-    accountId,
-    isDraft ? { Drafts: true } : { SentMail: true },
-  );
+  const kind = isDraft ? { Drafts: true } : { SentMail: true };
+  const [folderId] = dataBase.getFolderIdsByAccIdAndType(message.profileId, kind);
   if (!folderId) {
     const title = 'Не найдена папка с черновиками или исходящими письмами';
-    throw failure({ title, text: String(accountId) });
+    throw failure({ title, text: String(message.profileId) });
   }
-  const account = dataBase.getMailAccount(accountId);
+  const account = dataBase.getMailAccount(message.profileId);
   const { buildedMessage, errorMsgs: unread } = await buildMessage(message, account, attaches);
   const { header } = buildedMessage;
   const drafts = dataBase.getDrafts({ id: message.id, messageId: header.messageID });
@@ -57,22 +59,44 @@ async function save(params: SendMessageParams, sessions: ServerSessions): Promis
     const letter = { account, params: unprotected, message: buildedMessage, source, isSignatureRight: false };
     return storeLetter(letter, folderId);
   });
-
-  const folder = account.eraseMailFromServer ? undefined : serverFolder(folderId);
-  const unsent: ErrorMsg[] = [];
-  if (folder)
-    await putOnServer(sessions, folder, previewId, flagsOf(isDraft)).catch((error: unknown) =>
-      unsent.push(notOnServer(error)),
-    );
-  // The first version may have what could not be read again.
-  const removed = await removeDrafts(sessions, unread.length > 0 ? drafts.slice(1) : drafts);
-  // Without a connection the server keeps its old version until the next time.
-  const failures = [...unread, ...suberrors, ...(unsent.length > 0 ? unsent : removed.suberrors)];
   return {
-    status: true,
+    previewId,
+    folderId,
     messageId: header.messageID,
-    msgId: previewId,
-    suberrors: failures.map((record) => passedOn(record, 'buildAndSaveMessage')),
-    profileChanges: changesOf(accountId, folderId, previewId, removed.folderChanges),
+    // The first version may have what could not be read again.
+    earlier: unread.length > 0 ? drafts.slice(1) : drafts,
+    suberrors: [...unread, ...suberrors],
   };
+});
+
+interface SavedDraft {
+  readonly params: SendMessageParams;
+  readonly draft: StoredDraft;
 }
+
+const replaceEarlier = inTurn(
+  ({ params }: SavedDraft) => letterOf(params),
+  async ({ params, draft }): Promise<MessageSaveResult> => {
+    const { previewId, folderId, messageId, earlier, suberrors } = draft;
+    const { profileId: accountId } = params.message;
+    const sessions = new ServerSessions();
+    const isErased = dataBase.getMailAccount(accountId).eraseMailFromServer === 1;
+    const folder = isErased ? undefined : serverFolder(folderId);
+    const unsent: ErrorMsg[] = [];
+    if (folder)
+      await putOnServer(sessions, folder, previewId, flagsOf(params.isDraft)).catch((error: unknown) =>
+        unsent.push(notOnServer(error)),
+      );
+    const removed = await removeDrafts(sessions, earlier);
+    void sessions.end();
+    // Without a connection the server keeps its old version until the next time.
+    const failures = [...suberrors, ...(unsent.length > 0 ? unsent : removed.suberrors)];
+    return {
+      status: true,
+      messageId,
+      msgId: previewId,
+      suberrors: failures.map((record) => passedOn(record, 'buildAndSaveMessage')),
+      profileChanges: changesOf(accountId, folderId, previewId, removed.folderChanges),
+    };
+  },
+);

@@ -120,10 +120,15 @@ it('sends a draft that was saved many times, signed and encrypted, and keeps exa
     expect(errorMsgs).toEqual([]);
     message = { ...message, id: data!.msgId! };
   }
+  // Nobody has to wait for the answer before: the last version stays.
+  const saves = ['<p>Текст 11</p>', '<p>Текст 12</p>'].map((content) =>
+    saveDraft({ ...message, content }, { attaches }),
+  );
+  message = { ...message, content: '<p>Текст 12</p>', id: (await Promise.all(saves))[1]!.data!.msgId! };
   const drafts = await inFolder(anna, 'Drafts');
   expect(drafts).toMatchObject({
     onServer: [{}],
-    stored: [{ htmlBody: '<p>Текст 10</p>', bcc: 'secret@x', allFlags: 17, UID: 10, localMessage: 0 }],
+    stored: [{ htmlBody: '<p>Текст 12</p>', bcc: 'secret@x', allFlags: 17, UID: 12, localMessage: 0 }],
   });
   expect((await parseMessage({ content: drafts.onServer[0]! }, '')).header.bcc).toEqual(['secret@x']);
   expect(await dataBase.getMessageAttachments(message.id)).toMatchObject([
@@ -140,7 +145,7 @@ it('sends a draft that was saved many times, signed and encrypted, and keeps exa
   expect(sent.onServer.map(String)).toEqual([String(source)]);
   expect(sent.stored).toMatchObject([
     {
-      htmlBody: '<p>Текст 10</p>',
+      htmlBody: '<p>Текст 12</p>',
       bcc: 'secret@x',
       isSigned: 1,
       verifyStatus: 1,
@@ -164,7 +169,7 @@ it('sends a draft that was saved many times, signed and encrypted, and keeps exa
   expect(others).toEqual([]);
   expect(received).toMatchObject({
     subject: 'Договор',
-    htmlBody: '<p>Текст 10</p>',
+    htmlBody: '<p>Текст 12</p>',
     isEncrypted: 1,
     verifyStatus: 1,
   });
