@@ -11,6 +11,8 @@ import { startPopSession } from '../sessions/startSession';
 import { journalText } from './accountRun';
 import { fetchAndSavePop3Message } from './fetchAndSave';
 import type { AccountSyncResult } from './fetchMailWithPop3';
+import { finishMessages } from './finishMessages';
+import { passedOn } from './passedOn';
 import type { SyncProgress } from './progress';
 import { inPieces } from './storedLetters';
 import { threadLetters } from './threadLetters';
@@ -24,8 +26,17 @@ export interface PopTask {
   readonly progress: SyncProgress;
 }
 
-/** A single letter can bear any date. When so many in a row are old, those before them are, too. */
-const OLD_IN_A_ROW = 50;
+/**
+ * A single letter can bear any date, or be damaged. When so many in a row are old, those before them are, too; when so many
+ * cannot be stored, the reason lies elsewhere.
+ */
+const MANY_IN_A_ROW = 50;
+
+/**
+ * Ids of letters that could not be fetched or stored, by their account. Only full runs try them again: fast ones would fetch
+ * the same letter every few seconds.
+ */
+const refused = new Map<number, Set<string>>();
 
 /** A POP3 account that is being brought up to date, and what has come of it so far. */
 export class PopRun {
@@ -34,6 +45,7 @@ export class PopRun {
   private readonly recievedInfo: RecievedInfo[] = [];
   private readonly suberrors: ErrorMsg[] = [];
   private readonly oldest: number;
+  private refusedInARow = 0;
 
   constructor(private readonly task: PopTask) {
     const { syncPeriod } = task.account;
@@ -44,14 +56,16 @@ export class PopRun {
   async run(): Promise<AccountSyncResult> {
     const { account } = this.task;
     try {
+      for (const error of await finishMessages(account.id))
+        this.suberrors.push(passedOn(error, 'fetchMailWithPop3'));
       await this.inSession((session) => this.synchronize(session));
       if (account.errorCount) dataBase.clearMailAccountErrorCount(account.id);
-      const result = await this.result(true);
+      const result = await this.finish(true);
       const title = 'Синхронизация почтового аккаунта (POP3)';
       return { result, logInfo: failure({ title, text: journalText(account, result) }) };
     } catch (error) {
       const title = 'Ошибка синхронизации по протоколу POP3';
-      return { result: await this.result(false), logInfo: failure({ title, text: messageOf(error) }) };
+      return { result: await this.finish(false), logInfo: failure({ title, text: messageOf(error) }) };
     }
   }
 
@@ -73,21 +87,31 @@ export class PopRun {
 
   private async synchronize(session: POPSession): Promise<void> {
     const { account, fastSync } = this.task;
-    if (fastSync) {
-      const listed = await session.fetchMessages();
-      return this.fetchMissing(session, listed.slice(listed.findLastIndex(this.isStored) + 1));
-    }
     // Read before the server is asked: what comes later is not in its list.
-    const stored = dataBase.getPOP3MessageUIDs(account.id);
-    const kept = dataBase.getKeptPopMessages(account.id);
+    const stored = fastSync ? [] : dataBase.getPOP3MessageUIDs(account.id);
+    const kept = fastSync ? [] : dataBase.getKeptPopMessages(account.id);
     const listed = await session.fetchMessages();
-    await this.fetchMissing(session, listed);
+    const firstNew = listed.findLastIndex((message) => this.isStored(message) || this.isRefused(message)) + 1;
+    await this.fetchMissing(session, listed.slice(firstNew));
+    if (fastSync) return;
+    const news = this.recievedInfo.length;
+    await this.fetchMissing(session, listed.slice(0, firstNew));
+    // The user is told of new letters, not of old ones that follow.
+    this.recievedInfo.splice(news);
     await this.removeGone(stored, new Set(listed.map(({ UID }) => UID)));
     await deleteKeptLetters(session, kept, listed);
   }
 
   private readonly isStored = ({ UID }: PopMessage): boolean =>
     dataBase.checkMessageByPopUID(UID, this.task.account.id);
+
+  private readonly isRefused = ({ UID }: PopMessage): boolean =>
+    refused.get(this.task.account.id)?.has(UID) ?? false;
+
+  private noteRefused({ UID }: PopMessage): void {
+    const { id } = this.task.account;
+    refused.set(id, (refused.get(id) ?? new Set()).add(UID));
+  }
 
   /** The newest first. */
   private async fetchMissing(session: POPSession, listed: readonly PopMessage[]): Promise<void> {
@@ -100,7 +124,7 @@ export class PopRun {
         const isOld = isStored ? this.isStoredAsOld(message) : await this.fetch(session, message);
         if (!isStored && ++fetched === fetchLast) return;
         oldInARow = isOld ? oldInARow + 1 : 0;
-        if (oldInARow === OLD_IN_A_ROW) return;
+        if (oldInARow === MANY_IN_A_ROW) return;
       }
   }
 
@@ -117,8 +141,11 @@ export class PopRun {
       this.recieved.push(message.UID);
       this.recievedInfo.push(...(fetched.recievedInfo ?? []));
     }
-    const reason = session.isDisconnected && fetched.suberrors.at(-1);
-    if (reason) throw reason;
+    const reason = fetched.suberrors.at(-1);
+    const isRefused = fetched.previewId === undefined && reason !== undefined;
+    this.refusedInARow = isRefused ? this.refusedInARow + 1 : 0;
+    if (reason && (session.isDisconnected || this.refusedInARow === MANY_IN_A_ROW)) throw reason;
+    if (isRefused) this.noteRefused(message);
     this.suberrors.push(...fetched.suberrors);
     return fetched.dateRestrictionReached;
   }
@@ -136,7 +163,8 @@ export class PopRun {
     }
   }
 
-  private async result(status: boolean): Promise<MailSyncResult> {
+  /** Letters that came before a failure need their conversations, too. */
+  private async finish(status: boolean): Promise<MailSyncResult> {
     const { account, inboxFolderId } = this.task;
     const { recieved, removed, recievedInfo } = this;
     const folderChanges = [{ folderId: inboxFolderId, recieved, changed: [], removed }];

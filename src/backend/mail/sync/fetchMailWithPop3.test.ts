@@ -50,17 +50,17 @@ async function aPopAccount(email: string, columns: Readonly<Record<string, numbe
 const counts = async (run: ReturnType<typeof fetchMailWithPop3>) => {
   const { result } = await run;
   expect(result).toMatchObject({ status: true, suberrors: [] });
-  return [result.messagesRecieved, result.messagesRemoved];
+  return [result.messagesRecieved, result.messagesRemoved, result.recievedInfo!.length];
 };
 
 it('fetches what is new, and takes away what has gone unless its only copy is here', async () => {
   const { sync, deliver, stored, removeThere, idOf, inbox, accountId } = await aPopAccount('anna@x');
   for (const number of [1, 2, 3, 4]) await deliver(number);
-  expect(await counts(sync(true, 2))).toEqual([2, 0]);
+  expect(await counts(sync(true, 2))).toEqual([2, 0, 2]);
   expect(stored()).toEqual(['3', '4']);
   await deliver(5);
-  expect(await counts(sync(true))).toEqual([1, 0]);
-  expect(await counts(sync(false))).toEqual([2, 0]);
+  expect(await counts(sync(true))).toEqual([1, 0, 1]);
+  expect(await counts(sync(false))).toEqual([2, 0, 0]);
   dataBase.setMessageIsLocal(idOf('2'), true);
   for (const uid of [1, 2]) await removeThere(uid);
   const { result, logInfo } = await sync(false);
@@ -79,7 +79,7 @@ it('goes past single old letters, and stops where all are old', async () => {
   for (let number = 0; number < 50; number++) await deliver(`old ${number}`, old);
   await deliver('new');
   await deliver('misdated', old);
-  expect(await counts(sync(true))).toEqual([52, 0]);
+  expect(await counts(sync(true))).toEqual([52, 0, 52]);
   expect(stored()).not.toContain('unreached');
 });
 
@@ -98,7 +98,7 @@ it('erases letters from the server once they are stored, also those that a broke
   dataBase.run(setSource, contentPath, idOf('another'));
   set({ eraseMailFromServer: 1 });
   await deliver('new');
-  expect(await counts(sync(false))).toEqual([1, 0]);
+  expect(await counts(sync(false))).toEqual([1, 0, 1]);
   expect(stored()).toEqual(['another', 'kept', 'lost', 'new', 'theirs']);
   expect(await onServer()).toEqual([2, 3, 4]);
   expect(dataBase.getMessageIsLocal(idOf('lost'))).toBe(false);
@@ -126,6 +126,21 @@ describe('a server that', () => {
     expect(stored()).toEqual([]);
     expect(dataBase.getMailAccount(accountId).errorCount).toBe(status ? 0 : 1);
   });
+});
+
+it('tries a damaged letter again in full runs alone', async () => {
+  const { sync, set, stored } = await aPopAccount('damaged@x');
+  const script = { RETR: '-ERR damaged' };
+  const { server: scripted, heard } = await serveScript('pop3', script);
+  set({ imapPort: scripted.port });
+  const fetched = async (fastSync: boolean) => {
+    await sync(fastSync);
+    return heard.filter((line) => line === 'RETR 1').length;
+  };
+  expect([await fetched(true), await fetched(true), await fetched(false)]).toEqual([1, 1, 2]);
+  script.RETR = '+OK\r\nSubject: 1\r\n\r\n1\r\n.';
+  await sync(false);
+  expect(stored()).toEqual(['1']);
 });
 
 it('keeps a second run off the mailbox, of whatever kind', async () => {

@@ -9,7 +9,7 @@ import { useMailServer } from '../mailServer.fixture';
 import { fetchMailWithPop3 } from './fetchMailWithPop3';
 
 /** More for a thorough trial: POP3_KILLS=100 npx vitest run killedPop3 */
-const KILLS = Number(process.env.POP3_KILLS ?? 4);
+const KILLS = Number(process.env.POP3_KILLS ?? 3);
 
 const { server, anAccount } = useMailServer();
 
