@@ -1,10 +1,13 @@
 import { BrowserProcess, type BrowserSettings } from './browser/BrowserProcess';
 import { answerRequests } from './pages/answerRequests';
 import { showEach } from './pages/inPage/showEach';
+import { shrinkToPaper } from './pages/inPage/shrinkToPaper';
 import type { Printout, Resource, ResourceRequest } from './types';
 
 const ADDRESS = 'https://printout.internal/';
 const A4_INCHES = { paperWidth: 8.27, paperHeight: 11.69 };
+/** What the browser's usual margins leave of it. */
+const PAGE_PIXELS = { width: 717, height: 1045 };
 /** A printout is often followed by the next one; the browser for it takes half a second to start. */
 const IDLE_LIMIT_MS = 30_000;
 
@@ -54,6 +57,11 @@ export class PdfPrinter {
       await Promise.all([
         pipe.send('Page.enable', {}, session),
         pipe.send('Emulation.setScriptExecutionDisabled', { value: true }, session),
+        pipe.send(
+          'Emulation.setDeviceMetricsOverride',
+          { ...PAGE_PIXELS, deviceScaleFactor: 1, mobile: false },
+          session,
+        ),
         pipe.send('Runtime.runIfWaitingForDebugger', {}, session),
       ]);
       const loaded = new Promise<void>((resolve) => pipe.on('Page.loadEventFired', () => resolve(), session));
@@ -63,6 +71,7 @@ export class PdfPrinter {
         const expression = `(${showEach.toString()})(${JSON.stringify(pages)})`;
         await pipe.send('Runtime.evaluate', { expression, awaitPromise: true }, session);
       }
+      await pipe.send('Runtime.evaluate', { expression: `(${shrinkToPaper.toString()})()` }, session);
       // Programs that show the file head their window with this; otherwise it would be the page's address.
       const expression = `document.title ||= ${JSON.stringify(header.trim() || '-')}`;
       await pipe.send('Runtime.evaluate', { expression }, session);

@@ -167,6 +167,14 @@ it('prints letters with their pictures and without their scripts', async () => {
   expect(text).not.toMatch(/Ответ|Взломано/);
   expect(execFileSync('pdfimages', ['-list', file]).toString()).toMatch(/ 256 +256 /);
 
+  const wide = '<!doctype html><table width="1400"><td>Слева</td><td align="right">Справа</td></table>';
+  for (const letters of [1, 2]) {
+    station.forgetOpened();
+    await askMain(page, 'printMail', Array(letters).fill({ ...letter, htmlContent: wide }));
+    const places = execFileSync('pdftotext', ['-bbox', await lastOpened(), '-']).toString();
+    expect(Number(/xMax="([\d.]+)"[^>]*>Справа/.exec(places)?.[1])).toBeLessThan(595 - 20);
+  }
+
   await askMain(page, 'printDocument', { arrayBuffer: new Uint8Array(readFileSync(file)) });
   expect(dirname(await lastOpened())).not.toBe(dirname(file));
   expect(readFileSync(await lastOpened()).equals(readFileSync(file))).toBe(true);

@@ -32,6 +32,10 @@ export interface Commands {
   'Browser.getWindowForTarget': [{ targetId: string }, { windowId: number; bounds: Bounds }];
   'Browser.setWindowBounds': [{ windowId: number; bounds: Partial<Bounds> }, None];
   'DOM.getFileInfo': [{ objectId: string }, { path: string }];
+  'Emulation.setDeviceMetricsOverride': [
+    { width: number; height: number; deviceScaleFactor: 1; mobile: false },
+    None,
+  ];
   'Emulation.setEmulatedMedia': [{ features: { name: string; value: string }[] }, None];
   'Emulation.setScriptExecutionDisabled': [{ value: boolean }, None];
   'Fetch.enable': [{ patterns: { urlPattern: string }[] }, None];
