@@ -64,12 +64,12 @@ async function expectReadable(path: string): Promise<void> {
 
 function headerFor(message: MailMessage, account: MailAccountProfile): NewHeader {
   const email = account.email ?? '';
-  const isBare = BARE_FROM_SMTP_HOSTS.includes(account.smtpServer ?? '');
+  const isBare = !account.name || BARE_FROM_SMTP_HOSTS.includes(account.smtpServer ?? '');
   return {
     // As letters tell it.
     date: new Date(Math.floor(Date.now() / 1000) * 1000),
     sender: email,
-    from: isBare ? email : `${account.name ?? ''} <${email}>`,
+    from: isBare ? email : `${account.name} <${email}>`,
     to: filledIn(message.To),
     cc: filledIn(message.Cc),
     subject: message.Subject ?? '',

@@ -13,6 +13,7 @@ import { startSmtp, type SentLetter } from '../../../../platform/mail/test/smtpS
 import { bundled } from '../../../../test/bundled';
 import { FolderFlag } from '../../../constants';
 import { initNewMessage } from '../../../shared/mailMessages';
+import type { ErrorMsg } from '../../../types/errors';
 import type { MailMessage } from '../../../types/mailMessage';
 import type { SendMessageParams } from '../../../types/mailRequests';
 import type { PkiItem } from '../../../types/pkiItem';
@@ -113,26 +114,34 @@ it('sends a draft that was saved many times, signed and encrypted, and keeps exa
   change(boris.accountId, { inDecryptedForm: 1 });
   deliver = ({ source }) => boris.session.appendMessageAsync('INBOX', { content: source }, 0);
   let message = aLetter(anna, { Bcc: ['secret@x'] });
-  const attaches = [{ name: 'счёт.pdf', path: aFile('PDF') }];
+  const attaches = [
+    { name: 'счёт.pdf', path: aFile('PDF') },
+    { name: 'знак.png', content: base64('PNG'), contentId: 'sign' },
+  ];
   for (let time = 1; time <= 10; time++) {
-    message = { ...message, content: `<p>Текст ${time}</p>` };
+    message = { ...message, content: `<img src="cid:sign">${time}` };
     const { data, errorMsgs } = await saveDraft(message, { attaches });
     expect(errorMsgs).toEqual([]);
     message = { ...message, id: data!.msgId! };
   }
   // Nobody has to wait for the answer before: the last version stays.
-  const saves = ['<p>Текст 11</p>', '<p>Текст 12</p>'].map((content) =>
+  const saves = ['<img src="cid:sign">11', '<img src="cid:sign">12'].map((content) =>
     saveDraft({ ...message, content }, { attaches }),
   );
-  message = { ...message, content: '<p>Текст 12</p>', id: (await Promise.all(saves))[1]!.data!.msgId! };
+  message = {
+    ...message,
+    content: '<img src="cid:sign">12',
+    id: (await Promise.all(saves))[1]!.data!.msgId!,
+  };
   const drafts = await inFolder(anna, 'Drafts');
   expect(drafts).toMatchObject({
     onServer: [{}],
-    stored: [{ htmlBody: '<p>Текст 12</p>', bcc: 'secret@x', allFlags: 17, UID: 12, localMessage: 0 }],
+    stored: [{ htmlBody: '<img src="cid:sign">12', bcc: 'secret@x', allFlags: 17, UID: 12, localMessage: 0 }],
   });
   expect((await parseMessage({ content: drafts.onServer[0]! }, '')).header.bcc).toEqual(['secret@x']);
   expect(await dataBase.getMessageAttachments(message.id)).toMatchObject([
-    { filename: 'счёт.pdf', content: base64('PDF') },
+    { filename: 'счёт.pdf', content: base64('PDF'), contentId: null },
+    { filename: 'знак.png', content: base64('PNG'), contentId: 'sign' },
   ]);
 
   const sending = await send(order(message, { attaches, sign: true, encrypted: true, recipients: [ivan] }));
@@ -145,7 +154,7 @@ it('sends a draft that was saved many times, signed and encrypted, and keeps exa
   expect(sent.onServer.map(String)).toEqual([String(source)]);
   expect(sent.stored).toMatchObject([
     {
-      htmlBody: '<p>Текст 12</p>',
+      htmlBody: '<img src="cid:sign">12',
       bcc: 'secret@x',
       isSigned: 1,
       verifyStatus: 1,
@@ -169,12 +178,15 @@ it('sends a draft that was saved many times, signed and encrypted, and keeps exa
   expect(others).toEqual([]);
   expect(received).toMatchObject({
     subject: 'Договор',
-    htmlBody: '<p>Текст 12</p>',
+    htmlBody: '<img src="cid:sign">12',
     isEncrypted: 1,
     verifyStatus: 1,
   });
   const { result: opened } = await mailListFunctions.getAttachments(received!.id);
-  expect(opened).toMatchObject([{ filename: 'счёт.pdf', content: base64('PDF') }]);
+  expect(opened).toMatchObject([
+    { filename: 'счёт.pdf', content: base64('PDF') },
+    { filename: 'знак.png', content: base64('PNG'), contentId: 'sign' },
+  ]);
 });
 
 it('tells of a letter what its receiver and the journal need to know, and nothing more', async () => {
@@ -256,47 +268,52 @@ describe('a service that files sent letters by itself', () => {
   });
 });
 
-describe('a letter that does not go out stays a draft, and nothing says that it was sent:', () => {
-  it.each<[string, object, Partial<MailMessage>, Partial<SendMessageParams>, string]>([
-    ['a dead server', { smtpPort: 1 }, {}, {}, 'Ошибка соединения'],
-    ['a wrong password', { password: 'wrong' }, {}, {}, 'Ошибка аутентификации'],
-    ['a refused recipient', { login: 'anna' }, { Cc: ['nobody@x'] }, {}, 'Письмо не отправлено'],
-    [
-      'no certificate to sign with',
-      { certificate: '{}' },
-      {},
-      { sign: true },
-      'В профиле не выбран сертификат для подписи',
-    ],
-    [
-      'nobody to encrypt for',
-      { certificate: '' },
-      {},
-      { encrypted: true, recipients: [] },
-      'Не у всех получателей есть сертификат для шифрования',
-    ],
-    [
-      'a missing attachment',
-      { certificate: '' },
-      {},
-      { attaches: [{ name: 'a.pdf', path: '/none' }] },
-      'Не удалось получить вложение a.pdf',
-    ],
-  ])('%s', async (what, account, changes, params, title) => {
+interface Hindrance {
+  readonly account?: object;
+  readonly message?: Partial<MailMessage>;
+  readonly params?: Partial<SendMessageParams>;
+}
+
+it.each<[string, Hindrance, ErrorMsg]>([
+  ['a dead server', { account: { smtpPort: 1 } }, { title: 'Ошибка соединения' }],
+  ['a wrong password', { account: { password: 'wrong' } }, { title: 'Ошибка аутентификации' }],
+  [
+    'a refused recipient',
+    { message: { Cc: ['nobody@x'] } },
+    { title: 'Письмо не отправлено', text: expect.stringMatching(/nobody@x.*Code error: 30$/) as string },
+  ],
+  [
+    'no certificate to sign with',
+    { account: { certificate: '{}' }, params: { sign: true } },
+    { title: 'В профиле не выбран сертификат для подписи' },
+  ],
+  [
+    'nobody to encrypt for',
+    { params: { encrypted: true, recipients: [] } },
+    { title: 'Не у всех получателей есть сертификат для шифрования' },
+  ],
+  [
+    'a missing attachment',
+    { params: { attaches: [{ name: 'a.pdf', path: '/none' }] } },
+    { title: 'Не удалось получить вложение a.pdf' },
+  ],
+])(
+  'leaves the draft and says that nothing was sent: %s',
+  async (what, { account, ...hindrance }, expected) => {
     const anna = await aSender(`${what.replaceAll(' ', '-')}@x`);
-    const message = aLetter(anna, changes);
+    const message = aLetter(anna, hindrance.message);
     const { data } = await saveDraft(message);
-    change(anna.accountId, account);
+    if (account) change(anna.accountId, account);
     const before = smtp.letters.length;
-    const { errorMsgs, ...rest } = await send(order({ ...message, id: data!.msgId! }, params));
+    const { errorMsgs, ...rest } = await send(order({ ...message, id: data!.msgId! }, hindrance.params));
     expect(rest).toEqual({ data: { status: false, suberrors: [] } });
-    expect(errorMsgs).toMatchObject([{ title, operation: 'Отправление письма' }]);
+    expect(errorMsgs).toMatchObject([{ ...expected, operation: 'Отправление письма' }]);
     expect(errorMsgs![0]).not.toHaveProperty('sent');
     expect(smtp.letters).toHaveLength(before);
     expect((await inFolder(anna, 'Drafts')).onServer).toHaveLength(1);
     expect((await inFolder(anna, 'Sent')).stored).toEqual([]);
-  });
-});
+  },
+);
 
 it('can be sent once more when the server has not said whether it took the letter', async () => {
   const anna = await aSender('answer@x');
@@ -332,6 +349,18 @@ describe('a letter that has gone out counts as sent', () => {
     dataBase.run('UPDATE Folder SET flags = 0 WHERE id = ?', anna.sent);
     const { errorMsgs } = await send(order(aLetter(anna)));
     expect(errorMsgs).toMatchObject([{ title: /Письмо было отправлено без сохранения/, sent: true }]);
+  });
+
+  it('when there is no room for its copy; then the draft stays', async () => {
+    const anna = await aSender('full@x');
+    const message = aLetter(anna);
+    const { data } = await saveDraft(message);
+    vi.spyOn(dataBase, 'messageSave').mockRejectedValueOnce(new Error('database or disk is full'));
+    const { errorMsgs } = await send(order({ ...message, id: data!.msgId! }));
+    expect(errorMsgs).toMatchObject([
+      { title: 'Письмо отправлено. Не удалось сохранить сообщение', sent: true },
+    ]);
+    expect((await inFolder(anna, 'Drafts')).stored).toHaveLength(1);
   });
 
   it('when the server of its copy cannot be reached: the copy is kept here', async () => {

@@ -37,7 +37,7 @@ function toPreview(letter: WrittenLetter, folderId: number): MessagePreview {
     date: header.date.toISOString(),
     sender: header.sender,
     subject: header.subject,
-    from: header.from,
+    from: people([header.from]),
     replyTo: people(header.replyTo),
     to: people(header.to),
     cc: people(header.cc),
