@@ -1,4 +1,4 @@
-import { Inbox, Mail, MousePointerClick } from 'lucide-react';
+import { Inbox, Lock, Mail, MousePointerClick } from 'lucide-react';
 import { loadMailAccounts } from '../../store/mail/accounts/loadMailAccounts';
 import { mailAccountsSlice } from '../../store/mail/accounts/mailAccountsSlice';
 import { hearSync } from '../../store/mail/folders/synchronise';
@@ -13,6 +13,7 @@ import { MoveLettersPanel } from './folders/MoveToFolderPanel';
 import { selectHasMail } from './hasMail';
 import { MailScreen } from './MailScreen';
 import { ManualSyncButton } from './ManualSyncButton';
+import { LetterScreen } from './reading/LetterScreen';
 
 const addMail = openEditor({
   label: 'Добавить почту',
@@ -39,6 +40,7 @@ const mail: Area = {
         isFiltered: ({ messages }) => messages.isFilterActive,
       },
     },
+    { path: '/viewMessage/:index', title: 'Просмотр письма', Component: LetterScreen },
   ],
   menu: [{ label: 'Почта', route: MAIL_ROUTE, icon: Mail, order: 10 }],
   dialogs: [MoveLettersPanel],
@@ -51,6 +53,7 @@ const mail: Area = {
       text: 'Добавьте почту, чтобы получать и отправлять письма',
       action: addMail,
     },
+    encryptedLetter: { icon: Lock, text: 'Не удалось расшифровать письмо', needsProvider: true },
     messagesInfo: { icon: MousePointerClick, text: 'Выберите письмо, чтобы прочитать его' },
   },
   service: {

@@ -1,5 +1,6 @@
 import { APP_WITH_MAIL } from '../../constants/build';
 import type { ErrorMsg } from '../../types/errors';
+import type { MailMessage } from '../../types/mailMessage';
 import type { SystemInformation } from '../../types/systemInformation';
 
 /** An open tab. No two have the same route. */
@@ -71,7 +72,7 @@ export interface UserState {
   showCertificateInfo: boolean;
   showSignDetailsPanel: boolean;
   /** The letter whose details the panel shows. */
-  messageToShow?: unknown;
+  messageToShow?: MailMessage;
   searchStringInPanel: string;
   messageHeaderHeight?: number;
   attachedFilesHeight?: number;

@@ -1,4 +1,27 @@
+import { useEffect, useEffectEvent } from 'react';
+import { selectChosenAccount } from '../../../store/mail/accounts/mailAccountsSlice';
+import { markRead } from '../../../store/mail/letters/markRead';
+import { MAIL_ROUTE } from '../../../store/mail/messagesState';
+import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { EmptyTabPlaceholder } from '../../shell/EmptyTabPlaceholder';
+import { MessageView } from './MessageView';
+import { SignDetailsPanel } from './SignDetailsPanel';
 
 /** The letter that is selected in the list, or its conversation. */
-export const LetterPanel = () => <EmptyTabPlaceholder tab="messagesInfo" />;
+export function LetterPanel() {
+  const dispatch = useAppDispatch();
+  const letters = useAppSelector(({ messages }) => messages.messagesToView[0]);
+  const showsDetails = useAppSelector(({ user }) => user.showSignDetailsPanel);
+  const marksRead = useAppSelector(
+    (state) => selectChosenAccount(state)?.mailAccountCommonParams?.markAsRead,
+  );
+  const unread = letters?.filter(({ isViewed }) => !isViewed) ?? [];
+  const mark = useEffectEvent(() => void dispatch(markRead(MAIL_ROUTE, unread, true)));
+  const opened = letters?.[0]?.id;
+  useEffect(() => {
+    if (marksRead && opened) mark();
+  }, [marksRead, opened]);
+
+  if (!letters?.length) return <EmptyTabPlaceholder tab="messagesInfo" />;
+  return showsDetails ? <SignDetailsPanel /> : <MessageView letters={letters} />;
+}

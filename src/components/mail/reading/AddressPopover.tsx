@@ -1,0 +1,111 @@
+import Popover from '@mui/material/Popover';
+import MenuItem from '@mui/material/MenuItem';
+import { styled } from '@mui/material/styles';
+import { Copy, Search, SquarePen, UserPlus, UserRound } from 'lucide-react';
+import { openNewContact, viewContact } from '../../../store/contacts/contactTabs';
+import { openNewLetter } from '../../../store/mail/drafts/openNewLetter';
+import { messagesActions } from '../../../store/mail/messagesSlice';
+import { MAIL_ROUTE } from '../../../store/mail/messagesState';
+import { type AppThunk, useAppDispatch, useAppSelector } from '../../../store/state';
+import { userActions } from '../../../store/user/userSlice';
+import { CertificateIcon } from '../../certificateViews/CertificateIcon';
+import { ContactAvatar } from '../../common/ContactAvatar';
+import { CutText } from '../../common/CutText';
+import { useTabRoute } from '../../shell/tabPlace';
+import { personName, selectKnownPeople } from '../list/rowPeople';
+
+const Card = styled('div')(({ theme: { palette, typography } }) => ({
+  ...typography.body2,
+  display: 'flex',
+  gap: 12,
+  width: 320,
+  padding: '16px 16px 8px',
+  '& > div': { flex: 1, minWidth: 0 },
+  '& .name': { ...typography.subtitle2 },
+  '& .more': { color: palette.text.secondary },
+  '& .certificates': { display: 'flex', gap: 4, marginTop: 4 },
+}));
+
+const MOST_CERTIFICATES = 3;
+
+interface AddressPopoverProps {
+  readonly anchor: HTMLElement | null;
+  readonly close: () => void;
+  /** As the letter names the person. */
+  readonly name: string;
+  readonly email: string;
+}
+
+/** Whose address it is, and what can be done with it. */
+export function AddressPopover({ anchor, close, name, email }: AddressPopoverProps) {
+  const dispatch = useAppDispatch();
+  const route = useTabRoute();
+  const known = useAppSelector((state) => selectKnownPeople(state).get(email.toLowerCase())?.contact);
+  const person = known ?? { name, email };
+  const shown = personName(person);
+  const doing = (action: AppThunk<unknown>) => () => {
+    void dispatch(action);
+    close();
+  };
+  const actions = [
+    {
+      text: 'Копировать адрес',
+      Icon: Copy,
+      run: () => {
+        void navigator.clipboard.writeText(email);
+        close();
+      },
+    },
+    {
+      text: 'Написать письмо',
+      Icon: SquarePen,
+      run: doing(openNewLetter({ To: [shown === email ? email : `"${shown}" <${email}>`] }, route)),
+    },
+    {
+      text: 'Найти все письма',
+      Icon: Search,
+      run: doing((inStore) => {
+        inStore(messagesActions.saveFilterParams({ From: email }));
+        inStore(userActions.createNewTab({ route: MAIL_ROUTE, label: 'Почта' }));
+      }),
+    },
+    known
+      ? { text: 'О контакте', Icon: UserRound, run: doing(viewContact(known.id)) }
+      : {
+          text: 'Создать контакт',
+          Icon: UserPlus,
+          run: doing(openNewContact({ contact: { name, email }, parentRoute: route })),
+        },
+  ];
+  return (
+    <Popover
+      open={anchor !== null}
+      anchorEl={anchor}
+      onClose={close}
+      anchorOrigin={{ vertical: 'bottom', horizontal: 'left' }}
+      onClick={(event) => event.stopPropagation()}
+    >
+      <Card>
+        <ContactAvatar contact={person} />
+        <div>
+          <CutText className="name">{shown}</CutText>
+          {known?.organization && <CutText className="more">{known.organization}</CutText>}
+          <CutText className="more">{email}</CutText>
+          {known?.certificates && known.certificates.length > 0 && (
+            <div className="certificates">
+              {known.certificates.slice(0, MOST_CERTIFICATES).map(({ id, hash, category, status }) => (
+                <CertificateIcon key={id ?? hash} category={category} status={status} size={20} />
+              ))}
+            </div>
+          )}
+        </div>
+      </Card>
+      {actions.map(({ text, Icon, run }) => (
+        <MenuItem key={text} onClick={run}>
+          <Icon size={18} />
+          {text}
+        </MenuItem>
+      ))}
+    </Popover>
+  );
+}

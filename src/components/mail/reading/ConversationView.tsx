@@ -1,0 +1,117 @@
+import { styled } from '@mui/material/styles';
+import { Forward, Printer, UnfoldVertical } from 'lucide-react';
+import { useState } from 'react';
+import { forwardMessages } from '../../../store/mail/letters/answerLetter';
+import { useAppDispatch } from '../../../store/state';
+import type { MailMessage } from '../../../types/mailMessage';
+import { AppIconButton } from '../../common/AppIconButton';
+import { PanelBody } from '../../common/layout';
+import { LinkButton } from '../../common/LinkButton';
+import { PanelHead } from '../../common/PanelHead';
+import { printLetters } from '../../letter/printLetters';
+import { useTabRoute } from '../../shell/tabPlace';
+import { LetterBody } from './LetterBody';
+import { LetterHead } from './LetterHead';
+import { MessageActions } from './MessageActions';
+
+const MOST_SHOWN = 4;
+
+const Letter = styled('article')(({ theme: { look } }) => ({
+  padding: '8px 0',
+  '& + &': { borderTop: `1px solid ${look.line.strong}` },
+}));
+
+const Gap = styled('div')(({ theme: { look, typography } }) => ({
+  display: 'flex',
+  alignItems: 'center',
+  '&::before, &::after': { content: '""', flex: 1, borderTop: `1px solid ${look.line.strong}` },
+  '& button': {
+    ...typography.caption,
+    minWidth: 32,
+    height: 32,
+    border: `1px solid ${look.line.strong}`,
+    borderRadius: look.radius.pill,
+    backgroundColor: look.surface.paper,
+    cursor: 'pointer',
+  },
+}));
+
+interface ConversationViewProps {
+  /** The oldest first. */
+  readonly letters: readonly MailMessage[];
+}
+
+/** All letters of a conversation, the newest on top and open. */
+export function ConversationView({ letters }: ConversationViewProps) {
+  const dispatch = useAppDispatch();
+  const route = useTabRoute();
+  const [areOpen, setAreOpen] = useState(false);
+  /** Those that the user has opened or folded by hand since. */
+  const [toggled, setToggled] = useState<ReadonlySet<number>>(new Set());
+  const [showsAll, setShowsAll] = useState(false);
+  const newestFirst = letters.toReversed();
+  const [newest, ...others] = newestFirst;
+  if (!newest) return null;
+
+  const isCut = !showsAll && letters.length > MOST_SHOWN;
+  const shown = isCut ? [newest, ...others.slice(-2)] : newestFirst;
+  const isOpen = ({ id }: MailMessage): boolean => (areOpen || id === newest.id) !== toggled.has(id);
+  const toggle = (id: number): void => {
+    const next = new Set(toggled);
+    if (!next.delete(id)) next.add(id);
+    setToggled(next);
+  };
+
+  return (
+    <>
+      <PanelHead title={newest.Subject || 'Без темы'}>
+        <AppIconButton
+          title="Переслать всё"
+          icon={<Forward size={18} />}
+          clickAction={() => void dispatch(forwardMessages(route, newestFirst))}
+        />
+        <AppIconButton
+          title="Развернуть всё"
+          icon={<UnfoldVertical size={18} />}
+          isOn={areOpen}
+          clickAction={() => {
+            setAreOpen(!areOpen);
+            setToggled(new Set());
+          }}
+        />
+        <AppIconButton
+          title="Распечатать"
+          icon={<Printer size={18} />}
+          clickAction={() => void dispatch(printLetters(route, newestFirst))}
+        />
+      </PanelHead>
+      <PanelBody>
+        {shown.map((letter, place) => {
+          const open = isOpen(letter);
+          return (
+            <div key={letter.id}>
+              {isCut && place === 1 && (
+                <Gap>
+                  <button
+                    type="button"
+                    aria-label={`Показать ещё ${letters.length - 3}`}
+                    onClick={() => setShowsAll(true)}
+                  >
+                    {letters.length - 3}
+                  </button>
+                </Gap>
+              )}
+              <Letter>
+                <LetterHead letter={letter} isFolded={!open}>
+                  {open && <MessageActions letter={letter} />}
+                </LetterHead>
+                <LetterBody letter={letter} isFolded={!open} />
+                <LinkButton onClick={() => toggle(letter.id)}>{open ? 'Свернуть' : 'Раскрыть'}</LinkButton>
+              </Letter>
+            </div>
+          );
+        })}
+      </PanelBody>
+    </>
+  );
+}

@@ -1,0 +1,60 @@
+import { useEffect, useEffectEvent } from 'react';
+import { openNewLetter } from '../../../store/mail/drafts/openNewLetter';
+import { checkLetter, needsCheck } from '../../../store/mail/letters/checkLetter';
+import { loadAttachments } from '../../../store/mail/letters/loadAttachments';
+import { useAppDispatch, useAppSelector } from '../../../store/state';
+import { selectIsProviderMissing } from '../../../store/user/selectors';
+import type { MailMessage } from '../../../types/mailMessage';
+import { LoadingOverlay } from '../../common/LoadingOverlay';
+import { LetterFrame } from '../../letter/LetterFrame';
+import { EmptyTabPlaceholder } from '../../shell/EmptyTabPlaceholder';
+import { useTabRoute } from '../../shell/tabPlace';
+import { AttachmentsPanel } from './AttachmentsPanel';
+import { ReadConfirmationBanner } from './ReadConfirmationBanner';
+
+interface LetterBodyProps {
+  readonly letter: MailMessage;
+  /** Of a folded letter only the attachments are shown. */
+  readonly isFolded?: boolean;
+}
+
+/** Attachments and text of an opened letter; what is protected is checked as soon as it is looked at. */
+export function LetterBody({ letter, isFolded }: LetterBodyProps) {
+  const dispatch = useAppDispatch();
+  const route = useTabRoute();
+  const isProviderMissing = useAppSelector(selectIsProviderMissing);
+  const { id, content, containFiles, isDecrypted, decryptStatus, reDecrypted } = letter;
+  const isChecked = !needsCheck(letter);
+  const isOpening = isDecrypted && !decryptStatus && !reDecrypted && !isProviderMissing;
+
+  const load = useEffectEvent(() => void dispatch(loadAttachments(route, letter)));
+  useEffect(() => {
+    if (containFiles > 0) load();
+  }, [id, containFiles, decryptStatus]);
+  const check = useEffectEvent(() => void dispatch(checkLetter(route, letter)));
+  useEffect(() => {
+    if (!isChecked && !isProviderMissing) check();
+  }, [id, isChecked, isProviderMissing]);
+
+  const isLocked = isDecrypted && isProviderMissing;
+  return (
+    <>
+      {!isLocked && !isOpening && <AttachmentsPanel letter={letter} />}
+      {!isFolded && (
+        <div style={{ position: 'relative', minHeight: isOpening ? 120 : undefined }}>
+          <ReadConfirmationBanner letter={letter} />
+          {isOpening && <LoadingOverlay />}
+          {isLocked && <EmptyTabPlaceholder tab="encryptedLetter" />}
+          {!isLocked && !isOpening && (
+            <LetterFrame
+              title="Текст письма"
+              html={content ?? ''}
+              previewId={id}
+              onMailto={(address) => dispatch(openNewLetter({ To: [address] }, route))}
+            />
+          )}
+        </div>
+      )}
+    </>
+  );
+}

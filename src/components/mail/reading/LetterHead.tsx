@@ -1,0 +1,100 @@
+import { styled } from '@mui/material/styles';
+import { ChevronDown, ChevronUp } from 'lucide-react';
+import { type ReactNode, useState } from 'react';
+import { FolderFlag } from '../../../constants/mailFlags';
+import { getEmail } from '../../../shared/addresses';
+import { longTime } from '../../../shared/longTime';
+import { useAppSelector } from '../../../store/state';
+import type { MailMessage } from '../../../types/mailMessage';
+import { AppIconButton } from '../../common/AppIconButton';
+import { CutText } from '../../common/CutText';
+import { ListAvatar } from '../../common/ListAvatar';
+import { LocalOnlyNote } from '../../letter/marks/LocalOnlyNote';
+import { ReportStatusPopover } from '../../letter/marks/ReportStatusPopover';
+import { SecurityBadge } from '../../letter/marks/SecurityBadge';
+import { AddressPopover } from './AddressPopover';
+import { allRecipients, recipientsInFull, recipientsInShort, senderName } from './people';
+
+const Head = styled('header')(({ theme: { look, palette, typography } }) => ({
+  ...typography.body2,
+  display: 'flex',
+  gap: 12,
+  padding: '8px 0 16px',
+  '& > .texts': { flex: 1, minWidth: 0 },
+  '& .line': { display: 'flex', alignItems: 'center', gap: 10, minHeight: 24 },
+  '& .sender': { all: 'unset', minWidth: 0, fontWeight: 600, cursor: 'pointer' },
+  '& .sender:focus-visible': { outline: `${look.focus.width}px solid ${look.focus.color}` },
+  '& time': { marginLeft: 'auto', flexShrink: 0, color: palette.text.secondary },
+  '& .recipients': { color: palette.text.secondary, minWidth: 0, overflowWrap: 'anywhere' },
+  '& b': { fontWeight: 500, color: palette.text.primary },
+}));
+
+const OWN = FolderFlag.FolderFlagSentMail | FolderFlag.FolderFlagDrafts;
+
+interface LetterHeadProps {
+  readonly letter: MailMessage;
+  /** Of a folded letter only its beginning is shown. */
+  readonly isFolded?: boolean;
+  /** What can be done with it. */
+  readonly children?: ReactNode;
+}
+
+/** Who has written to whom, when, and how well that is protected. */
+export function LetterHead({ letter, isFolded, children }: LetterHeadProps) {
+  const { profileId, Folder_ID, From, Date, preview, enableDeliveryReport, enableReadReport } = letter;
+  const folder = useAppSelector(({ messages }) =>
+    messages.folders[profileId]?.find(({ id }) => id === Folder_ID),
+  );
+  const isOwn = ((folder?.flags ?? 0) & OWN) !== 0;
+  const [isWhole, setIsWhole] = useState(false);
+  const [anchor, setAnchor] = useState<HTMLElement | null>(null);
+  const name = senderName(From);
+  const email = getEmail(From ?? '');
+  return (
+    <Head>
+      <ListAvatar contact={{ name, email }} size={40} />
+      <div className="texts">
+        <div className="line">
+          <button
+            className="sender"
+            type="button"
+            data-tip={email}
+            onClick={({ currentTarget }) => setAnchor(currentTarget)}
+          >
+            <CutText>{name}</CutText>
+          </button>
+          <AddressPopover anchor={anchor} close={() => setAnchor(null)} name={name} email={email} />
+          <time>{Date && longTime(Date)}</time>
+          {letter.localMessage && <LocalOnlyNote />}
+          <SecurityBadge letter={letter} />
+          {isOwn && (enableDeliveryReport || enableReadReport) && <ReportStatusPopover letter={letter} />}
+          {children}
+        </div>
+        {isFolded ? (
+          <CutText className="recipients">{preview}</CutText>
+        ) : (
+          <div className="line">
+            <span className="recipients">
+              {isWhole
+                ? recipientsInFull(letter, isOwn).map(([kind, list], place) => (
+                    <span key={kind}>
+                      {place > 0 && ', '}
+                      <b>{kind}:</b> {list}
+                    </span>
+                  ))
+                : `Кому: ${recipientsInShort(letter, isOwn)}`}
+            </span>
+            {allRecipients(letter).length > 1 && (
+              <AppIconButton
+                small
+                title={isWhole ? 'Скрыть' : 'Еще'}
+                icon={isWhole ? <ChevronUp size={16} /> : <ChevronDown size={16} />}
+                clickAction={() => setIsWhole(!isWhole)}
+              />
+            )}
+          </div>
+        )}
+      </div>
+    </Head>
+  );
+}

@@ -1,0 +1,40 @@
+import { useAppSelector } from '../../../store/state';
+import { SideBySide, Stacked } from '../../common/layout';
+import { SidePanel } from '../../common/SidePanel';
+import { Toolbar } from '../../common/Toolbar';
+import { useTabKey } from '../../shell/tabPlace';
+import type { MailMessage } from '../../../types/mailMessage';
+import { MessageView } from './MessageView';
+import { SignDetailsPanel } from './SignDetailsPanel';
+import { useLetterActions } from './useLetterActions';
+
+/** A letter in a tab of its own. */
+export function LetterScreen() {
+  const key = useTabKey();
+  const letters = useAppSelector(({ messages }) => messages.messagesToView[key]);
+  const showsDetails = useAppSelector(({ user }) => user.showSignDetailsPanel);
+  const opened = letters?.find(({ id }) => String(id) === key) ?? letters?.at(-1);
+  if (!letters || !opened) return null;
+  return (
+    <SideBySide>
+      <Stacked sx={{ backgroundColor: 'background.paper' }}>
+        <LetterToolbar letter={opened} />
+        <MessageView letters={letters} hasToolbar />
+      </Stacked>
+      {showsDetails && (
+        <SidePanel label="Проверка подписи письма">
+          <SignDetailsPanel />
+        </SidePanel>
+      )}
+    </SideBySide>
+  );
+}
+
+function LetterToolbar({ letter }: { readonly letter: MailMessage }) {
+  const { answers, others, dialog } = useLetterActions(letter);
+  return (
+    <Toolbar actions={answers} more={others}>
+      {dialog}
+    </Toolbar>
+  );
+}

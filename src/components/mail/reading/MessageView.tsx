@@ -1,0 +1,31 @@
+import type { MailMessage } from '../../../types/mailMessage';
+import { PanelBody } from '../../common/layout';
+import { PanelHead } from '../../common/PanelHead';
+import { ConversationView } from './ConversationView';
+import { LetterBody } from './LetterBody';
+import { LetterHead } from './LetterHead';
+import { MessageActions } from './MessageActions';
+
+interface MessageViewProps {
+  /** One, or those of a conversation, the oldest first. */
+  readonly letters: readonly MailMessage[];
+  /** Above the letter stands a toolbar with its actions. */
+  readonly hasToolbar?: boolean;
+}
+
+export function MessageView({ letters, hasToolbar }: MessageViewProps) {
+  const [letter] = letters;
+  if (!letter) return null;
+  if (letters.length > 1) return <ConversationView key={letter.threadId} letters={letters} />;
+  return (
+    <>
+      <PanelHead title={letter.Subject || 'Без темы'}>
+        {!hasToolbar && <MessageActions letter={letter} />}
+      </PanelHead>
+      <PanelBody key={letter.id}>
+        <LetterHead letter={letter} />
+        <LetterBody letter={letter} />
+      </PanelBody>
+    </>
+  );
+}

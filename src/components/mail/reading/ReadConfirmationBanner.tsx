@@ -1,0 +1,48 @@
+import { styled } from '@mui/material/styles';
+import { useEffect, useEffectEvent } from 'react';
+import { selectAccount } from '../../../store/mail/accounts/mailAccountsSlice';
+import { sendReadConfirmation } from '../../../store/mail/letters/answerLetter';
+import { useAppDispatch, useAppSelector } from '../../../store/state';
+import type { MailMessage } from '../../../types/mailMessage';
+import { InfoHint } from '../../common/InfoHint';
+import { LinkButton } from '../../common/LinkButton';
+import { useTabRoute } from '../../shell/tabPlace';
+
+const Line = styled('div')(({ theme: { look, typography } }) => ({
+  ...typography.body2,
+  display: 'flex',
+  flexWrap: 'wrap',
+  alignItems: 'center',
+  gap: 8,
+  margin: '12px 0',
+  padding: '8px 12px',
+  borderRadius: look.radius.small,
+  backgroundColor: look.surface.shell,
+}));
+
+const HINT = `Отправитель получит уведомление о прочтении письма, если вы нажмете на
+ “Отправить подтверждение”.`;
+
+/** The sender asks whether the letter was read: the account answers by itself, lets the user decide, or keeps silent. */
+export function ReadConfirmationBanner({ letter }: { readonly letter: MailMessage }) {
+  const dispatch = useAppDispatch();
+  const route = useTabRoute();
+  const way = useAppSelector(
+    (state) => selectAccount(state, letter.profileId)?.mailAccountCommonParams?.sendNoticeRead,
+  );
+  const isAutomatic = letter.sendReadReceipt && way === 'always';
+  const confirm = (): void => void dispatch(sendReadConfirmation(route, letter));
+  const confirmUnasked = useEffectEvent(confirm);
+  useEffect(() => {
+    if (isAutomatic) confirmUnasked();
+  }, [isAutomatic, letter.id]);
+
+  if (!letter.sendReadReceipt || way !== 'request') return null;
+  return (
+    <Line role="note">
+      Отправитель письма запросил подтверждение о прочтении
+      <InfoHint text={HINT} />
+      <LinkButton onClick={confirm}>Отправить подверждение</LinkButton>
+    </Line>
+  );
+}
