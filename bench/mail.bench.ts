@@ -1,6 +1,6 @@
 /**
- * A letter of 140 MB on all its ways. Each way is a process of its own, so that its largest size can be told; the servers
- * run elsewhere. An empty process is shown for comparison.
+ * A letter of 140 MB on all its ways, and an account with 50,000 letters. Each way is a process of its own, so that its
+ * largest size can be told; the servers run elsewhere. An empty process is shown for comparison.
  */
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
@@ -21,8 +21,10 @@ import { encryptMessage, signMessage } from '../platform/mail/smime/protectMessa
 import { SMTPAsyncSession } from '../platform/mail/smtp/SMTPAsyncSession';
 import { Dovecot } from '../platform/mail/test/dovecot';
 import { startSmtp } from '../platform/mail/test/smtpServer';
+import { fillMailbox, synchronize } from './measureSync';
 
 const ATTACHED = 102_000_000;
+const LETTERS = 50_000;
 
 interface Order {
   readonly folder: string;
@@ -114,6 +116,18 @@ async function measure(way: string, order: Order): Promise<void> {
   );
 }
 
+async function measureAccount(dovecot: Dovecot, home: string): Promise<void> {
+  fillMailbox(dovecot, 'boris@x', LETTERS);
+  console.log(`\nan account with ${LETTERS} letters`);
+  const ACCOUNT = JSON.stringify(dovecot.server('boris@x'));
+  const child = spawn(process.execPath, [process.argv[1]!], {
+    env: { ...process.env, HOME: home, TMPDIR: home, ACCOUNT },
+    // The channel on which it tells its progress.
+    stdio: ['ignore', 'inherit', 'inherit', 'ipc'],
+  });
+  await once(child, 'close');
+}
+
 async function run(): Promise<void> {
   const folder = mkdtempSync(join(tmpdir(), 'mail-bench-'));
   const [dovecot, smtp] = [await Dovecot.start(), await startSmtp()];
@@ -132,12 +146,14 @@ async function run(): Promise<void> {
         'memory'.padStart(10),
     );
     for (const way of Object.keys(WAYS)) await measure(way, order);
+    await measureAccount(dovecot, folder);
   } finally {
     await Promise.all([dovecot.stop(), smtp.stop()]);
     rmSync(folder, { recursive: true, force: true });
   }
 }
 
-const { WAY, ORDER } = process.env;
-await (WAY && ORDER ? go(WAY, JSON.parse(ORDER) as Order) : run());
+const { WAY, ORDER, ACCOUNT } = process.env;
+if (ACCOUNT) await synchronize(JSON.parse(ACCOUNT) as MailServer);
+else await (WAY && ORDER ? go(WAY, JSON.parse(ORDER) as Order) : run());
 process.exit();

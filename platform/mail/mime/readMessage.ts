@@ -87,8 +87,13 @@ export async function readMessage(
   }
 }
 
+class Parser extends MailParser {
+  /** Its own takes longer than all the rest of it: every Cyrillic letter would become a reference. */
+  override textToHtml = textToHtml;
+}
+
 async function parse(fields: readonly Field[], body: Stretch, folder: string): Promise<ReadMessage> {
-  const parser = new MailParser({
+  const parser = new Parser({
     keepDeliveryStatus: true,
     skipTextLinks: true,
     skipHtmlToText: true,

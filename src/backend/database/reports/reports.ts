@@ -97,7 +97,8 @@ export function applyReportInfosForNewMessage(store: Store, messageId: string, f
         .join('; ');
     // Nearly always both lists are empty and stay so: then nothing is written.
     store.run(
-      `UPDATE Preview SET recipientsOfDeliveryReport = @delivery, recipientsOfReadReport = @read
+      `UPDATE Preview INDEXED BY preview_by_messageid
+       SET recipientsOfDeliveryReport = @delivery, recipientsOfReadReport = @read
        WHERE messageId = @messageId AND folderId = @folderId
          AND (coalesce(recipientsOfDeliveryReport, '') <> @delivery
            OR coalesce(recipientsOfReadReport, '') <> @read)`,
