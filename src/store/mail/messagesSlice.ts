@@ -59,7 +59,9 @@ function applyFilter(state: State, values: Partial<MailFilter>): void {
   if (values.folder) showFolder(state, values.folder);
   else if (values.localMessage) showFolder(state, 0, Subtypes.localMail);
   forgetChoice(state);
-  markStale(state, ['filtered']);
+  // What the last filter has found must not pass for the answer to this one.
+  const { filtered: _, ...others } = before(state).lists;
+  state.lists = others;
 }
 
 export const messagesSlice = createSlice({
@@ -195,7 +197,16 @@ export const messagesSlice = createSlice({
       changeLetters(state, [preview.id], ({ chainLength }) => ({ ...renewed!, chainLength }));
     }),
 
-    setCheckedMessages: set('checkedMessagesIds'),
+    setCheckedMessages: by((state: State, ids: readonly number[]) => {
+      const { lists } = before(state);
+      const known = [lists.ticked, lists[shownListKey(state)]].flatMap((list) =>
+        Object.values(list?.rows ?? {}),
+      );
+      const letters = new Map(known.map((letter) => [letter.id, letter]));
+      const ticked = ids.flatMap((id) => letters.get(id) ?? []);
+      state.checkedMessagesIds = ids;
+      state.lists = { ...lists, ticked: { count: ticked.length, rows: { ...ticked } } };
+    }),
     setCheckedMessagesFolderId: set('checkedMessagesFolderId'),
     changeSelectedMessageId: set('selectedMessageId'),
 

@@ -21,9 +21,10 @@ export interface MailFolderEntry extends ListedFolder, Partial<FolderCounters> {
 
 /**
  * What a list of letters can show: "folder.12" a folder, "virtual.0" one that no server folder stands behind (the number is
- * its `FolderSubtype`), "filtered" what the filter or the search has found.
+ * its `FolderSubtype`), "filtered" what the filter or the search has found. "ticked" is never on the screen: there the ticked
+ * letters are kept, since the others forget what is out of view.
  */
-export type ListKey = `folder.${number}` | `virtual.${FolderSubtype}` | 'filtered';
+export type ListKey = `folder.${number}` | `virtual.${FolderSubtype}` | 'filtered' | 'ticked';
 
 export interface LetterList {
   readonly count: number;

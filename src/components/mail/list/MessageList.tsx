@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useMemo } from 'react';
+import { openLetter } from '../../../store/mail/letters/openLetter';
 import { selectLetterOrder, selectListQuestion } from '../../../store/mail/list/listQuestion';
 import { loadFirstPages, loadRowsInView } from '../../../store/mail/list/loadRows';
 import { selectLetter, showLetter } from '../../../store/mail/list/showLetter';
@@ -55,10 +56,9 @@ export function MessageList() {
   );
 
   function tick(ids: readonly string[]): void {
+    // Who takes out a letter does not want it back with the next rows.
+    if (ids.length < ticked.length) dispatch(messagesActions.setCheckedMessagesFolderId(null));
     dispatch(messagesActions.setCheckedMessages(ids.map(Number)));
-    // The toolbar works on ticked letters once there is a selected one.
-    if (!selectedMessageId && ids.length > 0)
-      dispatch(messagesActions.changeSelectedMessageId(Number(ids.at(-1))));
   }
 
   return (
@@ -77,6 +77,7 @@ export function MessageList() {
         selectedId={selectedMessageId ? `${selectedMessageId}` : undefined}
         onSelect={(letter) => dispatch(selectLetter(letter))}
         onClick={(letter) => dispatch(showLetter(letter))}
+        onOpen={(letter) => dispatch(openLetter(letter))}
         ticked={ticked}
         onTick={tick}
         isLoading={!list}

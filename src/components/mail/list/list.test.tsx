@@ -84,7 +84,7 @@ it('opens a clicked letter at once, and by keys the one at which they rest', asy
   const row = (name: string) => screen.getByText(name).closest<HTMLElement>('[role=row]')!;
   await settle();
   fireEvent.click(row('Письмо 2').querySelector('.tick')!);
-  expect(state()).toEqual([2, [2], []]);
+  expect(state()).toEqual([0, [2], []]);
   fireEvent.click(row('Письмо 3'));
   await settle();
   expect(state()).toEqual([3, [2], [3]]);

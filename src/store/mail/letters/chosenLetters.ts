@@ -17,12 +17,19 @@ export const selectTargetIds = createSelector(
   (checked, selected) => (checked.length > 0 ? checked : selected ? [selected] : NONE),
 );
 
-/** Those of them that the list has. */
+/** The letters themselves, also when the list has been scrolled far away from them. */
 export const selectTargets = createSelector(
-  [selectShownList, selectTargetIds],
-  (list, ids): readonly MailMessage[] => {
-    const wanted = new Set(ids);
-    return wanted.size > 0 ? Object.values(list?.rows ?? {}).filter(({ id }) => wanted.has(id)) : [];
+  [
+    selectTargetIds,
+    ({ messages }: RootState) =>
+      messages.checkedMessagesIds.length > 0 ? undefined : selectShownList({ messages }),
+    ({ messages }: RootState) => messages.lists.ticked,
+    ({ messages }: RootState) => messages.messagesToView[0],
+  ],
+  (ids, shown, ticked, opened = []): readonly MailMessage[] => {
+    const known = shown ? [...opened, ...Object.values(shown.rows)] : Object.values(ticked?.rows ?? {});
+    const letters = new Map(known.map((letter) => [letter.id, letter]));
+    return ids.flatMap((id) => letters.get(id) ?? []);
   },
 );
 

@@ -4,6 +4,7 @@ import { contactsSlice } from '../../contacts/contactsSlice';
 import { type AppStore, createAppStore } from '../../createAppStore';
 import { userActions } from '../../user/userSlice';
 import { mailAccountsActions, mailAccountsSlice } from '../accounts/mailAccountsSlice';
+import { selectTargets } from '../letters/chosenLetters';
 import { messagesActions, messagesSlice } from '../messagesSlice';
 import { type ListKey, shownListKey } from '../messagesState';
 import { selectListQuestion } from './listQuestion';
@@ -144,6 +145,26 @@ it('reads a list again where it is looked at, with the letters that new ones hav
   });
   await look(500, 510);
   expect(list()!.isStale).toBe(true);
+});
+
+it('keeps ticked letters at hand when the list forgets them, and goes on ticking what is loaded after "all"', async () => {
+  const targets = () => selectTargets(store.getState()).map(({ id }) => id);
+  await look(0, 9);
+  store.dispatch(messagesActions.setCheckedMessages([3, 5]));
+  store.dispatch(messagesActions.markListsStale(undefined));
+  await look(500, 510);
+  expect(list()!.rows[3]).toBeUndefined();
+  store.dispatch(messagesActions.setCheckedMessages([3, 5, 505]));
+  expect(targets()).toEqual([3, 5, 505]);
+
+  store.dispatch(messagesActions.setCheckedMessagesFolderId(3));
+  await look(700, 710);
+  expect(targets()).toContain(710);
+  const before = targets();
+  stored.unshift(2000);
+  store.dispatch(messagesActions.markListsStale(undefined));
+  await look(0, 9);
+  expect(targets(), 'without the new one').toEqual(before);
 });
 
 it('ends a list where its rows end, whatever was counted', async () => {

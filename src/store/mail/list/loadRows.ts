@@ -45,6 +45,17 @@ export function missingRows({ count, rows }: LetterList, inView: Range): Range |
   return missing.length > 0 ? pagesOf(missing[0]!, missing.at(-1)!) : undefined;
 }
 
+/** "Выделить все" goes on for what is scrolled to. Letters that have only just arrived are not meant by it. */
+const tickLoaded =
+  (list: ListKey, loaded: readonly { readonly id: number }[]): AppThunk =>
+  (dispatch, getState) => {
+    const { messages } = getState();
+    const { checkedMessagesIds, checkedMessagesFolderId, selectedFolderId } = messages;
+    if (checkedMessagesFolderId !== selectedFolderId || list !== shownListKey(messages)) return;
+    const ids = new Set([...checkedMessagesIds, ...loaded.map(({ id }) => id)]);
+    dispatch(messagesActions.setCheckedMessages([...ids]));
+  };
+
 /** Reads what is missing of a list near these rows; of one that no longer holds, its length and all rows there. */
 const loadRows =
   (question: ListQuestion, inView: Range): AppThunk<Promise<void>> =>
@@ -68,6 +79,7 @@ const loadRows =
       isAddition ? messagesActions.addMessages(rows) : messagesActions.setMessages({ ...rows, count }),
     );
     if (isOutdated) dispatch(messagesActions.markListsStale([list]));
+    if (isValid) dispatch(tickLoaded(list, preview));
   };
 
 let inView: Range = { first: 0, last: 0 };

@@ -2,7 +2,7 @@ import type { MailMessage } from '../../../types/mailMessage';
 import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
 import { tellFailure } from '../../user/tellFailure';
-import { selectChosenAccount } from '../accounts/mailAccountsSlice';
+import { selectIsGrouped } from '../letters/chosenLetters';
 import { messagesActions } from '../messagesSlice';
 import { MAIL_ROUTE } from '../messagesState';
 
@@ -15,10 +15,9 @@ export const showLetter =
   ({ id, threadId }: MailMessage): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {
     clearTimeout(resting);
-    const isGrouped = selectChosenAccount(getState())?.mailAccountCommonParams?.lettersGrouping;
     try {
       const preview =
-        isGrouped && threadId
+        selectIsGrouped(getState()) && threadId
           ? await invokeBackend('getMessageThreadById', threadId)
           : [await invokeBackend('getMessageById', id)];
       // Another one may have been selected meanwhile.
