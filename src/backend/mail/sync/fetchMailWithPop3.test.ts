@@ -104,12 +104,16 @@ it('erases letters from the server once they are stored, also those that a broke
   expect(dataBase.getMessageIsLocal(idOf('lost'))).toBe(false);
 });
 
+const SIXTY = Array.from({ length: 60 }, (_, index) => `${index + 1} 10`).join('\r\n');
+const REFUSES_ALL = { STAT: '+OK 60 600', LIST: `+OK\r\n${SIXTY}\r\n.`, UIDL: `+OK\r\n${SIXTY}\r\n.` };
+
 describe('a server that', () => {
   it.each<[string, Script, boolean, string]>([
     ['refuses the login', { PASS: '-ERR wrong' }, false, 'Ошибка подключения: Ошибка аутентификации: '],
     ['is not there', { GREETING: 'END' }, false, 'Ошибка подключения: Ошибка соединения: '],
     ['lists fewer letters than it has', { STAT: '+OK 2 9' }, false, 'список писем неполон'],
     ['breaks off at a letter', { RETR: 'END' }, false, 'localhost'],
+    ['refuses all letters', { ...REFUSES_ALL, RETR: '-ERR no disk' }, false, 'no disk'],
     ['refuses a letter', { RETR: '-ERR damaged' }, true, 'Recieved: 0'],
   ])('%s', async (name, script, status, text) => {
     const { sync, set, accountId, stored } = await aPopAccount(`${name.replaceAll(' ', '')}@x`, {
@@ -141,6 +145,16 @@ it('tries a damaged letter again in full runs alone', async () => {
   script.RETR = '+OK\r\nSubject: 1\r\n\r\n1\r\n.';
   await sync(false);
   expect(stored()).toEqual(['1']);
+});
+
+it('holds each letter of a restored mailbox once, although all have new ids', async () => {
+  const { sync, deliver, stored } = await aPopAccount('restored@x');
+  for (const number of [1, 2]) await deliver(number);
+  await sync(true);
+  await server.sessions.end();
+  server.dovecot.renumber('restored@x');
+  expect(await counts(sync(false))).toEqual([2, 2, 2]);
+  expect(stored()).toEqual(['1', '2']);
 });
 
 it('keeps a second run off the mailbox, of whatever kind', async () => {
