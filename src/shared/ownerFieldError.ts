@@ -58,5 +58,5 @@ export function ownerFieldError(
   }
   if (Oid === EMAIL && !/^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(value)) return 'Неверный формат';
   // Typing stops there; values of a file may be longer.
-  return value.length > Length ? `Не больше ${Length} знаков` : undefined;
+  return Length && value.length > Length ? `Не больше ${Length} знаков` : undefined;
 }

@@ -152,7 +152,8 @@ export interface RequestNameField {
   /** Dotted object identifier. */
   readonly Oid: string;
   readonly Name: string;
-  readonly Length: number;
+  /** The most characters; templates of web services need not name any. */
+  readonly Length?: number;
   readonly LocalizedName: string;
   readonly SettingsValues?: readonly string[];
   readonly DefaultValue?: string | null;

@@ -1,5 +1,7 @@
-import { writeFileSync } from 'node:fs';
+import { execFileSync, spawnSync } from 'node:child_process';
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { PDFDocument } from '@cantoo/pdf-lib';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { openssl, testWorld } from '../../platform/crypto/test/openssl';
@@ -16,79 +18,307 @@ beforeAll(async () => {
 afterAll(() => station.end());
 
 const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
+const heading = (name: string) => page.getByRole('heading', { level: 1, name }).waitFor();
+/** Other tabs stay as they are, unseen. */
+const seen = (text: string) => page.getByText(text).filter({ visible: true });
+const asksForAccess = () => page.getByRole('dialog').getByText('запрашивает доступ к').waitFor();
 
-it('signs the files of a web service that the user allows, and gives them back to it alone', async () => {
-  const service = await aService(({ method, url }: Heard, response) => {
-    const home = `https://${response.req.headers.host}`;
-    const files = ['один', 'два'].map((name) => ({ id: name, name: `${name}.txt`, url: `${home}/${name}` }));
-    if (method === 'signAndEncrypt.parameters') {
-      return { result: { operation: ['SIGN'], props: { extra: { signEncoding: true }, files } } };
-    }
-    response.end(method ? '{}' : decodeURIComponent(url));
+/** A web service that gives out its orders by their ids and files by their names. */
+async function aPlatform(files: Readonly<Record<string, string | Uint8Array>> = {}) {
+  const orders: Record<string, object> = {};
+  const service = await aService(({ url, method, id, params }: Heard, response) => {
+    if (method) return params ? {} : { id, result: orders[id!] };
+    response.end(files[decodeURIComponent(url.slice(1))]);
     return undefined;
   });
-  const results = () => service.heard.filter(({ params }) => params);
-  const order = (id: string) => station.launch([`quorvex://signandencrypt/${service.url}/rpc?id=${id}`]);
-  const sign = async () => {
-    await page.getByText('два.txt').waitFor();
-    await page.getByPlaceholder('Выбрать сертификаты').fill('Ёлкина');
-    await page.getByRole('option').filter({ hasText: 'Ёлкина' }).click();
-    await press('Выполнить');
-    await press('Подтверждаю');
+  const answers = (id: string) =>
+    service.heard.filter((one) => one.params && (one.id ?? one.params.id) === id);
+  return {
+    ...service,
+    answers,
+    files: Object.keys(files).map((name) => ({
+      id: name,
+      name,
+      url: `${service.url}/${encodeURIComponent(name)}`,
+    })),
+    /** The address to open; the order has one answer, which `answerTo` waits for. */
+    order: (command: string, id: string, result: object): string => {
+      orders[id] = result;
+      return `quorvex://${command}/${service.url}/rpc?id=${encodeURIComponent(id)}`;
+    },
+    answerTo: async (id: string): Promise<Record<string, unknown>> =>
+      (await waitFor(() => answers(id)[0], `the answer to ${id}`)).params,
   };
+}
 
-  order('a42');
-  await page.getByRole('dialog').getByText('запрашивает доступ к').waitFor();
-  expect(service.heard).toEqual([]);
-  await press('Сохранить');
-  await sign();
-  await waitFor(() => results().length > 0, 'the results');
-  const [{ params }] = results() as [Heard];
-  const entries = params.directResults as { id: string; out: string; signValid: boolean }[];
-  expect(params).toMatchObject({ id: 'a42', status: 'Completed' });
-  expect(entries.map(({ id, signValid }) => [id, signValid])).toEqual([
-    ['один', true],
-    ['два', true],
-  ]);
+const open = (address: string): void => void station.launch([address]);
+
+async function chooseSigner(): Promise<void> {
+  await page.getByPlaceholder('Выбрать сертификаты').filter({ visible: true }).fill('Ёлкина');
+  await page.getByRole('option').filter({ hasText: 'Ёлкина' }).click();
+}
+
+interface Result {
+  readonly id: string;
+  readonly out: string;
+  readonly signValid: boolean;
+}
+
+/** What somebody else finds in a signature. */
+function signedContent({ out }: Pick<Result, 'out'>): Buffer {
+  const path = join(station.home, 'signature');
+  writeFileSync(path, Buffer.from(out, 'base64'));
   const { root, issuer } = testWorld();
   const chain = ['-CAfile', root.certificateFile, '-certfile', issuer.certificateFile, '-purpose', 'any'];
-  for (const { id, out } of entries) {
-    const path = join(station.home, `${id}.sig`);
-    writeFileSync(path, Buffer.from(out, 'base64'));
-    const signed = openssl(['cms', '-verify', '-binary', '-inform', 'DER', '-in', path, ...chain]);
-    expect(signed.toString()).toBe(`/${id}`);
-  }
+  return openssl(['cms', '-verify', '-binary', '-inform', 'DER', '-in', path, ...chain]);
+}
+
+it('signs the files of a web service that the user allows, and gives them back to it alone', async () => {
+  const pdf = await PDFDocument.create();
+  pdf.addPage();
+  const bytes = await pdf.save();
+  const platform = await aPlatform({ 'договор.pdf': bytes, 'акт.pdf': bytes });
+  const props = { extra: { signEncoding: true }, files: platform.files };
+  const order = (id: string) => platform.order('signandencrypt', id, { operation: ['SIGN'], props });
+
+  // As a browser does it; the program has told the system that these addresses are its own.
+  const env = { ...station.env, DISPLAY: ':0' };
+  expect(spawnSync('/usr/bin/xdg-open', [order('a42')], { env, encoding: 'utf8' })).toMatchObject({
+    status: 0,
+  });
+  await asksForAccess();
+  expect(platform.heard).toEqual([]);
+  await press('Сохранить');
+  await seen('акт.pdf').waitFor();
+  await chooseSigner();
+  await press('Выполнить');
+  // The user does not stay to watch.
+  await page.getByRole('button', { name: 'Подтверждаю' }).evaluate((button) => {
+    (button as HTMLElement).click();
+    document.querySelector<HTMLElement>('[role=tab]')!.click();
+  });
+  const { status, directResults } = await platform.answerTo('a42');
+  const results = directResults as Result[];
+  expect([status, results.map(({ id, signValid }) => [id, signValid])]).toEqual([
+    'Completed',
+    [
+      ['договор.pdf', true],
+      ['акт.pdf', true],
+    ],
+  ]);
+  for (const result of results) expect(signedContent(result).equals(bytes)).toBe(true);
 
   // The second order asks nothing; closing its tab tells the service.
-  order('a43');
-  await page.getByText('два.txt').waitFor();
+  open(order('a43'));
+  await seen('акт.pdf').waitFor();
   await press('Отменить');
-  await waitFor(() => results().length > 1, 'the refusal');
-  expect(results()[1]).toMatchObject({ id: 'a43', params: { ErrorDescription: 'Operation canceled' } });
+  expect(await platform.answerTo('a43')).toMatchObject({ ErrorDescription: 'Operation canceled' });
 
-  service.changeCertificate(aServerCertificate());
-  const before = service.heard.length;
-  order('a44');
-  await page.getByRole('dialog').getByText('запрашивает доступ к').waitFor();
-  expect(service.heard).toHaveLength(before);
+  platform.changeCertificate(aServerCertificate());
+  const before = platform.heard.length;
+  open(order('a44'));
+  await asksForAccess();
+  expect(platform.heard).toHaveLength(before);
   await press('Отменить');
-  await waitFor(() => results().length > 2, 'the refusal');
-  expect(results()[2]).toMatchObject({ id: 'a44', params: { ErrorDescription: 'Access denied' } });
+  expect(await platform.answerTo('a44')).toMatchObject({ ErrorDescription: 'Access denied' });
+  expect(platform.heard.filter(({ params }) => params)).toHaveLength(3);
 });
 
-it('answers for a worker that dies, and once when the program is closed', async () => {
-  const service = await aService(() => ({}));
-  station.launch([`quorvex://diagnostics/${service.url}/rpc?id=b1`]);
-  await page.getByRole('dialog').getByText('запрашивает доступ к').waitFor();
-  process.kill(station.worker('Backend'), 'SIGKILL');
-  await waitFor(() => service.heard.length > 0, 'the answer');
-  await page.getByRole('dialog').waitFor({ state: 'detached' });
+it('packs and encrypts for whom a service names, and checks what others have signed', async () => {
+  const { ivan, issuer } = testWorld();
+  const signed = join(station.home, 'подписанный.txt');
+  writeFileSync(signed, 'Текст');
+  const signer = [
+    '-signer',
+    ivan.certificateFile,
+    '-inkey',
+    ivan.keyFile,
+    '-certfile',
+    issuer.certificateFile,
+  ];
+  const signature = openssl([
+    'cms',
+    '-sign',
+    '-nodetach',
+    '-binary',
+    '-outform',
+    'DER',
+    '-in',
+    signed,
+    ...signer,
+  ]);
+  const platform = await aPlatform({
+    'один.txt': 'Один',
+    'два.txt': 'Два',
+    'подписанный.txt.sig': signature,
+  });
+  const [one, two, toCheck] = platform.files;
 
-  station.launch([`quorvex://diagnostics/${service.url}/rpc?id=b2`]);
-  await page.getByRole('dialog').getByText('запрашивает доступ к').waitFor();
+  const encryptCertificates = [Buffer.from(ivan.certificate).toString('base64')];
+  const props = { extra: { encryptEncoding: true, encryptCertificates }, files: [one, two] };
+  open(platform.order('signandencrypt', 'enc', { operation: ['ARCHIVE', 'ENCRYPT'], props }));
+  await asksForAccess();
+  await press('Сохранить');
+  await seen('два.txt').waitFor();
+  await seen('Иванов Иван').waitFor();
+  await press('Выполнить');
+  const { directResults } = await platform.answerTo('enc');
+  const [{ out }, ...others] = directResults as [Result];
+  expect(others).toEqual([]);
+  const encrypted = join(station.home, 'encrypted');
+  writeFileSync(encrypted, Buffer.from(out, 'base64'));
+  const key = ['-recip', ivan.certificateFile, '-inkey', ivan.keyFile];
+  const archive = join(station.home, 'открытый.zip');
+  openssl(['cms', '-decrypt', '-binary', '-inform', 'DER', '-in', encrypted, '-out', archive, ...key]);
+  const names = execFileSync('unzip', ['-Z1', archive], { encoding: 'utf8' }).trim().split('\n');
+  expect(names.toSorted()).toEqual(['два.txt', 'один.txt']);
+
+  open(platform.order('signandencrypt', 'check', { operation: ['VERIFYSIGN'], props: { files: [toCheck] } }));
+  await heading(`Проверка и расшифрование - ${platform.url}`);
+  await press('Отправить');
+  expect(await platform.answerTo('check')).toMatchObject({
+    status: 'Completed',
+    verifySignResults: [
+      {
+        id: toCheck!.id,
+        signValid: true,
+        signers: [{ signerCertificate: { subjectFriendlyName: 'Иванов Иван' } }],
+      },
+    ],
+  });
+});
+
+it('takes certificates in, hands some over, makes a request and tells about the computer', async () => {
+  const platform = await aPlatform();
+  const certificateBase64 = Buffer.from(testWorld().anna512.certificate).toString('base64');
+  const command = (id: string, operation: unknown, props = {}, word = 'certificates') =>
+    open(platform.order(word, id, { operation, props }));
+
+  command('in', 'import', { certificateBase64 });
+  await asksForAccess();
+  await press('Сохранить');
+  await heading(`Импорт сертификата - ${platform.url}`);
+  await press('Выполнить');
+  expect(await platform.answerTo('in')).toEqual({ id: 'in', status: 'Completed' });
+
+  command('out', 'export', { store: ['AddressBook'] });
+  await page.getByText('Анна Петрова').click();
+  await page.keyboard.press('Escape');
+  await press('Выполнить');
+  expect(await platform.answerTo('out')).toMatchObject({ certificates: [{ certificateBase64 }] });
+
+  command('show', 'information', { certificateBase64 });
+  await heading(`Информация о сертификате - ${platform.url}`);
+  await page.keyboard.press('Control+w');
+  expect(await platform.answerTo('show')).toEqual({ id: 'show', status: 'Completed' });
+
+  command('request', '', { template: { certificateBase64 } }, 'certrequests');
+  await heading(`Запрос на сертификат - ${platform.url}`);
+  await press('Сохранить');
+  const { certificaterequestBase64 } = await platform.answerTo('request');
+  const made = openssl(['x509', '-inform', 'DER', '-noout', '-subject', '-nameopt', 'utf8'], {
+    input: Buffer.from(certificaterequestBase64 as string, 'base64'),
+  });
+  expect(made.toString()).toContain('Анна Петрова');
+
+  command('about', ['VERSIONS'], {}, 'diagnostics');
+  await press('Разрешить');
+  expect(await platform.answerTo('about')).toMatchObject({
+    VERSIONS: { quorvex: expect.any(String) as string },
+  });
+});
+
+it('keeps two services with the same id apart, whatever the id is', async () => {
+  const platforms = [await aPlatform({ 'файл.txt': 'первой' }), await aPlatform({ 'файл.txt': 'второй' })];
+  for (const id of ['a42', '../../a', 'x'.repeat(100_000)]) {
+    for (const { order, files } of platforms) {
+      const props = { extra: { signEncoding: true }, files };
+      open(order('signandencrypt', id, { operation: ['SIGN'], props }));
+    }
+    for (const _ of platforms) {
+      if (id === 'a42') {
+        await asksForAccess();
+        await press('Сохранить');
+      }
+    }
+    const tabs = page.getByRole('tab', { name: 'Подпись и шифрование' });
+    await tabs.nth(1).waitFor();
+    for (const count of [1, 2]) {
+      await tabs.last().click();
+      await seen('файл.txt').waitFor();
+      await chooseSigner();
+      await press('Выполнить');
+      await press('Подтверждаю');
+      await waitFor(() => platforms.flatMap(({ answers }) => answers(id)).length === count, 'an answer');
+    }
+    const contents = platforms.map(async ({ answerTo }) => {
+      const { directResults } = await answerTo(id);
+      return signedContent((directResults as [Result])[0]).toString();
+    });
+    expect(await Promise.all(contents)).toEqual(['первой', 'второй']);
+  }
+});
+
+it('serves an order that stands in a file on this computer', async () => {
+  const folder = join(station.home, 'итоги');
+  mkdirSync(folder);
+  const document = join(station.home, 'местный.txt');
+  writeFileSync(document, 'Текст');
+  const file = { id: 7, name: 'местный.txt', url: `file://${document}` };
+  const props = { extra: { signEncoding: true }, files: [file], uploader: `file://${folder}` };
+  const order = join(station.home, 'заказ.json');
+  writeFileSync(order, JSON.stringify({ id: 'l1', result: { operation: ['SIGN'], props } }));
+  open(`quorvex://signandencrypt/file://${order}`);
+  await press('Разрешить');
+  await seen('местный.txt').waitFor();
+  await chooseSigner();
+  await press('Выполнить');
+  await press('Подтверждаю');
+  const written = join(folder, 'direct-result-l1.json');
+  const text = await waitFor(() => (existsSync(written) ? readFileSync(written, 'utf8') : ''), 'the result');
+  const { params } = JSON.parse(text) as { params: { directResults: [Result] } };
+  expect(params).toMatchObject({
+    id: 'l1',
+    status: 'Completed',
+    directResults: [{ id: 7, signValid: true }],
+  });
+  expect(signedContent(params.directResults[0]).toString()).toBe('Текст');
+});
+
+it('answers an order once, however it ends', async () => {
+  const platform = await aPlatform({ 'файл.txt': 'Текст' });
+  const order = (id: string, files: readonly object[] = platform.files) =>
+    open(platform.order('signandencrypt', id, { operation: ['SIGN'], props: { extra: {}, files } }));
+  const isRefused = async (id: string, ErrorDescription: string) => {
+    expect(await platform.answerTo(id)).toMatchObject({ status: 'Canceled', ErrorDescription });
+    // Its tab has gone with it.
+    await page.getByText('Подпись и шифрование -').waitFor({ state: 'detached' });
+  };
+  order('tab');
+  await asksForAccess();
+  await press('Сохранить');
+  await seen('файл.txt').waitFor();
+  await page.keyboard.press('Control+w');
+  await isRefused('tab', 'Operation canceled');
+
+  order('nothing', [{ id: 1, name: 'файл.txt', url: 'file:///etc/passwd' }]);
+  await isRefused('nothing', 'Files for operation are not loaded');
+
+  order('window');
+  await seen('файл.txt').waitFor();
+  await press('Закрыть окно');
+  await isRefused('window', 'App closed');
+
+  order('worker');
+  await seen('файл.txt').waitFor();
+  process.kill(station.worker('Backend'), 'SIGKILL');
+  await isRefused('worker', 'App closed');
+
+  order('program');
+  await seen('файл.txt').waitFor();
   station.process.kill('SIGTERM');
   await station.hasEnded();
-  expect(service.heard).toMatchObject(
-    ['b1', 'b2'].map((id) => ({ id, params: { ErrorDescription: 'App closed' } })),
-  );
+  const ids = ['tab', 'nothing', 'window', 'worker', 'program'];
+  expect(ids.map((id) => platform.answers(id).length)).toEqual(ids.map(() => 1));
+  expect(platform.answers('program')[0]!.params).toMatchObject({ ErrorDescription: 'App closed' });
 });

@@ -14,6 +14,8 @@ export interface Heard {
 
 type Reply = (heard: Heard, response: ServerResponse) => unknown;
 
+/** Ids of orders stand in addresses. */
+const LONGEST_ADDRESS = 4 * 1024 ** 2;
 const SERVER = ['subjectAltName = IP:127.0.0.1', 'extendedKeyUsage = serverAuth'];
 const authority = new TestAuthority({ subject: '/CN=Удостоверяющий центр', key: 'ec' });
 
@@ -28,7 +30,7 @@ const filesOf = ({ certificateFile, keyFile }: Holder) => ({
 /** Notes every request; `reply` gives the JSON of the answer, or answers by itself and gives nothing. */
 export async function aService(reply: Reply, holder = aServerCertificate()) {
   const heard: Heard[] = [];
-  const server = createServer(filesOf(holder), (request, response) => {
+  const server = createServer({ ...filesOf(holder), maxHeaderSize: LONGEST_ADDRESS }, (request, response) => {
     const parts: Buffer[] = [];
     request.on('data', (part: Buffer) => parts.push(part));
     request.on('end', () => {

@@ -64,7 +64,7 @@ it('shows an unfit certificate as not valid or not at all, and then asks every t
 
 it('keeps two services with one id apart, whatever the id is', async () => {
   const [one, other] = [await asksForVersions(), await asksForVersions()];
-  const ids = ['a42', '', '7', '1.5', '../../etc', '__proto__', 'я'.repeat(500), 'x'.repeat(10_000)];
+  const ids = ['a42', '', '7', '1.5', '../../etc', '__proto__', 'я'.repeat(500), 'x'.repeat(1_000_000)];
   for (const id of ids) {
     for (const service of [one, other]) service.heard.length = 0;
     const order = ({ url }: typeof one) => `quorvex://diagnostics/${url}/?id=${encodeURIComponent(id)}`;

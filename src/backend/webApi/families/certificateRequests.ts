@@ -75,7 +75,6 @@ const getRDN = ({ subjectName }: pki.Certificate): RequestNameField[] =>
       return {
         Name,
         Oid: labelOf(OIDByName, Name),
-        Length: 0,
         SettingsValues: [],
         LocalizedName: labelOf(NameProperties, Name),
         DefaultValue: line.slice(Name.length + 1),
