@@ -1,0 +1,164 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { rmSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
+import { bundled } from '../../../../test/bundled';
+import { dataBase } from '../../singletons';
+import { settleAccount } from '../server/onLetter';
+import { serverFolder } from '../server/serverFolders';
+import { fetchAndSaveImapMessages } from '../sync/fetchAndSave';
+import { aLetter, changeAccount, inFolder, order, saveDraft, send, useSenders } from './senders.fixture';
+
+const { server, service, aSender } = useSenders();
+
+describe('a service that files sent letters by itself', () => {
+  it.each([
+    ['keeps one copy, with what only the sender knows', 0, { UID: 1, localMessage: 0 }],
+    ['keeps none when letters are to stay on this device alone', 1, { UID: 0, localMessage: 1 }],
+  ])('%s', async (_, eraseMailFromServer, place) => {
+    const anna = await aSender(`filed${eraseMailFromServer}@x`);
+    changeAccount(anna.accountId, { eraseMailFromServer });
+    const filed = (source: Buffer) => Buffer.concat([Buffer.from('X-Filed: yes\r\n'), source]);
+    service.deliver = async ({ source }) => {
+      const { uid } = await anna.session.appendMessageAsync('Sent', { content: filed(source) }, 1);
+      // A synchronisation may find it before the answer has come.
+      if (!eraseMailFromServer)
+        await fetchAndSaveImapMessages(anna.session, serverFolder(anna.sent)!, [{ uid, flags: 1 }]);
+    };
+    const message = aLetter(anna, { Bcc: ['secret@x'] });
+    const { data } = await saveDraft(message);
+    await send(order({ ...message, id: data!.msgId! }));
+    const { onServer, stored } = await inFolder(anna, 'Sent');
+    expect(stored).toMatchObject([{ ...place, bcc: 'secret@x', htmlBody: '<p>Текст</p>' }]);
+    const source = await dataBase.getSourceMessage(stored[0]!.id);
+    expect(String(source)).toMatch(/^X-Filed/);
+    expect(onServer.map(String)).toEqual(eraseMailFromServer ? [] : [String(source)]);
+    expect(await inFolder(anna, 'Drafts')).toEqual({ onServer: [], stored: [] });
+  });
+});
+
+it('stores what others have put into the Sent folder since it was synchronised', async () => {
+  const anna = await aSender('since@x');
+  await send(order(aLetter(anna)));
+  const content = Buffer.from('Message-ID: <other@x>\r\n\r\nx\r\n');
+  await anna.session.appendMessageAsync('Sent', { content }, 1);
+  await send(order(aLetter(anna)));
+  expect((await inFolder(anna, 'Sent')).stored.map(({ UID }) => UID).sort()).toEqual([1, 2, 3]);
+});
+
+describe('a letter that has gone out counts as sent', () => {
+  it('without a folder for its copy', async () => {
+    const anna = await aSender('nowhere@x');
+    dataBase.run('UPDATE Folder SET flags = 0 WHERE id = ?', anna.sent);
+    const { errorMsgs } = await send(order(aLetter(anna)));
+    expect(errorMsgs).toMatchObject([{ title: /Письмо было отправлено без сохранения/, sent: true }]);
+  });
+
+  it('when there is no room for its copy; then the draft stays', async () => {
+    const anna = await aSender('full@x');
+    const message = aLetter(anna);
+    const { data } = await saveDraft(message);
+    vi.spyOn(dataBase, 'messageSave').mockRejectedValueOnce(new Error('database or disk is full'));
+    const { errorMsgs } = await send(order({ ...message, id: data!.msgId! }));
+    expect(errorMsgs).toMatchObject([
+      { title: 'Письмо отправлено. Не удалось сохранить сообщение', sent: true },
+    ]);
+    expect((await inFolder(anna, 'Drafts')).stored).toHaveLength(1);
+  });
+
+  it('when the server of its copy cannot be reached: the copy is kept here', async () => {
+    const anna = await aSender('cut@x');
+    const message = aLetter(anna);
+    changeAccount(anna.accountId, { imapPort: 1 });
+    const { data } = await saveDraft(message);
+    const { errorMsgs } = await send(order({ ...message, id: data!.msgId! }));
+    const title = 'Письмо отправлено. Не удалось сохранить на сервере: Ошибка соединения';
+    expect(errorMsgs).toMatchObject([{ title, sent: true }]);
+    expect((await inFolder(anna, 'Sent')).stored).toMatchObject([{ localMessage: 1, UID: 0 }]);
+    expect((await inFolder(anna, 'Drafts')).stored).toEqual([]);
+  });
+});
+
+it('files letters of a POP3 account on this device', async () => {
+  const anna = await aSender('pop@x');
+  changeAccount(anna.accountId, { incomeProtocol: 'pop', imapPort: 1 });
+  const message = aLetter(anna);
+  const { data } = await saveDraft(message);
+  const sending = await send(order({ ...message, id: data!.msgId! }));
+  expect(sending.data).toMatchObject({
+    status: true,
+    profileChanges: { folderChanges: [{ folderId: anna.folders.Drafts }, { folderId: anna.sent }] },
+  });
+  const source = String(service.smtp.letters.at(-1)!.source);
+  const [copy] = (await inFolder(anna, 'Sent')).stored;
+  expect(String(await dataBase.getSourceMessage(copy!.id))).toBe(source);
+  expect((await inFolder(anna, 'Drafts')).stored).toEqual([]);
+});
+
+it('keeps a draft without a connection, in one version, and gives it to the server with the next one', async () => {
+  const anna = await aSender('offline@x');
+  const message = aLetter(anna, { To: ['Иванов, Иван <boris@x>'] });
+  const first = await saveDraft(message);
+  const { imapPort } = dataBase.getMailAccount(anna.accountId);
+  changeAccount(anna.accountId, { imapPort: 1 });
+  let id = first.data!.msgId!;
+  for (const content of ['1', '2', '3']) {
+    const { data, errorMsgs } = await saveDraft({ ...message, id, content });
+    expect(errorMsgs).toMatchObject([{ title: 'Не удалось сохранить на сервере. Ошибка соединения' }]);
+    id = data!.msgId!;
+  }
+  // The server still has the first one.
+  const versions = (await inFolder(anna, 'Drafts')).stored.map(({ htmlBody }) => htmlBody);
+  expect(versions.sort()).toEqual(['3', '<p>Текст</p>']);
+  changeAccount(anna.accountId, { imapPort });
+  await saveDraft({ ...message, id, content: '4' });
+  expect(await inFolder(anna, 'Drafts')).toMatchObject({
+    onServer: [{}],
+    stored: [{ htmlBody: '4', to: 'Иванов Иван <boris@x>' }],
+  });
+});
+
+describe('a process that is killed', () => {
+  let program: string;
+  beforeAll(async () => void (program = await bundled(join(import.meta.dirname, 'cutOff.fixture.ts'))));
+  afterAll(() => rmSync(dirname(program), { recursive: true }));
+
+  /** Saves a draft, then saves it again or sends it in another process, which ends with the step. */
+  async function cutOff(step: string, isDraft: boolean) {
+    const anna = await aSender(`${step}-${isDraft}@x`);
+    const message = aLetter(anna);
+    const { data } = await saveDraft(message);
+    const changed = { ...message, id: data!.msgId!, content: 'Новое' };
+    const child = spawn(process.execPath, [program, step, JSON.stringify(order(changed, { isDraft }))], {
+      stdio: 'ignore',
+    });
+    expect(await once(child, 'exit')).toEqual([null, 'SIGKILL']);
+    expect(await settleAccount(server.sessions, anna.accountId)).toEqual([]);
+    return { anna, changed };
+  }
+
+  it.each(['messageSave', 'appendMessageAsync', 'deleteManyAsync'])(
+    'after %s has not lost what was written last; the next save leaves one version',
+    async (step) => {
+      const { anna, changed } = await cutOff(step, true);
+      expect((await inFolder(anna, 'Drafts')).stored.map(({ htmlBody }) => htmlBody)).toContain('Новое');
+      expect((await saveDraft(changed)).errorMsgs).toEqual([]);
+      expect(await inFolder(anna, 'Drafts')).toMatchObject({
+        onServer: [{}],
+        stored: [{ htmlBody: 'Новое' }],
+      });
+    },
+  );
+
+  it.each(['sendMessageOperation', 'messageSave', 'appendMessageAsync'])(
+    'after %s has kept the letter that has gone out: as a draft, or once in the Sent folder',
+    async (step) => {
+      const { anna } = await cutOff(step, false);
+      const [drafts, sent] = [await inFolder(anna, 'Drafts'), await inFolder(anna, 'Sent')];
+      if (step === 'sendMessageOperation') expect(drafts.stored).toHaveLength(1);
+      else expect(sent.stored).toMatchObject([{ htmlBody: 'Новое' }]);
+      expect(sent.onServer.length).toBe(sent.stored.filter(({ localMessage }) => !localMessage).length);
+    },
+  );
+});
