@@ -45,6 +45,8 @@ it('answers each call once in the form of its function, whether it goes well or 
   const failed = (title: string) => ({ errorMsgs: [expect.objectContaining({ title }) as object] });
   const missing = join(folder, 'нет');
 
+  const nowhere = { sourceAccountId: 9, sourceFolderId: 9, targetAccountId: 9, targetFolderId: 9 };
+
   const cases: [Call, object][] = [
     [['getDocumentsDirectory'], { result: join(station.data, 'Documents') }],
     [['setupLogger'], { result: {} }],
@@ -141,6 +143,47 @@ it('answers each call once in the form of its function, whether it goes well or 
     [['getMailAttachmentsList'], { result: [] }],
     [['checkAttachmentFileAvailability', missing], { result: false }],
     [['findMissingAttachments', [signed, missing]], { result: [missing] }],
+
+    [['processFlagChanges', []], { result: { data: true, errorMsgs: [] } }],
+    [
+      ['processFlagChanges', [{ accountId: 9, folderId: 9, previewId: 9, isViewed: true }]],
+      { result: { data: false, ...failed('Не удалось обновить состояние флагов') } },
+    ],
+    [
+      ['movingMessagesToFolders', { accountId: 9, messagesToMove: [], targetFolderId: 9 }],
+      { result: failed('Не удалось найти папку назначения') },
+    ],
+    [
+      ['moveMessagesBetweenAccounts', { ...nowhere, previewIds: [9] }],
+      { result: { data: [], ...failed('Произошла ошибка при перемещении писем.') } },
+    ],
+    [
+      ['deleteMessage', { accountId: 9, folderId: 9, messagesToRemove: [] }],
+      { result: failed('Ошибка удалении письмем из корзины') },
+    ],
+    [
+      ['appendMessagesToServer', [{ id: 9, accountId: 9, folderId: 9, messageId: 'x' }]],
+      {
+        result: [{ status: false, suberrors: failed('Ошибка при добавлении сообщения на сервер').errorMsgs }],
+        errorMsgs: [],
+      },
+    ],
+    [
+      ['removeThreadsFromServer', []],
+      {
+        result: {
+          status: true,
+          messagesChanged: 0,
+          profileChanges: { accountId: 0, folderChanges: [] },
+          suberrors: [],
+        },
+        errorMsgs: [],
+      },
+    ],
+    [
+      ['saveMessageToFile', { msgId: 9, folderId: 9, savePath: missing }],
+      { result: failed('Не удалось получить содержимое сообщения') },
+    ],
     [['getFilesFromFolder', missing], { result: { data: [], errorMsgs: [] } }],
     [
       ['removeFiles', [{ path: missing }, { path: signed }]],

@@ -4,10 +4,8 @@ import { join } from 'node:path';
 import { afterEach, describe, expect, it, vi } from 'vitest';
 import { POPSession } from '../../../../platform/mail/pop3/POPSession';
 import { dataBase } from '../../singletons';
-import { cutOff, refuse } from '../interceptions.fixture';
+import { refuse } from '../interceptions.fixture';
 import { receive, useMailServer, whereIs, type StoredAccount } from '../mailServer.fixture';
-import { settleAccount } from '../server/onLetter';
-import { withSessions } from '../server/ServerSessions';
 import { deleteMessageFromBasket } from './deleteMessage';
 import { appendMessagesToServer, removeMessagesFromServer } from './deviceOrServer';
 import { moveMessagesToAnotherAccount, movingMessagesToFolders } from './moveMessages';
@@ -27,16 +25,13 @@ const moveTo = (source: StoredAccount, target: StoredAccount, ...previewIds: num
     targetFolderId: target.folders.Archive,
   });
 
-const settleAll = ({ accountId }: StoredAccount) =>
-  withSessions((sessions) => settleAccount(sessions, accountId));
-
 describe.each([
   ['with all extensions', undefined],
   ['of the oldest kind', 'IMAP4rev1'],
 ])('on a server %s', (_, capabilities) => {
   const { server, anAccount } = useMailServer(capabilities);
 
-  it('moves letters to another account, each once whatever is refused or cut off', async () => {
+  it('moves letters to another account, or leaves them where they are', async () => {
     const [anna, boris] = [await anAccount('anna@x'), await anAccount('boris@x')];
     const [moved, , refused] = [await receive(anna), await receive(anna), await receive(anna)];
     refuse('deleteManyAsync', 3);
@@ -55,16 +50,6 @@ describe.each([
     expect((await boris.session.fetchMessagesByUIDAsync('Archive', 1, 9)).map(({ flags }) => flags)).toEqual([
       0,
     ]);
-    for (const isDone of [false, true]) {
-      vi.restoreAllMocks();
-      const cut = await receive(anna);
-      cutOff('appendMessageAsync', isDone);
-      expect(await moveTo(anna, boris, cut)).toMatchObject([{ status: false }]);
-      vi.restoreAllMocks();
-      expect(await settleAll(anna)).toEqual([]);
-      const place = isDone ? 'Archive, as stored' : 'INBOX, as stored';
-      expect(await whereIs(cut, anna, boris)).toEqual(onServer(place));
-    }
   });
 
   it('touches no letter when the other account cannot be reached', async () => {

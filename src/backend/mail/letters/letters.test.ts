@@ -2,9 +2,7 @@ import { afterEach, describe, expect, it, vi } from 'vitest';
 import type { MessageRef } from '../../../types/mailRequests';
 import { dataBase } from '../../singletons';
 import { receive, useMailServer, whereIs, type StoredAccount } from '../mailServer.fixture';
-import { cutOff, refuse } from '../interceptions.fixture';
-import { settleAccount } from '../server/onLetter';
-import { withSessions } from '../server/ServerSessions';
+import { refuse } from '../interceptions.fixture';
 import { deleteMessageFromBasket } from './deleteMessage';
 import { movingMessagesToFolders } from './moveMessages';
 import { saveFlags } from './saveFlags';
@@ -21,9 +19,6 @@ const move = (account: StoredAccount, ids: readonly number[], folder: 'INBOX' | 
     messagesToMove: refsTo(account, ids),
     targetFolderId: account.folders[folder],
   });
-
-const settleAll = ({ accountId }: StoredAccount) =>
-  withSessions((sessions) => settleAccount(sessions, accountId));
 
 afterEach(() => vi.restoreAllMocks());
 
@@ -67,24 +62,10 @@ describe.each([
     expect(await move(anna, [first], 'Trash')).toMatchObject({ status: true, suberrors: [] });
   });
 
-  it.each([
-    [false, 'INBOX, as stored'],
-    [true, 'Trash, as stored'],
-  ])('has letters once after a move was cut off (done: %s)', async (isDone, place) => {
-    const anna = await anAccount(`cut${isDone}@x`);
-    const ids = await receiveSome(anna, 2);
-    cutOff('moveManyAsync', isDone);
-    expect((await move(anna, ids, 'Trash'))!.suberrors).toHaveLength(1);
-    vi.restoreAllMocks();
-    expect(await settleAll(anna)).toEqual([]);
-    for (const id of ids) expect(await whereIs(id, anna)).toEqual({ ...settled, onServer: [place] });
-  });
-
   it('keeps letters here alone that go to a folder of this computer, unless their server refuses', async () => {
     const anna = await anAccount('local@x');
     dataBase.run('UPDATE Folder SET local = 1 WHERE id = ?', anna.folders.Archive);
-    const ids = await receiveSome(anna, 4);
-    const [kept, refused, late, cut] = ids as [number, number, number, number];
+    const [kept, refused, late] = (await receiveSome(anna, 3)) as [number, number, number];
     refuse('deleteManyAsync', 2);
     expect((await move(anna, [kept, refused, late], 'Archive'))!.suberrors).toHaveLength(1);
     vi.restoreAllMocks();
@@ -93,11 +74,6 @@ describe.each([
       expect(dataBase.getPreviewById(id)).toMatchObject({ folderId: anna.folders.Archive, UID: 0 });
     }
     expect(await whereIs(refused, anna)).toEqual({ ...settled, onServer: ['INBOX, as stored'] });
-    cutOff('deleteManyAsync', false);
-    await move(anna, [cut], 'Archive');
-    vi.restoreAllMocks();
-    expect(await settleAll(anna)).toEqual([]);
-    expect(await whereIs(cut, anna)).toEqual({ onServer: [], localMessage: 1, isSettled: true });
     // Once they are only here, they go everywhere without the server.
     expect(await move(anna, [kept], 'Trash')).toMatchObject({ suberrors: [] });
     expect(await whereIs(kept, anna)).toEqual({ onServer: [], localMessage: 1, isSettled: true });

@@ -12,8 +12,8 @@ export type LettersAction = (
   elsewhere: readonly number[],
 ) => Promise<unknown>;
 
-/** A command to a server must not become too long, and other actions on these letters wait. */
-const LETTERS_AT_ONCE = 200;
+/** While these are under way other actions on them wait, and after a kill each is looked for by itself. */
+const LETTERS_AT_ONCE = 100;
 
 /**
  * Runs an action on many letters as `onLetter` does on one, those of a folder together. Where it fails it is run again on
