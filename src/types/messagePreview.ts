@@ -85,4 +85,6 @@ export interface MessagePreview extends Partial<PreviewRow>, Partial<ParsedFlags
   readonly messageId: string;
   readonly messageValue?: MessageSourceRecord;
   readonly references?: readonly string[];
+  /** Under which the server has given the `UID`: the letter is refused once the folder is known under another one. */
+  readonly uidValidity?: number;
 }

@@ -284,7 +284,12 @@ export class IMAPSession {
 
   /** Whether the state of the folder has been asked for, and its letters still have their numbers. */
   isFolderKnown(path: string): boolean {
-    return Boolean(this.known.get(path));
+    return this.uidValidityOf(path) !== 0;
+  }
+
+  /** Under which UIDVALIDITY this session knows the letters of the folder; 0 when it does not know them. */
+  uidValidityOf(path: string): number {
+    return this.known.get(path) ?? 0;
   }
 
   private inFolder<T>(path: string, work: (client: ImapClient) => Promise<T>): Promise<T> {

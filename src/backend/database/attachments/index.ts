@@ -24,4 +24,4 @@ export {
   getMessageAttachments,
   getMessageAttachmentsFilenames,
 } from './readAttachments';
-export { rememberDecrypted, saveAttachment, updateMsgAttachCount } from './saveAttachment';
+export { rememberDecrypted, saveAttachment, saveAttachments, updateMsgAttachCount } from './saveAttachment';

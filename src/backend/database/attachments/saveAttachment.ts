@@ -5,6 +5,13 @@ import { removeAttachmentsFiles, writeAttachIntoFile } from '../messageFiles';
 import { newId } from '../newId';
 import { insertRow } from '../statements';
 import type { Store } from '../Store';
+import { tryPart } from '../tryPart';
+
+/** An attachment of a stored letter, and whether that came encrypted. */
+export interface NewAttachment {
+  readonly attachment: MessageAttachment;
+  readonly encrypted: boolean;
+}
 
 /**
  * Stores an attachment of a stored letter; gives its id. Of a letter that came encrypted, the plain content never
@@ -15,22 +22,69 @@ export async function saveAttachment(
   attachment: MessageAttachment,
   encrypted: boolean,
 ): Promise<number> {
-  const { previewId, contentType, filename, file, content, size } = attachment;
-  const contentId = attachment.contentId || null;
-  const contentPath = encrypted ? '' : await writeAttachIntoFile(attachment, getMsgInfo(store, previewId));
-  const inRow = encrypted || contentPath ? '' : file ? await readFile(file, 'base64') : content;
-  try {
-    return store.transaction(() => {
-      const id = newId(store, 'Attachment');
-      const row = { contentType, filename, size, previewId, contentId, contentPath };
-      insertRow(store, 'Attachment', { ...row, content: inRow, id });
-      if (encrypted) rememberDecrypted(store, id, attachment);
-      return id;
-    });
-  } catch (error) {
-    await removeAttachmentsFiles([contentPath]);
-    throw error;
+  const [saved] = await saveAttachments(store, [{ attachment, encrypted }]);
+  if (saved!.status === 'rejected') throw saved!.reason;
+  return saved!.value;
+}
+
+/** How many attachments share one transaction. */
+const AT_ONCE = 50;
+
+/** The same for many. What becomes of one does not touch the others. */
+export async function saveAttachments(
+  store: Store,
+  attachments: readonly NewAttachment[],
+): Promise<PromiseSettledResult<number>[]> {
+  const results: PromiseSettledResult<number>[] = [];
+  for (let start = 0; start < attachments.length; start += AT_ONCE) {
+    const some = attachments.slice(start, start + AT_ONCE);
+    const filed = await Promise.allSettled(some.map((each) => fileAttachment(store, each)));
+    const stored = putAttachments(store, some, filed);
+    const unused = filed.map((file, index) =>
+      file.status === 'fulfilled' && stored[index]!.status === 'rejected' ? file.value.contentPath : '',
+    );
+    await removeAttachmentsFiles(unused);
+    results.push(...stored);
   }
+  return results;
+}
+
+type Filed = Pick<MessageAttachment, 'content'> & { readonly contentPath: string };
+
+async function fileAttachment(store: Store, { attachment, encrypted }: NewAttachment): Promise<Filed> {
+  if (encrypted) return { content: '', contentPath: '' };
+  const contentPath = await writeAttachIntoFile(attachment, getMsgInfo(store, attachment.previewId));
+  if (contentPath) return { content: '', contentPath };
+  const { file, content } = attachment;
+  return { content: file ? await readFile(file, 'base64') : content, contentPath };
+}
+
+function putAttachments(
+  store: Store,
+  attachments: readonly NewAttachment[],
+  filed: readonly PromiseSettledResult<Filed>[],
+): PromiseSettledResult<number>[] {
+  try {
+    return store.transaction(() =>
+      attachments.map((each, index) => {
+        const file = filed[index]!;
+        return file.status === 'rejected'
+          ? file
+          : tryPart(store, () => putAttachment(store, each, file.value));
+      }),
+    );
+  } catch (reason) {
+    return attachments.map(() => ({ status: 'rejected', reason }));
+  }
+}
+
+function putAttachment(store: Store, { attachment, encrypted }: NewAttachment, filed: Filed): number {
+  const { previewId, contentType, filename, size } = attachment;
+  const id = newId(store, 'Attachment');
+  const contentId = attachment.contentId || null;
+  insertRow(store, 'Attachment', { contentType, filename, size, previewId, contentId, ...filed, id });
+  if (encrypted) rememberDecrypted(store, id, attachment);
+  return id;
 }
 
 /** Gives a stored attachment its plain content for as long as this connection lasts. */

@@ -3,6 +3,7 @@ import type { MessagePreview, PreviewRow } from '../../../types/messagePreview';
 import type { PkiItem } from '../../../types/pkiItem';
 import { messageOf } from '../../failure';
 import { getFolder } from '../folders/findFolders';
+import { messageGetUidValidity } from '../folders/syncState';
 import { removeMessagesFiles } from '../messageFiles';
 import { newId } from '../newId';
 import { insertRow, saveRow } from '../statements';
@@ -124,12 +125,14 @@ function putLetter(store: Store, preview: MessagePreview, isDraft: boolean, file
 }
 
 /**
- * The row of a draft that is saved again. Refuses a letter that came before, and one whose folder has been removed
- * meanwhile: nobody would ever see it.
+ * The row of a draft that is saved again. Refuses a letter that came before, one whose folder has been removed meanwhile:
+ * nobody would ever see it, and one whose number may be another letter's by now.
  */
 function findOwnRow(store: Store, preview: MessagePreview, isDraft: boolean): number | undefined {
-  const { UID, popUID, messageId, folderId, accountId } = preview;
+  const { UID, popUID, messageId, folderId, accountId, uidValidity } = preview;
   if (!getFolder(store, folderId, accountId)) throw new Error(`folder with id = ${folderId} is not found`);
+  if (uidValidity && uidValidity !== messageGetUidValidity(store, accountId, folderId))
+    throw new Error(`the server has numbered the letters of folder with id = ${folderId} anew`);
   const find = (condition: string) =>
     store.row<Pick<PreviewRow, 'id'>>(
       `SELECT id FROM Preview WHERE ${condition} ORDER BY id LIMIT 1`,

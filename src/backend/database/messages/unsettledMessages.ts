@@ -108,11 +108,14 @@ export const getMessagePlaces = (store: Store, previewIds: readonly number[]): M
   return new Map(places.map((place) => [place.id, place]));
 };
 
-/** Letters of the Message-ID on their way from or to the folder: what the server shows there may be their copy. */
+/**
+ * Letters of the Message-ID on their way from or to the folder: what the server shows there may be their copy. For one that
+ * has none all of them: the store has made up theirs.
+ */
 export const findMovingMessages = (store: Store, folderId: number, messageId: string): UnsettledMessage[] =>
   store.rows(
     `${UNSETTLED} FROM UnsettledPreview AS mark JOIN Preview AS letter ON letter.id = mark.previewId
-     WHERE letter.messageId = @messageId AND @folderId IN (letter.folderId, mark.movingTo)`,
+     WHERE @messageId IN ('', letter.messageId) AND @folderId IN (letter.folderId, mark.movingTo)`,
     { folderId, messageId },
   );
 

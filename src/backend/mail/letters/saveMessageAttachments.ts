@@ -1,12 +1,14 @@
 import type { Attachment } from '../../../../platform/mail/mime/readMessage';
 import type { ErrorMsg } from '../../../types/errors';
+import type { NewAttachment } from '../../database/attachments/saveAttachment';
 import { asErrorMsg } from '../../failure';
 import { inTurn } from '../../sideBySide';
 import { dataBase } from '../../singletons';
 
-interface Attachments {
+export interface LetterAttachments {
   readonly previewId: number;
   readonly attachments: readonly Attachment[];
+  /** They came out of an encrypted letter, and are never written to a file. */
   readonly isDecrypted: boolean;
   readonly htmlInlineAttachments: readonly Attachment[];
 }
@@ -15,27 +17,48 @@ interface Attachments {
  * Stores the attachments of a letter that are not stored yet, and how many there are. Those that came out of an encrypted
  * letter (`isDecrypted`) are never written to a file. Gives the failures.
  */
-export const saveMessageAttachments = (
+export async function saveMessageAttachments(
   previewId: number,
   attachments: readonly Attachment[],
   isDecrypted: boolean,
   htmlInlineAttachments: readonly Attachment[],
-): Promise<readonly ErrorMsg[]> =>
-  // Two at once would store everything twice.
-  saveInTurn({ previewId, attachments, isDecrypted, htmlInlineAttachments });
+): Promise<readonly ErrorMsg[]> {
+  const letter = { previewId, attachments, isDecrypted, htmlInlineAttachments };
+  return (await saveAttachmentsOfMany([letter]))[0]!;
+}
 
-const saveInTurn = inTurn(({ previewId }: Attachments) => String(previewId), saveAttachments);
-
-async function saveAttachments(letter: Attachments): Promise<readonly ErrorMsg[]> {
-  const { previewId, attachments, isDecrypted, htmlInlineAttachments } = letter;
-  const errorMsgs: ErrorMsg[] = [];
-  const tryTo = async (title: string, work: () => unknown) => {
+/** The same for letters that come together, many times as fast. Gives the failures of each. */
+export const saveAttachmentsOfMany = inTurn(
+  // Two that store attachments of one letter at once would store them twice.
+  () => '',
+  async (letters: readonly LetterAttachments[]): Promise<(readonly ErrorMsg[])[]> => {
+    const plans = [];
+    for (const letter of letters) plans.push(await prepare(letter));
+    const wanted = plans.flatMap(({ toSave }) => toSave);
+    const saved = await dataBase.saveAttachments(wanted);
+    saved.forEach((row, index) => row.status === 'rejected' && wanted[index]!.fail(row.reason));
+    // Last of all: a letter whose attachments are counted has them.
     try {
-      await work();
+      dataBase.transaction(() => {
+        for (const { previewId, attachments } of letters)
+          dataBase.updateMsgAttachCount(previewId, attachments.length);
+      });
     } catch (error) {
-      errorMsgs.push(asErrorMsg(error, 'saveMessageAttachments', { title }));
+      for (const { fail } of plans) fail('Не удалось сохранить приложения к письму')(error);
     }
-  };
+    return plans.map(({ errorMsgs }) => errorMsgs);
+  },
+);
+
+type Fail = (error: unknown) => void;
+
+/** Removes what the letter no longer has, and tells what has to be stored. */
+async function prepare({ previewId, attachments, isDecrypted, htmlInlineAttachments }: LetterAttachments) {
+  const errorMsgs: ErrorMsg[] = [];
+  const fail =
+    (title: string): Fail =>
+    (error) =>
+      void errorMsgs.push(asErrorMsg(error, 'saveMessageAttachments', { title }));
   const stored = dataBase.getAttachesInfo(previewId);
   const rowsOf = ({ filename, size }: Attachment, contentId = '') =>
     stored.filter(
@@ -47,27 +70,26 @@ async function saveAttachments(letter: Attachments): Promise<readonly ErrorMsg[]
     ...attachments.flatMap((attachment) => rowsOf(attachment)),
     ...pictures.flatMap((part) => rowsOf(part, part.contentID)),
   ]);
+  for (const row of stored)
+    if (!kept.has(row))
+      await dataBase.deleteAttachment(row.id).catch(fail(`Не удалось удалить файл ${row.filename}`));
+
+  const toSave: (NewAttachment & { readonly fail: Fail })[] = [];
   const remembered = new Set<number>();
-  const save = async (attachment: Attachment, contentId?: string) => {
+  const plan = (attachment: Attachment, title: string, contentId?: string) => {
     const rows = rowsOf(attachment, contentId).filter((row) => kept.has(row));
-    if (rows.length > 0 && !isDecrypted) return;
-    const record = { ...toStore(attachment, isDecrypted), contentId };
     const row = rows.find(({ id }) => !remembered.has(id)) ?? rows[0];
-    if (!row) return void (await dataBase.saveAttachment({ ...record, previewId }, isDecrypted));
+    if (row && !isDecrypted) return;
+    const record = { ...toStore(attachment, isDecrypted), contentId, previewId };
+    if (!row) return void toSave.push({ attachment: record, encrypted: isDecrypted, fail: fail(title) });
     dataBase.rememberDecrypted(row.id, record);
     remembered.add(row.id);
   };
-  for (const row of stored)
-    if (!kept.has(row))
-      await tryTo(`Не удалось удалить файл ${row.filename}`, () => dataBase.deleteAttachment(row.id));
   for (const attachment of attachments)
-    await tryTo(`Не удалось сохранить приложенный файл ${attachment.filename}`, () => save(attachment));
-  await tryTo('Не удалось сохранить приложения к письму', () =>
-    dataBase.updateMsgAttachCount(previewId, attachments.length),
-  );
+    plan(attachment, `Не удалось сохранить приложенный файл ${attachment.filename}`);
   for (const part of htmlInlineAttachments)
-    await tryTo(`Не удалось сохранить вложение ${part.filename}`, () => save(part, part.contentID));
-  return errorMsgs;
+    plan(part, `Не удалось сохранить вложение ${part.filename}`, part.contentID);
+  return { errorMsgs, toSave, fail };
 }
 
 /**

@@ -62,6 +62,11 @@ it('stores letters with what belongs to them, whatever becomes of others', async
   const [twice] = await fetchAndSaveImapMessages(anna.session, folder, [{ uid: 2, flags: 0 }]);
   const text = expect.stringMatching(/^fetchAndSaveMessageByUid: messageSave: .* is already saved in base$/);
   expect(twice).toMatchObject({ suberrors: [{ title: 'Не удалось сохранить сообщение', text }] });
+  // Another session has found the letters numbered anew: then 3 is the number of another one.
+  dataBase.messageSetUidValidity(folder.accountId, folder.id, 1);
+  const [renumbered] = await fetchAndSaveImapMessages(anna.session, folder, [{ uid: 3, flags: 0 }]);
+  expect(renumbered).toMatchObject({ suberrors: [{}] });
+  expect(dataBase.getPreviewId(folder.id, 3)).toBe(0);
 });
 
 it('tells which letters are older than the account keeps them', async () => {
@@ -92,13 +97,16 @@ it('has the server erase a letter only once it is safe here', async () => {
   expect(await getAttachments(results[0]!.previewId!)).toMatchObject(FILES);
 });
 
-it('does not take the copy of a letter that is being moved for a new one', async () => {
-  const vera = await anAccount('vera@x');
-  await put(vera, aLetter('Moving'));
+it.each([
+  ['a letter', (text: string) => aLetter(text)],
+  ['a letter without a Message-ID', (text: string) => `Subject: x\r\n\r\n${text}`],
+])('does not take the copy of %s that is being moved for a new one', async (name, make) => {
+  const vera = await anAccount(`${name.length}@x`);
+  await put(vera, make('Moving'));
   const previewId = (await fetchNew(vera))[0]!.previewId!;
   dataBase.markAsMoving((await placeOf(server.sessions, previewId))!, vera.folders.Archive);
   await put(vera, Buffer.from(await dataBase.getSourceMessage(previewId)).toString(), 'Archive');
-  await put(vera, aLetter('Another').replace(/<.*>/, `<${letters - 1}@x>`), 'Archive');
+  await put(vera, make('Edited').replace(/<.*>/, `<${letters - 1}@x>`), 'Archive');
   expect(await fetchNew(vera, 'Archive')).toMatchObject([{ suberrors: [] }, { previewId: previewId + 1 }]);
   await settleAccount(server.sessions, vera.accountId);
   expect(dataBase.getPreviewById(previewId)).toMatchObject({ folderId: vera.folders.Archive, UID: 1 });

@@ -40,6 +40,7 @@ export async function fetchAndSaveImapMessages(
     lastUid: dataBase.messageGetLastUpdatedMessageId(folder.accountId, folder.id),
   };
   const flags = new Map(entries.map((entry) => [entry.uid, entry.flags]));
+  const uidValidity = session.uidValidityOf(folder.name);
   const results = new Map<number, FetchAndSaveResult>();
   const erase: Erase = async (letters) => {
     await session.deleteManyAsync(
@@ -63,7 +64,7 @@ export async function fetchAndSaveImapMessages(
           results.set(UID, notStored(fetched.error));
           continue;
         }
-        const letter = { UID, popUID: '', allFlags: flags.get(UID), source: fetched };
+        const letter = { UID, uidValidity, popUID: '', allFlags: flags.get(UID), source: fetched };
         if ('file' in fetched) {
           await store([letter]);
           await rm(fetched.file);

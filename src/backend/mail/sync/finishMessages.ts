@@ -4,7 +4,7 @@ import type { MailAccountProfile } from '../../../types/mailAccount';
 import { inTempSubfolder } from '../../files';
 import { dataBase } from '../../singletons';
 import { storedSource } from '../letters/letterSource';
-import { completeLetter } from './completeLetter';
+import { completeLetters } from './completeLetters';
 import { isNewLetter } from './isNewLetter';
 import { readReport } from './reports';
 import { notStored } from './storeLetters';
@@ -44,6 +44,6 @@ async function finishMessage(account: MailAccountProfile, previewId: number): Pr
     const letter = await parseMessage(source, passing);
     const confirmations = row.isReport ? await readReport(letter) : undefined;
     const isNew = isNewLetter(folder, row.UID, letter.header.date);
-    return completeLetter(account, { previewId, letter, confirmations, isNew });
+    return (await completeLetters(account, [{ previewId, letter, confirmations, isNew }])).flat();
   });
 }

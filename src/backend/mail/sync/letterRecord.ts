@@ -10,7 +10,7 @@ import { addressesToString } from '../sessions/addressesToString';
 /** What the letter itself does not say. */
 export interface Arrival extends Pick<
   MessagePreview,
-  'accountId' | 'folderId' | 'UID' | 'popUID' | 'allFlags' | 'localMessage' | 'isReport'
+  'accountId' | 'folderId' | 'UID' | 'uidValidity' | 'popUID' | 'allFlags' | 'localMessage' | 'isReport'
 > {
   readonly folderFlags: number;
 }

@@ -1,4 +1,9 @@
-import { wholeOf, type LetterSource } from '../../../../platform/mail/mime/LetterSource';
+import {
+  beginningOf,
+  wholeOf,
+  type LetterSource,
+  type Stretch,
+} from '../../../../platform/mail/mime/LetterSource';
 import { parseMessage, type ParsedMessage } from '../../../../platform/mail/parseMessage';
 import type { ErrorMsg } from '../../../types/errors';
 import type { MailAccountProfile } from '../../../types/mailAccount';
@@ -8,7 +13,7 @@ import { asErrorMsg, failure, messageOf } from '../../failure';
 import { inTempSubfolder } from '../../files';
 import { dataBase } from '../../singletons';
 import { readStoredLetter } from '../server/storedLetter';
-import { completeLetter } from './completeLetter';
+import { completeLetters } from './completeLetters';
 import { isNewLetter, type Watched } from './isNewLetter';
 import { letterRecord } from './letterRecord';
 import { readReport, type Confirmation } from './reports';
@@ -31,7 +36,7 @@ export interface Target extends Watched {
 }
 
 /** A letter that its server has given. */
-export interface FetchedLetter extends Pick<MessagePreview, 'UID' | 'popUID' | 'allFlags'> {
+export interface FetchedLetter extends Pick<MessagePreview, 'UID' | 'uidValidity' | 'popUID' | 'allFlags'> {
   readonly source: LetterSource;
 }
 
@@ -61,7 +66,7 @@ interface ReadLetter {
 }
 
 /**
- * Stores letters, all in one transaction, and then one after another what belongs to them. Gives what came of each; none
+ * Stores letters, all in one transaction, and then what belongs to them. Gives what came of each; none
  * touches the others.
  */
 export const storeLetters = (
@@ -73,30 +78,47 @@ export const storeLetters = (
     const read = await Promise.allSettled(letters.map((letter) => readLetter(target, letter, folder)));
     const toStore = read.flatMap((letter) => (letter.status === 'fulfilled' ? (letter.value ?? []) : []));
     const saved = await dataBase.saveMessages(toStore.map(({ preview }) => preview));
-    const failures = target.account.eraseMailFromServer ? await tryToErase(erase, toStore, saved) : [];
-    const results: FetchAndSaveResult[] = [];
-    for (const letter of read)
-      if (letter.status === 'rejected') results.push(notStored(letter.reason));
-      else if (!letter.value) results.push(NOT_STORED);
-      else results.push(await finish(target, letter.value, saved[toStore.indexOf(letter.value)]!));
-    // Letters are erased together, so one of them tells what has gone wrong.
-    const first = results.findIndex(({ previewId }) => previewId !== undefined);
-    return results.map((result, index) =>
-      index === first ? { ...result, suberrors: [...failures, ...result.suberrors] } : result,
-    );
+    const stored = toStore.flatMap((letter, index) => {
+      const row = saved[index]!;
+      if (row.status === 'rejected') return [];
+      const isNew = isNewLetter(target, letter.preview.UID, letter.letter.header.date);
+      return [{ ...letter, previewId: row.value, isNew }];
+    });
+    const failures = target.account.eraseMailFromServer ? await tryToErase(erase, stored) : [];
+    const completed = await completeLetters(target.account, stored);
+    const results = new Map<MessagePreview, FetchAndSaveResult>();
+    toStore.forEach((letter, index) => {
+      const row = saved[index]!;
+      if (row.status === 'rejected') results.set(letter.preview, refused(letter, row.reason));
+    });
+    stored.forEach(({ preview, previewId, letter: { header } }, index) => {
+      // Letters are erased together, so the first tells what has gone wrong.
+      const suberrors = [...(index === 0 ? failures : []), ...completed[index]!];
+      const recievedInfo = [{ from: header.from, subject: header.subject }];
+      results.set(preview, { ...NOT_STORED, suberrors, recievedInfo, previewId });
+    });
+    return read.map((letter) => {
+      if (letter.status === 'rejected') return notStored(letter.reason);
+      if (!letter.value) return NOT_STORED;
+      const { preview, letter: parsed } = letter.value;
+      const dateRestrictionReached = isBeyond(target.account, parsed.header.date);
+      return { ...results.get(preview)!, dateRestrictionReached };
+    });
   });
+
+/** Two runs may come upon a new letter at once: then it is stored, and nothing is wrong. */
+function refused({ preview, wasStored }: ReadLetter, reason: unknown): FetchAndSaveResult {
+  if (!wasStored && isStored(preview)) return NOT_STORED;
+  return notStored(asErrorMsg(reason, 'messageSave', { title: 'Не удалось сохранить сообщение' }));
+}
 
 async function tryToErase(
   erase: Erase,
-  letters: readonly ReadLetter[],
-  saved: readonly PromiseSettledResult<number>[],
+  letters: readonly { readonly previewId: number; readonly preview: MessagePreview }[],
 ): Promise<ErrorMsg[]> {
-  const stored = letters.flatMap(({ preview: { UID } }, index) => {
-    const row = saved[index]!;
-    return row.status === 'fulfilled' ? [{ previewId: row.value, UID: UID ?? 0 }] : [];
-  });
   try {
-    if (stored.length > 0) await erase(stored);
+    if (letters.length > 0)
+      await erase(letters.map(({ previewId, preview: { UID } }) => ({ previewId, UID: UID ?? 0 })));
     return [];
   } catch (error) {
     const title = 'Не удалось удалить сообщение с сервера';
@@ -111,10 +133,10 @@ async function readLetter(
 ): Promise<ReadLetter | undefined> {
   const { account, folderId, folderFlags } = target;
   const { source, ...place } = fetched;
-  const { end: size } = await wholeOf(source);
-  if (size === 0) throw new Error('Сервер прислал пустое письмо');
+  const whole = await wholeOf(source);
+  if (whole.end === 0) throw new Error('Сервер прислал пустое письмо');
   const letter = await parseMessage(source, folder);
-  if (await isOnItsWay(folderId, letter.header.messageID, size)) return undefined;
+  if (await isOnItsWay(folderId, letter.header.messageID, whole)) return undefined;
   const confirmations = await readReport(letter);
   const preview = letterRecord(source, letter, {
     ...place,
@@ -128,9 +150,11 @@ async function readLetter(
 }
 
 /** A letter that is being moved from or to the folder is stored already, whichever copy of it the server shows. */
-async function isOnItsWay(folderId: number, messageId: string, size: number): Promise<boolean> {
-  for (const { id } of dataBase.findMovingMessages(folderId, messageId))
-    if ((await readStoredLetter(id)).size === size) return true;
+async function isOnItsWay(folderId: number, messageId: string, letter: Stretch): Promise<boolean> {
+  for (const { id } of dataBase.findMovingMessages(folderId, messageId)) {
+    const { size, beginning } = await readStoredLetter(id);
+    if (size === letter.end && beginning.equals(await beginningOf(letter, beginning.length))) return true;
+  }
   return false;
 }
 
@@ -138,32 +162,6 @@ const isStored = ({ accountId, folderId, UID, popUID }: MessagePreview): boolean
   UID
     ? dataBase.isMessageExistsByUid(accountId, folderId, UID)
     : dataBase.checkMessageByPopUID(popUID ?? '', accountId);
-
-async function finish(
-  target: Target,
-  read: ReadLetter,
-  saved: PromiseSettledResult<number>,
-): Promise<FetchAndSaveResult> {
-  const { account } = target;
-  const { letter, confirmations, preview } = read;
-  const { header } = letter;
-  const dateRestrictionReached = isBeyond(account, header.date);
-  if (saved.status === 'rejected') {
-    // Two runs may come upon a new letter at once.
-    if (!read.wasStored && isStored(preview)) return { ...NOT_STORED, dateRestrictionReached };
-    const record = asErrorMsg(saved.reason, 'messageSave', { title: 'Не удалось сохранить сообщение' });
-    return { ...notStored(record), dateRestrictionReached };
-  }
-  const previewId = saved.value;
-  const isNew = isNewLetter(target, preview.UID, header.date);
-  try {
-    const suberrors = await completeLetter(account, { previewId, letter, confirmations, isNew });
-    const recievedInfo = [{ from: header.from, subject: header.subject }];
-    return { status: true, suberrors, dateRestrictionReached, recievedInfo, previewId };
-  } catch (error) {
-    return { ...notStored(error), dateRestrictionReached, previewId };
-  }
-}
 
 /** Older than the account keeps letters. */
 const isBeyond = ({ syncPeriod }: MailAccountProfile, date: Date | undefined): boolean =>

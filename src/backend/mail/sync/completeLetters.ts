@@ -1,0 +1,103 @@
+import type { Attachment } from '../../../../platform/mail/mime/readMessage';
+import type { ParsedMessage } from '../../../../platform/mail/parseMessage';
+import type { ErrorMsg } from '../../../types/errors';
+import type { MailAccountParams, MailAccountProfile } from '../../../types/mailAccount';
+import { sendMessageToRenderer } from '../../backendDriver/workerMessages';
+import { asErrorMsg, failure, messageOf } from '../../failure';
+import { reportAll } from '../../report';
+import { dataBase } from '../../singletons';
+import { saveAttachmentsOfMany, type LetterAttachments } from '../letters/saveMessageAttachments';
+import { saveSigner, signerOf } from '../letters/signer';
+import { processMessageWithRules } from '../rules/processMessageWithRules';
+import { processReport, type Confirmation } from './reports';
+
+/** A letter whose row and source are stored. */
+export interface StoredLetter {
+  readonly previewId: number;
+  readonly letter: ParsedMessage;
+  /** Of a report: what it says. */
+  readonly confirmations?: readonly Confirmation[];
+  /** It is no old letter, so rules may answer and forward it. */
+  readonly isNew: boolean;
+}
+
+/** Stores all that belongs to letters beside their rows, and runs the rules of their account. Gives the failures of each. */
+export async function completeLetters(
+  account: MailAccountProfile,
+  letters: readonly StoredLetter[],
+): Promise<(readonly ErrorMsg[])[]> {
+  const ofAttachments = await saveAttachmentsOfMany(letters.map(attachmentsOf));
+  const others: ErrorMsg[][] = [];
+  for (const { previewId, letter, confirmations, isNew } of letters) {
+    const errorMsgs = await keepSigner(previewId, letter);
+    await runRules(account, previewId, isNew && !confirmations);
+    for (const confirmation of confirmations ?? [])
+      errorMsgs.push(...processReport(account.id, { ...confirmation, previewId }));
+    others.push(errorMsgs);
+  }
+  const earlier = takeEarlierReports(letters);
+  return letters.map((_, index) => [...ofAttachments[index]!, ...others[index]!, ...earlier[index]!]);
+}
+
+/**
+ * What was encrypted is only listed: whoever opens the letter gets it out of the letter itself. It would fill the memory
+ * otherwise, as it must not lie in a file.
+ */
+const listed = ({ filename, mimeType, size, contentID }: Attachment): Attachment => ({
+  ...{ filename, mimeType, size, contentID },
+  content: new Uint8Array(),
+});
+
+function attachmentsOf({ previewId, letter }: StoredLetter): LetterAttachments {
+  const { attachments, htmlInlineAttachments, decryptResult: isDecrypted } = letter;
+  if (!isDecrypted) return { previewId, attachments, isDecrypted, htmlInlineAttachments };
+  return {
+    previewId,
+    attachments: attachments.map(listed),
+    isDecrypted,
+    htmlInlineAttachments: htmlInlineAttachments.map(listed),
+  };
+}
+
+async function keepSigner(previewId: number, { signerCertificate }: ParsedMessage): Promise<ErrorMsg[]> {
+  if (!signerCertificate || saveSigner(previewId, await signerOf(signerCertificate))) return [];
+  const title = 'Не удалось сохранить сертификат из сообщения';
+  return [failure({ title, text: 'fetchAndSaveMessageByUid: saveSignerCert: false' })];
+}
+
+async function runRules(account: MailAccountProfile, previewId: number, mayWrite: boolean): Promise<void> {
+  const about = { service: 'Почта', operation: 'Обработка входящих сообщений' };
+  let errors: readonly ErrorMsg[];
+  try {
+    const { mailProcessingRules: rules = [] } = JSON.parse(account.otherParams || '{}') as MailAccountParams;
+    if (rules.length === 0) return;
+    errors = await processMessageWithRules(previewId, rules, account.id, { mayWrite });
+  } catch (error) {
+    errors = [asErrorMsg(error, 'processMessageWithRules', about)];
+  }
+  if (errors.length > 0)
+    sendMessageToRenderer('routeErrors', { route: '/mail', errors: reportAll(errors, about) });
+}
+
+/** Reports may come before the letters that they are about. A rule may have moved such a letter meanwhile. */
+function takeEarlierReports(letters: readonly StoredLetter[]): ErrorMsg[][] {
+  const title = 'Ошибка при поиске отчёта для сообщения';
+  const failed = (previewId: number, error: unknown) =>
+    failure({
+      title,
+      text: `При попытке найти отчёт для сообщения с ID=${previewId}: ${messageOf(error)}`,
+    });
+  try {
+    return dataBase.transaction(() =>
+      letters.map(({ previewId, confirmations }) => {
+        const place = confirmations ? undefined : dataBase.getMessagePreviewInfoById(previewId);
+        const messageId = place?.messageId;
+        if (messageId && dataBase.getRportsInfos(messageId).length > 0)
+          dataBase.applyReportInfosForNewMessage(messageId, place.folderId);
+        return [];
+      }),
+    );
+  } catch (error) {
+    return letters.map(({ previewId }, index) => (index === 0 ? [failed(previewId, error)] : []));
+  }
+}
