@@ -3,6 +3,7 @@ import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import type { JSHandle, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
+import { dropFiles } from './dropFiles';
 import { loadIntoWindow } from './loadIntoWindow';
 import { askMain } from './requests';
 import { waitFor, Workstation } from './workstation';
@@ -128,13 +129,15 @@ it('is as high as its letter, and shows pictures that came with it', async () =>
   await page.getByText('Конец', { exact: true }).last().waitFor();
 });
 
-it('lets keys, clicks and right clicks in a letter reach the window', async () => {
+it('lets keys, clicks and dropped files in a letter reach the window', async () => {
   await read('<p>Договор</p>');
   const opened = page.getByRole('tab', { name: `letter${letters}` });
   await letter().getByText('Договор').click({ button: 'right' });
   await page.getByRole('menuitem', { name: 'Выделить всё' }).click();
   await letter().getByText('Договор').click({ button: 'right' });
   await page.getByRole('menuitem', { name: 'Копировать' }).and(page.locator('[aria-disabled=false]')).click();
+  await dropFiles(letter().getByText('Договор'), [import.meta.filename]);
+  await waitFor(async () => (await heard()).dropped.includes('letters.test.ts'), 'the dropped file');
   await letter().getByText('Договор').click();
   await page.keyboard.press('Control+W');
   await opened.waitFor({ state: 'detached' });
@@ -155,12 +158,12 @@ it('keeps a text that is being written, with its history, while other tabs are s
   await text().click();
   await page.keyboard.press('Control+End');
   await page.keyboard.type(' Счёт оплачен.');
-  // At once: the last keys must not wait.
+  // Nobody listens any more when the pause after the last key is over.
   await open('read', 'home');
-  expect(await written('draft')).toEqual({
-    html: '<p>Добрый день! Счёт оплачен.</p>',
-    text: 'Добрый день! Счёт оплачен.',
-  });
+  await waitFor(
+    async () => (await written('draft'))?.html === '<p>Добрый день! Счёт оплачен.</p>',
+    'the last keys',
+  );
   await open('write', 'draft');
   await text().click();
   // The keys of a Russian keyboard.

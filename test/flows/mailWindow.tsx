@@ -1,4 +1,5 @@
 import { createRoot } from 'react-dom/client';
+import { FileDropArea } from '../../src/components/documents/FileDropArea';
 import { LetterFrame } from '../../src/components/letter/LetterFrame';
 import { RichText, RichTextToolbar } from '../../src/components/richText/RichText';
 import type { Area } from '../../src/components/shell/area';
@@ -14,17 +15,24 @@ import { userActions } from '../../src/store/user/userSlice';
 /** What the screens below have told their owners. */
 export const heard = {
   mailto: [] as string[],
+  dropped: [] as string[],
   written: {} as Record<string, { html: string; text: string }>,
 };
 /** What the screens begin with. */
 const texts: Record<string, { html: string; previewId?: number }> = {};
 
 const Reading = () => (
-  <div style={{ flex: 1, minHeight: 0, overflow: 'auto' }}>
-    <p>Начало</p>
-    <LetterFrame title="Письмо" {...texts[useTabKey()]!} onMailto={(address) => heard.mailto.push(address)} />
-    <p>Конец</p>
-  </div>
+  <FileDropArea onFiles={(files) => heard.dropped.push(...files.map(({ name }) => name))}>
+    <div style={{ overflow: 'auto' }}>
+      <p>Начало</p>
+      <LetterFrame
+        title="Письмо"
+        {...texts[useTabKey()]!}
+        onMailto={(address) => heard.mailto.push(address)}
+      />
+      <p>Конец</p>
+    </div>
+  </FileDropArea>
 );
 
 const Writing = () => {

@@ -1,11 +1,15 @@
-import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
 import { cleanLetter } from './cleanLetter';
 import { fitFrame, fitWidth } from './fitFrame';
 import { EMPTY_PAGE, fillPage } from './letterPage';
 import { type LetterActions, watchLetter } from './watchLetter';
 
-/** The browser needs seconds to measure more than this. */
+/** The browser needs seconds to measure more markup than this. */
 const LONG_LETTER = 1_000_000;
+
+const isLongLetter = (html: string): boolean =>
+  html.length > LONG_LETTER && html.replace(/data:image\/[\w+;,/=]+/gi, '').length > LONG_LETTER;
+
 const HEIGHT_OF_LONG_LETTERS = '75vh';
 
 interface LetterFrameProps extends LetterActions {
@@ -26,7 +30,9 @@ export function LetterFrame({ html, previewId, title, onMailto }: LetterFramePro
   const [page, setPage] = useState<Document>();
   /** Outlives a change of tabs, so that the letter is not put in again. */
   const filled = useRef<{ page: Document; html: string; previewId?: number }>(undefined);
-  const isLong = html.length > LONG_LETTER;
+  const isLong = useMemo(() => isLongLetter(html), [html]);
+  /** How far a long letter is scrolled: while another tab is shown, it has no size. */
+  const top = useRef(0);
   const writeTo = useEffectEvent(onMailto);
 
   useEffect(() => {
@@ -36,18 +42,26 @@ export function LetterFrame({ html, previewId, title, onMailto }: LetterFramePro
     if (now?.page !== page || now.html !== html || now.previewId !== previewId) {
       fillPage(page, cleanLetter(html, previewId));
       filled.current = { page, html, previewId };
+      top.current = 0;
     }
-    const fit = (): void => (isLong ? fitWidth(page) : fitFrame(element));
+    page.documentElement.scrollTo(0, top.current);
+    const end = new AbortController();
+    const { signal } = end;
+    const noteScroll = (): void => {
+      if (element.clientWidth > 0) top.current = page.documentElement.scrollTop;
+    };
+    page.addEventListener('scroll', noteScroll, { signal });
+    watchLetter(element, page, { onMailto: (address) => writeTo(address) }, signal);
+
     // Pictures come later, fonts too, and the user changes the width.
+    const fit = (): void => (isLong ? fitWidth(page) : fitFrame(element));
+    page.addEventListener('load', fit, { capture: true, signal });
     const observer = new ResizeObserver(fit);
     observer.observe(element.parentElement!);
     if (!isLong) observer.observe(page.documentElement);
-    page.addEventListener('load', fit, true);
-    const stop = watchLetter(element, page, { onMailto: (address) => writeTo(address) });
     return () => {
+      end.abort();
       observer.disconnect();
-      page.removeEventListener('load', fit, true);
-      stop();
     };
   }, [page, html, previewId, isLong]);
 

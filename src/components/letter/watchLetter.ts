@@ -31,7 +31,7 @@ export function offerLetterMenu(event: Pick<Event, 'target' | 'preventDefault'>)
 }
 
 /** The window hears nothing of what happens in a frame: a copy of it happens on the frame. */
-function copyTo(frame: HTMLIFrameElement, event: KeyboardEvent | MouseEvent): void {
+function copyTo(frame: HTMLIFrameElement, event: KeyboardEvent | MouseEvent | DragEvent): void {
   const { ctrlKey, shiftKey, altKey, metaKey, detail } = event;
   const init = {
     ctrlKey,
@@ -49,23 +49,28 @@ function copyTo(frame: HTMLIFrameElement, event: KeyboardEvent | MouseEvent): vo
     copy = new KeyboardEvent(event.type, { ...init, key, code, repeat });
   } else {
     const { x, y } = frame.getBoundingClientRect();
-    const place = { clientX: event.clientX + x, clientY: event.clientY + y };
     const { button, buttons } = event;
-    copy = new MouseEvent(event.type, { ...init, ...place, button, buttons });
+    const pointer = { ...init, button, buttons, clientX: event.clientX + x, clientY: event.clientY + y };
+    copy =
+      'dataTransfer' in event
+        ? new DragEvent(event.type, { ...pointer, dataTransfer: event.dataTransfer })
+        : new MouseEvent(event.type, pointer);
   }
   if (!frame.dispatchEvent(copy)) event.preventDefault();
 }
 
-/** Answers clicks and keys in a letter, whose own page can do nothing; returns what ends that. */
-export function watchLetter(frame: HTMLIFrameElement, page: Document, actions: LetterActions): () => void {
-  const end = new AbortController();
-  const options = { signal: end.signal };
+const COPIED = ['keydown', 'mousedown', 'mouseup', 'click', 'dragenter', 'dragover', 'drop'] as const;
+
+/** Answers clicks and keys in a letter, whose own page can do nothing, until the signal ends it. */
+export function watchLetter(
+  frame: HTMLIFrameElement,
+  page: Document,
+  actions: LetterActions,
+  signal: AbortSignal,
+): void {
   for (const name of ['click', 'auxclick'] as const) {
-    page.addEventListener(name, (event) => followLink(event, actions), options);
+    page.addEventListener(name, (event) => followLink(event, actions), { signal });
   }
-  page.addEventListener('contextmenu', offerLetterMenu, options);
-  for (const name of ['keydown', 'mousedown', 'mouseup', 'click'] as const) {
-    page.addEventListener(name, (event) => copyTo(frame, event), options);
-  }
-  return () => end.abort();
+  page.addEventListener('contextmenu', offerLetterMenu, { signal });
+  for (const name of COPIED) page.addEventListener(name, (event) => copyTo(frame, event), { signal });
 }

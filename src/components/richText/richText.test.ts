@@ -1,0 +1,59 @@
+// @vitest-environment jsdom
+import { afterEach, expect, it, vi } from 'vitest';
+import { DEFAULT_SIGN_HTML } from '../../constants/mailFooters';
+import { flushEditor, releaseEditor } from '../../store/richText/openEditors';
+import { editorOf, type WrittenText } from './editorOf';
+
+const write = (html: string) => editorOf('text', { html, label: 'Текст' });
+afterEach(() => releaseEditor('text'));
+
+/** What the owner gets once something is added to the text. */
+function written(html: string): WrittenText {
+  const text = write(html);
+  const tell = vi.fn<(written: WrittenText) => void>();
+  text.listen(tell);
+  text.editor.commands.insertContentAt(0, '<p>!</p>');
+  flushEditor('text');
+  const { html: all, text: plain } = tell.mock.calls[0]![0];
+  return { html: all.replace('<p>!</p>', ''), text: plain.replace(/^!\n\n/, '') };
+}
+
+it.each([
+  ['a mail signature', DEFAULT_SIGN_HTML],
+  ['empty lines', '<p>а</p><p><br></p><p>б<br><br></p>'],
+  ['pictures with their size', '<p><img src="cid:a" alt="Image" style="width: 100%; height: 40px;"></p>'],
+  [
+    'fonts',
+    '<p style="text-align: center;"><span style="color: red; font-family: Arial; font-size: 24px;">а</span></p>',
+  ],
+])('gives %s back as they came', (_, html) => {
+  expect(written(html).html).toBe(html);
+});
+
+it.each([
+  ['<p>Добрый день!</p><p>Счёт<br>оплачен</p>', 'Добрый день!\n\nСчёт\nоплачен'],
+  ['<div>Счёт</div><div>оплачен</div>', 'Счёт\nоплачен'],
+  ['<ul><li>а</li><li>б<ol start="3"><li>в</li></ol></li></ul>', '- а\n- б\n  3. в'],
+  ['<table><tr><td>а</td><td>б</td></tr><tr><td>в</td><td></td></tr></table>', 'а\tб\nв'],
+  [
+    '<p><a href="https://b.ru">наш <b>сайт</b></a>, <a href="https://b.ru">b.ru</a></p>',
+    'наш сайт <https://b.ru>, b.ru',
+  ],
+])('writes %s as plain text', (html, text) => {
+  expect(written(html).text.trimEnd()).toBe(text);
+});
+
+it('takes over a text that has changed elsewhere, but not an older state of its own', () => {
+  const text = write('<p>а</p>');
+  const tell = vi.fn();
+  text.listen(tell);
+  text.editor.commands.insertContentAt(2, 'б');
+  text.load('<p>а</p>');
+  flushEditor('text');
+  expect(tell).toHaveBeenCalledWith({ html: '<p>аб</p>', text: 'аб' });
+  text.load('<p>аб</p>');
+  text.load('<p>в</p>');
+  expect(text.editor.getText()).toBe('в');
+  flushEditor('text');
+  expect(tell).toHaveBeenCalledTimes(1);
+});
