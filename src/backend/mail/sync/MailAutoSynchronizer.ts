@@ -50,8 +50,11 @@ async function synchronizeAndTell(fastSync: boolean): Promise<void> {
 
 /** What the user is told of an account that could not be brought up to date: the first of several failures in a row. */
 function newFailures(outcome: AccountSyncResult): ErrorMsg[] {
-  const failures = journalResult(outcome, operation);
-  const { status, profileChanges } = outcome.result;
+  const { result, logInfo } = outcome;
+  const { status, profileChanges } = result;
+  const isIdle = status && !result.messagesRecieved && !result.messagesChanged && !result.messagesRemoved;
+  // Several times a minute nothing has happened: the journal would soon hold little else.
+  const failures = journalResult({ result, logInfo: isIdle ? undefined : logInfo }, operation);
   // A run that another one has kept out says nothing about the account.
   if (!profileChanges) return [];
   const { accountId, connErrorsCount = 1 } = profileChanges;

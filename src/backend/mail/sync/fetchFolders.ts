@@ -3,6 +3,7 @@ import { FolderFlag } from '../../../constants';
 import type { ErrorMsg } from '../../../types/errors';
 import type { MailFolder } from '../../../types/mailFolder';
 import type { MailSyncResult } from '../../../types/mailResults';
+import { messageOf } from '../../failure';
 import { settleAccount } from '../server/onLetter';
 import { openFolder } from '../server/serverFolders';
 import type { ServerSessions } from '../server/ServerSessions';
@@ -31,8 +32,11 @@ export async function fetchFolders(task: FoldersTask): Promise<MailSyncResult> {
     return undefined;
   };
   const session = await sessions.of(accountId);
-  // What was cut off must be ended first: the server would show its traces as the deeds of others.
-  (await settleAccount(sessions, accountId)).forEach(fail('Не удалось завершить действие с письмом'));
+  // Before letters are compared: the server would show traces of what was cut off as the deeds of others.
+  if (!task.fastSync) {
+    const reasons = new Set((await settleAccount(sessions, accountId)).map(messageOf));
+    reasons.forEach(fail('Не удалось завершить действие с письмом'));
+  }
   for (const error of await finishMessages(accountId)) suberrors.push(passedOn(error, functionName));
 
   const results: FolderResult[] = [];

@@ -74,7 +74,7 @@ describe.each([
   }
 
   async function stored({ accountId }: StoredAccount): Promise<string[]> {
-    const query = 'SELECT id, folderId, UID, allFlags FROM Preview WHERE accountId = ?';
+    const query = 'SELECT id, folderId, UID, allFlags FROM Preview WHERE accountId = ? AND localMessage = 0';
     const rows = dataBase.rows<Record<'id' | 'folderId' | 'UID' | 'allFlags', number>>(query, accountId);
     const found = rows.map(async ({ id, folderId, UID, allFlags }) => {
       const content = await dataBase.getSourceMessage(id);

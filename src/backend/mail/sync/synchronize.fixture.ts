@@ -2,7 +2,8 @@ import type { MessageRef } from '../../../types/mailRequests';
 import { openStores } from '../../openStores';
 import { dataBase } from '../../singletons';
 import { deleteMessageFromBasket } from '../letters/deleteMessage';
-import { movingMessagesToFolders } from '../letters/moveMessages';
+import { appendMessagesToServer, removeMessagesFromServer } from '../letters/deviceOrServer';
+import { moveMessagesToAnotherAccount, movingMessagesToFolders } from '../letters/moveMessages';
 import { saveFlags } from '../letters/saveFlags';
 import { synchronizeAllMailAccounts } from './synchronizeAllMailAccounts';
 
@@ -27,7 +28,17 @@ const ACTIONS: readonly ((letter: MessageRef) => Promise<unknown>)[] = [
     const targetFolderId = pick(dataBase.getMessagesFolders(accountId))!.id;
     return movingMessagesToFolders({ accountId, messagesToMove: [letter], targetFolderId });
   },
+  ({ id, accountId: sourceAccountId, folderId: sourceFolderId }) => {
+    const targetAccountId = dataBase
+      .getActiveMailAccounts()
+      .find((other) => other.id !== sourceAccountId)!.id;
+    const targetFolderId = pick(dataBase.getMessagesFolders(targetAccountId))!.id;
+    const target = { targetAccountId, targetFolderId };
+    return moveMessagesToAnotherAccount({ previewIds: [id], sourceAccountId, sourceFolderId, ...target });
+  },
   ({ id: previewId, ...place }) => saveFlags([{ ...place, previewId, isViewed: Math.random() < 0.5 }]),
+  ({ id }) => removeMessagesFromServer([id]),
+  ({ id }) => appendMessagesToServer([id]),
   (letter) => {
     say({ deleting: letter.messageId! });
     return deleteMessageFromBasket({ ...letter, messagesToRemove: [letter] });
