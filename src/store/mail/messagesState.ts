@@ -1,5 +1,5 @@
 import { FolderSubtype } from '../../constants/mailFlags';
-import type { FileInfo } from '../../types/fileInfo';
+import type { DocumentFileEntry } from '../../types/documents';
 import type { MailFilter } from '../../types/letterLists';
 import type { MailMessage } from '../../types/mailMessage';
 import type { ListedFolder } from '../../types/mailRequests';
@@ -46,13 +46,12 @@ export interface MessageDraft {
 }
 
 /** A file of this computer by its path, or an attachment of another letter with its content. */
-export interface AttachedFile
-  extends Pick<FileInfo, 'name' | 'size'>, Partial<Omit<FileInfo, 'name' | 'size'>> {
-  readonly id?: string;
+export interface AttachedFile extends Partial<Omit<DocumentFileEntry, 'name' | 'content' | 'contentId'>> {
+  readonly name: string;
   /** Base64. */
-  readonly content?: string;
+  readonly content?: string | null;
   /** Of a picture that the text shows. */
-  readonly contentId?: string;
+  readonly contentId?: string | null;
 }
 
 /** The signature that ends a letter: a copy, which the user may change for this one. */

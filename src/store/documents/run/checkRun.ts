@@ -1,3 +1,4 @@
+import { PROVIDER_MISSING } from '../../../constants/providerMissing';
 import { isNotRSA } from '../../../shared/certificateNames';
 import type { TimestampSettings } from '../../../types/processing';
 import type { UserState } from '../../user/userState';
@@ -78,10 +79,7 @@ export function checkRun(order: RunOrder, place: RunPlace): string | undefined {
   const { files, operations, settings } = order;
   const { sign, encrypt, archiving } = operations;
   const checks: readonly Check[] = [
-    [
-      !place.providerInfo.isCspAvailable && !archiving,
-      'Папка криптопровайдера недоступна. Проверьте права на папку данных и перезапустите приложение',
-    ],
+    [!place.providerInfo.isCspAvailable && !archiving, PROVIDER_MISSING],
     [files.length === 0, 'Выберите хотя бы один документ'],
     [files.some(({ path }) => !path), 'Дождитесь загрузки файлов'],
     [!sign && !encrypt && !archiving, 'Выберите хотя бы одну операцию'],

@@ -1,0 +1,30 @@
+import { getEmail } from '../../shared/addresses';
+import type { RecipientField } from '../../store/mail/drafts/draftReducers';
+import { addRecipients } from '../../store/mail/drafts/recipients';
+import { messagesActions } from '../../store/mail/messagesSlice';
+import { useAppDispatch, useAppSelector } from '../../store/state';
+import { ChooseRecipientsPanel } from './ChooseRecipientsPanel';
+
+interface AddRecipientsPanelProps {
+  readonly index: string;
+  readonly type: RecipientField;
+  readonly isOpen: boolean;
+  readonly close: () => void;
+}
+
+/** Each tick changes the letter at once. */
+export function AddRecipientsPanel({ index, type, isOpen, close }: AddRecipientsPanelProps) {
+  const dispatch = useAppDispatch();
+  const entries = useAppSelector(({ messages }) => messages.messageDrafts[index]?.message[type]) ?? [];
+  return (
+    <ChooseRecipientsPanel
+      isOpen={isOpen}
+      close={close}
+      chosen={entries.map(getEmail)}
+      add={(email) => dispatch(addRecipients(index, type, email))}
+      remove={(email) =>
+        dispatch(messagesActions.changeMessageEmails({ index, type, action: 'remove', email }))
+      }
+    />
+  );
+}

@@ -1,0 +1,81 @@
+import { styled } from '@mui/material/styles';
+import { X } from 'lucide-react';
+import { bytesToSize, getDeclination } from '../../shared/format';
+import { messagesActions } from '../../store/mail/messagesSlice';
+import type { AttachedFile } from '../../store/mail/messagesState';
+import { requestMain } from '../../store/requests/requestMain';
+import { useAppDispatch, useAppSelector } from '../../store/state';
+import { tellFailure } from '../../store/user/tellFailure';
+import { AppIconButton } from '../common/AppIconButton';
+import { CutText } from '../common/CutText';
+import { FileName } from '../common/FileName';
+import { FileTypeIcon } from '../common/FileTypeIcon';
+import { LinkButton } from '../common/LinkButton';
+import { useTabRoute } from '../shell/tabPlace';
+
+const List = styled('section')(({ theme: { look, palette, typography } }) => ({
+  ...typography.body2,
+  flexShrink: 0,
+  maxHeight: '35%',
+  overflowY: 'auto',
+  margin: '0 24px 0 60px',
+  padding: '12px 0',
+  borderTop: `1px solid ${look.line.strong}`,
+  '& header': { display: 'flex', gap: 24, marginBottom: 8, fontWeight: 600 },
+  '& .file': { display: 'flex', alignItems: 'center', gap: 10, minHeight: 34 },
+  '& .name': { all: 'unset', minWidth: 0, cursor: 'pointer', '&:hover': { color: palette.info.main } },
+  '& .name:focus-visible': { outline: `${look.focus.width}px solid ${look.focus.color}` },
+  '& .size': { flexShrink: 0, color: palette.text.secondary },
+}));
+
+const NONE: readonly AttachedFile[] = [];
+
+/** The files that go with a letter; pictures of its text are not among them. */
+export function AttachedFilesList({ index }: { readonly index: string }) {
+  const dispatch = useAppDispatch();
+  const route = useTabRoute();
+  const attached = useAppSelector(({ messages }) => messages.attachedFiles[index] ?? NONE);
+  const files = attached.map((file, place) => ({ file, place })).filter(({ file }) => !file.contentId);
+  if (files.length === 0) return null;
+  const size = files.reduce((sum, { file }) => sum + (file.size ?? 0), 0);
+  const open = (path: string): void =>
+    void requestMain('openPath', { path, onlyOpen: true }).catch((error: unknown) =>
+      dispatch(tellFailure(route, error)),
+    );
+  const remove = (fileIndex: number | 'all'): void =>
+    void dispatch(messagesActions.deleteAttachedFiles({ index, fileIndex }));
+  return (
+    <List aria-label="Вложения">
+      <header>
+        {`${files.length} ${getDeclination(files.length, ['файл', 'файла', 'файлов'])} (${bytesToSize(size)})`}
+        <LinkButton onClick={() => remove('all')}>Удалить всё</LinkButton>
+      </header>
+      {files.map(({ file, place }) => (
+        <div key={place} className="file">
+          <FileTypeIcon
+            extension={file.extname ?? file.name.split('.').at(-1)}
+            isSigned={Boolean(file.signProps?.length)}
+          />
+          <button
+            className="name"
+            type="button"
+            disabled={!file.path}
+            onClick={() => file.path && open(file.path)}
+          >
+            <CutText>
+              <FileName name={file.name} />
+            </CutText>
+          </button>
+          <span className="size">({bytesToSize(file.size ?? 0)})</span>
+          <AppIconButton
+            small
+            title="Удалить вложение"
+            name={`Удалить вложение: ${file.name}`}
+            icon={<X size={16} />}
+            clickAction={() => remove(place)}
+          />
+        </div>
+      ))}
+    </List>
+  );
+}

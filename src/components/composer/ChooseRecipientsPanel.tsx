@@ -1,0 +1,59 @@
+import { useMemo, useState } from 'react';
+import { selectRecipientCandidates } from '../../store/contacts/contactLists';
+import type { ContactEntry } from '../../store/contacts/contactsState';
+import { useAppSelector } from '../../store/state';
+import { PanelBody } from '../common/layout';
+import { SearchField } from '../common/SearchField';
+import { TickLine } from '../common/TickLine';
+import { ContactGroupTree } from '../contacts/tree/ContactGroupTree';
+import { ContactInfoOverlay } from '../contacts/tree/ContactInfoOverlay';
+import { EmptyTabPlaceholder } from '../shell/EmptyTabPlaceholder';
+import { TopBarDrawer } from '../shell/topBar/TopBarDrawer';
+
+interface ChooseRecipientsPanelProps {
+  readonly isOpen: boolean;
+  readonly close: () => void;
+  /** Their addresses. */
+  readonly chosen: readonly string[];
+  readonly add: (email: string) => void;
+  readonly remove: (email: string) => void;
+}
+
+/** People of the local address books, alone or whole groups of them. Each tick counts at once. */
+export function ChooseRecipientsPanel({ isOpen, close, chosen, add, remove }: ChooseRecipientsPanelProps) {
+  const everybody = useAppSelector(selectRecipientCandidates);
+  const people = useMemo(() => everybody.filter(({ email }) => email), [everybody]);
+  const [searchString, setSearchString] = useState('');
+  const [shown, setShown] = useState<ContactEntry>();
+  const taken = new Set(chosen.map((email) => email.toLowerCase()));
+  const isTicked = ({ email }: ContactEntry): boolean => taken.has(email?.toLowerCase() ?? '');
+  const areAllTicked = people.length > 0 && people.every(isTicked);
+
+  const change = (contacts: readonly ContactEntry[], isWanted: boolean): void => {
+    for (const contact of contacts)
+      if (isTicked(contact) !== isWanted) (isWanted ? add : remove)(contact.email!);
+  };
+  return (
+    <TopBarDrawer isOpen={isOpen} close={close} title="Добавить получателей" width={600}>
+      <PanelBody>
+        <SearchField value={searchString} onChange={setSearchString} />
+        <TickLine
+          label="Выбрать все"
+          checked={areAllTicked}
+          disabled={people.length === 0}
+          onChange={() => change(people, !areAllTicked)}
+        />
+        <ContactGroupTree
+          contacts={people}
+          searchString={searchString}
+          isTicked={isTicked}
+          onContact={(contact) => change([contact], !isTicked(contact))}
+          onGroup={({ contacts }) => change(contacts, !contacts.every(isTicked))}
+          onDetails={setShown}
+          empty={<EmptyTabPlaceholder tab="contacts" rightPanel isFiltered={people.length > 0} />}
+        />
+        {shown && <ContactInfoOverlay contact={shown} back={() => setShown(undefined)} close={close} />}
+      </PanelBody>
+    </TopBarDrawer>
+  );
+}

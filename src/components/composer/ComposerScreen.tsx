@@ -1,0 +1,132 @@
+import { styled } from '@mui/material/styles';
+import { useEffect, useEffectEvent, useState } from 'react';
+import { timestampOf } from '../../shared/timestampOf';
+import { type Answers, checkBeforeSending, type Obstacle } from '../../store/mail/drafts/checkBeforeSending';
+import { rememberDraft, saveDraftOnLeaving } from '../../store/mail/drafts/saveDraft';
+import { openNewLetter } from '../../store/mail/drafts/openNewLetter';
+import { sendLetter } from '../../store/mail/drafts/sendLetter';
+import { messagesActions } from '../../store/mail/messagesSlice';
+import { flushEditor } from '../../store/richText/openEditors';
+import { type AppThunk, useAppDispatch, useAppSelector } from '../../store/state';
+import { tellFailure } from '../../store/user/tellFailure';
+import { userActions } from '../../store/user/userSlice';
+import { DialogButtonRow } from '../common/DialogButtonRow';
+import { Stacked } from '../common/layout';
+import { LoadingOverlay } from '../common/LoadingOverlay';
+import { FileDropArea } from '../documents/FileDropArea';
+import { LetterFrame } from '../letter/LetterFrame';
+import { offerLetterMenu } from '../letter/watchLetter';
+import { RichText } from '../richText/RichText';
+import { useTabKey, useTabRoute } from '../shell/tabPlace';
+import { AttachedFilesList } from './AttachedFilesList';
+import { ComposerToolbar } from './ComposerToolbar';
+import { RecipientsHeader } from './RecipientsHeader';
+import { SendQuestions } from './SendQuestions';
+import { SignatureBlock } from './SignatureBlock';
+
+const Paper = styled('div')(({ theme: { look } }) => ({
+  flex: 1,
+  display: 'flex',
+  flexDirection: 'column',
+  minHeight: 0,
+  overflowY: 'auto',
+  padding: '16px 0',
+  backgroundColor: look.surface.paper,
+  '& > .text': { display: 'flex', flexDirection: 'column', flex: '1 0 160px', padding: '0 24px 0 60px' },
+  '& > .quoted': { padding: '16px 24px 0 60px' },
+}));
+
+type Question = Extract<Obstacle, { question: unknown }>['question'];
+
+const check =
+  (index: string, answers: Answers): AppThunk<Obstacle | undefined> =>
+  (_dispatch, getState) =>
+    checkBeforeSending(getState(), index, answers);
+
+/** A letter that is being written: a new one, an answer, or a draft. */
+export function ComposerScreen() {
+  const dispatch = useAppDispatch();
+  const index = useTabKey();
+  const route = useTabRoute();
+  const draft = useAppSelector(({ messages }) => messages.messageDrafts[index]);
+  const isAbove = useAppSelector(({ messages }) => Boolean(messages.choosedSign[index]?.beforeText));
+  const [question, setQuestion] = useState<Question>();
+  const [answers, setAnswers] = useState<Answers>({});
+  const [isSending, setIsSending] = useState(false);
+
+  const begin = useEffectEvent(() => dispatch(rememberDraft(index)));
+  const leave = useEffectEvent(() => void dispatch(saveDraftOnLeaving(index, route)));
+  useEffect(() => {
+    begin();
+    return leave;
+  }, []);
+  if (!draft) return null;
+
+  const close = (): void => void dispatch(userActions.closeTab(route));
+
+  async function send(agreed: Answers): Promise<void> {
+    flushEditor(index);
+    setAnswers(agreed);
+    const obstacle = dispatch(check(index, agreed));
+    if (obstacle && 'notice' in obstacle) {
+      dispatch(tellFailure(route, [{ title: obstacle.notice, timestamp: timestampOf() }]));
+      return;
+    }
+    setQuestion(obstacle?.question);
+    if (obstacle) return;
+    setIsSending(true);
+    const isSent = await dispatch(sendLetter(index, route));
+    setIsSending(false);
+    if (isSent) close();
+  }
+
+  function agree(to: Question): void {
+    if (to === 'noPersonCert') dispatch(messagesActions.changeSendSigned({ index, value: false }));
+    void send({ ...answers, [to]: true });
+  }
+
+  const { message, isResend, resendContent } = draft;
+  return (
+    <FileDropArea onFiles={(data) => dispatch(messagesActions.saveAttachedFiles({ index, data }))}>
+      <Stacked>
+        <RecipientsHeader index={index} />
+        <ComposerToolbar index={index} />
+        <Paper onContextMenu={offerLetterMenu}>
+          {isAbove && <SignatureBlock index={index} />}
+          <div className="text">
+            <RichText
+              editorKey={index}
+              label="Текст письма"
+              html={message.content ?? ''}
+              previewId={message.id || undefined}
+              onChange={({ html, text }) =>
+                dispatch(messagesActions.saveMessageText({ index, text, textHtml: html }))
+              }
+            />
+          </div>
+          {!isAbove && <SignatureBlock index={index} />}
+          {isResend && resendContent && (
+            <div className="quoted">
+              <LetterFrame
+                title="Исходное письмо"
+                html={resendContent}
+                onMailto={(address) => dispatch(openNewLetter({ To: [address] }, route))}
+              />
+            </div>
+          )}
+        </Paper>
+        <AttachedFilesList index={index} />
+        <DialogButtonRow
+          reverseButtonsOrder={false}
+          cancelTitle="Отменить"
+          cancelAction={close}
+          acceptTitle="Отправить"
+          disabled={isSending}
+          acceptAction={() => void send(answers)}
+        />
+      </Stacked>
+      <SendQuestions question={question} agree={agree} close={() => setQuestion(undefined)} />
+      {isSending && <LoadingOverlay message="Отправка письма..." />}
+    </FileDropArea>
+  );
+}

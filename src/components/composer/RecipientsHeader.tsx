@@ -1,0 +1,88 @@
+import InputBase from '@mui/material/InputBase';
+import { useEffect, useState } from 'react';
+import type { RecipientField as Field } from '../../store/mail/drafts/draftReducers';
+import { messagesActions } from '../../store/mail/messagesSlice';
+import { requestMain } from '../../store/requests/requestMain';
+import { useAppDispatch, useAppSelector } from '../../store/state';
+import { LinkButton } from '../common/LinkButton';
+import { AddRecipientsPanel } from './AddRecipientsPanel';
+import { ComposerLine } from './ComposerLine';
+import { RecipientField } from './RecipientField';
+
+const LABELS = { To: 'Кому', Cc: 'Копия', Bcc: 'Скрытая\u00a0копия' } as const;
+const LONGEST_SUBJECT = 300;
+const HIDDEN_AT_FIRST = ['Cc', 'Bcc'] as const;
+
+/** Whom an account has written with lately. Nothing when that cannot be read: it is only a help. */
+function useRecentContacts(accountId: number | undefined): readonly string[] {
+  const [recent, setRecent] = useState<readonly string[]>([]);
+  useEffect(() => {
+    if (!accountId) return;
+    let isWanted = true;
+    requestMain('getRecentContacts', accountId).then(
+      (rows) => isWanted && setRecent(rows.map(({ contactEmail }) => contactEmail)),
+      () => {},
+    );
+    return () => {
+      isWanted = false;
+    };
+  }, [accountId]);
+  return recent;
+}
+
+/** Recipients and subject of a letter being written. */
+export function RecipientsHeader({ index }: { readonly index: string }) {
+  const dispatch = useAppDispatch();
+  const message = useAppSelector(({ messages }) => messages.messageDrafts[index]?.message);
+  const recent = useRecentContacts(message?.profileId);
+  const [opened, setOpened] = useState<readonly Field[]>(() =>
+    HIDDEN_AT_FIRST.filter((type) => message?.[type].some(Boolean)),
+  );
+  const [panelFor, setPanelFor] = useState<Field>();
+  if (!message) return null;
+  const hidden = HIDDEN_AT_FIRST.filter((type) => !opened.includes(type));
+  return (
+    <>
+      {(['To', ...opened] as const).map((type) => (
+        <RecipientField
+          key={type}
+          index={index}
+          type={type}
+          label={LABELS[type]}
+          autoFocus={type === 'To' && !message.To?.some(Boolean)}
+          recent={recent}
+          showAll={() => setPanelFor(type)}
+        >
+          {type !== 'To' && (
+            <LinkButton onClick={() => setOpened(opened.filter((one) => one !== type))}>Скрыть</LinkButton>
+          )}
+        </RecipientField>
+      ))}
+      <ComposerLine
+        label="Тема"
+        end={hidden.map((type) => (
+          <LinkButton key={type} onClick={() => setOpened([...opened, type])}>
+            {LABELS[type].replace('\u00a0', ' ')}
+          </LinkButton>
+        ))}
+      >
+        <InputBase
+          fullWidth
+          placeholder="Новое письмо"
+          value={message.Subject ?? ''}
+          slotProps={{ input: { 'aria-label': 'Тема', maxLength: LONGEST_SUBJECT } }}
+          sx={{ fontWeight: 500 }}
+          onChange={({ target }) =>
+            dispatch(messagesActions.saveMessageSubject({ index, subject: target.value }))
+          }
+        />
+      </ComposerLine>
+      <AddRecipientsPanel
+        index={index}
+        type={panelFor ?? 'To'}
+        isOpen={panelFor !== undefined}
+        close={() => setPanelFor(undefined)}
+      />
+    </>
+  );
+}

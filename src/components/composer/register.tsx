@@ -1,0 +1,29 @@
+import { closeDraft } from '../../store/mail/drafts/saveDraft';
+import { messagesActions } from '../../store/mail/messagesSlice';
+import { tabKey } from '../../store/user/routes';
+import type { Area } from '../shell/area';
+import { ComposerScreen } from './ComposerScreen';
+
+const FAMILIES = ['message', 'messageDraft'];
+
+const composer: Area = {
+  screens: [
+    { path: '/message/:index', title: 'Новое сообщение', Component: ComposerScreen },
+    { path: '/messageDraft/:index', title: 'Новое сообщение', Component: ComposerScreen },
+  ],
+  documentTargets: {
+    newMessage: {
+      held: ({ messages }, route) =>
+        messages.attachedFiles[tabKey(route)]?.flatMap(({ path }) => (path ? { path } : [])),
+      add: (data, route) => messagesActions.saveAttachedFiles({ index: tabKey(route), data }),
+      remove: (files, route) => (dispatch) => {
+        for (const { path } of files)
+          dispatch(messagesActions.deleteAttachedFiles({ index: tabKey(route), filePath: path }));
+      },
+    },
+  },
+  onTabClosed: ({ route, index }) =>
+    FAMILIES.includes(route) ? closeDraft(index, `/${route}/:${index}`) : undefined,
+};
+
+export default composer;
