@@ -4,8 +4,6 @@ import { dataBase } from '../src/backend/singletons';
 import type { Application } from './Application';
 import { sendToPage } from './Application';
 
-/** For the answers to web services that are under way. */
-const ANSWER_PATIENCE_MS = 3000;
 const CALL_OFF_PATIENCE_MS = 6000;
 
 /** Quits, or asks the user first when work is under way. */
@@ -37,7 +35,7 @@ export async function quitApp(app: Application, forceQuit = false): Promise<void
 async function callOffOrders({ pendingAPIOperations, router }: Application): Promise<void> {
   if (pendingAPIOperations.isEmpty) return;
   await Promise.race([
-    router.callBackendApiFromMain('callOffOrders', { patienceMs: ANSWER_PATIENCE_MS }),
+    router.callBackendApiFromMain('callOffOrders', { isEnding: true }),
     setTimeout(CALL_OFF_PATIENCE_MS),
   ]);
 }

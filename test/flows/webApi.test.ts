@@ -316,8 +316,17 @@ it('answers an order once, however it ends', async () => {
 
   order('program');
   await seen('файл.txt').waitFor();
-  station.process.kill('SIGTERM');
+  // The program is ended while it answers another order.
+  const late = await aService(({ params }: Heard) => {
+    if (params) station.process.kill('SIGTERM');
+    return { result: { operation: ['VERSIONS'] } };
+  });
+  open(`quorvex://diagnostics/${late.url}`);
+  await asksForAccess();
+  await press('Сохранить');
+  await press('Разрешить');
   await station.hasEnded();
+  expect(late.methods()).toEqual(['diagnostics.parameters', 'diagnostics.information']);
   const ids = ['tab', 'nothing', 'window', 'worker', 'program'];
   expect(ids.map((id) => platform.answers(id).length)).toEqual(ids.map(() => 1));
   expect(platform.answers('program')[0]!.params).toMatchObject({ ErrorDescription: 'App closed' });

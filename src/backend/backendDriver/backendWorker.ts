@@ -16,7 +16,7 @@ setupApiProcessing(workerFunctions);
 const jobs = backendJobs();
 endWithMainProcess(async () => {
   // Only a main process that has died has left orders.
-  await Promise.all([callOffOrders(0), breakOffBatches(), ...jobs.map((job) => job.Shutdown())]);
+  await Promise.all([callOffOrders(true), breakOffBatches(), ...jobs.map((job) => job.Shutdown())]);
   await sentCopies();
 });
 logger.info(failure({ title: 'Фоновый процесс запущен', service: 'Кворвекс ГОСТ', operation: 'Запуск' }));

@@ -65,16 +65,20 @@ export function beginAnswer({ key, over }: Command): void {
   running.get(key)!.isAnswering = true;
 }
 
+/** For the answers that are under way when the program ends. */
+const ANSWER_PATIENCE_MS = 3000;
+
 /**
- * Calls off what web services have ordered, and resolves when they know. An answer that is under way is left alone, or
- * gets this long when the program ends.
+ * Calls off what web services have ordered, and resolves when they know. An answer that is under way is left alone,
+ * unless the program is ending and cannot wait for it any longer.
  */
-export async function callOffOrders(patienceMs?: number): Promise<void> {
+export async function callOffOrders(isEnding = false): Promise<void> {
   const orders = [...running.values()].filter(({ command }) => !isLocal(command));
   await Promise.all(
     orders.map(async ({ end, hasEnded, isAnswering }) => {
-      if (isAnswering && patienceMs === undefined) return;
-      if (isAnswering) await Promise.race([hasEnded, setTimeout(patienceMs, undefined, { ref: false })]);
+      if (isAnswering && !isEnding) return;
+      if (isAnswering)
+        await Promise.race([hasEnded, setTimeout(ANSWER_PATIENCE_MS, undefined, { ref: false })]);
       end.abort(new Error(CLOSED));
       await hasEnded;
     }),

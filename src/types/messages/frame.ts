@@ -70,8 +70,8 @@ export interface PageWorkerFunctions {
 export interface WebApiWorkerFunctions {
   /** Runs the first command URL among the texts; nothing happens when there is none. */
   handleAPICalls(call: ApiCalls): void;
-  /** Tells web services that nothing comes of their orders; those that are being answered may go on, or for so long. */
-  callOffOrders(limit: { readonly patienceMs?: number }): void;
+  /** Tells web services that nothing comes of their orders, because the window or the whole program is closed. */
+  callOffOrders(why: { readonly isEnding: boolean }): void;
 }
 
 export interface ApiCalls {

@@ -8,8 +8,8 @@ export const webApiFunctions: WorkerHandlers<WebApiWorkerFunctions> = {
     await runCommand(call);
     return {};
   },
-  callOffOrders: async ({ patienceMs }) => {
-    await callOffOrders(patienceMs);
+  callOffOrders: async ({ isEnding }) => {
+    await callOffOrders(isEnding);
     return {};
   },
 };
