@@ -1,96 +1,68 @@
-import { writeFileSync } from 'node:fs';
+import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import { IMAPSession } from '../../platform/mail/imap/IMAPSession';
-import { Dovecot } from '../../platform/mail/test/dovecot';
-import { startSmtp } from '../../platform/mail/test/smtpServer';
-import { initNewMessage } from '../../src/shared/mailMessages';
-import type { PkiItem } from '../../src/types/pkiItem';
-import { callWorker } from './requests';
-import { waitFor, Workstation } from './workstation';
+import { DataBase } from '../../src/backend/database';
+import { addAccount, type FolderIds } from '../../src/backend/database/mailStore.fixture';
+import { Workstation } from './workstation';
 
+const COUNT = 3000;
 const station = new Workstation();
+const folder = join(station.data, 'db');
+let dataBase: DataBase;
+let account: { readonly accountId: number; readonly folders: FolderIds };
 let page: Page;
-let dovecot: Dovecot;
-let smtp: Awaited<ReturnType<typeof startSmtp>>;
-beforeAll(async () => {
-  dovecot = await Dovecot.start();
-  smtp = await startSmtp({
-    deliver: async ({ source }) => {
-      const session = new IMAPSession(dovecot.server('boris@x'));
-      await session.appendMessageAsync('INBOX', { content: source }, 0);
-      await session.disconnectAsync();
+
+/** Letters of one minute each, the last one the newest. */
+function storeLetters(first: number, count: number): void {
+  dataBase.run(
+    `INSERT INTO Preview (id, UID, accountId, folderId, date, "from", subject, allFlags, localMessage, isReport)
+     SELECT value, value, @accountId, @folderId, strftime('%Y-%m-%dT%H:%M:00.000Z', 1.7e9 + 60 * value, 'unixepoch'),
+       '"Анна Белова" <anna@b.ru>', 'Письмо ' || value, 1, 0, 0
+     FROM json_each(@numbers)`,
+    {
+      accountId: account.accountId,
+      folderId: account.folders.INBOX,
+      numbers: JSON.stringify(Array.from({ length: count }, (_, place) => first + place)),
     },
-  });
+  );
+}
+
+beforeAll(async () => {
+  mkdirSync(folder, { recursive: true, mode: 0o700 });
+  dataBase = new DataBase({ file: join(folder, 'quorvex_zode.db') });
+  account = addAccount(dataBase, 'olga@b.ru');
+  storeLetters(1, COUNT);
   page = await station.start();
 });
-afterAll(async () => {
-  await station.end();
-  await smtp.stop();
-  await dovecot.stop();
+afterAll(() => {
+  dataBase.close();
+  return station.end();
 });
 
-async function anAccount(mail: string, certificate?: PkiItem): Promise<number> {
-  const { password, port } = dovecot.server(mail);
-  const accountId = await callWorker(page, 'saveMailConnectionProfile', {
-    editMode: false,
-    connectionParams: {
-      mailAccountConnectionParams: {
-        ...{ mail, password, name: mail },
-        incoming: { server: 'localhost', port: String(port) },
-        outgoing: { server: 'localhost', port: String(smtp.server(mail).port) },
-      },
-      mailAccountSafetyParams: { certificate, inDecryptedForm: true },
-    },
-  });
-  await callWorker(page, 'mailInitialSync', { accountId });
-  return accountId;
-}
+const list = () => page.getByRole('grid', { name: 'Письма' });
+const letter = (number: number) => list().getByText(`Письмо ${number}`, { exact: true });
 
-async function lettersIn(accountId: number, kind: 'Inbox' | 'Drafts' | 'SentMail') {
-  const folders = await callWorker(page, 'getAllMailFolders', accountId);
-  const { id } = folders.find(({ parsedFlags }) => parsedFlags[kind])!;
-  return callWorker(page, 'getMessages', { accountId, folderId: id, offset: 0, count: 9 });
-}
+it('finds any of thousands of letters by keys and by a search, and stays where it is when new ones come', async () => {
+  await letter(COUNT).waitFor();
+  await list().focus();
+  await page.keyboard.press('End');
+  await letter(1).waitFor();
+  for (let i = 0; i < 100; i++) await page.keyboard.press('ArrowUp');
+  const current = list().locator('[aria-current]');
+  await current.getByText('Письмо 101', { exact: true }).waitFor();
 
-it('sends a signed and encrypted letter from one account, and opens it in the other', async () => {
-  const names = { '2_5_4_3': 'Анна' };
-  const key = { digitalSignature: true, keyEncipherment: true, containerName: 'ключ' };
-  await callWorker(page, 'certificateRequest', {
-    certificateRequests: names,
-    CRKeyParametres: key,
-    selfSigned: true,
-  });
-  const { data: [own] = [] } = await callWorker(page, 'getCerts', true);
-  const [anna, boris] = [await anAccount('anna@x', own), await anAccount('boris@x')];
-  const path = join(station.home, 'счёт.pdf');
-  writeFileSync(path, 'PDF');
-  const attaches = [{ name: 'счёт.pdf', path }];
-  const message = {
-    ...initNewMessage({ profileId: anna, Message_ID: '1@host', To: ['boris@x'] }),
-    Subject: 'Счёт',
-  };
-  const draft = { message, attaches, sign: false, encrypted: false, isDraft: true };
-  const saved = await callWorker(page, 'saveMessageDraft', draft);
-  expect(await lettersIn(anna, 'Drafts')).toMatchObject([{ subject: 'Счёт' }]);
+  const place = await current.boundingBox();
+  storeLetters(COUNT + 1, 40);
+  const { accountId, folders } = account;
+  const change = { folderId: folders.INBOX, recieved: [1], changed: [], removed: [] };
+  const data = [{ profileChanges: { accountId, folderChanges: [change] } }];
+  await station.speakAsWorker({ type: 'commonPush', functionName: 'autoSyncMail', data: { data } });
+  await expect.poll(() => list().getAttribute('aria-rowcount')).toBe(`${COUNT + 41}`);
+  expect(await current.boundingBox()).toEqual(place);
 
-  const letter = { ...draft, message: { ...message, id: saved.data!.msgId!, content: '<p>Оплатите</p>' } };
-  const order = { ...letter, sign: true, encrypted: true, recipients: [own!], isDraft: false };
-  expect(await callWorker(page, 'sendMessage', order)).toEqual({ data: { status: true, suberrors: [] } });
-  await waitFor(async () => (await lettersIn(anna, 'Drafts')).length === 0, 'the draft to go');
-  expect(await lettersIn(anna, 'SentMail')).toMatchObject([{ subject: 'Счёт', verifyStatus: 1 }]);
-
-  await callWorker(page, 'syncMail');
-  const [received] = await lettersIn(boris, 'Inbox');
-  expect(received).toMatchObject({
-    subject: 'Счёт',
-    plainText: 'Оплатите',
-    decryptStatus: 1,
-    verifyStatus: 1,
-  });
-  const content = Buffer.from('PDF').toString('base64');
-  expect(await callWorker(page, 'getAttachments', received!.id)).toMatchObject([
-    { filename: 'счёт.pdf', content },
-  ]);
+  await page.getByRole('combobox', { name: 'Поиск' }).fill('Письмо 1234');
+  await page.keyboard.press('Enter');
+  await letter(1234).waitFor();
+  expect(await list().getAttribute('aria-rowcount')).toBe('2');
 });
