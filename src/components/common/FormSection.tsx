@@ -2,10 +2,12 @@ import { styled } from '@mui/material/styles';
 import { ChevronDown, ChevronUp } from 'lucide-react';
 import { type ReactNode, useId, useState } from 'react';
 import { AppIconButton } from './AppIconButton';
+import { InfoHint } from './InfoHint';
 
 const Section = styled('section')(({ theme: { palette, typography } }) => ({
   ...typography.body2,
   '& > h2': { ...typography.body2, margin: '6px 0', color: palette.text.secondary },
+  '& > h2 > span + span': { marginLeft: 8, verticalAlign: '-3px' },
   '& > .fields': { position: 'relative', minWidth: 0, maxWidth: 640 },
   '& > .fields > .fold': { position: 'absolute', top: 1, right: 0 },
   '& > .folding': { paddingRight: 44 },
@@ -19,18 +21,23 @@ const Section = styled('section')(({ theme: { palette, typography } }) => ({
 
 interface FormSectionProps {
   readonly title: string;
+  /** Explains the section, behind a question mark. */
+  readonly hint?: string;
   /** Makes it fold, and tells what is chosen while it is folded. */
   readonly summary?: ReactNode;
   readonly children: ReactNode;
 }
 
 /** Part of a form under its name. In a wide container "form" the names stand in a column at the left. */
-export function FormSection({ title, summary, children }: FormSectionProps) {
+export function FormSection({ title, hint, summary, children }: FormSectionProps) {
   const id = useId();
   const [isOpen, setIsOpen] = useState(!summary);
   return (
     <Section aria-labelledby={id}>
-      <h2 id={id}>{title}</h2>
+      <h2>
+        <span id={id}>{title}</span>
+        {hint && <InfoHint about text={hint} />}
+      </h2>
       <div className={summary ? 'fields folding' : 'fields'}>
         {isOpen ? children : <div className="summary">{summary}</div>}
         {summary && (

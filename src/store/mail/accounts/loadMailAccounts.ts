@@ -1,5 +1,6 @@
 import { FolderSubtype } from '../../../constants/mailFlags';
 import { fillAccountFromProfile } from '../../../shared/mailAccounts';
+import type { MailAccountRecord } from '../../../types/mailAccount';
 import { invokeBackend } from '../../requests/invokeBackend';
 import { loadUserParam, saveUserParam } from '../../requests/userParams';
 import type { AppThunk } from '../../state';
@@ -35,10 +36,13 @@ const showEverything = (): AppThunk => (dispatch, getState) => {
   dispatch(messagesActions.chooseFolder({ id: 0, subtype }));
 };
 
+export const readMailAccounts = async (): Promise<MailAccountRecord[]> =>
+  fillAccountFromProfile(await invokeBackend('getMailConnectionProfiles'));
+
 /** Reads all accounts. When the chosen one is not among them, the first takes its place. */
 export const loadMailAccounts = (): AppThunk<Promise<void>> => async (dispatch, getState) => {
   try {
-    const accounts = fillAccountFromProfile(await invokeBackend('getMailConnectionProfiles'));
+    const accounts = await readMailAccounts();
     const chosen = getState().mailAccounts.choosedMailAccountId || Number(await loadUserParam(PARAM)) || 0;
     const isThere = accounts.some(({ id }) => id === chosen);
     dispatch(mailAccountsActions.saveMailAccount(accounts));

@@ -1,32 +1,86 @@
+import { timestampOf } from '../../../shared/timestampOf';
 import type { MailAccountRecord } from '../../../types/mailAccount';
 import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
+import { tellFailure } from '../../user/tellFailure';
+import { fetchInbox } from '../folders/synchronise';
+import { readMailAccounts } from './loadMailAccounts';
 import { mailAccountsActions } from './mailAccountsSlice';
+import { setUpFolders } from './setUpFolders';
+import { type AccountChanges, withChanges } from './withChanges';
 
-type Change = (account: MailAccountRecord) => MailAccountRecord;
-
-/** The last save of each account. They go one after another, so that the newest record wins. */
+/** The last save of each account. They go one after another, so that the newest change wins. */
 const saving = new Map<number, Promise<unknown>>();
 
 /**
- * Changes a stored account, in the store and in the window; rejects with the error records when it could not be stored. The
- * change is applied to the newest record: two forms that save at once lose nothing of one another.
+ * Stores what a form has changed of an account, and asks its server for mail. The window shows the change at once. When it
+ * cannot be stored, the answer is false: the account is shown as it was, and the reason is told in the tab of `route`.
  */
 export const saveAccount =
-  (id: number, change: Change): AppThunk<Promise<void>> =>
+  (route: string, id: number, changes: AccountChanges): AppThunk<Promise<boolean>> =>
   async (dispatch, getState) => {
-    const save = async (): Promise<void> => {
-      const account = getState().mailAccounts.mailAccounts.find((one) => one.id === id);
-      if (!account) return;
-      const changed = change(account);
-      await invokeBackend('saveMailConnectionProfile', { connectionParams: changed, editMode: true });
-      const accounts = getState().mailAccounts.mailAccounts;
-      dispatch(mailAccountsActions.saveMailAccount(accounts.map((one) => (one.id === id ? changed : one))));
-    };
-    const turn = (saving.get(id) ?? Promise.resolve()).then(save);
-    saving.set(
-      id,
-      turn.catch(() => {}),
-    );
-    await turn;
+    if (changes.mailAccountSignParams?.some(({ name }) => !name.trim())) {
+      dispatch(tellFailure(route, [namelessSignature()]));
+      return false;
+    }
+    const { mailAccounts } = getState().mailAccounts;
+    const changed = mailAccounts.map((one) => (one.id === id ? withChanges(one, changes) : one));
+    dispatch(mailAccountsActions.saveMailAccount(changed));
+
+    const turn = (saving.get(id) ?? Promise.resolve()).then(() => dispatch(store(route, id, changes)));
+    saving.set(id, turn);
+    const stored = await turn;
+    if (stored && changes.mailAccountConnectionParams?.mailFolders)
+      await dispatch(setUpFolders(stored, true));
+    if (saving.get(id) === turn) await dispatch(showStored(id, turn));
+    if (stored && !saving.has(id)) void dispatch(fetchInbox(id));
+    return stored !== undefined;
+  };
+
+const namelessSignature = () => ({
+  title: 'Укажите название подписи',
+  text: 'Укажите название подписи',
+  service: 'MailAccounts',
+  operation: 'Настройки почтового аккаунта',
+  timestamp: timestampOf(),
+});
+
+/** Gives the account with its changes, or nothing when they could not be stored or the account has gone. */
+const store =
+  (route: string, id: number, changes: AccountChanges): AppThunk<Promise<MailAccountRecord | undefined>> =>
+  async (dispatch) => {
+    try {
+      // From the store, not from the window: others have changed the account, too.
+      const account = (await readMailAccounts()).find((one) => one.id === id);
+      if (!account) return undefined;
+      const connectionParams = await dispatch(withCertificateText(route, withChanges(account, changes)));
+      await invokeBackend('saveMailConnectionProfile', { connectionParams, editMode: true });
+      return connectionParams;
+    } catch (error) {
+      dispatch(tellFailure(route, error));
+      return undefined;
+    }
+  };
+
+/** Letters are signed also after the certificate has left its store: the account keeps its text. */
+const withCertificateText =
+  (route: string, account: MailAccountRecord): AppThunk<Promise<MailAccountRecord>> =>
+  async (dispatch) => {
+    const { certificate } = account.mailAccountSafetyParams;
+    if (!certificate?.id || certificate.x509) return account;
+    const x509 = await invokeBackend('getCertX509', certificate).catch((error: unknown) => {
+      dispatch(tellFailure(route, error));
+      return '';
+    });
+    return withChanges(account, { mailAccountSafetyParams: { certificate: { ...certificate, x509 } } });
+  };
+
+/** Unless somebody has begun to save the next change, which this would hide for a moment. */
+const showStored =
+  (id: number, turn: Promise<unknown>): AppThunk<Promise<void>> =>
+  async (dispatch) => {
+    const accounts = await readMailAccounts().catch(() => undefined);
+    if (saving.get(id) !== turn) return;
+    saving.delete(id);
+    if (accounts) dispatch(mailAccountsActions.saveMailAccount(accounts));
   };

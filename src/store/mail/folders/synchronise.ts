@@ -47,6 +47,20 @@ export const hearSync =
     if (errorMsgs?.length) dispatch(tellFailure(MAIL_ROUTE, errorMsgs));
   };
 
+/** The newest letters of one account, now. Its other folders follow, and are told by `autoSyncMail`. */
+export const fetchInbox =
+  (accountId: number): AppThunk<Promise<void>> =>
+  async (dispatch) => {
+    try {
+      const { data, errorMsgs } = await invokeBackend('mailInitialSync', { accountId });
+      if (data) dispatch(takeResults([data]));
+      if (errorMsgs?.length) dispatch(tellFailure(MAIL_ROUTE, errorMsgs));
+    } catch (error) {
+      // The next periodic run fetches the same.
+      console.error(error);
+    }
+  };
+
 /** Fetches new mail of all accounts now. */
 export const fetchMail = (): AppThunk<Promise<void>> => async (dispatch, getState) => {
   if (getState().messages.manualSyncInProgress) return;

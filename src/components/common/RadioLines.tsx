@@ -1,0 +1,35 @@
+import FormControlLabel from '@mui/material/FormControlLabel';
+import Radio from '@mui/material/Radio';
+import RadioGroup from '@mui/material/RadioGroup';
+
+interface RadioLinesProps<Value extends string> {
+  /** For screen readers. */
+  readonly label: string;
+  /** A value that is not offered leaves all unmarked. */
+  readonly value: Value | undefined;
+  readonly choices: Readonly<Record<Value, string>>;
+  readonly disabled?: boolean;
+  readonly onChange?: (value: Value) => void;
+}
+
+/** One of a few values, a line for each. */
+export const RadioLines = <Value extends string>({
+  label,
+  value,
+  choices,
+  disabled,
+  onChange,
+}: RadioLinesProps<Value>) => (
+  <RadioGroup aria-label={label} value={value ?? ''} onChange={(_, chosen) => onChange?.(chosen as Value)}>
+    {Object.entries<string>(choices).map(([choice, text]) => (
+      <FormControlLabel
+        key={choice}
+        value={choice}
+        label={text}
+        control={<Radio sx={{ p: 0, mr: '7px' }} />}
+        disabled={disabled}
+        sx={{ width: 'fit-content', minHeight: 36, m: '0 0 0 -2px' }}
+      />
+    ))}
+  </RadioGroup>
+);

@@ -1,0 +1,18 @@
+import FormControlLabel from '@mui/material/FormControlLabel';
+import Switch from '@mui/material/Switch';
+
+interface SwitchLineProps {
+  readonly label: string;
+  readonly checked: boolean | undefined;
+  readonly disabled?: boolean;
+  readonly onChange?: () => void;
+}
+
+/** Something that is on or off, with its text. */
+export const SwitchLine = ({ label, checked = false, disabled, onChange }: SwitchLineProps) => (
+  <FormControlLabel
+    control={<Switch checked={checked} sx={{ mr: 1 }} onChange={onChange} />}
+    {...{ label, disabled }}
+    sx={{ display: 'flex', width: 'fit-content', minHeight: 36, m: 0 }}
+  />
+);

@@ -1,0 +1,21 @@
+import { ConfirmDialog } from '../common/ConfirmDialog';
+
+interface UnsavedQuestionProps {
+  readonly isOpen: boolean;
+  readonly close: () => void;
+  /** What was changed is given up. */
+  readonly leave: () => void;
+}
+
+export const UnsavedQuestion = ({ isOpen, close, leave }: UnsavedQuestionProps) => (
+  <ConfirmDialog
+    showDialog={isOpen}
+    closeDialog={close}
+    title="Сохранение изменений"
+    messages={['Изменения не сохранены. Хотите продолжить без сохранения?']}
+    successText="Продолжить"
+    successAction={leave}
+    failureText="Отмена"
+    failureAction={close}
+  />
+);

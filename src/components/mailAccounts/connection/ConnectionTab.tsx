@@ -1,0 +1,6 @@
+interface ConnectionTabProps {
+  readonly accountId: number;
+  readonly onEdited: (isEdited: boolean) => void;
+}
+
+export const ConnectionTab = (_: ConnectionTabProps) => null;

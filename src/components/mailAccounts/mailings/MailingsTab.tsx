@@ -1,0 +1,1 @@
+export const MailingsTab = ({ accountId: _ }: { readonly accountId: number }) => null;

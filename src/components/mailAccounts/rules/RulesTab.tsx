@@ -1,0 +1,1 @@
+export const RulesTab = ({ accountId: _ }: { readonly accountId: number }) => null;

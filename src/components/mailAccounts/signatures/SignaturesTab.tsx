@@ -1,0 +1,1 @@
+export const SignaturesTab = ({ accountId: _ }: { readonly accountId: number }) => null;

@@ -1,0 +1,15 @@
+import { saveAccount } from '../../store/mail/accounts/saveAccount';
+import { selectAccount } from '../../store/mail/accounts/mailAccountsSlice';
+import type { AccountChanges } from '../../store/mail/accounts/withChanges';
+import { useAppDispatch, useAppSelector } from '../../store/state';
+import { useTabRoute } from '../shell/tabPlace';
+
+/** The account whose settings a tab shows, and how it stores what is changed there. */
+export function useAccount(accountId: number) {
+  const dispatch = useAppDispatch();
+  const route = useTabRoute();
+  const account = useAppSelector((state) => selectAccount(state, accountId))!;
+  const save = (changes: AccountChanges): Promise<boolean> =>
+    dispatch(saveAccount(route, accountId, changes));
+  return { account, save };
+}

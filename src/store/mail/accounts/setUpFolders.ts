@@ -1,0 +1,20 @@
+import type { MailAccountRecord } from '../../../types/mailAccount';
+import { invokeBackend } from '../../requests/invokeBackend';
+import type { AppThunk } from '../../state';
+import { tellFailure } from '../../user/tellFailure';
+import { messagesActions } from '../messagesSlice';
+
+/** Makes and removes the special folders of a stored account as it says; what is refused is told for the whole program. */
+export const setUpFolders =
+  (
+    { id: accountId = 0, mailAccountConnectionParams: params }: MailAccountRecord,
+    editMode: boolean,
+  ): AppThunk<Promise<void>> =>
+  async (dispatch) => {
+    const { mailFolders: defaultFolders = {}, capabilityCreateSpecialUse = false } = params;
+    const request = { accountId, defaultFolders, capabilityCreateSpecialUse, editMode };
+    await invokeBackend('initDeafaultMailFolders', request).catch((error: unknown) =>
+      dispatch(tellFailure('global', error)),
+    );
+    dispatch(messagesActions.setNeedToRefreshFolders(true));
+  };
