@@ -58,3 +58,13 @@ it('leaves the window where a command has failed, or the user has asked for it m
   await ofFirstStart(true);
   expect(seen()).toBe('shown');
 });
+
+it('leaves the window closed when the user closes it while a command runs', async () => {
+  const { window, commands, begin, seen } = aHiddenWindow();
+  await window.minimize();
+  const end = await begin();
+  commands.close();
+  await window.putAway();
+  await end(true);
+  expect(seen()).toBe('hidden');
+});
