@@ -2,6 +2,7 @@ import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
+import { initNewMessage } from '../../src/shared/mailMessages';
 import type { CertificateRequestParams } from '../../src/types/certificates';
 import type { CardDavAccountForm, LdapProfile } from '../../src/types/contacts';
 import type { PkiItem } from '../../src/types/pkiItem';
@@ -179,6 +180,10 @@ it('answers each call once in the form of its function, whether it goes well or 
         },
         errorMsgs: [],
       },
+    ],
+    [
+      ['verifyDecryptSmimeMessage', initNewMessage({ Message_ID: 'x', profileId: 9 })],
+      { result: failed('Сообщение не найдено') },
     ],
     [
       ['saveMessageToFile', { msgId: 9, folderId: 9, savePath: missing }],

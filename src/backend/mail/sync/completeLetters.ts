@@ -2,6 +2,7 @@ import type { Attachment } from '../../../../platform/mail/mime/readMessage';
 import type { ParsedMessage } from '../../../../platform/mail/parseMessage';
 import type { ErrorMsg } from '../../../types/errors';
 import type { MailAccountParams, MailAccountProfile } from '../../../types/mailAccount';
+import type { PkiItem } from '../../../types/pkiItem';
 import { sendMessageToRenderer } from '../../backendDriver/workerMessages';
 import { asErrorMsg, failure, messageOf } from '../../failure';
 import { reportAll } from '../../report';
@@ -21,15 +22,35 @@ export interface StoredLetter {
   readonly isNew: boolean;
 }
 
+/** Letters whose turn has come to nothing, because the store was busy for instance: the next pass begins with them. */
+export const leftUndone = new Set<number>();
+
 /** Stores all that belongs to letters beside their rows, and runs the rules of their account. Gives the failures of each. */
 export async function completeLetters(
   account: MailAccountProfile,
   letters: readonly StoredLetter[],
 ): Promise<(readonly ErrorMsg[])[]> {
+  try {
+    return await complete(account, letters);
+  } catch (error) {
+    for (const { previewId } of letters) leftUndone.add(previewId);
+    const about = { title: 'Не удалось сохранить приложения к письму' };
+    return letters.map((_, index) => (index === 0 ? [asErrorMsg(error, 'completeLetters', about)] : []));
+  }
+}
+
+async function complete(
+  account: MailAccountProfile,
+  letters: readonly StoredLetter[],
+): Promise<(readonly ErrorMsg[])[]> {
   const ofAttachments = await saveAttachmentsOfMany(letters.map(attachmentsOf));
+  // Many letters come from few people, and looking at a certificate can mean asking its issuer.
+  const signers = new Map<string, ReturnType<typeof signerOf>>();
+  for (const { signerCertificate: text } of letters.map(({ letter }) => letter))
+    if (text && !signers.has(text)) signers.set(text, signerOf(text));
   const others: ErrorMsg[][] = [];
   for (const { previewId, letter, confirmations, isNew } of letters) {
-    const errorMsgs = await keepSigner(previewId, letter);
+    const errorMsgs = keepSigner(previewId, await signers.get(letter.signerCertificate ?? ''));
     await runRules(account, previewId, isNew && !confirmations);
     for (const confirmation of confirmations ?? [])
       errorMsgs.push(...processReport(account.id, { ...confirmation, previewId }));
@@ -59,8 +80,8 @@ function attachmentsOf({ previewId, letter }: StoredLetter): LetterAttachments {
   };
 }
 
-async function keepSigner(previewId: number, { signerCertificate }: ParsedMessage): Promise<ErrorMsg[]> {
-  if (!signerCertificate || saveSigner(previewId, await signerOf(signerCertificate))) return [];
+function keepSigner(previewId: number, signer: PkiItem | undefined): ErrorMsg[] {
+  if (saveSigner(previewId, signer)) return [];
   const title = 'Не удалось сохранить сертификат из сообщения';
   return [failure({ title, text: 'fetchAndSaveMessageByUid: saveSignerCert: false' })];
 }

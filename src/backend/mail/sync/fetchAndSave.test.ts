@@ -112,16 +112,24 @@ it.each([
   expect(dataBase.getPreviewById(previewId)).toMatchObject({ folderId: vera.folders.Archive, UID: 1 });
 });
 
-it('finishes letters that a killed process has only begun to store', async () => {
+it('finishes letters that a killed process has begun to store, or that the store had no time for', async () => {
   const gleb = await anAccount('gleb@x');
   await put(gleb, WITH_FILES);
-  const previewId = (await fetchNew(gleb))[0]!.previewId!;
+  vi.spyOn(dataBase, 'getAttachesInfo').mockImplementationOnce(() => {
+    throw new Error('database is locked');
+  });
+  const [{ previewId = 0, suberrors } = {}] = await fetchNew(gleb);
+  expect(suberrors).toMatchObject([{ text: 'completeLetters: database is locked' }]);
+  const expectWhole = async () => {
+    expect(await finishMessages(gleb.accountId)).toEqual([]);
+    expect(dataBase.getPreviewById(previewId)).toMatchObject({ containAttachments: 1 });
+    expect(await dataBase.getMessageAttachments(previewId)).toMatchObject(FILES);
+  };
+  await expectWhole();
   await dataBase.deleteAttachmentsAsync(previewId);
   const cutOff = `UPDATE Preview SET containAttachments = NULL, verifyTime = '2024' WHERE id = ?`;
   dataBase.run(cutOff, previewId);
-  expect(await finishMessages(gleb.accountId)).toEqual([]);
-  expect(dataBase.getPreviewById(previewId)).toMatchObject({ containAttachments: 1 });
-  expect(await dataBase.getMessageAttachments(previewId)).toMatchObject(FILES);
+  await expectWhole();
 });
 
 const deliveryReport = (...recipients: string[]) =>

@@ -4,12 +4,12 @@ import type { MailAccountProfile } from '../../../types/mailAccount';
 import { inTempSubfolder } from '../../files';
 import { dataBase } from '../../singletons';
 import { storedSource } from '../letters/letterSource';
-import { completeLetters } from './completeLetters';
+import { completeLetters, leftUndone } from './completeLetters';
 import { isNewLetter } from './isNewLetter';
 import { readReport } from './reports';
 import { notStored } from './storeLetters';
 
-/** What is younger is being stored by this process. */
+/** What is younger is being stored by this process, unless it has left it undone. */
 const PROCESS_START = new Date(performance.timeOrigin).toISOString();
 
 /**
@@ -30,7 +30,7 @@ export async function finishMessages(accountId: number): Promise<readonly ErrorM
 
 async function finishMessage(account: MailAccountProfile, previewId: number): Promise<readonly ErrorMsg[]> {
   const row = dataBase.getPreviewById(previewId);
-  if (!row || (row.verifyTime ?? '') > PROCESS_START) return [];
+  if (!row || ((row.verifyTime ?? '') > PROCESS_START && !leftUndone.delete(previewId))) return [];
   const source = await storedSource(previewId);
   if (!source) {
     dataBase.updateMsgAttachCount(previewId, 0);
