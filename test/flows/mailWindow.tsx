@@ -28,7 +28,7 @@ const Reading = () => (
       <LetterFrame
         title="Письмо"
         {...texts[useTabKey()]!}
-        onMailto={(address) => heard.mailto.push(address)}
+        onMailto={({ To, Subject }) => heard.mailto.push(`${To.join()}: ${Subject}`)}
       />
       <p>Конец</p>
     </div>

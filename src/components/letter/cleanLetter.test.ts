@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { expect, it } from 'vitest';
 import { cleanHtml, cleanLetter } from './cleanLetter';
+import { readMailto } from './readMailto';
 
 it.each([
   ['<p onclick="a()">б<script>a()</script></p>', '<p>б</p>'],
@@ -45,4 +46,15 @@ it('looks for the pictures of a letter in that letter, whatever their address sa
   expect(shown('https://b.ru/a.png')).toBeNull();
   expect(cleanHtml('<img src="cid:logo?letter=5">')).toBe('<img src="cid:logo">');
   expect(cleanHtml('<img src="https://b.ru/a.png">')).toBe('<img src="https://b.ru/a.png">');
+});
+
+it.each([
+  ['mailto:a@b.ru', { To: ['a@b.ru'], Cc: [], Subject: '' }],
+  [
+    'MAILTO:a@b.ru,%D0%B8@%D0%B1.%D1%80%D1%84?Subject=1%2B1=2&cc=c@d.ru&bcc=e@f.ru',
+    { To: ['a@b.ru', 'и@б.рф'], Cc: ['c@d.ru'], Subject: '1+1=2' },
+  ],
+  ['mailto:?to=a@b.ru&subject=100%', { To: ['a@b.ru'], Cc: [], Subject: '100%' }],
+])('reads the letter that %s describes', (link, letter) => {
+  expect(readMailto(link)).toEqual(letter);
 });

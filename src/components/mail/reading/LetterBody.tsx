@@ -50,7 +50,7 @@ export function LetterBody({ letter, isFolded }: LetterBodyProps) {
               title="Текст письма"
               html={content ?? ''}
               previewId={id}
-              onMailto={(address) => dispatch(openNewLetter({ To: [address] }, route))}
+              onMailto={(linked) => dispatch(openNewLetter(linked, route))}
             />
           )}
         </div>
