@@ -110,7 +110,7 @@ export function ComposerScreen() {
               <LetterFrame
                 title="Исходное письмо"
                 html={resendContent}
-                onMailto={(address) => dispatch(openNewLetter({ To: [address] }, route))}
+                onMailto={(linked) => dispatch(openNewLetter(linked, route))}
               />
             </div>
           )}

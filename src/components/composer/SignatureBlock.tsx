@@ -31,7 +31,7 @@ export function SignatureBlock({ index }: { readonly index: string }) {
         <LetterFrame
           title="Подпись письма"
           html={html}
-          onMailto={(address) => dispatch(openNewLetter({ To: [address] }, route))}
+          onMailto={(linked) => dispatch(openNewLetter(linked, route))}
         />
       )}
       {signatures.length > 1 && (
