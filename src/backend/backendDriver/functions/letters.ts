@@ -49,9 +49,10 @@ interface Way {
 }
 
 async function changeLetters({ change, about, missing }: Way, letters: readonly MessageRef[]) {
-  const ids = letters.map(({ id, folderId, accountId, messageId }) => {
-    const byMessageId = messageId ? { messageId, folderId, accountId } : undefined;
-    return dataBase.getPreviewById(id, byMessageId)?.id;
+  const places = dataBase.getMessagePlaces(letters.map(({ id }) => id));
+  const ids = letters.map(({ id, messageId, ...place }) => {
+    if (places.has(id) || !messageId) return places.get(id)?.id;
+    return dataBase.getPreviewById(id, { messageId, ...place })?.id;
   });
   const found = ids.filter((id) => id !== undefined);
   const results = await change(found);

@@ -6,6 +6,8 @@ import type { ServerFolder } from '../server/serverFolders';
 import type { ServerSessions } from '../server/ServerSessions';
 import { letterSource } from './letterSource';
 
+const NO_CONTENT = 'Ошибка при извлечении сообщения:Ивлечённое сообщение не содержит данных';
+
 /**
  * Puts a stored letter into a folder of a server and gives its number there. It counts as on its way until the caller has
  * stored that number; to be called by an action on the letter.
@@ -16,7 +18,7 @@ export async function appendLetter(
   target: ServerFolder,
 ): Promise<number> {
   const source = await letterSource(previewId);
-  if (!source) throw new Error('Ошибка при извлечении сообщения:Ивлечённое сообщение не содержит данных');
+  if (!source) throw new Error(NO_CONTENT);
   const place = dataBase.getPreviewUidFolderAndAccount(previewId);
   if (!place) throw new Error(`Не найдено сообщение с идентификатором ${previewId}`);
   markTogether([{ id: previewId, ...place }], (letter) => dataBase.markAsMoving(letter, target.id));
@@ -24,16 +26,15 @@ export async function appendLetter(
   const { date } = dataBase.getMsgInfo(previewId);
   const flags = dataBase.getPreviewFlags(previewId) ?? 0;
   try {
-    const came = date ? new Date(date) : undefined;
+    const came = Number.isNaN(Date.parse(date ?? '')) ? undefined : new Date(date!);
     const arrived = await session.appendMessageAsync(target.name, source, flags, came);
     const UID = await uidOfArrival(session, target, arrived, previewId);
     if (!UID) throw new MailError('gone', 'Письма больше нет на сервере');
     dataBase.messageSetLastUpdatedMessageId(target.accountId, target.id, UID);
     return UID;
   } catch (error) {
-    if (!(error instanceof MailError)) throw error;
-    if (error.failure === 'refused') dataBase.markAsSettled(previewId);
-    const text = `Не удалось добавить сообщение на сервер: ${error.message}`;
-    throw new MailError(error.failure, text, { cause: error });
+    // After any other failure the letter may have arrived.
+    if (error instanceof MailError && error.failure === 'refused') dataBase.markAsSettled(previewId);
+    throw error;
   }
 }

@@ -52,9 +52,12 @@ describe.each([
     ]);
   });
 
-  it('touches no letter when the other account cannot be reached', async () => {
+  it('touches no letter when the other account cannot be reached, or has no such folder', async () => {
     const [anna, boris] = [await anAccount('anna2@x'), await anAccount('boris2@x')];
     const id = await receive(anna);
+    const nowhere = { ...boris, folders: { ...boris.folders, Archive: 99_999 } };
+    expect(await moveTo(anna, nowhere, id)).toMatchObject([{ status: false, suberrors: [{}] }]);
+    expect(await whereIs(id, anna)).toEqual(onServer('INBOX, as stored'));
     dataBase.run('UPDATE MailAccount SET imapPort = 1 WHERE id = ?', boris.accountId);
     await expect(moveTo(anna, boris, id)).rejects.toMatchObject({
       text: 'Не удалось переместить: Ошибка соединения. Code: 1',

@@ -41,6 +41,12 @@ async function moveAll(
   ids: readonly number[],
   isServerNeeded: boolean,
 ): Promise<MessageMoveResult[]> {
+  if (!dataBase.getFolder(targetFolderId, targetAccountId))
+    return ids.map((id) => ({
+      status: false,
+      messageId: String(id),
+      suberrors: [notMoved(id, new Error('Папка назначения не найдена'))],
+    }));
   const isPop = dataBase.getMailAccount(sourceAccountId).incomeProtocol === 'pop';
   // An account that erases its letters from the server has them here alone.
   const { eraseMailFromServer } = dataBase.getMailAccount(targetAccountId);
@@ -107,12 +113,20 @@ const appendLetters = (
       if (dataBase.getMessageIsLocal(previewId))
         return storeMove([{ previewId }], { folderId: target.id, makeLocal: true });
       if (!place && !inPopInbox.has(previewId)) throw new MailError('gone', 'Письма больше нет на сервере');
-      const UID = await appendLetter(sessions, previewId, target);
+      const UID = await appendLetter(sessions, previewId, target).catch(
+        toldAs('Не удалось добавить сообщение на сервер'),
+      );
       if (place) await deleteOriginal(sessions, place, { ...target, UID });
       return storeMove([{ previewId, UID }], { folderId: target.id });
     },
     1,
   );
+
+/** Says in a server's refusal what was to be done. */
+const toldAs = (task: string) => (cause: unknown) => {
+  if (!(cause instanceof MailError)) throw cause;
+  throw new MailError(cause.failure, `${task}: ${cause.message}`, { cause });
+};
 
 /** When its server does not let the letter go, it stays there and the copy goes. */
 async function deleteOriginal(
@@ -123,12 +137,11 @@ async function deleteOriginal(
   try {
     await (await sessions.of(place.accountId)).deleteMessageAsync(place.path, place.UID);
   } catch (error) {
-    if (!(error instanceof MailError)) throw error;
-    if (error.failure === 'refused') {
+    if (error instanceof MailError && error.failure === 'refused') {
       await (await sessions.of(copy.accountId)).deleteMessageAsync(copy.name, copy.UID);
       dataBase.markAsSettled(place.id);
     }
-    throw new MailError(error.failure, `deleteMessageDraft: ${error.message}`, { cause: error });
+    toldAs('deleteMessageDraft')(error);
   }
 }
 

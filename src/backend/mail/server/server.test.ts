@@ -1,8 +1,10 @@
 import { describe, expect, it, vi } from 'vitest';
+import { MailError } from '../../../../platform/mail/connection/MailError';
 import { dataBase } from '../../singletons';
 import { aLetter, receive, useMailServer, whereIs } from '../mailServer.fixture';
 import { uidOfArrival } from './findAgain';
 import { onLetter, settleAccount } from './onLetter';
+import { onLetters } from './onLetters';
 import { placeOf } from './placeOf';
 import { removableLetters } from './removableLetters';
 import { serverFolder } from './serverFolders';
@@ -114,6 +116,28 @@ describe('the place of a letter', () => {
     await expect(failing).rejects.toThrow('cut off');
     await next;
     expect(seen).toEqual(['Trash']);
+  });
+
+  it('is asked for by itself for what failed together, until all of a hundred have failed so too', async () => {
+    const { accountId, folders } = await anAccount('many@x');
+    const content = aLetter();
+    const letters = Array.from({ length: 350 }, (_, number) => ({
+      ...{ accountId, folderId: folders.Archive, localMessage: 1, messageId: `many${number}@x` },
+      messageValue: { content },
+    }));
+    const saved = await dataBase.saveMessages(letters);
+    const ids = saved.map((result) => (result as PromiseFulfilledResult<number>).value);
+    const damaged = ids[42]!;
+    const tried = async (refused: ReadonlySet<number>) => {
+      let count = 0;
+      const failures = await onLetters(server.sessions, ids, async (_, elsewhere) => {
+        count++;
+        if (elsewhere.some((id) => refused.has(id))) throw new MailError('refused', 'damaged');
+      });
+      return [count, failures.size];
+    };
+    expect(await tried(new Set([damaged]))).toEqual([4 + 100, 1]);
+    expect(await tried(new Set(ids))).toEqual([4 + 100, 350]);
   });
 });
 
