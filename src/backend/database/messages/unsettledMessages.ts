@@ -68,12 +68,13 @@ export interface UnsettledMessage extends ReadMessage, Pick<PreviewRow, 'message
   readonly movingTo: number | null;
 }
 
+/** Read by CROSS JOIN, the few marks first: the database cannot know how few there are. */
 const UNSETTLED = `SELECT letter.id, letter.folderId, letter.UID, letter.messageId, letter.localMessage, mark.movingTo`;
 
 /** The letters of an account whose last action was cut off, or is still under way. */
 export const getUnsettledMessages = (store: Store, accountId: number): UnsettledMessage[] =>
   store.rows(
-    `${UNSETTLED} FROM UnsettledPreview AS mark JOIN Preview AS letter ON letter.id = mark.previewId
+    `${UNSETTLED} FROM UnsettledPreview AS mark CROSS JOIN Preview AS letter ON letter.id = mark.previewId
        WHERE letter.accountId = @accountId
      UNION ${UNSETTLED} FROM Preview AS letter INDEXED BY preview_by_date_if_local
          LEFT JOIN UnsettledPreview AS mark ON mark.previewId = letter.id
@@ -114,7 +115,7 @@ export const getMessagePlaces = (store: Store, previewIds: readonly number[]): M
  */
 export const findMovingMessages = (store: Store, folderId: number, messageId: string): UnsettledMessage[] =>
   store.rows(
-    `${UNSETTLED} FROM UnsettledPreview AS mark JOIN Preview AS letter ON letter.id = mark.previewId
+    `${UNSETTLED} FROM UnsettledPreview AS mark CROSS JOIN Preview AS letter ON letter.id = mark.previewId
      WHERE @messageId IN ('', letter.messageId) AND @folderId IN (letter.folderId, mark.movingTo)`,
     { folderId, messageId },
   );

@@ -28,6 +28,8 @@ export class FolderRun {
   messagesRecieved = 0;
   messagesChanged = 0;
   messagesRemoved = 0;
+  oldInARow = 0;
+  failedInARow = 0;
   readonly uids = { recieved: [] as number[], changed: [] as number[], removed: [] as number[] };
   readonly recievedInfo: RecievedInfo[] = [];
   readonly suberrors: ErrorMsg[] = [];

@@ -35,6 +35,10 @@ export const NOTHING: MailSyncResult = {
   suberrors: [],
 };
 
+/** False from the moment on which the account is being removed, also in the middle of a run. */
+export const isActive = (accountId: number): boolean =>
+  dataBase.getActiveMailAccounts().some(({ id }) => id === accountId);
+
 /** What an account's run is rejected with when its server does not let it in. */
 export interface LoginRejection extends ErrorMsg {
   /** How often in a row. */

@@ -7,6 +7,7 @@ import { messageOf } from '../../failure';
 import { settleAccount } from '../server/onLetter';
 import { openFolder } from '../server/serverFolders';
 import type { ServerSessions } from '../server/ServerSessions';
+import { isActive } from './accountRun';
 import { fetchMailWithImap } from './fetchMailWithImap';
 import { finishMessages } from './finishMessages';
 import type { FolderResult, FolderTask } from './FolderRun';
@@ -43,7 +44,7 @@ export async function fetchFolders(task: FoldersTask): Promise<MailSyncResult> {
   // Folders that only hold other folders cannot be opened.
   const folders = task.folders.filter(({ flags }) => !((flags ?? 0) & FolderFlag.FolderFlagNoSelect));
   for (const [index, { id, name, decodedName }] of folders.entries()) {
-    if (session.isDisconnected) break;
+    if (session.isDisconnected || !isActive(accountId)) break;
     progress.tell({ curFolder: index + 1, foldersTotal: folders.length, folderName: decodedName ?? '' });
     const folder = { id, accountId, name: name ?? '' };
     const path = decodeFolderPath(folder.name);

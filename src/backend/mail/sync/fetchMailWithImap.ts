@@ -69,6 +69,7 @@ async function compareAll(run: FolderRun): Promise<void> {
   const { folder, status } = run.task;
   const lastUid = dataBase.messageGetLastUpdatedMessageId(folder.accountId, folder.id);
   const news = run.recievedInfo.length;
+  run.oldInARow = 0;
   for await (const { first, last, shown } of shownDown(run, 1, lastUid)) {
     const stored = storedBetween(folder, first, last);
     const known = new Set(shown.map(uidOf));
