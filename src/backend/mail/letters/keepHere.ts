@@ -6,7 +6,7 @@ import type { ServerPlace } from '../server/placeOf';
 import type { ServerSessions } from '../server/ServerSessions';
 import { letterSource } from './letterSource';
 
-/** Fetches the sources that are missing, before letters are kept here alone. It must not be part of an action on them. */
+/** Fetches the sources that are missing, before letters are kept here alone. */
 export async function fetchSources(previewIds: readonly number[]): Promise<void> {
   for (const id of previewIds)
     // A letter that cannot be fetched fails later, by itself.
