@@ -36,7 +36,8 @@ export async function inTempSubfolder<T>(work: (folder: string) => Promise<T>): 
   try {
     return await work(await makeTempSubfolder(name));
   } finally {
-    await removeTempSubfolder(name);
+    // The work is done all the same; the next start removes what is left.
+    await removeTempSubfolder(name).catch((error: unknown) => console.error(error));
   }
 }
 

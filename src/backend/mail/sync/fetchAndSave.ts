@@ -61,7 +61,8 @@ export async function fetchAndSaveImapMessages(
       for await (const fetched of session.fetchLetters(folder.name, [...flags.keys()], folderForFiles)) {
         const { uid: UID } = fetched;
         if ('error' in fetched) {
-          results.set(UID, notStored(fetched.error));
+          // Somebody may have deleted it meanwhile.
+          results.set(UID, fetched.error.failure === 'gone' ? NOT_STORED : notStored(fetched.error));
           continue;
         }
         const letter = { UID, uidValidity, popUID: '', allFlags: flags.get(UID), source: fetched };
