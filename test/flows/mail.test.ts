@@ -13,26 +13,29 @@ let dataBase: DataBase;
 let account: { readonly accountId: number; readonly folders: FolderIds };
 let page: Page;
 
-/** Letters of one minute each, the last one the newest. */
-function storeLetters(first: number, count: number): void {
+/** Letters come in, one for each minute, the last one the newest. */
+async function receive(first: number, count: number): Promise<void> {
+  const { accountId, folders } = account;
   dataBase.run(
     `INSERT INTO Preview (id, UID, accountId, folderId, date, "from", subject, allFlags, localMessage, isReport)
      SELECT value, value, @accountId, @folderId, strftime('%Y-%m-%dT%H:%M:00.000Z', 1.7e9 + 60 * value, 'unixepoch'),
        '"Анна Белова" <anna@b.ru>', 'Письмо ' || value, 1, 0, 0
      FROM json_each(@numbers)`,
     {
-      accountId: account.accountId,
-      folderId: account.folders.INBOX,
+      accountId,
+      folderId: folders.INBOX,
       numbers: JSON.stringify(Array.from({ length: count }, (_, place) => first + place)),
     },
   );
+  const change = { folderId: folders.INBOX, recieved: [first], changed: [], removed: [] };
+  const data = [{ profileChanges: { accountId, folderChanges: [change] } }];
+  await station.speakAsWorker({ type: 'commonPush', functionName: 'autoSyncMail', data: { data } });
 }
 
 beforeAll(async () => {
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   dataBase = new DataBase({ file: join(folder, 'quorvex_zode.db') });
   account = addAccount(dataBase, 'olga@b.ru');
-  storeLetters(1, COUNT);
   page = await station.start();
 });
 afterAll(() => {
@@ -44,6 +47,8 @@ const list = () => page.getByRole('grid', { name: 'Письма' });
 const letter = (number: number) => list().getByText(`Письмо ${number}`, { exact: true });
 
 it('finds any of thousands of letters by keys and by a search, and stays where it is when new ones come', async () => {
+  await page.getByText('Здесь пока нет писем').waitFor();
+  await receive(1, COUNT);
   await letter(COUNT).waitFor();
   await list().focus();
   await page.keyboard.press('End');
@@ -53,11 +58,7 @@ it('finds any of thousands of letters by keys and by a search, and stays where i
   await current.getByText('Письмо 101', { exact: true }).waitFor();
 
   const place = await current.boundingBox();
-  storeLetters(COUNT + 1, 40);
-  const { accountId, folders } = account;
-  const change = { folderId: folders.INBOX, recieved: [1], changed: [], removed: [] };
-  const data = [{ profileChanges: { accountId, folderChanges: [change] } }];
-  await station.speakAsWorker({ type: 'commonPush', functionName: 'autoSyncMail', data: { data } });
+  await receive(COUNT + 1, 40);
   await expect.poll(() => list().getAttribute('aria-rowcount')).toBe(`${COUNT + 41}`);
   expect(await current.boundingBox()).toEqual(place);
 

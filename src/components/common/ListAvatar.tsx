@@ -26,7 +26,7 @@ export const ListAvatar = ({ contact, size = 32 }: ListAvatarProps) => {
         ...getAvatarStyle(email || [surname, name, middleName].join(' ')),
       }}
     >
-      {contactInitials(name, surname, middleName) || contactInitials(email?.charAt(0))}
+      {contactInitials(name, surname, middleName) || contactInitials(email?.charAt(0)) || '?'}
     </span>
   );
 };

@@ -143,7 +143,8 @@ it('keeps its place among rows that are not loaded, and asks again for those tha
   rerender(<List rows={loaded(0)} rowHeight={52} onView={onView} />);
   onView.mockClear();
   rerender(<List rows={loaded(90)} rowHeight={52} onView={onView} />);
-  expect(onView.mock.calls).toEqual([[75, 89]]);
+  rerender(<List rows={{ length: 0, at: () => undefined }} rowHeight={52} onView={onView} />);
+  expect(onView.mock.calls).toEqual([[75, 89], [0, 0]]); // prettier-ignore
 });
 
 it('draws a row as often as it stands in the list', () => {

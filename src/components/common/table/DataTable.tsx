@@ -220,7 +220,7 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
 
   function doubleClick({ target }: MouseEvent): void {
     const row = rowAt(indexAt(target));
-    if (row !== undefined && !isOn(target, '.tick')) props.onOpen?.(row);
+    if (row !== undefined && !isOn(target, '.tick, button')) props.onOpen?.(row);
   }
 
   function go(index: number, isRange = false): void {

@@ -82,7 +82,8 @@ export function useRowsInView({ scroller, layer, layout, rows, source, onView }:
   }, [scroller, hasRows]);
 
   useEffect(() => {
-    if (last >= first) onView?.(first, last);
+    // Of an empty list the first row: there may be one by now.
+    onView?.(first, Math.max(first, last));
   }, [first, last, source, onView]);
 
   return {

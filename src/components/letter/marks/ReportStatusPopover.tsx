@@ -68,7 +68,7 @@ export function ReportStatusPopover({ letter }: { readonly letter: MailMessage }
   const close = (): void => setAnchor(null);
   return (
     // The row below hears nothing of what is clicked here.
-    <span onClick={(event) => event.stopPropagation()} onDoubleClick={(event) => event.stopPropagation()}>
+    <span onClick={(event) => event.stopPropagation()}>
       <Trigger
         type="button"
         aria-label={title}

@@ -2,8 +2,8 @@ import { styled } from '@mui/material/styles';
 import { Paperclip } from 'lucide-react';
 import type { MailMessage } from '../../../types/mailMessage';
 import { LocalOnlyNote } from '../../letter/marks/LocalOnlyNote';
-import { ProtectionIcon } from '../../letter/marks/ProtectionIcon';
 import { ReportStatusPopover } from '../../letter/marks/ReportStatusPopover';
+import { SecurityBadge } from '../../letter/marks/SecurityBadge';
 
 const Marks = styled('span')(({ theme: { look, palette, typography } }) => ({
   display: 'flex',
@@ -44,7 +44,7 @@ export function LetterMarks({ letter, isSent, isInColumns = false }: LetterMarks
     localMessage && <LocalOnlyNote />,
     containFiles > 0 && <Paperclip size={18} aria-label="С вложением" />,
     isSent && (enableDeliveryReport || enableReadReport) && <ReportStatusPopover letter={letter} />,
-    <ProtectionIcon letter={letter} />,
+    <SecurityBadge letter={letter} />,
   ];
   return (
     <Marks className={isInColumns ? 'inColumns' : undefined}>

@@ -11,6 +11,7 @@ import type { MailMessage } from '../../../types/mailMessage';
 import { DataTable } from '../../common/table/DataTable';
 import { EmptyTabPlaceholder } from '../../shell/EmptyTabPlaceholder';
 import { theme } from '../../theme/theme';
+import { DeletionConsent } from './DeletionConsent';
 import { letterColumns } from './letterColumns';
 import { LetterRows } from './LetterRows';
 
@@ -27,7 +28,8 @@ export function MessageList() {
   const question = useAppSelector((state) => selectListQuestion(state, key));
   const order = useAppSelector(selectLetterOrder);
   const isPanelShown = useAppSelector(({ user }) => user.showRightPanel);
-  const { checkedMessagesIds, selectedMessageId } = useAppSelector(({ messages }) => messages);
+  const selectedMessageId = useAppSelector(({ messages }) => messages.selectedMessageId);
+  const checkedMessagesIds = useAppSelector(({ messages }) => messages.checkedMessagesIds);
   const folders = useAppSelector(({ messages }) => messages.folders[question.accountId]);
   const folder = useAppSelector(({ messages }) =>
     folders?.find(({ id }) => id === messages.selectedFolderId),
@@ -89,6 +91,7 @@ export function MessageList() {
           />
         }
       />
+      <DeletionConsent />
     </LetterRows>
   );
 }

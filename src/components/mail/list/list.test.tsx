@@ -51,13 +51,14 @@ beforeEach(() => {
   vi.stubGlobal('ResizeObserver', class { observe() {} disconnect() {} }); // prettier-ignore
   vi.spyOn(Element.prototype, 'clientHeight', 'get').mockReturnValue(600);
   const row = (id: number) => ({ id, folderId: 3, accountId: 1, subject: `Письмо ${id}`, references: [] });
-  ask
-    .mockReset()
-    .mockImplementation(async (name: string, request: number | { offset: number; count: number }) => {
-      if (name.endsWith('Count')) return { total: 200 };
-      if (typeof request === 'number') return row(request);
-      return Array.from({ length: request.count }, (_, place) => row(request.offset + place + 1));
-    });
+  const answer = async (name: string, request: number | number[] | { offset: number; count: number }) => {
+    if (name.endsWith('Count')) return { total: 200 };
+    if (name === 'deleteMessage') return { data: { status: true } };
+    if (Array.isArray(request)) return request.map(row);
+    if (typeof request === 'number') return row(request);
+    return Array.from({ length: request.count }, (_, place) => row(request.offset + place + 1));
+  };
+  ask.mockReset().mockImplementation(answer);
   store = createAppStore([messagesSlice, mailAccountsSlice, contactsSlice]);
   store.dispatch(mailAccountsActions.saveChoosedMailAccountId(1));
   store.dispatch(messagesActions.chooseFolder({ id: 3 }));
@@ -100,4 +101,11 @@ it('opens a clicked letter at once, and by keys the one at which they rest', asy
 
   act(() => void store.dispatch(userActions.setShowRightPanel(true)));
   expect(screen.getAllByRole('columnheader').map(({ textContent }) => textContent)).toEqual(['От', 'Дата']);
+
+  // The account has no trash.
+  act(() => void store.dispatch(messagesActions.setShowDeletionConsentDialog(true)));
+  fireEvent.click(screen.getByRole('button', { name: 'Удалить' }));
+  await settle();
+  const messagesToRemove = [expect.objectContaining({ id: 2 })];
+  expect(ask).toHaveBeenCalledWith('deleteMessage', { accountId: 1, folderId: 3, messagesToRemove });
 });
