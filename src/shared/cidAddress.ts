@@ -25,3 +25,7 @@ export function meantCids(cid: string): string[] {
     return [cid];
   }
 }
+
+/** The content ids of the pictures that a text shows. */
+export const cidsIn = (html: string): string[] =>
+  Array.from(html.matchAll(/<img\b[^>]*?\bsrc\s*=\s*["']?cid:([^"'\s>]+)/gi), ([, cid]) => cid!);

@@ -1,9 +1,46 @@
 import type { MailRuleFunctions, WorkerHandlers } from '../../../types/messages';
-import { notYet } from '../../mail/notYet';
+import { failure, messageOf } from '../../failure';
+import { applyRulesToIncoming, getCountMessagesMatchRule } from '../../mail/rules/rulesOnStored';
+import { reporting } from '../../report';
+import { dataBase } from '../../singletons';
+
+const SAVING_RULES = {
+  title: 'Ошибка сохранения правил обработки почты',
+  functionName: 'Не удалось сохранить правила обработки почты',
+  service: 'Почта',
+  operation: 'Сохранение правил обработки почты',
+};
 
 export const mailRuleFunctions: WorkerHandlers<MailRuleFunctions> = {
-  getCountMessagesMatchRule: () => notYet('getCountMessagesMatchRule'),
-  applyRulesToIncoming: () => notYet('applyRulesToIncoming'),
-  saveMailProcessingRules: () => notYet('saveMailProcessingRules'),
-  saveMailingSettings: () => notYet('saveMailingSettings'),
+  getCountMessagesMatchRule: async ({ accountId, rule }) => ({
+    result: await getCountMessagesMatchRule(accountId, rule),
+  }),
+
+  applyRulesToIncoming: async ({ accountId, rules }) => {
+    await applyRulesToIncoming(accountId, rules);
+    return {};
+  },
+
+  saveMailProcessingRules: ({ accountId, rules }) =>
+    reporting(SAVING_RULES, () => {
+      dataBase.setMailProcessingRules(accountId, rules);
+      return {};
+    }),
+
+  // The window takes a result for the failure.
+  saveMailingSettings: ({ accountId, mailingSettings }) => {
+    try {
+      dataBase.saveMailingSettings(accountId, mailingSettings);
+      return { result: undefined };
+    } catch (error) {
+      return {
+        result: failure({
+          title: 'Вызов функции не обработан',
+          text: `Ошибка соханения настроек автоматическиой отправки: ${messageOf(error)}`,
+          service: 'Кворвекс ГОСТ',
+          operation: 'Вызов функции backend',
+        }),
+      };
+    }
+  },
 };

@@ -9,7 +9,7 @@ import { reportAll } from '../../report';
 import { dataBase } from '../../singletons';
 import { saveAttachmentsOfMany, type LetterAttachments } from '../letters/saveMessageAttachments';
 import { saveSigner, signerOf } from '../letters/signer';
-import { processMessageWithRules } from '../rules/processMessageWithRules';
+import { processMessagesWithRules } from '../rules/processMessagesWithRules';
 import { processReport, type Confirmation } from './reports';
 
 /** A letter whose row and source are stored. */
@@ -49,13 +49,13 @@ async function complete(
   for (const { signerCertificate: text } of letters.map(({ letter }) => letter))
     if (text && !signers.has(text)) signers.set(text, signerOf(text));
   const others: ErrorMsg[][] = [];
-  for (const { previewId, letter, confirmations, isNew } of letters) {
+  for (const { previewId, letter, confirmations } of letters) {
     const errorMsgs = keepSigner(previewId, await signers.get(letter.signerCertificate ?? ''));
-    await runRules(account, previewId, isNew && !confirmations);
     for (const confirmation of confirmations ?? [])
       errorMsgs.push(...processReport(account.id, { ...confirmation, previewId }));
     others.push(errorMsgs);
   }
+  await runRules(account, letters);
   const earlier = takeEarlierReports(letters);
   return letters.map((_, index) => [...ofAttachments[index]!, ...others[index]!, ...earlier[index]!]);
 }
@@ -86,15 +86,18 @@ function keepSigner(previewId: number, signer: PkiItem | undefined): ErrorMsg[] 
   return [failure({ title, text: 'fetchAndSaveMessageByUid: saveSignerCert: false' })];
 }
 
-async function runRules(account: MailAccountProfile, previewId: number, mayWrite: boolean): Promise<void> {
+async function runRules(account: MailAccountProfile, letters: readonly StoredLetter[]): Promise<void> {
   const about = { service: 'Почта', operation: 'Обработка входящих сообщений' };
   let errors: readonly ErrorMsg[];
   try {
     const { mailProcessingRules: rules = [] } = JSON.parse(account.otherParams || '{}') as MailAccountParams;
     if (rules.length === 0) return;
-    errors = await processMessageWithRules(previewId, rules, account.id, { mayWrite });
+    errors = await processMessagesWithRules(
+      letters.map(({ previewId, isNew: mayWrite }) => ({ previewId, mayWrite })),
+      rules,
+    );
   } catch (error) {
-    errors = [asErrorMsg(error, 'processMessageWithRules', about)];
+    errors = [asErrorMsg(error, 'processMessagesWithRules', about)];
   }
   if (errors.length > 0)
     sendMessageToRenderer('routeErrors', { route: '/mail', errors: reportAll(errors, about) });

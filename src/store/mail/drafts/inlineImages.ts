@@ -1,10 +1,8 @@
+import { cidsIn } from '../../../shared/cidAddress';
 import type { MessageAttachmentInput } from '../../../types/mailRequests';
 import { dataOf } from '../../requests/dataOf';
 import { requestMain } from '../../requests/requestMain';
 import type { AttachedFile } from '../messagesState';
-
-const cidsIn = (html: string): string[] =>
-  Array.from(html.matchAll(/<img\b[^>]*?\bsrc\s*=\s*["']?cid:([^"'\s>]+)/gi), ([, cid]) => cid!);
 
 interface Texts {
   readonly content: string;

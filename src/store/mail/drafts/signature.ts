@@ -1,8 +1,8 @@
 import dayjs from 'dayjs';
 import { DEFAULT_SIGN_HTML, SIGN_WITH_SIGNATURE_INFO_HTML } from '../../../constants/mailFooters';
+import { escaped } from '../../../shared/quoteLetter';
 import type { MailAccountRecord } from '../../../types/mailAccount';
 import type { PkiItem } from '../../../types/pkiItem';
-import { escaped } from '../letters/quoteLetter';
 import type { ChosenSign, MessageDraft } from '../messagesState';
 
 const STYLE =

@@ -1,5 +1,6 @@
 import { getEmail } from '../../../shared/addresses';
 import { initNewMessage } from '../../../shared/mailMessages';
+import { escaped, quoteLetter } from '../../../shared/quoteLetter';
 import type { MailMessage } from '../../../types/mailMessage';
 import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
@@ -9,7 +10,7 @@ import { type NewLetter, newMessageId, openNewLetter } from '../drafts/openNewLe
 import { toAttachedFile } from '../drafts/openStoredDraft';
 import { messagesActions } from '../messagesSlice';
 import type { AttachedFile } from '../messagesState';
-import { buildResendContent, escaped, momentInWords } from './quoteLetter';
+import { momentInWords } from './momentInWords';
 
 const withPrefix = (prefix: string, subject: string | null): string =>
   subject?.includes(prefix) ? subject : `${prefix} ${subject ?? ''}`;
@@ -26,6 +27,8 @@ const attachmentsOf =
       return [];
     }
   };
+
+const quoted = (letter: MailMessage): string => quoteLetter(letter, momentInWords(letter.Date));
 
 const inTheNameOf =
   (letter: MailMessage): AppThunk<number | undefined> =>
@@ -47,7 +50,7 @@ export const replyToMessage =
       Subject: withPrefix('Re:', letter.Subject),
       In_Reply_To: letter.Message_ID,
       References: [...letter.References, letter.Message_ID ?? ''].filter(Boolean),
-      resendContent: buildResendContent(letter),
+      resendContent: quoted(letter),
       // Only the pictures of the quoted text.
       files: await dispatch(attachmentsOf(route, [letter], ({ contentId }) => Boolean(contentId))),
     };
@@ -64,7 +67,7 @@ export const forwardMessages =
       profileId: dispatch(inTheNameOf(first)),
       Subject: withPrefix('Fwd:', first.Subject),
       References: [...first.References, first.Message_ID ?? ''].filter(Boolean),
-      resendContent: letters.map(buildResendContent).join(' '),
+      resendContent: letters.map(quoted).join(' '),
       files: await dispatch(attachmentsOf(route, letters, () => true)),
     };
     dispatch(openNewLetter(forwarded, route));

@@ -1,0 +1,25 @@
+import { fieldValue, splitEntity, structuredField } from '../../../../platform/mail/mime/fields';
+import { wholeOf } from '../../../../platform/mail/mime/LetterSource';
+import { letterSource } from '../letters/letterSource';
+
+/** What a letter says of who has sent it (RFC 3834). */
+export interface AutomaticMarks {
+  /** A machine has: to answer it, or to pass it on, could go on for ever. */
+  readonly isAutomatic: boolean;
+  /** It went to many, or nobody waits for an answer. */
+  readonly isBulk: boolean;
+}
+
+export async function readMarks(previewId: number): Promise<AutomaticMarks> {
+  const source = await letterSource(previewId);
+  if (!source) throw new Error('Письма нет ни на этом устройстве, ни на сервере');
+  const entity = await splitEntity(await wholeOf(source));
+  const said = (name: string): string => structuredField(entity, name).value.toLowerCase();
+  return {
+    isAutomatic: !['', 'no'].includes(said('auto-submitted')),
+    isBulk:
+      ['bulk', 'list', 'junk'].includes(said('precedence')) ||
+      fieldValue(entity.fields, 'list-id') !== '' ||
+      fieldValue(entity.fields, 'return-path') === '<>',
+  };
+}

@@ -1,0 +1,103 @@
+import { getEmail } from '../../../shared/addresses';
+import type { RuleCondition } from '../../../types/mailRules';
+import type { StoredPreview } from '../../../types/messagePreview';
+
+/** What conditions ask of a letter. */
+export interface MatchedLetter extends Pick<
+  StoredPreview,
+  'from' | 'to' | 'subject' | 'plainText' | 'date' | 'isSigned' | 'isEncrypted' | 'containAttachments'
+> {
+  /** Of its source, in bytes; 0 when there is none. */
+  readonly size: number;
+  readonly attachmentNames: readonly string[];
+}
+
+const BYTES_IN_MB = 1 << 20;
+
+/** One of type "allIncoming" never holds here: whoever honours it asks `isForAll`. */
+export function matchCondition(condition: RuleCondition, letter: MatchedLetter): boolean {
+  const { type, value = '', matchSeverity: operator = 'contain' } = condition;
+  const { attachmentNames: names } = letter;
+  switch (type) {
+    case 'sender':
+      return matchAddresses(condition, letter.from ?? '');
+    case 'reciever':
+      return matchAddresses(condition, letter.to ?? '');
+    case 'subject':
+      return matchText(letter.subject ?? '', operator, value);
+    case 'content':
+      return matchText(letter.plainText?.trim() ?? '', operator, value);
+    case 'attachment':
+      return names.length > 0 && decide(operator, names.some(includes(value)), names.includes(value));
+    case 'date':
+      return compare(dayOf(letter.date), operator, dayOf(value));
+    case 'size':
+      return compare(letter.size / BYTES_IN_MB, operator, Number(value));
+    case 'status':
+      return matchStatus(condition, letter);
+    default:
+      return false;
+  }
+}
+
+type Operator = NonNullable<RuleCondition['matchSeverity']>;
+
+function decide(operator: Operator, contains: boolean, isEqual: boolean): boolean {
+  switch (operator) {
+    case 'contain':
+      return contains;
+    case 'not contain':
+      return !contains;
+    case '==':
+      return isEqual;
+    case '!=':
+      return !isEqual;
+    default:
+      return false;
+  }
+}
+
+const includes =
+  (value: string) =>
+  (text: string): boolean =>
+    text.includes(value);
+
+const matchText = (text: string, operator: Operator, value: string): boolean =>
+  decide(operator, text.toUpperCase().includes(value.toUpperCase()), text === value);
+
+function matchAddresses(condition: RuleCondition, text: string): boolean {
+  const { type, matchSeverity: operator = 'contain', contacts = [] } = condition;
+  const wanted = contacts.map(({ email }) => getEmail(email));
+  const addresses = text.split(', ').map(getEmail);
+  // Without a contact to compare with, a letter is neither the same nor another.
+  if (wanted.length === 0 && (operator === '==' || operator === '!=')) return false;
+  return decide(
+    operator,
+    addresses.some((address) => wanted.includes(address)),
+    type === 'sender' ? getEmail(text) === wanted[0] : wanted.every((email) => addresses.includes(email)),
+  );
+}
+
+/** The day of an ISO text, in UTC. */
+const dayOf = (moment: string | null): number => Date.parse(moment?.slice(0, 10) ?? '');
+
+/** False when one of the two is missing. */
+function compare(left: number, operator: Operator, right: number): boolean {
+  if (!left || Number.isNaN(right)) return false;
+  if (operator === '>') return left > right;
+  if (operator === '<') return left < right;
+  return operator === '==' ? left === right : operator === '!=' && left !== right;
+}
+
+function matchStatus({ status }: RuleCondition, letter: MatchedLetter): boolean {
+  switch (status) {
+    case 'signed':
+      return Boolean(letter.isSigned);
+    case 'encrypted':
+      return Boolean(letter.isEncrypted);
+    case 'containsAttachment':
+      return (letter.containAttachments ?? 0) > 0;
+    default:
+      return false;
+  }
+}

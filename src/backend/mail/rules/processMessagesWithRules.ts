@@ -1,0 +1,40 @@
+import type { ErrorMsg } from '../../../types/errors';
+import type { MailProcessingRule } from '../../../types/mailRules';
+import { asErrorMsg } from '../../failure';
+import { AutomaticSender } from '../sending/AutomaticSender';
+import { performActions, RULE_FAILED, type MatchedByRule } from './performActions';
+import { isMatched, readLetter } from './ruledLetter';
+
+export interface LetterForRules {
+  readonly previewId: number;
+  /** Of old letters nobody is written to: they are neither answered nor passed on. Nor are reports, in any case. */
+  readonly mayWrite: boolean;
+}
+
+/**
+ * Runs the enabled rules on stored letters, in their order; each sees the letters as they were before the first. What a
+ * rule does on servers it does for all letters together. Gives the failures.
+ */
+export async function processMessagesWithRules(
+  letters: readonly LetterForRules[],
+  rules: readonly MailProcessingRule[],
+): Promise<ErrorMsg[]> {
+  const enabled = rules.filter(({ enable }) => enable);
+  if (enabled.length === 0) return [];
+  const errorMsgs: ErrorMsg[] = [];
+  let waiting: MatchedByRule[] = [];
+  for (const { previewId, mayWrite } of letters)
+    try {
+      const letter = await readLetter(previewId, enabled);
+      if (letter) waiting.push({ ...letter, mayWrite: mayWrite && !letter.isReport });
+    } catch (error) {
+      errorMsgs.push(asErrorMsg(error, 'processMessagesWithRules', RULE_FAILED));
+    }
+  const sender = new AutomaticSender();
+  for (const rule of enabled) {
+    const matched = new Set(waiting.filter((letter) => isMatched(letter, rule)));
+    if (matched.size > 0) errorMsgs.push(...(await performActions([...matched], rule, sender)));
+    if (rule.action.finishProcessing) waiting = waiting.filter((letter) => !matched.has(letter));
+  }
+  return errorMsgs;
+}

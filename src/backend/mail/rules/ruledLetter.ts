@@ -1,0 +1,42 @@
+import type { MailProcessingRule } from '../../../types/mailRules';
+import type { StoredPreview } from '../../../types/messagePreview';
+import { dataBase } from '../../singletons';
+import { getAttachments } from '../letters/attachments';
+import { matchCondition, type MatchedLetter } from './matchCondition';
+
+/** A stored letter on its way through rules. */
+export type RuledLetter = StoredPreview & MatchedLetter;
+
+/** Reads what the conditions of the rules ask for; nothing for a letter that has gone. */
+export async function readLetter(
+  previewId: number,
+  rules: readonly MailProcessingRule[],
+): Promise<RuledLetter | undefined> {
+  const preview = dataBase.getPreviewById(previewId);
+  if (!preview) return undefined;
+  const asked = new Set(rules.flatMap(({ conditions }) => conditions.map(({ type }) => type)));
+  const isNameAsked = asked.has('attachment') && preview.containAttachments;
+  return {
+    ...preview,
+    size: asked.has('size') ? await dataBase.getSourceSize(previewId) : 0,
+    attachmentNames: isNameAsked ? await attachmentNames(previewId) : [],
+  };
+}
+
+async function attachmentNames(previewId: number): Promise<string[]> {
+  const listed = dataBase.getAttachesInfo(previewId);
+  const attachments = listed.length > 0 ? listed : await getAttachments(previewId);
+  return attachments.map(({ filename }) => filename ?? '');
+}
+
+/** Whether a rule is for every letter, whatever its other conditions say. */
+export const isForAll = ({ conditions }: MailProcessingRule): boolean =>
+  conditions.some(({ type }) => type === 'allIncoming');
+
+export function isMatched(letter: RuledLetter, rule: MailProcessingRule): boolean {
+  if (isForAll(rule)) return true;
+  const { conditions, isAtLeastOne } = rule;
+  return isAtLeastOne
+    ? conditions.some((condition) => matchCondition(condition, letter))
+    : conditions.every((condition) => matchCondition(condition, letter));
+}

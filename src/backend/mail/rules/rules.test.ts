@@ -1,0 +1,205 @@
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
+import type { MailProcessingRule, RuleAction, RuleCondition } from '../../../types/mailRules';
+import type { CommonPushes } from '../../../types/messages';
+import { mailRuleFunctions } from '../../backendDriver/functions/mailRules';
+import { dataBase } from '../../singletons';
+import { changeAccount, inFolder, useSenders } from '../sending/senders.fixture';
+import { synchronizeAllMailAccounts } from '../sync/synchronizeAllMailAccounts';
+
+const pushed = vi.hoisted(() => [] as [string, unknown][]);
+vi.mock('../../backendDriver/workerMessages', () => ({
+  sendMessageToRenderer: (name: string, data: unknown) => void pushed.push([name, data]),
+}));
+const failuresIn = <K extends 'ruleErrors' | 'routeErrors'>(wanted: K) =>
+  pushed.flatMap(([name, data]) => (name === wanted ? [data as CommonPushes[K]] : []));
+
+const { service, aSender } = useSenders();
+type Sender = Awaited<ReturnType<typeof aSender>>;
+let anna: Sender;
+let boris: Sender;
+beforeAll(async () => {
+  [anna, boris] = [await aSender('anna@office.ru'), await aSender('boris@office.ru')];
+});
+
+beforeEach(async () => {
+  for (const { accountId } of [anna, boris]) dataBase.setMailProcessingRules(accountId, []);
+  service.deliver = async ({ to, source: content }) => {
+    for (const email of to) {
+      const { session } = { 'anna@office.ru': anna, 'boris@office.ru': boris }[email] ?? {};
+      await session?.appendMessageAsync('INBOX', { content }, 0);
+    }
+  };
+  // Rules answer and pass on only what comes after the first synchronisation.
+  await write(['anna@office.ru', 'boris@office.ru'], 'Старое письмо');
+  await synchronize();
+  service.smtp.letters.length = pushed.length = 0;
+});
+
+let numbers = 0;
+const ALL: RuleCondition = { type: 'allIncoming', value: '', contacts: [] };
+const aRule = (changes: Partial<MailProcessingRule>): MailProcessingRule => ({
+  id: `rule ${++numbers}`,
+  enable: true,
+  name: 'Правило',
+  conditions: [ALL],
+  action: {},
+  ...changes,
+});
+
+const setRules = ({ accountId }: Sender, ...actions: RuleAction[]) =>
+  dataBase.setMailProcessingRules(
+    accountId,
+    actions.map((action) => aRule({ action })),
+  );
+
+/** Somebody writes; the lines given come first, more of the head or the whole letter. */
+const write = (to: readonly string[], subject: string, ...lines: string[]) => {
+  const from = lines.some((line) => line.startsWith('From:')) ? [] : ['From: Карл <karl@office.ru>'];
+  const head = [`To: ${to.join(', ')}`, `Message-ID: <${++numbers}@office.ru>`, `Subject: ${subject}`];
+  const source = Buffer.from([...head, ...from, ...lines, '', 'Text', ''].join('\r\n'));
+  return service.deliver({ from: '', to, source });
+};
+
+/** Until nothing comes any more. */
+async function synchronize() {
+  for (let quiet = 0, run = 0; quiet < 2 && run < 12; run++) {
+    const before = service.smtp.letters.length;
+    await synchronizeAllMailAccounts(true);
+    quiet = before === service.smtp.letters.length ? quiet + 1 : 0;
+  }
+}
+
+const sent = () => service.smtp.letters.map(({ from, to }) => `${from} > ${to.join()}`);
+
+describe('letters that rules write', () => {
+  const autoReply = { autoReply: true, autoReplyMessage: 'Я в отпуске <до мая>\nИван' };
+
+  it('answer people once, from each account that was written to', async () => {
+    setRules(anna, autoReply);
+    changeAccount(anna.accountId, {
+      signParams: JSON.stringify([{ id: '1', signTextHtml: '<p>С уважением</p>', default: true }]),
+    });
+    await write(['Анна <Anna@office.ru>', 'anna@office.ru', 'else@office.ru', 'boris@office.ru'], 'Договор');
+    await synchronize();
+    expect(sent()).toEqual(['anna@office.ru > karl@office.ru', 'boris@office.ru > karl@office.ru']);
+    const [copy] = (await inFolder(anna, 'Sent')).stored;
+    expect(copy).toMatchObject({
+      subject: 'Договор',
+      htmlBody:
+        '<p>anna@office.ru<br /><br />Я в отпуске &lt;до мая&gt;<br />Иван<br /><br /></p><p>С уважением</p>',
+    });
+    expect(String(service.smtp.letters[0]!.source)).toContain('Auto-Submitted: auto-replied\r\n');
+  });
+
+  it('answer neither machines nor the user', async () => {
+    setRules(anna, autoReply);
+    const heads = {
+      newsletter: 'List-Id: <news.office.ru>',
+      circular: 'Precedence: bulk',
+      bounce: 'Return-Path: <>',
+      machine: 'Auto-Submitted: auto-generated (rejected)',
+      'to oneself': 'From: anna@office.ru',
+      person: 'Auto-Submitted: no',
+    };
+    for (const [subject, line] of Object.entries(heads)) await write(['anna@office.ru'], subject, line);
+    await synchronize();
+    const { stored } = await inFolder(anna, 'Sent');
+    expect(sent()).toHaveLength(1);
+    expect(stored[0]).toMatchObject({ subject: 'person' });
+  });
+
+  it('end when two who answer and pass on everything write to each other', async () => {
+    const forwardTo = (email: string) => ({
+      ...autoReply,
+      autoForward: true,
+      autoForwardRecipients: [{ email }],
+    });
+    setRules(anna, forwardTo('boris@office.ru'));
+    setRules(boris, forwardTo('anna@office.ru'));
+    await write(['anna@office.ru'], 'Fwd: Счёт');
+    await synchronize();
+    expect(sent()).toEqual(['anna@office.ru > karl@office.ru', 'anna@office.ru > boris@office.ru']);
+  });
+});
+
+const withFiles = (...names: string[]): string[] => [
+  'Content-Type: multipart/mixed; boundary=b',
+  '',
+  '--b',
+  'Content-Type: text/html',
+  '',
+  '<html><body class="x"><p>Akt</p></body></html>',
+  ...names.flatMap((name) => [
+    '--b',
+    `Content-Disposition: attachment; filename="${name}"`,
+    '',
+    `content of ${name}`,
+  ]),
+  '--b--',
+];
+
+it('does all that a rule says, keeping files of any name inside their folder', async () => {
+  const around = mkdtempSync(join(tmpdir(), 'rules-'));
+  const folder = join(around, 'attachments');
+  mkdirSync(folder);
+  setRules(
+    anna,
+    {
+      markAsRead: true,
+      moveTo: true,
+      moveToFolderId: anna.folders.Archive,
+      autoForward: true,
+      autoForwardRecipients: [{ name: 'Вера', email: 'vera@office.ru' }],
+      saveAttachments: true,
+      saveAttachmentsPath: folder,
+    },
+    { moveTo: true, moveToFolderId: boris.folders.Archive, finishProcessing: true },
+    { moveTo: true, moveToFolderId: anna.folders.Trash },
+  );
+  const names = ['../../escaped.txt', '/etc/passwd', 'akt.pdf', 'akt.pdf'];
+  await write(['anna@office.ru'], 'Akt <1>', ...withFiles(...names));
+  await synchronize();
+  expect(failuresIn('ruleErrors')).toEqual([]);
+  expect(readdirSync(around)).toEqual(['attachments']);
+  expect(readdirSync(folder).sort()).toEqual(['-etc-passwd', '..-..-escaped.txt', 'akt(1).pdf', 'akt.pdf']);
+  expect(readFileSync(join(folder, 'akt(1).pdf'), 'utf8')).toBe('content of akt.pdf');
+  // The second rule finds the letter where the first has put it.
+  const moved = { onServer: [{}], stored: [{ subject: 'Akt <1>', isViewed: 1, localMessage: 0 }] };
+  expect(await inFolder(boris, 'Archive')).toMatchObject(moved);
+  expect(sent()).toEqual(['anna@office.ru > vera@office.ru']);
+  const [forwarded] = (await inFolder(anna, 'Sent')).stored;
+  expect(forwarded).toMatchObject({ subject: 'Fwd: Akt <1>', containAttachments: names.length });
+  expect(forwarded!.htmlBody).toMatch(
+    /^<body class="x"><div>[^]*От кого: Карл &lt;karl@office.ru&gt;<br \/>[^]*Тема: Akt &lt;1&gt;<br \/><br \/>\r\n<\/div>\r\n<p>Akt/,
+  );
+});
+
+it('tells of many letters that fail in one way once, and goes on with the other actions', async () => {
+  for (const name of ['1', '2', '3']) await write(['anna@office.ru'], `Отчёт ${name}`, ...withFiles('a.txt'));
+  await synchronize();
+  pushed.length = 0;
+  const { smtpPort } = dataBase.getMailAccount(anna.accountId);
+  changeAccount(anna.accountId, { smtpPort: 1 });
+  const action = {
+    ...{ markAsRead: true, moveTo: true, moveToFolderId: 999, autoReply: true },
+    ...{ saveAttachments: true, saveAttachmentsPath: '/none' },
+  };
+  const conditions: RuleCondition[] = [{ type: 'subject', value: 'отчёт', contacts: [] }];
+  const rule = aRule({ conditions, action });
+  const request = { accountId: anna.accountId, rule, rules: [rule] };
+  expect(await mailRuleFunctions.getCountMessagesMatchRule(request)).toEqual({ result: 3 });
+  await mailRuleFunctions.applyRulesToIncoming(request);
+  changeAccount(anna.accountId, { smtpPort });
+  const texts = [
+    /^Не удалось найти папку назначения/,
+    /^Ошибка соединения: .* Code error: 1$/,
+    /^Путь для сохранения не определен/,
+  ].map((text) => ({ text: expect.stringMatching(text) as string }));
+  expect(failuresIn('ruleErrors')).toMatchObject([texts.map((text) => ({ ...text, idRule: rule.id }))]);
+  expect(failuresIn('routeErrors')).toMatchObject([{ route: '/mail', errors: texts }]);
+  const reports = (await inFolder(anna, 'INBOX')).stored.filter(({ subject }) => /^Отчёт/.test(subject!));
+  expect(reports.map(({ isViewed }) => isViewed)).toEqual([1, 1, 1]);
+});

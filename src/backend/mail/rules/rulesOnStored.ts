@@ -1,0 +1,67 @@
+import { groupByKey } from '../../../shared/lists';
+import type { ErrorMsg } from '../../../types/errors';
+import type { MailProcessingRule } from '../../../types/mailRules';
+import { sendMessageToRenderer } from '../../backendDriver/workerMessages';
+import { report, reportAll } from '../../report';
+import { dataBase } from '../../singletons';
+import { inPieces } from '../sync/storedLetters';
+import { processMessagesWithRules } from './processMessagesWithRules';
+import { isForAll, isMatched, readLetter } from './ruledLetter';
+
+const about = { service: 'Почта', operation: 'Сортировка писем' };
+
+/** How many of the stored incoming letters a rule would match. What cannot be read is left out. */
+export async function getCountMessagesMatchRule(
+  accountId: number,
+  rule: MailProcessingRule,
+): Promise<number> {
+  const title = 'Произошла ошибка при подсчете правил.';
+  const tell = (error: unknown) =>
+    void report(error, { ...about, title, functionName: 'getCountMessagesMatchRuleImpl' });
+  let count = 0;
+  try {
+    const ids = dataBase.getAccountIncomeMsgIds(accountId);
+    if (isForAll(rule)) return ids.length;
+    for await (const piece of inPieces(ids))
+      for (const id of piece)
+        try {
+          const letter = await readLetter(id, [rule]);
+          if (letter && isMatched(letter, rule)) count++;
+        } catch (error) {
+          tell(error);
+        }
+  } catch (error) {
+    tell(error);
+  }
+  return count;
+}
+
+/** Runs rules on all stored incoming letters. Pushes tell what has failed, each cause once. */
+export async function applyRulesToIncoming(
+  accountId: number,
+  rules: readonly MailProcessingRule[],
+): Promise<void> {
+  const title = 'Произошла ошибка при применении правил.';
+  const task = { ...about, title, functionName: 'applyRulesToIncoming' };
+  try {
+    const failures: ErrorMsg[] = [];
+    for await (const piece of inPieces(dataBase.getAccountIncomeMsgIds(accountId)))
+      failures.push(
+        ...(await processMessagesWithRules(
+          piece.map((previewId) => ({ previewId, mayWrite: true })),
+          rules,
+        )),
+      );
+    const errors = reportAll(
+      firstOfEach(failures, ({ text }) => text),
+      task,
+    );
+    const shown = firstOfEach(errors, ({ text }) => text?.split(';')[0]);
+    if (shown.length > 0) sendMessageToRenderer('routeErrors', { route: '/mail', errors: shown });
+  } catch (error) {
+    report(error, task);
+  }
+}
+
+const firstOfEach = (records: readonly ErrorMsg[], keyOf: (record: ErrorMsg) => unknown): ErrorMsg[] =>
+  [...groupByKey(records, keyOf).values()].map(([first]) => first!);

@@ -1,0 +1,92 @@
+import dayjs from 'dayjs';
+import { getEmail } from '../../../shared/addresses';
+import { initNewMessage, previewToMail } from '../../../shared/mailMessages';
+import { escaped, quoteLetter } from '../../../shared/quoteLetter';
+import type { MailAccountProfile, MailSignature } from '../../../types/mailAccount';
+import type { MessageAttachmentInput } from '../../../types/mailRequests';
+import type { RuleAction } from '../../../types/mailRules';
+import { dataBase } from '../../singletons';
+import { letterSource } from '../letters/letterSource';
+import { newAutomaticId, signaturePictures, type AutomaticLetter } from '../sending/AutomaticSender';
+import { readMarks } from './automaticMarks';
+import { expectAttachments } from './saveAttachments';
+import type { RuledLetter } from './ruledLetter';
+
+const bareAddress = (entry: string | null): string => getEmail(entry ?? '').toLowerCase();
+
+/** The answers to a letter, one from each of the user's accounts that it was written to. Machines get none, nor the user. */
+export async function answersTo(letter: RuledLetter, action: RuleAction): Promise<AutomaticLetter[]> {
+  const accounts = new Map(
+    dataBase.getMailAccounts().map((account) => [bareAddress(account.email), account]),
+  );
+  const sender = bareAddress(letter.from);
+  if (!sender || accounts.has(sender)) return [];
+  const { isAutomatic, isBulk } = await readMarks(letter.id);
+  if (isAutomatic || isBulk) return [];
+  const recipients = new Map((letter.to ?? '').split(', ').map((entry) => [bareAddress(entry), entry]));
+  const Message_ID = newAutomaticId();
+  return [...recipients].flatMap(([address, recipient]) => {
+    const account = accounts.get(address);
+    if (!account) return [];
+    const signature = signatureOf(account, action.autoReplySignId);
+    const message = {
+      ...initNewMessage({ Message_ID, profileId: account.id, To: [letter.from!] }),
+      Subject: letter.subject,
+      In_Reply_To: letter.messageId,
+      References: [...letter.references, letter.messageId ?? ''],
+      content: `<p>${escaped(recipient)}<br /><br />${inHtml(action.autoReplyMessage)}<br /><br /></p>${signature}`,
+    };
+    return [{ account, message, attaches: signaturePictures(signature) }];
+  });
+}
+
+const inHtml = (text = ''): string => escaped(text).replace(/\r?\n/g, '<br />');
+
+/** The chosen signature of an account, else the one that it uses always. */
+function signatureOf({ signParams }: MailAccountProfile, id: string | undefined): string {
+  const signatures = JSON.parse(signParams || '[]') as MailSignature[];
+  const chosen = signatures.find((one) => one.id === id) ?? signatures.find((one) => one.default);
+  return chosen?.signTextHtml ?? '';
+}
+
+/** The letter as it is passed on; nothing of one that a machine has sent, as this program does it with those that it passes on. */
+export async function forwardOf(letter: RuledLetter, action: RuleAction): Promise<AutomaticLetter[]> {
+  if ((await readMarks(letter.id)).isAutomatic) return [];
+  const [mail] = previewToMail([letter]);
+  const { autoForwardRecipients: recipients = [] } = action;
+  const subject = letter.subject ?? '';
+  const empty = initNewMessage({
+    Message_ID: newAutomaticId(),
+    profileId: letter.accountId!,
+    To: recipients.map(({ email }) => email),
+  });
+  const { In_Reply_To, References, preview } = mail!;
+  const message = {
+    ...empty,
+    Subject: subject.includes('Fwd:') ? subject : `Fwd: ${subject}`,
+    In_Reply_To,
+    References,
+    preview,
+    content: quoteLetter(mail!, dayjs(letter.date).format('DD.MM.YYYY, HH:mm')),
+  };
+  return [
+    { account: dataBase.getMailAccount(letter.accountId!), message, attaches: await attachmentsOf(letter) },
+  ];
+}
+
+/** What came encrypted, and is not kept open here either, goes on as it came. */
+async function attachmentsOf(letter: RuledLetter): Promise<MessageAttachmentInput[]> {
+  if (letter.isEncrypted && !letter.decryptStatus) {
+    const source = await letterSource(letter.id);
+    const bytes = source && 'file' in source ? { path: source.file } : { content: base64(source?.content) };
+    return [{ name: 'Сообщение.eml', ...bytes }];
+  }
+  const attachments = await expectAttachments(letter);
+  return attachments.map(({ filename, content, contentId }) => ({
+    name: filename ?? '',
+    content: content ?? '',
+    contentId: contentId ?? undefined,
+  }));
+}
+
+const base64 = (bytes: Uint8Array = new Uint8Array()): string => Buffer.from(bytes).toString('base64');

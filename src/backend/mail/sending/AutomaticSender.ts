@@ -1,0 +1,57 @@
+import { hostname } from 'node:os';
+import { cidsIn } from '../../../shared/cidAddress';
+import { uuidv4 } from '../../../shared/uuidv4';
+import type { MailAccountProfile } from '../../../types/mailAccount';
+import type { MailMessage } from '../../../types/mailMessage';
+import type { MessageAttachmentInput } from '../../../types/mailRequests';
+import type { MailOperationResult } from '../../../types/mailResults';
+import type { SendError } from '../../../types/messages';
+import { takeInlineImages } from '../../messages/takeInlineImages';
+import { dataBase } from '../../singletons';
+import { buildAndSendMessage } from './buildAndSendMessage';
+import { sentCopies } from './keepCopy';
+
+export interface AutomaticLetter {
+  readonly account: MailAccountProfile;
+  readonly message: MailMessage;
+  readonly attaches: readonly MessageAttachmentInput[];
+}
+
+export const newAutomaticId = (): string => `${uuidv4()}@${hostname()}`;
+
+/** The pictures that a mail signature shows. */
+export const signaturePictures = (html: string): MessageAttachmentInput[] =>
+  [...takeInlineImages(dataBase, { signCids: cidsIn(html), messageCids: [] })].map(
+    ({ name, content, contentId }) => ({ name, content, contentId }),
+  );
+
+/** No connection, no TLS, a refused login: the next letter of the account would fail in the same way. */
+const UNREACHABLE = /Code error: [125]$/;
+
+/**
+ * Sends the letters of one run that nobody has written by hand. There may be thousands: an account whose server does not let
+ * it in is not tried again for each.
+ */
+export class AutomaticSender {
+  private readonly unreachable = new Map<number, unknown>();
+
+  isUnreachable(accountId: number): boolean {
+    return this.unreachable.has(accountId);
+  }
+
+  /** Is rejected as `buildAndSendMessage` is. */
+  async send({ account, message, attaches }: AutomaticLetter): Promise<MailOperationResult> {
+    if (this.isUnreachable(account.id)) throw this.unreachable.get(account.id);
+    try {
+      const params = { message, attaches, sign: false, encrypted: false, isDraft: false };
+      return (await buildAndSendMessage(params, account, true)).result;
+    } catch (errors) {
+      if ((errors as readonly SendError[]).some(({ sent, text = '' }) => !sent && UNREACHABLE.test(text)))
+        this.unreachable.set(account.id, errors);
+      throw errors;
+    } finally {
+      // Each is filed over a connection of its own.
+      await sentCopies();
+    }
+  }
+}
