@@ -28,39 +28,50 @@ export const mailSyncFunctions: WorkerHandlers<MailSyncFunctions> = {
   mailInitialSync: async ({ accountId }) => {
     const account = dataBase.getMailAccounts().find(({ id }) => id === accountId);
     const name = account?.name ?? '';
-    const inbox = await fetchFirst(accountId, name, true);
-    const hasFailed = Boolean(account && (account.errorCount || !inbox.data));
-    setTimeout(() => void fetchOtherFolders(accountId, name, hasFailed), OTHER_FOLDERS_AFTER_MS);
-    return { result: account?.errorCount && !inbox.data ? { errorMsgs: [] } : inbox };
+    const isFailing = Boolean(account?.errorCount);
+    const inbox = await fetchFirst({ accountId, name, isInbox: true, isFailing });
+    const others = {
+      accountId,
+      name,
+      isInbox: false,
+      isFailing: isFailing || Boolean(account && !inbox.data?.status),
+    };
+    setTimeout(() => void fetchOtherFolders(others), OTHER_FOLDERS_AFTER_MS);
+    return { result: inbox };
   },
 };
 
+interface FirstFetch {
+  readonly accountId: number;
+  readonly name: string;
+  readonly isInbox: boolean;
+  /** The user has been told that the account cannot be reached, and is not told again. */
+  readonly isFailing: boolean;
+}
+
 const OTHER_FOLDERS_AFTER_MS = 2000;
 
-/** Tells the window by itself; a failure only when none was told before. */
-async function fetchOtherFolders(accountId: number, name: string, hasFailed: boolean): Promise<void> {
-  const { data, errorMsgs } = await fetchFirst(accountId, name, false);
-  sendMessageToRenderer('autoSyncMail', {
-    data: data ? [data] : [],
-    errorMsgs: hasFailed && !data ? [] : errorMsgs,
-  });
+async function fetchOtherFolders(fetch: FirstFetch): Promise<void> {
+  const { data, errorMsgs } = await fetchFirst(fetch);
+  sendMessageToRenderer('autoSyncMail', { data: data ? [data] : [], errorMsgs });
 }
 
 const LETTERS_OF_INBOX = 20;
 const LETTERS_OF_OTHERS = 5;
 
-async function fetchFirst(
-  accountId: number,
-  name: string,
-  isInbox: boolean,
-): Promise<ServiceResult<MailSyncResult>> {
+async function fetchFirst({
+  accountId,
+  name,
+  isInbox,
+  isFailing,
+}: FirstFetch): Promise<ServiceResult<MailSyncResult>> {
   const operation = `Первая синхронизация почтового аккаунта ${name}`;
   const title = `Ошибка синхронизации аккаунта ${name}`;
   const functionName = 'initialSynchronization';
-  const { data, errorMsgs } = await resultOf({ service, operation, title, functionName }, () =>
+  const { data: outcome, errorMsgs } = await resultOf({ service, operation, title, functionName }, () =>
     initialSynchronization(accountId, isInbox, isInbox ? LETTERS_OF_INBOX : LETTERS_OF_OTHERS),
   );
-  if (!data) return { errorMsgs };
-  const failures = journalResult(data, operation);
-  return { data: data.result, ...(failures.length > 0 && { errorMsgs: failures }) };
+  const data = outcome?.result;
+  const failures = outcome ? journalResult(outcome, operation) : errorMsgs;
+  return { data, errorMsgs: isFailing && !data?.status ? [] : failures };
 }

@@ -34,6 +34,7 @@ export function initialSynchronization(
     const run = account.incomeProtocol === 'pop' ? firstOfPop3 : firstOfImap;
     const result = await run(account, { fetchInbox, fetchLast, progress });
     progress.tell({ endOfSynchronization: true });
+    if (!result.status) return { result };
     const title = 'Начальная синхронизация почтового аккаунта';
     return { result, logInfo: failure({ title, text: journalText(account, result) }) };
   });

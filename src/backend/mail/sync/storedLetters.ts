@@ -42,7 +42,9 @@ export function takeFlags(
     const letter = stored.get(uid);
     // One that is being moved or deleted has flags of ours on the server.
     if (!letter?.isMirror) return [];
-    return { uid, flags: (flags & keptFlags) | ((letter.allFlags ?? 0) & ~keptFlags) };
+    const old = letter.allFlags ?? 0;
+    const taken = (flags & keptFlags) | (old & ~keptFlags);
+    return taken === old ? [] : { uid, flags: taken };
   });
   return dataBase.updateFlagsIfChanged({ accountId, folderId }, letters);
 }

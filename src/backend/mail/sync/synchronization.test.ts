@@ -200,13 +200,26 @@ describe('an account whose server fails', () => {
   });
 });
 
-it('begins with the inbox, and tells by itself of the other folders', async () => {
-  pushed.length = 0;
-  const anna = await anAccount('new@x');
-  await append(anna, 'INBOX', 1);
-  await append(anna, 'Archive', 6);
-  const { result } = await mailSyncFunctions.mailInitialSync({ accountId: anna.accountId });
-  expect(result).toMatchObject({ data: { messagesRecieved: 1 } });
-  await vi.waitFor(() => expect(pushed).toHaveLength(1), { timeout: 60_000 });
-  expect(pushed).toMatchObject([{ data: [{ messagesRecieved: 5 }] }]);
+describe('a new account', () => {
+  beforeEach(() => void (pushed.length = 0));
+  const told = () => vi.waitFor(() => expect(pushed).toHaveLength(1), { timeout: 60_000 });
+
+  it('gets the letters of its inbox first; the window is told of the others', async () => {
+    const anna = await anAccount('new@x');
+    await append(anna, 'INBOX', 1);
+    await append(anna, 'Archive', 6);
+    const { result } = await mailSyncFunctions.mailInitialSync({ accountId: anna.accountId });
+    expect(result).toMatchObject({ data: { messagesRecieved: 1 }, errorMsgs: [] });
+    await told();
+    expect(pushed).toMatchObject([{ data: [{ messagesRecieved: 5 }], errorMsgs: [] }]);
+  });
+
+  it('that cannot be reached is told of once', async () => {
+    const { accountId } = await anAccount('nowhere@x');
+    dataBase.run('UPDATE MailAccount SET imapPort = 1 WHERE id = ?', accountId);
+    const { result } = await mailSyncFunctions.mailInitialSync({ accountId });
+    expect(result!.errorMsgs).toMatchObject([{ title: expect.stringContaining('<nowhere@x>') as string }]);
+    await told();
+    expect(pushed).toEqual([{ data: [], errorMsgs: [] }]);
+  });
 });
