@@ -22,6 +22,8 @@ export interface Application {
   preloader?: ShellWindow;
   /** Local web-API calls run without asking the user; passed on with every one of them. */
   areAllLocalAPICallsAllowed: boolean;
+  /** The page keeps letters that are being written; it has been asked to finish. */
+  onPageDone?: () => void;
   /** Set when quitting begins: from then on closing the window ends it. */
   isQuitting: boolean;
 }

@@ -6,7 +6,7 @@ import type { Start } from '../platform/shell';
  */
 export class StartQueue {
   private readonly waiting: Start[] = [];
-  private isListening = false;
+  isListening = false;
 
   constructor(private readonly handOver: (start: Start) => Promise<void>) {}
 

@@ -23,6 +23,7 @@ export function frameHandlers(app: Application): Handlers<FrameRequests> {
       // A new page lists no files yet.
       await tempFolders.keep([]);
     },
+    pageIsDone: () => app.onPageDone?.(),
     closeWindow: async () => {
       leaveWindow(app);
       await app.mainWindow?.putAway();

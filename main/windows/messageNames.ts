@@ -4,6 +4,7 @@ import type { PageChannels, PageRequests } from '../../src/types/messages';
 
 /** Every request that a page may send. A name that the message map lacks, or has besides, does not compile. */
 const PAGE_REQUESTS = {
+  pageIsDone: true,
   pageReady: true,
   closeWindow: true,
   minimizeWindow: true,
@@ -96,6 +97,7 @@ type FixedName<K> = K extends `${string}::${string}` ? never : K;
 type StemOf<K> = K extends `${infer Stem}::${string}` ? Stem : never;
 
 const PAGE_CHANNELS = {
+  programEnds: true,
   quitQuestion: true,
   showImportDialog: true,
   showUpgrade: true,

@@ -1,4 +1,4 @@
-import { closeDraft } from '../../store/mail/drafts/saveDraft';
+import { closeDraft, keepAllDrafts } from '../../store/mail/drafts/saveDraft';
 import { messagesActions } from '../../store/mail/messagesSlice';
 import { tabKey } from '../../store/user/routes';
 import type { Area } from '../shell/area';
@@ -22,6 +22,7 @@ const composer: Area = {
       },
     },
   },
+  channels: { programEnds: keepAllDrafts },
   onTabClosed: ({ route, index }) =>
     FAMILIES.includes(route) ? closeDraft(index, `/${route}/:${index}`) : undefined,
 };

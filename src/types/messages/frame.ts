@@ -10,6 +10,8 @@ import type { APIParams, ApiFiles, CertificateSection } from '../webApi';
 export interface FrameRequests {
   /** The main window's page has its listeners in place: waiting links and files may come. */
   pageReady(): void;
+  /** Answers `programEnds`. */
+  pageIsDone(): void;
   closeWindow(): void;
   minimizeWindow(): void;
   toggleMaximizeWindow(): void;
@@ -84,6 +86,8 @@ export interface ApiCalls {
 
 /** What the main process tells a page by name. */
 export interface FrameChannels {
+  /** The program ends: the page keeps what is being written, and says `pageIsDone`. */
+  programEnds: true;
   /** Asks whether to quit although work is under way. */
   quitQuestion: true;
   /** Asks the preloader to show the question about earlier profiles. */

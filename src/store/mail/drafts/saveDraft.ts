@@ -1,4 +1,5 @@
 import { invokeBackend } from '../../requests/invokeBackend';
+import { requestMain } from '../../requests/requestMain';
 import { flushEditor, releaseEditor } from '../../richText/openEditors';
 import type { AppThunk, RootState } from '../../state';
 import { tellFailure } from '../../user/tellFailure';
@@ -110,6 +111,13 @@ export const saveDraftOnLeaving =
       dispatch(tellFailure(route, error));
     }
   };
+
+/** The program ends and waits a little for the answer. */
+export const keepAllDrafts = (): AppThunk<Promise<void>> => async (dispatch, getState) => {
+  const drafts = Object.keys(getState().messages.messageDrafts);
+  await Promise.allSettled(drafts.map((index) => dispatch(saveDraft(index))));
+  await requestMain('pageIsDone');
+};
 
 /** The tab has been closed. A letter that could not be kept comes back with the reason. */
 export const closeDraft =
