@@ -2,6 +2,15 @@ import type { MailAccountParams, MailAccountProfile, MailAccountRecord } from '.
 import type { SpecialFolderInfo } from '../types/mailFolder';
 import { storedJson } from './storedJson';
 
+/**
+ * How often in a row an account could not be reached. From the third time on, the periodic jobs leave it out until its
+ * count is cleared.
+ */
+export const FAILURES_UNTIL_LEFT_OUT = 3;
+
+export const isLeftOut = ({ mailAccountConnectionParams: params }: MailAccountRecord): boolean =>
+  (params.errorCount ?? 0) >= FAILURES_UNTIL_LEFT_OUT;
+
 type Folders = Readonly<Record<string, SpecialFolderInfo>>;
 
 /** Folders as they are stored: one that is not wanted exists only here, and no change is waiting any more. */

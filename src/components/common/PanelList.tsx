@@ -29,6 +29,8 @@ export const PanelList = styled('ul')(({ theme: { look, palette, typography } })
       '& > svg': { flexShrink: 0, marginTop: 1, color: look.icon.rest },
       '& > span': { minWidth: 0 },
     },
+    // A chosen entry with a picture has no tick.
+    '&.chosen .marked::before': { content: '"• "' },
     '& .broken': { color: look.status.bad.textOnTint },
     '& .note': { ...typography.caption, color: palette.text.secondary },
   },
@@ -36,7 +38,9 @@ export const PanelList = styled('ul')(({ theme: { look, palette, typography } })
 }));
 
 interface PanelEntryProps {
-  readonly icon: LucideIcon;
+  readonly icon?: LucideIcon;
+  /** In place of the icon, also of a chosen entry. */
+  readonly picture?: ReactNode;
   /** Where the icon tells a verdict. */
   readonly iconColor?: string;
   readonly title: string;
@@ -49,26 +53,27 @@ interface PanelEntryProps {
 }
 
 export const PanelEntry = ({
-  icon: Icon,
+  icon,
+  picture,
   iconColor,
   title,
   isChosen = false,
   choose,
   notes,
   children,
-}: PanelEntryProps) => (
-  <li className={isChosen ? 'chosen' : undefined}>
-    <ButtonBase className="entry" aria-current={isChosen || undefined} onClick={choose}>
-      {isChosen ? (
-        <Check size={18} aria-hidden />
-      ) : (
-        <Icon size={18} style={{ color: iconColor }} aria-hidden />
-      )}
-      <span>
-        <CutText>{title}</CutText>
-        {notes}
-      </span>
-    </ButtonBase>
-    {children}
-  </li>
-);
+}: PanelEntryProps) => {
+  const Icon = isChosen ? Check : icon;
+  return (
+    <li className={isChosen ? 'chosen' : undefined}>
+      <ButtonBase className="entry" aria-current={isChosen || undefined} onClick={choose}>
+        {picture ??
+          (Icon && <Icon size={18} style={{ color: isChosen ? undefined : iconColor }} aria-hidden />)}
+        <span>
+          <CutText className={picture ? 'marked' : undefined}>{title}</CutText>
+          {notes}
+        </span>
+      </ButtonBase>
+      {children}
+    </li>
+  );
+};

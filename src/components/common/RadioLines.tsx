@@ -28,7 +28,7 @@ export const RadioLines = <Value extends string>({
         label={text}
         control={<Radio sx={{ p: 0, mr: '7px' }} />}
         disabled={disabled}
-        sx={{ width: 'fit-content', minHeight: 36, m: '0 0 0 -2px' }}
+        sx={{ width: 'fit-content', py: 1, m: '0 0 0 -2px' }}
       />
     ))}
   </RadioGroup>

@@ -13,6 +13,6 @@ export const SwitchLine = ({ label, checked = false, disabled, onChange }: Switc
   <FormControlLabel
     control={<Switch checked={checked} sx={{ mr: 1 }} onChange={onChange} />}
     {...{ label, disabled }}
-    sx={{ display: 'flex', width: 'fit-content', minHeight: 36, m: 0 }}
+    sx={{ display: 'flex', width: 'fit-content', py: 1, m: 0 }}
   />
 );

@@ -4,9 +4,8 @@ import { mailAccountsSlice } from '../../store/mail/accounts/mailAccountsSlice';
 import { hearSync } from '../../store/mail/folders/synchronise';
 import { messagesSlice } from '../../store/mail/messagesSlice';
 import { MAIL_ROUTE } from '../../store/mail/messagesState';
-import { userActions } from '../../store/user/userSlice';
+import { addMailAccount } from '../mailAccounts/addMailAccount';
 import type { Area } from '../shell/area';
-import { openEditor } from '../shell/openEditor';
 import { selectFilterChips } from './filter/filterChips';
 import { MailFilterForm } from './filter/MailFilterForm';
 import { MoveLettersPanel } from './folders/MoveToFolderPanel';
@@ -14,13 +13,6 @@ import { selectHasMail } from './hasMail';
 import { MailScreen } from './MailScreen';
 import { ManualSyncButton } from './ManualSyncButton';
 import { LetterScreen } from './reading/LetterScreen';
-
-const addMail = openEditor({
-  label: 'Добавить почту',
-  word: '/addMailAccount/:',
-  counter: 'addMailAccountIndex',
-  countOn: userActions.setAddMailAccountIndex,
-});
 
 const mail: Area = {
   slices: [messagesSlice, mailAccountsSlice],
@@ -51,7 +43,7 @@ const mail: Area = {
     mailAccount: {
       icon: Mail,
       text: 'Добавьте почту, чтобы получать и отправлять письма',
-      action: addMail,
+      action: addMailAccount('Добавить почту'),
     },
     encryptedLetter: { icon: Lock, text: 'Не удалось расшифровать письмо', needsProvider: true },
     messagesInfo: { icon: MousePointerClick, text: 'Выберите письмо, чтобы прочитать его' },

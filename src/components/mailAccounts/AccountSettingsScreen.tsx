@@ -19,7 +19,7 @@ const Page = styled(Stacked)(({ theme: { look, palette } }) => ({
   backgroundColor: palette.background.paper,
   '& > .tabs': {
     flexShrink: 0,
-    paddingLeft: look.size.textStart,
+    padding: `5px 24px 0 ${look.size.textStart}px`,
     borderBottom: `1px solid ${look.line.soft}`,
   },
 }));

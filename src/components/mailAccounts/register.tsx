@@ -1,15 +1,19 @@
 import { saveAccount } from '../../store/mail/accounts/saveAccount';
 import type { Area } from '../shell/area';
 import { AccountSettingsScreen } from './AccountSettingsScreen';
+import { AccountSwitcher } from './switcher/AccountSwitcher';
+import { AccountWizard } from './wizard/AccountWizard';
 
 const mailAccounts: Area = {
   screens: [
+    { path: '/addMailAccount/:index', title: 'Добавить аккаунт', Component: AccountWizard },
     {
       path: '/editMailAccount/:index',
       title: 'Редактирование почты',
       Component: AccountSettingsScreen,
     },
   ],
+  panels: [{ routes: ['mail', 'message', 'messageDraft'], order: 30, Component: AccountSwitcher }],
   certificateOwners: {
     mailAccount: {
       isSingle: true,

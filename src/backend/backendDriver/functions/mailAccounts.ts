@@ -2,7 +2,9 @@ import { stat } from 'node:fs/promises';
 import { fillProfileFromAccount } from '../../../shared/mailAccounts';
 import type { MailConnectionForm } from '../../../types/mailRequests';
 import type { MailAccountFunctions, WorkerHandlers } from '../../../types/messages';
+import { failure } from '../../failure';
 import { isGone } from '../../files';
+import { logger } from '../../journal';
 import { addServerSpecialFolders } from '../../mail/accounts/addServerSpecialFolders';
 import { addSpecialUseFolders, removeSpecialUseFolders } from '../../mail/accounts/specialUseFolders';
 import { tryConnectMailAccount } from '../../mail/accounts/tryConnectMailAccount';
@@ -26,9 +28,18 @@ export const mailAccountFunctions: WorkerHandlers<MailAccountFunctions> = {
   deleteMailAccount: async ({ accountId, preserveLocal }) => {
     const title = `Ошибка при удалении аккаунта с ID ${accountId}`;
     const operation = 'Удаление подключения к почтовому аккаунту';
-    const { errorMsgs } = await resultOf({ title, service, operation }, () =>
-      dataBase.deleteMailAccount(accountId, preserveLocal),
-    );
+    const { errorMsgs } = await resultOf({ title, service, operation }, async () => {
+      const { email } = dataBase.getMailAccount(accountId);
+      await dataBase.deleteMailAccount(accountId, preserveLocal);
+      logger.info(
+        failure({
+          title: 'Удаление почтового аккаунта',
+          text: `Удалён почтовый аккаунт ${email}`,
+          service,
+          operation: 'Удаление аккаунта',
+        }),
+      );
+    });
     return { result: !errorMsgs, errorMsgs };
   },
 

@@ -1,6 +1,6 @@
+import { FAILURES_UNTIL_LEFT_OUT } from '../../../shared/mailAccounts';
 import { removeFound, removeSome } from '../messages/removeMessages';
 import type { Store } from '../Store';
-import { FAILURES_UNTIL_LEFT_OUT } from './errorCounts';
 import { containsArchivedMessages } from './findAccounts';
 
 const OF_SERVER = 'SELECT id FROM Preview WHERE accountId = @accountId AND localMessage IS NOT 1';

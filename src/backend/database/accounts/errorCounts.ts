@@ -1,11 +1,5 @@
 import type { Store } from '../Store';
 
-/**
- * How often in a row an account could not be reached. From the third time on, the periodic jobs leave it out until its
- * count is cleared.
- */
-export const FAILURES_UNTIL_LEFT_OUT = 3;
-
 /** Adds one failure; gives the new count. */
 export function incrementMailAccountErrorCount(store: Store, accountId: number): number {
   const row = store.row<{ errorCount: number }>(

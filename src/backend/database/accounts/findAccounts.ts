@@ -1,7 +1,7 @@
+import { FAILURES_UNTIL_LEFT_OUT } from '../../../shared/mailAccounts';
 import type { MailAccountProfile } from '../../../types/mailAccount';
 import { hasRow } from '../statements';
 import type { Store } from '../Store';
-import { FAILURES_UNTIL_LEFT_OUT } from './errorCounts';
 
 /** All accounts but those of which only the saved letters are kept. */
 export const getMailAccounts = (store: Store): MailAccountProfile[] =>

@@ -43,9 +43,10 @@ export async function addSpecialUseFolders(
   const isForServer = ({ location }: SpecialFolderInfo) =>
     !isForPop3 && capabilityCreateSpecialUse && location === 'server';
   const asked = specialUseFolders.filter(isForServer);
-  const { paths, leftPlain } = isForPop3
-    ? NOTHING_CREATED
-    : await inImapSession(account, (session) => createSpecialFolders(session, asked));
+  const { paths, leftPlain } =
+    asked.length === 0
+      ? NOTHING_CREATED
+      : await inImapSession(account, (session) => createSpecialFolders(session, asked));
 
   const errorMessage = [...leftPlain].map(leftPlainFailure);
   const made = specialUseFolders.map((folder) => {

@@ -2,6 +2,7 @@ import { styled } from '@mui/material/styles';
 import { Check } from 'lucide-react';
 import { useState } from 'react';
 import { FolderFlag, FolderSubtype } from '../../../constants/mailFlags';
+import { isLeftOut } from '../../../shared/mailAccounts';
 import type { FolderTarget } from '../../../store/mail/letters/changeLetterPlace';
 import { selectTargets } from '../../../store/mail/letters/chosenLetters';
 import { moveLetters } from '../../../store/mail/letters/changeLetterPlace';
@@ -15,9 +16,6 @@ import { SearchField } from '../../common/SearchField';
 import { SideBarListItem } from '../../common/SideBarListItem';
 import { TopBarDrawer } from '../../shell/topBar/TopBarDrawer';
 import { folderIcon } from './folderIcon';
-
-/** The count at which an account is no longer synchronised. */
-const MOST_ERRORS = 3;
 
 const Account = styled('div')({ '& .MuiAccordionDetails-root': { padding: '0 0 12px' } });
 
@@ -52,15 +50,16 @@ export function MoveToFolderPanel({
     <TopBarDrawer isOpen={isOpen} close={close} title="Переместить в папку">
       <PanelBody>
         <SearchField value={text} onChange={setText} />
-        {listed.map(({ id = 0, mailAccountConnectionParams: { mail, errorCount = 0 } }) => {
-          const isFailing = errorCount >= MOST_ERRORS;
+        {listed.map((account) => {
+          const { id = 0, mailAccountConnectionParams } = account;
+          const isFailing = isLeftOut(account);
           const found = (folders[id] ?? []).filter(({ decodedName }) =>
             decodedName?.toLowerCase().includes(text.toLowerCase()),
           );
           return (
             <Account key={id}>
               <FoldingSection
-                title={mail}
+                title={mailAccountConnectionParams.mail}
                 note={isFailing ? 'Аккаунт недоступен' : undefined}
                 disabled={isFailing}
                 isOpenAtFirst={listed.length === 1 && !isFailing}

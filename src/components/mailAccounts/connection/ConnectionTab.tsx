@@ -1,6 +1,115 @@
+import Button from '@mui/material/Button';
+import Slide from '@mui/material/Slide';
+import { type FormEvent, useId, useRef, useState } from 'react';
+import { testConnection } from '../../../store/mail/accounts/testConnection';
+import { useAppDispatch } from '../../../store/state';
+import { DialogButtonRow } from '../../common/DialogButtonRow';
+import { FieldFrame } from '../../common/FieldFrame';
+import { FormSection } from '../../common/FormSection';
+import { LoadingOverlay } from '../../common/LoadingOverlay';
+import { showFirstFault } from '../../common/showFirstFault';
+import { useTabRoute } from '../../shell/tabPlace';
+import { refreshedFolders } from '../folders/specialFolders';
+import { SpecialFoldersPanel } from '../folders/SpecialFoldersPanel';
+import { FOLDERS, FOLDERS_HINT } from '../folders/texts';
+import { SettingsPage } from '../SettingsPage';
+import { useAccount } from '../useAccount';
+import { ConnectionFields } from './ConnectionFields';
+import { type ConnectionValues, paramsOf, valuesOf } from './connectionForm';
+import { Fields } from './Fields';
+import { NameAndPeriod } from './NameAndPeriod';
+import { useConnectionForm } from './useConnectionForm';
+
+const SLIDE_MS = 300;
+
 interface ConnectionTabProps {
   readonly accountId: number;
+  /** There is something that leaving the tab would lose, or no longer. */
   readonly onEdited: (isEdited: boolean) => void;
 }
 
-export const ConnectionTab = (_: ConnectionTabProps) => null;
+/** Password and servers of a stored account. They are stored once the server has let the account in with them. */
+export function ConnectionTab({ accountId, onEdited }: ConnectionTabProps) {
+  const dispatch = useAppDispatch();
+  const route = useTabRoute();
+  const { account, save } = useAccount(accountId);
+  const params = account.mailAccountConnectionParams;
+  const stored = valuesOf(params);
+  const names = Object.keys(stored) as (keyof ConnectionValues)[];
+  const id = useId();
+  const form = useRef<HTMLFormElement>(null);
+  const { values, errors, change, leaveField, check, reset } = useConnectionForm(stored);
+  const [isTesting, setIsTesting] = useState(false);
+  const [areFoldersOpen, setAreFoldersOpen] = useState(false);
+  const isEdited = names.some((name) => values[name] !== stored[name]);
+
+  const edit = (changes: Partial<ConnectionValues>): void => {
+    const next = change(changes);
+    onEdited(names.some((name) => next[name] !== stored[name]));
+  };
+  const cancel = (): void => {
+    reset(stored);
+    onEdited(false);
+  };
+
+  async function submit(event: FormEvent): Promise<void> {
+    event.preventDefault();
+    const checked = check(names);
+    if (!checked) {
+      showFirstFault(form.current);
+      return;
+    }
+    const connection = paramsOf(checked);
+    setIsTesting(true);
+    const answer = await dispatch(testConnection(route, connection));
+    setIsTesting(false);
+    if (typeof answer === 'string') return;
+    onEdited(false);
+    const mailFolders = refreshedFolders(params.mailFolders ?? {}, answer);
+    const { capabilityCreateSpecialUse } = answer;
+    void save({ mailAccountConnectionParams: { ...connection, mailFolders, capabilityCreateSpecialUse } });
+  }
+
+  const fields = { values, errors, change: edit };
+  return (
+    <>
+      <SettingsPage
+        ref={form}
+        id={id}
+        noValidate
+        inert={isTesting}
+        sx={{ opacity: isTesting ? 0.5 : 1 }}
+        onSubmit={(event) => void submit(event)}
+        onBlur={leaveField}
+      >
+        <ConnectionFields isStored {...fields} />
+        <FormSection title="Дополнительно">
+          <Fields>
+            <NameAndPeriod {...fields} />
+            <FieldFrame label={FOLDERS} hint={FOLDERS_HINT}>
+              <Button
+                variant="outlined"
+                disabled={isEdited || Boolean(params.errorCount)}
+                sx={{ alignSelf: 'flex-start' }}
+                onClick={() => setAreFoldersOpen(true)}
+              >
+                Настроить
+              </Button>
+            </FieldFrame>
+          </Fields>
+        </FormSection>
+      </SettingsPage>
+      {isTesting && <LoadingOverlay disableBackground />}
+      <Slide direction="up" in={isEdited} timeout={SLIDE_MS} mountOnEnter unmountOnExit>
+        <div>
+          <DialogButtonRow cancelAction={cancel} form={id} disabled={isTesting} />
+        </div>
+      </Slide>
+      <SpecialFoldersPanel
+        accountId={accountId}
+        isOpen={areFoldersOpen}
+        close={() => setAreFoldersOpen(false)}
+      />
+    </>
+  );
+}

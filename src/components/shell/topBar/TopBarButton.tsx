@@ -1,19 +1,22 @@
 import Button from '@mui/material/Button';
 import { ChevronDown, type LucideIcon } from 'lucide-react';
+import type { ReactNode } from 'react';
 import { CutText } from '../../common/CutText';
 
 interface TopBarButtonProps {
   readonly icon: LucideIcon;
+  /** In place of the icon. */
+  readonly picture?: ReactNode;
   /** What is chosen: an account, an address book, a profile. */
   readonly label: string;
   readonly onClick: () => void;
 }
 
 /** Opens the panel in which something else can be chosen. */
-export const TopBarButton = ({ icon: Icon, label, onClick }: TopBarButtonProps) => (
+export const TopBarButton = ({ icon: Icon, picture, label, onClick }: TopBarButtonProps) => (
   <Button
     variant="text"
-    startIcon={<Icon size={18} />}
+    startIcon={picture ?? <Icon size={18} />}
     endIcon={<ChevronDown size={18} />}
     sx={({ look }) => ({
       minWidth: 0,

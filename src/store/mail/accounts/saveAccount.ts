@@ -4,6 +4,7 @@ import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
 import { tellFailure } from '../../user/tellFailure';
 import { fetchInbox } from '../folders/synchronise';
+import { messagesActions } from '../messagesSlice';
 import { readMailAccounts } from './loadMailAccounts';
 import { mailAccountsActions } from './mailAccountsSlice';
 import { setUpFolders } from './setUpFolders';
@@ -30,12 +31,20 @@ export const saveAccount =
     const turn = (saving.get(id) ?? Promise.resolve()).then(() => dispatch(store(route, id, changes)));
     saving.set(id, turn);
     const stored = await turn;
+    const habits = changes.mailAccountCommonParams ?? {};
+    if ('lettersGrouping' in habits || 'hideReports' in habits) dispatch(listAnew());
     if (stored && changes.mailAccountConnectionParams?.mailFolders)
       await dispatch(setUpFolders(stored, true));
     if (saving.get(id) === turn) await dispatch(showStored(id, turn));
     if (stored && !saving.has(id)) void dispatch(fetchInbox(id));
     return stored !== undefined;
   };
+
+/** Other letters stand in the lists, and others are counted. */
+const listAnew = (): AppThunk => (dispatch) => {
+  dispatch(messagesActions.forgetLists());
+  dispatch(messagesActions.setNeedToRefreshFolders(true));
+};
 
 const namelessSignature = () => ({
   title: 'Укажите название подписи',

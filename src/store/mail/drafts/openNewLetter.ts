@@ -6,7 +6,7 @@ import type { AppThunk, RootState } from '../../state';
 import { userActions } from '../../user/userSlice';
 import { selectAccount, selectChosenAccount } from '../accounts/mailAccountsSlice';
 import { messagesActions } from '../messagesSlice';
-import type { AttachedFile, MessageDraft } from '../messagesState';
+import type { AttachedFile, ChosenSign, MessageDraft } from '../messagesState';
 
 /** What is known of a letter that somebody begins to write; the account's habits fill the rest. */
 export interface NewLetter extends Partial<Omit<MailMessage, 'id' | 'Message_ID'>> {
@@ -26,6 +26,14 @@ export const habitsOf = (account?: MailAccountRecord) => ({
   enableReadReport: Boolean(account?.mailAccountCommonParams?.noticeRead),
 });
 
+/** The signature that an account's letters begin with. */
+export function signatureOf(account?: MailAccountRecord): ChosenSign | undefined {
+  const signature = account?.mailAccountSignParams?.find((one) => one.default);
+  if (!signature) return undefined;
+  const { id, signTextHtml: html, addBeforeText: beforeText = false } = signature;
+  return { id, html, beforeText };
+}
+
 /** Opens the composer in a tab of its own. */
 export const openNewLetter =
   ({ resendContent, files = [], ...known }: NewLetter = {}, parentRoute?: string): AppThunk =>
@@ -39,11 +47,8 @@ export const openNewLetter =
     const draft: MessageDraft = { message: { ...empty, ...known }, sign, encrypt, ...quoted };
     dispatch(messagesActions.saveMessageDraft({ index, draft }));
     if (files.length > 0) dispatch(messagesActions.saveAttachedFiles({ index, data: files }));
-    const signature = account?.mailAccountSignParams?.find((one) => one.default);
-    if (signature) {
-      const { id, signTextHtml: html, addBeforeText: beforeText = false } = signature;
-      dispatch(messagesActions.changeChoosedSign({ index, params: { id, html, beforeText } }));
-    }
+    const params = signatureOf(account);
+    if (params) dispatch(messagesActions.changeChoosedSign({ index, params }));
     dispatch(
       userActions.createNewTab({ route: `/message/:${index}`, label: 'Новое сообщение', parentRoute }),
     );

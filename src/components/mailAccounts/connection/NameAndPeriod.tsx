@@ -1,0 +1,42 @@
+import { ChoiceField } from '../../common/ChoiceField';
+import { InputField } from '../../common/InputField';
+import type { ConnectionErrors, ConnectionValues } from './connectionForm';
+
+const PERIODS: Readonly<Record<string, string>> = {
+  '604800 s': '7 дней',
+  '5184000 s': '2 месяца',
+  '7776000 s': '3 месяца',
+  '0 s': 'За всё время',
+};
+
+interface NameAndPeriodProps {
+  readonly values: ConnectionValues;
+  readonly errors: ConnectionErrors;
+  readonly change: (changes: Partial<ConnectionValues>) => void;
+}
+
+/** What an account is called, and how far back its letters are fetched; stands among `Fields`. */
+export const NameAndPeriod = ({ values: { name, syncPeriod }, errors, change }: NameAndPeriodProps) => (
+  <>
+    <InputField
+      label="Имя аккаунта"
+      value={name}
+      error={errors.name}
+      inputProps={{ name: 'name' }}
+      onChange={(text) => change({ name: text })}
+    />
+    <div className="wide">
+      <ChoiceField
+        label="Забрать письма за"
+        value={syncPeriod}
+        // Earlier versions have stored other periods, too.
+        choices={
+          syncPeriod in PERIODS
+            ? PERIODS
+            : { ...PERIODS, [syncPeriod]: `За ${Number.parseInt(syncPeriod, 10)} секунд` }
+        }
+        onChange={(period) => change({ syncPeriod: period })}
+      />
+    </div>
+  </>
+);

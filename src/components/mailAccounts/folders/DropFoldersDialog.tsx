@@ -1,0 +1,45 @@
+import { useState } from 'react';
+import { translateFolderNameToRu } from '../../../shared/mailFolders';
+import { ConfirmDialog } from '../../common/ConfirmDialog';
+import { RadioLines } from '../../common/RadioLines';
+import { useLast } from '../../common/useLast';
+
+interface DropFoldersDialogProps {
+  /** The dialog is open while there are some. */
+  readonly names: readonly string[];
+  readonly close: () => void;
+  readonly drop: (areLettersKept: boolean) => void;
+}
+
+/** Asks what becomes of the letters in folders that are no longer wanted. */
+export function DropFoldersDialog({ names, close, drop }: DropFoldersDialogProps) {
+  const shown = useLast(names.length > 0 ? names : undefined) ?? [];
+  const [choice, setChoice] = useState<'save' | 'delete'>('save');
+  const isOne = shown.length === 1;
+  const list = shown.map(translateFolderNameToRu).join('», «');
+  return (
+    <ConfirmDialog
+      showDialog={names.length > 0}
+      closeDialog={close}
+      title={`Отключение ${isOne ? 'папки' : 'папок'}`}
+      messages={[
+        isOne ? `Папка «${list}» будет отключена.` : `Папки «${list}» будут отключены.`,
+        `Выберите, что нужно сделать с письмами в ${isOne ? 'папке' : 'папках'}:`,
+      ]}
+      successText="Применить"
+      successAction={() => drop(choice === 'save')}
+      failureText="Отмена"
+      failureAction={close}
+    >
+      <RadioLines
+        label="Письма"
+        value={choice}
+        choices={{
+          save: 'Сохранить письма в папке «Сохраненные письма»',
+          delete: `Удалить письма вместе с ${isOne ? 'папкой' : 'папками'}`,
+        }}
+        onChange={setChoice}
+      />
+    </ConfirmDialog>
+  );
+}

@@ -1,0 +1,15 @@
+import { InfoHint } from '../../common/InfoHint';
+import { TickLine } from '../../common/TickLine';
+
+interface ReportsTickProps {
+  readonly isOn: boolean;
+  readonly onChange: (isOn: boolean) => void;
+}
+
+/** Whether reports on letters stand in a folder of their own. */
+export const ReportsTick = ({ isOn, onChange }: ReportsTickProps) => (
+  <div style={{ display: 'flex', alignItems: 'center', gap: 8, height: 40 }}>
+    <TickLine label="Уведомления" checked={isOn} onChange={() => onChange(!isOn)} />
+    <InfoHint text="Папка, в которую будут отфильтрованы письма с уведомлениями о доставке и прочтении" />
+  </div>
+);

@@ -1,0 +1,36 @@
+import type { SpecialFolderInfo } from '../../../types/mailFolder';
+import type { ConnectionTestResult } from '../../../types/mailResults';
+
+export type SpecialFolders = Readonly<Record<string, SpecialFolderInfo>>;
+
+type Tested = Pick<ConnectionTestResult, 'defaultFolders' | 'capabilityCreateSpecialUse'>;
+
+/** What a new account begins with: all special folders, on the server where it has them or can make them. */
+export const foldersOfServer = ({ defaultFolders, capabilityCreateSpecialUse }: Tested): SpecialFolders =>
+  Object.fromEntries(
+    Object.entries(defaultFolders).map(([key, folder]) => [
+      key,
+      { ...folder, location: folder.enabled || capabilityCreateSpecialUse ? 'server' : 'local' },
+    ]),
+  );
+
+/** The folders that the user has chosen; those that are on the server are made there again when they have gone. */
+export const refreshedFolders = (known: SpecialFolders, { defaultFolders }: Tested): SpecialFolders =>
+  Object.fromEntries(
+    Object.entries(defaultFolders).map(([key, found]) => {
+      const { enabled } = found;
+      const folder = known[key];
+      if (!folder) return [key, { ...found, required: enabled, location: enabled ? 'server' : 'local' }];
+      const isAsKnown = folder.location === 'local' || folder.enabled === enabled;
+      return [key, isAsKnown ? folder : { ...folder, enabled, changed: folder.required }];
+    }),
+  );
+
+/** Names of the folders that were wanted before. */
+export const droppedFolders = (before: SpecialFolders, now: SpecialFolders): readonly string[] =>
+  Object.keys(now).filter((key) => before[key]?.required && !now[key]!.required);
+
+export const hasChanged = (before: SpecialFolders, now: SpecialFolders): boolean =>
+  Object.keys(now).some(
+    (key) => before[key]?.required !== now[key]!.required || before[key].location !== now[key]!.location,
+  );

@@ -1,0 +1,58 @@
+import { Settings2, UserPlus } from 'lucide-react';
+import { isLeftOut } from '../../../shared/mailAccounts';
+import { useAppSelector } from '../../../store/state';
+import type { MailAccountRecord } from '../../../types/mailAccount';
+import { AppIconButton } from '../../common/AppIconButton';
+import { CutText } from '../../common/CutText';
+import { PanelBody } from '../../common/layout';
+import { PanelEntry, PanelList } from '../../common/PanelList';
+import { AccountAvatar } from './AccountAvatar';
+
+interface AccountListProps {
+  readonly chosenId: number | undefined;
+  readonly choose: (account: MailAccountRecord) => void;
+  /** Shows what is set for an account. */
+  readonly view: (account: MailAccountRecord) => void;
+  readonly add: () => void;
+}
+
+/** All mail accounts to choose from, and the way to a new one. */
+export function AccountList({ chosenId, choose, view, add }: AccountListProps) {
+  const accounts = useAppSelector(({ mailAccounts }) => mailAccounts.mailAccounts);
+  return (
+    <PanelBody sx={{ px: 0 }}>
+      <PanelList>
+        {accounts.map((account) => {
+          const { name = '', mail } = account.mailAccountConnectionParams;
+          const isChosen = account.id === chosenId;
+          return (
+            <PanelEntry
+              key={account.id}
+              picture={<AccountAvatar account={account} />}
+              title={name}
+              isChosen={isChosen}
+              choose={() => {
+                if (!isChosen) choose(account);
+              }}
+              notes={
+                <>
+                  <CutText className="note">{mail}</CutText>
+                  {isLeftOut(account) && <CutText className="note">Аккаунт недоступен</CutText>}
+                </>
+              }
+            >
+              <AppIconButton
+                title="Настройки"
+                name={`Настройки: ${name}`}
+                icon={<Settings2 />}
+                clickAction={() => view(account)}
+              />
+            </PanelEntry>
+          );
+        })}
+        <hr />
+        <PanelEntry icon={UserPlus} title="Добавить аккаунт" choose={add} />
+      </PanelList>
+    </PanelBody>
+  );
+}

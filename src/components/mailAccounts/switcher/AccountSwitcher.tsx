@@ -1,0 +1,111 @@
+import { Mail, Pencil, Trash2, UserPlus } from 'lucide-react';
+import { useState } from 'react';
+import { chooseMailAccount } from '../../../store/mail/accounts/loadMailAccounts';
+import { editMailAccount } from '../../../store/mail/accounts/editMailAccount';
+import { hasSavedLetters } from '../../../store/mail/accounts/removeAccount';
+import { selectAccount } from '../../../store/mail/accounts/mailAccountsSlice';
+import { changeSender } from '../../../store/mail/drafts/changeSender';
+import { MAIL_ROUTE } from '../../../store/mail/messagesState';
+import { useAppDispatch, useAppSelector } from '../../../store/state';
+import type { MailAccountRecord } from '../../../types/mailAccount';
+import { AppIconButton } from '../../common/AppIconButton';
+import { TopBarButton } from '../../shell/topBar/TopBarButton';
+import { TopBarDrawer } from '../../shell/topBar/TopBarDrawer';
+import { useTabKey, useTabRoute } from '../../shell/tabPlace';
+import { addMailAccount } from '../addMailAccount';
+import { AccountAvatar } from './AccountAvatar';
+import { AccountList } from './AccountList';
+import { AccountView } from './AccountView';
+import { DeleteAccountDialog } from './DeleteAccountDialog';
+
+const ADDING = addMailAccount('Добавить аккаунт');
+
+/** Whose mail is on the screen, or who sends the letter that is being written; and a panel with all accounts. */
+export function AccountSwitcher() {
+  const dispatch = useAppDispatch();
+  const route = useTabRoute();
+  const key = useTabKey();
+  const isLetter = route !== MAIL_ROUTE;
+  const hasAccounts = useAppSelector(({ mailAccounts }) => mailAccounts.mailAccounts.length > 0);
+  const chosen = useAppSelector((state) =>
+    selectAccount(
+      state,
+      isLetter
+        ? (state.messages.messageDrafts[key]?.message.profileId ?? 0)
+        : state.mailAccounts.choosedMailAccountId,
+    ),
+  );
+  const [isOpen, setIsOpen] = useState(false);
+  /** The account whose settings stand in the place of the list. */
+  const [viewedId, setViewedId] = useState(0);
+  const viewed = useAppSelector((state) => selectAccount(state, viewedId));
+  const [question, setQuestion] = useState<{ readonly hasSavedLetters: boolean }>();
+
+  const close = (): void => setIsOpen(false);
+  const open = (): void => {
+    setViewedId(0);
+    setIsOpen(true);
+  };
+  const add = (): void => {
+    close();
+    dispatch(ADDING.run);
+  };
+  const choose = (account: MailAccountRecord): void => {
+    close();
+    if (isLetter) dispatch(changeSender(key, account));
+    else void dispatch(chooseMailAccount(account.id ?? 0));
+  };
+  const actions = viewed && (
+    <>
+      <AppIconButton
+        title="Редактировать"
+        icon={<Pencil />}
+        clickAction={() => {
+          close();
+          dispatch(editMailAccount(viewed, { parentRoute: route }));
+        }}
+      />
+      <AppIconButton
+        title="Удалить"
+        icon={<Trash2 />}
+        clickAction={() =>
+          void dispatch(hasSavedLetters(route, viewedId)).then((has) => setQuestion({ hasSavedLetters: has }))
+        }
+      />
+    </>
+  );
+  const nobody = isLetter ? 'Аккаунт не выбран' : 'Добавить аккаунт';
+  return (
+    <>
+      <TopBarButton
+        icon={isLetter ? Mail : UserPlus}
+        picture={chosen && <AccountAvatar account={chosen} />}
+        label={chosen?.mailAccountConnectionParams.mail ?? nobody}
+        onClick={hasAccounts ? open : add}
+      />
+      <TopBarDrawer
+        isOpen={isOpen}
+        close={close}
+        title={viewed ? (viewed.mailAccountConnectionParams.name ?? '') : 'Почтовый аккаунт'}
+        back={viewed && (() => setViewedId(0))}
+        actions={actions}
+      >
+        {viewed ? (
+          <AccountView account={viewed} />
+        ) : (
+          <AccountList chosenId={chosen?.id} view={({ id = 0 }) => setViewedId(id)} {...{ choose, add }} />
+        )}
+      </TopBarDrawer>
+      {viewed && (
+        <DeleteAccountDialog
+          key={viewedId}
+          account={viewed}
+          hasSavedLetters={question?.hasSavedLetters ?? false}
+          isOpen={question !== undefined}
+          close={() => setQuestion(undefined)}
+          onDelete={() => setViewedId(0)}
+        />
+      )}
+    </>
+  );
+}

@@ -1,0 +1,187 @@
+import Chip from '@mui/material/Chip';
+import Step from '@mui/material/Step';
+import StepContent from '@mui/material/StepContent';
+import StepLabel from '@mui/material/StepLabel';
+import Stepper from '@mui/material/Stepper';
+import { styled } from '@mui/material/styles';
+import { type FormEvent, useId, useRef, useState } from 'react';
+import { addAccount } from '../../../store/mail/accounts/addAccount';
+import { createServerFolders, refusedFolders } from '../../../store/mail/accounts/createServerFolders';
+import { type ConnectionFailure, testConnection } from '../../../store/mail/accounts/testConnection';
+import { useAppDispatch, useAppSelector } from '../../../store/state';
+import { DialogButtonRow } from '../../common/DialogButtonRow';
+import { FormSection } from '../../common/FormSection';
+import { LoadingOverlay } from '../../common/LoadingOverlay';
+import { showFirstFault } from '../../common/showFirstFault';
+import { useTabRoute } from '../../shell/tabPlace';
+import { ConnectionFields } from '../connection/ConnectionFields';
+import { type ConnectionValues, lookupMailPreset, paramsOf, valuesOf } from '../connection/connectionForm';
+import { Fields } from '../connection/Fields';
+import { FormNote } from '../connection/FormNote';
+import { NameAndPeriod } from '../connection/NameAndPeriod';
+import { useConnectionForm } from '../connection/useConnectionForm';
+import { ReportsTick } from '../folders/ReportsTick';
+import { foldersOfServer, type SpecialFolders } from '../folders/specialFolders';
+import { SpecialFoldersEditor } from '../folders/SpecialFoldersEditor';
+import { FOLDERS, FOLDERS_HINT } from '../folders/texts';
+import { SettingsPage } from '../SettingsPage';
+import { StorageChoice } from '../StorageChoice';
+import { STORAGE, STORAGE_HINT } from '../storageTexts';
+import { newAccount } from './newAccount';
+
+const Steps = styled(Stepper)(({ theme: { look, typography } }) => ({
+  '& .MuiStepLabel-root': { padding: `12px 24px 12px ${look.size.railCentre - 12}px` },
+  '& .MuiStepLabel-iconContainer': { paddingRight: look.size.textStart - look.size.railCentre - 12 },
+  '& .MuiStepLabel-label': { ...typography.subtitle2, display: 'flex', alignItems: 'center', gap: 12 },
+  '& .MuiStepIcon-root': {
+    color: look.icon.quiet,
+    '&.Mui-active, &.Mui-completed': { color: look.icon.hover },
+  },
+  '& .MuiStep-root + .MuiStep-root': { borderTop: `1px solid ${look.line.soft}` },
+  '& .MuiStepContent-root': { margin: 0, padding: 0, border: 0 },
+}));
+
+const IN_SECOND_STEP: readonly (keyof ConnectionValues)[] = ['name', 'syncPeriod'];
+const IN_FIRST_STEP = (Object.keys(valuesOf()) as (keyof ConnectionValues)[]).filter(
+  (name) => !IN_SECOND_STEP.includes(name),
+);
+
+/** Takes a new mail account in two steps: how to get in, which the server has to confirm, and what it keeps. */
+export function AccountWizard() {
+  const dispatch = useAppDispatch();
+  const route = useTabRoute();
+  const accounts = useAppSelector(({ mailAccounts }) => mailAccounts.mailAccounts);
+  const id = useId();
+  const form = useRef<HTMLFormElement>(null);
+  const { values, errors, setErrors, change, leaveField, check } = useConnectionForm(valuesOf());
+  const [isSecondStep, setIsSecondStep] = useState(false);
+  const [isBusy, setIsBusy] = useState(false);
+  const [failure, setFailure] = useState<ConnectionFailure>();
+  const [folders, setFolders] = useState<SpecialFolders>({});
+  const [canCreate, setCanCreate] = useState(false);
+  const [refused, setRefused] = useState<readonly string[]>([]);
+  const [eraseMailFromServer, setEraseMailFromServer] = useState(false);
+  const [hideReports, setHideReports] = useState(false);
+
+  /** An address at a public service brings its servers along. What was typed by hand stays while the service does. */
+  const edit = (changes: Partial<ConnectionValues>): void => {
+    const { mail, protocol } = { ...values, ...changes };
+    const preset = lookupMailPreset(mail, protocol);
+    const isKnown = preset?.incomingServer === lookupMailPreset(values.mail, values.protocol)?.incomingServer;
+    change({ ...changes, ...(!isKnown && preset) });
+  };
+
+  async function connect(): Promise<void> {
+    const mail = values.mail.trim().toLowerCase();
+    const isTaken = accounts.some((one) => one.mailAccountConnectionParams.mail.toLowerCase() === mail);
+    const checked = check(IN_FIRST_STEP);
+    if (isTaken) setErrors({ mail: 'данная почта уже используется' });
+    if (isTaken || !checked) {
+      showFirstFault(form.current);
+      return;
+    }
+    const answer = await dispatch(testConnection(route, paramsOf(checked)));
+    if (typeof answer === 'string') {
+      setFailure(answer);
+      return;
+    }
+    setFolders(foldersOfServer(answer));
+    setCanCreate(answer.capabilityCreateSpecialUse);
+    setIsSecondStep(true);
+  }
+
+  async function add(): Promise<void> {
+    const checked = check(IN_SECOND_STEP);
+    if (!checked) return;
+    const connection = paramsOf(checked);
+    const missing = Object.entries(folders).filter(
+      ([, { required, enabled, location }]) => required && !enabled && location === 'server',
+    );
+    let mailFolders = folders;
+    let capabilityCreateSpecialUse = canCreate;
+    if (missing.length > 0) {
+      const wanted = { ...connection, mailFolders: Object.fromEntries(missing) };
+      const answer = await dispatch(createServerFolders(route, wanted));
+      if (!answer) return;
+      mailFolders = { ...folders, ...answer.defaultFolders };
+      capabilityCreateSpecialUse = answer.capabilityCreateSpecialUse;
+      setFolders(mailFolders);
+      setCanCreate(capabilityCreateSpecialUse);
+      if (!answer.status) {
+        const failed = Object.values(answer.defaultFolders).filter(({ required }) => !required);
+        setRefused(failed.map(({ name }) => name));
+        return;
+      }
+    }
+    const account = { ...connection, mailFolders, capabilityCreateSpecialUse };
+    await dispatch(addAccount(route, newAccount({ connection: account, eraseMailFromServer, hideReports })));
+  }
+
+  async function submit(event: FormEvent): Promise<void> {
+    event.preventDefault();
+    setFailure(undefined);
+    setRefused([]);
+    setIsBusy(true);
+    await (isSecondStep ? add() : connect());
+    setIsBusy(false);
+  }
+
+  const fields = { values, errors, change: edit };
+  return (
+    <>
+      <SettingsPage
+        ref={form}
+        id={id}
+        noValidate
+        inert={isBusy}
+        onSubmit={(event) => void submit(event)}
+        onBlur={leaveField}
+      >
+        <Steps orientation="vertical" activeStep={isSecondStep ? 1 : 0} connector={null}>
+          <Step>
+            <StepLabel>
+              Почтовый аккаунт
+              {isSecondStep && <Chip size="small" label={values.mail} />}
+            </StepLabel>
+            <StepContent>
+              <ConnectionFields {...fields} failure={failure} />
+            </StepContent>
+          </Step>
+          <Step>
+            <StepLabel>Дополнительно</StepLabel>
+            <StepContent>
+              <FormSection title="Аккаунт">
+                <Fields>
+                  <NameAndPeriod {...fields} />
+                </Fields>
+              </FormSection>
+              <FormSection title={STORAGE} hint={STORAGE_HINT}>
+                <StorageChoice
+                  isErased={eraseMailFromServer}
+                  choices={{
+                    erase: 'Удалять оригиналы писем с почтового сервера',
+                    keep: 'Не удалять оригиналы писем с почтового сервера',
+                  }}
+                  onChange={setEraseMailFromServer}
+                />
+              </FormSection>
+              {refused.length > 0 && <FormNote text={refusedFolders(refused)} />}
+              <FormSection title={FOLDERS} hint={FOLDERS_HINT}>
+                <SpecialFoldersEditor folders={folders} canCreate={canCreate} onChange={setFolders} />
+                <ReportsTick isOn={hideReports} onChange={setHideReports} />
+              </FormSection>
+            </StepContent>
+          </Step>
+        </Steps>
+      </SettingsPage>
+      {isBusy && <LoadingOverlay disableBackground />}
+      <DialogButtonRow
+        cancelTitle="Назад"
+        cancelAction={isSecondStep ? () => setIsSecondStep(false) : undefined}
+        acceptTitle={isSecondStep ? 'Добавить' : 'Далее'}
+        form={id}
+        disabled={isBusy}
+      />
+    </>
+  );
+}

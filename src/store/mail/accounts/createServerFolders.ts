@@ -1,0 +1,38 @@
+import { translateFolderNameToRu } from '../../../shared/mailFolders';
+import { timestampOf } from '../../../shared/timestampOf';
+import type { MailConnectionForm } from '../../../types/mailRequests';
+import type { ServerFoldersResult } from '../../../types/mailResults';
+import { invokeBackend } from '../../requests/invokeBackend';
+import type { AppThunk } from '../../state';
+import { tellFailure } from '../../user/tellFailure';
+
+/** Why the server has not made the folders with these names. */
+export function refusedFolders(names: readonly string[]): string {
+  const what = names.length > 1 ? 'папки' : 'папку';
+  const list = names.map(translateFolderNameToRu).join('», «');
+  return `Не удалось создать ${what} «${list}» на почтовом сервере. \nПопробуйте создать ${what} локально.`;
+}
+
+/** Has a server make the special folders of a new account. Gives nothing when it cannot even be asked. */
+export const createServerFolders =
+  (route: string, connection: MailConnectionForm): AppThunk<Promise<ServerFoldersResult | undefined>> =>
+  async (dispatch) => {
+    try {
+      const answer = await invokeBackend('createServerSpecialFolders', connection);
+      const refused = Object.values(answer.defaultFolders).filter(({ required }) => !required);
+      if (refused.length > 0) {
+        const record = {
+          title: refusedFolders(refused.map(({ name }) => name)),
+          text: 'addServerSpecialFolders: ',
+          service: 'Почта',
+          operation: 'Инициализация специальных почтовых папок',
+          timestamp: timestampOf(),
+        };
+        dispatch(tellFailure(route, [record]));
+      }
+      return answer;
+    } catch (error) {
+      dispatch(tellFailure('global', error));
+      return undefined;
+    }
+  };
