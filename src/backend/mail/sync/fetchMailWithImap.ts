@@ -74,8 +74,8 @@ async function compareAll(run: FolderRun): Promise<void> {
     const stored = storedBetween(folder, first, last);
     const known = new Set(shown.map(uidOf));
     const gone = [...stored.keys()].filter((uid) => !known.has(uid));
-    run.uids.removed.push(...(await removeGone(folder, status.uidNext, gone)));
-    run.uids.changed.push(...(await takeFlags(folder, status.keptFlags, shown, stored)));
+    for (const uid of await removeGone(folder, status.uidNext, gone)) run.uids.removed.push(uid);
+    for (const uid of await takeFlags(folder, status.keptFlags, shown, stored)) run.uids.changed.push(uid);
     if (!(await fetchMissing(run, shown, stored))) break;
   }
   // The user is told of new letters, not of old ones that follow.

@@ -24,7 +24,8 @@ export async function syncFolders(session: IMAPSession, accountId: number): Prom
   const gone = stored.filter(({ name }) => !paths.has(name ?? ''));
   // Nothing is waited for from here to the last new folder: another run must not add them as well.
   const known = new Set(dataBase.getMessagesFolders(accountId).map(({ name }) => name));
-  const added = shown.filter(({ path }) => !known.has(path));
+  // Some servers list a folder twice.
+  const added = shown.filter(({ path }) => !known.has(path) && known.add(path));
   const failures = added.map((folder) => addFolder(accountId, folder));
   for (const folder of gone) failures.push(await removeFolder(accountId, folder));
   return {

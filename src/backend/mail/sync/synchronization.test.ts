@@ -139,6 +139,7 @@ it('finds the folder for a purpose whatever the server calls it, in place of one
     { path: 'Drafts', flags: 512 },
     { path: 'Trash', flags: 256 },
     { path: 'Outgoing', flags: FolderFlag.FolderFlagSentMail },
+    { path: 'Outgoing', flags: FolderFlag.FolderFlagSentMail },
   ];
   const session = { fetchAllFoldersAsync: async () => shown } as unknown as IMAPSession;
   expect(await syncFolders(session, accountId)).toEqual({ errorMsgs: [], needToRefreshFolders: true });

@@ -5,8 +5,8 @@ import { asErrorMsg } from '../../failure';
 import { dataBase } from '../../singletons';
 import { NOTHING, type LoginRejection } from './accountRun';
 import { fetchMailWithImapForAllFolders } from './fetchMailWithImapForAllFolders';
-import { inboxOfPop3 } from './inboxOfPop3';
 import { fetchMailWithPop3, type AccountSyncResult } from './fetchMailWithPop3';
+import { inboxOfPop3 } from './inboxOfPop3';
 import { sendSyncStatinfo } from './progress';
 
 /** Brings all accounts up to date, one after another. What fails in one does not keep the others from it. */
