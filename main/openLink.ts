@@ -1,7 +1,5 @@
 import { reportEverywhere } from '../src/backend/report';
-import type { Application } from './Application';
-import { URL_SCHEME } from './commandLine';
-import { callLocalApi } from './handOver';
+import { type Application, sendToPage } from './Application';
 
 /** With the system's program for it. When there is none, the user is told, and the caller too. */
 export async function openLink({ shell, router }: Application, url: string): Promise<void> {
@@ -13,10 +11,10 @@ export async function openLink({ shell, router }: Application, url: string): Pro
   }
 }
 
-/** A page never leads away. Mail links open the composer, web links the system's browser, all others nothing. */
+/** A page never leads away. Mail links begin a letter, web links open in the system's browser, all others nowhere. */
 export async function followLink(app: Application, url: string): Promise<void> {
   const scheme = URL.canParse(url) ? new URL(url).protocol : '';
-  if (scheme === 'mailto:') await callLocalApi(app, `${URL_SCHEME}://sendMail/${url}`, true);
+  if (scheme === 'mailto:') sendToPage(app, 'mailLink', url);
   else if (scheme === 'http:' || scheme === 'https:') await openLink(app, url).catch(() => {});
   else console.error(`A link of this kind is not opened: ${scheme || 'none'}`);
 }

@@ -102,6 +102,7 @@ const PAGE_CHANNELS = {
   showImportDialog: true,
   showUpgrade: true,
   filesOpened: true,
+  mailLink: true,
   APIParams: true,
   apiFiles: true,
   openCertificates: true,

@@ -28,6 +28,12 @@ export function getEmail(recipient?: string): string {
   return recipient.slice(open + 1, close < 0 ? undefined : close);
 }
 
+/** A recipient as letters name him. Nothing in a name can pass for a further address. */
+export function personWithAddress(name: string, address: string): string {
+  const plain = name.replace(/["\\\p{Cc}]+/gu, ' ').trim();
+  return plain ? `"${plain}" <${address}>` : address;
+}
+
 /** The entries of a list of addresses; a comma within a quoted name ends none. */
 export const splitAddresses = (list: string): string[] =>
   (list.match(/(?:"[^"]*"|[^",])+/g) ?? []).map((entry) => entry.trim()).filter(Boolean);

@@ -61,7 +61,8 @@ it('takes files that the system hands over into tabs made ready for them, also w
 });
 
 it('keeps in the archive what is dropped there, and follows what others do in its folder', async () => {
-  await show('Документы');
+  await press('Меню');
+  await press('Документы');
   await row('акт.txt').waitFor();
   aFile(join(incoming, 'папка', 'акт.txt'), 'новый');
   await dropFiles(row('акт.txt'), [join(incoming, 'папка'), join(incoming, 'письмо.txt')]);

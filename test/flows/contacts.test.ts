@@ -79,7 +79,8 @@ it('keeps a contact through all that is done to it, and opens what was encrypted
   await entry('Все контакты').click();
   expect(await person().count()).toBe(1);
 
-  await button('Удалить').click();
+  await button('Ещё').last().click();
+  await item('Удалить').click();
   await person().waitFor({ state: 'detached' });
   await entry('Корзина').click();
   await person().click();

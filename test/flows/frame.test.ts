@@ -188,7 +188,7 @@ describe('a page', () => {
     expect(station.process.exitCode).toBeNull();
   });
 
-  it('opens web links in the browser, mail links in the program, and nothing else', async () => {
+  it('opens web links in the browser, mail links where letters can be written, and nothing else', async () => {
     const page = await station.start();
     await page.evaluate(() => {
       const links = ['file:///etc/passwd', 'ssh://example.org', 'quorvex://sign', 'mailto:a@example.org'];
@@ -198,11 +198,9 @@ describe('a page', () => {
         link.click();
       }
     });
-    await waitFor(() => station.opened().length > 0, 'the browser');
-    const commands = () => station.journal().filter(({ text }) => text?.includes('sendMail.parameters'));
-    await waitFor(() => commands().length > 0, 'the composer');
-    expect(station.opened()).toEqual(['https://example.org/a?b=c']);
-    expect(commands()).toHaveLength(1);
+    // There is no mail account yet.
+    await waitFor(() => station.opened().length > 1, 'the browser and the mail program');
+    expect(station.opened().sort()).toEqual(['https://example.org/a?b=c', 'mailto:a@example.org']);
 
     station.refuseToOpen();
     const title = 'Не удалось открыть ссылку';

@@ -92,7 +92,7 @@ it('follows links out of the letter and to places in it, and hands over addresse
   await letter().getByText('В браузер').click();
   expect(await waitFor(() => station.opened()[0], 'the browser')).toContain(web);
   await letter().getByText('Написать').click();
-  await waitFor(async () => (await heard()).mailto.includes('a@b.ru: Да'), 'the address');
+  await waitFor(async () => (await heard()).mailto.includes('mailto:a@b.ru?subject=Да'), 'the address');
   await letter().getByText('К итогу').click();
   await waitFor(
     () =>

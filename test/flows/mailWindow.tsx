@@ -25,11 +25,7 @@ const Reading = () => (
   <FileDropArea onFiles={(files) => heard.dropped.push(...files.map(({ name }) => name))}>
     <div style={{ overflow: 'auto' }}>
       <p>Начало</p>
-      <LetterFrame
-        title="Письмо"
-        {...texts[useTabKey()]!}
-        onMailto={({ To, Subject }) => heard.mailto.push(`${To.join()}: ${Subject}`)}
-      />
+      <LetterFrame title="Письмо" {...texts[useTabKey()]!} onMailto={(link) => heard.mailto.push(link)} />
       <p>Конец</p>
     </div>
   </FileDropArea>

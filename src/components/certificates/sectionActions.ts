@@ -1,5 +1,9 @@
-import { ExternalLink, FileClock, FileInput, FolderSearch } from 'lucide-react';
-import { showRequestInFolder, viewCertificate } from '../../store/certificates/exportCertificate';
+import { ExternalLink, FileClock, FileInput, FolderSearch, Send } from 'lucide-react';
+import {
+  sendRequest,
+  showRequestInFolder,
+  viewCertificate,
+} from '../../store/certificates/exportCertificate';
 import { importCertificate } from '../../store/certificates/importCertificate';
 import { openCertificateRequest } from '../../store/certificates/request/requestTabs';
 import type { CertificateAction } from '../shell/area';
@@ -19,6 +23,13 @@ export const sectionActions: readonly CertificateAction[] = [
     sections: ['Request'],
     order: 20,
     run: ([request]) => showRequestInFolder(request!),
+  },
+  {
+    text: 'Отправить',
+    icon: Send,
+    sections: ['Request'],
+    order: 30,
+    run: ([request], route) => sendRequest(route, request!),
   },
   {
     text: 'Импорт из файла',

@@ -3,7 +3,7 @@ import { useEffect, useEffectEvent, useState } from 'react';
 import { timestampOf } from '../../shared/timestampOf';
 import { type Answers, checkBeforeSending, type Obstacle } from '../../store/mail/drafts/checkBeforeSending';
 import { rememberDraft, saveDraftOnLeaving } from '../../store/mail/drafts/saveDraft';
-import { openNewLetter } from '../../store/mail/drafts/openNewLetter';
+import { followMailLink } from '../../store/mail/drafts/beginLetter';
 import { sendLetter } from '../../store/mail/drafts/sendLetter';
 import { messagesActions } from '../../store/mail/messagesSlice';
 import { flushEditor } from '../../store/richText/openEditors';
@@ -110,7 +110,7 @@ export function ComposerScreen() {
               <LetterFrame
                 title="Исходное письмо"
                 html={resendContent}
-                onMailto={(linked) => dispatch(openNewLetter(linked, route))}
+                onMailto={(link) => dispatch(followMailLink(route, link))}
               />
             </div>
           )}

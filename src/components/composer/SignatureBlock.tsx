@@ -5,7 +5,7 @@ import { useState } from 'react';
 import { selectAccount } from '../../store/mail/accounts/mailAccountsSlice';
 import { editMailAccount } from '../../store/mail/accounts/editMailAccount';
 import { signatureHtml } from '../../store/mail/drafts/signature';
-import { openNewLetter } from '../../store/mail/drafts/openNewLetter';
+import { followMailLink } from '../../store/mail/drafts/beginLetter';
 import { messagesActions } from '../../store/mail/messagesSlice';
 import { useAppDispatch, useAppSelector } from '../../store/state';
 import { ActionMenu } from '../common/ActionMenu';
@@ -31,7 +31,7 @@ export function SignatureBlock({ index }: { readonly index: string }) {
         <LetterFrame
           title="Подпись письма"
           html={html}
-          onMailto={(linked) => dispatch(openNewLetter(linked, route))}
+          onMailto={(link) => dispatch(followMailLink(route, link))}
         />
       )}
       {signatures.length > 1 && (

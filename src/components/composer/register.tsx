@@ -1,6 +1,8 @@
+import { followMailLink } from '../../store/mail/drafts/beginLetter';
 import { closeDraft, keepAllDrafts } from '../../store/mail/drafts/saveDraft';
 import { messagesActions } from '../../store/mail/messagesSlice';
 import { tabKey } from '../../store/user/routes';
+import { selectErrorRoute } from '../../store/user/selectors';
 import type { Area } from '../shell/area';
 import { ComposerScreen } from './ComposerScreen';
 
@@ -22,7 +24,10 @@ const composer: Area = {
       },
     },
   },
-  channels: { programEnds: keepAllDrafts },
+  channels: {
+    programEnds: keepAllDrafts,
+    mailLink: (link) => (dispatch, getState) => dispatch(followMailLink(selectErrorRoute(getState()), link)),
+  },
   onTabClosed: ({ route, index }) =>
     FAMILIES.includes(route) ? closeDraft(index, `/${route}/:${index}`) : undefined,
 };

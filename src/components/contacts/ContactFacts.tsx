@@ -4,10 +4,14 @@ import { EMPTY_PHONE } from '../../constants/addressBooks';
 import { getAddress } from '../../shared/addresses';
 import { longDate } from '../../shared/longDate';
 import { showDirectionMarks } from '../../shared/showDirectionMarks';
+import { followMailLink } from '../../store/mail/drafts/beginLetter';
+import { useAppDispatch } from '../../store/state';
 import type { LocalContact } from '../../types/contacts';
 import { Facts } from '../common/Facts';
+import { LinkButton } from '../common/LinkButton';
 import { LongText } from '../common/LongText';
 import { PanelSection } from '../common/PanelSection';
+import { useTabRoute } from '../shell/tabPlace';
 
 type Rows = readonly (readonly [string, ReactNode])[];
 
@@ -36,10 +40,19 @@ function phonesOf({ cityNumber, extension, mobileNumber }: LocalContact): readon
   return [...(desk ? [desk] : []), ...valuesOf(mobileNumber)];
 }
 
+/** A click begins a letter. */
+function Address({ email }: { readonly email: string }) {
+  const dispatch = useAppDispatch();
+  const route = useTabRoute();
+  const link = `mailto:${encodeURIComponent(email)}`;
+  return <LinkButton onClick={() => dispatch(followMailLink(route, link))}>{email}</LinkButton>;
+}
+
 /** What is known of a person. Sections without anything to say are left out. */
 export function ContactFacts({ contact }: { readonly contact: LocalContact }) {
   const { email, emailArr, organization, title, organizationUnit, birthday, note } = contact;
-  const emails = valuesOf(emailArr);
+  const listed = valuesOf(emailArr);
+  const emails = listed.length > 0 || !email ? listed : [email];
   const { postIndex, region, city, address } = contact;
   const postal = {
     postIndex: text(postIndex),
@@ -50,7 +63,7 @@ export function ContactFacts({ contact }: { readonly contact: LocalContact }) {
   const sections: Readonly<Record<string, Rows>> = {
     'Контактная информация': [
       ['Номер телефона', lines(phonesOf(contact))],
-      ['E-mail', lines(emails.length > 0 || !email ? emails : [email])],
+      ['E-mail', lines(emails.map((one) => <Address key={one} email={one} />))],
     ],
     'Рабочие данные': [
       ['Название организации', text(organization)],

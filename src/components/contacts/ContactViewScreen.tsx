@@ -1,8 +1,11 @@
-import { RotateCcw, Trash2 } from 'lucide-react';
+import { RotateCcw, Send, SquarePen, Trash2 } from 'lucide-react';
 import { useState } from 'react';
+import { AddressBookType } from '../../constants/addressBooks';
 import { changeContactsBasketState, deleteContacts } from '../../store/contacts/changeContacts';
 import { CONTACTS_ROUTE, selectContact } from '../../store/contacts/contactLists';
 import type { ContactEntry } from '../../store/contacts/contactsState';
+import { addressesOf, sendContacts, writeToContacts } from '../../store/contacts/writeToContacts';
+import { selectChosenAccount } from '../../store/mail/accounts/mailAccountsSlice';
 import { useAppDispatch, useAppSelector } from '../../store/state';
 import { userActions } from '../../store/user/userSlice';
 import { Stacked } from '../common/layout';
@@ -18,6 +21,7 @@ export function ContactViewScreen() {
   const route = useTabRoute();
   const id = useTabKey();
   const contact = useAppSelector((state) => selectContact(state, id));
+  const hasAccount = useAppSelector((state) => selectChosenAccount(state) !== undefined);
   const [doomed, setDoomed] = useState<readonly ContactEntry[]>();
   if (!contact) return <EmptyTabPlaceholder tab="contactInfo" />;
 
@@ -27,14 +31,30 @@ export function ContactViewScreen() {
     void dispatch(changeContactsBasketState(CONTACTS_ROUTE, [id], isInTheBasket));
     close();
   };
-  const remove = { text: 'Удалить', icon: <Trash2 size={18} />, action: () => move(true) };
+  const send = {
+    text: 'Отправить контакт',
+    icon: <Send size={18} />,
+    disabled: contact.type === AddressBookType.LDAP,
+    action: () => void dispatch(sendContacts(route, [id])),
+  };
+  const inLists = [
+    {
+      text: 'Написать',
+      icon: <SquarePen size={18} />,
+      disabled: !hasAccount || addressesOf(contact).length === 0,
+      action: () => dispatch(writeToContacts(route, [contact])),
+    },
+    send,
+    { text: 'Удалить', icon: <Trash2 size={18} />, action: () => move(true) },
+  ];
   const inBasket = [
+    send,
     { text: 'Удалить навсегда', icon: <Trash2 size={18} />, action: () => setDoomed([contact]) },
     { text: 'Восстановить', icon: <RotateCcw size={18} />, action: () => move(false) },
   ];
   return (
     <Stacked>
-      <Toolbar actions={contact.isInTheBasket ? inBasket : [remove]} />
+      <Toolbar actions={contact.isInTheBasket ? inBasket : inLists} />
       {/* Its texts begin where the title does. */}
       <Stacked sx={{ bgcolor: 'background.paper', pl: '36px' }}>
         <ContactDetails contact={contact} />

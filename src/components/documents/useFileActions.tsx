@@ -1,9 +1,12 @@
-import { ExternalLink, FolderSearch } from 'lucide-react';
+import { ExternalLink, FolderSearch, Send } from 'lucide-react';
+import { findAttachments } from '../../store/documents/attachments';
 import { documentsActions } from '../../store/documents/documentsSlice';
 import type { ShownDocuments } from '../../store/documents/lists';
 import { openDocument } from '../../store/documents/openDocument';
+import { sendFiles } from '../../store/mail/drafts/beginLetter';
 import { revealInFolder } from '../../store/requests/revealInFolder';
 import { useAppDispatch, useAppSelector } from '../../store/state';
+import { tellFailure } from '../../store/user/tellFailure';
 import type { DocumentFileEntry } from '../../types/documents';
 import type { MenuAction } from '../common/ActionMenu';
 import type { TickAllProps } from '../common/TickAll';
@@ -35,7 +38,7 @@ export function useTickAll({ ids }: ShownDocuments): TickAllProps {
 const canBeOpened = ({ signProps: [first] = [] }: DocumentFileEntry): boolean =>
   !first?.isDetached || first.originalFile !== undefined;
 
-/** What can be done with one file of any list. */
+/** What can be done with the files of any list. */
 export function useFileActions(chosen: readonly DocumentFileEntry[]) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
@@ -52,5 +55,15 @@ export function useFileActions(chosen: readonly DocumentFileEntry[]) {
     disabled: !only,
     action: () => dispatch(revealInFolder(only!.path)),
   };
-  return { open, reveal };
+  const send: MenuAction = {
+    text: 'Отправить',
+    icon: <Send size={18} />,
+    disabled: chosen.length === 0,
+    action: () =>
+      void findAttachments(chosen).then(({ found, failures }) => {
+        dispatch(tellFailure(route, failures));
+        if (found.length > 0) dispatch(sendFiles(route, found));
+      }),
+  };
+  return { open, reveal, send };
 }

@@ -1,7 +1,11 @@
-import { Archive, FolderSearch, PanelRight, Printer, Save, Settings2 } from 'lucide-react';
+import { Archive, FolderSearch, PanelRight, Printer, Save, Send, Settings2 } from 'lucide-react';
 import { useState } from 'react';
 import { filterJournalEntries, journalRoute } from '../../store/journal/filterJournalEntries';
-import { openJournalArchive, saveChosenJournalEntries } from '../../store/journal/journalFiles';
+import {
+  openJournalArchive,
+  saveChosenJournalEntries,
+  sendJournalEntries,
+} from '../../store/journal/journalFiles';
 import { openJournalSettings } from '../../store/journal/journalSettings';
 import { journalActions } from '../../store/journal/journalSlice';
 import { revealInFolder } from '../../store/requests/revealInFolder';
@@ -41,6 +45,12 @@ export function JournalToolbar() {
     disabled: ids.length === 0,
     action: () => dispatch(saveChosenJournalEntries(index, false)),
   };
+  const send = {
+    text: 'Отправить',
+    icon: <Send size={18} />,
+    disabled: ids.length === 0,
+    action: () => void dispatch(sendJournalEntries(index)),
+  };
   const print = {
     text: 'Распечатать',
     icon: <Printer size={18} />,
@@ -76,7 +86,7 @@ export function JournalToolbar() {
               : journalActions.removeFromListOfCheckedEntries({ index, id: 'all' }),
           ),
       }}
-      actions={isCurrent ? [save, print, settings] : [save, print]}
+      actions={isCurrent ? [save, send, print, settings] : [save, send, print]}
       more={isCurrent ? [openArchive, reveal] : []}
     >
       {isPrinting && <LoadingOverlay message="Отправка на печать..." />}

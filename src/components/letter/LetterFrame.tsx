@@ -51,7 +51,7 @@ export function LetterFrame({ html, previewId, title, onMailto }: LetterFramePro
       if (element.clientWidth > 0) top.current = page.documentElement.scrollTop;
     };
     page.addEventListener('scroll', noteScroll, { signal });
-    watchLetter(element, page, { onMailto: (letter) => writeTo(letter) }, signal);
+    watchLetter(element, page, { onMailto: (link) => writeTo(link) }, signal);
 
     // Pictures come later, fonts too, and the user changes the width.
     const fit = (): void => (isLong ? fitWidth(page) : fitFrame(element));

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { expect, it } from 'vitest';
 import { cleanHtml, cleanLetter } from './cleanLetter';
-import { readMailto } from './readMailto';
+import { readMailto } from '../../shared/readMailto';
 
 it.each([
   ['<p onclick="a()">б<script>a()</script></p>', '<p>б</p>'],

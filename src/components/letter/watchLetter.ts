@@ -1,10 +1,9 @@
 import { openExternalLink } from '../../store/requests/openExternalLink';
 import { requestMain } from '../../store/requests/requestMain';
-import { type LinkedLetter, readMailto } from './readMailto';
 
 export interface LetterActions {
-  /** Somebody wants to write the letter that a "mailto:" link describes. */
-  readonly onMailto: (letter: LinkedLetter) => void;
+  /** Somebody wants to write the letter that this "mailto:" link describes. */
+  readonly onMailto: (link: string) => void;
 }
 
 const linkOf = (event: Event): Element | null => (event.target as Element).closest('a[href], area[href]');
@@ -18,7 +17,7 @@ function followLink(event: MouseEvent, { onMailto }: LetterActions): void {
     const page = (event.target as Element).ownerDocument;
     const name = CSS.escape(address.slice(1));
     page.querySelector(`[id="${name}"], [name="${name}"]`)?.scrollIntoView();
-  } else if (/^mailto:/i.test(address)) onMailto(readMailto(address));
+  } else if (/^mailto:/i.test(address)) onMailto(address);
   else if (/^https?:/i.test(address)) openExternalLink(address);
 }
 

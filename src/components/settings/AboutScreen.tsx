@@ -4,6 +4,7 @@ import Typography from '@mui/material/Typography';
 import { useEffect } from 'react';
 import { APP_VERSION, INFORMATION_MAIL, PRODUCT_PAGE } from '../../constants/build';
 import { openExternalLink } from '../../store/requests/openExternalLink';
+import { followMailLink } from '../../store/mail/drafts/beginLetter';
 import { useAppDispatch, useAppSelector } from '../../store/state';
 import { loadSystemInformation } from '../../store/user/loadSystemInformation';
 import { tellFailure } from '../../store/user/tellFailure';
@@ -11,11 +12,12 @@ import { Facts } from '../common/Facts';
 import { FoldingSection } from '../common/FoldingSection';
 import { Logo } from '../shell/Logo';
 import { AdvancedCryptoOptions } from './AdvancedCryptoOptions';
+import { useTabRoute } from '../shell/tabPlace';
 import { SettingsPage } from './SettingsPage';
 import { SystemInfoCard } from './SystemInfoCard';
 
-const OutsideLink = ({ url, text }: { readonly url: string; readonly text: string }) => (
-  <Link component="button" variant="body2" onClick={() => openExternalLink(url)}>
+const Address = ({ text, open }: { readonly text: string; readonly open: () => void }) => (
+  <Link component="button" variant="body2" onClick={open}>
     {text}
   </Link>
 );
@@ -23,6 +25,7 @@ const OutsideLink = ({ url, text }: { readonly url: string; readonly text: strin
 /** The program, the computer it runs on, the crypto provider, and the switches for both. */
 export function AboutScreen() {
   const dispatch = useAppDispatch();
+  const route = useTabRoute();
   const { isCspAvailable, cspVersion, cspVersionPKZI, cspSecurityLvl } = useAppSelector(
     ({ user }) => user.aboutInfo.providerInfo,
   );
@@ -42,8 +45,11 @@ export function AboutScreen() {
           Кворвекс ГОСТ {APP_VERSION}
         </Typography>
         <Box sx={{ display: 'flex', flexDirection: 'column', alignItems: 'flex-end', gap: 0.5 }}>
-          <OutsideLink url={PRODUCT_PAGE} text={PRODUCT_PAGE} />
-          <OutsideLink url={`mailto:${INFORMATION_MAIL}`} text={INFORMATION_MAIL} />
+          <Address text={PRODUCT_PAGE} open={() => openExternalLink(PRODUCT_PAGE)} />
+          <Address
+            text={INFORMATION_MAIL}
+            open={() => dispatch(followMailLink(route, `mailto:${INFORMATION_MAIL}`))}
+          />
         </Box>
       </Box>
       <FoldingSection title="Сведения о системе">

@@ -1,6 +1,8 @@
 import Box from '@mui/material/Box';
 import Button from '@mui/material/Button';
 import { SUPPORT_MAIL } from '../../constants/build';
+import { selectChosenAccount } from '../../store/mail/accounts/mailAccountsSlice';
+import { openNewLetter } from '../../store/mail/drafts/openNewLetter';
 import { openExternalLink } from '../../store/requests/openExternalLink';
 import { requestMain } from '../../store/requests/requestMain';
 import { useAppDispatch, useAppSelector } from '../../store/state';
@@ -21,7 +23,13 @@ export function SystemInfoCard() {
       dispatch(tellFailure(route, errors)),
     );
   };
-  const send = (): void => openExternalLink(`mailto:${SUPPORT_MAIL}?body=${encodeURIComponent(content)}`);
+  const hasAccount = useAppSelector((state) => selectChosenAccount(state) !== undefined);
+  const send = (): void => {
+    if (hasAccount) {
+      const lines = content.split('\r\n').map((line) => `<p>${line}</p>`);
+      dispatch(openNewLetter({ content: lines.join(''), preview: content }, route));
+    } else openExternalLink(`mailto:${SUPPORT_MAIL}?body=${encodeURIComponent(content)}`);
+  };
 
   return (
     <>

@@ -1,5 +1,6 @@
 import type { CertificateExportParams } from '../../types/certificates';
 import type { PkiItem } from '../../types/pkiItem';
+import { sendFile } from '../mail/drafts/beginLetter';
 import { requestMain } from '../requests/requestMain';
 import type { AppThunk } from '../state';
 import { tellFailure } from '../user/tellFailure';
@@ -35,6 +36,14 @@ export const exportRequest = (certificate: PkiItem) =>
 
 export const showRequestInFolder = (certificate: PkiItem) =>
   telling('global', () => requestMain('getRequestPath', { certificate, showInFolder: true }));
+
+/** To the authority that is to issue the certificate. */
+export const sendRequest =
+  (route: string, certificate: PkiItem): AppThunk<Promise<void>> =>
+  async (dispatch) => {
+    const path = await dispatch(telling('global', () => requestMain('getRequestPath', { certificate })));
+    if (path) await dispatch(sendFile(route, path));
+  };
 
 /** Opens the system's own dialog. */
 export const viewCertificate = (route: string, certificate: PkiItem) =>

@@ -3,17 +3,20 @@ import { isUniqueValueInArray } from '../../shared/lists';
 import type { DocumentFileEntry } from '../../types/documents';
 import type { RootState } from '../state';
 
-const foldersOf = (lists: Readonly<Record<string, readonly DocumentFileEntry[]>>): readonly string[] =>
+type Lists = Readonly<Record<string, readonly Pick<DocumentFileEntry, 'fromTmpDir' | 'dirname'>[]>>;
+
+const foldersOf = (lists: Lists): readonly string[] =>
   Object.values(lists)
     .flat()
     .flatMap(({ fromTmpDir, dirname }) => (fromTmpDir && dirname ? dirname : []))
     .filter(isUniqueValueInArray);
 
-/** Folders that go with their tab, but hold files that some tab still lists. */
+/** Folders that go with their tab, but hold files that some tab still lists, or a letter that is being written. */
 export const selectTempFolders = createSelector(
   [
     ({ documents }: Pick<RootState, 'documents'>) => documents.uploadedForProcessFiles,
     ({ documents }: Pick<RootState, 'documents'>) => documents.processedFiles,
+    ({ messages }: Pick<RootState, 'messages'>) => messages.attachedFiles,
   ],
-  (uploaded, processed) => [foldersOf(uploaded), foldersOf(processed)].flat().filter(isUniqueValueInArray),
+  (...lists) => lists.flatMap(foldersOf).filter(isUniqueValueInArray),
 );

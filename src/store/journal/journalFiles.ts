@@ -1,3 +1,4 @@
+import { sendFile } from '../mail/drafts/beginLetter';
 import { requestMain } from '../requests/requestMain';
 import type { AppThunk, RootState } from '../state';
 import { tellFailure } from '../user/tellFailure';
@@ -28,6 +29,14 @@ export const saveChosenJournalEntries =
       dispatch(tellFailure(journalRoute(index), errors));
       return undefined;
     }
+  };
+
+/** The same entries go along with a new letter. */
+export const sendJournalEntries =
+  (index: string): AppThunk<Promise<void>> =>
+  async (dispatch) => {
+    const path = await dispatch(saveChosenJournalEntries(index, true));
+    if (path) await dispatch(sendFile(journalRoute(index), path));
   };
 
 /** Opens a journal file that the user chooses in a tab of its own, which then reads it. */

@@ -106,6 +106,8 @@ export interface FrameChannels {
   certificatesChanged: number;
   /** Files handed over by the system: to sign, and to verify or take apart. */
   filesOpened: OpenedFiles;
+  /** A "mailto:" link of the page was followed. */
+  mailLink: string;
 }
 
 export interface OpenedFiles {

@@ -4,6 +4,8 @@ import {
   PanelRight,
   Pencil,
   RotateCcw,
+  Send,
+  SquarePen,
   Trash2,
   Upload,
   Users,
@@ -21,6 +23,8 @@ import type { ContactEntry } from '../../../store/contacts/contactsState';
 import { editContact, viewContact } from '../../../store/contacts/contactTabs';
 import { openDuplicates } from '../../../store/contacts/duplicates';
 import { exportContacts } from '../../../store/contacts/vCards';
+import { addressesOf, sendContacts, writeToContacts } from '../../../store/contacts/writeToContacts';
+import { selectChosenAccount } from '../../../store/mail/accounts/mailAccountsSlice';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import type { MenuAction } from '../../common/ActionMenu';
 import { AppIconButton } from '../../common/AppIconButton';
@@ -47,6 +51,7 @@ export function ContactsToolbar() {
   const fromDirectory = chosen.some(({ type }) => type === AddressBookType.LDAP);
   const canEdit = chosen.length === 1 && isWritable(state, chosen[0]!);
   const canSend = chosen.length > 0 && !fromDirectory;
+  const hasAccount = useAppSelector((all) => selectChosenAccount(all) !== undefined);
 
   const open: MenuAction = {
     text: 'Открыть',
@@ -55,6 +60,12 @@ export function ContactsToolbar() {
     action: () => dispatch(viewContact(chosenIds[0]!)),
   };
   const inLists: readonly MenuAction[] = [
+    {
+      text: 'Написать',
+      icon: <SquarePen size={18} />,
+      disabled: !hasAccount || !chosen.some((contact) => addressesOf(contact).length > 0),
+      action: () => dispatch(writeToContacts(route, chosen)),
+    },
     {
       text: 'В группу',
       icon: <FolderInput size={18} />,
@@ -78,6 +89,12 @@ export function ContactsToolbar() {
       icon: <Upload size={18} />,
       disabled: !canSend,
       action: () => void dispatch(exportContacts(chosenIds)),
+    },
+    {
+      text: 'Отправить контакт',
+      icon: <Send size={18} />,
+      disabled: !canSend,
+      action: () => void dispatch(sendContacts(route, chosenIds)),
     },
     {
       text: 'Удалить',

@@ -57,7 +57,9 @@ export function ContactsSideBar() {
             isExpanded={hasGroups(group.id) ? isOpen(group.id) : undefined}
             onToggle={() => toggle(group.id)}
             clickAction={() => show({ kind: 'group', id: group.id })}
-            clearIcon={<GroupMenu id={group.id} group={group} begin={setTask} remove={setDoomed} />}
+            clearIcon={
+              <GroupMenu id={group.id} name={group.name} group={group} begin={setTask} remove={setDoomed} />
+            }
           />,
           ...groupsIn(group.id, level + 1),
         ])
@@ -89,7 +91,11 @@ export function ContactsSideBar() {
         isExpanded={isLocal && hasGroups(choosedAdressBook.id) ? isOpen(choosedAdressBook.id) : undefined}
         onToggle={() => toggle(choosedAdressBook.id)}
         clickAction={() => show({ kind: 'book' })}
-        clearIcon={isLocal && <GroupMenu id={choosedAdressBook.id} begin={setTask} remove={setDoomed} />}
+        clearIcon={
+          isLocal && (
+            <GroupMenu id={choosedAdressBook.id} name={bookName} begin={setTask} remove={setDoomed} />
+          )
+        }
       />
       {isLocal && groupsIn(choosedAdressBook.id, 1)}
       <SideBarListItem

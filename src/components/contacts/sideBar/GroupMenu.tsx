@@ -1,5 +1,6 @@
 import type { NestedGroup } from '../../../store/contacts/contactsState';
 import { openNewContact } from '../../../store/contacts/contactTabs';
+import { writeToGroup } from '../../../store/contacts/writeToContacts';
 import type { BookTask } from '../../../store/contacts/saveBookOrGroup';
 import { useAppDispatch } from '../../../store/state';
 import { MoreActionsMenu } from '../../common/MoreActionsMenu';
@@ -7,22 +8,26 @@ import { MoreActionsMenu } from '../../common/MoreActionsMenu';
 interface GroupMenuProps {
   /** Of the address book or group. */
   readonly id: number;
+  readonly name: string;
   /** Nothing for an address book, which is changed where it is chosen. */
   readonly group?: NestedGroup;
   readonly begin: (task: BookTask) => void;
   readonly remove: (group: NestedGroup) => void;
 }
 
-export function GroupMenu({ id, group, begin, remove }: GroupMenuProps) {
+export function GroupMenu({ id, name, group, begin, remove }: GroupMenuProps) {
   const dispatch = useAppDispatch();
   const addGroup = { text: 'Создать группу', action: () => begin({ kind: 'group', parentId: id }) };
   const addContact = { text: 'Создать контакт', action: () => dispatch(openNewContact({ groupId: id })) };
-  if (!group) return <MoreActionsMenu list={[addGroup, addContact]} />;
+  const write = { text: 'Написать', action: () => dispatch(writeToGroup({ id, name })) };
+  if (!group) return <MoreActionsMenu list={[addGroup, addContact, write]} />;
   const edit = {
     text: 'Редактировать',
     action: () => begin({ kind: 'group', id, parentId: group.parentId }),
   };
   return (
-    <MoreActionsMenu list={[addGroup, edit, addContact, { text: 'Удалить', action: () => remove(group) }]} />
+    <MoreActionsMenu
+      list={[addGroup, edit, addContact, write, { text: 'Удалить', action: () => remove(group) }]}
+    />
   );
 }

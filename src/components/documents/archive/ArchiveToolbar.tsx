@@ -29,7 +29,7 @@ export function ArchiveToolbar({ shown, selected }: ArchiveToolbarProps) {
   const route = useTabRoute();
   const areAttachments = useAppSelector(({ documents }) => documents.departmentToDisplay === 'attachments');
   const chosen = useAppSelector(selectDocumentsForAction);
-  const { open } = useFileActions(chosen);
+  const { open, send } = useFileActions(chosen);
   const { reveal } = useFileActions(chosen.length === 1 || !selected ? chosen : [selected]);
   const [isAsking, setIsAsking] = useState(false);
   /** What the question is about, whatever changes in the list meanwhile. */
@@ -89,6 +89,7 @@ export function ArchiveToolbar({ shown, selected }: ArchiveToolbarProps) {
               setIsAsking(true);
             },
           },
+          send,
           reveal,
         ]}
       >

@@ -27,7 +27,7 @@ export function ResultToolbar({ run: { state, order }, shown, failed }: ResultTo
   const areAttorneysShown = useAppSelector(({ documents }) => Boolean(documents.showMCHDFiles[route]));
   const hasTicks = useAppSelector(({ documents }) => Boolean(documents.idsOfCheckedDocuments[route]?.length));
   const chosen = useChosenFiles(shown);
-  const { open } = useFileActions(chosen);
+  const { open, send } = useFileActions(chosen);
   const isRunning = state !== 'finished';
   // Whoever has not ticked anything tries all failed documents again.
   const handedOver = !hasTicks && chosen.some((file) => failed.includes(file)) ? failed : chosen;
@@ -71,6 +71,7 @@ export function ResultToolbar({ run: { state, order }, shown, failed }: ResultTo
             },
           ],
         },
+        { ...send, disabled: send.disabled || isRunning },
         {
           text: areAllShown ? 'Скрыть промежуточные' : 'Промежуточные файлы',
           icon: <Copy size={18} />,

@@ -24,7 +24,7 @@ export function VerifyToolbar({ shown, addFiles }: VerifyToolbarProps) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
   const chosen = useChosenFiles(shown);
-  const { open } = useFileActions(chosen);
+  const { open, send } = useFileActions(chosen);
   const canBeRemoved = useAppSelector((state) => selectCanBeRemoved(state, route, chosen));
   const isOrdered = useAppSelector((state) => selectCommandOfTab(state, route) !== undefined);
   const isNothingChosen = chosen.length === 0;
@@ -93,6 +93,7 @@ export function VerifyToolbar({ shown, addFiles }: VerifyToolbarProps) {
             },
           ],
         },
+        send,
         {
           text: 'Удалить',
           icon: <Trash2 size={18} />,

@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent } from 'react';
-import { openNewLetter } from '../../../store/mail/drafts/openNewLetter';
+import { followMailLink } from '../../../store/mail/drafts/beginLetter';
 import { checkLetter, needsCheck } from '../../../store/mail/letters/checkLetter';
 import { loadAttachments } from '../../../store/mail/letters/loadAttachments';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
@@ -50,7 +50,7 @@ export function LetterBody({ letter, isFolded }: LetterBodyProps) {
               title="Текст письма"
               html={content ?? ''}
               previewId={id}
-              onMailto={(linked) => dispatch(openNewLetter(linked, route))}
+              onMailto={(link) => dispatch(followMailLink(route, link))}
             />
           )}
         </div>

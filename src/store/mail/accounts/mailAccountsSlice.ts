@@ -1,7 +1,9 @@
 import { createSlice } from '@reduxjs/toolkit';
+import { isSameCertificate } from '../../../shared/certificateLists';
 import type { MailAccountRecord } from '../../../types/mailAccount';
 import type { ProfileChanges } from '../../../types/mailResults';
 import type { PkiItem } from '../../../types/pkiItem';
+import { certificateRemoved } from '../../certificateRemoved';
 import { deleteTabData } from '../../deleteTabData';
 import { reducerOf as by } from '../../reducerOf';
 
@@ -55,6 +57,15 @@ const countErrors = (next: (count: number) => number) =>
     });
   });
 
+/** The account signs with it no more; the store hears of that from whoever has removed it. */
+const without =
+  (removed: PkiItem) =>
+  (account: MailAccountRecord): MailAccountRecord => {
+    const { certificate: own, ...others } = account.mailAccountSafetyParams;
+    const isGone = own && isSameCertificate(own, removed) && own.category === removed.category;
+    return isGone ? { ...account, mailAccountSafetyParams: others } : account;
+  };
+
 export const mailAccountsSlice = createSlice({
   name: 'mailAccountsSlice',
   reducerPath: 'mailAccounts',
@@ -89,11 +100,18 @@ export const mailAccountsSlice = createSlice({
     resetErrorsCount: countErrors(() => 0),
   },
   extraReducers: (builder) =>
-    builder.addCase(deleteTabData, (state, { payload: { route, index } }) => {
-      if (route === 'addMailAccount') delete state.mailAccountDraft[`${index}.create`];
-      if (route === 'editMailAccount') delete state.mailAccountDraft[index];
-      if (route === 'addMailAccount' || route === 'editMailAccount') delete state.certificatesList[index];
-    }),
+    builder
+      .addCase(deleteTabData, (state, { payload: { route, index } }) => {
+        if (route === 'addMailAccount') delete state.mailAccountDraft[`${index}.create`];
+        if (route === 'editMailAccount') delete state.mailAccountDraft[index];
+        if (route === 'addMailAccount' || route === 'editMailAccount') delete state.certificatesList[index];
+      })
+      .addCase(
+        certificateRemoved,
+        by((state: State, certificate: PkiItem) => {
+          state.mailAccounts = state.mailAccounts.map(without(certificate));
+        }),
+      ),
 });
 
 export const mailAccountsActions = mailAccountsSlice.actions;

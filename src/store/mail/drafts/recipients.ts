@@ -1,5 +1,5 @@
 import { createSelector } from '@reduxjs/toolkit';
-import { getEmail } from '../../../shared/addresses';
+import { getEmail, personWithAddress } from '../../../shared/addresses';
 import type { MailAccountRecord } from '../../../types/mailAccount';
 import type { PkiItem } from '../../../types/pkiItem';
 import { selectKeptContacts } from '../../contacts/contactLists';
@@ -24,7 +24,7 @@ export const selectContactsByAddress = createSelector(
 );
 
 const nameOf = ({ name, middleName, surname }: ContactEntry): string =>
-  [name, surname || middleName].filter(Boolean).join(' ').replaceAll('"', '');
+  [name, surname || middleName].filter(Boolean).join(' ');
 
 /** Adds whoever is typed, pasted or chosen; several can stand in one text. Those who are known get their names. */
 export const addRecipients =
@@ -35,8 +35,8 @@ export const addRecipients =
     const own = selectAccount(state, profileId)?.mailAccountConnectionParams;
     for (const address of addressesIn(text)) {
       const contact = selectContactsByAddress(state).get(address.toLowerCase());
-      const name = contact ? nameOf(contact) : address === own?.mail ? own.name : '';
-      const email = name ? `"${name}" <${address}>` : address;
+      const name = contact ? nameOf(contact) : address === own?.mail ? (own.name ?? '') : '';
+      const email = personWithAddress(name, address);
       dispatch(messagesActions.changeMessageEmails({ index, type, action: 'add', email }));
     }
   };

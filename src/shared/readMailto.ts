@@ -1,4 +1,4 @@
-import type { MailMessage } from '../../types/mailMessage';
+import type { MailMessage } from '../types/mailMessage';
 
 /** What a "mailto:" link knows of the letter that somebody is to write. */
 export type LinkedLetter = Required<Pick<MailMessage, 'To' | 'Cc' | 'Subject'>>;

@@ -1,0 +1,51 @@
+import { personWithAddress } from '../../shared/addresses';
+import { beginLetter, sendFile } from '../mail/drafts/beginLetter';
+import { requestExportvCard } from '../requests/addressBooks';
+import type { AppThunk } from '../state';
+import { tellFailure } from '../user/tellFailure';
+import { CONTACTS_ROUTE, groupOfContact, selectRecipientCandidates } from './contactLists';
+import type { ContactEntry } from './contactsState';
+import { groupsWithin } from './groupTree';
+
+const SECTION = 'Контакты';
+
+const nameOf = ({ name, middleName, surname }: ContactEntry): string =>
+  [name, middleName, surname].filter(Boolean).join(' ');
+
+/** Each of a person's addresses as a recipient. */
+export function addressesOf(contact: ContactEntry): readonly string[] {
+  const listed = (contact.emailArr ?? []).flatMap(({ value }) => value || []);
+  const known = listed.length > 0 ? listed : [contact.email ?? ''].filter(Boolean);
+  return known.map((address) => personWithAddress(nameOf(contact), address));
+}
+
+export const writeToContacts = (route: string, contacts: readonly ContactEntry[]): AppThunk =>
+  beginLetter(route, { To: contacts.flatMap(addressesOf) }, SECTION);
+
+/** Writes to everybody in an address book or group, at any depth; each gets the letter at his first address. */
+export const writeToGroup =
+  ({ id, name }: { readonly id: number; readonly name: string }): AppThunk =>
+  (dispatch, getState) => {
+    const state = getState();
+    const within = groupsWithin(id, state.contacts.nestedGroups);
+    const To = selectRecipientCandidates(state).flatMap((contact) =>
+      contact.email && within.has(groupOfContact(state.contacts, contact.id))
+        ? personWithAddress(nameOf(contact), contact.email)
+        : [],
+    );
+    dispatch(
+      beginLetter(CONTACTS_ROUTE, { To, groupName: [name], groupEmails: To, chosenGroupId: id }, SECTION),
+    );
+  };
+
+/** Hands contacts on as a file that other programs can read as well. */
+export const sendContacts =
+  (route: string, ids: readonly string[]): AppThunk<Promise<void>> =>
+  async (dispatch) => {
+    try {
+      const path = await requestExportvCard(ids, true);
+      if (path) await dispatch(sendFile(route, path, SECTION));
+    } catch (error) {
+      dispatch(tellFailure(route, error));
+    }
+  };

@@ -1,0 +1,49 @@
+import { readMailto } from '../../../shared/readMailto';
+import { timestampOf } from '../../../shared/timestampOf';
+import { invokeBackend } from '../../requests/invokeBackend';
+import { openExternalLink } from '../../requests/openExternalLink';
+import type { AppThunk } from '../../state';
+import { tellFailure } from '../../user/tellFailure';
+import { selectChosenAccount } from '../accounts/mailAccountsSlice';
+import type { AttachedFile } from '../messagesState';
+import { type NewLetter, openNewLetter } from './openNewLetter';
+
+/**
+ * Letters that begin outside the mail screen. While there is no account to send them from, the tab of `route` says so under
+ * the name of its section.
+ */
+export const beginLetter =
+  (route: string, letter: NewLetter, service = 'Документы'): AppThunk =>
+  (dispatch, getState) => {
+    if (selectChosenAccount(getState())) {
+      dispatch(openNewLetter(letter, route));
+      return;
+    }
+    const title = 'Нет почтового профиля. Добавьте в окне Почта';
+    dispatch(tellFailure(route, [{ title, service, timestamp: timestampOf() }]));
+  };
+
+/** Begins the letter that a "mailto:" link describes. Without an account the system's program for mail does. */
+export const followMailLink =
+  (route: string, link: string): AppThunk =>
+  (dispatch, getState) => {
+    if (selectChosenAccount(getState())) dispatch(openNewLetter(readMailto(link), route));
+    else openExternalLink(link);
+  };
+
+export const sendFiles = (route: string, files: readonly AttachedFile[], service?: string): AppThunk =>
+  // What was a picture in the text of another letter is a file here.
+  beginLetter(route, { files: files.map((file) => ({ ...file, contentId: undefined })) }, service);
+
+/** A file that was written for the letter. */
+export const sendFile =
+  (route: string, path: string, service?: string): AppThunk<Promise<void>> =>
+  async (dispatch) => {
+    try {
+      const { data = [], errorMsgs } = await invokeBackend('getPropertiesByFilePath', { file: path });
+      dispatch(tellFailure(route, errorMsgs));
+      if (data.length > 0) dispatch(sendFiles(route, data, service));
+    } catch (error) {
+      dispatch(tellFailure(route, error));
+    }
+  };
