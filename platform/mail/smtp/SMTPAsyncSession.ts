@@ -19,6 +19,9 @@ const inner = (connection: SMTPConnection): Inner => connection as unknown as In
 
 /** Sends letters, each over a connection of its own. Refusals are thrown as `MailError`. */
 export class SMTPAsyncSession {
+  /** Called when a server has the whole letter but for its end: only then can it take it. A failure keeps it from that. */
+  beforeEnd: () => void = () => {};
+
   constructor(
     readonly server: MailServer,
     private readonly patience: MailPatience = PATIENCE,
@@ -43,7 +46,7 @@ export class SMTPAsyncSession {
     };
     const connection = await this.connect();
     await this.settled(connection, (done) =>
-      connection.send(envelope, Readable.from(bodyFor(connection, letter)), done),
+      connection.send(envelope, Readable.from(this.bodyFor(connection, letter)), done),
     );
     connection.quit();
   }
@@ -81,6 +84,18 @@ export class SMTPAsyncSession {
     return connection;
   }
 
+  /**
+   * The letter, read when the server has answered for every recipient. The library would go on with those that are accepted;
+   * a letter that breaks off instead reaches nobody.
+   */
+  private async *bodyFor(connection: SMTPConnection, letter: LetterSource): AsyncGenerator<Uint8Array> {
+    const [refusal] = inner(connection)._envelope.rejectedErrors;
+    if (refusal) throw refusal;
+    if ('file' in letter) yield* createReadStream(letter.file) as AsyncIterable<Buffer>;
+    else yield letter.content;
+    this.beforeEnd();
+  }
+
   /** Waits for one step of the session; its failure ends the session. */
   private settled(
     connection: SMTPConnection,
@@ -109,14 +124,3 @@ const sizeOf = async (file: string): Promise<number> => {
     throw new MailError('unreadable', `Письмо не прочитано: ${(error as Error).message}`, { cause: error });
   }
 };
-
-/**
- * The letter, read when the server has answered for every recipient. The library would go on with those that are accepted;
- * a letter that breaks off instead reaches nobody.
- */
-async function* bodyFor(connection: SMTPConnection, letter: LetterSource): AsyncGenerator<Uint8Array> {
-  const [refusal] = inner(connection)._envelope.rejectedErrors;
-  if (refusal) throw refusal;
-  if ('file' in letter) yield* createReadStream(letter.file) as AsyncIterable<Buffer>;
-  else yield letter.content;
-}

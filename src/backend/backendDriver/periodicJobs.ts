@@ -2,6 +2,7 @@ import type { Autosynchronizer } from '../Autosynchronizer';
 import { CadrDavAutoSynchronizer } from '../contacts/cardDav/CadrDavAutoSynchronizer';
 import { LdapProfilesAutoSynchronizer } from '../contacts/ldap/LdapProfilesAutoSynchronizer';
 import { LetterIndexer } from '../database/search/LetterIndexer';
+import { Mailer } from '../mail/mailings/Mailer';
 import { MailAutoSynchronizer } from '../mail/sync/MailAutoSynchronizer';
 import { dataBase } from '../singletons';
 
@@ -14,4 +15,4 @@ export const backendJobs = (): Pick<Autosynchronizer, 'Shutdown'>[] => [
   new MailAutoSynchronizer({ fastSync: false, syncGap: 120_000, startupSyncDelay: 15_000 }),
 ];
 
-export const mailerJobs = (): Autosynchronizer[] => [];
+export const mailerJobs = (): Mailer[] => [new Mailer(180_000, 20_000)];

@@ -44,7 +44,7 @@ export function callMainApi<K extends keyof MainRequests>(
 }
 
 /** The mailer worker hears only the wish to fetch mail now, and never answers. */
-export function setupApiProcessingForMailer(mailer: Autosynchronizer): void {
+export function setupApiProcessingForMailer(mailer: Pick<Autosynchronizer, 'forceNextSync'>): void {
   process.on('message', (call: BackendCall) => {
     if (!call.targeted && call.functionName === 'syncMail') mailer.forceNextSync();
   });

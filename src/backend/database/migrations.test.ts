@@ -27,7 +27,13 @@ const LATER = {
 };
 
 /** No earlier program has made these. */
-const NEW_TABLES = ['PreviewTextChanges', 'PopUidMovedAway', 'UnsettledPreview', 'TrustedServiceChain'];
+const NEW_TABLES = [
+  'PreviewTextChanges',
+  'PopUidMovedAway',
+  'UnsettledPreview',
+  'MailingUnderWay',
+  'TrustedServiceChain',
+];
 
 const ROWS: Record<string, Record<string, unknown>[]> = {
   MailAccount: [

@@ -17,6 +17,7 @@ export {
   isfileRegisteredAsMailingFileError,
   registerUndeletedMailingFile,
 } from './mailingFileErrors';
+export { beginMailing, endMailing, getMailingsUnderWay, isMailingUnderWay } from './mailingsUnderWay';
 export {
   getActiveMailingSettings,
   saveMailingSettings,

@@ -294,4 +294,15 @@ export const MAIL_TABLES = {
     columns: { path: 'TEXT UNIQUE', errorDescription: 'TEXT', date: 'DATE', parentMailing: 'TEXT' },
     indexes: { mailingfileerror_by_path: ['path'] },
   },
+  /** Files that are being mailed: see `accounts/mailingsUnderWay.ts`. */
+  MailingUnderWay: {
+    columns: {
+      path: 'TEXT NOT NULL PRIMARY KEY',
+      size: 'INTEGER NOT NULL',
+      modified: 'REAL NOT NULL',
+      accountId: 'INTEGER NOT NULL REFERENCES "MailAccount" ("id") ON DELETE CASCADE',
+      messageId: 'TEXT NOT NULL',
+      mailing: 'TEXT NOT NULL',
+    },
+  },
 } as const satisfies Tables;

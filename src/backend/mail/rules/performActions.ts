@@ -1,9 +1,9 @@
 import type { ErrorMsg } from '../../../types/errors';
 import type { MailProcessingRule } from '../../../types/mailRules';
 import { sendMessageToRenderer } from '../../backendDriver/workerMessages';
-import { failure, isErrorMsg, messageOf } from '../../failure';
+import { failure } from '../../failure';
 import { saveFlags } from '../letters/saveFlags';
-import type { AutomaticLetter, AutomaticSender } from '../sending/AutomaticSender';
+import { reasonsOf, type AutomaticLetter, type AutomaticSender } from '../sending/AutomaticSender';
 import { moveToFolder } from './moveToFolder';
 import type { RuledLetter } from './ruledLetter';
 import { saveAttachments } from './saveAttachments';
@@ -29,7 +29,7 @@ export async function performActions(
 ): Promise<ErrorMsg[]> {
   const causes = new Set<string>();
   const attempt = (work: () => Promise<unknown>) =>
-    work().catch((error: unknown) => void causes.add(causeOf(error)));
+    work().catch((error: unknown) => void causes.add(reasonsOf(error)));
   const sendAll = (written: Promise<AutomaticLetter[]>) =>
     attempt(async () => {
       for (const letter of await written) await attempt(() => sender.send(letter));
@@ -69,10 +69,3 @@ async function markAsRead(letters: readonly RuledLetter[]): Promise<void> {
   );
   if (errorMsgs[0]) throw errorMsgs[0];
 }
-
-/** What a failed letter is rejected with is a list. */
-const causeOf = (error: unknown): string =>
-  [error]
-    .flat()
-    .map((one) => (isErrorMsg(one) ? [one.title, one.text].filter(Boolean).join(': ') : messageOf(one)))
-    .join('\n');

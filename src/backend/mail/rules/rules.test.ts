@@ -203,3 +203,16 @@ it('tells of many letters that fail in one way once, and goes on with the other 
   const reports = (await inFolder(anna, 'INBOX')).stored.filter(({ subject }) => /^Отчёт/.test(subject!));
   expect(reports.map(({ isViewed }) => isViewed)).toEqual([1, 1, 1]);
 });
+
+it('says so when rules or mailings of an account cannot be stored', async () => {
+  const { saveMailProcessingRules, saveMailingSettings } = mailRuleFunctions;
+  const { accountId } = anna;
+  expect(await saveMailProcessingRules({ accountId, rules: [] })).toEqual({});
+  expect((await saveMailingSettings({ accountId, mailingSettings: [] })).result).toBeUndefined();
+  await expect(saveMailProcessingRules({ accountId: 999, rules: [] })).rejects.toMatchObject({
+    text: 'Не удалось сохранить правила обработки почты: account with id = 999 is not found',
+  });
+  expect(await saveMailingSettings({ accountId: 999, mailingSettings: [] })).toMatchObject({
+    result: { text: expect.stringMatching(/отправки: Account with ID=999 is not found$/) as string },
+  });
+});

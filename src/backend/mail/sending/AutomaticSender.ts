@@ -6,6 +6,7 @@ import type { MailMessage } from '../../../types/mailMessage';
 import type { MessageAttachmentInput } from '../../../types/mailRequests';
 import type { MailOperationResult } from '../../../types/mailResults';
 import type { SendError } from '../../../types/messages';
+import { isErrorMsg, messageOf } from '../../failure';
 import { takeInlineImages } from '../../messages/takeInlineImages';
 import { dataBase } from '../../singletons';
 import { buildAndSendMessage } from './buildAndSendMessage';
@@ -17,7 +18,8 @@ export interface AutomaticLetter {
   readonly attaches: readonly MessageAttachmentInput[];
 }
 
-export const newAutomaticId = (): string => `${uuidv4()}@${hostname()}`;
+/** The name of a computer may have letters that no header can carry. */
+export const newAutomaticId = (): string => `${uuidv4()}@${encodeURIComponent(hostname())}`;
 
 /** The pictures that a mail signature shows. */
 export const signaturePictures = (html: string): MessageAttachmentInput[] =>
@@ -40,18 +42,27 @@ export class AutomaticSender {
   }
 
   /** Is rejected as `buildAndSendMessage` is. */
-  async send({ account, message, attaches }: AutomaticLetter): Promise<MailOperationResult> {
+  async send(
+    { account, message, attaches }: AutomaticLetter,
+    beforeEnd?: () => void,
+  ): Promise<MailOperationResult> {
     if (this.isUnreachable(account.id)) throw this.unreachable.get(account.id);
+    // Each is filed over a connection of its own.
+    await sentCopies();
     try {
       const params = { message, attaches, sign: false, encrypted: false, isDraft: false };
-      return (await buildAndSendMessage(params, account, true)).result;
+      return (await buildAndSendMessage(params, account, true, beforeEnd)).result;
     } catch (errors) {
       if ((errors as readonly SendError[]).some(({ sent, text = '' }) => !sent && UNREACHABLE.test(text)))
         this.unreachable.set(account.id, errors);
       throw errors;
-    } finally {
-      // Each is filed over a connection of its own.
-      await sentCopies();
     }
   }
 }
+
+/** Why something has failed, be it a letter, which is rejected with a list. */
+export const reasonsOf = (error: unknown): string =>
+  [error]
+    .flat()
+    .map((one) => (isErrorMsg(one) ? [one.title, one.text].filter(Boolean).join(': ') : messageOf(one)))
+    .join('\n');

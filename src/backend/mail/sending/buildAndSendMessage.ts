@@ -20,12 +20,13 @@ export interface SendResult {
 /**
  * Sends a letter, signed and encrypted as asked, and files a copy of it. Is rejected with a list of `SendError`; those with
  * `sent` say that the letter has gone out all the same. `isAutomatic` marks letters that nobody has written by hand, so that
- * no other machine answers them.
+ * no other machine answers them. `beforeEnd` is called before the server can take the letter; when it fails, nothing is sent.
  */
 export async function buildAndSendMessage(
   params: SendMessageParams,
   account?: MailAccountProfile,
   isAutomatic = false,
+  beforeEnd?: () => void,
 ): Promise<SendResult> {
   let isSent = false;
   try {
@@ -33,7 +34,7 @@ export async function buildAndSendMessage(
       const sender = account ?? dataBase.getMailAccount(params.message.profileId);
       const letter = await writeLetter(params, sender, isAutomatic, folder);
       const logsInfo = await journalLines(letter);
-      await handOver(letter);
+      await handOver(letter, beforeEnd);
       isSent = true;
       return { result: await keepCopy(letter), logsInfo };
     });

@@ -14,12 +14,19 @@ const TITLES: Readonly<Record<number, string>> = {
   30: 'Письмо не отправлено',
 };
 
-/** Gives the letter to the account's server, for all recipients or for none; fails with a record. */
-export async function handOver({ account, params, source }: WrittenLetter): Promise<void> {
+/**
+ * Gives the letter to the account's server, for all recipients or for none; fails with a record. `beforeEnd` is called before
+ * the server can take it.
+ */
+export async function handOver(
+  { account, params, source }: WrittenLetter,
+  beforeEnd = () => {},
+): Promise<void> {
   const { To, Cc, Bcc, enableDeliveryReport } = params.message;
   const recipients = [To, Cc, Bcc].flatMap(filledIn).map((entry) => parseAddress(entry).address);
   const send = async (username?: string) => {
     const session = await startSmtpSession(account, username);
+    session.beforeEnd = beforeEnd;
     await session.sendMessageOperation(account.email ?? '', recipients, source, enableDeliveryReport);
   };
   const { email, login } = account;

@@ -1,0 +1,177 @@
+import { basename } from 'node:path';
+import type { ErrorMsg } from '../../../types/errors';
+import type { MailOperationResult } from '../../../types/mailResults';
+import type { MailingSettings } from '../../../types/mailRules';
+import type { SendError } from '../../../types/messages';
+import type { MailingUnderWay } from '../../database/accounts/mailingsUnderWay';
+import { failure, isErrorMsg, messageOf } from '../../failure';
+import { dataBase } from '../../singletons';
+import { AutomaticSender, reasonsOf } from '../sending/AutomaticSender';
+import { letterWithFile } from './letterWithFile';
+import { takeAway, type FileAction } from './takeAway';
+import { completeFiles, isStillThere, type WatchedFile } from './watchedFiles';
+
+export const MAILING = { service: 'Почта', operation: 'Автоматическая рассылка' };
+
+export interface MailingFailure extends ErrorMsg {
+  readonly idMailing: string;
+}
+
+/** On this device. */
+const NO_ROOM = /\b(ENOSPC|EDQUOT)\b/;
+const TOO_LARGE = /Code error: 27$/;
+
+/** One pass over the watched folders of all mailings. What fails is kept in `failures` and stops nothing else. */
+export class MailingRun {
+  readonly results: MailOperationResult[] = [];
+  readonly sent: { readonly name: string; readonly recipients: readonly string[] }[] = [];
+  readonly failures: MailingFailure[] = [];
+  private readonly sender = new AutomaticSender();
+  /** Finishes the file in hand and begins no other. */
+  isStopped = false;
+
+  /**
+   * `settle` waits until somebody who writes a file has had the time to go on. `outcomes` tells by Message-ID whether letters
+   * have gone out, for as long as the store has not taken it in; the next run needs it.
+   */
+  constructor(
+    private readonly settle: () => Promise<unknown>,
+    private readonly outcomes: Map<string, boolean>,
+  ) {}
+
+  async run(): Promise<void> {
+    await this.attempt('0', () => this.finishInterrupted());
+    await this.attempt('0', async () => {
+      for (const [accountId, mailings] of Object.entries(dataBase.getActiveMailingSettings()))
+        for (const mailing of mailings)
+          for (const { value: folder } of mailing.foldersPaths)
+            await this.attempt(mailing.id, () => this.mailFolder(Number(accountId), mailing, folder));
+    });
+    await dataBase.cleanResolvedMailingFileErrors();
+  }
+
+  private async attempt(idMailing: string, work: () => Promise<void>): Promise<void> {
+    try {
+      await work();
+    } catch (error) {
+      const text = isErrorMsg(error) ? error.text : messageOf(error);
+      this.fail(idMailing, 'Ошибка автоматической отправки', text ?? '');
+    }
+  }
+
+  private fail(idMailing: string, title: string, text: string): void {
+    this.failures.push({ idMailing, ...failure({ ...MAILING, title, text }) });
+  }
+
+  private async mailFolder(accountId: number, mailing: MailingSettings, folder: string): Promise<void> {
+    for (const file of await completeFiles(folder, this.settle)) {
+      // Files that nobody has tried to send are left alone until the server can be reached.
+      if (this.isStopped || this.sender.isUnreachable(accountId)) return;
+      const { path } = file;
+      if (dataBase.isfileRegisteredAsMailingFileError(path) || dataBase.isMailingUnderWay(path)) continue;
+      // Thousands may have come before it.
+      if (await isStillThere(file)) await this.mailFile(accountId, mailing, file);
+    }
+  }
+
+  private async mailFile(accountId: number, mailing: MailingSettings, file: WatchedFile): Promise<void> {
+    const letter = letterWithFile(accountId, mailing, file);
+    const underWay = { ...file, accountId, mailing, messageId: letter.message.Message_ID! };
+    const notStored: unknown[] = [];
+    const begin = () => {
+      try {
+        dataBase.beginMailing(underWay);
+      } catch (error) {
+        notStored.push(error);
+        throw error;
+      }
+    };
+    try {
+      this.results.push(await this.sender.send(letter, begin));
+      this.outcomes.set(underWay.messageId, true);
+    } catch (error) {
+      const errors = error as readonly SendError[];
+      const isSent = errors.some(({ sent }) => sent);
+      // It says nothing about the file, which must not be deleted for it.
+      const ownFailure = notStored[0] ?? errors.find(({ text = '' }) => !isSent && NO_ROOM.test(text));
+      if (ownFailure) throw ownFailure;
+      // The server had the letter and has not said whether it takes it.
+      if (!isSent && this.sender.isUnreachable(accountId) && dataBase.isMailingUnderWay(file.path))
+        return this.leaveUncertain(underWay);
+      this.outcomes.set(underWay.messageId, isSent);
+      if (!isSent) return this.leaveUnsent(underWay, errors);
+      for (const { title = '', text = '' } of errors) this.fail(mailing.id, title, text);
+    }
+    return this.finishSent(underWay);
+  }
+
+  private async leaveUnsent(file: MailingUnderWay, errors: readonly SendError[]): Promise<void> {
+    const { mailing, accountId, path } = file;
+    const { errorFileActions: action, folderPathForErrors: folder } = mailing;
+    const name = basename(path);
+    // It is tried again, and the server may be there by then.
+    if (action !== 'leave' || !this.sender.isUnreachable(accountId)) {
+      const [title, what] = errors.some(({ text = '' }) => TOO_LARGE.test(text))
+        ? [
+            'Ошибка отправки файла',
+            `Файл "${name} не отправлен из-за превышения максимального разрешённого размера"`,
+          ]
+        : ['Ошибка отправки файла в сообщении', `Ошибка отправки файла "${name}"`];
+      this.fail(mailing.id, title, `${what}:\n\n${reasonsOf(errors)}`);
+    }
+    if (action === 'move' || action === 'delete') await this.finish(file, { action, folder });
+    else this.end(file);
+  }
+
+  /** It may have been received, so the user has to decide. */
+  private leaveUncertain(file: MailingUnderWay): void {
+    const text = `Отправка файла "${basename(file.path)}" была прервана: неизвестно, получено ли письмо. Чтобы отправить файл ещё раз, уберите его из папки, а через несколько минут верните.`;
+    this.fail(file.mailing.id, 'Ошибка отправки файла', text);
+    if (this.keepFromMailing(file, text)) this.end(file);
+  }
+
+  private async finishSent(file: MailingUnderWay): Promise<void> {
+    const { path, mailing } = file;
+    this.sent.push({ name: basename(path), recipients: mailing.recipients.map(({ email }) => email) });
+    await this.finish(file, { action: mailing.sentFileActions, folder: mailing.folderPathForProcessed });
+  }
+
+  /** Takes the file out of its folder. Where that fails it stays and is not mailed again. */
+  private async finish(file: MailingUnderWay, { action, folder }: FileAction): Promise<void> {
+    const { path, mailing } = file;
+    const name = basename(path);
+    try {
+      // What has come in its place meanwhile has not been sent.
+      if (await isStillThere(file)) await takeAway(path, { action, folder }, mailing);
+    } catch (error) {
+      const what = `${action === 'move' ? 'перемещения' : 'удаления'} (${action})`;
+      const text = `Ошибка ${what} файла "${name}":\n\n${messageOf(error)}`;
+      this.fail(mailing.id, `Ошибка ${what} обработанного файла`, text);
+      if (!this.keepFromMailing(file, text)) return;
+    }
+    this.end(file);
+  }
+
+  /** False when that cannot be stored: then the file stays under way, and the next pass finishes it. */
+  private keepFromMailing({ path, mailing }: MailingUnderWay, reason: string): boolean {
+    const refusal = dataBase.registerUndeletedMailingFile(path, reason, mailing);
+    if (refusal) this.fail(mailing.id, refusal.title ?? '', refusal.text ?? '');
+    return !refusal;
+  }
+
+  private end({ path, messageId }: MailingUnderWay): void {
+    dataBase.endMailing(path);
+    this.outcomes.delete(messageId);
+  }
+
+  /** Files whose mailing a killed process has left. */
+  private async finishInterrupted(): Promise<void> {
+    for (const file of dataBase.getMailingsUnderWay())
+      await this.attempt(file.mailing.id, async () => {
+        const hasArrived = file.isSent || this.outcomes.get(file.messageId);
+        if (hasArrived === false || !(await isStillThere(file))) return this.end(file);
+        if (hasArrived) return this.finishSent(file);
+        return this.leaveUncertain(file);
+      });
+  }
+}

@@ -1,0 +1,39 @@
+import { initNewMessage } from '../../../shared/mailMessages';
+import { escaped } from '../../../shared/quoteLetter';
+import { timestampOf } from '../../../shared/timestampOf';
+import type { MailingSettings } from '../../../types/mailRules';
+import { dataBase } from '../../singletons';
+import { newAutomaticId, signaturePictures, type AutomaticLetter } from '../sending/AutomaticSender';
+import type { WatchedFile } from './watchedFiles';
+
+export function replaceConstants(text: string, fileName: string, moment: string): string {
+  return text
+    .replaceAll('[filename]', () => fileName)
+    .replaceAll('[date]', moment.slice(0, 'YYYY-MM-DD'.length))
+    .replaceAll('[datetime]', moment);
+}
+
+/** The letter that a mailing sends with a file. */
+export function letterWithFile(
+  accountId: number,
+  mailing: MailingSettings,
+  { name, path }: WatchedFile,
+): AutomaticLetter {
+  const account = dataBase.getMailAccount(accountId);
+  const signature = dataBase.getMessageSignatureById(accountId, mailing.messageTextSignId)?.signTextHtml;
+  const text = signature ? `<p>${mailing.messageText}</p><p>${signature}</p>` : mailing.messageText;
+  const moment = timestampOf();
+  const { recipients, enableDeliveryReport, enableReadReport } = mailing;
+  const message = {
+    ...initNewMessage({
+      Message_ID: newAutomaticId(),
+      profileId: accountId,
+      To: recipients.map(({ email }) => email),
+      enableDeliveryReport,
+      enableReadReport,
+    }),
+    Subject: replaceConstants(mailing.subject || 'Файл [filename]', name, moment),
+    content: replaceConstants(text, escaped(name), moment),
+  };
+  return { account, message, attaches: [{ name, path }, ...signaturePictures(text)] };
+}

@@ -1,0 +1,257 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import {
+  appendFileSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  renameSync,
+  rmSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs';
+import { tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
+import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
+import { closeScripted, serveScript } from '../../../../platform/mail/test/scriptedServer';
+import { bundled } from '../../../../test/bundled';
+import { timestampOf } from '../../../shared/timestampOf';
+import type { MailingSettings } from '../../../types/mailRules';
+import type { CommonPushes } from '../../../types/messages';
+import { logger } from '../../journal';
+import { dataBase } from '../../singletons';
+import { changeAccount, inFolder, useSenders } from '../sending/senders.fixture';
+import { replaceConstants } from './letterWithFile';
+import { Mailer } from './Mailer';
+
+const pushed = vi.hoisted(() => [] as [string, unknown][]);
+vi.mock('../../backendDriver/workerMessages', () => ({
+  sendMessageToRenderer: (name: string, data: unknown) => void pushed.push([name, data]),
+}));
+const failures = () =>
+  pushed.flatMap(([name, data]) =>
+    name === 'autoMailingErrors' ? (data as CommonPushes['autoMailingErrors']) : [],
+  );
+
+const { service, aSender } = useSenders();
+let anna: Awaited<ReturnType<typeof aSender>>;
+afterAll(closeScripted);
+beforeAll(async () => void (anna = await aSender('anna@office.ru')));
+
+/** Folders of a test: "new" is watched. */
+let root: string;
+const at = (...path: string[]): string => join(root, ...path);
+const put = (name: string, content = name, folder = 'new') => {
+  const path = at(folder, name);
+  writeFileSync(path, content);
+  utimesSync(path, 1e9, 1e9);
+};
+
+const setMailings = (...changes: Partial<MailingSettings>[]) =>
+  dataBase.saveMailingSettings(
+    anna.accountId,
+    changes.map((change, index) => ({
+      id: `mailing ${index}`,
+      enable: true,
+      name: 'Отчёты',
+      foldersPaths: [{ value: at('new') }],
+      subject: '[filename] [date]',
+      recipients: [{ email: 'boris@office.ru' }],
+      messageText: '<b>[filename]</b>',
+      messageTextSignId: 'default',
+      enableDeliveryReport: false,
+      enableReadReport: false,
+      sentFileActions: 'move',
+      folderPathForProcessed: at('done'),
+      errorFileActions: 'leave',
+      folderPathForErrors: at('failed'),
+      error: false,
+      ...change,
+    })),
+  );
+
+beforeEach(() => {
+  root = mkdtempSync(join(tmpdir(), 'mailings-'));
+  for (const name of ['new', 'done', 'failed']) mkdirSync(at(name));
+  setMailings({});
+  service.smtp.letters.length = pushed.length = 0;
+});
+
+const aMailer = (settle?: () => Promise<void>) => new Mailer(1e9, 1e9, settle);
+
+it('sends each file of a watched folder once, and takes it away', async () => {
+  const tell = vi.spyOn(logger, 'info');
+  mkdirSync(at('new', 'folder'));
+  for (const name of ['<i>акт.pdf', 'Thumbs.db']) put(name);
+  put('<i>акт.pdf', 'old', 'done');
+  const mailer = aMailer();
+  await Promise.all([mailer.performSync(), mailer.performSync()]);
+  await mailer.performSync();
+  expect(service.smtp.letters).toHaveLength(1);
+  expect(String(service.smtp.letters[0]!.source)).toContain('Auto-Submitted: auto-generated\r\n');
+  expect(readdirSync(at('new')).sort()).toEqual(['Thumbs.db', 'folder']);
+  expect(readdirSync(at('done')).sort()).toEqual(['<i>акт(1).pdf', '<i>акт.pdf']);
+  expect((await inFolder(anna, 'Sent')).stored[0]).toMatchObject({
+    subject: `<i>акт.pdf ${timestampOf().slice(0, 10)}`,
+    htmlBody: '<b>&lt;i&gt;акт.pdf</b>',
+    containAttachments: 1,
+  });
+  expect(tell.mock.calls.map(([line]) => line)).toMatchObject([
+    { title: 'Отправлены файлы', text: 'Файл "<i>акт.pdf отправлен получателям:\n\n - boris@office.ru\n\n' },
+  ]);
+  expect(pushed).toMatchObject([['autoSyncMail', { data: [{ status: true }] }]]);
+});
+
+it('puts name and time into texts, the name first', () => {
+  const text = replaceConstants('[filename] [datetime] [Date]', '$& [date]', '2026-05-02 10:11:12');
+  expect(text).toBe('$& 2026-05-02 2026-05-02 10:11:12 [Date]');
+});
+
+it('waits for a file until it is complete, and sends what has come in its place meanwhile', async () => {
+  for (const name of ['growing', 'complete']) writeFileSync(at('new', name), name);
+  service.deliver = async () => put('complete', 'new version');
+  const mailer = aMailer(async () => appendFileSync(at('new', 'growing'), '...'));
+  await mailer.performSync();
+  expect(service.smtp.letters).toHaveLength(1);
+  expect(readdirSync(at('new')).sort()).toEqual(['complete', 'growing']);
+  service.deliver = async () => {};
+  await aMailer(async () => {}).performSync();
+  expect(service.smtp.letters).toHaveLength(3);
+  expect(readdirSync(at('done')).sort()).toEqual(['complete', 'growing']);
+});
+
+describe('a file whose letter has gone out', () => {
+  it.each<[string, Partial<MailingSettings>, RegExp]>([
+    ['cannot be moved', { folderPathForProcessed: '/none' }, /^Ошибка перемещения \(move\) файла "a":\n\n/],
+    ['has nowhere to go', { folderPathForProcessed: '' }, /не указана папка/],
+    ['would come back', { folderPathForProcessed: '' }, /из которой файлы отправляются/],
+  ])('is not sent again when it %s', async (what, changes, text) => {
+    setMailings({
+      ...changes,
+      ...(what === 'would come back' && { folderPathForProcessed: at('new', '.') }),
+    });
+    put('a');
+    // What the store cannot take in is remembered.
+    vi.spyOn(dataBase, 'registerUndeletedMailingFile').mockReturnValueOnce({ title: 'Диск полон' });
+    const mailer = aMailer();
+    for (let pass = 0; pass < 3; pass++) await mailer.performSync();
+    expect(failures()).toMatchObject([
+      { idMailing: 'mailing 0', text: expect.stringMatching(text) as string },
+      { title: 'Диск полон' },
+    ]);
+    expect(service.smtp.letters).toHaveLength(1);
+    rmSync(at('new', 'a'));
+    await mailer.performSync();
+    put('a');
+    await mailer.performSync();
+    expect(service.smtp.letters).toHaveLength(2);
+  });
+
+  it('is taken away although the copy of the letter was not kept', async () => {
+    put('a');
+    const { imapPort } = dataBase.getMailAccount(anna.accountId);
+    changeAccount(anna.accountId, { imapPort: 1 });
+    await aMailer().performSync();
+    changeAccount(anna.accountId, { imapPort });
+    expect(readdirSync(at('done'))).toEqual(['a']);
+    expect(failures()).toMatchObject([{ title: expect.stringMatching(/^Письмо отправлено/) as string }]);
+  });
+});
+
+describe('a file whose letter has not gone out', () => {
+  it('waits while the server cannot be reached', async () => {
+    const { smtpPort } = dataBase.getMailAccount(anna.accountId);
+    for (const name of ['a', 'b', 'c']) put(name);
+    changeAccount(anna.accountId, { smtpPort: 1 });
+    const mailer = aMailer();
+    await mailer.performSync();
+    expect(pushed).toEqual([]);
+    setMailings({ errorFileActions: 'delete' });
+    await mailer.performSync();
+    // Only what was tried goes, and not without a word.
+    expect(readdirSync(at('new'))).toHaveLength(2);
+    expect(failures()).toMatchObject([{ text: expect.stringMatching(/Code error: 1$/) as string }]);
+    changeAccount(anna.accountId, { smtpPort });
+    await mailer.performSync();
+    expect(readdirSync(at('done'))).toHaveLength(2);
+  });
+
+  it('is tried again, moved or deleted when the server refuses it, and that is told once', async () => {
+    const recipients = [{ email: 'nobody@x' }];
+    const folders = ['left', 'moved', 'deleted'];
+    for (const name of folders) {
+      mkdirSync(at(name));
+      put('a', 'a', name);
+    }
+    const actions = ['leave', 'move', 'delete'] as const;
+    setMailings(
+      ...actions.map((errorFileActions, index) => ({
+        recipients,
+        errorFileActions,
+        foldersPaths: [{ value: at('gone') }, { value: at(folders[index]!) }],
+      })),
+    );
+    const mailer = aMailer();
+    await mailer.performSync();
+    await mailer.performSync();
+    expect([...folders, 'failed'].map((name) => readdirSync(at(name)))).toEqual([['a'], [], [], ['a']]);
+    const refused = { title: 'Ошибка отправки файла в сообщении' };
+    const gone = { title: 'Ошибка автоматической отправки' };
+    expect(failures()).toMatchObject([gone, refused, gone, refused, gone, refused]);
+  });
+
+  it('stays where it is when the store cannot remember that it is sent', async () => {
+    put('a');
+    setMailings({ errorFileActions: 'delete' });
+    vi.spyOn(dataBase, 'beginMailing').mockImplementationOnce(() => {
+      throw new Error('database or disk is full');
+    });
+    const mailer = aMailer();
+    await mailer.performSync();
+    expect(service.smtp.letters).toEqual([]);
+    expect(failures()).toMatchObject([{ text: 'database or disk is full' }]);
+    await mailer.performSync();
+    expect(readdirSync(at('done'))).toEqual(['a']);
+  });
+});
+
+it('leaves a file to the user when the server does not say whether it takes the letter', async () => {
+  put('a');
+  const { smtpPort } = dataBase.getMailAccount(anna.accountId);
+  const { server } = await serveScript('smtp', { '.': 'END' });
+  changeAccount(anna.accountId, { smtpPort: server.port });
+  const mailer = aMailer();
+  await mailer.performSync();
+  changeAccount(anna.accountId, { smtpPort });
+  await mailer.performSync();
+  expect(failures()).toMatchObject([{ text: expect.stringMatching(/неизвестно, получено ли/) as string }]);
+  expect([readdirSync(at('new')), service.smtp.letters]).toEqual([['a'], []]);
+});
+
+describe('a process that is killed', () => {
+  let program: string;
+  beforeAll(async () => void (program = await bundled(join(import.meta.dirname, 'cutOff.fixture.ts'))));
+  afterAll(() => rmSync(dirname(program), { recursive: true }));
+
+  it.each([
+    ['before it has sent a file, sends it', 'isfileRegisteredAsMailingFileError', 1, []],
+    ['when nobody knows whether the server has the letter, leaves it to the user', 'beginMailing', 0, ['a']],
+    ['when the letter has gone out without a copy, too', 'sendMessageOperation', 1, ['a']],
+    ['before it has taken the file away, takes it away', 'messageSave', 1, []],
+  ])('%s', async (_, step, letters, left) => {
+    put('a');
+    const child = spawn(process.execPath, [program, step], { stdio: 'ignore' });
+    expect(await once(child, 'exit')).toEqual([null, 'SIGKILL']);
+    const mailer = aMailer();
+    for (let pass = 0; pass < 2; pass++) await mailer.performSync();
+    expect(service.smtp.letters).toHaveLength(letters);
+    expect(readdirSync(at('new'))).toEqual(left);
+    expect(failures()).toHaveLength(left.length);
+    // Another file of the same name is not taken for it.
+    renameSync(at(left.length > 0 ? 'new' : 'done', 'a'), at('a'));
+    await mailer.performSync();
+    put('a', 'another');
+    await mailer.performSync();
+    expect(service.smtp.letters).toHaveLength(letters + 1);
+  });
+});

@@ -1,0 +1,65 @@
+import { readdir, stat } from 'node:fs/promises';
+import { basename, dirname, join } from 'node:path';
+import { isGone, isUnfinished } from '../../files';
+
+export interface WatchedFile {
+  readonly path: string;
+  readonly name: string;
+  /** In bytes. */
+  readonly size: number;
+  /** In milliseconds. */
+  readonly modified: number;
+}
+
+/** What systems put into folders by themselves. */
+const SYSTEM_FILES: ReadonlySet<string> = new Set(['.DS_Store', 'Thumbs.db', 'desktop.ini']);
+
+/** Nothing for what is no file, or has gone. */
+async function lookAt(path: string): Promise<WatchedFile | undefined> {
+  try {
+    const found = await stat(path);
+    return found.isFile()
+      ? { path, name: basename(path), size: found.size, modified: found.mtimeMs }
+      : undefined;
+  } catch (error) {
+    if (isGone(error)) return undefined;
+    throw error;
+  }
+}
+
+type Seen = Pick<WatchedFile, 'path' | 'size' | 'modified'>;
+
+const isSame = (seen: Seen, now?: WatchedFile): boolean =>
+  seen.size === now?.size && seen.modified === now.modified;
+
+/**
+ * False when the file has gone, or was written anew since it was seen. Fails when its folder is away, as those of a network
+ * are at times: then nobody knows.
+ */
+export async function isStillThere(seen: Seen): Promise<boolean> {
+  const now = await lookAt(seen.path);
+  if (!now) await readdir(dirname(seen.path));
+  return isSame(seen, now);
+}
+
+async function filesIn(folder: string): Promise<WatchedFile[]> {
+  const files: WatchedFile[] = [];
+  for (const name of await readdir(folder)) {
+    if (SYSTEM_FILES.has(name) || isUnfinished(name)) continue;
+    const file = await lookAt(join(folder, name));
+    if (file) files.push(file);
+  }
+  return files;
+}
+
+/** Somebody may still be writing what has changed so lately. */
+export const SETTLING_MS = 3000;
+
+/** The files of a folder that nobody is writing any more. `settle` waits for those that have just changed. */
+export async function completeFiles(folder: string, settle: () => Promise<unknown>): Promise<WatchedFile[]> {
+  const files = await filesIn(folder);
+  if (!files.some(({ modified }) => modified > Date.now() - SETTLING_MS)) return files;
+  await settle();
+  const now = new Map((await filesIn(folder)).map((file) => [file.name, file]));
+  return files.filter((file) => isSame(file, now.get(file.name)));
+}
