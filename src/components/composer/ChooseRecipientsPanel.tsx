@@ -2,6 +2,7 @@ import { useMemo, useState } from 'react';
 import { selectRecipientCandidates } from '../../store/contacts/contactLists';
 import type { ContactEntry } from '../../store/contacts/contactsState';
 import { useAppSelector } from '../../store/state';
+import { DialogButtonRow } from '../common/DialogButtonRow';
 import { PanelBody } from '../common/layout';
 import { SearchField } from '../common/SearchField';
 import { TickLine } from '../common/TickLine';
@@ -13,14 +14,23 @@ import { TopBarDrawer } from '../shell/topBar/TopBarDrawer';
 interface ChooseRecipientsPanelProps {
   readonly isOpen: boolean;
   readonly close: () => void;
+  /** The choice counts only once it is confirmed; without this each tick counts at once. */
+  readonly accept?: () => void;
   /** Their addresses. */
   readonly chosen: readonly string[];
   readonly add: (email: string) => void;
   readonly remove: (email: string) => void;
 }
 
-/** People of the local address books, alone or whole groups of them. Each tick counts at once. */
-export function ChooseRecipientsPanel({ isOpen, close, chosen, add, remove }: ChooseRecipientsPanelProps) {
+/** People of the local address books, alone or whole groups of them. */
+export function ChooseRecipientsPanel({
+  isOpen,
+  close,
+  accept,
+  chosen,
+  add,
+  remove,
+}: ChooseRecipientsPanelProps) {
   const everybody = useAppSelector(selectRecipientCandidates);
   const people = useMemo(() => everybody.filter(({ email }) => email), [everybody]);
   const [searchString, setSearchString] = useState('');
@@ -54,6 +64,7 @@ export function ChooseRecipientsPanel({ isOpen, close, chosen, add, remove }: Ch
         />
         {shown && <ContactInfoOverlay contact={shown} back={() => setShown(undefined)} close={close} />}
       </PanelBody>
+      {accept && <DialogButtonRow acceptTitle="Выбрать" acceptAction={accept} cancelAction={close} />}
     </TopBarDrawer>
   );
 }

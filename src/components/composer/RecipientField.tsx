@@ -1,27 +1,11 @@
-import Autocomplete from '@mui/material/Autocomplete';
-import Chip from '@mui/material/Chip';
-import InputBase from '@mui/material/InputBase';
-import ListItemText from '@mui/material/ListItemText';
-import { BookUser, Mail, X } from 'lucide-react';
-import { type ReactNode, useState } from 'react';
-import { checkEmail, getEmail } from '../../shared/addresses';
+import type { ReactNode } from 'react';
 import { selectAccount } from '../../store/mail/accounts/mailAccountsSlice';
 import type { RecipientField as Field } from '../../store/mail/drafts/draftReducers';
-import { addRecipients, selectContactsByAddress } from '../../store/mail/drafts/recipients';
+import { addRecipients } from '../../store/mail/drafts/recipients';
 import { messagesActions } from '../../store/mail/messagesSlice';
 import { useAppDispatch, useAppSelector } from '../../store/state';
-import { ListAvatar } from '../common/ListAvatar';
-import { AddressPopover } from '../mail/reading/AddressPopover';
+import { AddressField } from './AddressField';
 import { ComposerLine } from './ComposerLine';
-
-interface Suggestion {
-  readonly kind: 'person' | 'self' | 'all';
-  readonly name: string;
-  readonly email: string;
-}
-
-const MOST_PEOPLE = 4;
-const ALL: Suggestion = { kind: 'all', name: 'Показать все контакты', email: '' };
 
 interface RecipientFieldProps {
   /** Of the letter's tab. */
@@ -36,181 +20,27 @@ interface RecipientFieldProps {
   readonly children?: ReactNode;
 }
 
-const nameIn = (entry: string): string => /^"?([^"<]*)"?\s*</.exec(entry)?.[1]?.trim() || getEmail(entry);
-
-/** Whom a letter is for: typed, pasted, or chosen from those who are known. */
-export function RecipientField({
-  index,
-  type,
-  label,
-  autoFocus,
-  recent,
-  showAll,
-  children,
-}: RecipientFieldProps) {
+/** Whom a letter is for. */
+export function RecipientField({ index, type, label, children, ...field }: RecipientFieldProps) {
   const dispatch = useAppDispatch();
-  const contacts = useAppSelector(selectContactsByAddress);
   const message = useAppSelector(({ messages }) => messages.messageDrafts[index]?.message);
   const own = useAppSelector(
     (state) => selectAccount(state, message?.profileId ?? 0)?.mailAccountConnectionParams,
   );
-  const [text, setText] = useState('');
-  const entries = message?.[type] ?? [];
-
-  const add = (typed: string): void => {
-    if (typed.trim()) dispatch(addRecipients(index, type, typed));
-    setText('');
-  };
-
-  function suggestions(): readonly Suggestion[] {
-    const wanted = text.trim().toLowerCase();
-    const taken = new Set(entries.map((entry) => getEmail(entry).toLowerCase()));
-    const isOffered = ({ name, email }: Suggestion): boolean =>
-      !taken.has(email.toLowerCase()) && `${name} ${email}`.toLowerCase().includes(wanted);
-    const found: Suggestion[] = [];
-    const take = (one: Suggestion): boolean => {
-      if (isOffered(one) && !found.some(({ email }) => email === one.email)) found.push(one);
-      return found.length === MOST_PEOPLE;
-    };
-    if (!wanted)
-      recent.some((entry) => take({ kind: 'person', name: nameIn(entry), email: getEmail(entry) }));
-    for (const { fullName, email } of found.length < MOST_PEOPLE ? contacts.values() : [])
-      if (take({ kind: 'person', name: fullName, email: email! })) break;
-    const self: Suggestion = { kind: 'self', name: 'Письмо себе', email: own?.mail ?? '' };
-    return [
-      ...(own && isOffered(self) ? [self] : []),
-      ...found.filter(({ email }) => email !== own?.mail),
-      ALL,
-    ];
-  }
-
+  const { changeMessageEmails } = messagesActions;
   return (
     <ComposerLine label={label} end={children}>
-      <Autocomplete<Suggestion | string, true, true, true>
-        multiple
-        freeSolo
-        disableClearable
-        openOnFocus
-        fullWidth
-        options={suggestions()}
-        filterOptions={(all) => all}
-        getOptionLabel={(option) => (typeof option === 'string' ? option : option.email)}
-        value={[...entries]}
-        inputValue={text}
-        onInputChange={(_event, typed, reason) => {
-          if (reason !== 'input') return;
-          // A separator ends an address; pasted text can hold many.
-          if (/[,;\n]|\S\s$/.test(typed) && typed.includes('@')) add(typed);
-          else setText(typed);
-        }}
-        onChange={(_event, next, reason, details) => {
-          const option = details?.option;
-          if (reason === 'removeOption')
-            dispatch(
-              messagesActions.changeMessageEmails({ index, type, action: 'remove', email: String(option) }),
-            );
-          else if (typeof option === 'object' && option.kind === 'all') {
-            setText('');
-            showAll();
-          } else if (option) add(typeof option === 'string' ? option : option.email);
-          else if (next.length === 0) setText('');
-        }}
-        onBlur={() => add(text)}
-        renderOption={({ key, ...props }, option) => {
-          const { kind, name, email } = option as Suggestion;
-          return (
-            <li key={key} {...props}>
-              {kind === 'person' && <ListAvatar contact={{ name, email }} />}
-              {kind === 'self' && <Mail size={20} />}
-              {kind === 'all' && <BookUser size={20} />}
-              <ListItemText primary={name} secondary={email} sx={{ my: 0, ml: 1.5 }} />
-            </li>
-          );
-        }}
-        renderValue={(chosen, getItemProps) =>
-          chosen.map((entry, place) => {
-            const { key, onDelete } = getItemProps({ index: place });
-            return (
-              <RecipientChip
-                key={key}
-                entry={String(entry)}
-                remove={onDelete as () => void}
-                change={(email) =>
-                  dispatch(
-                    messagesActions.changeMessageEmails({
-                      index,
-                      type,
-                      action: 'change',
-                      email,
-                      emailIndex: place,
-                    }),
-                  )
-                }
-              />
-            );
-          })
+      <AddressField
+        {...field}
+        label={label}
+        entries={message?.[type] ?? []}
+        ownEmail={own?.mail}
+        add={(text) => dispatch(addRecipients(index, type, text))}
+        remove={(email) => dispatch(changeMessageEmails({ index, type, action: 'remove', email }))}
+        change={(email, emailIndex) =>
+          dispatch(changeMessageEmails({ index, type, action: 'change', email, emailIndex }))
         }
-        renderInput={({ slotProps, ...params }) => (
-          <InputBase
-            {...params}
-            {...slotProps.input}
-            autoFocus={autoFocus}
-            slotProps={{ input: { ...slotProps.htmlInput, 'aria-label': label } }}
-            sx={{ flexWrap: 'wrap', gap: 1, '& input': { flex: 1, minWidth: 120 } }}
-          />
-        )}
       />
     </ComposerLine>
-  );
-}
-
-interface RecipientChipProps {
-  readonly entry: string;
-  readonly remove: () => void;
-  readonly change: (email: string) => void;
-}
-
-/** A click tells who it is; a double click lets the address be put right. One that cannot be is red. */
-function RecipientChip({ entry, remove, change }: RecipientChipProps) {
-  const email = getEmail(entry);
-  const known = useAppSelector((state) => selectContactsByAddress(state).get(email.toLowerCase()));
-  const [anchor, setAnchor] = useState<HTMLElement | null>(null);
-  const [typed, setTyped] = useState<string>();
-  const name = known?.fullName ?? nameIn(entry);
-  if (typed !== undefined)
-    return (
-      <InputBase
-        autoFocus
-        value={typed}
-        slotProps={{ input: { 'aria-label': 'Адрес' } }}
-        sx={{ width: `${Math.max(typed.length, 12)}ch` }}
-        onChange={({ target }) => setTyped(target.value)}
-        onBlur={() => {
-          setTyped(undefined);
-          if (typed.trim() && typed !== email) change(typed.trim());
-        }}
-        onKeyDown={(event) => {
-          event.stopPropagation();
-          if (event.key === 'Enter') event.currentTarget.blur();
-        }}
-      />
-    );
-  return (
-    <>
-      <Chip
-        variant="outlined"
-        color={checkEmail(email) ? 'default' : 'error'}
-        avatar={<ListAvatar contact={{ name, email }} size={24} />}
-        label={name}
-        deleteIcon={<X size={16} aria-label="Удалить из списка" />}
-        onDelete={remove}
-        onClick={({ currentTarget }) => setAnchor(currentTarget)}
-        onDoubleClick={() => {
-          setAnchor(null);
-          setTyped(email);
-        }}
-      />
-      <AddressPopover anchor={anchor} close={() => setAnchor(null)} name={name} email={email} />
-    </>
   );
 }

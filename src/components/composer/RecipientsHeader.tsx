@@ -1,34 +1,17 @@
 import InputBase from '@mui/material/InputBase';
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import type { RecipientField as Field } from '../../store/mail/drafts/draftReducers';
 import { messagesActions } from '../../store/mail/messagesSlice';
-import { requestMain } from '../../store/requests/requestMain';
 import { useAppDispatch, useAppSelector } from '../../store/state';
 import { LinkButton } from '../common/LinkButton';
 import { AddRecipientsPanel } from './AddRecipientsPanel';
 import { ComposerLine } from './ComposerLine';
 import { RecipientField } from './RecipientField';
+import { useRecentContacts } from './useRecentContacts';
 
 const LABELS = { To: 'Кому', Cc: 'Копия', Bcc: 'Скрытая\u00a0копия' } as const;
 const LONGEST_SUBJECT = 300;
 const HIDDEN_AT_FIRST = ['Cc', 'Bcc'] as const;
-
-/** Whom an account has written with lately. Nothing when that cannot be read: it is only a help. */
-function useRecentContacts(accountId: number | undefined): readonly string[] {
-  const [recent, setRecent] = useState<readonly string[]>([]);
-  useEffect(() => {
-    if (!accountId) return;
-    let isWanted = true;
-    requestMain('getRecentContacts', accountId).then(
-      (rows) => isWanted && setRecent(rows.map(({ contactEmail }) => contactEmail)),
-      () => {},
-    );
-    return () => {
-      isWanted = false;
-    };
-  }, [accountId]);
-  return recent;
-}
 
 /** Recipients and subject of a letter being written. */
 export function RecipientsHeader({ index }: { readonly index: string }) {

@@ -3,6 +3,8 @@ import type { Area } from '../shell/area';
 import { AccountSettingsScreen } from './AccountSettingsScreen';
 import { AccountSwitcher } from './switcher/AccountSwitcher';
 import { AccountWizard } from './wizard/AccountWizard';
+import { showFailedRule } from './rules/showFailedRule';
+import { releaseSignatures } from './signatures/signatures';
 
 const mailAccounts: Area = {
   screens: [
@@ -14,6 +16,14 @@ const mailAccounts: Area = {
     },
   ],
   panels: [{ routes: ['mail', 'message', 'messageDraft'], order: 30, Component: AccountSwitcher }],
+  noticeLinks: [
+    {
+      phrase: 'Ошибка обработки писем',
+      links: [{ label: 'Перейти к правилу', run: showFailedRule }],
+    },
+  ],
+  onTabClosed: ({ route, index }) =>
+    route === 'editMailAccount' ? releaseSignatures(Number(index)) : undefined,
   certificateOwners: {
     mailAccount: {
       isSingle: true,

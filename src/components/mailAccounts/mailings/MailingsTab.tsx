@@ -1,1 +1,76 @@
-export const MailingsTab = ({ accountId: _ }: { readonly accountId: number }) => null;
+import { styled } from '@mui/material/styles';
+import { useEffect, useState } from 'react';
+import { extractEmailsToDisplay } from '../../../shared/addresses';
+import { markFailedMailings, saveMailings } from '../../../store/mail/accounts/saveLists';
+import { useAppDispatch, useAppSelector } from '../../../store/state';
+import { userActions } from '../../../store/user/userSlice';
+import type { MailingSettings } from '../../../types/mailRules';
+import { CutText } from '../../common/CutText';
+import { MoreActionsMenu } from '../../common/MoreActionsMenu';
+import { useTabRoute } from '../../shell/tabPlace';
+import { ItemList } from '../ItemList';
+import { ListPage } from '../ListPage';
+import { useAccount } from '../useAccount';
+import { FileMailingEditor } from './FileMailingEditor';
+
+const ABOUT =
+  'Настройте автоматическую рассылку файлов в виде почтовых писем. Укажите папки, из которых будут забраны файлы, задайте параметры, необходимые для формирования письма и запустите рассылку.';
+
+const Line = styled(CutText)(({ theme: { palette } }) => ({
+  '& > .title': { color: palette.text.secondary },
+}));
+
+/** Files that are sent by themselves as soon as they lie in a folder. */
+export function MailingsTab({ accountId }: { readonly accountId: number }) {
+  const dispatch = useAppDispatch();
+  const route = useTabRoute();
+  const { account } = useAccount(accountId);
+  const errors = useAppSelector(({ user }) => user.mailingErrors);
+  const [edited, setEdited] = useState<string>();
+
+  useEffect(() => dispatch(markFailedMailings(route, accountId)), [dispatch, route, accountId, errors]);
+
+  const change = (next: (list: readonly MailingSettings[]) => readonly MailingSettings[]): void =>
+    void dispatch(saveMailings(route, accountId, next));
+  const open = ({ id }: MailingSettings): void => {
+    setEdited(id);
+    // Whoever opens a mailing sees what is wrong with it.
+    dispatch(userActions.saveErrorMailing({ errorMsgs: errors, filteredId: id }));
+  };
+  const toggle = ({ id }: MailingSettings): void =>
+    change((list) => list.map((one) => (one.id === id ? { ...one, enable: !one.enable } : one)));
+
+  return (
+    <ListPage about={ABOUT} addTitle="Добавить рассылку" add={() => setEdited('new')}>
+      <ItemList
+        title="Список рассылок"
+        items={account.mailAccountMailings ?? []}
+        fewestToDeleteAll={1}
+        words={{ one: ['рассылки', 'рассылку'], all: ['рассылок', 'все рассылки'] }}
+        hasFailed={({ error }) => error}
+        lines={({ recipients, messageText }) => (
+          <>
+            <Line>
+              <span className="title">Кому</span>&nbsp;{extractEmailsToDisplay(recipients)}
+            </Line>
+            <Line>
+              <span className="title">Текст</span>&nbsp;{messageText}
+            </Line>
+          </>
+        )}
+        end={(mailing, askToDelete) => (
+          <MoreActionsMenu
+            list={[
+              { text: 'Редактировать', action: () => open(mailing) },
+              { text: mailing.enable ? 'Остановить' : 'Запустить', action: () => toggle(mailing) },
+              { text: 'Удалить', action: askToDelete },
+            ]}
+          />
+        )}
+        open={open}
+        change={change}
+      />
+      <FileMailingEditor accountId={accountId} edited={edited} close={() => setEdited(undefined)} />
+    </ListPage>
+  );
+}

@@ -1,1 +1,73 @@
-export const RulesTab = ({ accountId: _ }: { readonly accountId: number }) => null;
+import { useEffect, useState } from 'react';
+import { applyChangedRules } from '../../../store/mail/accounts/applyChangedRules';
+import { selectAccount } from '../../../store/mail/accounts/mailAccountsSlice';
+import { markFailedRules, saveRules } from '../../../store/mail/accounts/saveLists';
+import { refreshFolders } from '../../../store/mail/folders/refreshFolders';
+import { type AppThunk, useAppDispatch, useAppSelector } from '../../../store/state';
+import { userActions } from '../../../store/user/userSlice';
+import type { MailProcessingRule } from '../../../types/mailRules';
+import { LinkButton } from '../../common/LinkButton';
+import { useTabRoute } from '../../shell/tabPlace';
+import { ItemList } from '../ItemList';
+import { ListPage } from '../ListPage';
+import { useAccount } from '../useAccount';
+import { RuleEditor } from './RuleEditor';
+import { actionsInWords, conditionsInWords, findFolder } from './ruleInWords';
+
+const ABOUT =
+  'Правила обработки входящей почты позволяют сортировать входящую почту по папкам, пересылать письма на другой адрес и настраивать автоответчик.';
+
+const rulesOf =
+  (accountId: number): AppThunk<readonly MailProcessingRule[]> =>
+  (_, getState) =>
+    selectAccount(getState(), accountId)?.mailProcessingRules ?? [];
+
+/** What is done by itself with incoming letters. */
+export function RulesTab({ accountId }: { readonly accountId: number }) {
+  const dispatch = useAppDispatch();
+  const route = useTabRoute();
+  const { account } = useAccount(accountId);
+  const folders = useAppSelector(({ messages }) => messages.folders);
+  const needsFolders = useAppSelector(({ messages }) => messages.needToRefreshFolders);
+  const accounts = useAppSelector(({ mailAccounts }) => mailAccounts.mailAccounts);
+  const errors = useAppSelector(({ user }) => user.ruleErrors);
+  const [edited, setEdited] = useState<string>();
+  const places = { folders, accounts };
+
+  // The tab outlives its being shown: what the rules were is noted each time the user comes.
+  useEffect(() => {
+    const before = dispatch(rulesOf(accountId));
+    return () => void dispatch(applyChangedRules(accountId, before));
+  }, [dispatch, accountId]);
+  useEffect(() => dispatch(markFailedRules(route, accountId)), [dispatch, route, accountId, errors]);
+  useEffect(() => {
+    if (needsFolders) void dispatch(refreshFolders());
+  }, [dispatch, needsFolders]);
+
+  return (
+    <ListPage about={ABOUT} addTitle="Добавить правило" add={() => setEdited('new')}>
+      <ItemList
+        title="СПИСОК ПРАВИЛ"
+        items={account.mailProcessingRules ?? []}
+        fewestToDeleteAll={2}
+        words={{ one: ['правила', 'правило'], all: ['правил', 'все правила'] }}
+        hasFailed={({ error = false, action }) =>
+          error || Boolean(action.moveTo && !findFolder(places, action.moveToFolderId))
+        }
+        lines={(rule) =>
+          [...conditionsInWords(rule), ...actionsInWords(rule, places)].map((line, place) => (
+            <div key={place}>{line}</div>
+          ))
+        }
+        end={(_, askToDelete) => <LinkButton onClick={askToDelete}>Удалить</LinkButton>}
+        open={({ id }) => {
+          setEdited(id);
+          // Whoever opens a rule sees what is wrong with it.
+          dispatch(userActions.saveErrorRule({ errorMsgs: errors, filteredId: id }));
+        }}
+        change={(change) => void dispatch(saveRules(route, accountId, change))}
+      />
+      <RuleEditor accountId={accountId} edited={edited} close={() => setEdited(undefined)} />
+    </ListPage>
+  );
+}

@@ -1,1 +1,91 @@
-export const SignaturesTab = ({ accountId: _ }: { readonly accountId: number }) => null;
+import Button from '@mui/material/Button';
+import { styled } from '@mui/material/styles';
+import { PenLine, Plus, Trash2 } from 'lucide-react';
+import { useState } from 'react';
+import { selectAccount } from '../../../store/mail/accounts/mailAccountsSlice';
+import { saveAccount } from '../../../store/mail/accounts/saveAccount';
+import { releaseEditor } from '../../../store/richText/openEditors';
+import { useAppDispatch } from '../../../store/state';
+import type { MailSignature } from '../../../types/mailAccount';
+import { AppIconButton } from '../../common/AppIconButton';
+import { SideBySide } from '../../common/layout';
+import { PanelEntry, PanelList } from '../../common/PanelList';
+import { useTabRoute } from '../../shell/tabPlace';
+import { useAccount } from '../useAccount';
+import { SignatureEditor } from './SignatureEditor';
+import { changeSignature, editorKey, MOST_SIGNATURES, newSignature } from './signatures';
+
+const Side = styled('div')(({ theme: { look } }) => ({
+  flexShrink: 0,
+  display: 'flex',
+  flexDirection: 'column',
+  alignItems: 'flex-start',
+  gap: 12,
+  width: 320,
+  padding: `16px 0 0 ${look.size.textStart}px`,
+  borderRight: `1px solid ${look.line.soft}`,
+  overflowY: 'auto',
+  '& > ul': { alignSelf: 'stretch' },
+  '& li > .entry': { paddingLeft: 8 },
+  '& li:not(:hover, :focus-within) > .entry + *': { opacity: 0 },
+}));
+
+/** The texts that can end an account's letters. Every change is stored at once. */
+export function SignaturesTab({ accountId }: { readonly accountId: number }) {
+  const dispatch = useAppDispatch();
+  const route = useTabRoute();
+  const { account } = useAccount(accountId);
+  const signatures = account.mailAccountSignParams ?? [];
+  const [chosen, setChosen] = useState(() => (signatures.find((one) => one.default) ?? signatures[0])?.id);
+  const shown = signatures.find(({ id }) => id === chosen);
+
+  /** Changes the list as it is by then: the last keys of a text come when another one is shown already. */
+  const change = (next: (list: readonly MailSignature[]) => readonly MailSignature[]): void =>
+    dispatch((_, getState) => {
+      const now = selectAccount(getState(), accountId)?.mailAccountSignParams ?? [];
+      void dispatch(saveAccount(route, accountId, { mailAccountSignParams: next(now) }));
+    });
+
+  function add(): void {
+    if (signatures.length >= MOST_SIGNATURES) return;
+    const signature = newSignature(signatures);
+    change((list) => [...list, signature]);
+    setChosen(signature.id);
+  }
+
+  function remove(removed: string): void {
+    change((list) => list.filter(({ id }) => id !== removed));
+    releaseEditor(editorKey(accountId, removed));
+  }
+
+  return (
+    <SideBySide>
+      <Side>
+        <Button variant="outlined" startIcon={<Plus size={18} />} onClick={add}>
+          Добавить подпись
+        </Button>
+        <PanelList aria-label="Подписи">
+          {signatures.map(({ id, name }) => (
+            <PanelEntry
+              key={id}
+              icon={PenLine}
+              title={name}
+              isChosen={id === chosen}
+              choose={() => setChosen(id)}
+            >
+              <AppIconButton title="Удалить подпись" icon={<Trash2 />} clickAction={() => remove(id)} />
+            </PanelEntry>
+          ))}
+        </PanelList>
+      </Side>
+      {shown && (
+        <SignatureEditor
+          key={shown.id}
+          accountId={accountId}
+          signature={shown}
+          onChange={(changes) => change((list) => changeSignature(list, shown.id, changes))}
+        />
+      )}
+    </SideBySide>
+  );
+}

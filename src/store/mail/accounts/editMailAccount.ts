@@ -3,6 +3,13 @@ import type { AppThunk } from '../../state';
 import { userActions } from '../../user/userSlice';
 import { mailAccountsActions } from './mailAccountsSlice';
 
+interface SettingsPlace {
+  readonly label?: string;
+  readonly parentRoute?: string;
+  /** The page that is shown. */
+  readonly index?: number;
+}
+
 /** Opens the settings of an account in a tab of its own. */
 export const editMailAccount =
   (
@@ -11,10 +18,14 @@ export const editMailAccount =
       mailAccountConnectionParams: { name },
       mailAccountSafetyParams: { certificate },
     }: MailAccountRecord,
-    { label = name ?? '', parentRoute }: { readonly label?: string; readonly parentRoute?: string } = {},
+    { label = name ?? '', parentRoute, index }: SettingsPlace = {},
   ): AppThunk =>
-  (dispatch) => {
+  (dispatch, getState) => {
     const key = String(id);
     dispatch(mailAccountsActions.changeMailAccountCertificate({ key, certificate, openOnEdit: true }));
     dispatch(userActions.createNewTab({ route: `/editMailAccount/:${id}`, label, parentRoute }));
+    const { userTabs, currentTab } = getState().user;
+    const tab = userTabs[currentTab];
+    // The tab may have been open already, on another page.
+    if (tab && index !== undefined) dispatch(userActions.changeCurrentTab({ ...tab, index }));
   };

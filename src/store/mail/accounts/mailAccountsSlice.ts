@@ -24,9 +24,6 @@ export interface MailAccountsState {
   readonly mailAccountDraft: Record<string, MailAccountDraft>;
   /** Chosen for an account but not saved yet; by account, under the same keys. */
   readonly certificatesList: Record<string, PkiItem>;
-  selectedSign: string;
-  /** Empty while a new rule is written. */
-  idCurrentEditedRule: string;
 }
 
 const initialState: MailAccountsState = {
@@ -34,8 +31,6 @@ const initialState: MailAccountsState = {
   choosedMailAccountId: 0,
   mailAccountDraft: {},
   certificatesList: {},
-  selectedSign: '',
-  idCurrentEditedRule: '',
 };
 
 type State = MailAccountsState;
@@ -94,8 +89,6 @@ export const mailAccountsSlice = createSlice({
         else delete state.certificatesList[key];
       },
     ),
-    changeSelectedSign: set('selectedSign'),
-    setCurrentEditedRule: set('idCurrentEditedRule'),
     setNewErrorsCount: countErrors((count) => count + 1),
     resetErrorsCount: countErrors(() => 0),
   },

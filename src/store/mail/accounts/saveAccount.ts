@@ -5,13 +5,10 @@ import type { AppThunk } from '../../state';
 import { tellFailure } from '../../user/tellFailure';
 import { fetchInbox } from '../folders/synchronise';
 import { messagesActions } from '../messagesSlice';
+import { changeAccount, isBeingSaved } from './changeAccount';
 import { readMailAccounts } from './loadMailAccounts';
-import { mailAccountsActions } from './mailAccountsSlice';
 import { setUpFolders } from './setUpFolders';
 import { type AccountChanges, withChanges } from './withChanges';
-
-/** The last save of each account. They go one after another, so that the newest change wins. */
-const saving = new Map<number, Promise<unknown>>();
 
 /**
  * Stores what a form has changed of an account, and asks its server for mail. The window shows the change at once. When it
@@ -19,24 +16,17 @@ const saving = new Map<number, Promise<unknown>>();
  */
 export const saveAccount =
   (route: string, id: number, changes: AccountChanges): AppThunk<Promise<boolean>> =>
-  async (dispatch, getState) => {
+  async (dispatch) => {
     if (changes.mailAccountSignParams?.some(({ name }) => !name.trim())) {
       dispatch(tellFailure(route, [namelessSignature()]));
       return false;
     }
-    const { mailAccounts } = getState().mailAccounts;
-    const changed = mailAccounts.map((one) => (one.id === id ? withChanges(one, changes) : one));
-    dispatch(mailAccountsActions.saveMailAccount(changed));
-
-    const turn = (saving.get(id) ?? Promise.resolve()).then(() => dispatch(store(route, id, changes)));
-    saving.set(id, turn);
-    const stored = await turn;
+    const stored = await dispatch(
+      changeAccount(id, (account) => withChanges(account, changes), store(route, id, changes)),
+    );
     const habits = changes.mailAccountCommonParams ?? {};
     if ('lettersGrouping' in habits || 'hideReports' in habits) dispatch(listAnew());
-    if (stored && changes.mailAccountConnectionParams?.mailFolders)
-      await dispatch(setUpFolders(stored, true));
-    if (saving.get(id) === turn) await dispatch(showStored(id, turn));
-    if (stored && !saving.has(id)) void dispatch(fetchInbox(id));
+    if (stored && !isBeingSaved(id)) void dispatch(fetchInbox(id));
     return stored !== undefined;
   };
 
@@ -64,6 +54,8 @@ const store =
       if (!account) return undefined;
       const connectionParams = await dispatch(withCertificateText(route, withChanges(account, changes)));
       await invokeBackend('saveMailConnectionProfile', { connectionParams, editMode: true });
+      if (changes.mailAccountConnectionParams?.mailFolders)
+        await dispatch(setUpFolders(connectionParams, true));
       return connectionParams;
     } catch (error) {
       dispatch(tellFailure(route, error));
@@ -82,14 +74,4 @@ const withCertificateText =
       return '';
     });
     return withChanges(account, { mailAccountSafetyParams: { certificate: { ...certificate, x509 } } });
-  };
-
-/** Unless somebody has begun to save the next change, which this would hide for a moment. */
-const showStored =
-  (id: number, turn: Promise<unknown>): AppThunk<Promise<void>> =>
-  async (dispatch) => {
-    const accounts = await readMailAccounts().catch(() => undefined);
-    if (saving.get(id) !== turn) return;
-    saving.delete(id);
-    if (accounts) dispatch(mailAccountsActions.saveMailAccount(accounts));
   };

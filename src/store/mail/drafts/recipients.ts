@@ -1,6 +1,7 @@
 import { createSelector } from '@reduxjs/toolkit';
 import { getEmail, personWithAddress } from '../../../shared/addresses';
 import type { MailAccountRecord } from '../../../types/mailAccount';
+import type { NamedAddress } from '../../../types/mailRules';
 import type { PkiItem } from '../../../types/pkiItem';
 import { selectKeptContacts } from '../../contacts/contactLists';
 import type { ContactEntry } from '../../contacts/contactsState';
@@ -26,17 +27,23 @@ export const selectContactsByAddress = createSelector(
 const nameOf = ({ name, middleName, surname }: ContactEntry): string =>
   [name, surname || middleName].filter(Boolean).join(' ');
 
-/** Adds whoever is typed, pasted or chosen; several can stand in one text. Those who are known get their names. */
+/** Whoever is typed, pasted or chosen; several can stand in one text. Those who are known get their names. */
+export function readRecipients(state: RootState, text: string): readonly Required<NamedAddress>[] {
+  const known = selectContactsByAddress(state);
+  return addressesIn(text).map((email) => {
+    const contact = known.get(email.toLowerCase());
+    return { name: contact ? nameOf(contact) : '', email };
+  });
+}
+
 export const addRecipients =
   (index: string, type: RecipientField, text: string): AppThunk =>
   (dispatch, getState) => {
     const state = getState();
     const profileId = state.messages.messageDrafts[index]?.message.profileId ?? 0;
     const own = selectAccount(state, profileId)?.mailAccountConnectionParams;
-    for (const address of addressesIn(text)) {
-      const contact = selectContactsByAddress(state).get(address.toLowerCase());
-      const name = contact ? nameOf(contact) : address === own?.mail ? (own.name ?? '') : '';
-      const email = personWithAddress(name, address);
+    for (const { name, email: address } of readRecipients(state, text)) {
+      const email = personWithAddress(name || (address === own?.mail && own.name) || '', address);
       dispatch(messagesActions.changeMessageEmails({ index, type, action: 'add', email }));
     }
   };

@@ -1,0 +1,30 @@
+import { ConfirmDialog } from '../common/ConfirmDialog';
+
+interface DeleteItemDialogProps {
+  /** What is deleted, as it follows "Удаление": "правила". */
+  readonly head: string;
+  /** The same as it follows "удалить": "правило". */
+  readonly message: string;
+  readonly showDialog: boolean;
+  readonly closeDialog: () => void;
+  readonly onClick: () => void;
+}
+
+export const DeleteItemDialog = ({
+  head,
+  message,
+  showDialog,
+  closeDialog,
+  onClick,
+}: DeleteItemDialogProps) => (
+  <ConfirmDialog
+    showDialog={showDialog}
+    closeDialog={closeDialog}
+    title={`Удаление ${head}`}
+    messages={[`Вы действительно хотите удалить ${message} ?`]}
+    successText="Удалить"
+    successAction={onClick}
+    failureText="Отмена"
+    failureAction={closeDialog}
+  />
+);

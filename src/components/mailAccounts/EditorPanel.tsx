@@ -1,0 +1,46 @@
+import { X } from 'lucide-react';
+import { type ReactNode, useState } from 'react';
+import { AppIconButton } from '../common/AppIconButton';
+import { PanelHead } from '../common/PanelHead';
+import { TopBarDrawer } from '../shell/topBar/TopBarDrawer';
+import { UnsavedQuestion } from './UnsavedQuestion';
+
+const WIDTH = 640;
+
+export interface EditorExits {
+  /** Closes the panel; what was not saved is given up. */
+  readonly leave: () => void;
+  /** The same, but asks before something is lost. */
+  readonly askAndLeave: () => void;
+  readonly onEdited: () => void;
+}
+
+interface EditorPanelProps {
+  readonly isOpen: boolean;
+  readonly close: () => void;
+  readonly title: string;
+  /** A form, which begins anew each time the panel opens. */
+  readonly children: (exits: EditorExits) => ReactNode;
+}
+
+/** Where a rule or a mailing is edited. A stray click beside the panel loses nothing. */
+export function EditorPanel({ isOpen, close, title, children }: EditorPanelProps) {
+  const [isEdited, setIsEdited] = useState(false);
+  const [isAsked, setIsAsked] = useState(false);
+  const leave = (): void => {
+    setIsEdited(false);
+    close();
+  };
+  const askAndLeave = (): void => (isEdited ? setIsAsked(true) : leave());
+  return (
+    <>
+      <TopBarDrawer isOpen={isOpen} close={askAndLeave} title={title} width={WIDTH} hasOwnHead>
+        <PanelHead title={title}>
+          <AppIconButton title="Закрыть" icon={<X />} clickAction={leave} />
+        </PanelHead>
+        {children({ leave, askAndLeave, onEdited: () => setIsEdited(true) })}
+      </TopBarDrawer>
+      <UnsavedQuestion isOpen={isAsked} close={() => setIsAsked(false)} leave={leave} />
+    </>
+  );
+}

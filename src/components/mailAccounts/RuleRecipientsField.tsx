@@ -1,0 +1,92 @@
+import FormHelperText from '@mui/material/FormHelperText';
+import { styled } from '@mui/material/styles';
+import { useState } from 'react';
+import { getEmail } from '../../shared/addresses';
+import { readRecipients } from '../../store/mail/drafts/recipients';
+import { useAppDispatch } from '../../store/state';
+import type { NamedAddress } from '../../types/mailRules';
+import { FieldError } from '../common/FieldError';
+import { FieldFrame } from '../common/FieldFrame';
+import { AddressField } from '../composer/AddressField';
+import { ChooseRecipientsPanel } from '../composer/ChooseRecipientsPanel';
+
+const Field = styled('div')(({ theme: { look, palette } }) => ({
+  minHeight: look.size.field,
+  padding: '3px 8px',
+  border: `1px solid ${look.line.field}`,
+  borderRadius: look.radius.control,
+  '&:focus-within': { outline: `${look.focus.width}px solid ${look.focus.color}`, outlineOffset: 1 },
+  '&.failed': { borderColor: palette.error.main },
+}));
+
+/** As letters name people. */
+const asEntry = ({ name, email }: NamedAddress): string =>
+  name && name !== email ? `"${name}" <${email}>` : email;
+
+const isSame = (one: NamedAddress, email: string): boolean => one.email.toLowerCase() === email.toLowerCase();
+
+interface RuleRecipientsFieldProps {
+  readonly label: string;
+  readonly value: readonly NamedAddress[];
+  /** What is wrong; empty when the addresses show it themselves. */
+  readonly error?: string;
+  /** Whom the account has written with lately. */
+  readonly recent: readonly string[];
+  /** So many are shown while nobody types; all when left out. */
+  readonly limit?: number;
+  readonly onChange: (value: readonly NamedAddress[]) => void;
+}
+
+/** People that a rule or a mailing is about. */
+export function RuleRecipientsField({
+  label,
+  value,
+  error,
+  recent,
+  limit,
+  onChange,
+}: RuleRecipientsFieldProps) {
+  const dispatch = useAppDispatch();
+  /** The choice in the panel of contacts while it is open. */
+  const [pending, setPending] = useState<readonly NamedAddress[]>();
+
+  const withAdded = (list: readonly NamedAddress[], text: string): readonly NamedAddress[] => {
+    const added = dispatch((_, getState) => readRecipients(getState(), text));
+    return added.reduce<readonly NamedAddress[]>(
+      (all, { name, email }) =>
+        all.some((one) => isSame(one, email)) ? all : [...all, { name: name || email, email }],
+      list,
+    );
+  };
+  const without = (list: readonly NamedAddress[], email: string): readonly NamedAddress[] =>
+    list.filter((one) => !isSame(one, email));
+
+  return (
+    <FieldFrame label={label} error={error !== undefined}>
+      <Field className={error === undefined ? undefined : 'failed'}>
+        <AddressField
+          {...{ label, recent, limit }}
+          entries={value.map(asEntry)}
+          add={(text) => onChange(withAdded(value, text))}
+          remove={(entry) => onChange(without(value, getEmail(entry)))}
+          change={(email, place) => onChange(value.with(place, { name: email, email }))}
+          showAll={() => setPending(value)}
+        />
+      </Field>
+      <FormHelperText role="alert" sx={{ minHeight: 16 }}>
+        {error && <FieldError text={error} />}
+      </FormHelperText>
+      <ChooseRecipientsPanel
+        isOpen={pending !== undefined}
+        close={() => setPending(undefined)}
+        accept={() => {
+          onChange(pending ?? value);
+          setPending(undefined);
+        }}
+        chosen={(pending ?? value).map(({ email }) => email)}
+        add={(email) => setPending((list = value) => withAdded(list, email))}
+        remove={(email) => setPending((list = value) => without(list, email))}
+      />
+    </FieldFrame>
+  );
+}

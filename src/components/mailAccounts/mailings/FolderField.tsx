@@ -1,0 +1,22 @@
+import { FolderOpen } from 'lucide-react';
+import { AppIconButton } from '../../common/AppIconButton';
+import { InputField } from '../../common/InputField';
+
+interface FolderFieldProps {
+  readonly label: string;
+  readonly value: string;
+  readonly error?: string;
+  readonly onChange: (path: string) => void;
+  /** Opens the dialog of the system. */
+  readonly choose: () => void;
+}
+
+/** A folder, typed or chosen. */
+export const FolderField = ({ choose, ...field }: FolderFieldProps) => (
+  <InputField
+    {...field}
+    endAdornment={
+      <AppIconButton title="Выбрать папку" icon={<FolderOpen size={18} />} clickAction={choose} />
+    }
+  />
+);

@@ -1,0 +1,154 @@
+import FormHelperText from '@mui/material/FormHelperText';
+import { styled } from '@mui/material/styles';
+import dayjs from 'dayjs';
+import { X } from 'lucide-react';
+import type { RuleCondition } from '../../../types/mailRules';
+import { AppIconButton } from '../../common/AppIconButton';
+import { ChoiceField } from '../../common/ChoiceField';
+import { DateField } from '../../common/DateField';
+import { FieldError } from '../../common/FieldError';
+import { FieldFrame } from '../../common/FieldFrame';
+import { FieldRow } from '../../common/FieldRow';
+import { InputField } from '../../common/InputField';
+import { RuleRecipientsField } from '../RuleRecipientsField';
+import { asSize, type FormCondition, severitiesOf, STATUSES, TYPES, withType } from './ruleForm';
+
+const MOST_ADDRESSES = 3;
+const LONGEST_SIZE = 6;
+
+const Row = styled('div')(({ theme: { look } }) => ({
+  display: 'flex',
+  gap: 8,
+  borderBottom: `1px solid ${look.line.soft}`,
+  '& > .fields': { flex: 1, minWidth: 0 },
+  '& > .remove': { paddingTop: 27 },
+}));
+
+interface ConditionFieldsProps {
+  readonly condition: FormCondition;
+  readonly error?: string;
+  readonly recent: readonly string[];
+  readonly onChange: (condition: FormCondition) => void;
+  /** Another type was chosen, whose value nobody has given yet. */
+  readonly onType: (condition: FormCondition) => void;
+  /** The last condition stays. */
+  readonly remove?: () => void;
+}
+
+/** What a letter must be like. */
+export function ConditionFields({
+  condition,
+  error,
+  recent,
+  onChange,
+  onType,
+  remove,
+}: ConditionFieldsProps) {
+  const { type, matchSeverity = 'contain', status = 'signed' } = condition;
+  const severities = severitiesOf(type);
+  const change = (changes: Partial<RuleCondition>): void => onChange({ ...condition, ...changes });
+  const isAboutPeople = type === 'sender' || type === 'reciever';
+  return (
+    <Row>
+      <div className="fields">
+        <FieldRow>
+          <ChoiceField
+            label="Условие"
+            width={180}
+            value={type}
+            choices={TYPES}
+            onChange={(chosen) => onType(withType(condition, chosen))}
+          />
+          {Object.keys(severities).length > 0 && (
+            <ChoiceField
+              label="Сравнение"
+              width={150}
+              value={matchSeverity}
+              choices={severities}
+              onChange={(chosen) => change({ matchSeverity: chosen })}
+            />
+          )}
+          {type === 'status' && (
+            <ChoiceField
+              label="Письма"
+              width={180}
+              value={status}
+              choices={STATUSES}
+              onChange={(chosen) => change({ status: chosen })}
+            />
+          )}
+          {!isAboutPeople && <ValueField {...{ condition, error, change }} />}
+        </FieldRow>
+        {type === 'default' && error && (
+          <FormHelperText error role="alert">
+            <FieldError text={error} />
+          </FormHelperText>
+        )}
+        {isAboutPeople && (
+          <RuleRecipientsField
+            label="Адреса"
+            value={condition.contacts}
+            error={error}
+            recent={recent}
+            limit={MOST_ADDRESSES}
+            onChange={(contacts) => change({ contacts })}
+          />
+        )}
+      </div>
+      {remove && (
+        <div className="remove">
+          <AppIconButton title="Удалить условие" icon={<X />} clickAction={remove} />
+        </div>
+      )}
+    </Row>
+  );
+}
+
+interface ValueFieldProps extends Pick<ConditionFieldsProps, 'condition' | 'error'> {
+  readonly change: (changes: Partial<RuleCondition>) => void;
+}
+
+function ValueField({ condition: { type, value }, error, change }: ValueFieldProps) {
+  switch (type) {
+    case 'subject':
+    case 'content':
+    case 'attachment':
+      return (
+        <InputField
+          label="Текст"
+          width={200}
+          value={value}
+          error={error}
+          onChange={(text) => change({ value: text })}
+        />
+      );
+    case 'size':
+      return (
+        <InputField
+          label="Размер"
+          width={200}
+          value={value}
+          error={error}
+          maxLength={LONGEST_SIZE}
+          onChange={(text) => change({ value: asSize(text) })}
+        />
+      );
+    case 'date':
+      return (
+        <FieldFrame label="День" width={200} error={error !== undefined}>
+          <DateField
+            label="День"
+            value={value ? dayjs(value).valueOf() : undefined}
+            max={dayjs().endOf('day').valueOf()}
+            onChange={(time) => change({ value: Number.isNaN(time) ? '' : new Date(time).toISOString() })}
+            onClear={() => change({ value: '' })}
+          />
+          <FormHelperText role="alert" sx={{ minHeight: 16 }}>
+            {error && <FieldError text={error} />}
+          </FormHelperText>
+        </FieldFrame>
+      );
+    default:
+      return null;
+  }
+}

@@ -1,0 +1,112 @@
+import dayjs from 'dayjs';
+import { extractEmailsToDisplay } from '../../../shared/addresses';
+import { getDeclination } from '../../../shared/format';
+import type { MailAccountRecord } from '../../../types/mailAccount';
+import type { MailProcessingRule, RuleAction, RuleCondition } from '../../../types/mailRules';
+
+const MOST_LINES = 3;
+
+const TYPES: Readonly<Record<RuleCondition['type'], string>> = {
+  sender: '"От кого"',
+  reciever: '"Кому"',
+  date: '"Дата"',
+  subject: '"Тема"',
+  content: 'содержание письма',
+  attachment: 'название вложения',
+  size: 'размер письма',
+  status: '',
+  allIncoming: '"Ко всем входящим письмам"',
+  default: '"Не найден тип"',
+};
+
+const SEVERITIES = {
+  contain: 'содержит',
+  'not contain': 'не содержит',
+  '==': 'совпадает с',
+  '!=': 'не совпадает с',
+  '>': 'больше',
+  '<': 'меньше',
+};
+
+const STATUSES = {
+  signed: 'письмо подписано',
+  encrypted: 'письмо зашифровано',
+  containsAttachment: 'письмо содержит вложение',
+};
+
+/** Of the values that a condition may hold, those that its type does not use are left over from earlier types. */
+function comparison({ type, matchSeverity = 'contain', status, value, contacts }: RuleCondition): string[] {
+  switch (type) {
+    case 'allIncoming':
+      return [];
+    case 'status':
+      return [STATUSES[status ?? 'signed']];
+    case 'date': {
+      const severity = { '>': 'после', '<': 'до' }[matchSeverity as string] ?? SEVERITIES[matchSeverity];
+      return [severity, dayjs(value).format('DD.MM.YYYY')];
+    }
+    case 'sender':
+    case 'reciever':
+      return [SEVERITIES[matchSeverity], extractEmailsToDisplay(contacts)];
+    default:
+      return [SEVERITIES[matchSeverity], value];
+  }
+}
+
+/** A few lines, and how many more there would be. */
+function shortened(lines: readonly string[], words: readonly [string, string, string]): readonly string[] {
+  const left = lines.length - MOST_LINES;
+  return left <= 0 ? lines : [...lines.slice(0, MOST_LINES), `еще ${left} ${getDeclination(left, words)}`];
+}
+
+export const conditionsInWords = ({ conditions }: MailProcessingRule): readonly string[] =>
+  shortened(
+    conditions.map((condition, index) =>
+      [index === 0 ? 'Если' : 'и', TYPES[condition.type], ...comparison(condition)].filter(Boolean).join(' '),
+    ),
+    ['условие', 'условия', 'условий'],
+  );
+
+interface NamedFolder {
+  readonly id: number;
+  readonly decodedName?: string | null;
+}
+
+/** What is known of the folders that rules move letters to. */
+export interface FolderPlaces {
+  /** By account. */
+  readonly folders: Readonly<Record<string, readonly NamedFolder[]>>;
+  readonly accounts: readonly MailAccountRecord[];
+}
+
+export function findFolder({ folders, accounts }: FolderPlaces, folderId: number | undefined) {
+  for (const [accountId, list] of Object.entries(folders)) {
+    const folder = list.find(({ id }) => id === folderId);
+    if (!folder) continue;
+    const account = accounts.find(({ id }) => id === Number(accountId));
+    return { name: folder.decodedName ?? '', account: account?.mailAccountConnectionParams.name };
+  }
+  return undefined;
+}
+
+function moveInWords({ moveToFolderId }: RuleAction, places: FolderPlaces): string {
+  const folder = findFolder(places, moveToFolderId);
+  if (!folder) return '- Поместить в папку "Папка не найдена"';
+  const account = folder.account ?? 'Имя аккаунта не найдено';
+  return `- Поместить в папку "${folder.name}" для аккаунта "${account}"`;
+}
+
+export function actionsInWords({ action }: MailProcessingRule, places: FolderPlaces): readonly string[] {
+  const lines = [
+    action.moveTo && moveInWords(action, places),
+    action.autoReply && `- Автоматический ответ "${action.autoReplyMessage ?? ''}"`,
+    action.autoForward && `- Переслать письмо "${extractEmailsToDisplay(action.autoForwardRecipients)}"`,
+    action.saveAttachments && `- Сохранить вложения из письма в "${action.saveAttachmentsPath ?? ''}"`,
+    action.markAsRead && '- Пометить как прочитанное',
+    action.finishProcessing && '- Прекратить выполнение дальнейших правил',
+  ];
+  return shortened(
+    lines.filter((line) => typeof line === 'string'),
+    ['действие', 'действия', 'действий'],
+  );
+}

@@ -1,0 +1,16 @@
+import { editMailAccount } from '../../../store/mail/accounts/editMailAccount';
+import { selectChosenAccount } from '../../../store/mail/accounts/mailAccountsSlice';
+import type { AppThunk } from '../../../store/state';
+
+const RULES = 4;
+
+/** Opens the rules among which the last one has failed; when it is gone, those of the account that the mail screen shows. */
+export const showFailedRule = (): AppThunk => (dispatch, getState) => {
+  const state = getState();
+  const failed = String(state.user.ruleErrors[0]?.idRule);
+  const owner = state.mailAccounts.mailAccounts.find(({ mailProcessingRules = [] }) =>
+    mailProcessingRules.some(({ id }) => id === failed),
+  );
+  const account = owner ?? selectChosenAccount(state);
+  if (account) dispatch(editMailAccount(account, { index: RULES }));
+};

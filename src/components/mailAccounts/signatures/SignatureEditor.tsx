@@ -1,0 +1,94 @@
+import { styled } from '@mui/material/styles';
+import { useEffect, useEffectEvent, useState } from 'react';
+import type { MailSignature } from '../../../types/mailAccount';
+import { InputField } from '../../common/InputField';
+import { TickLine } from '../../common/TickLine';
+import { RichText, RichTextToolbar } from '../../richText/RichText';
+import { editorKey } from './signatures';
+
+/** As long as the editor of the text below waits. */
+const PAUSE_MS = 500;
+
+const Editor = styled('div')(({ theme: { look } }) => ({
+  flex: 1,
+  minWidth: 0,
+  display: 'flex',
+  flexDirection: 'column',
+  padding: '16px 24px',
+  overflowY: 'auto',
+  '& > .text': {
+    flex: '1 0 160px',
+    display: 'flex',
+    maxHeight: 480,
+    margin: '8px 0',
+    padding: 12,
+    overflowY: 'auto',
+    border: `1px solid ${look.line.field}`,
+    borderRadius: look.radius.control,
+  },
+}));
+
+interface SignatureEditorProps {
+  readonly accountId: number;
+  readonly signature: MailSignature;
+  readonly onChange: (changes: Partial<MailSignature>) => void;
+}
+
+export function SignatureEditor({ accountId, signature, onChange }: SignatureEditorProps) {
+  const { id, name, signTextHtml, default: isDefault = false, addBeforeText = false } = signature;
+  const key = editorKey(accountId, id);
+  return (
+    <Editor>
+      <NameField name={name} onChange={(typed) => onChange({ name: typed })} />
+      <RichTextToolbar
+        editorKey={key}
+        kind="signature"
+        pictureOwner={{ isNewMessage: false, mailAccountId: accountId, signId: id }}
+      />
+      <div className="text">
+        <RichText
+          editorKey={key}
+          label="Текст подписи"
+          html={signTextHtml}
+          onChange={({ html }) => onChange({ signTextHtml: html })}
+        />
+      </div>
+      <TickLine label="По умолчанию" checked={isDefault} onChange={() => onChange({ default: !isDefault })} />
+      <TickLine
+        label="Добавлять перед цитируемым текстом в ответных письмах"
+        checked={addBeforeText}
+        onChange={() => onChange({ addBeforeText: !addBeforeText })}
+      />
+    </Editor>
+  );
+}
+
+interface NameFieldProps {
+  readonly name: string;
+  readonly onChange: (name: string) => void;
+}
+
+/** Hands the name over after a pause and when it is left: each change is stored, and the server asked for mail. */
+function NameField({ name, onChange }: NameFieldProps) {
+  const [typed, setTyped] = useState(name);
+  const handOver = useEffectEvent(() => {
+    if (typed !== name) onChange(typed);
+  });
+  useEffect(() => {
+    const timer = setTimeout(() => handOver(), PAUSE_MS);
+    return () => clearTimeout(timer);
+  }, [typed]);
+  const leave = useEffectEvent(() => {
+    if (typed.trim()) handOver();
+  });
+  useEffect(() => () => leave(), []);
+  return (
+    <InputField
+      label="Название подписи"
+      placeholder="Название подписи"
+      value={typed}
+      error={typed.trim() ? undefined : 'Укажите название подписи'}
+      onChange={setTyped}
+    />
+  );
+}

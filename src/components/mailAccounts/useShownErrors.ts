@@ -1,0 +1,15 @@
+import { useState } from 'react';
+
+/** What is wrong, by field. An empty text marks a field that shows by itself what is wrong. */
+export type FormErrors = Readonly<Record<string, string>>;
+
+/** Faults are shown in fields that the user has changed, and everywhere once he has tried to save. */
+export function useShownErrors(errors: FormErrors) {
+  const [touched, setTouched] = useState<ReadonlySet<string>>(new Set());
+  const touch = (...fields: readonly string[]): void =>
+    setTouched((before) => new Set([...before, ...fields]));
+  const shown: FormErrors = Object.fromEntries(
+    Object.entries(errors).filter(([field]) => touched.has(field)),
+  );
+  return { shown, touch };
+}
