@@ -14,7 +14,7 @@ const Head = styled('header')(({ theme: { palette, typography } }) => ({
   '& > h2': { ...typography.body2, margin: 0, color: palette.text.secondary },
 }));
 
-const List = styled('ol')(({ theme: { look, palette, typography } }) => ({
+const List = styled('ol')(({ theme: { look, typography } }) => ({
   ...typography.body2,
   maxWidth: 1100,
   margin: '8px 0 0 -26px',
@@ -30,14 +30,15 @@ const List = styled('ol')(({ theme: { look, palette, typography } }) => ({
     '&.dragged': { backgroundColor: look.row.ticked },
   },
   '& .grip': { paddingTop: 1 },
+  '& .MuiSwitch-root': { marginTop: 3 },
   '& .texts': { flex: 1, minWidth: 0, marginLeft: 4, overflowWrap: 'anywhere' },
   '& .texts > button': {
+    display: 'block',
     maxWidth: '100%',
     overflow: 'hidden',
     textOverflow: 'ellipsis',
     whiteSpace: 'nowrap',
   },
-  '& .texts > .failed': { color: palette.error.main },
   '& .end': { flexShrink: 0, display: 'flex', minWidth: 40, justifyContent: 'flex-end' },
 }));
 

@@ -19,6 +19,7 @@ const LONGEST_SIZE = 6;
 const Row = styled('div')(({ theme: { look } }) => ({
   display: 'flex',
   gap: 8,
+  paddingBottom: 4,
   borderBottom: `1px solid ${look.line.soft}`,
   '& > .fields': { flex: 1, minWidth: 0 },
   '& > .remove': { paddingTop: 27 },

@@ -1,4 +1,5 @@
 import FormHelperText from '@mui/material/FormHelperText';
+import { styled } from '@mui/material/styles';
 import { type ReactNode, useRef, useState } from 'react';
 import { saveRules } from '../../../store/mail/accounts/saveLists';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
@@ -42,6 +43,18 @@ import { findFolder } from './ruleInWords';
 const LONGEST_NAME = 250;
 const LONGEST_ANSWER = 256;
 const MOST_ADDRESSES = 3;
+
+const Actions = styled('div')({
+  display: 'flex',
+  flexDirection: 'column',
+  alignItems: 'flex-start',
+  // What an action needs belongs to its tick.
+  '& > div:not(.line), & > .MuiFormControl-root': {
+    alignSelf: 'stretch',
+    width: 'auto',
+    margin: '4px 0 8px 23px',
+  },
+});
 
 interface RuleEditorProps {
   readonly accountId: number;
@@ -182,7 +195,7 @@ function Editor({ accountId, rule: given, leave, onEdited }: EditorProps) {
       </SettingWrapper>
 
       <SettingWrapper title="3. Выполнить действие">
-        <div>
+        <Actions>
           <Line error={shown.moveTo}>
             {tick('moveTo', true)}
             <LinkButton disabled={!action.moveTo} onClick={() => setIsChoosing(true)}>
@@ -192,7 +205,7 @@ function Editor({ accountId, rule: given, leave, onEdited }: EditorProps) {
           {tick('markAsRead')}
           {tick('autoReply')}
           {action.autoReply && (
-            <>
+            <div>
               <InputField
                 label="Текст ответа"
                 placeholder="Ответить следующим текстом..."
@@ -207,7 +220,7 @@ function Editor({ accountId, rule: given, leave, onEdited }: EditorProps) {
                 value={action.autoReplySignId}
                 onChange={(autoReplySignId) => act({ autoReplySignId })}
               />
-            </>
+            </div>
           )}
           {tick('autoForward')}
           {action.autoForward && (
@@ -251,7 +264,7 @@ function Editor({ accountId, rule: given, leave, onEdited }: EditorProps) {
               />
             )}
           </Line>
-        </div>
+        </Actions>
         {shown.action && (
           <FormHelperText error role="alert">
             <FieldError text={shown.action} />
@@ -283,7 +296,9 @@ const TICKS = {
 /** An action with what belongs to it, and what is missing there. */
 const Line = ({ error, children }: { readonly error?: string; readonly children: ReactNode }) => (
   <>
-    <div style={{ display: 'flex', alignItems: 'center', gap: 16 }}>{children}</div>
+    <div className="line" style={{ display: 'flex', alignItems: 'center', gap: 16, maxWidth: '100%' }}>
+      {children}
+    </div>
     {error && (
       <FormHelperText error role="alert">
         <FieldError text={error} />

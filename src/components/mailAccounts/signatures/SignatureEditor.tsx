@@ -21,7 +21,7 @@ const Editor = styled('div')(({ theme: { look } }) => ({
     display: 'flex',
     maxHeight: 480,
     margin: '8px 0',
-    padding: 12,
+    padding: '0 12px',
     overflowY: 'auto',
     border: `1px solid ${look.line.field}`,
     borderRadius: look.radius.control,

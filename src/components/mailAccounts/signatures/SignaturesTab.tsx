@@ -21,7 +21,7 @@ const Side = styled('div')(({ theme: { look } }) => ({
   flexDirection: 'column',
   alignItems: 'flex-start',
   gap: 12,
-  width: 320,
+  width: 360,
   padding: `16px 0 0 ${look.size.textStart}px`,
   borderRight: `1px solid ${look.line.soft}`,
   overflowY: 'auto',
