@@ -1,7 +1,7 @@
 import FormHelperText from '@mui/material/FormHelperText';
 import { styled } from '@mui/material/styles';
 import { useState } from 'react';
-import { getEmail } from '../../shared/addresses';
+import { getEmail, personWithAddress } from '../../shared/addresses';
 import { readRecipients } from '../../store/mail/drafts/recipients';
 import { useAppDispatch } from '../../store/state';
 import type { NamedAddress } from '../../types/mailRules';
@@ -19,9 +19,8 @@ const Field = styled('div')(({ theme: { look, palette } }) => ({
   '&.failed': { borderColor: palette.error.main },
 }));
 
-/** As letters name people. */
-const asEntry = ({ name, email }: NamedAddress): string =>
-  name && name !== email ? `"${name}" <${email}>` : email;
+const asEntry = ({ name = '', email }: NamedAddress): string =>
+  personWithAddress(name === email ? '' : name, email);
 
 const isSame = (one: NamedAddress, email: string): boolean => one.email.toLowerCase() === email.toLowerCase();
 

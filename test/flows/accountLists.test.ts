@@ -1,0 +1,119 @@
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { type ParsedMail, simpleParser } from 'mailparser';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { startMailTown } from './mailTown';
+import { callWorker } from './requests';
+import { waitFor, Workstation } from './workstation';
+
+const OLGA = 'olga@office.ru';
+const BORIS = 'boris@office.ru';
+const PICTURE = join(import.meta.dirname, '..', '..', 'resources', 'public', 'logo256.png');
+const station = new Workstation();
+const watched = join(station.home, 'Отчёты');
+let town: Awaited<ReturnType<typeof startMailTown>>;
+let page: Page;
+
+const put = (subject: string) =>
+  town.put(OLGA, Buffer.from(`From: anna@office.ru\r\nTo: ${OLGA}\r\nSubject: ${subject}\r\n\r\nText\r\n`));
+
+/** As a program reads them that knows nothing of the workstation. */
+async function lettersOf(email: string, folder = 'INBOX'): Promise<ParsedMail[]> {
+  const session = town.mailbox(email);
+  const listed = await session.fetchMessagesByUIDAsync(folder, 1, 99);
+  const sources = await Promise.all(listed.map(({ uid }) => session.fetchMessageByUIDAsync(folder, uid)));
+  return Promise.all(sources.map((source) => simpleParser(Buffer.from(source))));
+}
+const letterOf = (email: string, subject: string, folder?: string) =>
+  waitFor(
+    async () => (await lettersOf(email, folder)).find((letter) => letter.subject === subject),
+    `"${subject}"`,
+    240_000,
+  );
+
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+const settings = (name: string) => page.getByRole('tab', { name, exact: true }).click();
+
+beforeAll(async () => {
+  town = await startMailTown();
+  mkdirSync(watched);
+  writeFileSync(join(station.home, 'dialog.json'), JSON.stringify([watched]));
+  page = await station.start();
+  await put('Invoice 1');
+  await put('Lunch');
+  await town.addAccount(page, OLGA, 'Ольга');
+  page = await station.restart();
+  await page.getByRole('button', { name: OLGA }).click();
+  await button('Настройки: Ольга').click();
+  await button('Редактировать').click();
+});
+afterAll(async () => {
+  await station.end();
+  await town.stop();
+});
+
+it('makes a mailing of what lies in a folder', async () => {
+  await settings('Рассылка файлов');
+  await button('Добавить рассылку').click();
+  await button('Сохранить').click();
+  await page.getByText('Выберите хотя бы одну папку').waitFor();
+  await button('Добавить папку').click();
+  await page.getByRole('combobox', { name: 'Кому:' }).fill(BORIS);
+  await button('Сохранить').click();
+  await page.getByText(`Кому\u00a0${BORIS}`).waitFor();
+  writeFileSync(join(watched, 'report.txt'), 'All is well');
+});
+
+it('sorts stored letters once, and new ones as they come', async () => {
+  await settings('Сортировка писем');
+  await button('Добавить правило').click();
+  await page.getByRole('combobox', { name: 'Условие' }).click();
+  await page.getByRole('option', { name: 'Тема письма' }).click();
+  await page.getByRole('textbox', { name: 'Текст' }).fill('invoice');
+  await page.getByRole('checkbox', { name: 'Поместить в...' }).click();
+  await button('Выбрать папку').click();
+  await button('Архив').click();
+  await button('Переместить').click();
+  await page.getByRole('checkbox', { name: 'Применить к существующим письмам' }).click();
+  await button('Проверить правило').click();
+  await page.getByText('Найдено писем: 1').waitFor();
+  await button('Создать').click();
+  await button('Новое правило').waitFor();
+  await settings('Подписи');
+  await letterOf(OLGA, 'Invoice 1', 'Archive');
+  await put('Invoice 2');
+  await callWorker(page, 'syncMail');
+  await letterOf(OLGA, 'Invoice 2', 'Archive');
+  expect((await lettersOf(OLGA)).map(({ subject }) => subject)).toEqual(['Lunch']);
+});
+
+it('ends letters with a signature and its picture', async () => {
+  await settings('Подписи');
+  await button('Добавить подпись').click();
+  await page.getByRole('textbox', { name: 'Название подписи' }).fill('С логотипом');
+  await page.getByRole('checkbox', { name: 'По умолчанию' }).click();
+  const text = page.getByRole('textbox', { name: 'Текст подписи' });
+  await text.fill('С уважением, Ольга');
+  await button('Добавить изображение').click();
+  await page.getByPlaceholder('Ссылка на изображение').fill(PICTURE);
+  await button('Вставить').click();
+  await text.locator('img[alt=Image]').waitFor();
+
+  await page.getByRole('tab', { name: 'Почта' }).click();
+  await button('Новое сообщение').click();
+  await page.getByRole('combobox', { name: 'Кому' }).fill(BORIS);
+  await page.getByRole('textbox', { name: 'Тема' }).fill('Plan');
+  await page.frameLocator('iframe[title="Подпись письма"]').getByText('С уважением, Ольга').waitFor();
+  await button('Отправить').click();
+  const { html } = await letterOf(BORIS, 'Plan');
+  // The reader puts the letter's own pictures into their places.
+  const picture = `data:image/png;base64,${readFileSync(PICTURE, 'base64')}`;
+  expect(html).toContain(`С уважением, Ольга<img src="${picture}"`);
+});
+
+it('mails each file once and takes it away', async () => {
+  const { attachments } = await letterOf(BORIS, 'report.txt');
+  expect(attachments.map(({ content }) => content.toString())).toEqual(['All is well']);
+  await waitFor(() => !existsSync(join(watched, 'report.txt')), 'the end of the file');
+});
