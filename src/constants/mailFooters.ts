@@ -1,9 +1,12 @@
 import { PRODUCT_PAGE } from './build';
 
+export const PRODUCT_NAME = 'Кворвекс ГОСТ 3';
+/** Before the product's name in the footer of a letter that is sent signed. */
+export const SIGNED_IN = 'Отправлено и подписано в ';
+
 const footer = (before: string) =>
-  `<p>${before}<a href="${PRODUCT_PAGE}" target="_self">Кворвекс ГОСТ 3</a>&nbsp;</p>`;
+  `<p>${before}<a href="${PRODUCT_PAGE}" target="_self">${PRODUCT_NAME}</a>&nbsp;</p>`;
 
 /** The signature of a new mail account. */
 export const DEFAULT_SIGN_HTML = footer('Отправлено из ');
-/** The footer of a letter that is sent signed. */
-export const SIGN_WITH_SIGNATURE_INFO_HTML = footer('Отправлено и подписано в ');
+export const SIGN_WITH_SIGNATURE_INFO_HTML = footer(SIGNED_IN);

@@ -26,6 +26,18 @@ export function meantCids(cid: string): string[] {
   }
 }
 
+const PICTURE = /(<img\b[^>]*?\bsrc\s*=\s*["']?cid:)([^"'\s>]+)/gi;
+
 /** The content ids of the pictures that a text shows. */
-export const cidsIn = (html: string): string[] =>
-  Array.from(html.matchAll(/<img\b[^>]*?\bsrc\s*=\s*["']?cid:([^"'\s>]+)/gi), ([, cid]) => cid!);
+export const cidsIn = (html: string): string[] => Array.from(html.matchAll(PICTURE), ([, , cid]) => cid!);
+
+/** Names the letter in the addresses of all pictures of its text, for whoever shows it among others. */
+export const picturesWithLetter = (html: string, previewId: number): string =>
+  html.replace(PICTURE, (address: string) => withLetter(address, previewId));
+
+/** The content id under which a picture of another letter goes along with a new one: two letters may each have a "logo". */
+export const carriedCid = (cid: string): string => cid.replace(/^(.*)\?letter=(\d+)$/s, '$2.$1');
+
+/** The text as it is sent, with pictures that came from other letters. */
+export const withCarriedPictures = (html: string): string =>
+  html.replace(PICTURE, (_, before: string, cid: string) => before + carriedCid(cid));

@@ -2,11 +2,13 @@ import { styled } from '@mui/material/styles';
 import { useEffect, useEffectEvent, useState } from 'react';
 import { timestampOf } from '../../shared/timestampOf';
 import { type Answers, checkBeforeSending, type Obstacle } from '../../store/mail/drafts/checkBeforeSending';
+import { flushLetter } from '../../store/mail/drafts/letterEditors';
 import { rememberDraft, saveDraftOnLeaving } from '../../store/mail/drafts/saveDraft';
 import { followMailLink } from '../../store/mail/drafts/beginLetter';
 import { sendLetter } from '../../store/mail/drafts/sendLetter';
+import { signatureOf } from '../../store/mail/drafts/signature';
+import { selectAccount } from '../../store/mail/accounts/mailAccountsSlice';
 import { messagesActions } from '../../store/mail/messagesSlice';
-import { flushEditor } from '../../store/richText/openEditors';
 import { type AppThunk, useAppDispatch, useAppSelector } from '../../store/state';
 import { tellFailure } from '../../store/user/tellFailure';
 import { userActions } from '../../store/user/userSlice';
@@ -32,8 +34,8 @@ const Paper = styled('div')(({ theme: { look } }) => ({
   overflowY: 'auto',
   padding: '16px 0',
   backgroundColor: look.surface.paper,
-  '& > .text': { display: 'flex', flexDirection: 'column', flex: '1 0 160px', padding: '0 24px 0 60px' },
-  '& > .quoted': { padding: '16px 24px 0 60px' },
+  '& > .text': { display: 'flex', flexShrink: 0, minHeight: 132, padding: '0 24px 12px 60px' },
+  '& > .quoted': { flexShrink: 0, padding: '16px 24px 0 60px' },
 }));
 
 type Question = Extract<Obstacle, { question: unknown }>['question'];
@@ -49,7 +51,11 @@ export function ComposerScreen() {
   const index = useTabKey();
   const route = useTabRoute();
   const draft = useAppSelector(({ messages }) => messages.messageDrafts[index]);
-  const isAbove = useAppSelector(({ messages }) => Boolean(messages.choosedSign[index]?.beforeText));
+  const isAbove = useAppSelector(
+    (state) =>
+      (state.messages.choosedSign[index] ?? signatureOf(selectAccount(state, draft?.message.profileId ?? 0)))
+        ?.beforeText,
+  );
   const [question, setQuestion] = useState<Question>();
   const [answers, setAnswers] = useState<Answers>({});
   const [isSending, setIsSending] = useState(false);
@@ -65,7 +71,7 @@ export function ComposerScreen() {
   const close = (): void => void dispatch(userActions.closeTab(route));
 
   async function send(agreed: Answers): Promise<void> {
-    flushEditor(index);
+    flushLetter(index);
     setAnswers(agreed);
     const obstacle = dispatch(check(index, agreed));
     if (obstacle && 'notice' in obstacle) {
@@ -85,7 +91,7 @@ export function ComposerScreen() {
     void send({ ...answers, [to]: true });
   }
 
-  const { message, isResend, resendContent } = draft;
+  const { message, isResend, resendContent, quotedIds } = draft;
   return (
     <FileDropArea onFiles={(data) => dispatch(messagesActions.saveAttachedFiles({ index, data }))}>
       <Stacked>
@@ -98,7 +104,8 @@ export function ComposerScreen() {
               editorKey={index}
               label="Текст письма"
               html={message.content ?? ''}
-              previewId={message.id || undefined}
+              // Pictures can be taken over from the quoted letter.
+              previewId={message.id || quotedIds?.[0]}
               onChange={({ html, text }) =>
                 dispatch(messagesActions.saveMessageText({ index, text, textHtml: html }))
               }

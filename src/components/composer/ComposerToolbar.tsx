@@ -133,10 +133,8 @@ export function ComposerToolbar({ index }: { readonly index: string }) {
       <RichTextToolbar
         editorKey={index}
         kind="letter"
-        pictureOwner={{
-          isNewMessage: true,
-          ...(message.id ? { msgId: message.id } : { messageId: index }),
-        }}
+        // Not the stored draft: each save puts another one in its place.
+        pictureOwner={{ isNewMessage: true, messageId: index }}
       />
       <ActionMenu
         list={shown?.list ?? []}

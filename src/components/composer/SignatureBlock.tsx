@@ -2,19 +2,35 @@ import Button from '@mui/material/Button';
 import { styled } from '@mui/material/styles';
 import { ChevronDown } from 'lucide-react';
 import { useState } from 'react';
+import { PRODUCT_PAGE } from '../../constants/build';
+import { DEFAULT_SIGN_HTML, PRODUCT_NAME, SIGNED_IN } from '../../constants/mailFooters';
 import { selectAccount } from '../../store/mail/accounts/mailAccountsSlice';
 import { editMailAccount } from '../../store/mail/accounts/editMailAccount';
-import { signatureHtml } from '../../store/mail/drafts/signature';
-import { followMailLink } from '../../store/mail/drafts/beginLetter';
+import { signatureEditor } from '../../store/mail/drafts/letterEditors';
+import {
+  certificateLines,
+  namedCertificate,
+  signatureOf,
+  toChosenSign,
+} from '../../store/mail/drafts/signature';
 import { messagesActions } from '../../store/mail/messagesSlice';
+import type { ChosenSign } from '../../store/mail/messagesState';
+import { openExternalLink } from '../../store/requests/openExternalLink';
 import { useAppDispatch, useAppSelector } from '../../store/state';
 import { ActionMenu } from '../common/ActionMenu';
-import { LetterFrame } from '../letter/LetterFrame';
+import { LinkButton } from '../common/LinkButton';
+import { RichText } from '../richText/RichText';
 import { useTabRoute } from '../shell/tabPlace';
 
-const Block = styled('div')({ padding: '0 24px 0 60px' });
+const Block = styled('div')(({ theme: { palette, typography } }) => ({
+  flexShrink: 0,
+  padding: '0 24px 8px 60px',
+  '& > .text': { display: 'flex' },
+  '& > .signed': { ...typography.caption, color: palette.text.secondary, '& > div': { lineHeight: '16px' } },
+  '& > .choice': { marginLeft: -8 },
+}));
 
-/** What ends the letter. Another signature of the account can be chosen for it. */
+/** What ends the letter. It can be changed for this letter alone, or another signature of the account be chosen. */
 export function SignatureBlock({ index }: { readonly index: string }) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
@@ -22,23 +38,41 @@ export function SignatureBlock({ index }: { readonly index: string }) {
   const chosen = useAppSelector(({ messages }) => messages.choosedSign[index]);
   const account = useAppSelector((state) => selectAccount(state, draft?.message.profileId ?? 0));
   const [anchor, setAnchor] = useState<HTMLElement | null>(null);
+  const signature = chosen ?? signatureOf(account);
+  if (!draft || !signature) return null;
   const signatures = account?.mailAccountSignParams ?? [];
-  if (!draft || (!chosen?.html && signatures.length === 0)) return null;
-  const html = signatureHtml(chosen ?? {}, draft, account);
+  const certificate = signature.html ? namedCertificate(draft, account) : undefined;
+  const choose = (params: ChosenSign) => dispatch(messagesActions.changeChoosedSign({ index, params }));
   return (
     <Block>
-      {html && (
-        <LetterFrame
-          title="Подпись письма"
-          html={html}
-          onMailto={(link) => dispatch(followMailLink(route, link))}
-        />
+      {!(certificate && signature.html === DEFAULT_SIGN_HTML) && (
+        <div className="text">
+          <RichText
+            editorKey={signatureEditor(index)}
+            label="Подпись письма"
+            html={signature.html}
+            onChange={({ html }) => choose({ ...signature, html })}
+          />
+        </div>
+      )}
+      {certificate && (
+        <div className="signed">
+          <div>
+            {SIGNED_IN}
+            <LinkButton onClick={() => openExternalLink(PRODUCT_PAGE)}>{PRODUCT_NAME}</LinkButton>
+          </div>
+          {certificateLines(certificate).map((line) => (
+            <div key={line}>{line}</div>
+          ))}
+        </div>
       )}
       {signatures.length > 1 && (
         <Button
+          className="choice"
           variant="text"
           size="small"
           endIcon={<ChevronDown size={16} />}
+          aria-haspopup="menu"
           onClick={({ currentTarget }) => setAnchor(currentTarget)}
         >
           Подпись
@@ -48,16 +82,7 @@ export function SignatureBlock({ index }: { readonly index: string }) {
         anchor={anchor}
         close={() => setAnchor(null)}
         list={[
-          ...signatures.map(({ id, name, signTextHtml, addBeforeText = false }) => ({
-            text: name,
-            action: () =>
-              dispatch(
-                messagesActions.changeChoosedSign({
-                  index,
-                  params: { id, html: signTextHtml, beforeText: addBeforeText },
-                }),
-              ),
-          })),
+          ...signatures.map((one) => ({ text: one.name, action: () => choose(toChosenSign(one)) })),
           {
             text: 'Настроить подписи',
             beginsGroup: true,

@@ -41,8 +41,10 @@ export interface MessageDraft {
   readonly encrypt: boolean;
   /** It quotes another letter. */
   readonly isResend?: boolean;
-  /** The quoted letter, as HTML. */
+  /** The quoted letter, as HTML. Its pictures say which letter they are from. */
   readonly resendContent?: string;
+  /** The ids of the stored letters that are quoted. */
+  readonly quotedIds?: readonly number[];
 }
 
 /** A file of this computer by its path, or an attachment of another letter with its content. */
@@ -99,6 +101,7 @@ export interface MessagesState {
   readonly attachedFiles: ByDraft<readonly AttachedFile[]>;
   /** Of each recipient's address, whom the letter is encrypted for. */
   readonly recipientsCerts: ByDraft<Readonly<Record<string, readonly PkiItem[]>>>;
+  /** Of letters that do not end as all of their account. */
   readonly choosedSign: ByDraft<ChosenSign>;
 }
 

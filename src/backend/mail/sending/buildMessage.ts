@@ -62,6 +62,10 @@ async function expectReadable(path: string): Promise<void> {
   }
 }
 
+/** It ends in the name of the computer, which may have letters that a header cannot carry. */
+export const messageIdOf = ({ Message_ID }: MailMessage): string =>
+  bareMessageId(Message_ID ?? '').replace(/[^!-~]+/g, encodeURIComponent);
+
 function headerFor(message: MailMessage, account: MailAccountProfile): NewHeader {
   const email = account.email ?? '';
   const isBare = !account.name || BARE_FROM_SMTP_HOSTS.includes(account.smtpServer ?? '');
@@ -77,9 +81,7 @@ function headerFor(message: MailMessage, account: MailAccountProfile): NewHeader
     replyTo: [email],
     inReplyTo: idsIn([message.In_Reply_To]),
     references: idsIn(message.References),
-    // It ends in the name of the computer, which may have letters that a header cannot carry.
-    messageID:
-      bareMessageId(message.Message_ID ?? '').replace(/[^!-~]+/g, encodeURIComponent) || newMessageId(email),
+    messageID: messageIdOf(message) || newMessageId(email),
     extraHeaders: {
       'Return-Path': email,
       ...(message.enableReadReport && { 'Disposition-Notification-To': `<${email}>` }),

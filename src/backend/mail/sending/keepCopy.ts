@@ -1,9 +1,11 @@
+import type { MailMessage } from '../../../types/mailMessage';
 import type { MailOperationResult } from '../../../types/mailResults';
 import { failure } from '../../failure';
 import { dataBase } from '../../singletons';
 import { serverFolder } from '../server/serverFolders';
 import { ServerSessions } from '../server/ServerSessions';
 import { sessionLoginIfNeeded } from '../sessions/statuses';
+import { messageIdOf } from './buildMessage';
 import { changesOf } from './changesOf';
 import { removeDrafts } from './removeDrafts';
 import { saveSendedMessage } from './saveSendedMessage';
@@ -31,12 +33,12 @@ export async function keepCopy(letter: WrittenLetter): Promise<MailOperationResu
       text: `sendMessageOperation: ${account.id}`,
     });
 
-  const drafts = dataBase.getDrafts({ id: params.message.id, messageId: header.messageID });
+  const drafts = { id: params.message.id, messageId: header.messageID };
   const { previewId, suberrors } = await storeLetter(letter, folderId);
   const sessions = new ServerSessions();
   const folder = serverFolder(folderId);
   if (!folder) {
-    const removed = await removeDrafts(sessions, drafts);
+    const removed = await removeDrafts(sessions, dataBase.getDrafts(drafts));
     void sessions.end();
     const failures = [...suberrors, ...removed.suberrors];
     if (failures.length > 0) throw failures;
@@ -47,15 +49,32 @@ export async function keepCopy(letter: WrittenLetter): Promise<MailOperationResu
   const { status, title, reason } = await sessionLoginIfNeeded(await sessions.of(account.id));
   if (status !== 0) {
     // Those that are only here go; the server keeps its own until the letter is deleted there.
-    await removeDrafts(sessions, drafts);
+    await removeDrafts(sessions, dataBase.getDrafts(drafts));
     void sessions.end();
     throw failure({
       title: `Письмо отправлено. Не удалось сохранить на сервере: ${title}`,
       text: `imapSession.loginIfNeeded: ${reason}: ${title}. Code: ${status}`,
     });
   }
-  const filing = saveSendedMessage(sessions, { folder, previewId, drafts, suberrors });
+  fileCopy(sessions, { folder, previewId, drafts, suberrors });
+  return { status: true, suberrors: [] };
+}
+
+function fileCopy(...copy: Parameters<typeof saveSendedMessage>): void {
+  const filing = saveSendedMessage(...copy);
   underWay.add(filing);
   void filing.then(() => underWay.delete(filing));
-  return { status: true, suberrors: [] };
+}
+
+/** Goes on with a letter whose process has died. False when it has not got as far as to have a copy: it may be sent again. */
+export function finishSending(message: MailMessage): boolean {
+  const { id, profileId: accountId } = message;
+  const messageId = messageIdOf(message);
+  const [folderId] = dataBase.getFolderIdsByAccIdAndType(accountId, { SentMail: true });
+  const previewId = folderId && dataBase.previewIdByUid(accountId, folderId, 0, messageId);
+  if (!previewId) return false;
+  const [sessions, folder, drafts] = [new ServerSessions(), serverFolder(folderId), { id, messageId }];
+  if (folder) fileCopy(sessions, { folder, previewId, drafts, suberrors: [] });
+  else void removeDrafts(sessions, dataBase.getDrafts(drafts)).then(() => sessions.end());
+  return true;
 }

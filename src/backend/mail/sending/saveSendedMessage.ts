@@ -19,8 +19,8 @@ import { takeOverCopy } from './takeOverCopy';
 export interface SentCopy {
   readonly folder: ServerFolder;
   readonly previewId: number;
-  /** What the Drafts folders hold of it. */
-  readonly drafts: readonly number[];
+  /** Tells what the Drafts folders hold of it; a version may still be stored while it is being sent. */
+  readonly drafts: { readonly id: number; readonly messageId: string };
   /** What went wrong so far. */
   readonly suberrors: readonly ErrorMsg[];
 }
@@ -37,7 +37,7 @@ export async function saveSendedMessage(sessions: ServerSessions, copy: SentCopy
     failures.push(notOnServer(error));
   }
   // It is stored here in any case.
-  const removed = await removeDrafts(sessions, drafts);
+  const removed = await removeDrafts(sessions, dataBase.getDrafts(drafts));
   if (failures.length === 0)
     failures.push(...removed.suberrors, ...(await fetchArrived(sessions, folder, arrived)));
   void sessions.end();

@@ -1,13 +1,14 @@
 import type { MailAccountRecord } from '../../../types/mailAccount';
 import type { AppThunk } from '../../state';
 import { messagesActions } from '../messagesSlice';
-import { habitsOf, signatureOf } from './openNewLetter';
+import { habitsOf } from './openNewLetter';
 
 /** Another account sends a letter that is being written: its habits and its signature take the place of the last one's. */
 export const changeSender =
   (index: string, account: MailAccountRecord): AppThunk =>
   (dispatch) => {
     dispatch(messagesActions.changeProfileId({ index, profileId: account.id ?? 0, ...habitsOf(account) }));
-    const params = signatureOf(account);
-    if (params) dispatch(messagesActions.changeChoosedSign({ index, params }));
+    // Without a default one it keeps what was chosen for it.
+    if (account.mailAccountSignParams?.some((signature) => signature.default))
+      dispatch(messagesActions.changeChoosedSign({ index }));
   };

@@ -138,8 +138,10 @@ export const draftReducers = {
       state.attachedFiles[index] = others.filter((_, place) => place !== byPath);
     },
   ),
-  changeChoosedSign: by((state: State, { index, params }: OfDraft & { readonly params: ChosenSign }) => {
-    state.choosedSign[index] = params;
+  /** Without `params` the letter ends again as all letters of its account do. */
+  changeChoosedSign: by((state: State, { index, params }: OfDraft & { readonly params?: ChosenSign }) => {
+    if (params) state.choosedSign[index] = params;
+    else delete state.choosedSign[index];
   }),
 };
 

@@ -1,4 +1,4 @@
-import { cidsIn } from '../../../shared/cidAddress';
+import { carriedCid, cidsIn, meantCids, parseCidAddress } from '../../../shared/cidAddress';
 import type { MessageAttachmentInput } from '../../../types/mailRequests';
 import { dataOf } from '../../requests/dataOf';
 import { requestMain } from '../../requests/requestMain';
@@ -8,6 +8,8 @@ interface Texts {
   readonly content: string;
   /** The mail signature that goes along. */
   readonly signature?: string;
+  /** The quoted letters that go along. */
+  readonly quoted?: string;
   /** Of the stored draft, if there is one. */
   readonly msgId?: number;
 }
@@ -15,23 +17,29 @@ interface Texts {
 /** What goes with a letter: its files, and the pictures that its texts show, each once. */
 export async function attachmentsFor(
   files: readonly AttachedFile[],
-  { content, signature = '', msgId }: Texts,
+  { content, signature = '', quoted = '', msgId }: Texts,
 ): Promise<MessageAttachmentInput[]> {
   const [signCids, messageCids] = [cidsIn(signature), cidsIn(content)];
   const images =
     signCids.length + messageCids.length > 0
       ? (dataOf(await requestMain('getInlineAttachesFromDB', { signCids, messageCids, msgId })) ?? [])
       : [];
-  const carried = new Set(images.map(({ contentId }) => contentId));
+  const pictures = new Map(
+    images.map(({ name, content: bytes, contentId }) => [contentId, { name, content: bytes, contentId }]),
+  );
+  const [own, ofOthers] = [messageCids, cidsIn(quoted)].map((cids) => new Set(cids.flatMap(meantCids)));
+  for (const { name, content: bytes, contentId } of files) {
+    if (!contentId) continue;
+    const add = (sentAs: string) => pictures.set(sentAs, { name, content: bytes ?? '', contentId: sentAs });
+    // Taken from the quoted letter into the text, it has lost the mark of its letter.
+    const { cid = contentId } = parseCidAddress(`cid:${contentId}`) ?? {};
+    if (own!.has(cid)) add(cid);
+    if (ofOthers!.has(contentId)) add(carriedCid(contentId));
+  }
   return [
     ...files
-      .filter(({ contentId }) => !contentId || !carried.has(contentId))
-      .map(({ name, content: bytes, path, contentId }) => ({
-        name,
-        path,
-        content: bytes ?? undefined,
-        contentId: contentId ?? undefined,
-      })),
-    ...images.map(({ name, content: bytes, contentId }) => ({ name, content: bytes, contentId })),
+      .filter(({ contentId }) => !contentId)
+      .map(({ name, content: bytes, path }) => ({ name, path, content: bytes ?? undefined })),
+    ...pictures.values(),
   ];
 }

@@ -1,43 +1,69 @@
+import { previewToMail } from '../../../shared/mailMessages';
 import type { MailMessage } from '../../../types/mailMessage';
-import type { StoredAttachment } from '../../../types/messageAttachment';
+import { newestVersion } from '../../requests/drafts';
 import { invokeBackend } from '../../requests/invokeBackend';
-import type { AppThunk } from '../../state';
+import type { AppThunk, RootState } from '../../state';
+import { tabKey } from '../../user/routes';
 import { tellFailure } from '../../user/tellFailure';
 import { userActions } from '../../user/userSlice';
 import { selectAccount } from '../accounts/mailAccountsSlice';
 import { messagesActions } from '../messagesSlice';
-import { type AttachedFile, MAIL_ROUTE } from '../messagesState';
+import { MAIL_ROUTE } from '../messagesState';
+import { findBesideDraft } from './besideDrafts';
 import { habitsOf } from './openNewLetter';
+import { type Quote, quoteLetters, toAttachedFile } from './quoteLetters';
 
-/** An attachment of a stored letter as one of a letter being written. */
-export const toAttachedFile = ({ filename, size, content, contentId }: StoredAttachment): AttachedFile => ({
-  name: filename ?? '',
-  size: size ?? 0,
-  content: content ?? '',
-  extname: /\.[^.]*$/.exec(filename ?? '')?.[0] ?? '',
-  contentId: contentId ?? undefined,
-});
+/** The tab in which the draft is being written on; each save gives it another row. */
+function findOpenTab({ messages, user }: RootState, id: number) {
+  return user.userTabs.find(
+    ({ route }) =>
+      /^\/message(Draft)?\//.test(route) && messages.messageDrafts[tabKey(route)]?.message.id === id,
+  );
+}
+
+/** Letters as the store has them now; those that were deleted are no longer quoted. */
+const quoteAgain =
+  (ids: readonly number[] = []): AppThunk<Promise<Quote | undefined>> =>
+  async (dispatch) => {
+    const found = await Promise.allSettled(ids.map((id) => invokeBackend('getMessageById', id)));
+    const letters = previewToMail(found.flatMap((one) => (one.status === 'fulfilled' ? [one.value] : [])));
+    return letters.length > 0 ? dispatch(quoteLetters(MAIL_ROUTE, letters, false)) : undefined;
+  };
+
+/** Reads a draft with what belongs to it. */
+const loadDraft =
+  (index: string, id: number): AppThunk<Promise<void>> =>
+  async (dispatch, getState) => {
+    const [row, content, attachments] = await Promise.all([
+      invokeBackend('getMessageById', id),
+      invokeBackend('getMessageContentById', id),
+      invokeBackend('getAttachments', id),
+    ]);
+    const [letter] = previewToMail([row]);
+    const { quotedIds, sign: signature } = await findBesideDraft(row.messageId);
+    const quote = await dispatch(quoteAgain(quotedIds));
+    const { sign, encrypt } = habitsOf(selectAccount(getState(), letter!.profileId));
+    const message = { ...letter!, preview: row.plainText ?? '', content };
+    const { files = [], ...quoted } = quote ?? {};
+    const draft = { message, sign, encrypt, ...quoted, isResend: quote !== undefined };
+    dispatch(messagesActions.saveMessageDraft({ index, draft }));
+    dispatch(messagesActions.changeChoosedSign({ index, params: signature }));
+    const data = [...attachments.map(toAttachedFile), ...files];
+    dispatch(messagesActions.saveAttachedFiles({ index, data }));
+  };
 
 /** The user goes on with a draft. Its tab is known by the stored row: Message-IDs of others can be anything. */
 export const openStoredDraft =
   (letter: MailMessage): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {
-    const index = String(letter.id);
-    const route = `/messageDraft/:${index}`;
-    if (!getState().messages.messageDrafts[index])
-      try {
-        const [row, content, attachments] = await Promise.all([
-          invokeBackend('getMessageById', letter.id),
-          invokeBackend('getMessageContentById', letter.id),
-          invokeBackend('getAttachments', letter.id),
-        ]);
-        const { sign, encrypt } = habitsOf(selectAccount(getState(), letter.profileId));
-        const message = { ...letter, preview: row.plainText ?? '', content };
-        dispatch(messagesActions.saveMessageDraft({ index, draft: { message, sign, encrypt } }));
-        dispatch(messagesActions.saveAttachedFiles({ index, data: attachments.map(toAttachedFile) }));
-      } catch (error) {
-        dispatch(tellFailure(MAIL_ROUTE, error));
-        return;
-      }
-    dispatch(userActions.createNewTab({ route, label: 'Черновик', parentRoute: MAIL_ROUTE }));
+    try {
+      const id = await newestVersion(letter);
+      const open = findOpenTab(getState(), id) ?? findOpenTab(getState(), letter.id);
+      const index = String(id);
+      if (!open) await dispatch(loadDraft(index, id));
+      const route = `/messageDraft/:${index}`;
+      dispatch(userActions.createNewTab(open ?? { route, label: 'Черновик', parentRoute: MAIL_ROUTE }));
+    } catch (error) {
+      dispatch(tellFailure(MAIL_ROUTE, error));
+    }
   };

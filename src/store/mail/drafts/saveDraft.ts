@@ -1,28 +1,47 @@
 import { invokeBackend } from '../../requests/invokeBackend';
 import { requestMain } from '../../requests/requestMain';
-import { flushEditor, releaseEditor } from '../../richText/openEditors';
 import type { AppThunk, RootState } from '../../state';
 import { tellFailure } from '../../user/tellFailure';
 import { userActions } from '../../user/userSlice';
 import { applySyncChanges } from '../folders/synchronise';
 import { messagesActions } from '../messagesSlice';
-import { type AttachedFile, MAIL_ROUTE, type MessageDraft } from '../messagesState';
+import { type AttachedFile, type ChosenSign, MAIL_ROUTE, type MessageDraft } from '../messagesState';
+import { noteBesideDraft } from './besideDrafts';
 import { attachmentsFor } from './inlineImages';
+import { flushLetter, releaseLetter } from './letterEditors';
 
-interface Written {
+/** A letter as it stands at some moment. Its tab may be closed while something is still done with it. */
+export interface Written {
   readonly draft: MessageDraft;
   readonly files: readonly AttachedFile[];
+  readonly sign?: ChosenSign;
 }
 
 /** What the store has of each letter being written, or what the letter began with. */
 const kept = new Map<string, string>();
 /** The last save of each. They go one after another: a later one has to know the row of the one before. */
 const saving = new Map<string, Promise<unknown>>();
+/** Those that are being sent; true for each that has gone out. */
+const sending = new Map<string, Promise<boolean>>();
+/** Letters that have gone out: closing their tabs keeps no draft. */
+const sent = new Set<string>();
+/** Those that could not be kept when their tabs were closed. */
+const refused = new Map<string, string>();
+
+/** With the last keys. */
+export const readLetter =
+  (index: string): AppThunk<Written | undefined> =>
+  (_dispatch, getState) => {
+    flushLetter(index);
+    return written(getState(), index);
+  };
 
 const written = ({ messages }: RootState, index: string): Written | undefined => {
   const draft = messages.messageDrafts[index];
-  return draft && { draft, files: messages.attachedFiles[index] ?? [] };
+  return draft && { draft, files: messages.attachedFiles[index] ?? [], sign: messages.choosedSign[index] };
 };
+
+const EMPTY_TEXT = /^(<p>(<br>)?<\/p>\s*)?$/;
 
 /** Tells whether anything was changed that is worth keeping. */
 const fingerprint = ({ draft: { message }, files }: Written): string => {
@@ -32,7 +51,7 @@ const fingerprint = ({ draft: { message }, files }: Written): string => {
     Cc,
     Bcc,
     Subject,
-    content,
+    content?.replace(EMPTY_TEXT, ''),
     profileId,
     files.map(({ name, size }) => [name, size]),
   ]);
@@ -46,19 +65,26 @@ export const rememberDraft =
     if (now && !kept.has(index)) kept.set(index, fingerprint(now));
   };
 
-/** Letters that have gone out: closing their tabs keeps no draft. */
-const sent = new Set<string>();
-export const markSent = (index: string): void => void sent.add(index);
-
 function forget(index: string): void {
-  kept.delete(index);
-  saving.delete(index);
-  sent.delete(index);
-  releaseEditor(index);
+  for (const known of [kept, saving, sending, sent, refused]) known.delete(index);
+  releaseLetter(index);
 }
 
 /** Once no save of the letter is under way. */
 export const savesOf = (index: string): Promise<unknown> => saving.get(index) ?? Promise.resolve();
+
+/** Sends a letter, unless that is being done already. */
+export function sendOnce(index: string, send: () => Promise<boolean>): Promise<boolean> {
+  const underWay = sending.get(index);
+  if (underWay) return underWay;
+  const sends = send().then((isSent) => {
+    if (isSent) sent.add(index);
+    else sending.delete(index);
+    return isSent;
+  });
+  sending.set(index, sends);
+  return sends;
+}
 
 const keep =
   (index: string, now: Written): AppThunk<Promise<void>> =>
@@ -84,16 +110,18 @@ const keep =
     dispatch(applySyncChanges([data]));
     dispatch(messagesActions.setNeedToRefreshFolders(true));
     if (errorMsgs?.length) dispatch(tellFailure(MAIL_ROUTE, errorMsgs));
+    if (messageId) await noteBesideDraft(messageId, { quotedIds: now.draft.quotedIds, sign: now.sign });
   };
 
-/** Keeps a letter among the drafts when it has changed. Rejects when that fails: then nothing may forget it. */
-export const saveDraft =
-  (index: string): AppThunk<Promise<void>> =>
-  async (dispatch, getState) => {
-    flushEditor(index);
-    const now = written(getState(), index);
-    if (!now || sent.has(index) || kept.get(index) === fingerprint(now)) return;
-    const turn = savesOf(index).then(() => dispatch(keep(index, now)));
+const saveChanged =
+  (index: string, now: Written | undefined): AppThunk<Promise<void>> =>
+  async (dispatch) => {
+    if (!now || sent.has(index)) return;
+    const print = fingerprint(now);
+    if (kept.get(index) === print) return;
+    const turn = savesOf(index).then(async () => {
+      if (kept.get(index) !== print) await dispatch(keep(index, now));
+    });
     saving.set(
       index,
       turn.catch(() => {}),
@@ -104,38 +132,59 @@ export const saveDraft =
 /** Another tab is shown: what was written is safe from now on, or the reason is told in its tab. */
 export const saveDraftOnLeaving =
   (index: string, route: string): AppThunk<Promise<void>> =>
-  async (dispatch) => {
+  async (dispatch, getState) => {
+    // Whoever sends a letter or closes its tab sees to it.
+    const isOpen = getState().user.userTabs.some((tab) => tab.route === route);
+    if (!isOpen || sending.has(index)) return;
     try {
-      await dispatch(saveDraft(index));
+      await dispatch(saveChanged(index, dispatch(readLetter(index))));
     } catch (error) {
       dispatch(tellFailure(route, error));
     }
   };
 
-/** The program ends and waits a little for the answer. */
+/**
+ * The program ends and waits a little for the answer. Letters on their way are kept, too: whoever sends them removes their
+ * drafts when they have arrived.
+ */
 export const keepAllDrafts = (): AppThunk<Promise<void>> => async (dispatch, getState) => {
   const drafts = Object.keys(getState().messages.messageDrafts);
-  await Promise.allSettled(drafts.map((index) => dispatch(saveDraft(index))));
+  await Promise.allSettled(drafts.map((index) => dispatch(saveChanged(index, dispatch(readLetter(index))))));
   await requestMain('pageIsDone');
 };
 
-/** The tab has been closed. A letter that could not be kept comes back with the reason. */
+const reopen =
+  (index: string, route: string, { draft, files, sign }: Written): AppThunk =>
+  (dispatch) => {
+    dispatch(messagesActions.saveMessageDraft({ index, draft }));
+    dispatch(messagesActions.deleteAttachedFiles({ index, fileIndex: 'all' }));
+    dispatch(messagesActions.saveAttachedFiles({ index, data: files }));
+    dispatch(messagesActions.changeChoosedSign({ index, params: sign }));
+    dispatch(userActions.createNewTab({ route, label: 'Черновик', parentRoute: MAIL_ROUTE }));
+  };
+
+/**
+ * The tab has been closed. A letter that could not be sent or kept comes back with the reason; one that is closed again as it
+ * is, and still cannot be kept, is given up.
+ */
 export const closeDraft =
   (index: string, route: string): AppThunk<Promise<void>> =>
-  async (dispatch, getState) => {
-    flushEditor(index);
-    const now = written(getState(), index);
-    const sign = getState().messages.choosedSign[index];
+  async (dispatch) => {
+    const now = dispatch(readLetter(index));
+    const onItsWay = sending.get(index);
+    if (onItsWay && !(await onItsWay)) {
+      if (now) dispatch(reopen(index, route, now));
+      return;
+    }
     try {
-      if (!sent.has(index)) await dispatch(saveDraft(index));
+      await dispatch(saveChanged(index, now));
       forget(index);
     } catch (error) {
-      if (now) {
-        dispatch(messagesActions.saveMessageDraft({ index, draft: now.draft }));
-        dispatch(messagesActions.deleteAttachedFiles({ index, fileIndex: 'all' }));
-        dispatch(messagesActions.saveAttachedFiles({ index, data: now.files }));
-        if (sign) dispatch(messagesActions.changeChoosedSign({ index, params: sign }));
-        dispatch(userActions.createNewTab({ route, label: 'Черновик', parentRoute: MAIL_ROUTE }));
+      const print = now && fingerprint(now);
+      if (!print || refused.get(index) === print) forget(index);
+      else {
+        refused.set(index, print);
+        dispatch(reopen(index, route, now));
       }
       dispatch(tellFailure(route, error));
     }

@@ -1,56 +1,86 @@
+import { withCarriedPictures } from '../../../shared/cidAddress';
+import type { SendMessageParams } from '../../../types/mailRequests';
+import type { SendAnswer } from '../../../types/messages';
 import { invokeBackend } from '../../requests/invokeBackend';
-import { flushEditor } from '../../richText/openEditors';
 import type { AppThunk } from '../../state';
 import { tellFailure } from '../../user/tellFailure';
 import { selectAccount } from '../accounts/mailAccountsSlice';
 import { applySyncChanges } from '../folders/synchronise';
 import { messagesActions } from '../messagesSlice';
 import { MAIL_ROUTE } from '../messagesState';
+import { noteBesideDraft } from './besideDrafts';
 import { attachmentsFor } from './inlineImages';
 import { certificateOfAccount, certificatesOf } from './recipients';
-import { markSent, savesOf } from './saveDraft';
-import { signatureHtml, withSignature } from './signature';
+import { readLetter, savesOf, sendOnce, type Written } from './saveDraft';
+import { namedCertificate, signatureHtml, signatureOf, withSignature } from './signature';
 
-/** Sends a letter as it stands in the state; true when it has gone out. What failed is told in its tab. */
-export const sendLetter =
-  (index: string, route: string): AppThunk<Promise<boolean>> =>
+/** What the worker is told to send. */
+const toOrder =
+  ({ draft, files, sign: chosen }: Written): AppThunk<Promise<SendMessageParams>> =>
+  async (_dispatch, getState) => {
+    const { message, sign, encrypt, resendContent = '', isResend } = draft;
+    const state = getState();
+    const account = selectAccount(state, message.profileId);
+    const ending = chosen ?? signatureOf(account);
+    const signature = signatureHtml(ending ?? {}, namedCertificate(draft, account));
+    const text = withSignature(message.content ?? '', signature, Boolean(ending?.beforeText));
+    const quoted = isResend ? resendContent : '';
+    const recipients = certificatesOf(state, draft).flatMap(({ certificates }) => certificates);
+    const attaches = await attachmentsFor(files, {
+      content: message.content ?? '',
+      signature,
+      quoted,
+      msgId: message.id || undefined,
+    });
+    return {
+      message: {
+        ...message,
+        content: isResend ? `${text}<blockquote>${withCarriedPictures(quoted)}</blockquote>` : text,
+      },
+      attaches,
+      sign,
+      encrypted: encrypt,
+      recipients: encrypt ? [...new Set([...recipients, ...certificateOfAccount(account)])] : [],
+      isDraft: false,
+    };
+  };
+
+/** A worker that dies may have sent the letter before: the next one knows, and does the rest. */
+async function sendMessage(order: SendMessageParams): Promise<SendAnswer> {
+  try {
+    return await invokeBackend('sendMessage', order);
+  } catch (error) {
+    if (await invokeBackend('finishSending', order.message)) return { data: { status: true, suberrors: [] } };
+    throw error;
+  }
+}
+
+const send =
+  (index: string, route: string, letter: Written): AppThunk<Promise<boolean>> =>
   async (dispatch, getState) => {
     try {
-      flushEditor(index);
       await savesOf(index);
-      const state = getState();
-      const draft = state.messages.messageDrafts[index];
-      if (!draft) return false;
-      const { message, sign, encrypt, resendContent = '', isResend } = draft;
-      const account = selectAccount(state, message.profileId);
-      const chosen = state.messages.choosedSign[index];
-      const signature = signatureHtml(chosen ?? {}, draft, account);
-      const text = withSignature(message.content ?? '', signature, Boolean(chosen?.beforeText));
-      const content = isResend ? `${text}<blockquote>${resendContent}</blockquote>` : text;
-      const files = state.messages.attachedFiles[index] ?? [];
-      const attaches = await attachmentsFor(files, {
-        content: message.content ?? '',
-        signature,
-        msgId: message.id || undefined,
-      });
-      const recipients = certificatesOf(state, draft).flatMap(({ certificates }) => certificates);
-      const { data, errorMsgs = [] } = await invokeBackend('sendMessage', {
-        message: { ...message, content },
-        attaches,
-        sign,
-        encrypted: encrypt,
-        recipients: encrypt ? [...new Set([...recipients, ...certificateOfAccount(account)])] : [],
-        isDraft: false,
-      });
+      // The last save has given it a new row.
+      const { id, Message_ID } = getState().messages.messageDrafts[index]?.message ?? letter.draft.message;
+      const draft = { ...letter.draft, message: { ...letter.draft.message, id, Message_ID } };
+      const { data, errorMsgs = [] } = await sendMessage(await dispatch(toOrder({ ...letter, draft })));
       const isSent = Boolean(data?.status) || errorMsgs.some((error) => error.sent);
       if (errorMsgs.length > 0) dispatch(tellFailure(isSent ? MAIL_ROUTE : route, errorMsgs));
       if (!isSent) return false;
-      markSent(index);
       dispatch(applySyncChanges([data]));
       dispatch(messagesActions.setNeedToRefreshFolders(true));
+      if (id) void noteBesideDraft(Message_ID ?? '', {});
       return true;
     } catch (error) {
       dispatch(tellFailure(route, error));
       return false;
     }
+  };
+
+/** Sends a letter as it stands, once however often it is asked; true when it has gone out. Failures are told in its tab. */
+export const sendLetter =
+  (index: string, route: string): AppThunk<Promise<boolean>> =>
+  async (dispatch) => {
+    const letter = dispatch(readLetter(index));
+    return Boolean(letter) && sendOnce(index, () => dispatch(send(index, route, letter!)));
   };

@@ -1,7 +1,7 @@
 import dayjs from 'dayjs';
 import { DEFAULT_SIGN_HTML, SIGN_WITH_SIGNATURE_INFO_HTML } from '../../../constants/mailFooters';
 import { escaped } from '../../../shared/quoteLetter';
-import type { MailAccountRecord } from '../../../types/mailAccount';
+import type { MailAccountRecord, MailSignature } from '../../../types/mailAccount';
 import type { PkiItem } from '../../../types/pkiItem';
 import type { ChosenSign, MessageDraft } from '../messagesState';
 
@@ -10,23 +10,50 @@ const STYLE =
 
 const day = (moment: PkiItem['notAfter']): string => dayjs(moment).format('DD.MM.YYYY');
 
-const certificateLines = ({ hash, subjectFriendlyName, notBefore, notAfter }: PkiItem): string =>
-  [
-    `<p style="${STYLE}">Сертификат ${escaped(hash ?? '')}`,
-    `Владелец ${escaped(subjectFriendlyName ?? '')}`,
-    `Действителен с ${day(notBefore)} по ${day(notAfter)}</p>`,
-  ].join('<br>');
+export const certificateLines = ({
+  hash,
+  subjectFriendlyName,
+  notBefore,
+  notAfter,
+}: PkiItem): readonly string[] => [
+  `Сертификат ${hash ?? ''}`,
+  `Владелец ${subjectFriendlyName ?? ''}`,
+  `Действителен с ${day(notBefore)} по ${day(notAfter)}`,
+];
 
-/** What ends a letter: the chosen signature and, of a signed letter, whose certificate it bears. */
-export function signatureHtml(
-  { html = '' }: Partial<ChosenSign>,
+const certificateHtml = (certificate: PkiItem): string =>
+  `<p style="${STYLE}">${certificateLines(certificate).map(escaped).join('<br>')}</p>`;
+
+export const toChosenSign = ({ id, signTextHtml, addBeforeText = false }: MailSignature): ChosenSign => ({
+  id,
+  html: signTextHtml,
+  beforeText: addBeforeText,
+});
+
+/** The signature of a letter for which none was chosen: the default one of its account, or the first. */
+export function signatureOf(account?: MailAccountRecord): ChosenSign | undefined {
+  const signatures = account?.mailAccountSignParams ?? [];
+  const signature = signatures.find((one) => one.default) ?? signatures[0];
+  return signature && toChosenSign(signature);
+}
+
+/** The certificate that a signed letter names at its end. */
+export function namedCertificate(
   { sign }: Pick<MessageDraft, 'sign'>,
   account: MailAccountRecord | undefined,
-): string {
+): PkiItem | undefined {
   const { addSignInfoToLetters, certificate } = account?.mailAccountSafetyParams ?? {};
-  if (!html || !sign || !addSignInfoToLetters || !certificate?.hash) return html;
+  return sign && addSignInfoToLetters && certificate?.hash ? certificate : undefined;
+}
+
+const isBlank = (html: string): boolean => !/<img/i.test(html) && !html.replace(/<[^>]*>|&nbsp;|\s/g, '');
+
+/** What ends a letter: the chosen signature and, of a signed letter, whose certificate it bears. */
+export function signatureHtml({ html = '' }: Partial<ChosenSign>, certificate: PkiItem | undefined): string {
+  if (isBlank(html)) return '';
+  if (!certificate) return html;
   const own = html === DEFAULT_SIGN_HTML ? '' : html;
-  return `${own}${SIGN_WITH_SIGNATURE_INFO_HTML}${certificateLines(certificate)}`;
+  return `${own}${SIGN_WITH_SIGNATURE_INFO_HTML}${certificateHtml(certificate)}`;
 }
 
 /** Puts the signature above or below the text. */

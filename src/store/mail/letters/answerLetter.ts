@@ -1,34 +1,18 @@
 import { getEmail } from '../../../shared/addresses';
 import { initNewMessage } from '../../../shared/mailMessages';
-import { escaped, quoteLetter } from '../../../shared/quoteLetter';
+import { escaped } from '../../../shared/quoteLetter';
 import type { MailMessage } from '../../../types/mailMessage';
 import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
 import { tellFailure } from '../../user/tellFailure';
 import { selectAccount, selectChosenAccount } from '../accounts/mailAccountsSlice';
 import { type NewLetter, newMessageId, openNewLetter } from '../drafts/openNewLetter';
-import { toAttachedFile } from '../drafts/openStoredDraft';
+import { quoteLetters } from '../drafts/quoteLetters';
 import { messagesActions } from '../messagesSlice';
-import type { AttachedFile } from '../messagesState';
 import { momentInWords } from './momentInWords';
 
 const withPrefix = (prefix: string, subject: string | null): string =>
   subject?.includes(prefix) ? subject : `${prefix} ${subject ?? ''}`;
-
-/** What goes along with the quoted text. A letter without its attachments is still worth writing. */
-const attachmentsOf =
-  (route: string, letters: readonly MailMessage[], isWanted: (file: AttachedFile) => boolean) =>
-  async (dispatch: Parameters<AppThunk>[0]): Promise<AttachedFile[]> => {
-    try {
-      const files = await Promise.all(letters.map(({ id }) => invokeBackend('getAttachments', id)));
-      return files.flat().map(toAttachedFile).filter(isWanted);
-    } catch (error) {
-      dispatch(tellFailure(route, error));
-      return [];
-    }
-  };
-
-const quoted = (letter: MailMessage): string => quoteLetter(letter, momentInWords(letter.Date));
 
 const inTheNameOf =
   (letter: MailMessage): AppThunk<number | undefined> =>
@@ -50,9 +34,7 @@ export const replyToMessage =
       Subject: withPrefix('Re:', letter.Subject),
       In_Reply_To: letter.Message_ID,
       References: [...letter.References, letter.Message_ID ?? ''].filter(Boolean),
-      resendContent: quoted(letter),
-      // Only the pictures of the quoted text.
-      files: await dispatch(attachmentsOf(route, [letter], ({ contentId }) => Boolean(contentId))),
+      ...(await dispatch(quoteLetters(route, [letter], false))),
     };
     dispatch(openNewLetter(answer, route));
   };
@@ -67,8 +49,7 @@ export const forwardMessages =
       profileId: dispatch(inTheNameOf(first)),
       Subject: withPrefix('Fwd:', first.Subject),
       References: [...first.References, first.Message_ID ?? ''].filter(Boolean),
-      resendContent: letters.map(quoted).join(' '),
-      files: await dispatch(attachmentsOf(route, letters, () => true)),
+      ...(await dispatch(quoteLetters(route, letters, true))),
     };
     dispatch(openNewLetter(forwarded, route));
   };
