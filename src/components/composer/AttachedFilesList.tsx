@@ -13,16 +13,22 @@ import { FileTypeIcon } from '../common/FileTypeIcon';
 import { LinkButton } from '../common/LinkButton';
 import { useTabRoute } from '../shell/tabPlace';
 
+const ROW = 34;
+
 const List = styled('section')(({ theme: { look, palette, typography } }) => ({
   ...typography.body2,
   flexShrink: 0,
-  maxHeight: '35%',
-  overflowY: 'auto',
-  margin: '0 24px 0 60px',
-  padding: '12px 0',
-  borderTop: `1px solid ${look.line.strong}`,
-  '& header': { display: 'flex', gap: 24, marginBottom: 8, fontWeight: 600 },
-  '& .file': { display: 'flex', alignItems: 'center', gap: 10, minHeight: 34 },
+  padding: '0 24px 12px 60px',
+  backgroundColor: look.surface.paper,
+  '& header': {
+    display: 'flex',
+    gap: 24,
+    padding: '12px 0 8px',
+    borderTop: `1px solid ${look.line.strong}`,
+    fontWeight: 600,
+  },
+  '& .files': { maxHeight: 3 * ROW, overflowY: 'auto' },
+  '& .file': { display: 'flex', alignItems: 'center', gap: 10, minHeight: ROW },
   '& .name': { all: 'unset', minWidth: 0, cursor: 'pointer', '&:hover': { color: palette.info.main } },
   '& .name:focus-visible': { outline: `${look.focus.width}px solid ${look.focus.color}` },
   '& .size': { flexShrink: 0, color: palette.text.secondary },
@@ -38,10 +44,16 @@ export function AttachedFilesList({ index }: { readonly index: string }) {
   const files = attached.map((file, place) => ({ file, place })).filter(({ file }) => !file.contentId);
   if (files.length === 0) return null;
   const size = files.reduce((sum, { file }) => sum + (file.size ?? 0), 0);
-  const open = (path: string): void =>
-    void requestMain('openPath', { path, onlyOpen: true }).catch((error: unknown) =>
-      dispatch(tellFailure(route, error)),
-    );
+  /** What came with another letter is no file of this computer yet. */
+  const open = ({ path, name: filename, content, size: bytes }: AttachedFile): void =>
+    void (
+      path
+        ? requestMain('openPath', { path, onlyOpen: true })
+        : requestMain('saveFileInTmp', {
+            attachedFiles: [{ filename, content, size: bytes }],
+            justOpen: true,
+          })
+    ).catch((error: unknown) => dispatch(tellFailure(route, error)));
   const remove = (fileIndex: number | 'all'): void =>
     void dispatch(messagesActions.deleteAttachedFiles({ index, fileIndex }));
   return (
@@ -50,32 +62,29 @@ export function AttachedFilesList({ index }: { readonly index: string }) {
         {`${files.length} ${getDeclination(files.length, ['файл', 'файла', 'файлов'])} (${bytesToSize(size)})`}
         <LinkButton onClick={() => remove('all')}>Удалить всё</LinkButton>
       </header>
-      {files.map(({ file, place }) => (
-        <div key={place} className="file">
-          <FileTypeIcon
-            extension={file.extname ?? file.name.split('.').at(-1)}
-            isSigned={Boolean(file.signProps?.length)}
-          />
-          <button
-            className="name"
-            type="button"
-            disabled={!file.path}
-            onClick={() => file.path && open(file.path)}
-          >
-            <CutText>
-              <FileName name={file.name} />
-            </CutText>
-          </button>
-          <span className="size">({bytesToSize(file.size ?? 0)})</span>
-          <AppIconButton
-            small
-            title="Удалить вложение"
-            name={`Удалить вложение: ${file.name}`}
-            icon={<X size={16} />}
-            clickAction={() => remove(place)}
-          />
-        </div>
-      ))}
+      <div className="files">
+        {files.map(({ file, place }) => (
+          <div key={place} className="file">
+            <FileTypeIcon
+              extension={file.extname ?? file.name.split('.').at(-1)}
+              isSigned={Boolean(file.signProps?.length)}
+            />
+            <button className="name" type="button" onClick={() => open(file)}>
+              <CutText>
+                <FileName name={file.name} />
+              </CutText>
+            </button>
+            <span className="size">({bytesToSize(file.size ?? 0)})</span>
+            <AppIconButton
+              small
+              title="Удалить вложение"
+              name={`Удалить вложение: ${file.name}`}
+              icon={<X size={16} />}
+              clickAction={() => remove(place)}
+            />
+          </div>
+        ))}
+      </div>
     </List>
   );
 }

@@ -124,7 +124,7 @@ export function ComposerToolbar({ index }: { readonly index: string }) {
             endIcon={<ChevronDown size={16} />}
             aria-haspopup="menu"
             onClick={({ currentTarget }) => setOpened({ text, anchor: currentTarget })}
-            sx={{ color: 'text.secondary', '&.on': { color: 'text.primary' } }}
+            sx={{ color: 'text.secondary', '&.on': { color: 'text.primary', fontWeight: 500 } }}
           >
             {text}
           </Button>

@@ -59,7 +59,12 @@ export function SignatureBlock({ index }: { readonly index: string }) {
         <div className="signed">
           <div>
             {SIGNED_IN}
-            <LinkButton onClick={() => openExternalLink(PRODUCT_PAGE)}>{PRODUCT_NAME}</LinkButton>
+            <LinkButton
+              sx={{ font: 'inherit', letterSpacing: 'inherit' }}
+              onClick={() => openExternalLink(PRODUCT_PAGE)}
+            >
+              {PRODUCT_NAME}
+            </LinkButton>
           </div>
           {certificateLines(certificate).map((line) => (
             <div key={line}>{line}</div>
