@@ -74,6 +74,18 @@ describe.each([
     await expect(session.folderStatusAsync(folder)).rejects.toMatchObject({ status: 1 });
   });
 
+  it('finds letters that cannot be searched for by their Message-ID', async () => {
+    const session = new IMAPSession(dovecot.server('vera@x'));
+    const ids = ['1@x', 'дом@x', 'a b@x', 'a"b@x', ''];
+    for (const id of ids) await session.appendMessageAsync('INBOX', letter(id, `Привет ${id}`), 0);
+    await session.folderStatusAsync('INBOX');
+    const shown = await session.identifyManyAsync('INBOX', [1, 2, 3, 4, 5]);
+    for (const { uid, messageId, size } of shown)
+      expect(await session.findMessagesAsync('INBOX', messageId, size)).toMatchObject([{ uid }]);
+    expect(new Set(await session.findManyAsync('INBOX', shown))).toEqual(new Set(shown));
+    await session.disconnectAsync();
+  });
+
   it('gives many letters at once and large ones as files, with other commands in between', async () => {
     const session = new IMAPSession(dovecot.server('boris@x'));
     const folder = mkdtempSync(join(tmpdir(), 'large-'));

@@ -10,6 +10,7 @@ import {
   appendFile,
   atom,
   BY_UID,
+  findLetters,
   gone,
   identify,
   listMessages,
@@ -36,6 +37,8 @@ import type {
 /** What is asked for at once: small letters come ten times as fast as one by one. */
 const LETTERS_AT_ONCE = 50;
 const BYTES_AT_ONCE = 4 << 20;
+/** Servers do not take commands of any length. */
+const SEARCHED_AT_ONCE = 25;
 
 /**
  * One connection to an IMAP server. It logs in with its first command, and commands go one after another, whoever gives
@@ -142,17 +145,23 @@ export class IMAPSession {
   }
 
   /** The folder's letters with this Message-ID; when it is empty, those of this size that have none. */
-  findMessagesAsync(path: string, messageId: string, size: number): Promise<MessageIdentity[]> {
-    const query = messageId
-      ? { header: { 'message-id': messageId } }
-      : { larger: size - 1, smaller: size + 1 };
+  async findMessagesAsync(path: string, messageId: string, size: number): Promise<MessageIdentity[]> {
+    const found = await this.findManyAsync(path, [{ messageId, size }]);
+    return found.filter((letter) => letter.messageId === messageId);
+  }
+
+  /** All letters of the folder that may be one of these: the server looks through a large folder once for many. */
+  findManyAsync(
+    path: string,
+    wanted: readonly Pick<MessageIdentity, 'messageId' | 'size'>[],
+  ): Promise<MessageIdentity[]> {
     return this.inFolder(path, async (client) => {
       // A folder that is open shows what others have put there only when it is asked for news.
       await client.noop();
-      const uids = await client.search(query, BY_UID);
-      if (!uids) throw new MailError('refused', `${this.server.hostname}: сервер не ищет письма`);
-      // A server is content with a part of the text.
-      return (await identify(client, uids)).filter((letter) => letter.messageId === messageId);
+      const found: MessageIdentity[] = [];
+      for (let start = 0; start < wanted.length; start += SEARCHED_AT_ONCE)
+        found.push(...(await findLetters(client, wanted.slice(start, start + SEARCHED_AT_ONCE))));
+      return found;
     });
   }
 

@@ -1,5 +1,6 @@
 import { createReadStream } from 'node:fs';
 import { pipeline } from 'node:stream/promises';
+import type { SearchObject } from 'imapflow';
 import { MailError } from '../connection/MailError';
 import { crlfPieces } from '../mime/crlf';
 import { messageIdOf } from '../mime/messageId';
@@ -44,6 +45,34 @@ export async function identify(client: ImapClient, uids: readonly number[]): Pro
     size: size ?? 0,
     messageId: headers ? messageIdOf(headers) : '',
   }));
+}
+
+async function search(client: ImapClient, queries: readonly SearchObject[]): Promise<MessageIdentity[]> {
+  if (queries.length === 0) return [];
+  const uids = await client.search({ or: [...queries] }, BY_UID);
+  if (!uids) throw new MailError('refused', `${client.host}: сервер не ищет письма`);
+  return identify(client, uids);
+}
+
+/** Letters that may be one of these: a server is content with a part of a Message-ID. */
+export async function findLetters(
+  client: ImapClient,
+  wanted: readonly Pick<MessageIdentity, 'messageId' | 'size'>[],
+): Promise<MessageIdentity[]> {
+  const named = wanted.filter(({ messageId }) => messageId);
+  const found = await search(
+    client,
+    named.map(({ messageId }) => ({ header: { 'message-id': messageId } })),
+  );
+  const ids = new Set(found.map(({ messageId }) => messageId));
+  // Not every Message-ID can be searched for: some have blanks, or letters of any encoding.
+  const sizes = new Set(wanted.flatMap(({ messageId, size }) => (ids.has(messageId) ? [] : size || [])));
+  const others = await search(
+    client,
+    [...sizes].map((size) => ({ larger: size - 1, smaller: size + 1 })),
+  );
+  const known = new Set(found.map(({ uid }) => uid));
+  return [...found, ...others.filter(({ uid }) => !known.has(uid))];
 }
 
 const ITEMS: Readonly<Record<StoreFlagsKind, string>> = {

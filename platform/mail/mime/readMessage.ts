@@ -199,8 +199,10 @@ function toHeader(fields: readonly Field[], headers: Headers): MessageHeader {
     return (value.match(/<[^<>]+>/g) ?? value.split(/\s+/)).map(bareMessageId).filter(Boolean);
   };
   const date = new Date(fieldValue(fields, 'date'));
+  // Others have no place in texts that are sorted, nor in what servers are told.
+  const hasUsualYear = date.getUTCFullYear() > 0 && date.getUTCFullYear() < 10_000;
   return {
-    date: Number.isNaN(date.getTime()) ? undefined : date,
+    date: hasUsualYear ? date : undefined,
     sender: people('sender').join(', '),
     from: people('from').join(', '),
     to: people('to'),

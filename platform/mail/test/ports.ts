@@ -1,13 +1,15 @@
-import { connect, createServer, type AddressInfo } from 'node:net';
+import { connect, createServer } from 'node:net';
 import { setTimeout as delay } from 'node:timers/promises';
+
+/** Systems give the ports from 32768 on to outgoing connections: one of those could be taken before the server has it. */
+const [FIRST, LAST] = [10_000, 32_000];
 
 /** A port for a server that cannot choose one by itself. */
 export const freePort = (): Promise<number> =>
   new Promise((resolve) => {
-    const server = createServer().listen(0, '127.0.0.1', () => {
-      const { port } = server.address() as AddressInfo;
-      server.close(() => resolve(port));
-    });
+    const port = FIRST + Math.floor(Math.random() * (LAST - FIRST));
+    const server = createServer().listen(port, '127.0.0.1', () => server.close(() => resolve(port)));
+    server.once('error', () => resolve(freePort()));
   });
 
 const accepts = (port: number): Promise<boolean> =>

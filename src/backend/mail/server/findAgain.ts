@@ -3,36 +3,38 @@ import type { MessageIdentity, NewPlace, NewPlaces } from '../../../../platform/
 import { groupByKey } from '../../../shared/lists';
 import { dataBase } from '../../singletons';
 import type { ServerPlace } from './placeOf';
-import { expectNumbers, openFolder, type ServerFolder } from './serverFolders';
+import { expectNumbers, type ServerFolder } from './serverFolders';
 import { isSameLetter, readStoredLetter, type StoredLetter } from './storedLetter';
 
 /** The number of the letter in a folder of its server, or 0. What another letter is stored for is not it. */
-export async function findAgain(
-  session: IMAPSession,
-  folder: ServerFolder,
-  letter: StoredLetter,
-  taken: ReadonlySet<number> = new Set(),
-): Promise<number> {
-  await expectNumbers(session, folder);
-  const { messageId, size } = letter;
-  if (!messageId && !size) return 0;
-  const shown = await session.findMessagesAsync(folder.name, messageId, size);
-  return findAmong(session, folder, letter, shown, taken);
-}
+export type Find = (session: IMAPSession, folder: ServerFolder, letter: StoredLetter) => Promise<number>;
 
-async function findAmong(
-  session: IMAPSession,
-  folder: ServerFolder,
-  letter: StoredLetter,
-  candidates: readonly MessageIdentity[],
-  taken: ReadonlySet<number>,
-): Promise<number> {
-  for (const shown of candidates) {
-    const stored = dataBase.getPreviewId(folder.id, shown.uid);
-    if (taken.has(shown.uid) || (stored && stored !== letter.id)) continue;
-    if (await isSameLetter(letter, shown, session, folder.name)) return shown.uid;
-  }
-  return 0;
+export const findAgain: Find = (session, folder, letter) =>
+  findTogether([letter.id])(session, folder, letter);
+
+/**
+ * For many letters: the first that is looked for in a folder has it looked through for all of them. Numbers that are
+ * taken belong to others.
+ */
+export function findTogether(previewIds: readonly number[], taken: Iterable<number> = []): Find {
+  const looks = new Map<number, { shown: Promise<Map<string, MessageIdentity[]>>; taken: Set<number> }>();
+  const lookThrough = async (session: IMAPSession, { name }: ServerFolder) => {
+    const letters = await Promise.all(previewIds.map(readStoredLetter));
+    return groupByKey(await session.findManyAsync(name, letters), ({ messageId }) => messageId);
+  };
+  return async (session, folder, letter) => {
+    await expectNumbers(session, folder);
+    const look = looks.get(folder.id) ?? { shown: lookThrough(session, folder), taken: new Set(taken) };
+    looks.set(folder.id, look);
+    for (const shown of (await look.shown).get(letter.messageId) ?? []) {
+      const stored = dataBase.getPreviewId(folder.id, shown.uid);
+      if (look.taken.has(shown.uid) || (stored && stored !== letter.id)) continue;
+      if (!(await isSameLetter(letter, shown, session, folder.name))) continue;
+      look.taken.add(shown.uid);
+      return shown.uid;
+    }
+    return 0;
+  };
 }
 
 const isTold = (place: NewPlace | undefined, { accountId, id }: ServerFolder): place is NewPlace =>
@@ -65,28 +67,11 @@ export async function uidsOfArrivals(
     const place = told.get(UID);
     if (isTold(place, folder)) uids.set(id, place.uid);
   }
-  const untold = letters.filter(({ id }) => !uids.has(id));
-  if (untold.length === 0) return uids;
-  const latest = groupByKey(await latestOf(session, folder, 2 * letters.length), (shown) => shown.messageId);
-  const taken = new Set(uids.values());
-  for (const { id } of untold) {
-    const letter = await readStoredLetter(id);
-    const uid =
-      (await findAmong(session, folder, letter, latest.get(letter.messageId) ?? [], taken)) ||
-      (await findAgain(session, folder, letter, taken));
+  const untold = letters.flatMap(({ id }) => (uids.has(id) ? [] : id));
+  const find = findTogether(untold, uids.values());
+  for (const id of untold) {
+    const uid = await find(session, folder, await readStoredLetter(id));
     if (uid) uids.set(id, uid);
-    taken.add(uid);
   }
   return uids;
-}
-
-/** What has come into the folder last: to look for each of many letters would take minutes in a large one. */
-async function latestOf(
-  session: IMAPSession,
-  folder: ServerFolder,
-  count: number,
-): Promise<MessageIdentity[]> {
-  const { uidNext } = await openFolder(session, folder);
-  const uids = Array.from({ length: Math.min(count, uidNext - 1) }, (_, index) => uidNext - 1 - index);
-  return session.identifyManyAsync(folder.name, uids);
 }

@@ -1,7 +1,10 @@
 import { dataBase } from '../../singletons';
 import { placeOf, type ServerPlace } from './placeOf';
 import type { ServerSessions } from './ServerSessions';
-import { settle } from './settle';
+import { settle, settleTogether } from './settle';
+
+/** While these are under way other actions on them wait. */
+export const LETTERS_AT_ONCE = 100;
 
 /** The last action on each letter that is under way. */
 const underWay = new Map<number, Promise<unknown>>();
@@ -38,7 +41,10 @@ export const onLetter = <T>(
  */
 export async function settleAccount(sessions: ServerSessions, accountId: number): Promise<unknown[]> {
   const failures: unknown[] = [];
-  for (const { id } of dataBase.getUnsettledMessages(accountId))
-    await inTurn([id], () => settle(sessions, id)).catch((error: unknown) => failures.push(error));
+  const ids = dataBase.getUnsettledMessages(accountId).map(({ id }) => id);
+  for (let start = 0; start < ids.length; start += LETTERS_AT_ONCE) {
+    const some = ids.slice(start, start + LETTERS_AT_ONCE);
+    await inTurn(some, () => settleTogether(sessions, some, (error) => failures.push(error)));
+  }
   return failures;
 }

@@ -1,19 +1,16 @@
 import { MailError } from '../../../../platform/mail/connection/MailError';
 import { groupByKey } from '../../../shared/lists';
 import { dataBase } from '../../singletons';
-import { inTurn } from './onLetter';
+import { inTurn, LETTERS_AT_ONCE } from './onLetter';
 import { placesOf, type ServerPlace } from './placeOf';
 import type { ServerSessions } from './ServerSessions';
-import { settle } from './settle';
+import { settleTogether } from './settle';
 
 /** What an action is told of letters: those of one folder of a server, or those that no server has. */
 export type LettersAction = (
   places: readonly ServerPlace[],
   elsewhere: readonly number[],
 ) => Promise<unknown>;
-
-/** While these are under way other actions on them wait, and after a kill each is looked for by itself. */
-const LETTERS_AT_ONCE = 100;
 
 /**
  * Runs an action on many letters as `onLetter` does on one, those of a folder together. Where it fails it is run again on
@@ -78,7 +75,9 @@ async function runTogether(
   };
   await attempt(ids, () =>
     inTurn(ids, async () => {
-      for (const id of ids) await settle(sessions, id);
+      await settleTogether(sessions, ids, (error) => {
+        throw error;
+      });
       const places = await placesOf(sessions, ids);
       for (const together of groupByKey(places, ({ folderId }) => folderId).values())
         await attempt(

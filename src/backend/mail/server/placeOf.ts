@@ -1,7 +1,7 @@
 import type { IMAPSession } from '../../../../platform/mail/imap/IMAPSession';
 import type { MessageIdentity } from '../../../../platform/mail/imap/types';
 import { dataBase } from '../../singletons';
-import { findAgain } from './findAgain';
+import { findAgain, type Find } from './findAgain';
 import type { ServerSessions } from './ServerSessions';
 import { expectNumbers, serverFolder, type ServerFolder } from './serverFolders';
 import { isPlainlySame, isSameLetter, readStoredLetter } from './storedLetter';
@@ -33,6 +33,7 @@ export async function locate(
   folder: ServerFolder,
   previewId: number,
   known?: Shown,
+  find: Find = findAgain,
 ): Promise<number> {
   const shown = known ?? (await askFor(session, folder, [previewId]));
   const uid = dataBase.getUidById(previewId);
@@ -40,7 +41,7 @@ export async function locate(
   if (found && (await isPlainlySame(previewId, found))) return uid;
   const letter = await readStoredLetter(previewId);
   if (found && (await isSameLetter(letter, found, session, folder.name))) return uid;
-  return findAgain(session, folder, letter);
+  return find(session, folder, letter);
 }
 
 const folderOf = (previewId: number): ServerFolder | undefined => {

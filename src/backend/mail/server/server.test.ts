@@ -1,5 +1,6 @@
 import { describe, expect, it, vi } from 'vitest';
 import { MailError } from '../../../../platform/mail/connection/MailError';
+import { IMAPSession } from '../../../../platform/mail/imap/IMAPSession';
 import { dataBase } from '../../singletons';
 import { aLetter, receive, useMailServer, whereIs } from '../mailServer.fixture';
 import { uidOfArrival } from './findAgain';
@@ -101,6 +102,23 @@ describe('the place of a letter', () => {
     expect(dataBase.getPreviewById(kept)).toMatchObject({ UID: 0, localMessage: 1 });
     expect(shown.map(({ uid }) => uid)).toContain(dataBase.getUidById(moving));
     expect(dataBase.getPreviewById(mirror)).toBeUndefined();
+  });
+
+  it('is found by one look through each folder after a move of many letters was cut off', async () => {
+    const anna = await anAccount('large@x');
+    const content = aLetter();
+    const ids = [await receive(anna, content), await receive(anna, content)];
+    for (let count = 0; count < 8; count++) ids.push(await receive(anna));
+    for (const id of ids) dataBase.markAsMoving((await placeOf(server.sessions, id))!, anna.folders.Trash);
+    await anna.session.moveManyAsync('INBOX', [1, 2, 3], 'Trash');
+    const look = vi.spyOn(IMAPSession.prototype, 'findManyAsync');
+    expect(await settleAccount(server.sessions, anna.accountId)).toEqual([]);
+    expect(look.mock.calls.map(([path]) => path)).toEqual(['Trash', 'INBOX']);
+    vi.restoreAllMocks();
+    expect(ids.map((id) => dataBase.getPreviewById(id)!.UID)).toEqual([1, 2, 3, 4, 5, 6, 7, 8, 9, 10]);
+    expect(ids.map((id) => dataBase.getPreviewById(id)!.folderId === anna.folders.Trash)).toEqual(
+      ids.map((_, index) => index < 3),
+    );
   });
 
   it('is asked for by one action after another', async () => {
