@@ -45,7 +45,7 @@ export async function callWorker<K extends keyof WorkerFunctions>(
   ...[params]: ParamsOf<WorkerFunctions, K>
 ): Promise<Result<WorkerFunctions, K>> {
   const [[answer] = []] = await answersTo(page, [[name, params]]);
-  if (answer?.errorMsgs) throw new Error(JSON.stringify(answer.errorMsgs));
+  if (answer?.errorMsgs?.length) throw new Error(JSON.stringify(answer.errorMsgs));
   return answer?.result as Result<WorkerFunctions, K>;
 }
 

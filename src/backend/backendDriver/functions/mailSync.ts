@@ -52,6 +52,8 @@ interface FirstFetch {
 const OTHER_FOLDERS_AFTER_MS = 2000;
 
 async function fetchOtherFolders(fetch: FirstFetch): Promise<void> {
+  // The account may have been removed meanwhile.
+  if (!dataBase.getMailAccounts().some(({ id }) => id === fetch.accountId)) return;
   const { data, errorMsgs } = await fetchFirst(fetch);
   sendMessageToRenderer('autoSyncMail', { data: data ? [data] : [], errorMsgs });
 }

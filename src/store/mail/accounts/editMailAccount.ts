@@ -1,7 +1,6 @@
 import type { MailAccountRecord } from '../../../types/mailAccount';
 import type { AppThunk } from '../../state';
 import { userActions } from '../../user/userSlice';
-import { mailAccountsActions } from './mailAccountsSlice';
 
 interface SettingsPlace {
   readonly label?: string;
@@ -13,16 +12,10 @@ interface SettingsPlace {
 /** Opens the settings of an account in a tab of its own. */
 export const editMailAccount =
   (
-    {
-      id = 0,
-      mailAccountConnectionParams: { name },
-      mailAccountSafetyParams: { certificate },
-    }: MailAccountRecord,
+    { id = 0, mailAccountConnectionParams: { name } }: MailAccountRecord,
     { label = name ?? '', parentRoute, index }: SettingsPlace = {},
   ): AppThunk =>
   (dispatch, getState) => {
-    const key = String(id);
-    dispatch(mailAccountsActions.changeMailAccountCertificate({ key, certificate, openOnEdit: true }));
     dispatch(userActions.createNewTab({ route: `/editMailAccount/:${id}`, label, parentRoute }));
     const { userTabs, currentTab } = getState().user;
     const tab = userTabs[currentTab];

@@ -4,7 +4,6 @@ import type { MailAccountRecord } from '../../../types/mailAccount';
 import type { ProfileChanges } from '../../../types/mailResults';
 import type { PkiItem } from '../../../types/pkiItem';
 import { certificateRemoved } from '../../certificateRemoved';
-import { deleteTabData } from '../../deleteTabData';
 import { reducerOf as by } from '../../reducerOf';
 
 declare module '../../state' {
@@ -13,24 +12,15 @@ declare module '../../state' {
   }
 }
 
-/** What a form has changed of an account: whole groups of its record. The wizard keeps its step there, too. */
-export type MailAccountDraft = Partial<MailAccountRecord> & { readonly activeStep?: number };
-
 export interface MailAccountsState {
   mailAccounts: readonly MailAccountRecord[];
   /** The account of the mail screen; 0 when there is none. */
   choosedMailAccountId: number;
-  /** By the key of the tab: an account's id, or that of a wizard with ".create". */
-  readonly mailAccountDraft: Record<string, MailAccountDraft>;
-  /** Chosen for an account but not saved yet; by account, under the same keys. */
-  readonly certificatesList: Record<string, PkiItem>;
 }
 
 const initialState: MailAccountsState = {
   mailAccounts: [],
   choosedMailAccountId: 0,
-  mailAccountDraft: {},
-  certificatesList: {},
 };
 
 type State = MailAccountsState;
@@ -68,43 +58,16 @@ export const mailAccountsSlice = createSlice({
   reducers: {
     saveMailAccount: set('mailAccounts'),
     saveChoosedMailAccountId: set('choosedMailAccountId'),
-    /** A group that is given takes the place of the draft's; others stay. */
-    saveMailAccountDraft: by(
-      (state: State, { index, data }: { readonly index: string; readonly data: MailAccountDraft }) => {
-        state.mailAccountDraft[index] = { ...state.mailAccountDraft[index], ...data };
-      },
-    ),
-    /** Chooses a certificate; one that is chosen already is let go of. A form that opens sets the account's own. */
-    changeMailAccountCertificate: by(
-      (
-        state: State,
-        {
-          key,
-          certificate,
-          openOnEdit = false,
-        }: { readonly key: string; readonly certificate?: PkiItem; readonly openOnEdit?: boolean },
-      ) => {
-        const isChosen = certificate?.hash === state.certificatesList[key]?.hash;
-        if (certificate && (openOnEdit || !isChosen)) state.certificatesList[key] = certificate;
-        else delete state.certificatesList[key];
-      },
-    ),
     setNewErrorsCount: countErrors((count) => count + 1),
     resetErrorsCount: countErrors(() => 0),
   },
   extraReducers: (builder) =>
-    builder
-      .addCase(deleteTabData, (state, { payload: { route, index } }) => {
-        if (route === 'addMailAccount') delete state.mailAccountDraft[`${index}.create`];
-        if (route === 'editMailAccount') delete state.mailAccountDraft[index];
-        if (route === 'addMailAccount' || route === 'editMailAccount') delete state.certificatesList[index];
-      })
-      .addCase(
-        certificateRemoved,
-        by((state: State, certificate: PkiItem) => {
-          state.mailAccounts = state.mailAccounts.map(without(certificate));
-        }),
-      ),
+    builder.addCase(
+      certificateRemoved,
+      by((state: State, certificate: PkiItem) => {
+        state.mailAccounts = state.mailAccounts.map(without(certificate));
+      }),
+    ),
 });
 
 export const mailAccountsActions = mailAccountsSlice.actions;
