@@ -43,6 +43,8 @@ export interface ApiQuestions {
   /** Answered when the user closes the tab. */
   showCertificate(shown: { readonly cert: PkiItem }): object;
   certificateRequest(wish: { readonly template: CertificateRequestTemplate }): CertificateRequestAnswer;
+  /** Answered when the letter has gone out, or its tab was closed and the letter is kept. */
+  newLetter(letter: LetterOrder): { readonly isCanceled: boolean };
 }
 
 export type ApiQuestionKind = keyof ApiQuestions;
@@ -159,6 +161,22 @@ export interface CertificateExportAnswer {
 /** The tab makes the request itself, and stays open with all that was typed when that fails. */
 export type CertificateRequestAnswer =
   { readonly isCanceled: true } | { readonly isCanceled?: false; readonly cert: PkiItem };
+
+/** A letter that a service or a program has begun. */
+export interface LetterOrder {
+  readonly to: readonly string[];
+  readonly cc: readonly string[];
+  readonly bcc: readonly string[];
+  readonly subject: string;
+  /** The text without its looks. */
+  readonly content: string;
+  readonly htmlContent: string;
+  readonly files: readonly UploadedApiFile[];
+  readonly deliveryReport: boolean;
+  readonly readReport: boolean;
+  readonly sign: boolean;
+  readonly encrypt: boolean;
+}
 
 /** Sections of the certificates screen that a web service may open. */
 export type CertificateSection = 'MyAll' | 'AddressBook' | 'CaAndRoot' | 'KEYS';

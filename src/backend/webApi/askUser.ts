@@ -15,6 +15,7 @@ const CHANNELS: Readonly<Record<ApiQuestionKind, string>> = {
   exportCertificates: 'APICertExport::',
   showCertificate: 'APICertInformation::',
   certificateRequest: 'certRequests::',
+  newLetter: 'sendMail::',
 };
 
 /** Brings the window up with a question, and waits for the answer as long as it takes. */

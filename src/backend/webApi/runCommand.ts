@@ -37,12 +37,11 @@ async function runOne(command: Command, call: Omit<ApiCalls, 'argv'>): Promise<v
   };
   owe(command);
   try {
-    if (family?.isMissing) throw new Error('Команда пока не поддерживается');
     const work = admitCaller(command, call.areAllLocalAPICallsAllowed, owe).then(() => family?.run(admitted));
     // Whatever it waits for, it ends at once when it is called off.
     await Promise.race([work, calledOff(command)]);
     callMainApi('removePendingOperationById', command.key);
-    if (!family?.leavesWindow) callMainApi('utilHideWindow', call);
+    if (!family?.leavesWindow?.(command)) callMainApi('utilHideWindow', call);
   } catch (error) {
     callMainApi('removePendingOperationById', command.key);
     await answerFailure(admitted, family, command.over.aborted ? command.over.reason : error);
@@ -58,7 +57,7 @@ function addPendingOperation({ id, key, responseUrl, pinned }: Command, method: 
 
 async function answerFailure(command: Command, family: Family | undefined, error: unknown): Promise<void> {
   // Who called locally sees the window; there is nobody else to tell.
-  if (isLocal(command) && !family?.isMissing) return;
+  if (isLocal(command)) return;
   const message = messageOf(error);
   const reached = message === CLOSED ? methodOf(command) : undefined;
   const { method = reached ?? family?.parametersMethod ?? `${command.command}.parameters`, url } =
@@ -67,7 +66,6 @@ async function answerFailure(command: Command, family: Family | undefined, error
     const text = `Во время обработки API запроса произошла ошибка:\n${method}\n${message}`;
     tell(text, { title: 'Ошибка обработки API запроса' });
   }
-  if (isLocal(command)) return;
   await postCancel(command, { method, message, url }).catch((failed: unknown) => tell(failed, {}));
 }
 

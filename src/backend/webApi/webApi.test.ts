@@ -84,7 +84,7 @@ it('gives every order one answer when nothing comes of it', async () => {
     ['diagnostics', VERSIONS, { diagnostics: lost }, 'Operation canceled'],
     ['diagnostics', { result: { operation: [] } }, undefined, 'Property "operation" can`t empty'],
     ['diagnostics', 'nothing', undefined, 'Property "operation" can`t empty'],
-    ['sendmail', {}, {}, 'Команда пока не поддерживается'],
+    ['sendmail', {}, {}, 'Property "props" can`t empty'],
   ];
   for (const [command, reply, given, message] of cases) {
     const service = await aService(() => reply);

@@ -16,6 +16,7 @@ import {
   ApiCertificateImportScreen,
   ApiCertificateInfoScreen,
 } from './CertificateScreens';
+import { cleanOrder } from './cleanOrder';
 import { DiagnosticsConsentDialog } from './DiagnosticsConsentDialog';
 import { LocalApiApprovalDialog } from './LocalApiApprovalDialog';
 import { TrustedServiceEditForm } from './TrustedServiceEditForm';
@@ -62,7 +63,7 @@ const webApi: Area = {
   },
   dialogs: [LocalApiApprovalDialog, ApiAccessConsentDialog, DiagnosticsConsentDialog],
   channels: {
-    APIParams: receiveQuestion,
+    APIParams: (question) => receiveQuestion(cleanOrder(question)),
     apiFiles: receiveFiles,
     openCertificates: openCertificateSection,
     commandOver: endCommand,

@@ -17,6 +17,7 @@ export const selectTempFolders = createSelector(
     ({ documents }: Pick<RootState, 'documents'>) => documents.uploadedForProcessFiles,
     ({ documents }: Pick<RootState, 'documents'>) => documents.processedFiles,
     ({ messages }: Pick<RootState, 'messages'>) => messages.attachedFiles,
+    ({ messages }: Pick<RootState, 'messages'>) => messages.heldFiles,
   ],
   (...lists) => lists.flatMap(foldersOf).filter(isUniqueValueInArray),
 );

@@ -99,6 +99,8 @@ export interface MessagesState {
   /** All that belongs to a letter being written stands under the key of its tab, which never changes. */
   readonly messageDrafts: ByDraft<MessageDraft>;
   readonly attachedFiles: ByDraft<readonly AttachedFile[]>;
+  /** Of letters whose tabs are closed, while they are still being stored or sent. */
+  readonly heldFiles: ByDraft<readonly AttachedFile[]>;
   /** Of each recipient's address, whom the letter is encrypted for. */
   readonly recipientsCerts: ByDraft<Readonly<Record<string, readonly PkiItem[]>>>;
   /** Of letters that do not end as all of their account. */
@@ -141,6 +143,7 @@ export const initialMessagesState = (): MessagesState => ({
   attachFiles: {},
   messageDrafts: {},
   attachedFiles: {},
+  heldFiles: {},
   recipientsCerts: {},
   choosedSign: {},
 });

@@ -14,6 +14,7 @@ const REFUSALS: { readonly [K in ApiQuestionKind]: ApiAnswer<K> } = {
   exportCertificates: { certs: [], isCanceled: true },
   showCertificate: {},
   certificateRequest: { isCanceled: true },
+  newLetter: { isCanceled: true },
 };
 
 /** Answers a command that waits. It gets one answer: whatever is said after that goes nowhere. */

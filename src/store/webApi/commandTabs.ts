@@ -13,6 +13,7 @@ const FAMILIES = {
   exportCertificates: ['APIExportCertificate'],
   showCertificate: ['APICertificateInformation'],
   certificateRequest: ['certificateRequest'],
+  newLetter: ['message'],
 } satisfies { readonly [K in ApiQuestionKind]?: readonly string[] };
 
 export type TabKind = keyof typeof FAMILIES;
@@ -35,12 +36,12 @@ export const selectCommand = <K extends TabKind>(
   webApi.questions.find((one) => one.kind === kind && one.parsedURL.key === key) as
     ApiQuestion<K> | undefined;
 
-/** Whoever closes the tab of a command does not want it. */
+/** Whoever closes the tab of a command does not want it. Letters answer by themselves: one may be on its way. */
 export const refuseWithTab =
   ({ route, index }: ClosedTab): AppThunk =>
   (dispatch, getState) => {
     const command = selectCommandOfTab(getState(), `/${route}/:${index}`);
-    if (command) dispatch(refuseCommand(command));
+    if (command && command.kind !== 'newLetter') dispatch(refuseCommand(command));
   };
 
 /** The web service, or the words for a program on this computer, that has asked for a tab. */

@@ -11,6 +11,7 @@ import {
 } from './certificateCommands';
 import { selectCommandOfTab } from './commandTabs';
 import { openSignCommand, openVerifyCommand } from './documentCommands';
+import { openLetterCommand } from './letterCommands';
 import { webApiActions } from './webApiSlice';
 
 type DialogKind = 'localApproval' | 'access' | 'diagnostics';
@@ -53,15 +54,21 @@ export const receiveQuestion =
       case 'certificateRequest':
         dispatch(openRequestCommand(question));
         return;
+      case 'newLetter':
+        void dispatch(openLetterCommand(question));
+        return;
     }
   };
 
-/** Nobody waits for these answers any more. */
+/** Nobody waits for these answers any more. A letter that the user has begun to write stays his. */
 export const endCommand =
   (key: string): AppThunk =>
   (dispatch, getState) => {
     const { user, webApi } = getState();
-    const tabs = user.userTabs.filter(({ route }) => selectCommandOfTab({ webApi }, route));
+    const tabs = user.userTabs.filter(({ route }) => {
+      const command = selectCommandOfTab({ webApi }, route);
+      return command && command.kind !== 'newLetter';
+    });
     for (const question of webApi.questions) {
       if (question.parsedURL.key === key) dispatch(webApiActions.removeQuestion(question));
     }

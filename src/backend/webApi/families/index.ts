@@ -1,7 +1,8 @@
-import type { Command } from '../runningCommands';
+import { isLocal, type Command } from '../runningCommands';
 import { runCertificateRequests } from './certificateRequests';
 import { runCertificates } from './certificates';
 import { runDiagnostics } from './diagnostics';
+import { runSendMail } from './sendMail';
 import { runSignAndEncrypt } from './signAndEncrypt/signAndEncrypt';
 import { runStartView } from './startView';
 
@@ -10,17 +11,9 @@ export interface Family {
   /** The first step; it also answers for all that has no step of its own. */
   readonly parametersMethod: string;
   run(command: Command): Promise<void>;
-  /** What it shows in the window stays there. */
-  readonly leavesWindow?: boolean;
-  /** Refused, before anybody is asked about it. */
-  readonly isMissing?: boolean;
+  /** The window stays as it is then, with what the command has shown in it. */
+  leavesWindow?(command: Command): boolean;
 }
-
-const missing = (parametersMethod: string): Family => ({
-  parametersMethod,
-  run: () => Promise.resolve(),
-  isMissing: true,
-});
 
 /** By the command word in lower case. A word that is not here does nothing, and does it well. */
 export const families: Readonly<Record<string, Family>> = {
@@ -28,6 +21,7 @@ export const families: Readonly<Record<string, Family>> = {
   signandencrypt: { parametersMethod: 'signAndEncrypt.parameters', run: runSignAndEncrypt },
   certificates: { parametersMethod: 'certificates.parameters', run: runCertificates },
   certrequests: { parametersMethod: 'certrequests.parameters', run: runCertificateRequests },
-  startview: { parametersMethod: 'startView.parameters', run: runStartView, leavesWindow: true },
-  sendmail: missing('sendMail.parameters'),
+  startview: { parametersMethod: 'startView.parameters', run: runStartView, leavesWindow: () => true },
+  // Whoever writes a letter for himself goes on in the window.
+  sendmail: { parametersMethod: 'sendMail.parameters', run: runSendMail, leavesWindow: isLocal },
 };

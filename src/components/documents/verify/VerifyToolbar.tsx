@@ -93,7 +93,8 @@ export function VerifyToolbar({ shown, addFiles }: VerifyToolbarProps) {
             },
           ],
         },
-        send,
+        // The button below has this name, and sends the service what it waits for.
+        ...(isOrdered ? [] : [send]),
         {
           text: 'Удалить',
           icon: <Trash2 size={18} />,

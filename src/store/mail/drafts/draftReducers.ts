@@ -138,6 +138,11 @@ export const draftReducers = {
       state.attachedFiles[index] = others.filter((_, place) => place !== byPath);
     },
   ),
+  /** Keeps files where they are, until it is called without them. */
+  holdFiles: by((state: State, { index, files }: OfDraft & { readonly files?: readonly AttachedFile[] }) => {
+    if (files) state.heldFiles[index] = files;
+    else delete state.heldFiles[index];
+  }),
   /** Without `params` the letter ends again as all letters of its account do. */
   changeChoosedSign: by((state: State, { index, params }: OfDraft & { readonly params?: ChosenSign }) => {
     if (params) state.choosedSign[index] = params;

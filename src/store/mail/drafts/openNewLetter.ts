@@ -13,6 +13,11 @@ export interface NewLetter extends Partial<
   Omit<MailMessage, 'id' | 'Message_ID'> & Pick<MessageDraft, 'resendContent' | 'quotedIds'>
 > {
   readonly files?: readonly AttachedFile[];
+  /** Of the letter's tab; a new one when left out. */
+  readonly key?: string;
+  /** The account's habit when left out. */
+  readonly sign?: boolean;
+  readonly encrypt?: boolean;
 }
 
 export const newMessageId = ({ user }: Pick<RootState, 'user'>): string =>
@@ -28,15 +33,24 @@ export const habitsOf = (account?: MailAccountRecord) => ({
 
 /** Opens the composer in a tab of its own. */
 export const openNewLetter =
-  ({ resendContent, quotedIds, files = [], ...known }: NewLetter = {}, parentRoute?: string): AppThunk =>
+  (
+    { resendContent, quotedIds, files = [], key, sign, encrypt, ...known }: NewLetter = {},
+    parentRoute?: string,
+  ): AppThunk =>
   (dispatch, getState) => {
     const state = getState();
     const account = known.profileId ? selectAccount(state, known.profileId) : selectChosenAccount(state);
-    const { sign, encrypt, ...reports } = habitsOf(account);
-    const index = newMessageId(state);
-    const empty = initNewMessage({ Message_ID: index, profileId: account?.id ?? 0, ...reports });
+    const { sign: signs, encrypt: encrypts, ...reports } = habitsOf(account);
+    const Message_ID = newMessageId(state);
+    const index = key ?? Message_ID;
+    const empty = initNewMessage({ Message_ID, profileId: account?.id ?? 0, ...reports });
     const quoted = resendContent === undefined ? {} : { isResend: true, resendContent, quotedIds };
-    const draft: MessageDraft = { message: { ...empty, ...known }, sign, encrypt, ...quoted };
+    const draft: MessageDraft = {
+      message: { ...empty, ...known },
+      sign: sign ?? signs,
+      encrypt: encrypt ?? encrypts,
+      ...quoted,
+    };
     dispatch(messagesActions.saveMessageDraft({ index, draft }));
     if (files.length > 0) dispatch(messagesActions.saveAttachedFiles({ index, data: files }));
     dispatch(

@@ -3,6 +3,7 @@ import { requestMain } from '../../requests/requestMain';
 import type { AppThunk, RootState } from '../../state';
 import { tellFailure } from '../../user/tellFailure';
 import { userActions } from '../../user/userSlice';
+import { answerWithLetter } from '../../webApi/letterCommands';
 import { applySyncChanges } from '../folders/synchronise';
 import { messagesActions } from '../messagesSlice';
 import { type AttachedFile, type ChosenSign, MAIL_ROUTE, type MessageDraft } from '../messagesState';
@@ -65,10 +66,14 @@ export const rememberDraft =
     if (now && !kept.has(index)) kept.set(index, fingerprint(now));
   };
 
-function forget(index: string): void {
-  for (const known of [kept, saving, sending, sent, refused]) known.delete(index);
-  releaseLetter(index);
-}
+/** Nothing more is done with a letter: whoever has asked for it hears what became of it. */
+const forget =
+  (index: string): AppThunk =>
+  (dispatch) => {
+    dispatch(answerWithLetter(index, sent.has(index)));
+    for (const known of [kept, saving, sending, sent, refused]) known.delete(index);
+    releaseLetter(index);
+  };
 
 /** Once no save of the letter is under way. */
 export const savesOf = (index: string): Promise<unknown> => saving.get(index) ?? Promise.resolve();
@@ -171,6 +176,15 @@ export const closeDraft =
   (index: string, route: string): AppThunk<Promise<void>> =>
   async (dispatch) => {
     const now = dispatch(readLetter(index));
+    // The state of the tab is dropped before a large file has been read.
+    dispatch(messagesActions.holdFiles({ index, files: now?.files }));
+    await dispatch(settle(index, route, now));
+    dispatch(messagesActions.holdFiles({ index }));
+  };
+
+const settle =
+  (index: string, route: string, now: Written | undefined): AppThunk<Promise<void>> =>
+  async (dispatch) => {
     const onItsWay = sending.get(index);
     if (onItsWay && !(await onItsWay)) {
       if (now) dispatch(reopen(index, route, now));
@@ -178,10 +192,10 @@ export const closeDraft =
     }
     try {
       await dispatch(saveChanged(index, now));
-      forget(index);
+      dispatch(forget(index));
     } catch (error) {
       const print = now && fingerprint(now);
-      if (!print || refused.get(index) === print) forget(index);
+      if (!print || refused.get(index) === print) dispatch(forget(index));
       else {
         refused.set(index, print);
         dispatch(reopen(index, route, now));

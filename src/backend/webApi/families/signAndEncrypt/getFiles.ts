@@ -20,11 +20,11 @@ const MAX_FILE_BYTES = 4 * 1024 ** 3;
 export async function getFiles(command: Command, order: Order, folder: string): Promise<UploadedApiFile[]> {
   const { archive, extra } = order;
   if (!archive) {
-    const files = await getEach(command, order.files, folder, extra.token);
+    const files = await fetchFiles(command, order.files, folder, extra.token);
     if (files.length > 0) return files;
     throw told('Не удалось получить ни одного файла', 'Files for operation are not loaded');
   }
-  const [found] = await getEach(command, [archive], folder, extra.token);
+  const [found] = await fetchFiles(command, [archive], folder, extra.token);
   if (!found) {
     throw told('Архив с файлами для операций не загружен', 'Archive with files for operations is not loaded');
   }
@@ -33,7 +33,12 @@ export async function getFiles(command: Command, order: Order, folder: string): 
 }
 
 /** One after another. A file that cannot be had is left out. */
-async function getEach(command: Command, refs: readonly ApiFileRef[], folder: string, token: unknown) {
+export async function fetchFiles(
+  command: Command,
+  refs: readonly ApiFileRef[],
+  folder: string,
+  token?: unknown,
+): Promise<UploadedApiFile[]> {
   const files: UploadedApiFile[] = [];
   for (const ref of refs) {
     command.over.throwIfAborted();

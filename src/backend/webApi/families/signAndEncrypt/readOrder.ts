@@ -67,7 +67,7 @@ export function readOrder({ result }: Parameters): Order {
   };
 }
 
-function asFileRef(given: unknown): ApiFileRef {
+export function asFileRef(given: unknown): ApiFileRef {
   const { id, name, url, urlDetached } = asRecord(given);
   return {
     id: randomUUID(),

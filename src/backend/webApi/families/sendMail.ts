@@ -1,0 +1,66 @@
+import { mkdir, rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { LetterOrder } from '../../../types/webApi';
+import { sendMessageToRenderer } from '../../backendDriver/workerMessages';
+import { makeTempSubfolder } from '../../files';
+import { reportEverywhere } from '../../report';
+import { ApiFailure } from '../ApiFailure';
+import { answerService } from '../answerService';
+import { askParameters, asList, asRecord, asText, defaultDiagnostics } from '../askParameters';
+import { askUser } from '../askUser';
+import { isLocal, setMethod, type Command } from '../runningCommands';
+import { fetchFiles } from './signAndEncrypt/getFiles';
+import { asFileRef } from './signAndEncrypt/readOrder';
+
+const PARAMETERS = 'sendMail.parameters';
+const STATUS = 'sendMail.status';
+
+/** Has the user finish and send a letter that a service, a program or a link has begun. */
+export async function runSendMail(command: Command): Promise<void> {
+  const given = await readLetter(command);
+  setMethod(command, STATUS);
+  const folder = join(await makeTempSubfolder('APIDownload'), command.key);
+  await mkdir(folder, { recursive: true, mode: 0o700 });
+  const attachments = asList(given.attachments).map(asFileRef);
+  const files = await fetchFiles(command, attachments, folder);
+  for (const { id, name } of attachments) if (!files.some((file) => file.id === id)) tellMissing(name);
+
+  const { isCanceled } = await askUser('newLetter', command, { ...letterOf(given), files });
+  // Only now: a letter whose order is called off stays with the user.
+  await rm(folder, { recursive: true, force: true }).catch((error: unknown) => console.error(error));
+  // Who called locally sees it in the window.
+  if (isLocal(command)) return;
+  const params = { id: command.id, status: isCanceled ? 'canceled' : 'success' };
+  await answerService(command, JSON.stringify({ jsonrpc: '2.0', method: STATUS, params }));
+}
+
+/** The letter goes without it, and its user has to know. */
+const tellMissing = (name: string) =>
+  reportEverywhere(sendMessageToRenderer, `Не удалось получить вложение ${name}`, {
+    title: 'Письмо без вложения',
+    service: 'Кворвекс API',
+    operation: 'Обработка API запроса',
+  });
+
+async function readLetter(command: Command): Promise<Readonly<Record<string, unknown>>> {
+  const diagnostic = isLocal(command) ? undefined : await defaultDiagnostics();
+  const answer = await askParameters(command, PARAMETERS, { diagnostic });
+  const letter = isLocal(command) ? answer : asRecord(asRecord(asRecord(answer.result).props).paramsData);
+  if (Object.keys(letter).length === 0) throw new ApiFailure(PARAMETERS, 'Property "props" can`t empty');
+  return asRecord(letter);
+}
+
+const texts = (given: unknown): readonly string[] => asList(given).map(asText).filter(Boolean);
+
+const letterOf = (given: Readonly<Record<string, unknown>>): Omit<LetterOrder, 'files'> => ({
+  to: texts(given.to),
+  cc: texts(given.cc),
+  bcc: texts(given.bcc),
+  subject: asText(given.subject),
+  content: asText(given.content),
+  htmlContent: asText(given.htmlContent),
+  deliveryReport: given.deliveryReport === true,
+  readReport: given.readReport === true,
+  sign: given.sign === true,
+  encrypt: given.encrypt === true,
+});

@@ -1,0 +1,148 @@
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { simpleParser } from 'mailparser';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { aService } from '../../src/backend/webApi/service.fixture';
+import { startMailTown } from './mailTown';
+import { getOwnCertificate } from './ownCertificate';
+import { callWorker } from './requests';
+import { waitFor, Workstation } from './workstation';
+
+// One program for all: the tests follow each other.
+const station = new Workstation();
+let town: Awaited<ReturnType<typeof startMailTown>>;
+let page: Page;
+
+const press = (name: string) =>
+  page.getByRole('button', { name, exact: true }).filter({ visible: true }).click();
+const choose = (name: string) => page.getByRole('menuitem', { name, exact: true }).click();
+const seen = (text: string | RegExp) => page.getByText(text).filter({ visible: true });
+const shot = async (name: string) => {
+  if (process.env.SHOTS) await page.screenshot({ path: join(process.env.SHOTS, `${name}.png`) });
+};
+
+async function openSection(name: string): Promise<void> {
+  await press('Меню');
+  await press(name);
+}
+
+async function address(to: string, subject: string): Promise<void> {
+  await page.getByRole('combobox', { name: 'Кому' }).filter({ visible: true }).fill(`${to},`);
+  await page.getByRole('textbox', { name: 'Тема' }).filter({ visible: true }).fill(subject);
+}
+
+const draftsOf = (email: string) => town.mailbox(email).fetchMessagesByUIDAsync('Drafts', 1, 2 ** 32 - 1);
+
+beforeAll(async () => {
+  town = await startMailTown();
+  page = await station.start();
+  await getOwnCertificate(station, page, 'Мария Ёлкина');
+});
+afterAll(async () => {
+  await station.end();
+  await town.stop();
+});
+
+it('says that letters need an account, and opens no letter without one', async () => {
+  const folder = await callWorker(page, 'getDocumentsDirectory');
+  mkdirSync(folder, { recursive: true });
+  writeFileSync(join(folder, 'договор.txt'), 'Договор № 1');
+  await openSection('Документы');
+  await seen('договор.txt').click();
+  await press('Отправить');
+  await page.getByRole('alert').getByText('Нет почтового профиля. Добавьте в окне Почта').waitFor();
+  await shot('no-account');
+});
+
+it('leads from a contract over its signature to a letter, and from the letter to the verdict', async () => {
+  await town.addAccount(page, 'anna@b.ru', 'Анна Белова');
+  await town.addAccount(page, 'boris@b.ru', 'Борис');
+  page = await station.restart();
+  await openSection('Документы');
+  await seen('договор.txt').click();
+  await press('Добавить в');
+  await choose('Подпись и шифрование');
+  await page.getByRole('switch', { name: 'Подписать' }).click();
+  await page.getByPlaceholder('Выбрать сертификаты').fill('Ёлкина');
+  await page.getByRole('option').filter({ hasText: 'Ёлкина' }).click();
+  await press('Выполнить');
+  await press('Подтверждаю');
+  await page.getByRole('heading', { level: 1, name: 'Операция выполнена успешно' }).waitFor();
+  await seen('договор.txt.sig').click();
+  await shot('result');
+  await press('Отправить');
+  await address('boris@b.ru', 'Подписанный договор');
+  await shot('composer');
+  await press('Отправить');
+  await page.getByRole('heading', { level: 1, name: 'Операция выполнена успешно' }).waitFor();
+
+  await openSection('Почта');
+  await press('Получить письма');
+  await seen('Подписанный договор').first().dblclick();
+  await seen('договор.txt.sig').waitFor();
+  await shot('letter');
+  await press('Действия: договор.txt.sig');
+  await choose('Проверка и расшифрование');
+  await page.getByRole('heading', { level: 1, name: 'Проверка и расшифрование' }).waitFor();
+  await seen('Подпись действительна').waitFor();
+  await shot('verify');
+
+  // What was taken out lies in a folder of this tab.
+  await page.locator('.expander').filter({ visible: true }).click();
+  await page.getByText('договор.txt', { exact: true }).filter({ visible: true }).click();
+  await press('Отправить');
+  await address('anna@b.ru', 'Сам договор');
+  await page.getByRole('tab', { name: 'Проверка и расшифрование' }).click();
+  await page.keyboard.press('Control+W');
+  await page.getByRole('tab', { name: 'Новое сообщение' }).click();
+  await press('Отправить');
+  await waitFor(() => town.smtp.letters.length === 2, 'the second letter');
+  expect(town.smtp.letters[1]!.source.toString()).toContain(Buffer.from('Договор № 1').toString('base64'));
+  await waitFor(async () => (await draftsOf('anna@b.ru')).length === 0, 'the drafts to go');
+});
+
+it('has the user finish the letter of a web service, and tells the service once what became of it', async () => {
+  const letters: Record<string, object> = {
+    sent: {
+      to: ['boris@b.ru'],
+      subject: 'Счёт № 7',
+      htmlContent: '<p onclick="x()">Оплатите <b>счёт</b><script>x()</script></p>',
+      attachments: [
+        { id: '1', name: 'счёт.txt', url: 'счёт' },
+        { id: '2', name: 'нет.txt', url: 'нет' },
+      ],
+    },
+    closed: { to: ['boris@b.ru'], subject: 'Не надо', content: 'Текст' },
+  };
+  const service = await aService(({ url, id, method, params }, response) => {
+    if (params) return {};
+    if (method) return { id, result: { props: { paramsData: letters[id!] } } };
+    if (url !== encodeURI('/счёт')) response.statusCode = 404;
+    response.end('Сто рублей');
+    return undefined;
+  });
+  for (const letter of Object.values(letters) as { attachments?: { url: string }[] }[])
+    for (const file of letter.attachments ?? []) file.url = `${service.url}/${file.url}`;
+  const open = (id: string) => station.launch([`quorvex://sendmail/${service.url}/rpc?id=${id}`]);
+  const answers = () => service.heard.flatMap(({ method, params }) => (params ? [[method, params]] : []));
+
+  open('sent');
+  await page.getByRole('dialog').getByRole('button', { name: 'Сохранить' }).click();
+  await seen('счёт.txt').waitFor();
+  await shot('service');
+  await press('Отправить');
+  await waitFor(() => answers().length > 0, 'the first answer');
+  open('closed');
+  await seen('Текст').waitFor();
+  await page.keyboard.press('Control+W');
+  await waitFor(() => answers().length > 1, 'the second answer');
+  expect(answers()).toEqual([
+    ['sendMail.status', { id: 'sent', status: 'success' }],
+    ['sendMail.status', { id: 'closed', status: 'canceled' }],
+  ]);
+  const { html, text } = await simpleParser(town.smtp.letters.at(-1)!.source);
+  expect([html, text]).toEqual(['<p>Оплатите <b>счёт</b></p>', 'Оплатите счёт']);
+  // Nothing of what has gone out, or was never touched, is left behind.
+  expect(await draftsOf('anna@b.ru')).toEqual([]);
+});
