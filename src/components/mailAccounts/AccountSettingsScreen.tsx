@@ -40,17 +40,14 @@ function AccountSettings({ accountId }: { readonly accountId: number }) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
   const tab = useAppSelector(({ user }) => user.userTabs.find((one) => one.route === route));
-  const shown = tab?.index ?? (tab?.label === 'Редактирование подписи' ? SIGNATURES : 0);
+  const asked = tab?.index ?? (tab?.label === 'Редактирование подписи' ? SIGNATURES : 0);
   const [isEdited, setIsEdited] = useState(false);
-  /** The tab that was asked for while the connection had changes: the user decides what becomes of them. */
-  const [wanted, setWanted] = useState<number>();
+  // Whatever leads to another page: the user first decides what becomes of the changed connection.
+  const isHeld = isEdited && asked !== CONNECTION;
+  const shown = isHeld ? CONNECTION : asked;
 
   const show = (index: number): void => {
     if (tab) dispatch(userActions.changeCurrentTab({ ...tab, index }));
-  };
-  const choose = (index: number): void => {
-    if (isEdited && index !== CONNECTION) setWanted(index);
-    else show(index);
   };
   const pages: readonly ReactNode[] = [
     <SecurityTab key={0} accountId={accountId} />,
@@ -65,7 +62,7 @@ function AccountSettings({ accountId }: { readonly accountId: number }) {
       <Tabs
         className="tabs"
         value={shown}
-        onChange={(_, index: number) => choose(index)}
+        onChange={(_, index: number) => show(index)}
         aria-label="Настройки"
       >
         {TABS.map((label, index) => (
@@ -80,14 +77,7 @@ function AccountSettings({ accountId }: { readonly accountId: number }) {
       <Stacked role="tabpanel" id={`simple-tabpanel-${shown}`} aria-labelledby={`simple-tab-${shown}`}>
         {pages[shown]}
       </Stacked>
-      <UnsavedQuestion
-        isOpen={wanted !== undefined}
-        close={() => setWanted(undefined)}
-        leave={() => {
-          setIsEdited(false);
-          show(wanted!);
-        }}
-      />
+      <UnsavedQuestion isOpen={isHeld} close={() => show(CONNECTION)} leave={() => setIsEdited(false)} />
     </Page>
   );
 }

@@ -6,7 +6,9 @@ import { bodyOf, cleanForEditing } from '../letter/cleanLetter';
 const MOST_LETTERS = 60;
 
 function beginningOf(html: string): string {
-  const text = (bodyOf(cleanForEditing(html)).textContent ?? '').trim().replace(/\s+/g, ' ');
+  // Lines would run into one another.
+  const spaced = html.replace(/<(br|\/p|\/div|\/li|\/td|\/h\d)\b/gi, ' $&');
+  const text = (bodyOf(cleanForEditing(spaced)).textContent ?? '').trim().replace(/\s+/g, ' ');
   return text.length > MOST_LETTERS ? `${text.slice(0, MOST_LETTERS)}…` : text;
 }
 

@@ -1,5 +1,5 @@
 import { styled } from '@mui/material/styles';
-import { type ReactNode, type RefObject, useId } from 'react';
+import { type ReactNode, type RefObject, useId, useState } from 'react';
 import { DialogButtonRow } from '../common/DialogButtonRow';
 import { PanelBody } from '../common/layout';
 
@@ -17,22 +17,36 @@ interface EditorFormProps {
 
 export function EditorForm({ ref, acceptTitle, cancelTitle, cancel, submit, children }: EditorFormProps) {
   const id = useId();
+  const [isBusy, setIsBusy] = useState(false);
+
+  async function save(): Promise<void> {
+    setIsBusy(true);
+    await submit();
+    setIsBusy(false);
+  }
+
   return (
     <>
-      <PanelBody>
+      <PanelBody inert={isBusy}>
         <Form
           ref={ref}
           id={id}
           noValidate
           onSubmit={(event) => {
             event.preventDefault();
-            void submit();
+            if (!isBusy) void save();
           }}
         >
           {children}
         </Form>
       </PanelBody>
-      <DialogButtonRow form={id} acceptTitle={acceptTitle} cancelTitle={cancelTitle} cancelAction={cancel} />
+      <DialogButtonRow
+        form={id}
+        acceptTitle={acceptTitle}
+        disabled={isBusy}
+        cancelTitle={cancelTitle}
+        cancelAction={cancel}
+      />
     </>
   );
 }

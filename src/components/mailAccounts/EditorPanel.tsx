@@ -28,6 +28,7 @@ export function EditorPanel({ isOpen, close, title, children }: EditorPanelProps
   const [isEdited, setIsEdited] = useState(false);
   const [isAsked, setIsAsked] = useState(false);
   const leave = (): void => {
+    setIsAsked(false);
     setIsEdited(false);
     close();
   };

@@ -64,7 +64,9 @@ export function RuleRecipientsField({
     <FieldFrame label={label} error={error !== undefined}>
       <Field className={error === undefined ? undefined : 'failed'}>
         <AddressField
-          {...{ label, recent, limit }}
+          {...{ label, recent }}
+          // The address to correct may be any of them.
+          limit={error === undefined ? limit : undefined}
           entries={value.map(asEntry)}
           add={(text) => onChange(withAdded(value, text))}
           remove={(entry) => onChange(without(value, getEmail(entry)))}

@@ -3,7 +3,7 @@ import { ConfirmDialog } from '../common/ConfirmDialog';
 interface UnsavedQuestionProps {
   readonly isOpen: boolean;
   readonly close: () => void;
-  /** What was changed is given up. */
+  /** What was changed is given up; closes the question, too. */
   readonly leave: () => void;
 }
 
@@ -15,6 +15,7 @@ export const UnsavedQuestion = ({ isOpen, close, leave }: UnsavedQuestionProps) 
     messages={['Изменения не сохранены. Хотите продолжить без сохранения?']}
     successText="Продолжить"
     successAction={leave}
+    disableAutoClose
     failureText="Отмена"
     failureAction={close}
   />

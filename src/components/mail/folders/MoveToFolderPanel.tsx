@@ -23,7 +23,7 @@ interface MoveToFolderPanelProps {
   readonly isOpen: boolean;
   readonly close: () => void;
   readonly choose: (target: FolderTarget) => void;
-  /** Chosen before. The folder that the list shows is none to move to. */
+  /** Chosen before, or 0. Without it letters of the list are moved: then the folder that it shows is none to move to. */
   readonly chosenFolderId?: number;
   /** Letters of an account stay in it, unless they are kept on this device alone. */
   readonly isOneAccount?: boolean;
@@ -68,7 +68,7 @@ export function MoveToFolderPanel({
                   const Icon = chosen === folder.id ? Check : folderIcon(folder.parsedFlags);
                   const isOut =
                     ((folder.flags ?? 0) & FolderFlag.FolderFlagSentMail) !== 0 ||
-                    (!chosenFolderId && folder.id === shownId);
+                    (chosenFolderId === undefined && folder.id === shownId);
                   return (
                     <SideBarListItem
                       key={folder.id}

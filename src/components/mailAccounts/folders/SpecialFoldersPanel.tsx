@@ -26,6 +26,7 @@ export function SpecialFoldersPanel({ isOpen, close, accountId }: SpecialFolders
   const [isAsked, setIsAsked] = useState(false);
   const [isEdited, setIsEdited] = useState(false);
   const leave = (): void => {
+    setIsAsked(false);
     setIsEdited(false);
     close();
   };

@@ -100,14 +100,15 @@ function Editor({ accountId, mailing, leave, askAndLeave, onEdited }: EditorProp
       return;
     }
     const saved = mailingOf(form, begun, mailings);
-    void dispatch(
+    const isStored = await dispatch(
       saveMailings(route, accountId, (list) =>
         list.some(({ id }) => id === saved.id)
           ? list.map((one) => (one.id === saved.id ? { ...saved, enable: one.enable } : one))
           : [...list, saved],
       ),
     );
-    leave();
+    // What was typed stays when it cannot be kept.
+    if (isStored) leave();
   }
 
   /** Gives a folder that no mailing of the account scans yet. */

@@ -55,7 +55,7 @@ export function ConditionFields({
         <FieldRow>
           <ChoiceField
             label="Условие"
-            width={180}
+            width={170}
             value={type}
             choices={TYPES}
             onChange={(chosen) => onType(withType(condition, chosen))}
@@ -117,7 +117,7 @@ function ValueField({ condition: { type, value }, error, change }: ValueFieldPro
       return (
         <InputField
           label="Текст"
-          width={200}
+          width={180}
           value={value}
           error={error}
           onChange={(text) => change({ value: text })}
@@ -127,7 +127,7 @@ function ValueField({ condition: { type, value }, error, change }: ValueFieldPro
       return (
         <InputField
           label="Размер"
-          width={200}
+          width={180}
           value={value}
           error={error}
           maxLength={LONGEST_SIZE}
@@ -136,7 +136,7 @@ function ValueField({ condition: { type, value }, error, change }: ValueFieldPro
       );
     case 'date':
       return (
-        <FieldFrame label="День" width={200} error={error !== undefined}>
+        <FieldFrame label="День" width={180} error={error !== undefined}>
           <DateField
             label="День"
             value={value ? dayjs(value).valueOf() : undefined}

@@ -123,10 +123,11 @@ function Editor({ accountId, rule: given, leave, onEdited }: EditorProps) {
       return;
     }
     const saved = ruleOf(form, rule, rules);
-    void dispatch(
+    const isStored = await dispatch(
       saveRules(route, accountId, (list) => [saved, ...list.filter(({ id }) => id !== saved.id)]),
     );
-    leave();
+    // What was typed stays when it cannot be kept.
+    if (isStored) leave();
   }
 
   async function chooseAttachmentsFolder(): Promise<void> {
