@@ -28,6 +28,38 @@ export function getEmail(recipient?: string): string {
   return recipient.slice(open + 1, close < 0 ? undefined : close);
 }
 
+/** "анна@почта.рф" as servers know it: they take a domain in Latin letters alone. Anything else stays as it is. */
+export function withLatinDomain(address: string): string {
+  const domain = address.slice(address.lastIndexOf('@') + 1);
+  if (!/[^ -~]/.test(domain) || !/^[\p{L}\p{M}\p{N}.-]+$/u.test(domain)) return address;
+  const url = `http://${domain}`;
+  return URL.canParse(url) ? address.slice(0, -domain.length) + new URL(url).hostname : address;
+}
+
+/** Whether a letter can be sent there. */
+export const isRecipient = (entry: string): boolean => checkEmail(withLatinDomain(getEmail(entry)));
+
+/** One person with an address in angle brackets, or whatever stands between two separators. */
+const PIECE = /(?:"[^"]*"|[^",;<>\n])*<([^<>]*)>|(?:"[^"]*"|[^",;<>\n])+/g;
+
+/**
+ * The addresses in a text that was typed or pasted: '"Белова, Анна" <anna@office.ru>; boris@office.ru' holds two. Names go;
+ * what is no address stays as it is, so that it can be put right.
+ */
+export function addressesIn(text: string): string[] {
+  const pieces = Array.from(text.matchAll(PIECE), ([piece, bracketed]) => ({
+    isNamed: bracketed !== undefined,
+    text: (bracketed ?? piece).trim(),
+  })).filter((piece) => piece.text);
+  return pieces.flatMap((piece, place) => {
+    if (piece.isNamed) return piece.text;
+    const words = piece.text.split(/\s+/).filter((word) => word.includes('@'));
+    if (words.length > 0) return words;
+    // The first half of a name that holds a comma and no quotes.
+    return pieces[place + 1]?.isNamed ? [] : piece.text;
+  });
+}
+
 /** A recipient as letters name him. Nothing in a name can pass for a further address. */
 export function personWithAddress(name: string, address: string): string {
   const plain = name.replace(/["\\\p{Cc}]+/gu, ' ').trim();

@@ -22,9 +22,20 @@ export async function startMailTown() {
   }
   const put = (email: string, content: Uint8Array, folder = 'INBOX', flags = 0) =>
     mailbox(email).appendMessageAsync(folder, { content }, flags);
+  let gate: Promise<unknown> = Promise.resolve();
   const smtp = await startSmtp({
-    deliver: ({ to, source }) => Promise.all(to.map((email) => put(email, source))),
+    deliver: async ({ to, source }) => {
+      await gate;
+      await Promise.all(to.map((email) => put(email, source)));
+    },
   });
+
+  /** From now on senders wait until the function is called that this one gives. */
+  function holdLetters(): () => void {
+    let open!: () => void;
+    gate = new Promise<void>((resolve) => (open = resolve));
+    return open;
+  }
 
   /** What a user would have typed into the form of an account. */
   function accountOf(email: string, name: string): MailAccountRecord {
@@ -70,6 +81,7 @@ export async function startMailTown() {
     smtp,
     mailbox,
     put,
+    holdLetters,
     accountOf,
     addAccount,
     async stop() {

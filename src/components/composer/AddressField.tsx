@@ -1,14 +1,14 @@
 import Autocomplete from '@mui/material/Autocomplete';
-import Chip from '@mui/material/Chip';
 import InputBase from '@mui/material/InputBase';
 import ListItemText from '@mui/material/ListItemText';
-import { BookUser, Mail, X } from 'lucide-react';
+import type { SxProps, Theme } from '@mui/material/styles';
+import { BookUser, Mail } from 'lucide-react';
 import { useState } from 'react';
-import { checkEmail, getEmail } from '../../shared/addresses';
-import { selectContactsByAddress } from '../../store/mail/drafts/recipients';
+import { getEmail } from '../../shared/addresses';
+import { nameOf, selectContactsByAddress } from '../../store/mail/drafts/recipients';
 import { useAppSelector } from '../../store/state';
 import { ListAvatar } from '../common/ListAvatar';
-import { AddressPopover } from '../mail/reading/AddressPopover';
+import { GroupRecipientChip, nameIn, RecipientChip } from './RecipientChip';
 
 interface Suggestion {
   readonly kind: 'person' | 'self' | 'all';
@@ -19,7 +19,20 @@ interface Suggestion {
 const MOST_PEOPLE = 4;
 const ALL: Suggestion = { kind: 'all', name: 'Показать все контакты', email: '' };
 
-const nameIn = (entry: string): string => /^"?([^"<]*)"?\s*</.exec(entry)?.[1]?.trim() || getEmail(entry);
+/** The separator after an address ends it. */
+const IS_ENDED = /@[^\s,;]*[^\s,;][\s,;]$/;
+const HOLDS_MANY = /[,;\n\r\t]/;
+
+/** As wide as the avatars around it. */
+const ICON = { size: 20, style: { flexShrink: 0, margin: '0 6px' } };
+
+const SUGGESTIONS: SxProps<Theme> = ({ look }) => ({
+  // The library gives it the width of the whole line: what stands at its end would be covered.
+  width: '420px !important',
+  '& .MuiAutocomplete-listbox': { maxHeight: 'none' },
+  '& [data-kind=self]:not(:last-child)': { borderBottom: `1px solid ${look.line.soft}` },
+  '& [data-kind=person] + [data-kind=all]': { borderTop: `1px solid ${look.line.soft}` },
+});
 
 interface AddressFieldProps {
   readonly label: string;
@@ -30,10 +43,13 @@ interface AddressFieldProps {
   readonly recent: readonly string[];
   /** The account that writes: the letter can be for itself. */
   readonly ownEmail?: string;
+  /** Stands before the entries, for others that are not shown. */
+  readonly group?: { readonly name: string; readonly unfold: () => void };
   /** So many are shown while nobody types; all when left out. */
   readonly limit?: number;
   /** Several can stand in one text. */
   readonly add: (text: string) => void;
+  /** An entry, or the name of the group. */
   readonly remove: (entry: string) => void;
   readonly change: (email: string, place: number) => void;
   readonly showAll: () => void;
@@ -46,6 +62,7 @@ export function AddressField({
   entries,
   recent,
   ownEmail,
+  group,
   limit,
   add: addText,
   remove,
@@ -54,6 +71,7 @@ export function AddressField({
 }: AddressFieldProps) {
   const contacts = useAppSelector(selectContactsByAddress);
   const [text, setText] = useState('');
+  const [isOpen, setIsOpen] = useState(false);
 
   const add = (typed: string): void => {
     if (typed.trim()) addText(typed);
@@ -63,23 +81,23 @@ export function AddressField({
   function suggestions(): readonly Suggestion[] {
     const wanted = text.trim().toLowerCase();
     const taken = new Set(entries.map((entry) => getEmail(entry).toLowerCase()));
-    const isOffered = ({ name, email }: Suggestion): boolean =>
-      !taken.has(email.toLowerCase()) && `${name} ${email}`.toLowerCase().includes(wanted);
     const found: Suggestion[] = [];
-    const take = (one: Suggestion): boolean => {
-      if (isOffered(one) && !found.some(({ email }) => email === one.email)) found.push(one);
-      return found.length === MOST_PEOPLE;
+    const offer = (kind: Suggestion['kind'], name: string, email: string, searched = name): void => {
+      const key = email.toLowerCase();
+      if (taken.has(key) || !`${searched} ${key}`.toLowerCase().includes(wanted)) return;
+      taken.add(key);
+      found.push({ kind, name, email });
     };
-    if (!wanted)
-      recent.some((entry) => take({ kind: 'person', name: nameIn(entry), email: getEmail(entry) }));
-    for (const { fullName, email } of found.length < MOST_PEOPLE ? contacts.values() : [])
-      if (take({ kind: 'person', name: fullName, email: email! })) break;
-    const self: Suggestion = { kind: 'self', name: 'Письмо себе', email: ownEmail ?? '' };
-    return [
-      ...(ownEmail && isOffered(self) ? [self] : []),
-      ...found.filter(({ email }) => email !== ownEmail),
-      ALL,
-    ];
+    if (ownEmail) offer('self', 'Письмо себе', ownEmail, '');
+    const most = found.length + MOST_PEOPLE;
+    const people = wanted ? [] : recent.map((entry) => [nameIn(entry), getEmail(entry)] as const);
+    for (const [name, email] of people) if (found.length < most) offer('person', name, email);
+    for (const [email, contact] of contacts) {
+      if (found.length === most) break;
+      // Surname first or last: either way somebody is found.
+      offer('person', nameOf(contact) || contact.fullName, email, `${nameOf(contact)} ${contact.fullName}`);
+    }
+    return [...found, ALL];
   }
 
   return (
@@ -91,15 +109,17 @@ export function AddressField({
       fullWidth
       limitTags={limit}
       getLimitTagsText={(more) => `Еще ${more}`}
-      options={suggestions()}
+      options={isOpen ? suggestions() : []}
+      onOpen={() => setIsOpen(true)}
+      onClose={() => setIsOpen(false)}
       filterOptions={(all) => all}
+      slotProps={{ popper: { sx: SUGGESTIONS, placement: 'bottom-start' } }}
       getOptionLabel={(option) => (typeof option === 'string' ? option : option.email)}
-      value={[...entries]}
+      value={group ? [group.name, ...entries] : [...entries]}
       inputValue={text}
       onInputChange={(_event, typed, reason) => {
         if (reason !== 'input') return;
-        // A separator ends an address; pasted text can hold many.
-        if (/[,;\n]|\S\s$/.test(typed) && typed.includes('@')) add(typed);
+        if (IS_ENDED.test(typed)) add(typed);
         else setText(typed);
       }}
       onChange={(_event, next, reason, details) => {
@@ -112,26 +132,37 @@ export function AddressField({
         else if (next.length === 0) setText('');
       }}
       onBlur={() => add(text)}
+      onPaste={(event) => {
+        const pasted = event.clipboardData.getData('text');
+        // A field of one line would join the lines of a list.
+        if (!(event.target instanceof HTMLInputElement) || !HOLDS_MANY.test(pasted.trim())) return;
+        event.preventDefault();
+        add(`${text}${pasted}`);
+      }}
       renderOption={({ key, ...props }, option) => {
         const { kind, name, email } = option as Suggestion;
         return (
-          <li key={key} {...props}>
+          <li key={key} {...props} data-kind={kind}>
             {kind === 'person' && <ListAvatar contact={{ name, email }} />}
-            {kind === 'self' && <Mail size={20} />}
-            {kind === 'all' && <BookUser size={20} />}
+            {kind === 'self' && <Mail {...ICON} />}
+            {kind === 'all' && <BookUser {...ICON} />}
             <ListItemText primary={name} secondary={email} sx={{ my: 0, ml: 1.5 }} />
           </li>
         );
       }}
       renderValue={(chosen, getItemProps) =>
         chosen.map((entry, place) => {
-          const { key, onDelete } = getItemProps({ index: place });
-          return (
+          const { key, onDelete, ...chip } = getItemProps({ index: place });
+          const removeIt = onDelete as () => void;
+          return group && place === 0 ? (
+            <GroupRecipientChip key={key} {...chip} {...group} remove={removeIt} />
+          ) : (
             <RecipientChip
               key={key}
+              {...chip}
               entry={String(entry)}
-              remove={onDelete as () => void}
-              change={(email) => change(email, place)}
+              remove={removeIt}
+              change={(email) => change(email, group ? place - 1 : place)}
             />
           );
         })
@@ -142,60 +173,15 @@ export function AddressField({
           {...slotProps.input}
           autoFocus={autoFocus}
           slotProps={{ input: { ...slotProps.htmlInput, 'aria-label': label } }}
-          sx={{ flexWrap: 'wrap', gap: 1, '& input': { flex: 1, minWidth: 120 } }}
+          sx={{
+            flexWrap: 'wrap',
+            gap: 1,
+            '& input': { flex: 1, minWidth: 120 },
+            '& .MuiAutocomplete-tag': { m: 0 },
+            '& .MuiChip-root': { maxWidth: 260 },
+          }}
         />
       )}
     />
-  );
-}
-
-interface RecipientChipProps {
-  readonly entry: string;
-  readonly remove: () => void;
-  readonly change: (email: string) => void;
-}
-
-/** A click tells who it is; a double click lets the address be put right. One that cannot be is red. */
-function RecipientChip({ entry, remove, change }: RecipientChipProps) {
-  const email = getEmail(entry);
-  const known = useAppSelector((state) => selectContactsByAddress(state).get(email.toLowerCase()));
-  const [anchor, setAnchor] = useState<HTMLElement | null>(null);
-  const [typed, setTyped] = useState<string>();
-  const name = known?.fullName ?? nameIn(entry);
-  if (typed !== undefined)
-    return (
-      <InputBase
-        autoFocus
-        value={typed}
-        slotProps={{ input: { 'aria-label': 'Адрес' } }}
-        sx={{ width: `${Math.max(typed.length, 12)}ch` }}
-        onChange={({ target }) => setTyped(target.value)}
-        onBlur={() => {
-          setTyped(undefined);
-          if (typed.trim() && typed !== email) change(typed.trim());
-        }}
-        onKeyDown={(event) => {
-          event.stopPropagation();
-          if (event.key === 'Enter') event.currentTarget.blur();
-        }}
-      />
-    );
-  return (
-    <>
-      <Chip
-        variant="outlined"
-        color={checkEmail(email) ? 'default' : 'error'}
-        avatar={<ListAvatar contact={{ name, email }} size={24} />}
-        label={name}
-        deleteIcon={<X size={16} aria-label="Удалить из списка" />}
-        onDelete={remove}
-        onClick={({ currentTarget }) => setAnchor(currentTarget)}
-        onDoubleClick={() => {
-          setAnchor(null);
-          setTyped(email);
-        }}
-      />
-      <AddressPopover anchor={anchor} close={() => setAnchor(null)} name={name} email={email} />
-    </>
   );
 }

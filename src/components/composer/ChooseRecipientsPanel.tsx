@@ -1,6 +1,7 @@
 import { useMemo, useState } from 'react';
 import { selectRecipientCandidates } from '../../store/contacts/contactLists';
 import type { ContactEntry } from '../../store/contacts/contactsState';
+import { emailsOf } from '../../store/mail/drafts/recipients';
 import { useAppSelector } from '../../store/state';
 import { DialogButtonRow } from '../common/DialogButtonRow';
 import { PanelBody } from '../common/layout';
@@ -41,7 +42,7 @@ export function ChooseRecipientsPanel({
 
   const change = (contacts: readonly ContactEntry[], isWanted: boolean): void => {
     for (const contact of contacts)
-      if (isTicked(contact) !== isWanted) (isWanted ? add : remove)(contact.email!);
+      if (isTicked(contact) !== isWanted) emailsOf(contact).forEach(isWanted ? add : remove);
   };
   return (
     <TopBarDrawer isOpen={isOpen} close={close} title="Добавить получателей" width={600}>

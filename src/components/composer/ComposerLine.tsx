@@ -11,8 +11,10 @@ const Line = styled('div')(({ theme: { look, palette, typography } }) => ({
   padding: '6px 24px 6px 60px',
   borderBottom: `1px solid ${look.line.soft}`,
   backgroundColor: look.surface.paper,
+  // Beside the first of several lines.
+  '& > .label, & > .end': { alignSelf: 'flex-start', lineHeight: '36px' },
   '& > .label': { flex: '0 0 96px', color: palette.text.secondary },
-  '& > .end': { display: 'flex', gap: 8, flexShrink: 0 },
+  '& > .end': { display: 'flex', alignItems: 'center', gap: 8, flexShrink: 0, height: 36 },
   '& .MuiInputBase-root': { ...typography.body2 },
 }));
 

@@ -1,11 +1,16 @@
-import type { ReactNode } from 'react';
+import { styled } from '@mui/material/styles';
+import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { selectAccount } from '../../store/mail/accounts/mailAccountsSlice';
 import type { RecipientField as Field } from '../../store/mail/drafts/draftReducers';
-import { addRecipients } from '../../store/mail/drafts/recipients';
+import { addRecipients, removeGroup } from '../../store/mail/drafts/recipients';
 import { messagesActions } from '../../store/mail/messagesSlice';
 import { useAppDispatch, useAppSelector } from '../../store/state';
 import { AddressField } from './AddressField';
 import { ComposerLine } from './ComposerLine';
+import { useFittingChips } from './useFittingChips';
+
+/** Of hundreds of recipients three lines are in view. */
+const Recipients = styled('div')({ flex: 1, minWidth: 0, maxHeight: 116, overflowY: 'auto' });
 
 interface RecipientFieldProps {
   /** Of the letter's tab. */
@@ -20,27 +25,61 @@ interface RecipientFieldProps {
   readonly children?: ReactNode;
 }
 
-/** Whom a letter is for. */
+const NOBODY: readonly string[] = [];
+
+/** Whom a letter is for. The people of a contact group stand as one until they are looked at. */
 export function RecipientField({ index, type, label, children, ...field }: RecipientFieldProps) {
   const dispatch = useAppDispatch();
   const message = useAppSelector(({ messages }) => messages.messageDrafts[index]?.message);
   const own = useAppSelector(
     (state) => selectAccount(state, message?.profileId ?? 0)?.mailAccountConnectionParams,
   );
+  const line = useRef<HTMLDivElement>(null);
+  const [isUnfolded, setIsUnfolded] = useState(false);
+  const all = message?.[type] ?? NOBODY;
+  const [groupName] = type === 'To' ? (message?.groupName ?? []) : [];
+  const members = new Set(groupName && message?.groupEmails);
+  const isGroup = groupName !== undefined && !isUnfolded && all.some((entry) => members.has(entry));
+  const shown = isGroup ? all.filter((entry) => !members.has(entry)) : all;
+  const limit = useFittingChips(line, isGroup ? [groupName, ...shown] : shown);
+  // Whoever adds many goes on below them.
+  useEffect(() => {
+    if (line.current?.contains(document.activeElement)) line.current.scrollTo(0, line.current.scrollHeight);
+  }, [all.length]);
   const { changeMessageEmails } = messagesActions;
   return (
     <ComposerLine label={label} end={children}>
-      <AddressField
-        {...field}
-        label={label}
-        entries={message?.[type] ?? []}
-        ownEmail={own?.mail}
-        add={(text) => dispatch(addRecipients(index, type, text))}
-        remove={(email) => dispatch(changeMessageEmails({ index, type, action: 'remove', email }))}
-        change={(email, emailIndex) =>
-          dispatch(changeMessageEmails({ index, type, action: 'change', email, emailIndex }))
-        }
-      />
+      <Recipients
+        ref={line}
+        onBlur={({ currentTarget, relatedTarget }) => {
+          if (!currentTarget.contains(relatedTarget)) setIsUnfolded(false);
+        }}
+      >
+        <AddressField
+          {...field}
+          {...{ label, limit }}
+          entries={shown}
+          ownEmail={own?.mail}
+          group={isGroup ? { name: groupName, unfold: () => setIsUnfolded(true) } : undefined}
+          add={(text) => dispatch(addRecipients(index, type, text))}
+          remove={(email) =>
+            dispatch(
+              isGroup && email === groupName
+                ? removeGroup(index)
+                : changeMessageEmails({ index, type, action: 'remove', email }),
+            )
+          }
+          change={(email, place) =>
+            dispatch(
+              changeMessageEmails({
+                ...{ index, type, email },
+                action: 'change',
+                emailIndex: all.indexOf(shown[place]!),
+              }),
+            )
+          }
+        />
+      </Recipients>
     </ComposerLine>
   );
 }

@@ -1,5 +1,5 @@
 import InputBase from '@mui/material/InputBase';
-import { useState } from 'react';
+import { Fragment, useState } from 'react';
 import type { RecipientField as Field } from '../../store/mail/drafts/draftReducers';
 import { messagesActions } from '../../store/mail/messagesSlice';
 import { useAppDispatch, useAppSelector } from '../../store/state';
@@ -23,6 +23,7 @@ export function RecipientsHeader({ index }: { readonly index: string }) {
   );
   const [panelFor, setPanelFor] = useState<Field>();
   if (!message) return null;
+  const changeSubject = (subject: string) => dispatch(messagesActions.saveMessageSubject({ index, subject }));
   const hidden = HIDDEN_AT_FIRST.filter((type) => !opened.includes(type));
   return (
     <>
@@ -43,10 +44,13 @@ export function RecipientsHeader({ index }: { readonly index: string }) {
       ))}
       <ComposerLine
         label="Тема"
-        end={hidden.map((type) => (
-          <LinkButton key={type} onClick={() => setOpened([...opened, type])}>
-            {LABELS[type].replace('\u00a0', ' ')}
-          </LinkButton>
+        end={hidden.map((type, place) => (
+          <Fragment key={type}>
+            {place > 0 && '/'}
+            <LinkButton onClick={() => setOpened([...opened, type])}>
+              {LABELS[type].replace('\u00a0', ' ')}
+            </LinkButton>
+          </Fragment>
         ))}
       >
         <InputBase
@@ -55,9 +59,8 @@ export function RecipientsHeader({ index }: { readonly index: string }) {
           value={message.Subject ?? ''}
           slotProps={{ input: { 'aria-label': 'Тема', maxLength: LONGEST_SUBJECT } }}
           sx={{ fontWeight: 500 }}
-          onChange={({ target }) =>
-            dispatch(messagesActions.saveMessageSubject({ index, subject: target.value }))
-          }
+          onChange={({ target }) => changeSubject(target.value)}
+          onBlur={({ target }) => target.value !== target.value.trim() && changeSubject(target.value.trim())}
         />
       </ComposerLine>
       <AddRecipientsPanel

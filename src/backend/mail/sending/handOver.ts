@@ -1,5 +1,6 @@
 import { MailError } from '../../../../platform/mail/connection/MailError';
 import { parseAddress } from '../../../../platform/mail/mime/addresses';
+import { withLatinDomain } from '../../../shared/addresses';
 import { failure } from '../../failure';
 import { startSmtpSession } from '../sessions/startSession';
 import { filledIn } from './buildMessage';
@@ -23,7 +24,9 @@ export async function handOver(
   beforeEnd = () => {},
 ): Promise<void> {
   const { To, Cc, Bcc, enableDeliveryReport } = params.message;
-  const recipients = [To, Cc, Bcc].flatMap(filledIn).map((entry) => parseAddress(entry).address);
+  const recipients = [To, Cc, Bcc]
+    .flatMap(filledIn)
+    .map((entry) => withLatinDomain(parseAddress(entry).address));
   const send = async (username?: string) => {
     const session = await startSmtpSession(account, username);
     session.beforeEnd = beforeEnd;

@@ -1,5 +1,6 @@
 import Popover from '@mui/material/Popover';
 import MenuItem from '@mui/material/MenuItem';
+import MenuList from '@mui/material/MenuList';
 import { styled } from '@mui/material/styles';
 import { Copy, Search, SquarePen, UserPlus, UserRound } from 'lucide-react';
 import { openNewContact, viewContact } from '../../../store/contacts/contactTabs';
@@ -20,7 +21,7 @@ const Card = styled('div')(({ theme: { palette, typography } }) => ({
   gap: 12,
   width: 320,
   padding: '16px 16px 8px',
-  '& > div': { flex: 1, minWidth: 0 },
+  '& > .facts': { flex: 1, minWidth: 0 },
   '& .name': { ...typography.subtitle2 },
   '& .more': { color: palette.text.secondary },
   '& .certificates': { display: 'flex', gap: 4, marginTop: 4 },
@@ -28,16 +29,16 @@ const Card = styled('div')(({ theme: { palette, typography } }) => ({
 
 const MOST_CERTIFICATES = 3;
 
-interface AddressPopoverProps {
-  readonly anchor: HTMLElement | null;
-  readonly close: () => void;
+interface AddressCardProps {
   /** As the letter names the person. */
   readonly name: string;
   readonly email: string;
+  /** Once something was chosen. */
+  readonly close: () => void;
 }
 
 /** Whose address it is, and what can be done with it. */
-export function AddressPopover({ anchor, close, name, email }: AddressPopoverProps) {
+export function AddressCard({ name, email, close }: AddressCardProps) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
   const known = useAppSelector((state) => selectKnownPeople(state).get(email.toLowerCase())?.contact);
@@ -78,16 +79,10 @@ export function AddressPopover({ anchor, close, name, email }: AddressPopoverPro
         },
   ];
   return (
-    <Popover
-      open={anchor !== null}
-      anchorEl={anchor}
-      onClose={close}
-      anchorOrigin={{ vertical: 'bottom', horizontal: 'left' }}
-      onClick={(event) => event.stopPropagation()}
-    >
+    <>
       <Card>
         <ContactAvatar contact={person} />
-        <div>
+        <div className="facts">
           <CutText className="name">{shown}</CutText>
           {known?.organization && <CutText className="more">{known.organization}</CutText>}
           <CutText className="more">{email}</CutText>
@@ -100,12 +95,30 @@ export function AddressPopover({ anchor, close, name, email }: AddressPopoverPro
           )}
         </div>
       </Card>
-      {actions.map(({ text, Icon, run }) => (
-        <MenuItem key={text} onClick={run}>
-          <Icon size={18} />
-          {text}
-        </MenuItem>
-      ))}
-    </Popover>
+      <MenuList disablePadding>
+        {actions.map(({ text, Icon, run }) => (
+          <MenuItem key={text} onClick={run}>
+            <Icon size={18} />
+            {text}
+          </MenuItem>
+        ))}
+      </MenuList>
+    </>
   );
 }
+
+interface AddressPopoverProps extends AddressCardProps {
+  readonly anchor: HTMLElement | null;
+}
+
+export const AddressPopover = ({ anchor, ...card }: AddressPopoverProps) => (
+  <Popover
+    open={anchor !== null}
+    anchorEl={anchor}
+    onClose={card.close}
+    anchorOrigin={{ vertical: 'bottom', horizontal: 'left' }}
+    onClick={(event) => event.stopPropagation()}
+  >
+    <AddressCard {...card} />
+  </Popover>
+);

@@ -1,4 +1,4 @@
-import { checkEmail, getEmail } from '../../../shared/addresses';
+import { getEmail, isRecipient } from '../../../shared/addresses';
 import type { RootState } from '../../state';
 import { selectIsProviderMissing } from '../../user/selectors';
 import { selectAccount } from '../accounts/mailAccountsSlice';
@@ -19,7 +19,7 @@ export type Obstacle =
 const plural = (list: readonly unknown[], ending: string): string => (list.length > 1 ? ending : '');
 
 function badAddresses(recipients: readonly string[]): string | undefined {
-  const bad = recipients.map(getEmail).filter((address) => !checkEmail(address));
+  const bad = recipients.filter((entry) => !isRecipient(entry)).map(getEmail);
   if (bad.length === 0) return undefined;
   const names = bad.join(', ');
   return `Адрес${plural(bad, 'а')} ${names} не распознан${plural(bad, 'ы')}. Проверьте правильность ввода адреса.`;

@@ -35,6 +35,8 @@ export interface EmailsChange extends OfDraft {
   readonly emailIndex?: number;
 }
 
+type ManyEmails = Pick<EmailsChange, 'index' | 'type'> & { readonly emails: readonly string[] };
+
 const addressIn = (entry: string): string => /<([^<>]*)>\s*$/.exec(entry)?.[1] ?? entry;
 
 /** The same text first, then the same address: others only look alike. */
@@ -98,6 +100,12 @@ export const draftReducers = {
     encrypt,
   })),
   removeMessageDraftGroupName: changingMessage<OfDraft>(() => ({ groupName: [] })),
+  addMessageEmails: changingMessage<ManyEmails>(({ type, emails }, message) => ({
+    [type]: [...new Set([...(message[type] ?? []), ...emails])],
+  })),
+  removeMessageEmails: changingMessage<ManyEmails>(({ type, emails }, message) => ({
+    [type]: message[type]?.filter((entry) => !emails.includes(entry)),
+  })),
   changeMessageEmails: changingMessage<EmailsChange>((change, message) => ({
     [change.type]: changedEmails(message[change.type] ?? [], change),
   })),

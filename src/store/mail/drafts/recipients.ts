@@ -1,5 +1,5 @@
 import { createSelector } from '@reduxjs/toolkit';
-import { getEmail, personWithAddress } from '../../../shared/addresses';
+import { addressesIn, getEmail, personWithAddress } from '../../../shared/addresses';
 import type { MailAccountRecord } from '../../../types/mailAccount';
 import type { NamedAddress } from '../../../types/mailRules';
 import type { PkiItem } from '../../../types/pkiItem';
@@ -11,20 +11,27 @@ import { messagesActions } from '../messagesSlice';
 import type { MessageDraft } from '../messagesState';
 import type { RecipientField } from './draftReducers';
 
+/** All addresses of a contact, the one that it is known by first. */
+export const emailsOf = ({ email, emailArr }: ContactEntry): readonly string[] =>
+  email ? [...new Set([email, ...(emailArr ?? []).flatMap(({ value }) => value || [])])] : [];
+
 /** By each of their addresses in small letters; of several with the same one the first counts. */
 export const selectContactsByAddress = createSelector(
   [selectKeptContacts],
   (contacts): ReadonlyMap<string, ContactEntry> => {
     const found = new Map<string, ContactEntry>();
-    for (const contact of contacts) {
-      const email = contact.email?.toLowerCase();
-      if (email && !found.has(email)) found.set(email, contact);
-    }
+    const add = (contact: ContactEntry, email: string): void => {
+      const key = email.toLowerCase();
+      if (!found.has(key)) found.set(key, contact);
+    };
+    for (const contact of contacts) if (contact.email) add(contact, contact.email);
+    for (const contact of contacts) for (const email of emailsOf(contact)) add(contact, email);
     return found;
   },
 );
 
-const nameOf = ({ name, middleName, surname }: ContactEntry): string =>
+/** As letters name a person: "Анна Белова". */
+export const nameOf = ({ name, middleName, surname }: ContactEntry): string =>
   [name, surname || middleName].filter(Boolean).join(' ');
 
 /** Whoever is typed, pasted or chosen; several can stand in one text. Those who are known get their names. */
@@ -42,21 +49,20 @@ export const addRecipients =
     const state = getState();
     const profileId = state.messages.messageDrafts[index]?.message.profileId ?? 0;
     const own = selectAccount(state, profileId)?.mailAccountConnectionParams;
-    for (const { name, email: address } of readRecipients(state, text)) {
-      const email = personWithAddress(name || (address === own?.mail && own.name) || '', address);
-      dispatch(messagesActions.changeMessageEmails({ index, type, action: 'add', email }));
-    }
+    const emails = readRecipients(state, text).map(({ name, email: address }) =>
+      personWithAddress(name || (address === own?.mail && own.name) || '', address),
+    );
+    dispatch(messagesActions.addMessageEmails({ index, type, emails }));
   };
 
-/** "Анна <anna@office>; boris@office" holds two. Of a text without any address all is one, to be put right. */
-function addressesIn(text: string): readonly string[] {
-  const words = text
-    .replace(/"[^"]*"/g, ' ')
-    .split(/[\s,;<>]+/)
-    .filter(Boolean);
-  const addresses = words.filter((word) => word.includes('@'));
-  return addresses.length > 0 ? addresses : [text.trim()].filter(Boolean);
-}
+/** Everybody of the contact group that the letter was begun for. */
+export const removeGroup =
+  (index: string): AppThunk =>
+  (dispatch, getState) => {
+    const { groupEmails = [] } = getState().messages.messageDrafts[index]?.message ?? {};
+    dispatch(messagesActions.removeMessageEmails({ index, type: 'To', emails: groupEmails }));
+    dispatch(messagesActions.removeMessageDraftGroupName({ index }));
+  };
 
 export const recipientsOf = ({ message: { To = [], Cc, Bcc } }: MessageDraft): readonly string[] =>
   [...To, ...Cc, ...Bcc].filter(Boolean);

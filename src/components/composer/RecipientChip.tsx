@@ -1,0 +1,136 @@
+import Chip from '@mui/material/Chip';
+import InputBase from '@mui/material/InputBase';
+import Tooltip from '@mui/material/Tooltip';
+import { Users, X } from 'lucide-react';
+import { type KeyboardEvent, type MouseEvent, useState } from 'react';
+import { getEmail, isRecipient } from '../../shared/addresses';
+import { nameOf, selectContactsByAddress } from '../../store/mail/drafts/recipients';
+import { useAppSelector } from '../../store/state';
+import { TOOLTIP_DELAY_MS } from '../common/AppTooltip';
+import { ListAvatar } from '../common/ListAvatar';
+import { AddressCard } from '../mail/reading/AddressPopover';
+
+export const nameIn = (entry: string): string =>
+  /^"?([^"<]*)"?\s*</.exec(entry)?.[1]?.trim() || getEmail(entry);
+
+const REMOVE = <X size={16} aria-label="Удалить из списка" />;
+const CARD = {
+  tooltip: {
+    sx: { p: 0, maxWidth: 'none', boxShadow: 1, backgroundColor: 'background.paper', color: 'text.primary' },
+  },
+};
+
+/** It would take the focus. */
+const keepFromField = (event: MouseEvent): void => event.stopPropagation();
+
+interface RecipientChipProps {
+  readonly entry: string;
+  readonly remove: () => void;
+  readonly change: (email: string) => void;
+}
+
+/** The pointer over it tells who it is; a click lets the address be put right. One that cannot be is red. */
+export function RecipientChip({ entry, remove, change, ...chip }: RecipientChipProps) {
+  const email = getEmail(entry);
+  const known = useAppSelector((state) => selectContactsByAddress(state).get(email.toLowerCase()));
+  const [isShown, setIsShown] = useState(false);
+  const [isEdited, setIsEdited] = useState(false);
+  const name = (known && nameOf(known)) || nameIn(entry);
+  if (isEdited)
+    return (
+      <AddressInput
+        email={email}
+        done={(typed) => {
+          setIsEdited(false);
+          if (!typed) remove();
+          else if (typed !== email) change(typed);
+        }}
+      />
+    );
+  return (
+    <Tooltip
+      open={isShown}
+      onOpen={() => setIsShown(true)}
+      onClose={() => setIsShown(false)}
+      enterDelay={TOOLTIP_DELAY_MS}
+      enterNextDelay={TOOLTIP_DELAY_MS}
+      disableFocusListener
+      describeChild
+      placement="bottom-start"
+      slotProps={CARD}
+      title={
+        isShown && (
+          <div onMouseDown={keepFromField} onClick={keepFromField}>
+            <AddressCard name={name} email={email} close={() => setIsShown(false)} />
+          </div>
+        )
+      }
+    >
+      <Chip
+        {...chip}
+        variant="outlined"
+        color={isRecipient(entry) ? 'default' : 'error'}
+        avatar={<ListAvatar contact={{ name, email }} size={24} />}
+        label={name}
+        deleteIcon={REMOVE}
+        onDelete={remove}
+        onClick={() => {
+          setIsShown(false);
+          setIsEdited(true);
+        }}
+      />
+    </Tooltip>
+  );
+}
+
+interface AddressInputProps {
+  readonly email: string;
+  readonly done: (typed: string) => void;
+}
+
+function AddressInput({ email, done }: AddressInputProps) {
+  const [typed, setTyped] = useState(email);
+
+  function pressKey(event: KeyboardEvent<HTMLElement>): void {
+    event.stopPropagation();
+    if (event.key !== 'Enter' && event.key !== 'Escape') return;
+    // Whoever works by keys goes on with the next recipient.
+    const field = event.currentTarget.closest('.MuiAutocomplete-root');
+    done(event.key === 'Enter' ? typed.trim() : email);
+    field?.querySelector<HTMLElement>('input[role=combobox]')?.focus();
+  }
+  return (
+    <InputBase
+      autoFocus
+      value={typed}
+      slotProps={{ input: { 'aria-label': 'Адрес' } }}
+      sx={{ width: `${Math.max(typed.length + 2, 12)}ch` }}
+      onChange={({ target }) => setTyped(target.value)}
+      onBlur={() => done(typed.trim())}
+      onKeyDown={pressKey}
+    />
+  );
+}
+
+interface GroupRecipientChipProps {
+  readonly name: string;
+  readonly remove: () => void;
+  readonly unfold: () => void;
+}
+
+/** Stands for all of a contact group to whom the letter is written; a click shows them. */
+export const GroupRecipientChip = ({ name, remove, unfold, ...chip }: GroupRecipientChipProps) => (
+  <Chip
+    {...chip}
+    variant="outlined"
+    avatar={
+      <span style={{ display: 'grid', placeItems: 'center' }}>
+        <Users size={16} />
+      </span>
+    }
+    label={name}
+    deleteIcon={REMOVE}
+    onDelete={remove}
+    onClick={unfold}
+  />
+);

@@ -1,0 +1,28 @@
+import { type RefObject, useEffect, useState } from 'react';
+import { LETTER_WIDTH } from '../../constants/appearance';
+import { getRenderItemCount } from '../../shared/toolbar';
+
+const LONGEST_NAME = 28;
+const PADDING_PX = 4;
+const GAP_PX = 16;
+const MORE_PX = 80;
+
+/** How many recipients fit into one line of the element; at least one. */
+export function useFittingChips(line: RefObject<HTMLElement | null>, entries: readonly string[]): number {
+  const [clientWidth, setWidth] = useState(0);
+  useEffect(() => {
+    const element = line.current;
+    if (!element) return;
+    const observer = new ResizeObserver(() => setWidth(element.clientWidth));
+    observer.observe(element);
+    return () => observer.disconnect();
+  }, [line]);
+  const count = getRenderItemCount({
+    parentRef: { clientWidth },
+    list: entries.map((entry) => ({ text: entry.slice(0, LONGEST_NAME), padding: PADDING_PX })),
+    gap: GAP_PX,
+    menuComponentWidth: MORE_PX,
+    letterWidth: LETTER_WIDTH.B2,
+  });
+  return Math.max(count, 1);
+}
