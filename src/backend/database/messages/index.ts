@@ -43,6 +43,7 @@ export {
   getSourceSize,
   saveSourceMessage,
 } from './sources';
+export { getUnfiledMessages, isUnfiled, markAsFiled, markAsUnfiled } from './unfiledMessages';
 export {
   findMovingMessages,
   getMessagePlaces,

@@ -8,6 +8,7 @@ import type { Store } from '../Store';
 import { removeMessageFromThread } from '../threads/changeThreads';
 import { ThreadChanges, type Moved } from '../threads/ThreadChanges';
 import { tryPart } from '../tryPart';
+import { markAsFiled } from './unfiledMessages';
 
 const notMoved = (error: unknown): ErrorMsg =>
   failure({
@@ -95,5 +96,6 @@ function move(store: Store, id: number, { folderId, makeLocal, UID, popUID }: Mo
     },
   );
   store.run('DELETE FROM UnsettledPreview WHERE previewId = ?', id);
+  markAsFiled(store, id);
   return { folderId, isSameAccount };
 }

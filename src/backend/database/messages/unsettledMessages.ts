@@ -2,6 +2,7 @@ import type { PreviewRow } from '../../../types/messagePreview';
 import { hasRow, LISTED } from '../statements';
 import type { Store } from '../Store';
 import { setMessageIsLocal } from './changeFlags';
+import { markAsFiled } from './unfiledMessages';
 
 /**
  * Letters of which the server does not yet hold what the store says. They are marked before the server is asked, so that
@@ -52,6 +53,7 @@ export function markAsOnServer(store: Store, previewId: number, UID: number): vo
     setMessageIsLocal(store, previewId, false);
     store.run('UPDATE Preview SET UID = ? WHERE id = ?', UID, previewId);
     store.run('DELETE FROM UnsettledPreview WHERE previewId = ?', previewId);
+    markAsFiled(store, previewId);
   });
 }
 

@@ -167,6 +167,10 @@ export const MAIL_TABLES = {
       movingTo: 'INTEGER REFERENCES "Folder" ("id") ON DELETE CASCADE',
     },
   },
+  /** Letters that were written here and have still to be put on their server: see `messages/unfiledMessages.ts`. */
+  UnfiledPreview: {
+    columns: { previewId: 'INTEGER NOT NULL PRIMARY KEY REFERENCES "Preview" ("id") ON DELETE CASCADE' },
+  },
   /** POP3 letters that stand in another account now: their server may still list them. */
   PopUidMovedAway: {
     columns: {

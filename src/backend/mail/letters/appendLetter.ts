@@ -30,7 +30,6 @@ export async function appendLetter(
     const arrived = await session.appendMessageAsync(target.name, source, flags, came);
     const UID = await uidOfArrival(session, target, arrived, previewId);
     if (!UID) throw new MailError('gone', 'Письма больше нет на сервере');
-    dataBase.messageSetLastUpdatedMessageId(target.accountId, target.id, UID);
     return UID;
   } catch (error) {
     // After any other failure the letter may have arrived.

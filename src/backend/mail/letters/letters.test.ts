@@ -58,7 +58,6 @@ describe.each([
     for (const id of [first, third, fourth])
       expect(await whereIs(id, anna)).toEqual({ ...settled, onServer: ['Trash, as stored'] });
     expect(dataBase.getPreviewById(gone)).toMatchObject({ folderId: INBOX });
-    expect(dataBase.messageGetLastUpdatedMessageId(anna.accountId, Trash)).toBe(3);
     expect(await move(anna, [first], 'Trash')).toMatchObject({ status: true, suberrors: [] });
   });
 

@@ -72,7 +72,6 @@ async function moveOnServer(
     [...uids].map(([previewId, UID]) => ({ previewId, UID })),
     { folderId: target.id },
   );
-  dataBase.messageSetLastUpdatedMessageId(target.accountId, target.id, Math.max(0, ...uids.values()));
   if (uids.size < apart.length) throw new MailError('gone', 'Письма больше нет на сервере');
 }
 

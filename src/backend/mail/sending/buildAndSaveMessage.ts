@@ -6,14 +6,13 @@ import { failure } from '../../failure';
 import { inTempSubfolder } from '../../files';
 import { inTurn } from '../../sideBySide';
 import { dataBase } from '../../singletons';
-import { serverFolder } from '../server/serverFolders';
 import { ServerSessions } from '../server/ServerSessions';
 import { passedOn } from '../sync/passedOn';
 import { buildMessage, filledIn } from './buildMessage';
 import { changesOf } from './changesOf';
 import { notOnServer, putOnServer } from './putOnServer';
 import { removeDrafts } from './removeDrafts';
-import { flagsOf, storeLetter } from './storeLetter';
+import { storeLetter } from './storeLetter';
 
 const letterOf = ({ message }: SendMessageParams): string => message.Message_ID || String(message.id);
 
@@ -80,13 +79,8 @@ const replaceEarlier = inTurn(
     const { previewId, folderId, messageId, earlier, suberrors } = draft;
     const { profileId: accountId } = params.message;
     const sessions = new ServerSessions();
-    const isErased = dataBase.getMailAccount(accountId).eraseMailFromServer === 1;
-    const folder = isErased ? undefined : serverFolder(folderId);
     const unsent: ErrorMsg[] = [];
-    if (folder)
-      await putOnServer(sessions, folder, previewId, flagsOf(params.isDraft)).catch((error: unknown) =>
-        unsent.push(notOnServer(error)),
-      );
+    await putOnServer(sessions, previewId).catch((error: unknown) => unsent.push(notOnServer(error)));
     const removed = await removeDrafts(sessions, earlier);
     void sessions.end();
     // Without a connection the server keeps its old version until the next time.

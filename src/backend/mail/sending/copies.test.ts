@@ -8,6 +8,7 @@ import { dataBase } from '../../singletons';
 import { settleAccount } from '../server/onLetter';
 import { serverFolder } from '../server/serverFolders';
 import { fetchAndSaveImapMessages } from '../sync/fetchAndSave';
+import { synchronizeAllMailAccounts } from '../sync/synchronizeAllMailAccounts';
 import { aLetter, changeAccount, inFolder, order, saveDraft, send, useSenders } from './senders.fixture';
 
 const { server, service, aSender } = useSenders();
@@ -38,12 +39,13 @@ describe('a service that files sent letters by itself', () => {
   });
 });
 
-it('stores what others have put into the Sent folder since it was synchronised', async () => {
+it('leaves what others have put into the Sent folder meanwhile to the next synchronisation', async () => {
   const anna = await aSender('since@x');
   await send(order(aLetter(anna)));
   const content = Buffer.from('Message-ID: <other@x>\r\n\r\nx\r\n');
   await anna.session.appendMessageAsync('Sent', { content }, 1);
   await send(order(aLetter(anna)));
+  await synchronizeAllMailAccounts(true);
   expect((await inFolder(anna, 'Sent')).stored.map(({ UID }) => UID).sort()).toEqual([1, 2, 3]);
 });
 
@@ -67,16 +69,21 @@ describe('a letter that has gone out counts as sent', () => {
     expect((await inFolder(anna, 'Drafts')).stored).toHaveLength(1);
   });
 
-  it('when the server of its copy cannot be reached: the copy is kept here', async () => {
+  it('when the server of its copy cannot be reached: that gets it with the next synchronisation', async () => {
     const anna = await aSender('cut@x');
     const message = aLetter(anna);
-    changeAccount(anna.accountId, { imapPort: 1 });
     const { data } = await saveDraft(message);
+    const { imapPort } = dataBase.getMailAccount(anna.accountId);
+    changeAccount(anna.accountId, { imapPort: 1 });
     const { errorMsgs } = await send(order({ ...message, id: data!.msgId! }));
     const title = 'Письмо отправлено. Не удалось сохранить на сервере: Ошибка соединения';
     expect(errorMsgs).toMatchObject([{ title, sent: true }]);
     expect((await inFolder(anna, 'Sent')).stored).toMatchObject([{ localMessage: 1, UID: 0 }]);
-    expect((await inFolder(anna, 'Drafts')).stored).toEqual([]);
+    changeAccount(anna.accountId, { imapPort });
+    for (const fastSync of [true, false]) await synchronizeAllMailAccounts(fastSync);
+    const filed = { onServer: [{}], stored: [{ localMessage: 0, UID: 1 }] };
+    expect(await inFolder(anna, 'Sent')).toMatchObject(filed);
+    expect(await inFolder(anna, 'Drafts')).toEqual({ onServer: [], stored: [] });
   });
 });
 
@@ -112,6 +119,9 @@ it('keeps a draft without a connection, in one version, and gives it to the serv
   const versions = (await inFolder(anna, 'Drafts')).stored.map(({ htmlBody }) => htmlBody);
   expect(versions.sort()).toEqual(['3', '<p>Текст</p>']);
   changeAccount(anna.accountId, { imapPort });
+  await synchronizeAllMailAccounts(true);
+  const filed = { onServer: [{}], stored: [{ htmlBody: '3', localMessage: 0 }] };
+  expect(await inFolder(anna, 'Drafts')).toMatchObject(filed);
   await saveDraft({ ...message, id, content: '4' });
   expect(await inFolder(anna, 'Drafts')).toMatchObject({
     onServer: [{}],

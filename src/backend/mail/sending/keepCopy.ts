@@ -15,7 +15,7 @@ import type { WrittenLetter } from './writeLetter';
 /** Letters that have gone out and are still being filed on their servers. */
 const underWay = new Set<Promise<void>>();
 
-/** For the end of the process: a copy that is cut off stays on this device alone. */
+/** For the end of the process: a copy that is cut off goes to its server with the next synchronisation. */
 export const sentCopies = async (): Promise<void> => void (await Promise.all(underWay));
 
 /**

@@ -1,13 +1,16 @@
 import { MailError } from '../../../../platform/mail/connection/MailError';
+import { MessageFlag } from '../../../constants';
 import type { ErrorMsg } from '../../../types/errors';
 import { asErrorMsg, failure } from '../../failure';
 import { dataBase } from '../../singletons';
-import { letterSource } from '../letters/letterSource';
-import { uidOfArrival } from '../server/findAgain';
+import { appendLetter } from '../letters/appendLetter';
+import { keepHere } from '../letters/keepHere';
 import { onLetter } from '../server/onLetter';
-import { expectNumbers, type ServerFolder } from '../server/serverFolders';
+import { placeOf } from '../server/placeOf';
+import { serverFolder, type ServerFolder } from '../server/serverFolders';
 import type { ServerSessions } from '../server/ServerSessions';
 import { mailCodeToDescription } from '../sessions/statuses';
+import { takeOverCopy } from './takeOverCopy';
 
 /** Why a letter is not on its server, when it is stored here all the same. */
 export function notOnServer(error: unknown): ErrorMsg {
@@ -18,27 +21,34 @@ export function notOnServer(error: unknown): ErrorMsg {
   return failure({ title: `${title}. ${description}`, text });
 }
 
-/** Gives a letter that is only here to its folder's server. */
-export const putOnServer = (
-  sessions: ServerSessions,
-  folder: ServerFolder,
-  previewId: number,
-  flags: number,
-): Promise<void> =>
+/**
+ * Gives a letter that was written here to its folder's server, unless that has it already. Without a connection the next
+ * synchronisation does it; a letter that the server refuses stays here.
+ */
+export const putOnServer = (sessions: ServerSessions, previewId: number): Promise<void> =>
   onLetter(sessions, previewId, async () => {
-    const source = await letterSource(previewId);
-    const session = await sessions.of(folder.accountId);
-    await expectNumbers(session, folder);
-    if (!source || !dataBase.markAsMoving({ id: previewId, folderId: folder.id, UID: 0 }, folder.id)) return;
+    if (!dataBase.isUnfiled(previewId)) return;
     try {
-      const place = await session.appendMessageAsync(folder.name, source, flags);
-      const UID = await uidOfArrival(session, folder, place, previewId);
-      if (!UID) return;
-      dataBase.markAsOnServer(previewId, UID);
-      dataBase.messageSetLastUpdatedMessageId(folder.accountId, folder.id, UID);
+      const folder = serverFolder(dataBase.getMessagePreviewInfoById(previewId)?.folderId ?? 0);
+      if (folder) await file(sessions, folder, previewId);
     } catch (error) {
-      // After any other failure the letter may have arrived.
-      if (error instanceof MailError && error.failure === 'refused') dataBase.markAsSettled(previewId);
+      const mayPass = error instanceof MailError && !['refused', 'gone'].includes(error.failure);
+      if (!mayPass) dataBase.markAsFiled(previewId);
       throw error;
     }
+    dataBase.markAsFiled(previewId);
   });
+
+async function file(sessions: ServerSessions, folder: ServerFolder, previewId: number): Promise<void> {
+  const isErased = dataBase.getMailAccount(folder.accountId).eraseMailFromServer === 1;
+  const isDraft = Boolean((dataBase.getPreviewFlags(previewId) ?? 0) & MessageFlag.MessageFlagDraft);
+  if (!isDraft && (await takeOverCopy(sessions, folder, previewId))) {
+    const place = isErased && (await placeOf(sessions, previewId));
+    if (place) await keepHere(sessions, [place]);
+  } else if (!isErased) {
+    await (await sessions.of(folder.accountId)).loginIfNeededAsync();
+    // Versions of a draft share their Message-ID: after a second try there could be two of this one.
+    if (isDraft) dataBase.markAsFiled(previewId);
+    dataBase.markAsOnServer(previewId, await appendLetter(sessions, previewId, folder));
+  }
+}

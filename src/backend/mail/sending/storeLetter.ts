@@ -10,6 +10,7 @@ import { asErrorMsg } from '../../failure';
 import { dataBase } from '../../singletons';
 import { saveMessageAttachments } from '../letters/attachments';
 import { sourceRecord } from '../letters/letterSource';
+import { serverFolder } from '../server/serverFolders';
 import { addressesToString } from '../sessions/addressesToString';
 import { threadLetters } from '../sync/threadLetters';
 import { filledIn } from './buildMessage';
@@ -25,7 +26,7 @@ const staysEncrypted = ({ params, account }: WrittenLetter): boolean =>
 const people = (addresses: readonly string[]): string =>
   addressesToString(addresses.map((address) => addressText(parseAddress(address))));
 
-export const flagsOf = (isDraft: boolean): number =>
+const flagsOf = (isDraft: boolean): number =>
   isDraft ? MessageFlag.MessageFlagSeen | MessageFlag.MessageFlagDraft : MessageFlag.MessageFlagSeen;
 
 function toPreview(letter: WrittenLetter, folderId: number): MessagePreview {
@@ -93,12 +94,16 @@ async function storeAttachments(
   }
 }
 
-/** Stores a letter on this device: from now on nothing of it can be lost, whatever becomes of the connection. */
+/**
+ * Stores a letter on this device: from now on nothing of it can be lost, whatever becomes of the connection. Its server
+ * gets it by `putOnServer`.
+ */
 export async function storeLetter(
   letter: WrittenLetter,
   folderId: number,
 ): Promise<{ readonly previewId: number; readonly suberrors: readonly ErrorMsg[] }> {
   const previewId = await dataBase.messageSave(toPreview(letter, folderId), false);
+  if (serverFolder(folderId)) dataBase.markAsUnfiled(previewId);
   const suberrors: ErrorMsg[] = [];
   if (staysEncrypted(letter)) dataBase.updateMsgAttachCount(previewId, letter.params.attaches?.length);
   else suberrors.push(...(await storeAttachments(previewId, letter.message)));

@@ -4,6 +4,7 @@ import type { ErrorMsg } from '../../../types/errors';
 import type { MailFolder } from '../../../types/mailFolder';
 import type { MailSyncResult } from '../../../types/mailResults';
 import { messageOf } from '../../failure';
+import { fileLetters } from '../sending/fileLetters';
 import { settleAccount } from '../server/onLetter';
 import { openFolder } from '../server/serverFolders';
 import type { ServerSessions } from '../server/ServerSessions';
@@ -40,6 +41,9 @@ export async function fetchFolders(task: FoldersTask): Promise<MailSyncResult> {
   }
   for (const error of await finishMessages(accountId)) suberrors.push(passedOn(error, functionName));
 
+  const filed = await fileLetters(sessions, accountId);
+  for (const error of filed.suberrors) suberrors.push(passedOn(error, functionName));
+
   const results: FolderResult[] = [];
   // Folders that only hold other folders cannot be opened.
   const folders = task.folders.filter(({ flags }) => !((flags ?? 0) & FolderFlag.FolderFlagNoSelect));
@@ -64,10 +68,13 @@ export async function fetchFolders(task: FoldersTask): Promise<MailSyncResult> {
   return {
     status: true,
     messagesRecieved: sum('messagesRecieved'),
-    messagesChanged: sum('messagesChanged'),
+    messagesChanged: sum('messagesChanged') + filed.folderChanges.length,
     messagesRemoved: sum('messagesRemoved'),
     recievedInfo: results.flatMap(({ recievedInfo = [] }) => recievedInfo),
     suberrors,
-    profileChanges: { accountId, folderChanges: results.flatMap(({ folderChanges }) => folderChanges ?? []) },
+    profileChanges: {
+      accountId,
+      folderChanges: [...filed.folderChanges, ...results.flatMap(({ folderChanges }) => folderChanges ?? [])],
+    },
   };
 }
