@@ -93,7 +93,10 @@ async function runRules(account: MailAccountProfile, letters: readonly StoredLet
     const { mailProcessingRules: rules = [] } = JSON.parse(account.otherParams || '{}') as MailAccountParams;
     if (rules.length === 0) return;
     errors = await processMessagesWithRules(
-      letters.map(({ previewId, isNew: mayWrite }) => ({ previewId, mayWrite })),
+      letters.map(({ previewId, isNew, confirmations }) => ({
+        previewId,
+        mayWrite: isNew && !confirmations,
+      })),
       rules,
     );
   } catch (error) {

@@ -42,7 +42,7 @@ async function finishMessage(account: MailAccountProfile, previewId: number): Pr
   };
   return inTempSubfolder(async (passing) => {
     const letter = await parseMessage(source, passing);
-    const confirmations = row.isReport ? await readReport(letter) : undefined;
+    const confirmations = (await readReport(letter))?.confirmations;
     const isNew = isNewLetter(folder, row.UID, letter.header.date);
     return (await completeLetters(account, [{ previewId, letter, confirmations, isNew }])).flat();
   });

@@ -9,11 +9,15 @@ import { dataBase } from '../../singletons';
 /** What a report says of one recipient. */
 export type Confirmation = Omit<ReportInfo, 'previewId'>;
 
-/**
- * What a letter confirms that is a report on a sent one: nothing when it tells that the letter has not arrived, or was not
- * read. Undefined for all other letters.
- */
-export async function readReport(letter: ReadMessage): Promise<readonly Confirmation[] | undefined> {
+export interface Report {
+  /** None when the letter has not arrived, or was not read. */
+  readonly confirmations: readonly Confirmation[];
+  /** A recipient will never get the letter. Its sender has to see that, also when he hides reports. */
+  readonly isFailure: boolean;
+}
+
+/** What a letter tells that is a report on a sent one; undefined for all other letters. */
+export async function readReport(letter: ReadMessage): Promise<Report | undefined> {
   const { header } = letter;
   const type = header.extraHeaderValueForName('Content-Type');
   const reportDate = (header.date ?? new Date()).toUTCString();
@@ -22,20 +26,23 @@ export async function readReport(letter: ReadMessage): Promise<readonly Confirma
     header.subject.includes('Уведомление о прочтении')
   ) {
     const disposition = fieldOf(await partOf(letter, /^message\/disposition-notification/i), 'Disposition');
-    if (/;\s*(deleted|denied|failed)/i.test(disposition)) return [];
+    const isFailure = false;
+    if (/;\s*(deleted|denied|failed)/i.test(disposition)) return { confirmations: [], isFailure };
     const [targetMessageId = ''] = header.inReplyTo;
     // Other programs than this one rarely say where to reply.
     const readRecipient = targetMessageId && (header.replyTo[0] ?? header.from);
-    return [{ targetMessageId, reportDate, readRecipient }];
+    return { confirmations: [{ targetMessageId, reportDate, readRecipient }], isFailure };
   }
   if (!/report-type="?delivery-status/i.test(type)) return undefined;
   const sent = await partOf(letter, /^(text\/rfc822-headers|message\/rfc822)/i);
   const targetMessageId = messageIdOf(Buffer.from(sent.split(/\r?\n\r?\n/, 1)[0]!));
-  return deliveredTo(await partOf(letter, /^message\/delivery-status/i)).map((recipient) => ({
+  const status = await partOf(letter, /^message\/delivery-status/i);
+  const confirmations = deliveredTo(status).map((recipient) => ({
     targetMessageId,
     reportDate,
     deliveryRecipient: targetMessageId && recipient,
   }));
+  return { confirmations, isFailure: /^Action:[ \t]*failed/im.test(status) };
 }
 
 /** Nobody writes longer ones. */

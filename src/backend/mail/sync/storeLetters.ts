@@ -137,16 +137,16 @@ async function readLetter(
   if (whole.end === 0) throw new Error('Сервер прислал пустое письмо');
   const letter = await parseMessage(source, folder);
   if (await isOnItsWay(folderId, letter.header.messageID, whole)) return undefined;
-  const confirmations = await readReport(letter);
+  const report = await readReport(letter);
   const preview = letterRecord(source, letter, {
     ...place,
     accountId: account.id,
     folderId,
     folderFlags,
     localMessage: account.eraseMailFromServer ? 1 : 0,
-    isReport: confirmations ? 1 : 0,
+    isReport: report && !report.isFailure ? 1 : 0,
   });
-  return { letter, confirmations, preview, wasStored: isStored(preview) };
+  return { letter, confirmations: report?.confirmations, preview, wasStored: isStored(preview) };
 }
 
 /** A letter that is being moved from or to the folder is stored already, whichever copy of it the server shows. */
