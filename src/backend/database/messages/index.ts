@@ -32,6 +32,7 @@ export {
   getMessageDateByPopUID,
   getKeptPopMessages,
   getPOP3MessageUIDs,
+  rememberPopUids,
 } from './popMessages';
 export { messageClearFolderData, messageRemove, messageRemoveByUid, removeMessages } from './removeMessages';
 export { messageSigningCertificateSave, updateDecryptResult, updateVerifyResult } from './smimeResults';

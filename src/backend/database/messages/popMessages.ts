@@ -1,9 +1,9 @@
 import type { PreviewRow, StoredPreview } from '../../../types/messagePreview';
-import { hasRow } from '../statements';
+import { hasRow, LISTED } from '../statements';
 import type { Store } from '../Store';
 import { asStored } from '../storedPreview';
 
-/** Whether the letter came already, also when it was moved to another account since. */
+/** Whether the letter came already, also when it was deleted here or moved to another account since. */
 export const checkMessageByPopUID = (store: Store, popUID: string, accountId: number): boolean =>
   hasRow(
     store,
@@ -11,6 +11,15 @@ export const checkMessageByPopUID = (store: Store, popUID: string, accountId: nu
      UNION ALL SELECT 1 FROM PopUidMovedAway WHERE accountId = @accountId AND popUID = @popUID LIMIT 1`,
     { accountId, popUID },
   );
+
+/** To be called before letters are deleted that are kept only here: a server that still lists them would give them again. */
+export function rememberPopUids(store: Store, previewIds: readonly number[]): void {
+  store.run(
+    `INSERT INTO PopUidMovedAway (accountId, popUID)
+     SELECT accountId, popUID FROM Preview WHERE id ${LISTED} AND localMessage = 1 AND popUID <> ''`,
+    JSON.stringify(previewIds),
+  );
+}
 
 /** The ids of POP3 letters are unique within one mailbox only, so each question names the account. */
 const OF_LETTER = 'FROM Preview WHERE accountId = ? AND popUID = ? ORDER BY id LIMIT 1';

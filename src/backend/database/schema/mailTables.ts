@@ -171,7 +171,7 @@ export const MAIL_TABLES = {
   UnfiledPreview: {
     columns: { previewId: 'INTEGER NOT NULL PRIMARY KEY REFERENCES "Preview" ("id") ON DELETE CASCADE' },
   },
-  /** POP3 letters that stand in another account now: their server may still list them. */
+  /** POP3 letters that were deleted here, or stand in another account now: their server may still list them. */
   PopUidMovedAway: {
     columns: {
       accountId: 'INTEGER NOT NULL REFERENCES "MailAccount" ("id") ON DELETE CASCADE',

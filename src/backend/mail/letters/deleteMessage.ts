@@ -33,14 +33,17 @@ export async function deleteMessage(sessions: ServerSessions, previewId: number)
   return true;
 }
 
-/** Those that a POP3 server still has would come back from there. */
-async function deleteOnPopServer(accountId: number, previewIds: readonly number[]): Promise<void> {
-  const inbox = lettersInPopInbox(accountId, previewIds);
-  const listed = inbox.flatMap((id) => dataBase.getPopUidById(id) ?? []);
-  if (listed.length === 0) return;
-  const deletions = await PopDeletions.begin(accountId);
-  for (const popUID of listed) await deletions.remove(popUID);
-  await deletions.end();
+/** Those that a POP3 server still has would come back from there. Gives the failures by letter. */
+async function deleteOnPopServer(
+  accountId: number,
+  previewIds: readonly number[],
+): Promise<Map<number, unknown>> {
+  const listed = new Map<number, string>();
+  for (const id of lettersInPopInbox(accountId, previewIds)) {
+    const popUID = dataBase.getPopUidById(id);
+    if (popUID) listed.set(id, popUID);
+  }
+  return listed.size > 0 ? (await PopDeletions.begin(accountId)).removeAll(listed) : new Map();
 }
 
 /** Deletes letters for ever, as many as the user likes. Those that failed stand in `suberrors`; the others are gone. */
@@ -51,8 +54,13 @@ export async function deleteMessageFromBasket({
 }: DeleteMessagesRequest): Promise<MailOperationResult> {
   try {
     const ids = messagesToRemove.map(({ id }) => id);
-    await deleteOnPopServer(accountId, ids);
-    const failures = await withSessions((sessions) => deleteLetters(sessions, ids));
+    const left = await deleteOnPopServer(accountId, ids);
+    const leaving = ids.filter((id) => !left.has(id));
+    dataBase.rememberPopUids(leaving);
+    const failures = new Map([
+      ...left,
+      ...(await withSessions((sessions) => deleteLetters(sessions, leaving))),
+    ]);
     const removed = ids.filter((id) => !failures.has(id));
     return {
       status: true,

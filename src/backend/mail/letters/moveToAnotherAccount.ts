@@ -63,7 +63,8 @@ async function moveAll(
     ? await appendLetters(sessions, ids, target, new Set(inPopInbox))
     : await moveFromServers(sessions, ids, targetFolderId);
   for (const id of failures.keys()) listed.delete(id);
-  const leftBehind = popServer ? await deleteThere(popServer, listed) : new Map<number, unknown>();
+  // What the server keeps does not come back from there: the store remembers it.
+  const leftBehind = (await popServer?.removeAll(listed)) ?? new Map<number, unknown>();
 
   const removal = { folderId: sourceFolderId, recieved: [], changed: [] };
   const told = new Set<unknown>();
@@ -143,19 +144,4 @@ async function deleteOriginal(
     }
     toldAs('deleteMessageDraft')(error);
   }
-}
-
-/**
- * Deletes letters on a POP3 server that are in their new account by now. What it keeps does not come back from there: the store
- * remembers it. Gives the failures.
- */
-async function deleteThere(
-  popServer: PopDeletions,
-  letters: ReadonlyMap<number, string>,
-): Promise<Map<number, unknown>> {
-  const failures = new Map<number, unknown>();
-  for (const [id, popUID] of letters)
-    await popServer.remove(popUID).catch((error: unknown) => failures.set(id, error));
-  await popServer.end().catch((error: unknown) => letters.forEach((_, id) => failures.set(id, error)));
-  return failures;
 }

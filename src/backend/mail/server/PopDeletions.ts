@@ -32,6 +32,15 @@ export class PopDeletions {
     return index !== undefined;
   }
 
+  /** Deletes letters, by their ids, and ends the session. Gives the failures: those the server still has. */
+  async removeAll(letters: ReadonlyMap<number, string>): Promise<Map<number, unknown>> {
+    const failures = new Map<number, unknown>();
+    for (const [id, popUID] of letters)
+      await this.remove(popUID).catch((error: unknown) => failures.set(id, error));
+    await this.end().catch((error: unknown) => letters.forEach((_, id) => failures.set(id, error)));
+    return failures;
+  }
+
   /** Fails when the server has not confirmed the deletions. */
   end(): Promise<void> {
     return this.session.disconnect();

@@ -1,12 +1,18 @@
-import { afterEach, describe, expect, it } from 'vitest';
+import { afterEach, describe, expect, it, vi } from 'vitest';
+import { MailError } from '../../../../platform/mail/connection/MailError';
 import { closeScripted, serveScript, type Script } from '../../../../platform/mail/test/scriptedServer';
 import { dataBase } from '../../singletons';
+import { deleteMessageFromBasket } from '../letters/deleteMessage';
 import { useMailServer } from '../mailServer.fixture';
+import { PopDeletions } from '../server/PopDeletions';
 import { fetchMailWithPop3 } from './fetchMailWithPop3';
 import { syncFlags } from './SyncFlagHolder';
 
 const { server, anAccount } = useMailServer();
-afterEach(closeScripted);
+afterEach(() => {
+  closeScripted();
+  vi.restoreAllMocks();
+});
 
 /** An account of which letters are fetched by POP3, and put into its mailbox by IMAP. */
 async function aPopAccount(email: string, columns: Readonly<Record<string, number>> = {}) {
@@ -102,6 +108,28 @@ it('erases letters from the server once they are stored, also those that a broke
   expect(stored()).toEqual(['another', 'kept', 'lost', 'new', 'theirs']);
   expect(await onServer()).toEqual([2, 3, 4]);
   expect(dataBase.getMessageIsLocal(idOf('lost'))).toBe(false);
+});
+
+it('deletes letters for ever, also those that the server does not let go; one refusal keeps no other', async () => {
+  const { sync, deliver, stored, set, idOf, onServer, accountId, inbox } = await aPopAccount('ever@x');
+  for (const subject of ['kept', 'refused', 'deleted']) await deliver(subject);
+  await sync(true);
+  dataBase.setMessageIsLocal(idOf('kept'), true);
+  const refused = dataBase.getPopUidById(idOf('refused'));
+  const { remove } = PopDeletions.prototype;
+  vi.spyOn(PopDeletions.prototype, 'remove').mockImplementation(async function (this: PopDeletions, popUID) {
+    if (popUID === refused) throw new MailError('refused', 'locked');
+    return remove.call(this, popUID);
+  });
+  const messagesToRemove = ['kept', 'refused', 'deleted'].map((subject) => ({
+    ...{ id: idOf(subject), accountId, folderId: inbox, messageId: null },
+  }));
+  const { suberrors } = await deleteMessageFromBasket({ accountId, folderId: inbox, messagesToRemove });
+  expect(suberrors).toMatchObject([{ text: /locked/ }]);
+  expect(await onServer()).toEqual([1, 2]);
+  set({ eraseMailFromServer: 1 });
+  await sync(false);
+  expect(stored()).toEqual(['refused']);
 });
 
 const SIXTY = Array.from({ length: 60 }, (_, index) => `${index + 1} 10`).join('\r\n');
