@@ -72,6 +72,15 @@ export interface ItemCounts {
   readonly unread: number;
 }
 
+/** The counters of the mail screen, all of one moment. */
+export interface MailCounts {
+  /** Of one account, by folder. */
+  readonly folders: Readonly<Record<number, ItemCounts>>;
+  readonly allMail: ItemCounts;
+  readonly saved: ItemCounts;
+  readonly reports: ItemCounts;
+}
+
 /** What is known of a letter once its signature was checked and its envelope opened again. */
 export interface SmimeCheckResult {
   readonly operationStatus: true;

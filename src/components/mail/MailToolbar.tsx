@@ -12,8 +12,13 @@ import { useState } from 'react';
 import { FolderFlag, FolderSubtype } from '../../constants/mailFlags';
 import { groupFoldersForDisplay } from '../../shared/mailFolderGroups';
 import { selectChosenAccount } from '../../store/mail/accounts/mailAccountsSlice';
-import { changeKeeping, deleteLetters, moveLetters } from '../../store/mail/letters/changeLetterPlace';
-import { selectTargetIds, selectTargets } from '../../store/mail/letters/chosenLetters';
+import { changeKeeping } from '../../store/mail/letters/changeKeeping';
+import {
+  deleteChosen,
+  moveChosen,
+  selectShowsThreads,
+  selectTargets,
+} from '../../store/mail/letters/chosenLetters';
 import { markRead } from '../../store/mail/letters/markRead';
 import { openLetter } from '../../store/mail/letters/openLetter';
 import { messagesActions, selectShownList } from '../../store/mail/messagesSlice';
@@ -30,52 +35,60 @@ export function MailToolbar() {
   const dispatch = useAppDispatch();
   const account = useAppSelector(selectChosenAccount);
   const list = useAppSelector(selectShownList);
-  const ids = useAppSelector(selectTargetIds);
   const targets = useAppSelector(selectTargets);
   const folderId = useAppSelector(({ messages }) => messages.selectedFolderId);
   const subtype = useAppSelector(({ messages }) => messages.selectedFolderSubtype);
   const checkedCount = useAppSelector(({ messages }) => messages.checkedMessagesIds.length);
   const folders = useAppSelector(({ messages }) => messages.folders[account?.id ?? 0]);
+  const selectedId = useAppSelector(({ messages }) => messages.selectedMessageId);
+  const isLongAction = useAppSelector(({ messages }) => messages.longAction !== undefined);
+  const areThreads = useAppSelector(selectShowsThreads);
   const isPanelShown = useAppSelector(({ user }) => user.showRightPanel);
-  const [isBusy, setIsBusy] = useState(false);
+  const [isChangingPlace, setIsChangingPlace] = useState(false);
   const [isDeleting, setIsDeleting] = useState(false);
 
   const folder = folders?.find(({ id }) => id === folderId);
-  const hasFlag = (flag: number): boolean => ((folder?.flags ?? 0) & flag) !== 0;
   const isVirtual = (one: FolderSubtype): boolean => !folderId && subtype === one;
   const isDrafts = folder?.flags === FolderFlag.FolderFlagDrafts;
-  const isForEver = hasFlag(FolderFlag.FolderFlagTrash) || isVirtual(FolderSubtype.localMail);
   const trash = groupFoldersForDisplay(folders).trash[0];
   const hasNone = targets.length === 0;
+  /** Among letters that were found there can be some of the trash. */
+  const trashIds = new Set(folders?.filter(({ parsedFlags }) => parsedFlags.Trash).map(({ id }) => id));
+  const isForEver =
+    isVirtual(FolderSubtype.localMail) ||
+    (hasNone ? trashIds.has(folderId) : targets.every(({ Folder_ID }) => trashIds.has(Folder_ID)));
+  const isBusy = isLongAction || isChangingPlace;
   const isAllRead = targets.every(({ isViewed }) => isViewed);
   const isAllLocal = targets.every(({ localMessage }) => localMessage);
 
   function remove(): void {
     if (isForEver) setIsDeleting(true);
     else if (trash && account?.id)
-      void dispatch(
-        moveLetters(MAIL_ROUTE, targets, { targetAccountId: account.id, targetFolderId: trash.id }),
-      );
+      void dispatch(moveChosen({ targetAccountId: account.id, targetFolderId: trash.id }));
     else dispatch(messagesActions.setShowDeletionConsentDialog(true));
   }
 
   async function changePlace(): Promise<void> {
-    setIsBusy(true);
-    await dispatch(changeKeeping(MAIL_ROUTE, targets, !isAllLocal));
-    setIsBusy(false);
+    setIsChangingPlace(true);
+    await dispatch(changeKeeping(MAIL_ROUTE, targets, { isKeptHere: !isAllLocal, areThreads }));
+    setIsChangingPlace(false);
   }
+
+  /** One of several ticked letters when it is selected, too. */
+  const toOpen =
+    targets.length === 1 ? targets[0] : isDrafts ? undefined : targets.find(({ id }) => id === selectedId);
 
   const actions: readonly MenuAction[] = [
     {
       text: 'Открыть',
       icon: <ExternalLink size={18} />,
-      disabled: targets.length !== 1,
-      action: () => void dispatch(openLetter(targets[0]!)),
+      disabled: !toOpen,
+      action: () => void dispatch(openLetter(toOpen!)),
     },
     {
       text: isForEver ? 'Удалить навсегда' : 'Удалить',
       icon: <Trash2 size={18} />,
-      disabled: hasNone,
+      disabled: hasNone || isBusy,
       action: remove,
     },
     {
@@ -89,7 +102,7 @@ export function MailToolbar() {
           {
             text: 'В папку',
             icon: <FolderInput size={18} />,
-            disabled: hasNone,
+            disabled: hasNone || isBusy,
             action: () => void dispatch(messagesActions.setShowFoldersPanel(true)),
           },
         ]
@@ -126,10 +139,10 @@ export function MailToolbar() {
         clickAction={() => dispatch(userActions.setShowRightPanel(!isPanelShown))}
       />
       <DeleteLettersDialog
-        count={ids.length}
+        count={targets.length}
         isOpen={isDeleting}
         close={() => setIsDeleting(false)}
-        confirm={() => void dispatch(deleteLetters(MAIL_ROUTE, targets))}
+        confirm={() => void dispatch(deleteChosen())}
       />
     </Toolbar>
   );

@@ -5,12 +5,15 @@ import { useAppDispatch, useAppSelector } from '../../store/state';
 import { AppIconButton } from '../common/AppIconButton';
 import { selectHasMail } from './hasMail';
 
-/** Beside the title; its arrows turn while mail is fetched. */
+/** Beside the title; its arrows turn while mail is fetched, also by a synchronisation in the background. */
 export function ManualSyncButton() {
   const dispatch = useAppDispatch();
   const hasMail = useAppSelector(selectHasMail);
   const account = useAppSelector(selectChosenAccount);
-  const isBusy = useAppSelector(({ messages }) => messages.manualSyncInProgress);
+  const isBusy = useAppSelector(
+    ({ messages, notifications }) =>
+      messages.manualSyncInProgress || notifications.currentNotification !== '',
+  );
   if (!hasMail) return null;
   return (
     <AppIconButton

@@ -1,7 +1,7 @@
 import Collapse from '@mui/material/Collapse';
 import { styled } from '@mui/material/styles';
 import { useState } from 'react';
-import { useAppSelector } from '../../store/state';
+import { type RootState, useAppSelector } from '../../store/state';
 import { CutText } from '../common/CutText';
 
 const Line = styled('div')(({ theme: { look, palette, typography } }) => ({
@@ -14,9 +14,15 @@ const Line = styled('div')(({ theme: { look, palette, typography } }) => ({
 
 const SLIDE_MS = 100;
 
-/** How far the synchronisation has come, below the letters. The pointer drives it away until there is more to tell. */
+/** What the user has begun comes first. */
+const selectProgress = ({ messages: { longAction }, notifications }: RootState): string =>
+  longAction
+    ? `${longAction.name}: ${longAction.done} из ${longAction.total}`
+    : notifications.currentNotification;
+
+/** How far work on letters or a synchronisation has come, below the letters. The pointer drives it away until there is more to tell. */
 export function SyncProgressBanner() {
-  const text = useAppSelector(({ notifications }) => notifications.currentNotification);
+  const text = useAppSelector(selectProgress);
   const [shown, setShown] = useState(text);
   const [hidden, setHidden] = useState('');
   // The last line stays while the banner slides away.

@@ -1,13 +1,26 @@
 import { type Draft, original } from '@reduxjs/toolkit';
 import { FolderFlag, FolderSubtype } from '../../constants/mailFlags';
+import { groupByKey } from '../../shared/lists';
 import type { MailMessage } from '../../types/mailMessage';
-import type { FolderCounters, LetterList, ListKey, MailFolderEntry, MessagesState } from './messagesState';
+import {
+  type FolderCounters,
+  type LetterList,
+  type ListKey,
+  type MessagesState,
+  REPORTS,
+  SAVED,
+  shownListKey,
+} from './messagesState';
 
 /** As it was before the action. Read from the state itself, each of many thousands would be watched for changes. */
 export const before = (state: MessagesState): MessagesState =>
   (original(state as Draft<MessagesState>) ?? state) as MessagesState;
 
-const entriesOf = (lists: MessagesState['lists']) => Object.entries(lists) as [ListKey, LetterList][];
+function changeLists(state: MessagesState, change: (list: LetterList, key: ListKey) => LetterList): void {
+  const lists = Object.entries(before(state).lists) as [ListKey, LetterList][];
+  const changed = lists.map(([key, list]) => [key, change(list, key)]);
+  state.lists = Object.fromEntries(changed) as MessagesState['lists'];
+}
 
 type Change = (letter: MailMessage) => MailMessage;
 
@@ -18,31 +31,50 @@ const LEFT_OUT =
   FolderFlag.FolderFlagDrafts |
   FolderFlag.FolderFlagSpam;
 
-/** Adds to the counters of a folder; none falls below 0, and those that have not come yet stay away. */
-export function countOn(
-  state: MessagesState,
-  accountId: number,
-  folderId: number,
-  changes: Partial<FolderCounters>,
-): void {
-  const add = <C extends Partial<FolderCounters>>(counters: C): C => ({
+/** So many letters more than before. */
+interface CounterChange extends FolderCounters {
+  readonly folderId: number;
+}
+
+/** No counter falls below 0, and those that have not come yet stay away. */
+function add<C extends Partial<FolderCounters>>(counters: C, changes: readonly CounterChange[] = []): C {
+  const { messageCount, messageUnread = 0 } = counters;
+  if (messageCount === undefined || changes.length === 0) return counters;
+  const sum = (key: keyof FolderCounters): number =>
+    changes.reduce((total, change) => total + change[key], 0);
+  return {
     ...counters,
-    ...Object.fromEntries(
-      Object.entries(changes).flatMap(([name, difference]) => {
-        const count = counters[name as keyof FolderCounters];
-        return count === undefined ? [] : [[name, Math.max(0, count + difference)]];
-      }),
-    ),
-  });
-  const folders = state.folders[accountId] ?? [];
-  const folder = folders.find(({ id }) => id === folderId);
-  state.folders = {
-    ...state.folders,
-    [accountId]: folders.map((one): MailFolderEntry => (one === folder ? add(one) : one)),
+    messageCount: Math.max(0, messageCount + sum('messageCount')),
+    messageUnread: Math.max(0, messageUnread + sum('messageUnread')),
   };
-  const all = state.virtualFolders[FolderSubtype.allMail];
-  if (all && folder && ((folder.flags ?? 0) & LEFT_OUT) === 0)
-    state.virtualFolders = { ...state.virtualFolders, [FolderSubtype.allMail]: add(all) };
+}
+
+function countOn(state: MessagesState, changes: readonly CounterChange[]): void {
+  const { folders, virtualFolders } = before(state);
+  const { allMail, reports } = FolderSubtype;
+  const change = (subtype: FolderSubtype, some: readonly CounterChange[]): void => {
+    const counters = virtualFolders[subtype];
+    if (counters) state.virtualFolders = { ...virtualFolders, [subtype]: add(counters, some) };
+  };
+  // Kept apart, reports are counted in no folder.
+  if (shownListKey(state) === REPORTS) {
+    change(reports, changes);
+    return;
+  }
+  const byFolder = groupByKey(changes, ({ folderId }) => folderId);
+  const listed = Object.values(folders)
+    .flat()
+    .filter(({ flags }) => ((flags ?? 0) & LEFT_OUT) === 0);
+  change(
+    allMail,
+    listed.flatMap(({ id }) => byFolder.get(id) ?? []),
+  );
+  state.folders = Object.fromEntries(
+    Object.entries(folders).map(([id, some]) => [
+      id,
+      some.map((folder) => add(folder, byFolder.get(folder.id))),
+    ]),
+  );
 }
 
 /**
@@ -58,15 +90,16 @@ export function changeLetters(state: MessagesState, ids: readonly number[], chan
     changed.set(letter.id, changed.get(letter.id) ?? [letter, renewed]);
     return renewed;
   };
-  const { lists, messagesToView } = before(state);
-  const renewedLists = entriesOf(lists).map(([key, list]) => [key, renewList(list, wanted, renew)]);
-  state.lists = Object.fromEntries(renewedLists) as MessagesState['lists'];
+  changeLists(state, (list) => renewList(list, wanted, renew));
   state.messagesToView = Object.fromEntries(
-    Object.entries(messagesToView).map(([key, letters]) => [key, letters.map(renew)]),
+    Object.entries(before(state).messagesToView).map(([key, letters]) => [key, letters.map(renew)]),
   );
-  for (const [old, { isViewed }] of changed.values())
-    if (old.isViewed !== isViewed)
-      countOn(state, old.profileId, old.Folder_ID, { messageUnread: isViewed ? -1 : 1 });
+  const read = [...changed.values()].flatMap(([old, { isViewed }]) =>
+    old.isViewed === isViewed
+      ? []
+      : { folderId: old.Folder_ID, messageCount: 0, messageUnread: isViewed ? -1 : 1 },
+  );
+  if (read.length > 0) countOn(state, read);
 }
 
 function renewList(list: LetterList, wanted: ReadonlySet<number>, renew: Change): LetterList {
@@ -76,40 +109,56 @@ function renewList(list: LetterList, wanted: ReadonlySet<number>, renew: Change)
   return { ...list, rows: { ...list.rows, ...rows } };
 }
 
-/**
- * Takes letters that were moved or deleted out of all lists at once; those below move up. What the store says comes right
- * after: the lists are marked for that.
- */
-export function removeLetters(state: MessagesState, ids: readonly number[]): void {
-  const gone = new Set(ids);
-  const { lists } = before(state);
-  const removed = new Map<number, MailMessage>();
-  const without = (list: LetterList): LetterList => {
-    let passed = 0;
-    const rows: Record<number, MailMessage> = {};
-    for (const [place, letter] of Object.entries(list.rows))
-      if (gone.has(letter.id)) {
-        passed += 1;
-        removed.set(letter.id, letter);
-      } else rows[Number(place) - passed] = letter;
-    return passed ? { count: Math.max(0, list.count - passed), rows, isStale: true } : list;
-  };
-  state.lists = Object.fromEntries(
-    entriesOf(lists).map(([key, list]) => [key, without(list)]),
-  ) as MessagesState['lists'];
-  for (const { profileId, Folder_ID, isViewed } of removed.values())
-    countOn(state, profileId, Folder_ID, { messageCount: -1, messageUnread: isViewed ? 0 : -1 });
-  state.checkedMessagesIds = state.checkedMessagesIds.filter((id) => !gone.has(id));
-  if (gone.has(state.selectedMessageId)) state.selectedMessageId = 0;
+export interface Removal {
+  readonly letters: readonly MailMessage[];
+  /** Nothing when they are deleted for ever. */
+  readonly targetFolderId?: number;
 }
 
-/** The lists are read again when they are next shown, or now if they are. All of them when no keys are given. */
-export function markStale(state: MessagesState, keys?: readonly ListKey[]): void {
-  const isMeant = (key: ListKey): boolean => !keys || keys.includes(key);
-  state.lists = Object.fromEntries(
-    entriesOf(before(state).lists).map(([key, list]) => [
-      key,
-      isMeant(key) ? { ...list, isStale: true } : list,
-    ]),
-  ) as MessagesState['lists'];
+/**
+ * Takes letters that are being moved or deleted out of the lists at once; those below move up. The store still has them: the
+ * lists are held until `releaseLists`.
+ */
+export function removeLetters(state: MessagesState, { letters, targetFolderId }: Removal): void {
+  const gone = new Set(letters.map(({ id }) => id));
+  const { filter, messagesToView } = before(state);
+  /** Wherever a letter is moved to, it can be found, and is kept on this device. */
+  const isStaying = (key: ListKey): boolean =>
+    targetFolderId !== undefined && (key === SAVED || (key === 'filtered' && !filter.folder));
+  changeLists(state, (list, key) => (isStaying(key) ? list : without(list, gone)));
+
+  countOn(
+    state,
+    letters
+      .filter(({ Folder_ID }) => Folder_ID !== targetFolderId)
+      .flatMap(({ Folder_ID, isViewed }) => {
+        const unread = isViewed ? 0 : 1;
+        const left = { folderId: Folder_ID, messageCount: -1, messageUnread: -unread };
+        if (targetFolderId === undefined) return left;
+        return [left, { folderId: targetFolderId, messageCount: 1, messageUnread: unread }];
+      }),
+  );
+  state.checkedMessagesIds = state.checkedMessagesIds.filter((id) => !gone.has(id));
+  // Those that are loaded later were not meant.
+  state.checkedMessagesFolderId = null;
+  if (gone.has(state.selectedMessageId)) state.selectedMessageId = 0;
+  const opened = messagesToView[0]?.filter(({ id }) => !gone.has(id));
+  if (opened) state.messagesToView = { ...messagesToView, 0: opened };
 }
+
+function without(list: LetterList, gone: ReadonlySet<number>): LetterList {
+  let passed = 0;
+  const rows: Record<number, MailMessage> = {};
+  for (const [place, letter] of Object.entries(list.rows))
+    if (gone.has(letter.id)) passed += 1;
+    else rows[Number(place) - passed] = letter;
+  return passed ? { ...list, count: Math.max(0, list.count - passed), rows, isHeld: true } : list;
+}
+
+/** The store has what the lists show: they are read again when they are next shown, or now if they are. */
+export const releaseLists = (state: MessagesState): void =>
+  changeLists(state, ({ count, rows }) => ({ count, rows, isStale: true }));
+
+/** The lists are read again when they are next shown, or now if they are. All of them when no keys are given. */
+export const markStale = (state: MessagesState, keys?: readonly ListKey[]): void =>
+  changeLists(state, (list, key) => (!keys || keys.includes(key) ? { ...list, isStale: true } : list));

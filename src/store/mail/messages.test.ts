@@ -40,8 +40,14 @@ beforeEach(() => {
   const { dispatch } = store;
   const foldersToSet = [aFolder(INBOX, 'INBOX', FolderFlag.FolderFlagInbox)];
   dispatch(messagesActions.setFolders({ profileId: 1, foldersToSet }));
-  const counters = { messageCount: 50, messageUnread: 5, threadCount: 0, threadUnread: 0 };
-  dispatch(messagesActions.setVirtualFolderMsgsCount({ subtype: FolderSubtype.allMail, ...counters }));
+  const none = { total: 0, unread: 0 };
+  const counts = {
+    folders: { [INBOX]: { total: 10, unread: 2 } },
+    allMail: { total: 50, unread: 5 },
+    saved: none,
+    reports: none,
+  };
+  dispatch(messagesActions.setCounts({ accountId: 1, counts }));
   const preview = [aRow(11), aRow(12), aRow(13, 1)];
   dispatch(messagesActions.setMessages({ list: 'folder.3', count: 10, preview, startIndex: 4 }));
   dispatch(messagesActions.setMessages({ list: 'virtual.0', count: 50, preview }));
@@ -61,14 +67,24 @@ it('changes a letter wherever it is shown, and counts it once', () => {
   expect(messages().messagesToView[0]?.[0]?.isViewed).toBe(true);
 });
 
-it('takes letters out of all lists; those below move up', () => {
-  store.dispatch(messagesActions.changeSelectedMessageId(11));
-  store.dispatch(messagesActions.removeMessages([11, 13]));
+it('takes letters out of their lists at once, and counts them where they go', () => {
+  const { dispatch } = store;
+  const trash = aFolder(4, 'Trash', FolderFlag.FolderFlagTrash);
+  dispatch(messagesActions.setFolders({ profileId: 1, foldersToSet: [...messages().folders[1]!, trash] }));
+  dispatch(messagesActions.changeSelectedMessageId(11));
+  const letters = Object.values(messages().lists['folder.3']!.rows).filter(({ id }) => id !== 12);
+  dispatch(messagesActions.beginRemoval({ letters, targetFolderId: 4 }));
   expect(shown('folder.3')).toEqual([[4, 12]]);
   expect(shown('virtual.0')).toEqual([[0, 12]]);
-  expect(messages().lists['folder.3']).toMatchObject({ count: 8, isStale: true });
-  expect(messages().folders[1]?.[0]).toMatchObject({ messageCount: 8, messageUnread: 1 });
+  expect(messages().lists['folder.3']).toMatchObject({ count: 8, isHeld: true });
+  expect(messages().folders[1]).toMatchObject([
+    { messageCount: 8, messageUnread: 1 },
+    { messageCount: 12, messageUnread: 3 },
+  ]);
+  expect(messages().virtualFolders[FolderSubtype.allMail]).toEqual({ messageCount: 48, messageUnread: 4 });
   expect(messages().selectedMessageId).toBe(0);
+  dispatch(messagesActions.endRemoval());
+  expect(messages().lists['folder.3']).toEqual(expect.objectContaining({ isStale: true }));
 });
 
 it('shows the inbox in the place of a folder that has gone', () => {

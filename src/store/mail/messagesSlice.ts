@@ -4,13 +4,13 @@ import { FolderSubtype as Subtypes } from '../../constants/mailFlags';
 import { previewToMail } from '../../shared/mailMessages';
 import type { MailFilter, ThreadPreview } from '../../types/letterLists';
 import type { MailMessage } from '../../types/mailMessage';
-import type { ProfileChanges } from '../../types/mailResults';
+import type { ItemCounts, MailCounts, ProfileChanges } from '../../types/mailResults';
 import type { StoredAttachment } from '../../types/messageAttachment';
 import type { StoredPreview } from '../../types/messagePreview';
 import { deleteTabData } from '../deleteTabData';
 import { reducerOf as by } from '../reducerOf';
 import { applySearch, clearSearch } from '../searchActions';
-import { before, changeLetters, markStale, removeLetters } from './changeLetters';
+import { before, changeLetters, markStale, type Removal, releaseLists, removeLetters } from './changeLetters';
 import { draftReducers, forgetDraft } from './drafts/draftReducers';
 import {
   emptyMailFilter,
@@ -52,6 +52,15 @@ function showFolder(state: State, id: number, subtype = state.selectedFolderSubt
   if (!id) state.selectedFolderSubtype = subtype;
 }
 
+/** Without a filter and with nothing chosen. */
+function openFolder(state: State, id: number, subtype?: FolderSubtype): void {
+  showFolder(state, id, subtype);
+  state.isFilterActive = false;
+  state.filter = emptyMailFilter();
+  forgetChoice(state);
+  state.messagesToView = { ...state.messagesToView, 0: [] };
+}
+
 /** What is not given counts as empty. A filter that asks for nothing shows the folder as it is. */
 function applyFilter(state: State, values: Partial<MailFilter>): void {
   state.filter = { ...emptyMailFilter(), ...values };
@@ -83,41 +92,37 @@ export const messagesSlice = createSlice({
         const isShownGone =
           state.folders[profileId]?.some(({ id }) => id === state.selectedFolderId) &&
           !foldersToSet.some(({ id }) => id === state.selectedFolderId);
-        state.folders = { ...state.folders, [profileId]: foldersToSet };
+        const known = new Map(state.folders[profileId]?.map((folder) => [folder.id, folder]));
+        const folders = foldersToSet.map((folder) => ({ ...known.get(folder.id), ...folder }));
+        state.folders = { ...state.folders, [profileId]: folders };
         const inbox = foldersToSet.find(({ name }) => name === 'INBOX') ?? foldersToSet[0];
-        if (isShownGone && inbox) showFolder(state, inbox.id);
+        if (isShownGone && inbox) openFolder(state, inbox.id);
       },
     ),
-    setFolderMsgsCount: by(
-      (
-        state: State,
-        {
-          accountId,
-          folderId,
-          ...counters
-        }: { readonly accountId: number; readonly folderId: number } & Partial<FolderCounters>,
-      ) => {
-        const counted = state.folders[accountId]?.map((folder) =>
-          folder.id === folderId ? { ...folder, ...counters } : folder,
-        );
+    /** Every counter that the mail screen shows, all of one moment. */
+    setCounts: by(
+      (state: State, { accountId, counts }: { readonly accountId: number; readonly counts: MailCounts }) => {
+        const countersOf = ({ total, unread }: ItemCounts): FolderCounters => ({
+          messageCount: total,
+          messageUnread: unread,
+        });
+        const counted = state.folders[accountId]?.map((folder) => {
+          const found = counts.folders[folder.id];
+          return found ? { ...folder, ...countersOf(found) } : folder;
+        });
         if (counted) state.folders = { ...state.folders, [accountId]: counted };
-      },
-    ),
-    setVirtualFolderMsgsCount: by(
-      (state: State, { subtype, ...counters }: { readonly subtype: FolderSubtype } & FolderCounters) => {
-        state.virtualFolders = { ...state.virtualFolders, [subtype]: counters };
+        state.virtualFolders = {
+          [Subtypes.allMail]: countersOf(counts.allMail),
+          [Subtypes.localMail]: countersOf(counts.saved),
+          [Subtypes.reports]: countersOf(counts.reports),
+        };
       },
     ),
     setNeedToRefreshFolders: set('needToRefreshFolders'),
-    /** Shows a folder, or a virtual one with the id 0, without a filter and with nothing chosen. */
+    /** Shows a folder, or a virtual one with the id 0. */
     chooseFolder: by(
-      (state: State, { id, subtype }: { readonly id: number; readonly subtype?: FolderSubtype }) => {
-        showFolder(state, id, subtype);
-        state.isFilterActive = false;
-        state.filter = emptyMailFilter();
-        forgetChoice(state);
-        state.messagesToView = { ...state.messagesToView, 0: [] };
-      },
+      (state: State, { id, subtype }: { readonly id: number; readonly subtype?: FolderSubtype }) =>
+        openFolder(state, id, subtype),
     ),
 
     /** A list as the store has it now: its length, and the rows from a place on. Other rows are forgotten. */
@@ -175,8 +180,17 @@ export const messagesSlice = createSlice({
       state.virtualFolders = {};
       forgetChoice(state);
     },
-    /** Letters that were moved or deleted leave the lists at once. */
-    removeMessages: by(removeLetters),
+    /** Letters that are being moved or deleted leave the lists at once. */
+    beginRemoval: by((state: State, removal: Removal) => {
+      state.removalsUnderWay += 1;
+      removeLetters(state, removal);
+    }),
+    /** The lists are read again once no letter is on its way. */
+    endRemoval: (state: State) => {
+      state.removalsUnderWay -= 1;
+      if (state.removalsUnderWay === 0) releaseLists(state);
+    },
+    setLongAction: set('longAction'),
 
     changeReadMessages: by(
       (state: State, { ids, isViewed }: { readonly ids: readonly number[]; readonly isViewed: boolean }) =>

@@ -8,12 +8,10 @@ import type { PkiItem } from '../../types/pkiItem';
 
 export const MAIL_ROUTE = '/mail';
 
-/** Letters, and conversations that stand for them where an account groups its letters. */
+/** Letters, also where an account groups them into conversations. */
 export interface FolderCounters {
   readonly messageCount: number;
   readonly messageUnread: number;
-  readonly threadCount: number;
-  readonly threadUnread: number;
 }
 
 /** A folder of an account; the counters come a little later than the folder. */
@@ -26,12 +24,24 @@ export interface MailFolderEntry extends ListedFolder, Partial<FolderCounters> {
  */
 export type ListKey = `folder.${number}` | `virtual.${FolderSubtype}` | 'filtered' | 'ticked';
 
+export const SAVED = `virtual.${FolderSubtype.localMail}` satisfies ListKey;
+export const REPORTS = `virtual.${FolderSubtype.reports}` satisfies ListKey;
+
 export interface LetterList {
   readonly count: number;
   /** By place. Those that were never in view are missing. */
   readonly rows: Readonly<Record<number, MailMessage>>;
   /** The store holds something else by now: the list is read again while it is shown, or as soon as it is. */
   readonly isStale?: boolean;
+  /** Letters are just leaving it, which the store still has: it is read again when they have gone. */
+  readonly isHeld?: boolean;
+}
+
+/** What is done to thousands of letters, and how far it has come. */
+export interface LongAction {
+  readonly name: string;
+  readonly done: number;
+  readonly total: number;
 }
 
 /** A letter being written. */
@@ -74,6 +84,9 @@ export interface MessagesState {
   selectedFolderSubtype: FolderSubtype;
   lists: Readonly<Partial<Record<ListKey, LetterList>>>;
   needToRefreshFolders: boolean;
+  /** Moves and deletions that the store has not finished yet. */
+  removalsUnderWay: number;
+  longAction?: LongAction;
 
   filter: MailFilter;
   /** The list shows what the filter has found. */
@@ -131,6 +144,7 @@ export const initialMessagesState = (): MessagesState => ({
   selectedFolderSubtype: FolderSubtype.allMail,
   lists: {},
   needToRefreshFolders: true,
+  removalsUnderWay: 0,
   filter: emptyMailFilter(),
   isFilterActive: false,
   checkedMessagesIds: [],

@@ -16,6 +16,7 @@ import type {
   ConnectionTestResult,
   ItemCounts,
   LetterPlaceResult,
+  MailCounts,
   MailOperationResult,
   MailSyncResult,
   MessageMoveResult,
@@ -58,11 +59,13 @@ export interface MailListFunctions {
     readonly count?: number;
   }): StoredPreview[];
   getReportsCount(request: { readonly params: { readonly accountId: number } }): ItemCounts;
+  getMailCounts(request: { readonly accountId: number; readonly hideReports: boolean }): MailCounts;
   getFilteredPreview(request: FilteredPreviewRequest): StoredPreview[];
   getFilteredPreviewCount(request: FilteredPreviewRequest): number;
 
   /** The letters of a conversation, the oldest first. */
   getMessageThreadById(threadId: number): StoredPreview[];
+  /** As lists show them, and with all copies that a letter has in several folders. */
   getMessagesThreadsById(threadIds: readonly number[]): StoredPreview[];
   getMessageById(previewId: number): StoredPreview;
   getMessagesByIds(previewIds: readonly number[]): StoredPreview[];

@@ -1,4 +1,5 @@
 import type { PreviewPageRequest } from '../../../types/letterLists';
+import type { StoredPreview } from '../../../types/messagePreview';
 import type { ItemCounts } from '../../../types/mailResults';
 import type { MailListFunctions, WorkerHandlers } from '../../../types/messages';
 import { failure } from '../../failure';
@@ -45,9 +46,12 @@ const letter = async (previewId: number) => {
   return { result: data, errorMsgs };
 };
 
-const conversation = (threadId: number) => {
+const conversation = async (threadId: number, read: (threadId: number) => StoredPreview[]) => {
   const title = `Ошибка получения сообщени из цепочки с идентификатором ${threadId}`;
-  return resultOf({ title, service, operation: OPENING }, () => dataBase.getThreadById(threadId));
+  const { data = [], errorMsgs } = await resultOf({ title, service, operation: OPENING }, () =>
+    read(threadId),
+  );
+  return { result: data, errorMsgs };
 };
 
 /** Reads several one after another; one that fails is told, and those after it still come. */
@@ -102,21 +106,18 @@ export const mailListFunctions: WorkerHandlers<MailListFunctions> = {
       () => ({ total: dataBase.getReportsCount(accountId), unread: dataBase.getReportsUnread(accountId) }),
       'Получение числа уведомлений в списке',
     ),
+  getMailCounts: ({ accountId, hideReports }) => ({
+    result: dataBase.getMailCounts(accountId, hideReports),
+  }),
 
   getFilteredPreview: async (request) => ({ result: await dataBase.getFilteredPreviewQuery(request) }),
   getFilteredPreviewCount: async (request) => ({
     result: await dataBase.getFilteredPreviewCountQuery(request),
   }),
 
-  getMessageThreadById: async (threadId) => {
-    const { data = [], errorMsgs } = await conversation(threadId);
-    return { result: data, errorMsgs };
-  },
+  getMessageThreadById: (threadId) => conversation(threadId, (id) => dataBase.getThreadById(id)),
   getMessagesThreadsById: (threadIds) =>
-    eachOf(threadIds, async (threadId) => {
-      const { data = [], errorMsgs } = await conversation(threadId);
-      return { result: data, errorMsgs };
-    }),
+    eachOf(threadIds, (threadId) => conversation(threadId, (id) => dataBase.getThreadCopies(id))),
   getMessageById: letter,
   getMessagesByIds: (previewIds) =>
     eachOf(previewIds, async (previewId) => {

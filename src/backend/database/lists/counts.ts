@@ -1,4 +1,5 @@
 import { MessageFlag } from '../../../constants/mailFlags';
+import type { MailCounts } from '../../../types/mailResults';
 import type { Store } from '../Store';
 import { ALL_MAIL, isOneFolder, LISTED_FOLDERS, SAVED } from './allMail';
 
@@ -92,3 +93,18 @@ export const getReportsCount = (store: Store, accountId: number): number =>
 
 export const getReportsUnread = (store: Store, accountId: number): number =>
   count(store, `${REPORTS} AND ${UNREAD}`, { accountId });
+
+/** Those of one account's folders, and of the lists that no folder stands behind. */
+export function getMailCounts(store: Store, accountId: number, hideReports: boolean): MailCounts {
+  const folders = store.rows<{ id: number }>('SELECT id FROM Folder WHERE accountId = ?', accountId);
+  const countsOf = (place: CountedLetters) => ({
+    total: countLetters(store, { ...place, hideReports }),
+    unread: countLetters(store, { ...place, hideReports, isUnread: true }),
+  });
+  return {
+    folders: Object.fromEntries(folders.map(({ id }) => [id, countsOf({ accountId, folderId: id })])),
+    allMail: countsOf({}),
+    saved: { total: getLocalMessagesCount(store), unread: 0 },
+    reports: { total: getReportsCount(store, accountId), unread: getReportsUnread(store, accountId) },
+  };
+}

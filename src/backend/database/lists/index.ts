@@ -1,6 +1,7 @@
 export {
   getLocalMessagesCount,
   getLocalThreadsCount,
+  getMailCounts,
   getMessagesCount,
   getMessagesUnread,
   getReportsCount,

@@ -1,7 +1,7 @@
 import { FolderFlag } from '../../../constants';
 import type { PreviewRow, StoredPreview } from '../../../types/messagePreview';
 import type { Store } from '../Store';
-import { readLetters } from '../storedPreview';
+import { listLetters, readLetters } from '../storedPreview';
 import { IS_SEEN } from './threadParams';
 
 /** Letters in these folders stand alone: a conversation does not show them. */
@@ -62,3 +62,7 @@ const EACH_LETTER = `
 /** The letters of a thread, earliest first; a letter with copies in several folders once. */
 export const getThreadById = (store: Store, threadId: number): StoredPreview[] =>
   readLetters(store, EACH_LETTER, { threadId });
+
+/** All letters of a thread with all their copies, as lists show them: what an action on a conversation is for. */
+export const getThreadCopies = (store: Store, threadId: number): StoredPreview[] =>
+  listLetters(store, 'SELECT id FROM Preview WHERE threadId = @threadId ORDER BY date, id', { threadId });

@@ -49,7 +49,12 @@ export async function fetchFolders(task: FoldersTask): Promise<MailSyncResult> {
   const folders = task.folders.filter(({ flags }) => !((flags ?? 0) & FolderFlag.FolderFlagNoSelect));
   for (const [index, { id, name, decodedName }] of folders.entries()) {
     if (session.isDisconnected || !isActive(accountId)) break;
-    progress.tell({ curFolder: index + 1, foldersTotal: folders.length, folderName: decodedName ?? '' });
+    progress.tell({
+      curFolder: index + 1,
+      foldersTotal: folders.length,
+      folderName: decodedName ?? '',
+      messagesTotal: 0,
+    });
     const folder = { id, accountId, name: name ?? '' };
     const path = decodeFolderPath(folder.name);
     const status = await openFolder(session, folder).catch(fail(`Не удалось получить статус папки ${path}`));

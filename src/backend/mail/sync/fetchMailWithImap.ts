@@ -60,8 +60,9 @@ async function takeChanges(run: FolderRun, modSeq: bigint, lastUid: number): Pro
 }
 
 async function takeNew(run: FolderRun, lastUid: number): Promise<void> {
-  for await (const { first, last, shown } of shownDown(run, lastUid + 1, run.task.status.uidNext - 1))
-    if (!(await fetchMissing(run, shown, storedBetween(run.task.folder, first, last)))) break;
+  const all = { first: lastUid + 1, last: run.task.status.uidNext - 1 };
+  for await (const { first, last, shown } of shownDown(run, all))
+    if (!(await fetchMissing(run, shown, storedBetween(run.task.folder, first, last), all))) break;
 }
 
 /** Compares all letters that were caught up with, and fetches those that are missing. */
@@ -70,13 +71,14 @@ async function compareAll(run: FolderRun): Promise<void> {
   const lastUid = dataBase.messageGetLastUpdatedMessageId(folder.accountId, folder.id);
   const news = run.recievedInfo.length;
   run.oldInARow = 0;
-  for await (const { first, last, shown } of shownDown(run, 1, lastUid)) {
+  const all = { first: 1, last: lastUid };
+  for await (const { first, last, shown } of shownDown(run, all)) {
     const stored = storedBetween(folder, first, last);
     const known = new Set(shown.map(uidOf));
     const gone = [...stored.keys()].filter((uid) => !known.has(uid));
     for (const uid of await removeGone(folder, status.uidNext, gone)) run.uids.removed.push(uid);
     for (const uid of await takeFlags(folder, status.keptFlags, shown, stored)) run.uids.changed.push(uid);
-    if (!(await fetchMissing(run, shown, stored))) break;
+    if (!(await fetchMissing(run, shown, stored, all))) break;
   }
   // The user is told of new letters, not of old ones that follow.
   run.recievedInfo.splice(news);

@@ -2,6 +2,7 @@ import type { ServerMessage } from '../../../../platform/mail/imap/types';
 import { isActive } from './accountRun';
 import { fetchAndSaveImapMessages, type FetchAndSaveResult } from './fetchAndSave';
 import type { FolderRun } from './FolderRun';
+import type { NumberRange } from './shownDown';
 import type { StoredLetters } from './storedLetters';
 import { threadLetters } from './threadLetters';
 
@@ -21,6 +22,7 @@ export async function fetchMissing(
   run: FolderRun,
   shown: readonly ServerMessage[],
   stored: StoredLetters,
+  { first, last }: NumberRange = { first: shown[0]?.uid ?? 0, last: shown.at(-1)?.uid ?? 0 },
 ): Promise<boolean> {
   const { session, folder, fetchLast = Infinity, progress } = run.task;
   const newestFirst = shown.toReversed();
@@ -39,7 +41,7 @@ export async function fetchMissing(
     }
     if (run.oldInARow >= MANY_IN_A_ROW || run.failedInARow >= MANY_IN_A_ROW) return false;
     done += some.length;
-    progress.count(done, newestFirst.length);
+    progress.count(last - some.at(-1)!.uid + 1, last - first + 1);
   }
   return true;
 }

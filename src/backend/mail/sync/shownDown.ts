@@ -3,9 +3,13 @@ import { asErrorMsg } from '../../failure';
 import { shownFolderName } from '../shownFolderName';
 import type { FolderRun } from './FolderRun';
 
-interface ShownRange {
+/** Both included. */
+export interface NumberRange {
   readonly first: number;
   readonly last: number;
+}
+
+interface ShownRange extends NumberRange {
   /** In rising order. */
   readonly shown: readonly ServerMessage[];
 }
@@ -18,7 +22,7 @@ const ENOUGH = 1000;
  * The letters that the server shows between two numbers, range by range from the last one down. A range that it refuses
  * is left out, and stands among the failures of the run.
  */
-export async function* shownDown(run: FolderRun, first: number, last: number): AsyncGenerator<ShownRange> {
+export async function* shownDown(run: FolderRun, { first, last }: NumberRange): AsyncGenerator<ShownRange> {
   const { session, folder } = run.task;
   let width = FIRST_WIDTH;
   for (let end = last; end >= first;) {

@@ -1,29 +1,62 @@
 import { BrushCleaning, HardDrive, Inbox, MailCheck, SquarePen } from 'lucide-react';
 import { useState } from 'react';
-import { FolderFlag, FolderSubtype } from '../../../constants/mailFlags';
+import { FolderSubtype } from '../../../constants/mailFlags';
 import { groupFoldersForDisplay } from '../../../shared/mailFolderGroups';
 import { selectChosenAccount } from '../../../store/mail/accounts/mailAccountsSlice';
 import { openNewLetter } from '../../../store/mail/drafts/openNewLetter';
-import { emptyTrash } from '../../../store/mail/letters/changeLetterPlace';
+import { emptyFolder } from '../../../store/mail/letters/changeLetterPlace';
 import { messagesActions } from '../../../store/mail/messagesSlice';
-import { MAIL_ROUTE, type MailFolderEntry } from '../../../store/mail/messagesState';
+import { type FolderCounters, MAIL_ROUTE, type MailFolderEntry } from '../../../store/mail/messagesState';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { AppIconButton } from '../../common/AppIconButton';
 import { ConfirmDialog } from '../../common/ConfirmDialog';
 import { SideBarListItem } from '../../common/SideBarListItem';
 import { folderIcon } from './folderIcon';
+import { nestFolders } from './nestFolders';
 
 const { allMail, localMail, reports } = FolderSubtype;
 const TOOLTIP_DELAY_MS = 100;
 
-interface Entry {
+interface EntryProps {
   readonly title: string;
   readonly icon: React.ReactNode;
   /** 0 for the virtual folder of this kind. */
   readonly id: number;
   readonly subtype?: FolderSubtype;
-  readonly count?: number;
-  readonly unread?: number;
+  readonly counters?: Partial<FolderCounters>;
+  readonly level?: number;
+  /** Of a folder inside another one. */
+  readonly fullName?: string;
+  readonly clearIcon?: React.ReactNode;
+}
+
+function Entry({ title, icon, id, subtype, counters = {}, level, fullName, clearIcon }: EntryProps) {
+  const dispatch = useAppDispatch();
+  const { messageCount = 0, messageUnread = 0 } = counters;
+  const isShown = useAppSelector(({ messages: { selectedFolderId, selectedFolderSubtype } }) =>
+    id ? id === selectedFolderId : !selectedFolderId && subtype === selectedFolderSubtype,
+  );
+  const filter = useAppSelector(({ messages }) => messages.filter);
+  return (
+    <SideBarListItem
+      title={title}
+      icon={icon}
+      selected={isShown}
+      count={messageCount}
+      unread={messageCount && messageUnread}
+      level={level}
+      showTooltip={fullName !== undefined}
+      extraTitle={fullName}
+      tooltipDelay={TOOLTIP_DELAY_MS}
+      clearIcon={clearIcon}
+      clickAction={() => dispatch(messagesActions.chooseFolder({ id, subtype }))}
+      onCountClick={() => {
+        dispatch(messagesActions.chooseFolder({ id, subtype }));
+        const unread = { ...filter, readStatus: '=', folder: id, localMessage: false };
+        dispatch(messagesActions.saveFilterParams(unread));
+      }}
+    />
+  );
 }
 
 /** Chooses whose letters the list shows, and begins a new one. */
@@ -33,32 +66,11 @@ export function MailFoldersDrawer() {
   const hasSeveral = useAppSelector(({ mailAccounts }) => mailAccounts.mailAccounts.length > 1);
   const folders = useAppSelector(({ messages }) => messages.folders[account?.id ?? 0]);
   const virtual = useAppSelector(({ messages }) => messages.virtualFolders);
-  const shownId = useAppSelector(({ messages }) => messages.selectedFolderId);
-  const shownSubtype = useAppSelector(({ messages }) => messages.selectedFolderSubtype);
-  const filter = useAppSelector(({ messages }) => messages.filter);
-  const [isEmptying, setIsEmptying] = useState(false);
+  const [emptied, setEmptied] = useState<MailFolderEntry>();
 
   const groups = groupFoldersForDisplay(account && folders);
   const own = [...new Set(Object.values(groups).flat() as MailFolderEntry[])];
-  const savedCount = virtual[localMail]?.messageCount ?? 0;
-
-  const entry = ({ title, icon, id, subtype, count, unread }: Entry, clearIcon?: React.ReactNode) => (
-    <SideBarListItem
-      key={id || `virtual${subtype}`}
-      title={title}
-      icon={icon}
-      selected={id ? id === shownId : !shownId && subtype === shownSubtype}
-      count={count}
-      unread={count ? unread : 0}
-      tooltipDelay={TOOLTIP_DELAY_MS}
-      clearIcon={clearIcon}
-      clickAction={() => dispatch(messagesActions.chooseFolder({ id, subtype }))}
-      onCountClick={() => {
-        dispatch(messagesActions.chooseFolder({ id, subtype }));
-        dispatch(messagesActions.saveFilterParams({ ...filter, readStatus: '=', folder: id }));
-      }}
-    />
-  );
+  const hasSaved = Boolean(virtual[localMail]?.messageCount);
 
   return (
     <>
@@ -70,61 +82,60 @@ export function MailFoldersDrawer() {
           clickAction={() => dispatch(openNewLetter({}, MAIL_ROUTE))}
         />
       )}
-      {hasSeveral &&
-        entry({
-          title: 'Все входящие',
-          icon: <Inbox />,
-          id: 0,
-          subtype: allMail,
-          count: virtual[allMail]?.messageCount ?? 0,
-          unread: virtual[allMail]?.messageUnread,
-        })}
-      {own.map((folder) => {
+      {hasSeveral && (
+        <Entry title="Все входящие" icon={<Inbox />} id={0} subtype={allMail} counters={virtual[allMail]} />
+      )}
+      {hasSaved && (
+        <Entry
+          title="Сохранённые письма"
+          icon={<HardDrive />}
+          id={0}
+          subtype={localMail}
+          counters={virtual[localMail]}
+        />
+      )}
+      {(hasSeveral || hasSaved) && own.length > 0 && <hr />}
+      {nestFolders(own).map(({ folder, title, level }) => {
         const Icon = folderIcon(folder.parsedFlags);
-        const canEmpty = (folder.flags ?? 0) & FolderFlag.FolderFlagTrash && folder.messageCount;
-        return entry(
-          {
-            title: folder.decodedName ?? '',
-            icon: <Icon />,
-            id: folder.id,
-            count: folder.messageCount ?? 0,
-            unread: folder.messageUnread,
-          },
-          canEmpty ? (
-            <AppIconButton
-              small
-              title="Очистить"
-              icon={<BrushCleaning size={16} strokeWidth={2} />}
-              clickAction={() => setIsEmptying(true)}
-            />
-          ) : undefined,
+        const canEmpty = folder.parsedFlags.Trash && folder.messageCount;
+        return (
+          <Entry
+            key={folder.id}
+            title={title}
+            fullName={level > 0 ? (folder.decodedName ?? '') : undefined}
+            icon={<Icon />}
+            id={folder.id}
+            counters={folder}
+            level={level}
+            clearIcon={
+              canEmpty ? (
+                <AppIconButton
+                  small
+                  title="Очистить"
+                  icon={<BrushCleaning size={16} strokeWidth={2} />}
+                  clickAction={() => setEmptied(folder)}
+                />
+              ) : undefined
+            }
+          />
         );
       })}
-      {account && (savedCount > 0 || account.mailAccountCommonParams?.hideReports) && <hr />}
-      {savedCount > 0 &&
-        entry({
-          title: 'Сохранённые письма',
-          icon: <HardDrive />,
-          id: 0,
-          subtype: localMail,
-          count: savedCount,
-        })}
-      {account?.mailAccountCommonParams?.hideReports &&
-        entry({
-          title: 'Уведомления',
-          icon: <MailCheck />,
-          id: 0,
-          subtype: reports,
-          count: virtual[reports]?.messageCount ?? 0,
-          unread: virtual[reports]?.messageUnread,
-        })}
+      {account?.mailAccountCommonParams?.hideReports && (
+        <Entry
+          title="Уведомления"
+          icon={<MailCheck />}
+          id={0}
+          subtype={reports}
+          counters={virtual[reports]}
+        />
+      )}
       <ConfirmDialog
-        showDialog={isEmptying}
-        closeDialog={() => setIsEmptying(false)}
+        showDialog={emptied !== undefined}
+        closeDialog={() => setEmptied(undefined)}
         title="Очистка папки"
         messages={['Письма из папки будут удалены навсегда.']}
         successText="Удалить"
-        successAction={() => void dispatch(emptyTrash(account?.id ?? 0))}
+        successAction={() => emptied && void dispatch(emptyFolder(emptied))}
         failureText="Отмена"
         failureAction={() => {}}
       />

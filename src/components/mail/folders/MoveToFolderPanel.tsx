@@ -4,10 +4,8 @@ import { useState } from 'react';
 import { FolderFlag, FolderSubtype } from '../../../constants/mailFlags';
 import { isLeftOut } from '../../../shared/mailAccounts';
 import type { FolderTarget } from '../../../store/mail/letters/changeLetterPlace';
-import { selectTargets } from '../../../store/mail/letters/chosenLetters';
-import { moveLetters } from '../../../store/mail/letters/changeLetterPlace';
+import { moveChosen } from '../../../store/mail/letters/chosenLetters';
 import { messagesActions } from '../../../store/mail/messagesSlice';
-import { MAIL_ROUTE } from '../../../store/mail/messagesState';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { DialogButtonRow } from '../../common/DialogButtonRow';
 import { FoldingSection } from '../../common/FoldingSection';
@@ -16,6 +14,7 @@ import { SearchField } from '../../common/SearchField';
 import { SideBarListItem } from '../../common/SideBarListItem';
 import { TopBarDrawer } from '../../shell/topBar/TopBarDrawer';
 import { folderIcon } from './folderIcon';
+import { nestFolders } from './nestFolders';
 
 const Account = styled('div')({ '& .MuiAccordionDetails-root': { padding: '0 0 12px' } });
 
@@ -53,18 +52,22 @@ export function MoveToFolderPanel({
         {listed.map((account) => {
           const { id = 0, mailAccountConnectionParams } = account;
           const isFailing = isLeftOut(account);
-          const found = (folders[id] ?? []).filter(({ decodedName }) =>
-            decodedName?.toLowerCase().includes(text.toLowerCase()),
-          );
+          const all = folders[id] ?? [];
+          const found = text
+            ? all
+                .filter(({ decodedName }) => decodedName?.toLowerCase().includes(text.toLowerCase()))
+                .map((folder) => ({ folder, title: folder.decodedName ?? '', level: 0 }))
+            : nestFolders(all);
           return (
-            <Account key={id}>
+            // What a search finds is shown, wherever it stands.
+            <Account key={`${id} ${text !== ''}`}>
               <FoldingSection
                 title={mailAccountConnectionParams.mail}
                 note={isFailing ? 'Аккаунт недоступен' : undefined}
                 disabled={isFailing}
-                isOpenAtFirst={listed.length === 1 && !isFailing}
+                isOpenAtFirst={(listed.length === 1 || text !== '') && !isFailing}
               >
-                {found.map((folder) => {
+                {found.map(({ folder, title, level }) => {
                   const Icon = chosen === folder.id ? Check : folderIcon(folder.parsedFlags);
                   const isOut =
                     ((folder.flags ?? 0) & FolderFlag.FolderFlagSentMail) !== 0 ||
@@ -73,7 +76,10 @@ export function MoveToFolderPanel({
                     <SideBarListItem
                       key={folder.id}
                       open
-                      title={folder.decodedName ?? ''}
+                      title={title}
+                      showTooltip
+                      extraTitle={folder.decodedName ?? ''}
+                      level={level}
                       icon={<Icon />}
                       selected={chosen === folder.id}
                       disabled={isOut}
@@ -105,7 +111,6 @@ export function MoveToFolderPanel({
 export function MoveLettersPanel() {
   const dispatch = useAppDispatch();
   const isOpen = useAppSelector(({ messages }) => messages.showFoldersPanel);
-  const targets = useAppSelector(selectTargets);
   const areSaved = useAppSelector(
     ({ messages }) =>
       !messages.selectedFolderId && messages.selectedFolderSubtype === FolderSubtype.localMail,
@@ -116,7 +121,7 @@ export function MoveLettersPanel() {
       isOpen={isOpen}
       isOneAccount={!areSaved}
       close={() => dispatch(messagesActions.setShowFoldersPanel(false))}
-      choose={(target) => void dispatch(moveLetters(MAIL_ROUTE, targets, target))}
+      choose={(target) => void dispatch(moveChosen(target))}
     />
   );
 }

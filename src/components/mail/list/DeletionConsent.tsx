@@ -1,7 +1,5 @@
-import { deleteLetters } from '../../../store/mail/letters/changeLetterPlace';
-import { selectTargets } from '../../../store/mail/letters/chosenLetters';
+import { deleteChosen, selectTargets } from '../../../store/mail/letters/chosenLetters';
 import { messagesActions } from '../../../store/mail/messagesSlice';
-import { MAIL_ROUTE } from '../../../store/mail/messagesState';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { DeleteLettersDialog } from '../DeleteLettersDialog';
 
@@ -15,7 +13,7 @@ export function DeletionConsent() {
       isOpen={useAppSelector(({ messages }) => messages.showDeletionConsentDialog)}
       lacksTrash
       close={() => dispatch(messagesActions.setShowDeletionConsentDialog(false))}
-      confirm={() => void dispatch(deleteLetters(MAIL_ROUTE, targets))}
+      confirm={() => void dispatch(deleteChosen())}
     />
   );
 }

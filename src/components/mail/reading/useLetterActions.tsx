@@ -2,7 +2,8 @@ import { Forward, Reply, ReplyAll } from 'lucide-react';
 import { useState } from 'react';
 import { groupFoldersForDisplay } from '../../../shared/mailFolderGroups';
 import { forwardMessages, replyToMessage } from '../../../store/mail/letters/answerLetter';
-import { changeKeeping, deleteLetters, moveLetters } from '../../../store/mail/letters/changeLetterPlace';
+import { changeKeeping } from '../../../store/mail/letters/changeKeeping';
+import { deleteLetters, moveLetters } from '../../../store/mail/letters/changeLetterPlace';
 import { checkLetter } from '../../../store/mail/letters/checkLetter';
 import { saveLetterAsFile } from '../../../store/mail/letters/saveLetterAsFile';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
@@ -76,7 +77,7 @@ export function useLetterActions(letter: MailMessage) {
       : [
           {
             text: letter.localMessage ? 'Вернуть на сервер' : 'Переместить на устройство',
-            action: () => void dispatch(changeKeeping(route, [letter], !letter.localMessage)),
+            action: () => void dispatch(changeKeeping(route, [letter], { isKeptHere: !letter.localMessage })),
           },
         ]),
     remove,

@@ -3,7 +3,7 @@ import type { CommonPushes } from '../../../types/messages';
 import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
 import { tellFailure } from '../../user/tellFailure';
-import { mailAccountsActions } from '../accounts/mailAccountsSlice';
+import { mailAccountsActions, selectAccount } from '../accounts/mailAccountsSlice';
 import { messagesActions } from '../messagesSlice';
 import { MAIL_ROUTE } from '../messagesState';
 import { tellNewLetters } from './tellNewLetters';
@@ -17,25 +17,30 @@ const hasChanged = (result: SyncResult): boolean =>
   result.messagesRemoved !== 0 ||
   Boolean(result.needToRefreshFolders);
 
+const changesOf = (results: readonly (SyncResult | undefined)[]): readonly ProfileChanges[] =>
+  results.flatMap((result) => result?.profileChanges ?? []);
+
 /** Whatever was changed on servers or in the store: the folders concerned are read again. */
 export const applySyncChanges =
   (results: readonly (SyncResult | undefined)[]): AppThunk =>
   (dispatch) => {
-    const changes = results.flatMap((result): ProfileChanges[] =>
-      result?.profileChanges ? [result.profileChanges] : [],
-    );
+    const changes = changesOf(results);
     if (changes.length === 0) return;
-    const failed = changes.filter(({ connErrorsCount }) => connErrorsCount);
     dispatch(messagesActions.setMessageListChanges(changes));
-    dispatch(mailAccountsActions.setNewErrorsCount(failed));
-    dispatch(mailAccountsActions.resetErrorsCount(changes.filter((one) => !failed.includes(one))));
+    const failed = changes.filter(({ connErrorsCount }) => connErrorsCount);
+    if (failed.length > 0) dispatch(mailAccountsActions.setNewErrorsCount(failed));
   };
 
 const takeResults =
   (results: readonly SyncResult[]): AppThunk =>
-  (dispatch) => {
+  (dispatch, getState) => {
     if (results.some(hasChanged)) dispatch(messagesActions.setNeedToRefreshFolders(true));
     dispatch(applySyncChanges(results));
+    const reached = changesOf(results).filter(
+      ({ accountId, connErrorsCount }) =>
+        !connErrorsCount && selectAccount(getState(), accountId)?.mailAccountConnectionParams.errorCount,
+    );
+    if (reached.length > 0) dispatch(mailAccountsActions.resetErrorsCount(reached));
   };
 
 /** What synchronisations in the background have brought. */

@@ -1,164 +1,148 @@
-import { groupFoldersForDisplay } from '../../../shared/mailFolderGroups';
+import { previewToMail } from '../../../shared/mailMessages';
+import { groupByKey } from '../../../shared/lists';
 import type { ErrorMsg } from '../../../types/errors';
 import type { MailMessage } from '../../../types/mailMessage';
 import type { MessageRef } from '../../../types/mailRequests';
-import type { LetterPlaceResult, MailOperationResult, ThreadsPlaceResult } from '../../../types/mailResults';
+import type { MailOperationResult } from '../../../types/mailResults';
 import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
-import { tellFailure } from '../../user/tellFailure';
-import { refreshSavedLetters } from '../folders/refreshFolders';
 import { applySyncChanges } from '../folders/synchronise';
 import { messagesActions } from '../messagesSlice';
-import { MAIL_ROUTE } from '../messagesState';
-import { refsOf, selectIsGrouped } from './chosenLetters';
+import { MAIL_ROUTE, type MailFolderEntry } from '../messagesState';
+import { inPortions, portionsOf } from './inPortions';
 
 export interface FolderTarget {
   readonly targetAccountId: number;
   readonly targetFolderId: number;
 }
 
-interface Outcome {
+interface Answer {
   readonly results: readonly (MailOperationResult | undefined)[];
   readonly errorMsgs: readonly ErrorMsg[];
 }
 
+/** What letters are for the worker. */
+export const refsOf = (letters: readonly MailMessage[]): MessageRef[] =>
+  letters.map(({ id, Folder_ID, profileId, Message_ID, threadId }) => ({
+    id,
+    folderId: Folder_ID,
+    accountId: profileId,
+    messageId: Message_ID,
+    threadId,
+  }));
+
 /** Letters of several accounts can stand in one list: each account is asked by itself. */
-function byAccount(refs: readonly MessageRef[]): readonly (readonly [number, readonly MessageRef[]])[] {
-  const accounts = [...new Set(refs.map(({ accountId }) => accountId))].sort((a, b) => a - b);
-  return accounts.map((id) => [id, refs.filter(({ accountId }) => accountId === id)]);
+const byAccount = (letters: readonly MailMessage[]) =>
+  [...groupByKey(refsOf(letters), ({ accountId }) => accountId)].sort(([one], [other]) => one - other);
+
+const hasTakenAway = (result: MailOperationResult | undefined): boolean =>
+  result?.profileChanges?.folderChanges.some(({ removed }) => removed.length > 0) ?? false;
+
+interface TakingAway {
+  readonly route: string;
+  readonly name: string;
+  readonly total: number;
+  readonly portions: Parameters<typeof inPortions>[1];
+  readonly targetFolderId?: number;
+  readonly work: (accountId: number, letters: readonly MessageRef[]) => Promise<Answer>;
 }
 
 /**
- * Takes the letters out of the lists, has them moved or deleted, and reads again what has changed. Letters that could not
- * be moved come back with that, and the reason is told.
+ * Takes letters out of the lists and has them moved or deleted; then all is shown as the store has it. So letters that could
+ * not be moved come back, and the reason is told.
  */
-const takingAway =
-  (
-    route: string,
-    letters: readonly MailMessage[],
-    work: (refs: readonly (readonly [number, readonly MessageRef[]])[]) => Promise<Outcome>,
-  ): AppThunk<Promise<void>> =>
-  async (dispatch) => {
-    try {
-      const refs = await dispatch(refsOf(letters));
-      dispatch(messagesActions.removeMessages([...letters, ...refs].map(({ id }) => id)));
-      const { results, errorMsgs } = await work(byAccount(refs));
-      dispatch(applySyncChanges(results));
-      const failures = [...errorMsgs, ...results.flatMap((result) => result?.suberrors ?? [])];
-      if (failures.length > 0) dispatch(tellFailure(route, failures));
-    } catch (error) {
-      dispatch(tellFailure(route, error));
-    } finally {
-      dispatch(messagesActions.markListsStale(undefined));
-      dispatch(messagesActions.setNeedToRefreshFolders(true));
-    }
-  };
+const takeAway =
+  ({ portions, targetFolderId, work, ...about }: TakingAway): AppThunk<Promise<void>> =>
+  (dispatch) =>
+    dispatch(
+      inPortions(about, portions, async (letters) => {
+        dispatch(messagesActions.beginRemoval({ letters, targetFolderId }));
+        try {
+          const answers: Answer[] = [];
+          for (const [accountId, refs] of byAccount(letters)) answers.push(await work(accountId, refs));
+          const results = answers.flatMap((answer) => answer.results);
+          dispatch(applySyncChanges(results));
+          const failures = [
+            ...answers.flatMap(({ errorMsgs }) => errorMsgs),
+            ...results.flatMap((result) => result?.suberrors ?? []),
+          ];
+          const hasFailed = failures.length > 0 || results.some((result) => !result?.status);
+          return { failures, isHopeless: hasFailed && !results.some(hasTakenAway) };
+        } finally {
+          dispatch(messagesActions.endRemoval());
+          dispatch(messagesActions.setNeedToRefreshFolders(true));
+        }
+      }),
+    );
 
 export const moveLetters = (
   route: string,
   letters: readonly MailMessage[],
   { targetAccountId, targetFolderId }: FolderTarget,
 ): AppThunk<Promise<void>> =>
-  takingAway(route, letters, async (groups) => {
-    const results: (MailOperationResult | undefined)[] = [];
-    const errorMsgs: ErrorMsg[] = [];
-    for (const [accountId, refs] of groups)
+  takeAway({
+    route,
+    name: 'Перемещение писем',
+    total: letters.length,
+    portions: portionsOf(letters),
+    targetFolderId,
+    async work(accountId, refs) {
       if (accountId === targetAccountId) {
         const request = { messagesToMove: refs, targetFolderId, accountId };
-        const answer = await invokeBackend('movingMessagesToFolders', request);
-        results.push(answer.data);
-        errorMsgs.push(...(answer.errorMsgs ?? []));
-      } else {
-        // Its failures are told to the whole window by the worker.
-        const { data = [] } = await invokeBackend('moveMessagesBetweenAccounts', {
-          previewIds: refs.map(({ id }) => id),
-          targetAccountId,
-          targetFolderId,
-          sourceAccountId: accountId,
-          sourceFolderId: refs[0]!.folderId,
-        });
-        results.push(...data.map((result) => ({ ...result, suberrors: [] })));
+        const { data, errorMsgs = [] } = await invokeBackend('movingMessagesToFolders', request);
+        return { results: [data], errorMsgs };
       }
-    return { results, errorMsgs };
+      // Its failures are told to the whole window by the worker.
+      const { data = [] } = await invokeBackend('moveMessagesBetweenAccounts', {
+        previewIds: refs.map(({ id }) => id),
+        targetAccountId,
+        targetFolderId,
+        sourceAccountId: accountId,
+        sourceFolderId: refs[0]!.folderId,
+      });
+      return { results: data.map((result) => ({ ...result, suberrors: [] })), errorMsgs: [] };
+    },
   });
 
+const DELETING = 'Удаление писем';
+
+const deleteForEver = async (accountId: number, refs: readonly MessageRef[]): Promise<Answer> => {
+  const request = { accountId, folderId: refs[0]!.folderId, messagesToRemove: refs };
+  const { data, errorMsgs = [] } = await invokeBackend('deleteMessage', request);
+  return { results: [data], errorMsgs };
+};
+
 /** For ever, on the server and here. */
-export const deleteLetters =
-  (route: string, letters: readonly MailMessage[]): AppThunk<Promise<void>> =>
-  (dispatch, getState) =>
-    dispatch(
-      takingAway(route, letters, async (groups) => {
-        const { folders } = getState().messages;
-        const answers = [];
-        for (const [accountId, messagesToRemove] of groups) {
-          const trash = groupFoldersForDisplay(folders[accountId]).trash[0];
-          const folderId = trash?.id ?? messagesToRemove[0]!.folderId;
-          answers.push(await invokeBackend('deleteMessage', { accountId, folderId, messagesToRemove }));
-        }
-        return {
-          results: answers.map(({ data }) => data),
-          errorMsgs: answers.flatMap(({ errorMsgs = [] }) => errorMsgs),
-        };
-      }),
-    );
+export const deleteLetters = (route: string, letters: readonly MailMessage[]): AppThunk<Promise<void>> =>
+  takeAway({
+    route,
+    name: DELETING,
+    total: letters.length,
+    portions: portionsOf(letters),
+    work: deleteForEver,
+  });
 
-/** All letters of the account's trash, also those that were never in view. */
-export const emptyTrash =
-  (accountId: number): AppThunk<Promise<void>> =>
-  async (dispatch, getState) => {
-    const trash = groupFoldersForDisplay(getState().messages.folders[accountId]).trash[0];
-    if (!trash) return;
-    const folderId = trash.id;
-    try {
-      const rows = await invokeBackend('getMessages', { accountId, folderId });
-      const messagesToRemove = rows.map(({ id, messageId }) => ({ id, messageId, folderId, accountId }));
-      const { data, errorMsgs = [] } = await invokeBackend('deleteMessage', {
-        accountId,
-        folderId,
-        messagesToRemove,
-      });
-      dispatch(applySyncChanges([data]));
-      const failures = [...errorMsgs, ...(data?.suberrors ?? [])];
-      if (failures.length > 0) dispatch(tellFailure(MAIL_ROUTE, failures));
-    } catch (error) {
-      dispatch(tellFailure(MAIL_ROUTE, error));
-    } finally {
-      dispatch(messagesActions.markListsStale(undefined));
-      dispatch(messagesActions.setNeedToRefreshFolders(true));
-    }
-  };
+const PAGE = 200;
 
-const isDone = ({ status, messagesChanged }: LetterPlaceResult | ThreadsPlaceResult): boolean =>
-  status && Boolean(messagesChanged);
-
-/** Keeps letters on this device alone, or puts them back on their servers. */
-export const changeKeeping =
-  (route: string, letters: readonly MailMessage[], isKeptHere: boolean): AppThunk<Promise<void>> =>
-  async (dispatch, getState) => {
-    const threadIds = letters.flatMap(({ threadId }) => threadId || []);
-    const isGrouped = selectIsGrouped(getState()) && threadIds.length > 0;
-    try {
-      const refs = await dispatch(refsOf(letters));
-      const results = isGrouped
-        ? [await invokeBackend(isKeptHere ? 'removeThreadsFromServer' : 'appendThreadsToServer', threadIds)]
-        : await invokeBackend(isKeptHere ? 'removeMessagesFromServer' : 'appendMessagesToServer', refs);
-      if (results.some(isDone))
-        dispatch(
-          messagesActions.setMessagesIsLocal({
-            ids: results.flatMap(changedIds),
-            isLocal: isKeptHere,
-          }),
-        );
-      await dispatch(refreshSavedLetters());
-    } catch (error) {
-      dispatch(tellFailure(route, error));
-    } finally {
-      dispatch(messagesActions.markListsStale(undefined));
-    }
-  };
-
-function changedIds(result: LetterPlaceResult | ThreadsPlaceResult): number[] {
-  const changes = 'folderChanges' in result ? [result.folderChanges] : [];
-  const inProfile = 'profileChanges' in result ? (result.profileChanges?.folderChanges ?? []) : [];
-  return [...changes, ...inProfile].flatMap((folder) => folder?.changed ?? []).map(Number);
+/** All letters of a folder, a page at a time while they are being deleted: those that stay are passed over. */
+async function* lettersOfFolder({ accountId, id: folderId }: MailFolderEntry) {
+  const known = new Set<number>();
+  for (let offset = 0; ;) {
+    const rows = await invokeBackend('getMessages', { accountId, folderId, offset, count: PAGE });
+    if (rows.length === 0) return;
+    const letters = previewToMail(rows).filter(({ id }) => !known.has(id));
+    offset += rows.length - letters.length;
+    for (const { id } of letters) known.add(id);
+    if (letters.length > 0) yield letters;
+  }
 }
+
+/** For ever, with the letters that were never in view. */
+export const emptyFolder = (folder: MailFolderEntry): AppThunk<Promise<void>> =>
+  takeAway({
+    route: MAIL_ROUTE,
+    name: DELETING,
+    total: folder.messageCount ?? 0,
+    portions: lettersOfFolder(folder),
+    work: deleteForEver,
+  });

@@ -1,10 +1,14 @@
 import { createSelector } from '@reduxjs/toolkit';
+import { previewToMail } from '../../../shared/mailMessages';
 import type { MailMessage } from '../../../types/mailMessage';
-import type { MessageRef } from '../../../types/mailRequests';
 import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk, RootState } from '../../state';
+import { tellFailure } from '../../user/tellFailure';
 import { selectChosenAccount } from '../accounts/mailAccountsSlice';
+import { selectListQuestion, showsThreads } from '../list/listQuestion';
 import { selectShownList } from '../messagesSlice';
+import { MAIL_ROUTE, SAVED, shownListKey } from '../messagesState';
+import { deleteLetters, type FolderTarget, moveLetters } from './changeLetterPlace';
 
 const NONE: readonly number[] = [];
 
@@ -33,32 +37,41 @@ export const selectTargets = createSelector(
   },
 );
 
-/** A row of the list stands for a whole conversation. */
+/** Letters are opened with their conversation. */
 export const selectIsGrouped = (state: RootState): boolean =>
   Boolean(selectChosenAccount(state)?.mailAccountCommonParams?.lettersGrouping);
 
-/** What the letters are for the worker; a conversation stands for all its letters. */
-export const refsOf =
-  (letters: readonly MailMessage[]): AppThunk<Promise<MessageRef[]>> =>
+/** A row of the list on the screen stands for a whole conversation. */
+export const selectShowsThreads = (state: RootState): boolean =>
+  showsThreads(selectListQuestion(state, shownListKey(state.messages)));
+
+/** All letters that rows of the list on the screen stand for; among the saved ones, only those of them that are saved. */
+const lettersOfRows =
+  (rows: readonly MailMessage[]): AppThunk<Promise<readonly MailMessage[]>> =>
   async (_dispatch, getState) => {
-    const threads = selectIsGrouped(getState()) ? letters.filter(({ threadId }) => threadId) : [];
-    const single = letters.filter((letter) => !threads.includes(letter));
-    const rows = await Promise.all([
-      threads.length > 0
-        ? invokeBackend('getMessagesThreadsById', [...new Set(threads.map(({ threadId }) => threadId))])
-        : [],
-      single.length > 0
-        ? invokeBackend(
-            'getMessagesByIds',
-            single.map(({ id }) => id),
-          )
-        : [],
-    ]);
-    return rows.flat().map(({ id, folderId, accountId, messageId, threadId }) => ({
-      id,
-      folderId,
-      accountId: accountId ?? 0,
-      messageId,
-      threadId: threadId ?? undefined,
-    }));
+    const state = getState();
+    if (!selectShowsThreads(state)) return rows;
+    const single = rows.filter(({ threadId }) => !threadId);
+    const threadIds = new Set(rows.flatMap(({ threadId }) => threadId || []));
+    if (threadIds.size === 0) return single;
+    const found = previewToMail(await invokeBackend('getMessagesThreadsById', [...threadIds]));
+    const isSaved = shownListKey(state.messages) === SAVED;
+    return [...single, ...found.filter(({ localMessage }) => !isSaved || localMessage)];
   };
+
+const actOnChosen =
+  (act: (letters: readonly MailMessage[]) => AppThunk<Promise<void>>): AppThunk<Promise<void>> =>
+  async (dispatch, getState) => {
+    try {
+      await dispatch(act(await dispatch(lettersOfRows(selectTargets(getState())))));
+    } catch (error) {
+      dispatch(tellFailure(MAIL_ROUTE, error));
+    }
+  };
+
+/** All letters that the ticked rows stand for, or else the selected one. */
+export const moveChosen = (target: FolderTarget): AppThunk<Promise<void>> =>
+  actOnChosen((letters) => moveLetters(MAIL_ROUTE, letters, target));
+
+export const deleteChosen = (): AppThunk<Promise<void>> =>
+  actOnChosen((letters) => deleteLetters(MAIL_ROUTE, letters));

@@ -2,6 +2,7 @@ import type { MailMessage } from '../../../types/mailMessage';
 import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
 import { tellFailure } from '../../user/tellFailure';
+import { refreshCounts } from '../folders/refreshFolders';
 import { messagesActions } from '../messagesSlice';
 
 /** Marks letters as read or unread: at once in the window, then in the store and on their servers. */
@@ -23,6 +24,8 @@ export const markRead =
         })),
       );
       if (errorMsgs?.length) dispatch(tellFailure(route, errorMsgs));
+      // Whoever has counted meanwhile may have seen only some of them changed.
+      if (changed.length > 1) await dispatch(refreshCounts());
     } catch (error) {
       dispatch(messagesActions.changeReadMessages({ ids, isViewed: !isViewed }));
       dispatch(tellFailure(route, error));

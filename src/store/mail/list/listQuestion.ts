@@ -6,7 +6,7 @@ import type { ContactEntry } from '../../contacts/contactsState';
 import type { RootState } from '../../state';
 import type { SortParams } from '../../user/userState';
 import { selectChosenAccount } from '../accounts/mailAccountsSlice';
-import { type ListKey, MAIL_ROUTE } from '../messagesState';
+import { type ListKey, MAIL_ROUTE, REPORTS, SAVED } from '../messagesState';
 
 const BY_DATE: SortParams = { sortBy: 'dateDataKey', sortDirection: 'DESC' };
 
@@ -17,13 +17,17 @@ export const selectLetterOrder = ({ user }: RootState): SortParams => user.sortP
 export interface ListQuestion {
   readonly list: ListKey;
   readonly accountId: number;
-  /** A row stands for a conversation. */
+  /** The account groups its letters: `showsThreads` says where that holds. */
   readonly isGrouped: boolean;
   readonly hideReports: boolean;
   readonly order: Required<Pick<PreviewPageRequest, 'orderField' | 'orderAscending'>>;
   /** What the filter asks for, in the list of what it has found. */
   readonly search?: Omit<FilteredPreviewRequest, 'startIndex' | 'stopIndex'>;
 }
+
+/** A row stands for a conversation. Where reports are left out, and among what was found, each letter has a row of its own. */
+export const showsThreads = ({ list, isGrouped, hideReports, search }: ListQuestion): boolean =>
+  isGrouped && !search && list !== REPORTS && (list === SAVED || !hideReports);
 
 /** The people whose names are looked for: all contacts would be too much to send with each page of the list. */
 const peopleFor = ({ From, To, containWords }: MailFilter, contacts: readonly ContactEntry[]) => {

@@ -62,6 +62,7 @@ const loadRows =
   async (dispatch, getState) => {
     const { list } = question;
     const known = getState().messages.lists[list];
+    if (known?.isHeld) return;
     const isValid = known && !known.isStale;
     const isFull = isValid && Object.keys(known.rows).length > MOST_ROWS;
     let count = isValid ? known.count : await askCount(question);
@@ -69,7 +70,8 @@ const loadRows =
     if (!missing) return;
     const { first, last } = isFull ? rowsToRenew(inView, count) : missing;
     const preview = await askRows(question, first, last);
-    if (selectListQuestion(getState(), list) !== question) return;
+    const isHeld = getState().messages.lists[list]?.isHeld;
+    if (isHeld || selectListQuestion(getState(), list) !== question) return;
     // The rows themselves tell best where the list ends.
     count = preview.length <= last - first ? first + preview.length : Math.max(count, last + 1);
     const rows = { list, preview, startIndex: first };

@@ -1,0 +1,56 @@
+import { getArrayOfObjectsWithUniqueKey } from '../../../shared/lists';
+import type { ErrorMsg } from '../../../types/errors';
+import type { MailMessage } from '../../../types/mailMessage';
+import type { AppThunk } from '../../state';
+import { tellFailure } from '../../user/tellFailure';
+import { messagesActions } from '../messagesSlice';
+
+const PORTION = 200;
+
+export interface Outcome {
+  readonly failures: readonly ErrorMsg[];
+  /** Nothing could be done to any of the letters. */
+  readonly isHopeless: boolean;
+}
+
+interface Work {
+  /** Of the tab that is told what fails. */
+  readonly route: string;
+  /** For the line below the list, while there are thousands: "Перемещение писем". */
+  readonly name: string;
+  readonly total: number;
+}
+
+export function* portionsOf<T>(list: readonly T[], size = PORTION): Generator<readonly T[]> {
+  for (let start = 0; start < list.length; start += size) yield list.slice(start, start + size);
+}
+
+/**
+ * Works on many letters a portion at a time, so that other requests get their turn and the window can show how far it has
+ * come. Each reason of a failure is told once; when it alone comes back, the remaining letters are left as they are.
+ */
+export const inPortions =
+  (
+    { route, name, total }: Work,
+    portions: Iterable<readonly MailMessage[]> | AsyncIterable<readonly MailMessage[]>,
+    work: (letters: readonly MailMessage[]) => Promise<Outcome>,
+  ): AppThunk<Promise<void>> =>
+  async (dispatch) => {
+    let failures: ErrorMsg[] = [];
+    let done = 0;
+    const isLong = total > PORTION;
+    try {
+      for await (const letters of portions) {
+        if (isLong) dispatch(messagesActions.setLongAction({ name, done, total }));
+        const outcome = await work(letters);
+        const known = failures.length;
+        failures = getArrayOfObjectsWithUniqueKey('text', [...failures, ...outcome.failures]);
+        if (outcome.isHopeless && failures.length === known) break;
+        done += letters.length;
+      }
+    } catch (error) {
+      dispatch(tellFailure(route, error));
+    }
+    if (failures.length > 0) dispatch(tellFailure(route, failures));
+    if (isLong) dispatch(messagesActions.setLongAction(undefined));
+  };
