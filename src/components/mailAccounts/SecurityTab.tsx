@@ -113,9 +113,11 @@ function SignCertificate({ accountId, certificate, remove }: SignCertificateProp
     );
   };
   return isShown ? (
-    <CertificateLine certificate={certificate}>
-      <EditAndRemove edit={choose} remove={remove} />
-    </CertificateLine>
+    <div style={{ maxWidth: 640 }}>
+      <CertificateLine certificate={certificate}>
+        <EditAndRemove edit={choose} remove={remove} />
+      </CertificateLine>
+    </div>
   ) : (
     <LinkButton onClick={choose} sx={{ display: 'block', minHeight: 32 }}>
       Выбрать сертификат

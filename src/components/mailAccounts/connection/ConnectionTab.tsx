@@ -67,7 +67,11 @@ export function ConnectionTab({ accountId, onEdited }: ConnectionTabProps) {
     onEdited(false);
     const mailFolders = refreshedFolders(params.mailFolders ?? {}, answer);
     const { capabilityCreateSpecialUse } = answer;
-    void save({ mailAccountConnectionParams: { ...connection, mailFolders, capabilityCreateSpecialUse } });
+    const isStored = await save({
+      mailAccountConnectionParams: { ...connection, mailFolders, capabilityCreateSpecialUse },
+    });
+    // The form still holds what could not be stored.
+    if (!isStored) onEdited(true);
   }
 
   const fields = { values, errors, change: edit };

@@ -72,11 +72,8 @@ export function AccountWizard() {
   };
 
   async function connect(): Promise<void> {
-    const mail = values.mail.trim().toLowerCase();
-    const isTaken = accounts.some((one) => one.mailAccountConnectionParams.mail.toLowerCase() === mail);
     const checked = check(IN_FIRST_STEP);
-    if (isTaken) setErrors({ mail: 'данная почта уже используется' });
-    if (isTaken || !checked) {
+    if (!checked) {
       showFirstFault(form.current);
       return;
     }
@@ -121,6 +118,13 @@ export function AccountWizard() {
     event.preventDefault();
     setFailure(undefined);
     setRefused([]);
+    // Another wizard may have added it since the first step.
+    const mail = values.mail.trim().toLowerCase();
+    if (accounts.some((one) => one.mailAccountConnectionParams.mail.toLowerCase() === mail)) {
+      setErrors({ mail: 'данная почта уже используется' });
+      setIsSecondStep(false);
+      return;
+    }
     setIsBusy(true);
     await (isSecondStep ? add() : connect());
     setIsBusy(false);
