@@ -25,6 +25,8 @@ export function onEditorsChange(listener: () => void): () => void {
 /** Before a text is checked, stored or sent: the last keys wait for half a second otherwise. */
 export const flushEditor = (key: string): void => editors.get(key)?.flush();
 
+export const flushEditors = (): void => editors.forEach((editor) => editor.flush());
+
 /** When the text is closed for good. Its undo history goes with it. */
 export function releaseEditor(key: string): void {
   const editor = editors.get(key);

@@ -9,6 +9,8 @@ const saving = new Map<number, Promise<unknown>>();
 /** Resolves when all changes of the account so far have been stored, or refused. */
 export const whenSaved = async (id: number): Promise<void> => void (await saving.get(id));
 
+export const whenAllSaved = (): Promise<unknown> => Promise.all(saving.values());
+
 export const isBeingSaved = (id: number): boolean => saving.has(id);
 
 /**

@@ -1,9 +1,11 @@
 import { invokeBackend } from '../../requests/invokeBackend';
 import { requestMain } from '../../requests/requestMain';
+import { flushEditors } from '../../richText/openEditors';
 import type { AppThunk, RootState } from '../../state';
 import { tellFailure } from '../../user/tellFailure';
 import { userActions } from '../../user/userSlice';
 import { answerWithLetter } from '../../webApi/letterCommands';
+import { whenAllSaved } from '../accounts/changeAccount';
 import { applySyncChanges } from '../folders/synchronise';
 import { messagesActions } from '../messagesSlice';
 import { type AttachedFile, type ChosenSign, MAIL_ROUTE, type MessageDraft } from '../messagesState';
@@ -153,8 +155,13 @@ export const saveDraftOnLeaving =
  * drafts when they have arrived.
  */
 export const keepAllDrafts = (): AppThunk<Promise<void>> => async (dispatch, getState) => {
+  // Mail signatures have editors, too.
+  flushEditors();
   const drafts = Object.keys(getState().messages.messageDrafts);
-  await Promise.allSettled(drafts.map((index) => dispatch(saveChanged(index, dispatch(readLetter(index))))));
+  await Promise.allSettled([
+    ...drafts.map((index) => dispatch(saveChanged(index, dispatch(readLetter(index))))),
+    whenAllSaved(),
+  ]);
   await requestMain('pageIsDone');
 };
 
