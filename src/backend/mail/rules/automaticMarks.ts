@@ -16,7 +16,7 @@ export async function readMarks(previewId: number): Promise<AutomaticMarks> {
   const entity = await splitEntity(await wholeOf(source));
   const said = (name: string): string => structuredField(entity, name).value.toLowerCase();
   return {
-    isAutomatic: !['', 'no'].includes(said('auto-submitted')),
+    isAutomatic: !['', 'no'].includes(said('auto-submitted')) || said('content-type') === 'multipart/report',
     isBulk:
       ['bulk', 'list', 'junk'].includes(said('precedence')) ||
       fieldValue(entity.fields, 'list-id') !== '' ||

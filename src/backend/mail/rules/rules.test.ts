@@ -2,6 +2,8 @@ import { mkdirSync, mkdtempSync, readdirSync, readFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
+import { MailError } from '../../../../platform/mail/connection/MailError';
+import { POPSession } from '../../../../platform/mail/pop3/POPSession';
 import type { MailProcessingRule, RuleAction, RuleCondition } from '../../../types/mailRules';
 import type { CommonPushes } from '../../../types/messages';
 import { mailRuleFunctions } from '../../backendDriver/functions/mailRules';
@@ -16,7 +18,7 @@ vi.mock('../../backendDriver/workerMessages', () => ({
 const failuresIn = <K extends 'ruleErrors' | 'routeErrors'>(wanted: K) =>
   pushed.flatMap(([name, data]) => (name === wanted ? [data as CommonPushes[K]] : []));
 
-const { service, aSender } = useSenders();
+const { server, service, aSender } = useSenders();
 type Sender = Awaited<ReturnType<typeof aSender>>;
 let anna: Sender;
 let boris: Sender;
@@ -202,6 +204,48 @@ it('tells of many letters that fail in one way once, and goes on with the other 
   expect(failuresIn('routeErrors')).toMatchObject([{ route: '/mail', errors: texts }]);
   const reports = (await inFolder(anna, 'INBOX')).stored.filter(({ subject }) => /^Отчёт/.test(subject!));
   expect(reports.map(({ isViewed }) => isViewed)).toEqual([1, 1, 1]);
+});
+
+it('moves letters of a POP3 account whose server lets only one session in', async () => {
+  const pop = await aSender('pop@office.ru');
+  const { accountId, folders, session } = pop;
+  changeAccount(accountId, { incomeProtocol: 'pop', imapPort: server.dovecot.server('', 'pop3').port });
+  const [archive, abroad] = [folders.Archive, boris.folders.Archive];
+  dataBase.setMailProcessingRules(
+    accountId,
+    Object.entries({ archive, abroad }).map(([value, moveToFolderId]) =>
+      aRule({
+        conditions: [{ type: 'subject', value, contacts: [] }],
+        action: { moveTo: true, moveToFolderId },
+      }),
+    ),
+  );
+  let sessions = 0;
+  const { login, disconnect } = POPSession.prototype;
+  vi.spyOn(POPSession.prototype, 'login').mockImplementation(function (this: POPSession) {
+    return sessions++ > 0 ? Promise.reject(new MailError('connection', 'занято')) : login.call(this);
+  });
+  vi.spyOn(POPSession.prototype, 'disconnect').mockImplementation(async function (this: POPSession) {
+    await disconnect.call(this);
+    sessions--;
+  });
+  for (const subject of ['archive', 'abroad', 'inbox']) {
+    const content = Buffer.from(`Message-ID: <${subject}@x>\r\nSubject: ${subject}\r\n\r\nText\r\n`);
+    await session.appendMessageAsync('INBOX', { content }, 0);
+  }
+  for (const fast of [true, false, true]) await synchronizeAllMailAccounts(fast);
+  vi.restoreAllMocks();
+  expect(failuresIn('ruleErrors')).toEqual([]);
+  const { uidNext } = await session.folderStatusAsync('INBOX');
+  expect(await session.fetchMessagesByUIDAsync('INBOX', 1, uidNext)).toHaveLength(1);
+  const stored = dataBase.rows(
+    "SELECT subject, folderId FROM Preview WHERE messageId IN ('archive@x', 'abroad@x', 'inbox@x') ORDER BY id DESC",
+  );
+  expect(stored).toEqual([
+    { subject: 'archive', folderId: archive },
+    { subject: 'abroad', folderId: abroad },
+    { subject: 'inbox', folderId: folders.INBOX },
+  ]);
 });
 
 it('says so when rules or mailings of an account cannot be stored', async () => {

@@ -14,6 +14,7 @@ import type { AccountSyncResult } from './fetchMailWithPop3';
 import { finishMessages } from './finishMessages';
 import { passedOn } from './passedOn';
 import type { SyncProgress } from './progress';
+import { runWaitingRules } from './runRules';
 import { inPieces } from './storedLetters';
 import { threadLetters } from './threadLetters';
 
@@ -163,9 +164,10 @@ export class PopRun {
     }
   }
 
-  /** Letters that came before a failure need their conversations, too. */
+  /** Letters that came before a failure need their rules and conversations, too. */
   private async finish(status: boolean): Promise<MailSyncResult> {
     const { account, inboxFolderId } = this.task;
+    await runWaitingRules(account);
     const { recieved, removed, recievedInfo } = this;
     const folderChanges = [{ folderId: inboxFolderId, recieved, changed: [], removed }];
     return {

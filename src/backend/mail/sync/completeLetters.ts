@@ -1,16 +1,14 @@
 import type { Attachment } from '../../../../platform/mail/mime/readMessage';
 import type { ParsedMessage } from '../../../../platform/mail/parseMessage';
 import type { ErrorMsg } from '../../../types/errors';
-import type { MailAccountParams, MailAccountProfile } from '../../../types/mailAccount';
+import type { MailAccountProfile } from '../../../types/mailAccount';
 import type { PkiItem } from '../../../types/pkiItem';
-import { sendMessageToRenderer } from '../../backendDriver/workerMessages';
 import { asErrorMsg, failure, messageOf } from '../../failure';
-import { reportAll } from '../../report';
 import { dataBase } from '../../singletons';
 import { saveAttachmentsOfMany, type LetterAttachments } from '../letters/saveMessageAttachments';
 import { saveSigner, signerOf } from '../letters/signer';
-import { processMessagesWithRules } from '../rules/processMessagesWithRules';
 import { processReport, type Confirmation } from './reports';
+import { runRules } from './runRules';
 
 /** A letter whose row and source are stored. */
 export interface StoredLetter {
@@ -55,7 +53,10 @@ async function complete(
       errorMsgs.push(...processReport(account.id, { ...confirmation, previewId }));
     others.push(errorMsgs);
   }
-  await runRules(account, letters);
+  await runRules(
+    account,
+    letters.map(({ previewId, isNew, confirmations }) => ({ previewId, mayWrite: isNew && !confirmations })),
+  );
   const earlier = takeEarlierReports(letters);
   return letters.map((_, index) => [...ofAttachments[index]!, ...others[index]!, ...earlier[index]!]);
 }
@@ -84,26 +85,6 @@ function keepSigner(previewId: number, signer: PkiItem | undefined): ErrorMsg[] 
   if (saveSigner(previewId, signer)) return [];
   const title = 'Не удалось сохранить сертификат из сообщения';
   return [failure({ title, text: 'fetchAndSaveMessageByUid: saveSignerCert: false' })];
-}
-
-async function runRules(account: MailAccountProfile, letters: readonly StoredLetter[]): Promise<void> {
-  const about = { service: 'Почта', operation: 'Обработка входящих сообщений' };
-  let errors: readonly ErrorMsg[];
-  try {
-    const { mailProcessingRules: rules = [] } = JSON.parse(account.otherParams || '{}') as MailAccountParams;
-    if (rules.length === 0) return;
-    errors = await processMessagesWithRules(
-      letters.map(({ previewId, isNew, confirmations }) => ({
-        previewId,
-        mayWrite: isNew && !confirmations,
-      })),
-      rules,
-    );
-  } catch (error) {
-    errors = [asErrorMsg(error, 'processMessagesWithRules', about)];
-  }
-  if (errors.length > 0)
-    sendMessageToRenderer('routeErrors', { route: '/mail', errors: reportAll(errors, about) });
 }
 
 /** Reports may come before the letters that they are about. A rule may have moved such a letter meanwhile. */
