@@ -104,7 +104,7 @@ it('ends letters with a signature and its picture', async () => {
   await button('Новое сообщение').click();
   await page.getByRole('combobox', { name: 'Кому' }).fill(BORIS);
   await page.getByRole('textbox', { name: 'Тема' }).fill('Plan');
-  await page.frameLocator('iframe[title="Подпись письма"]').getByText('С уважением, Ольга').waitFor();
+  await page.getByRole('textbox', { name: 'Подпись письма' }).getByText('С уважением, Ольга').waitFor();
   await button('Отправить').click();
   const { html } = await letterOf(BORIS, 'Plan');
   // The reader puts the letter's own pictures into their places.

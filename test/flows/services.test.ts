@@ -156,7 +156,12 @@ it('answers each call once in the form of its function, whether it goes well or 
     ],
     [
       ['moveMessagesBetweenAccounts', { ...nowhere, previewIds: [9] }],
-      { result: { data: [], ...failed('Произошла ошибка при перемещении писем.') } },
+      {
+        result: {
+          data: [expect.objectContaining({ status: false })],
+          ...failed('Ошибка перемещения сообщения в другой аккаунт'),
+        },
+      },
     ],
     [
       ['deleteMessage', { accountId: 9, folderId: 9, messagesToRemove: [] }],
