@@ -19,6 +19,7 @@ import { report, reporting } from '../../src/backend/report';
 import type { AttachedFiles, WrittenAttachment } from '../../src/types/fileRequests';
 import type { AttachmentRequests, Handlers, InlineImage } from '../../src/types/messages';
 import type { Application } from '../Application';
+import { withContents } from '../attachmentContents';
 import { openFile } from '../openFile';
 
 const SAVING = { service: 'Сообщения', operation: 'Сохранение файлов' };
@@ -49,15 +50,17 @@ async function saveArchive(attachments: readonly Attachment[], path: string): Pr
 
 /** Attachments of letters, pictures in their texts, and the menu over a letter. */
 export function attachmentHandlers(app: Application): Handlers<AttachmentRequests> {
-  const { shell } = app;
+  const { shell, router } = app;
 
   return {
     saveFile: ({ attachedFiles }) =>
       reporting({ functionName: 'saveFile', title: 'Не удалось сохранить вложения', ...SAVING }, async () => {
         const folder = await shell.chooseFolder({ title: 'Сохранение файла' });
-        const [first, ...more] = attachedFiles;
-        if (folder === undefined || !first) return;
-        if (more.length > 0) await saveArchive(attachedFiles, join(folder, 'files.zip'));
+        if (folder === undefined) return;
+        const files = await withContents(router, attachedFiles);
+        const [first, ...more] = files;
+        if (!first) return;
+        if (more.length > 0) await saveArchive(files, join(folder, 'files.zip'));
         else await writeNewFile(join(folder, nameOf(first)), bytesOf(first));
       }),
 
@@ -67,7 +70,7 @@ export function attachmentHandlers(app: Application): Handlers<AttachmentRequest
         try {
           const folder = await mkdtemp(target);
           const written: WrittenAttachment[] = [];
-          for (const attachment of attachedFiles) {
+          for (const attachment of await withContents(router, attachedFiles)) {
             target = join(folder, nameOf(attachment));
             const path = await writeNewFile(target, bytesOf(attachment));
             if (justOpen) await openFile(shell, path);

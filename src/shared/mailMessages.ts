@@ -1,6 +1,7 @@
 import type { MailMessage, NewMessageParams } from '../types/mailMessage';
 import type { StoredPreview } from '../types/messagePreview';
 import type { PkiItem } from '../types/pkiItem';
+import { splitAddresses } from './addresses';
 
 const PREVIEW_LENGTH = 400;
 
@@ -60,7 +61,7 @@ export const initNewMessage = ({
   localMessage: false,
 });
 
-const listOf = (addresses: string | null): string[] => (addresses ? addresses.split(', ') : []);
+const listOf = (addresses: string | null): string[] => splitAddresses(addresses ?? '');
 
 function certificateOf(text: string | null): PkiItem | undefined {
   if (!text) return undefined;
@@ -86,7 +87,7 @@ const toMail = (row: PreviewWithChain): MailMessage => ({
   From: row.from,
   Reply_To: listOf(row.replyTo),
   // Unlike the others, an empty text stands for one empty recipient.
-  To: row.to?.split(', '),
+  To: row.to === '' ? [''] : row.to === null ? undefined : splitAddresses(row.to),
   Cc: listOf(row.cc),
   Bcc: listOf(row.bcc),
   Message_ID: row.messageId,

@@ -3,7 +3,7 @@ import type { MailMessage } from '../types/mailMessage';
 export const escaped = (text: string): string =>
   text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;');
 
-const head = ({ From, To = [], Subject }: MailMessage, moment: string): string =>
+const headOf = ({ From, To = [], Subject }: MailMessage, moment: string): string =>
   [
     '<div>\r\n<br />\r\n-------- Пересылаемое сообщение --------<br />\r\n',
     `От кого: ${escaped(From ?? '')}<br />\r\n`,
@@ -12,12 +12,23 @@ const head = ({ From, To = [], Subject }: MailMessage, moment: string): string =
     `Тема: ${escaped(Subject ?? '')}<br /><br />\r\n</div>\r\n`,
   ].join('');
 
+/** Of a letter of a conversation that is handed on as a whole. */
+const headOfOne = ({ From, To = [], Subject }: MailMessage, moment: string): string =>
+  [
+    '<div><br />\r\n-------- Пересылаемое сообщение --------<br />\r\n',
+    `От кого: ${escaped(From ?? '')} <br />\r\n`,
+    `Кому: ${escaped(To.join(','))} <br />\r\n`,
+    `Дата: ${moment} <br />\r\n`,
+    `Тема: ${escaped(Subject ?? '')} <br />\r\n</div>\r\n `,
+  ].join('');
+
 const END = '\r\n-------- Конец пересылаемого сообщения --------<br />\r\n';
 
 /** A letter as another one quotes it: with its head above the text. `moment` is its date as the head tells it. */
-export function quoteLetter(letter: MailMessage, moment: string): string {
+export function quoteLetter(letter: MailMessage, moment: string, isOneOfMany = false): string {
   const content = letter.content ?? '';
+  const head = (isOneOfMany ? headOfOne : headOf)(letter, moment);
   const tag = /<body[^>]*>/i.exec(content);
-  if (!tag) return `<body>${head(letter, moment)}${content}</body>${END}`;
-  return `${tag[0]}${head(letter, moment)}${content.slice(tag.index + tag[0].length)}${END}`;
+  if (!tag) return `<body>${head}${content}</body>${END}`;
+  return `${tag[0]}${head}${content.slice(tag.index + tag[0].length)}${END}`;
 }

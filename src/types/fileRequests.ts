@@ -1,6 +1,6 @@
 import type { Pointer } from './errors';
 import type { FileInfo } from './fileInfo';
-import type { MessageAttachment } from './messageAttachment';
+import type { StoredAttachment } from './messageAttachment';
 
 export interface FileFilter {
   readonly name: string;
@@ -29,8 +29,9 @@ export interface SaveAsRequest {
   readonly pointer?: Pointer;
 }
 
-type Attachment = Partial<MessageAttachment>;
+type Attachment = Partial<StoredAttachment>;
 
+/** Those of stored letters come without their contents. */
 export interface AttachedFiles {
   readonly attachedFiles: readonly Attachment[];
 }

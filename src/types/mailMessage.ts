@@ -38,6 +38,10 @@ export interface MailMessage {
   readonly signingTime: string;
   readonly verifyTime: string;
   readonly reVerifyed?: boolean;
+  /** The letter is being checked or opened now. */
+  readonly isBeingChecked?: boolean;
+  /** Why the last check could not be made. */
+  readonly checkFailure?: string;
   /** How many attachments it has. */
   readonly containFiles: number;
   readonly profilePhoto: string;

@@ -1,4 +1,5 @@
 import type { ErrorMsg } from './errors';
+import type { PkiItem } from './pkiItem';
 import type { SpecialFolderInfo } from './mailFolder';
 
 /** What has become of the letters of a folder. The window only reads which folder it is. */
@@ -91,10 +92,11 @@ export interface SmimeCheckResult {
   readonly signCertSaveStatus: boolean;
   /** The signer's certificate can be trusted. */
   readonly signCertStatus: boolean;
+  readonly signer?: PkiItem;
   readonly isEncrypted: boolean;
   readonly decryptResult: boolean;
   readonly containFiles: number;
-  /** Only of an encrypted letter, as are the next two: its text, or that it is encrypted. */
+  /** The letter's text, or that it is encrypted: both only where the window shows another one. */
   readonly content?: string;
   readonly contentHtml?: string;
 }

@@ -20,6 +20,12 @@ export interface StoredAttachment extends MessageAttachment {
   readonly id: number;
 }
 
+/** What is known of an attachment without its content, which can be larger than the window bears. */
+export type ListedAttachment = Pick<
+  StoredAttachment,
+  'id' | 'previewId' | 'filename' | 'size' | 'contentId' | 'contentPath'
+>;
+
 /** A picture inside a letter being written or inside a mail signature. */
 export interface InlineImageRecord {
   readonly contentType?: string;

@@ -5,7 +5,7 @@ import { previewToMail } from '../../shared/mailMessages';
 import type { MailFilter, ThreadPreview } from '../../types/letterLists';
 import type { MailMessage } from '../../types/mailMessage';
 import type { ItemCounts, MailCounts, ProfileChanges } from '../../types/mailResults';
-import type { StoredAttachment } from '../../types/messageAttachment';
+import type { ListedAttachment } from '../../types/messageAttachment';
 import type { StoredPreview } from '../../types/messagePreview';
 import { deleteTabData } from '../deleteTabData';
 import { reducerOf as by } from '../reducerOf';
@@ -244,7 +244,7 @@ export const messagesSlice = createSlice({
       },
     ),
     saveMailAttachFiles: by(
-      (state: State, { id, files }: { readonly id: number; readonly files: readonly StoredAttachment[] }) => {
+      (state: State, { id, files }: { readonly id: number; readonly files: readonly ListedAttachment[] }) => {
         state.attachFiles = { ...state.attachFiles, [id]: files };
       },
     ),

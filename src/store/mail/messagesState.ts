@@ -3,7 +3,7 @@ import type { DocumentFileEntry } from '../../types/documents';
 import type { MailFilter } from '../../types/letterLists';
 import type { MailMessage } from '../../types/mailMessage';
 import type { ListedFolder } from '../../types/mailRequests';
-import type { StoredAttachment } from '../../types/messageAttachment';
+import type { ListedAttachment } from '../../types/messageAttachment';
 import type { PkiItem } from '../../types/pkiItem';
 
 export const MAIL_ROUTE = '/mail';
@@ -107,7 +107,7 @@ export interface MessagesState {
   /** Opened letters: 0 in the panel beside the list, or the key of their tab. More than one is a conversation. */
   messagesToView: Readonly<Record<string, readonly MailMessage[]>>;
   /** By the letter's id. */
-  attachFiles: Readonly<Record<number, readonly StoredAttachment[]>>;
+  attachFiles: Readonly<Record<number, readonly ListedAttachment[]>>;
 
   /** All that belongs to a letter being written stands under the key of its tab, which never changes. */
   readonly messageDrafts: ByDraft<MessageDraft>;

@@ -26,7 +26,7 @@ import type {
   ThreadsPlaceResult,
 } from '../mailResults';
 import type { MailingSettings, MailProcessingRule } from '../mailRules';
-import type { StoredAttachment } from '../messageAttachment';
+import type { ListedAttachment, StoredAttachment } from '../messageAttachment';
 import type { FlagChange } from '../messageChanges';
 import type { StoredPreview } from '../messagePreview';
 
@@ -71,8 +71,9 @@ export interface MailListFunctions {
   getMessagesByIds(previewIds: readonly number[]): StoredPreview[];
   /** The letter's HTML, or its plain text when it has none. */
   getMessageContentById(previewId: number): string;
-  /** Read again from the letter itself when one has lost its file. */
+  /** With their contents; read again from the letter itself when one has lost its file. */
   getAttachments(previewId: number): StoredAttachment[];
+  listAttachments(previewId: number): ListedAttachment[];
   /** The row as it is now; no data when the letter has gone. */
   getUpdatedPreview(letter: {
     readonly previewId: number;

@@ -3,7 +3,7 @@ import type { StoredPreview } from '../../../types/messagePreview';
 import type { ItemCounts } from '../../../types/mailResults';
 import type { MailListFunctions, WorkerHandlers } from '../../../types/messages';
 import { failure } from '../../failure';
-import { getAttachments } from '../../mail/letters/attachments';
+import { getAttachments, listAttachments } from '../../mail/letters/attachments';
 import { resultOf } from '../../report';
 import { dataBase } from '../../singletons';
 
@@ -128,6 +128,7 @@ export const mailListFunctions: WorkerHandlers<MailListFunctions> = {
     result: await dataBase.getMessageContentByIdQuery(previewId),
   }),
   getAttachments: async (previewId) => ({ result: await getAttachments(previewId) }),
+  listAttachments: async (previewId) => ({ result: await listAttachments(previewId) }),
   getUpdatedPreview: async ({ previewId, ...place }) => ({
     result: await resultOf(
       {

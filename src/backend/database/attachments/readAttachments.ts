@@ -1,13 +1,11 @@
-import type { StoredAttachment } from '../../../types/messageAttachment';
+import type { ListedAttachment, StoredAttachment } from '../../../types/messageAttachment';
 import { attachRelativePathFromFullPath, readAttachContent } from '../messageFiles';
 import type { Store } from '../Store';
 
-export const getAttachesInfo = (
-  store: Store,
-  previewId: number,
-): Pick<StoredAttachment, 'id' | 'filename' | 'size' | 'contentId'>[] =>
+export const getAttachesInfo = (store: Store, previewId: number): ListedAttachment[] =>
   store.rows(
-    'SELECT id, filename, size, contentId FROM Attachment WHERE previewId = ? ORDER BY id',
+    `SELECT id, previewId, filename, size, contentId, contentPath FROM Attachment
+     WHERE previewId = ? ORDER BY id`,
     previewId,
   );
 
@@ -24,12 +22,15 @@ export const readDecrypted = (store: Store, attachId: number): string =>
     attachId,
   )?.content ?? '';
 
-/** The letter's attachments with their contents; one whose content is not at hand has an empty one. */
-export function getMessageAttachments(store: Store, previewId: number): Promise<StoredAttachment[]> {
-  const attachments = store.rows<StoredAttachment>(
-    'SELECT * FROM Attachment WHERE previewId = ? ORDER BY id',
-    previewId,
-  );
+/** The letter's attachments, or some of them, with their contents; one whose content is not at hand has an empty one. */
+export function getMessageAttachments(
+  store: Store,
+  previewId: number,
+  ids?: readonly number[],
+): Promise<StoredAttachment[]> {
+  const attachments = store
+    .rows<StoredAttachment>('SELECT * FROM Attachment WHERE previewId = ? ORDER BY id', previewId)
+    .filter(({ id }) => !ids || ids.includes(id));
   return Promise.all(
     attachments.map(async (attachment) => {
       const { id, content, contentPath } = attachment;

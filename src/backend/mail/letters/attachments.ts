@@ -1,9 +1,17 @@
-import type { StoredAttachment } from '../../../types/messageAttachment';
+import type { ListedAttachment, StoredAttachment } from '../../../types/messageAttachment';
 import { report } from '../../report';
 import { dataBase } from '../../singletons';
 import { reloadAttachmentsFromMessage } from './reloadAttachments';
 
 export { saveMessageAttachments } from './saveMessageAttachments';
+
+/** What a letter has; read again from the letter itself when the store has lost that. */
+export async function listAttachments(previewId: number): Promise<ListedAttachment[]> {
+  const listed = dataBase.getAttachesInfo(previewId);
+  if (listed.length > 0 || !dataBase.getPreviewById(previewId)?.containAttachments) return listed;
+  await reloadAttachmentsFromMessage(previewId);
+  return dataBase.getAttachesInfo(previewId);
+}
 
 /** The attachments of a letter with their contents, read again from the letter itself when one has lost its own. */
 export async function getAttachments(previewId: number): Promise<StoredAttachment[]> {

@@ -17,13 +17,16 @@ export const CHECKING = {
   operation: 'Проверка и расшифровка',
 };
 
-/** Checks the signature of a stored letter again, and opens it with the keys that are there by now. */
+/**
+ * Checks the signature of a stored letter again, and opens it with the keys that are there by now. `content` is the text that
+ * the user sees: when the letter says something else, that comes back, as the signature covers nothing but the letter.
+ */
 export async function verifyAndDecryptSmimeMessage({
   id,
   Message_ID,
   Folder_ID,
-}: Pick<MailMessage, 'id' | 'Message_ID' | 'Folder_ID'>): Promise<SmimeCheckResult> {
-  const shown = dataBase.getPreviewById(id)?.htmlBody;
+  content: shown,
+}: Pick<MailMessage, 'id' | 'Message_ID' | 'Folder_ID' | 'content'>): Promise<SmimeCheckResult> {
   const source = await letterSource(id);
   const row = dataBase.getPreviewById(id);
   if (!source || !row)
@@ -35,20 +38,18 @@ export async function verifyAndDecryptSmimeMessage({
     const letter = await parseMessage(source, folder);
     const { isSigned, isEncrypted, decryptResult, attachments } = letter;
     if (decryptResult && row.decryptStatus !== 1) await keepDecrypted(id, row.accountId ?? 0, letter);
-    const signature = isSigned ? await verifySign(id, letter) : UNSIGNED;
+    const isOpen = !isEncrypted || decryptResult;
+    const content = isOpen ? letter.PlainTextRendering : ENCRYPTED_TEXT;
+    const contentHtml = isOpen ? letter.HtmlRendering : ENCRYPTED_TEXT;
+    if (!isEncrypted && row.htmlBody !== contentHtml) keepText(id, letter);
     return {
       operationStatus: true,
       isSigned,
-      ...signature,
-      // The signature says nothing of another text that the window still shows.
-      verifyResult: signature.verifyResult && shown === row.htmlBody,
+      ...(isSigned ? await verifySign(id, letter) : UNSIGNED),
       isEncrypted,
       decryptResult,
-      containFiles: isEncrypted ? attachments.length : 0,
-      ...(isEncrypted && {
-        content: decryptResult ? letter.PlainTextRendering : ENCRYPTED_TEXT,
-        contentHtml: decryptResult ? letter.HtmlRendering : ENCRYPTED_TEXT,
-      }),
+      containFiles: attachments.length,
+      ...((isEncrypted || contentHtml !== shown) && { content, contentHtml }),
     };
   });
 }
@@ -62,9 +63,15 @@ async function keepDecrypted(previewId: number, accountId: number, letter: Parse
   reportAll(await saveMessageAttachments(previewId, attachments, true, htmlInlineAttachments), CHECKING);
 }
 
+function keepText(previewId: number, letter: ParsedMessage): void {
+  const { PlainTextRendering: plainText, HtmlRendering: htmlBody, attachments } = letter;
+  const texts = { plainText, htmlBody, containAttachments: attachments.length };
+  dataBase.updateDecryptResult(previewId, { decryptStatus: false, ...texts });
+}
+
 type Signature = Pick<
   SmimeCheckResult,
-  'verifyResult' | 'verifyTime' | 'signCertSaveStatus' | 'signCertStatus'
+  'verifyResult' | 'verifyTime' | 'signCertSaveStatus' | 'signCertStatus' | 'signer'
 >;
 
 const UNSIGNED: Signature = {
@@ -84,5 +91,6 @@ async function verifySign(previewId: number, letter: ParsedMessage): Promise<Sig
       title: 'Не удалось сохранить сертификат из сообщения',
       text: 'verifyAndDecryptSmimeMessage: saveSignerCert: false',
     });
-  return { verifyResult, verifyTime, signCertSaveStatus: true, signCertStatus: signer?.status ?? false };
+  const signCertStatus = signer?.status ?? false;
+  return { verifyResult, verifyTime, signCertSaveStatus: true, signCertStatus, signer };
 }

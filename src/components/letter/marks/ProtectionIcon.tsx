@@ -1,14 +1,19 @@
 import { useTheme } from '@mui/material/styles';
-import { Lock, LockOpen, type LucideIcon, Shield, ShieldCheck, ShieldX } from 'lucide-react';
+import {
+  Lock,
+  LockOpen,
+  type LucideIcon,
+  Shield,
+  ShieldCheck,
+  ShieldEllipsis,
+  ShieldQuestionMark,
+  ShieldX,
+} from 'lucide-react';
+import { signatureVerdict } from '../../../shared/signatureVerdict';
 import { useAppSelector } from '../../../store/state';
 import { selectIsProviderMissing } from '../../../store/user/selectors';
 import type { MailMessage } from '../../../types/mailMessage';
 import type { Look } from '../../theme/theme';
-
-type Protected = Pick<
-  MailMessage,
-  'isDecrypted' | 'decryptStatus' | 'isSigned' | 'verifyStatus' | 'certificate'
->;
 
 interface Picture {
   readonly Icon: LucideIcon;
@@ -16,27 +21,43 @@ interface Picture {
   readonly name: string;
 }
 
-/** Of a letter that is both signed and encrypted the encryption is told. */
-function pictureOf({ isDecrypted, decryptStatus, isSigned, verifyStatus, certificate }: Protected): Picture {
-  if (isDecrypted)
-    return decryptStatus
-      ? { Icon: LockOpen, color: 'protected', name: 'Письмо расшифровано' }
-      : { Icon: Lock, color: 'broken', name: 'Не удалось расшифровать письмо' };
+const SIGNATURES = {
+  good: { Icon: ShieldCheck, color: 'protected' },
+  bad: { Icon: ShieldX, color: 'broken' },
+  warning: { Icon: ShieldQuestionMark, color: 'noProvider' },
+  working: { Icon: ShieldEllipsis, color: 'plain' },
+} as const;
+
+function envelopeOf({ decryptStatus, isBeingChecked }: MailMessage): Picture {
+  if (decryptStatus) return { Icon: LockOpen, color: 'protected', name: 'Письмо расшифровано' };
+  return isBeingChecked
+    ? { Icon: Lock, color: 'plain', name: 'Письмо расшифровывается' }
+    : { Icon: Lock, color: 'broken', name: 'Не удалось расшифровать письмо' };
+}
+
+/** Of a letter that is both signed and encrypted the picture tells the encryption, and the name both. */
+function pictureOf(letter: MailMessage, isProviderMissing: boolean): Picture {
+  const { isDecrypted, decryptStatus, isSigned } = letter;
+  const { status, text } = signatureVerdict(letter, isProviderMissing);
+  if (isDecrypted) {
+    const envelope = envelopeOf(letter);
+    return {
+      ...envelope,
+      ...(isProviderMissing && { color: 'noProvider' }),
+      name: isSigned && decryptStatus ? `${envelope.name}. ${text}` : envelope.name,
+    };
+  }
   if (!isSigned) return { Icon: Shield, color: 'plain', name: 'Письмо не защищено' };
-  return verifyStatus && certificate?.status
-    ? { Icon: ShieldCheck, color: 'protected', name: 'Подпись действительна' }
-    : { Icon: ShieldX, color: 'broken', name: 'Подпись недействительна' };
+  return { ...SIGNATURES[status], name: text };
 }
 
 /** How a letter is protected, and whether that holds. */
-export function ProtectionIcon({ letter }: { readonly letter: Protected }) {
+export function ProtectionIcon({ letter }: { readonly letter: MailMessage }) {
   const { look } = useTheme();
-  const isProviderMissing = useAppSelector(selectIsProviderMissing);
-  const { Icon, color, name } = pictureOf(letter);
-  const isUnsure = isProviderMissing && color !== 'plain';
+  const { Icon, color, name } = pictureOf(letter, useAppSelector(selectIsProviderMissing));
   return (
     <span role="img" aria-label={name} data-tip={name} style={{ display: 'flex' }}>
-      <Icon size={18} color={look.letter[isUnsure ? 'noProvider' : color]} aria-hidden />
+      <Icon size={18} color={look.letter[color]} aria-hidden />
     </span>
   );
 }

@@ -1,10 +1,11 @@
 import Popover from '@mui/material/Popover';
 import { styled } from '@mui/material/styles';
 import { X } from 'lucide-react';
-import { useState } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
 import { isNotRSA } from '../../../shared/certificateNames';
-import { isPast } from '../../../shared/isPast';
 import { shortTime } from '../../../shared/shortTime';
+import { signatureVerdict } from '../../../shared/signatureVerdict';
+import { checkLetter, needsCheck } from '../../../store/mail/letters/checkLetter';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { selectIsProviderMissing } from '../../../store/user/selectors';
 import { userActions } from '../../../store/user/userSlice';
@@ -14,8 +15,9 @@ import { AppIconButton } from '../../common/AppIconButton';
 import { Facts } from '../../common/Facts';
 import { LinkButton } from '../../common/LinkButton';
 import { PanelHead } from '../../common/PanelHead';
-import { StatusIcon } from '../../common/Status';
+import { useTabRoute } from '../../shell/tabPlace';
 import { ProtectionIcon } from './ProtectionIcon';
+import { VerdictLines } from './VerdictLines';
 
 const Trigger = styled('button')(({ theme: { look } }) => ({
   all: 'unset',
@@ -24,14 +26,12 @@ const Trigger = styled('button')(({ theme: { look } }) => ({
   '&:focus-visible': { outline: `${look.focus.width}px solid ${look.focus.color}` },
 }));
 
-const Body = styled('div')(({ theme: { look, palette, typography } }) => ({
+const Body = styled('div')(({ theme: { palette, typography } }) => ({
   ...typography.body2,
   width: 400,
   padding: '0 24px 20px',
   overflowWrap: 'anywhere',
-  '& > p': { display: 'flex', gap: 8, margin: '0 0 8px' },
-  '& > p.bad': { color: look.status.bad.text },
-  '& > p.good': { color: look.status.good.text },
+  '& > p': { margin: '0 0 8px' },
   '& .certificate': { display: 'flex', alignItems: 'center', gap: 8, margin: '16px 0 8px', fontWeight: 500 },
   '& dl': { marginBottom: 12, color: palette.text.primary },
 }));
@@ -43,13 +43,6 @@ function titleOf({ isSigned, isDecrypted, decryptStatus }: MailMessage): string 
   if (isSigned) return isDecrypted ? 'Письмо подписано и зашифровано' : 'Письмо подписано';
   return decryptStatus ? 'Письмо расшифровано' : 'Письмо зашифровано';
 }
-
-const Trouble = ({ text }: { readonly text: string }) => (
-  <p className="bad">
-    <StatusIcon status="bad" />
-    {text}
-  </p>
-);
 
 /** How the letter is protected, by its picture; a click tells more. A letter without protection has nothing to tell. */
 export function SecurityBadge({ letter }: { readonly letter: MailMessage }) {
@@ -90,34 +83,30 @@ interface SecurityDetailsProps {
 
 function SecurityDetails({ letter, close }: SecurityDetailsProps) {
   const dispatch = useAppDispatch();
+  const route = useTabRoute();
   const isProviderMissing = useAppSelector(selectIsProviderMissing);
-  const { isSigned, isDecrypted, decryptStatus, verifyStatus, certificate, signingTime, verifyTime } = letter;
-  if (isDecrypted && (isProviderMissing || !decryptStatus))
-    return <Trouble text="Не удалось расшифровать письмо" />;
-  if (!isSigned && !certificate) return null;
-  if (isProviderMissing) return <Trouble text="Не удалось проверить подпись" />;
-  if (!certificate) return <Trouble text="Сертификат не указан" />;
+  const { id, isSigned, isDecrypted, decryptStatus, certificate, signingTime, verifyTime } = letter;
 
-  const isValid = verifyStatus && Boolean(certificate.status);
+  const check = useEffectEvent(() => {
+    if (!isProviderMissing && needsCheck(letter)) void dispatch(checkLetter(route, letter));
+  });
+  // What the store says may be of another day.
+  useEffect(() => check(), [id]);
+
+  const verdict = signatureVerdict(letter, isProviderMissing);
+  if (isDecrypted && (isProviderMissing || !decryptStatus)) {
+    if (letter.isBeingChecked)
+      return <VerdictLines verdict={{ status: 'working', text: 'Письмо расшифровывается', reasons: [] }} />;
+    const reasons = isProviderMissing ? ['Отсутствует криптопровайдер'] : [];
+    return <VerdictLines verdict={{ status: 'bad', text: 'Не удалось расшифровать письмо', reasons }} />;
+  }
+  if (!isSigned && !certificate) return null;
+  if (isProviderMissing || !certificate) return <VerdictLines verdict={verdict} />;
+
   const isNational = isNotRSA(certificate.publicKeyAlgorithm ?? '');
   return (
     <>
-      {isValid ? (
-        <p className="good">
-          <StatusIcon status="good" />
-          Подпись действительна
-        </p>
-      ) : (
-        <Trouble text="Подпись недействительна" />
-      )}
-      {!certificate.status && (
-        <p className="bad">
-          {certificate.reason ?? 'Нет доверия к сертификату подписи. Не установлен корневой сертификат.'}
-        </p>
-      )}
-      {certificate.notAfter && isPast(certificate.notAfter) && (
-        <p className="bad">Истек срок действия сертификата подписи.</p>
-      )}
+      {isSigned && <VerdictLines verdict={verdict} />}
       <Facts
         labelWidth={110}
         rows={[

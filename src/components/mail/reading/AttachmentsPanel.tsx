@@ -6,7 +6,7 @@ import { contactsActions } from '../../../store/contacts/contactsSlice';
 import { openAttachments, saveAttachments } from '../../../store/mail/letters/openAttachments';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import type { MailMessage } from '../../../types/mailMessage';
-import type { StoredAttachment } from '../../../types/messageAttachment';
+import type { ListedAttachment } from '../../../types/messageAttachment';
 import { ActionMenu, type MenuAction } from '../../common/ActionMenu';
 import { AppIconButton } from '../../common/AppIconButton';
 import { CutText } from '../../common/CutText';
@@ -28,7 +28,7 @@ const Panel = styled('section')(({ theme: { look, palette, typography } }) => ({
 }));
 
 const FIRST = 3;
-const NONE: readonly StoredAttachment[] = [];
+const NONE: readonly ListedAttachment[] = [];
 
 const extensionOf = (name = ''): string => name.split('.').at(-1) ?? '';
 
@@ -38,7 +38,7 @@ export function AttachmentsPanel({ letter }: { readonly letter: MailMessage }) {
   const route = useTabRoute();
   const stored = useAppSelector(({ messages }) => messages.attachFiles[letter.id] ?? NONE);
   const [showsAll, setShowsAll] = useState(false);
-  const [menu, setMenu] = useState<{ readonly anchor: HTMLElement; readonly file?: StoredAttachment }>();
+  const [menu, setMenu] = useState<{ readonly anchor: HTMLElement; readonly file?: ListedAttachment }>();
   const files = stored.filter(({ contentId }) => !contentId);
   const others = files.length - FIRST;
   if (files.length === 0) return null;

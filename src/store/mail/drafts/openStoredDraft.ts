@@ -7,11 +7,12 @@ import { tabKey } from '../../user/routes';
 import { tellFailure } from '../../user/tellFailure';
 import { userActions } from '../../user/userSlice';
 import { selectAccount } from '../accounts/mailAccountsSlice';
+import { carryAttachments } from '../letters/carryAttachments';
 import { messagesActions } from '../messagesSlice';
 import { MAIL_ROUTE } from '../messagesState';
 import { findBesideDraft } from './besideDrafts';
 import { habitsOf } from './openNewLetter';
-import { type Quote, quoteLetters, toAttachedFile } from './quoteLetters';
+import { type Quote, quoteLetters } from './quoteLetters';
 
 /** The tab in which the draft is being written on; each save gives it another row. */
 function findOpenTab({ messages, user }: RootState, id: number) {
@@ -37,7 +38,7 @@ const loadDraft =
     const [row, content, attachments] = await Promise.all([
       invokeBackend('getMessageById', id),
       invokeBackend('getMessageContentById', id),
-      invokeBackend('getAttachments', id),
+      carryAttachments(id),
     ]);
     const [letter] = previewToMail([row]);
     const { quotedIds, sign: signature } = await findBesideDraft(row.messageId);
@@ -48,7 +49,7 @@ const loadDraft =
     const draft = { message, sign, encrypt, ...quoted, isResend: quote !== undefined };
     dispatch(messagesActions.saveMessageDraft({ index, draft }));
     dispatch(messagesActions.changeChoosedSign({ index, params: signature }));
-    const data = [...attachments.map(toAttachedFile), ...files];
+    const data = [...attachments, ...files];
     dispatch(messagesActions.saveAttachedFiles({ index, data }));
   };
 

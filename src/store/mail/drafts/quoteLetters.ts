@@ -1,33 +1,25 @@
 import { cidsIn, meantCids, picturesWithLetter, withLetter } from '../../../shared/cidAddress';
 import { quoteLetter } from '../../../shared/quoteLetter';
 import type { MailMessage } from '../../../types/mailMessage';
-import type { StoredAttachment } from '../../../types/messageAttachment';
-import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
 import { tellFailure } from '../../user/tellFailure';
+import { carryAttachments } from '../letters/carryAttachments';
 import { momentInWords } from '../letters/momentInWords';
 import type { AttachedFile, MessageDraft } from '../messagesState';
-
-/** An attachment of a stored letter as one of a letter being written. */
-export const toAttachedFile = ({ filename, size, content, contentId }: StoredAttachment): AttachedFile => ({
-  name: filename ?? '',
-  size: size ?? 0,
-  content: content ?? '',
-  extname: /\.[^.]*$/.exec(filename ?? '')?.[0] ?? '',
-  contentId: contentId ?? undefined,
-});
 
 export interface Quote extends Required<Pick<MessageDraft, 'resendContent' | 'quotedIds'>> {
   readonly files: readonly AttachedFile[];
 }
 
-async function attachmentsOf({ id, content }: MailMessage): Promise<AttachedFile[]> {
+async function attachmentsOf({ id, content }: MailMessage, hasFiles: boolean): Promise<AttachedFile[]> {
+  // Only what the text shows is a part of it.
   const shown = new Set(cidsIn(content ?? '').flatMap(meantCids));
-  const attachments = await invokeBackend('getAttachments', id);
-  return attachments.map(toAttachedFile).map((file) => ({
+  const isShown = ({ contentId }: Pick<AttachedFile, 'contentId'>) => shown.has(contentId ?? '');
+  if (!hasFiles && shown.size === 0) return [];
+  const attachments = await carryAttachments(id, (file) => hasFiles || isShown(file));
+  return attachments.map((file) => ({
     ...file,
-    // Only what the text shows is a part of it.
-    contentId: shown.has(file.contentId ?? '') ? withLetter(file.contentId!, id) : undefined,
+    contentId: isShown(file) ? withLetter(file.contentId!, id) : undefined,
   }));
 }
 
@@ -39,12 +31,13 @@ export const quoteLetters =
       quoteLetter(
         { ...letter, content: picturesWithLetter(letter.content ?? '', letter.id) },
         momentInWords(letter.Date),
+        letters.length > 1,
       ),
     );
     const quote = { resendContent: texts.join(' '), quotedIds: letters.map(({ id }) => id) };
     try {
-      const files = (await Promise.all(letters.map(attachmentsOf))).flat();
-      return { ...quote, files: files.filter(({ contentId }) => hasFiles || contentId) };
+      const files = await Promise.all(letters.map((letter) => attachmentsOf(letter, hasFiles)));
+      return { ...quote, files: files.flat() };
     } catch (error) {
       // A letter without its attachments is still worth writing.
       dispatch(tellFailure(route, error));

@@ -39,19 +39,20 @@ export const replyToMessage =
     dispatch(openNewLetter(answer, route));
   };
 
-/** Hands on a letter, or a whole conversation, the newest first. */
+/** Hands on a letter with all its files, or the texts of a whole conversation, the newest first. */
 export const forwardMessages =
   (route: string, letters: readonly MailMessage[]): AppThunk<Promise<void>> =>
   async (dispatch) => {
-    const [first] = letters;
-    if (!first) return;
+    const [newest] = letters;
+    if (!newest) return;
+    const { In_Reply_To, References, enableDeliveryReport, enableReadReport } = newest;
     const forwarded: NewLetter = {
-      profileId: dispatch(inTheNameOf(first)),
-      Subject: withPrefix('Fwd:', first.Subject),
-      References: [...first.References, first.Message_ID ?? ''].filter(Boolean),
-      ...(await dispatch(quoteLetters(route, letters, true))),
+      ...{ In_Reply_To, References, enableDeliveryReport, enableReadReport },
+      profileId: dispatch(inTheNameOf(newest)),
+      Subject: withPrefix('Fwd:', newest.Subject),
+      ...(await dispatch(quoteLetters(route, letters, letters.length === 1))),
     };
-    dispatch(openNewLetter(forwarded, route));
+    dispatch(openNewLetter(forwarded));
   };
 
 const confirming = new Set<number>();

@@ -1,9 +1,9 @@
-import { previewToMail } from '../../../shared/mailMessages';
 import type { MailMessage } from '../../../types/mailMessage';
 import type { SmimeCheckResult } from '../../../types/mailResults';
 import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
 import { tellFailure } from '../../user/tellFailure';
+import { userActions } from '../../user/userSlice';
 import { messagesActions } from '../messagesSlice';
 
 /** Letters that are being checked now. */
@@ -18,55 +18,58 @@ export const needsCheck = ({
   reDecrypted,
 }: MailMessage): boolean => (isDecrypted && !decryptStatus && !reDecrypted) || (isSigned && !reVerifyed);
 
-const signatureChanges = (
-  letter: MailMessage,
-  result: SmimeCheckResult | undefined,
-): Partial<MailMessage> => ({
-  reVerifyed: true,
-  isSigned: letter.isSigned || Boolean(result?.isSigned),
-  verifyStatus: Boolean(result?.verifyResult),
-  verifyTime: result?.verifyTime || letter.verifyTime,
-  certificate: letter.certificate && { ...letter.certificate, status: Boolean(result?.signCertStatus) },
-});
-
-const contentChanges = (letter: MailMessage, result: SmimeCheckResult | undefined): Partial<MailMessage> => {
-  if (!letter.isDecrypted) return {};
-  const { decryptResult = false, content, contentHtml, containFiles } = result ?? {};
-  const opened = decryptResult && {
-    preview: content ?? letter.preview,
-    content: contentHtml ?? letter.content,
-    containFiles: containFiles ?? letter.containFiles,
+/** Changes a letter wherever it stands, in the details of its signature too. */
+const note =
+  (id: number, changes: Partial<MailMessage>): AppThunk =>
+  (dispatch, getState) => {
+    dispatch(messagesActions.changeMessage({ id, changes }));
+    const { messageToShow } = getState().user;
+    if (messageToShow?.id === id) dispatch(userActions.setMessageToShow({ ...messageToShow, ...changes }));
   };
-  return { reDecrypted: true, decryptStatus: letter.decryptStatus || decryptResult, ...opened };
+
+const signatureChanges = (letter: MailMessage, result: SmimeCheckResult): Partial<MailMessage> => {
+  // What does not open now can have been signed inside.
+  if (letter.isSigned && !result.isSigned)
+    return { verifyStatus: false, checkFailure: 'Письмо не удалось расшифровать' };
+  return {
+    isSigned: result.isSigned,
+    verifyStatus: result.verifyResult,
+    verifyTime: result.verifyTime || letter.verifyTime,
+    certificate: result.signer,
+  };
 };
+
+const contentChanges = (
+  letter: MailMessage,
+  { isEncrypted, decryptResult, content, contentHtml, containFiles }: SmimeCheckResult,
+): Partial<MailMessage> => ({
+  decryptStatus: letter.decryptStatus || decryptResult,
+  // What was opened on another day stays readable without the key.
+  ...((decryptResult || !isEncrypted) &&
+    contentHtml !== undefined && { preview: content, content: contentHtml, containFiles }),
+});
 
 /** Checks the signature of a stored letter again, and opens it when it is encrypted. */
 export const checkLetter =
   (route: string, letter: MailMessage): AppThunk<Promise<void>> =>
   async (dispatch) => {
     const { id } = letter;
+    dispatch(note(id, { isBeingChecked: true }));
     if (underWay.has(id)) return;
     underWay.add(id);
+    const done = { isBeingChecked: false, reVerifyed: true, reDecrypted: true, checkFailure: undefined };
     try {
       const { data, errorMsgs } = await invokeBackend('verifyDecryptSmimeMessage', letter);
-      const signer =
-        data?.signCertSaveStatus && !letter.certificate ? await signerOf(id) : letter.certificate;
-      const known = { ...letter, certificate: signer };
-      const changes = { ...contentChanges(known, data), ...signatureChanges(known, data) };
-      dispatch(messagesActions.changeMessage({ id, changes }));
       if (errorMsgs?.length) dispatch(tellFailure(route, errorMsgs));
+      const found = data
+        ? { ...contentChanges(letter, data), ...signatureChanges(letter, data) }
+        : { verifyStatus: false, checkFailure: errorMsgs?.[0]?.title ?? '' };
+      dispatch(note(id, { ...done, ...found }));
     } catch (error) {
       // Not checked is not the same as not valid, but nothing may say "valid" then.
-      const changes = { reVerifyed: true, reDecrypted: true, verifyStatus: false };
-      dispatch(messagesActions.changeMessage({ id, changes }));
+      dispatch(note(id, { ...done, verifyStatus: false, checkFailure: '' }));
       dispatch(tellFailure(route, error));
     } finally {
       underWay.delete(id);
     }
   };
-
-/** The check has found whose signature it is. */
-async function signerOf(id: number): Promise<MailMessage['certificate']> {
-  const [letter] = previewToMail([await invokeBackend('getMessageById', id)]);
-  return letter?.certificate;
-}

@@ -8,7 +8,7 @@ export const loadAttachments =
   (route: string, { id }: MailMessage): AppThunk<Promise<void>> =>
   async (dispatch) => {
     try {
-      const files = await invokeBackend('getAttachments', id);
+      const files = await invokeBackend('listAttachments', id);
       dispatch(messagesActions.saveMailAttachFiles({ id, files }));
     } catch (error) {
       dispatch(tellFailure(route, error));

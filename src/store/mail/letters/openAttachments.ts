@@ -1,4 +1,4 @@
-import type { StoredAttachment } from '../../../types/messageAttachment';
+import type { ListedAttachment } from '../../../types/messageAttachment';
 import { listed } from '../../documents/archive';
 import { openSignTab, openVerifyTab } from '../../documents/openTabs';
 import { requestMain } from '../../requests/requestMain';
@@ -7,7 +7,7 @@ import { tellFailure } from '../../user/tellFailure';
 
 /** Where the user wants them; several go into one archive. */
 export const saveAttachments =
-  (route: string, attachedFiles: readonly StoredAttachment[]): AppThunk<Promise<void>> =>
+  (route: string, attachedFiles: readonly ListedAttachment[]): AppThunk<Promise<void>> =>
   async (dispatch) => {
     try {
       await requestMain('saveFile', { attachedFiles });
@@ -20,7 +20,7 @@ export const saveAttachments =
 export const openAttachments =
   (
     route: string,
-    attachedFiles: readonly StoredAttachment[],
+    attachedFiles: readonly ListedAttachment[],
     how: 'system' | 'sign' | 'verify',
   ): AppThunk<Promise<void>> =>
   async (dispatch) => {

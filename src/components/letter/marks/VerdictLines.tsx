@@ -1,0 +1,26 @@
+import { styled } from '@mui/material/styles';
+import type { SignatureVerdict } from '../../../shared/signatureVerdict';
+import { StatusIcon } from '../../common/Status';
+
+const Lines = styled('div')(({ theme: { look, palette, typography } }) => ({
+  ...typography.body2,
+  display: 'grid',
+  gridTemplateColumns: '18px minmax(0, 1fr)',
+  gap: '4px 8px',
+  marginBottom: 12,
+  '& > strong': { fontWeight: 500 },
+  '& > .good': { color: look.status.good.text },
+  '& > .bad': { color: look.status.bad.text },
+  '& > p': { gridColumn: 2, margin: 0, color: palette.text.secondary },
+}));
+
+/** Whether a letter's signature holds, and below it why not. */
+export const VerdictLines = ({ verdict: { status, text, reasons } }: { readonly verdict: SignatureVerdict }) => (
+  <Lines>
+    <StatusIcon status={status} />
+    <strong className={status}>{text}</strong>
+    {reasons.map((reason) => (
+      <p key={reason}>{reason}</p>
+    ))}
+  </Lines>
+);
