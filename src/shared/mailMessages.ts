@@ -87,7 +87,7 @@ const toMail = (row: PreviewWithChain): MailMessage => ({
   From: row.from,
   Reply_To: listOf(row.replyTo),
   // Unlike the others, an empty text stands for one empty recipient.
-  To: row.to === '' ? [''] : row.to === null ? undefined : splitAddresses(row.to),
+  To: row.to ? splitAddresses(row.to) : row.to?.split(', '),
   Cc: listOf(row.cc),
   Bcc: listOf(row.bcc),
   Message_ID: row.messageId,

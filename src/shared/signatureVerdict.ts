@@ -1,9 +1,7 @@
 import type { MailMessage } from '../types/mailMessage';
 import { isPast } from './isPast';
 
-type Signed = Partial<
-  Pick<MailMessage, 'verifyStatus' | 'certificate' | 'isBeingChecked' | 'checkFailure'>
->;
+type Signed = Partial<Pick<MailMessage, 'verifyStatus' | 'certificate' | 'isBeingChecked' | 'checkFailure'>>;
 
 export interface SignatureVerdict {
   readonly status: 'good' | 'bad' | 'warning' | 'working';

@@ -37,6 +37,7 @@ const Body = styled('div')(({ theme: { palette, typography } }) => ({
 }));
 
 const NO_DATA = 'нет данных';
+const NOT_OPENED = 'На этом компьютере нет нужного ключа, или письмо повреждено';
 const timeInWords = (time: string): string => (time ? shortTime(time) : NO_DATA);
 
 function titleOf({ isSigned, isDecrypted, decryptStatus }: MailMessage): string {
@@ -97,7 +98,7 @@ function SecurityDetails({ letter, close }: SecurityDetailsProps) {
   if (isDecrypted && (isProviderMissing || !decryptStatus)) {
     if (letter.isBeingChecked)
       return <VerdictLines verdict={{ status: 'working', text: 'Письмо расшифровывается', reasons: [] }} />;
-    const reasons = isProviderMissing ? ['Отсутствует криптопровайдер'] : [];
+    const reasons = [isProviderMissing ? 'Отсутствует криптопровайдер' : NOT_OPENED];
     return <VerdictLines verdict={{ status: 'bad', text: 'Не удалось расшифровать письмо', reasons }} />;
   }
   if (!isSigned && !certificate) return null;

@@ -15,7 +15,11 @@ const Lines = styled('div')(({ theme: { look, palette, typography } }) => ({
 }));
 
 /** Whether a letter's signature holds, and below it why not. */
-export const VerdictLines = ({ verdict: { status, text, reasons } }: { readonly verdict: SignatureVerdict }) => (
+export const VerdictLines = ({
+  verdict: { status, text, reasons },
+}: {
+  readonly verdict: SignatureVerdict;
+}) => (
   <Lines>
     <StatusIcon status={status} />
     <strong className={status}>{text}</strong>

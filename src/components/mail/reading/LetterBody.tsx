@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent } from 'react';
+import { useEffect, useEffectEvent, useLayoutEffect } from 'react';
 import { followMailLink } from '../../../store/mail/drafts/beginLetter';
 import { checkLetter, needsCheck } from '../../../store/mail/letters/checkLetter';
 import { loadAttachments } from '../../../store/mail/letters/loadAttachments';
@@ -23,18 +23,20 @@ export function LetterBody({ letter, isFolded }: LetterBodyProps) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
   const isProviderMissing = useAppSelector(selectIsProviderMissing);
-  const { id, content, containFiles, isDecrypted, decryptStatus, reDecrypted } = letter;
-  const isChecked = !needsCheck(letter);
-  const isOpening = isDecrypted && !decryptStatus && !reDecrypted && !isProviderMissing;
+  const { id, content, containFiles, isDecrypted, decryptStatus, reDecrypted, isBeingChecked } = letter;
+  const isToCheck = !isFolded && !isProviderMissing && !isBeingChecked && needsCheck(letter);
+  const isOpening =
+    isDecrypted && !decryptStatus && (isBeingChecked || !(reDecrypted || isFolded)) && !isProviderMissing;
 
   const load = useEffectEvent(() => void dispatch(loadAttachments(route, letter)));
   useEffect(() => {
-    if (containFiles > 0) load();
-  }, [id, containFiles, decryptStatus]);
+    if (containFiles > 0 && !isOpening) load();
+  }, [id, containFiles, isOpening]);
   const check = useEffectEvent(() => void dispatch(checkLetter(route, letter)));
-  useEffect(() => {
-    if (!isChecked && !isProviderMissing) check();
-  }, [id, isChecked, isProviderMissing]);
+  // Before anything is seen: what the store says of the signature is of another day.
+  useLayoutEffect(() => {
+    if (isToCheck) check();
+  }, [id, isToCheck]);
 
   const isLocked = isDecrypted && isProviderMissing;
   return (
