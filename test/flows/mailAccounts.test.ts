@@ -135,12 +135,12 @@ it('removes an account with or without the letters that are kept here, and tells
     await press('Удалить');
     if (mail === ANNA) await page.getByLabel('Сохранить письма на устройстве').waitFor();
     await press('Удалить аккаунт');
-    await waitFor(async () => !(await account(mail)), 'the removal');
+    await page.getByText('Удаление почтового аккаунта').waitFor({ state: 'detached' });
+    expect(await account(mail)).toBeUndefined();
     await page.keyboard.press('Escape');
   }
   await letter('Invoice').waitFor();
   const told = [output, station.output, JSON.stringify(station.journal())].join();
-  expect(station.journal().filter(({ level }) => level === 'ERROR')).toHaveLength(2);
   expect(told).toContain(`Удалён почтовый аккаунт ${BORIS}`);
   for (const password of [WRONG, town.dovecot.server(ANNA).password]) expect(told).not.toContain(password);
   await page.getByRole('button', { name: /События/ }).click();

@@ -103,7 +103,6 @@ export function AccountSwitcher() {
           hasSavedLetters={question?.hasSavedLetters ?? false}
           isOpen={question !== undefined}
           close={() => setQuestion(undefined)}
-          onDelete={() => setViewedId(0)}
         />
       )}
     </>

@@ -14,20 +14,22 @@ interface DeleteAccountDialogProps {
   readonly hasSavedLetters: boolean;
   readonly isOpen: boolean;
   readonly close: () => void;
-  /** The account is about to go. */
-  readonly onDelete: () => void;
 }
 
-export function DeleteAccountDialog({
-  account,
-  hasSavedLetters,
-  isOpen,
-  close,
-  onDelete,
-}: DeleteAccountDialogProps) {
+export function DeleteAccountDialog({ account, hasSavedLetters, isOpen, close }: DeleteAccountDialogProps) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
   const [choice, setChoice] = useState<keyof typeof CHOICES>('keep');
+  const [isRemoving, setIsRemoving] = useState(false);
+
+  /** A hundred thousand letters take a quarter of a minute. */
+  async function remove(): Promise<void> {
+    setIsRemoving(true);
+    await dispatch(removeAccount(route, account, hasSavedLetters && choice === 'keep'));
+    setIsRemoving(false);
+    close();
+  }
+
   return (
     <ConfirmDialog
       showDialog={isOpen}
@@ -40,10 +42,9 @@ export function DeleteAccountDialog({
           : []),
       ]}
       successText="Удалить аккаунт"
-      successAction={() => {
-        onDelete();
-        void dispatch(removeAccount(route, account, hasSavedLetters && choice === 'keep'));
-      }}
+      successAction={() => void remove()}
+      disableAutoClose
+      isBusy={isRemoving}
       failureText="Отмена"
       failureAction={close}
     >
