@@ -4,6 +4,7 @@ import { simpleParser } from 'mailparser';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { aService } from '../../src/backend/webApi/service.fixture';
+import { INFORMATION_MAIL } from '../../src/constants/build';
 import { startMailTown } from './mailTown';
 import { getOwnCertificate } from './ownCertificate';
 import { callWorker } from './requests';
@@ -18,9 +19,6 @@ const press = (name: string) =>
   page.getByRole('button', { name, exact: true }).filter({ visible: true }).click();
 const choose = (name: string) => page.getByRole('menuitem', { name, exact: true }).click();
 const seen = (text: string | RegExp) => page.getByText(text).filter({ visible: true });
-const shot = async (name: string) => {
-  if (process.env.SHOTS) await page.screenshot({ path: join(process.env.SHOTS, `${name}.png`) });
-};
 
 async function openSection(name: string): Promise<void> {
   await press('Меню');
@@ -52,7 +50,6 @@ it('says that letters need an account, and opens no letter without one', async (
   await seen('договор.txt').click();
   await press('Отправить');
   await page.getByRole('alert').getByText('Нет почтового профиля. Добавьте в окне Почта').waitFor();
-  await shot('no-account');
 });
 
 it('leads from a contract over its signature to a letter, and from the letter to the verdict', async () => {
@@ -70,10 +67,8 @@ it('leads from a contract over its signature to a letter, and from the letter to
   await press('Подтверждаю');
   await page.getByRole('heading', { level: 1, name: 'Операция выполнена успешно' }).waitFor();
   await seen('договор.txt.sig').click();
-  await shot('result');
   await press('Отправить');
   await address('boris@b.ru', 'Подписанный договор');
-  await shot('composer');
   await press('Отправить');
   await page.getByRole('heading', { level: 1, name: 'Операция выполнена успешно' }).waitFor();
 
@@ -81,12 +76,10 @@ it('leads from a contract over its signature to a letter, and from the letter to
   await press('Получить письма');
   await seen('Подписанный договор').first().dblclick();
   await seen('договор.txt.sig').waitFor();
-  await shot('letter');
   await press('Действия: договор.txt.sig');
   await choose('Проверка и расшифрование');
   await page.getByRole('heading', { level: 1, name: 'Проверка и расшифрование' }).waitFor();
   await seen('Подпись действительна').waitFor();
-  await shot('verify');
 
   // What was taken out lies in a folder of this tab.
   await page.locator('.expander').filter({ visible: true }).click();
@@ -130,7 +123,6 @@ it('has the user finish the letter of a web service, and tells the service once 
   open('sent');
   await page.getByRole('dialog').getByRole('button', { name: 'Сохранить' }).click();
   await seen('счёт.txt').waitFor();
-  await shot('service');
   await press('Отправить');
   await waitFor(() => answers().length > 0, 'the first answer');
   open('closed');
@@ -145,4 +137,62 @@ it('has the user finish the letter of a web service, and tells the service once 
   expect([html, text]).toEqual(['<p>Оплатите <b>счёт</b></p>', 'Оплатите счёт']);
   // Nothing of what has gone out, or was never touched, is left behind.
   expect(await draftsOf('anna@b.ru')).toEqual([]);
+});
+
+it('begins letters from contacts, certificate requests, the journal and the facts of the system', async () => {
+  await page.setViewportSize({ width: 1366, height: 768 });
+  const field = (name: string) => page.getByRole('textbox', { name, exact: true }).filter({ visible: true });
+  const inLetter = async (text: string) => {
+    await page.getByRole('heading', { level: 1, name: 'Новое сообщение' }).waitFor();
+    await seen(text).first().waitFor();
+    await page.keyboard.press('Control+W');
+  };
+
+  await openSection('Контакты');
+  for (const [surname, email] of [
+    ['Ковалёва', 'kovaleva@b.ru'],
+    ['Петров', 'petrov@b.ru'],
+  ] as const) {
+    await page.getByRole('button', { name: 'Новый контакт' }).filter({ visible: true }).first().click();
+    await choose('Создать контакт');
+    await field('Фамилия').fill(surname);
+    await field('E-mail').fill(email);
+    await press('Сохранить');
+    await seen(surname).first().waitFor();
+  }
+  await page.getByRole('row').filter({ hasText: 'Петров' }).click();
+  await press('Написать');
+  await inLetter('Петров');
+  await page.getByRole('toolbar').getByRole('button', { name: 'Ещё' }).filter({ visible: true }).click();
+  await choose('Отправить контакт');
+  await inLetter('.vcf');
+  const book = page.getByRole('navigation', { name: 'Разделы' });
+  await book.getByRole('button', { name: 'Контакты', exact: true }).hover();
+  await book.getByRole('button', { name: 'Ещё' }).filter({ visible: true }).click();
+  await choose('Написать');
+  await inLetter('Контакты');
+
+  await callWorker(page, 'certificateRequest', {
+    certificateRequests: { '2_5_4_3': 'Анна Белова' },
+    CRKeyParametres: { digitalSignature: true },
+  });
+  await openSection('Сертификаты');
+  await press('Запросы');
+  await page.getByRole('row').filter({ hasText: 'Анна Белова' }).click();
+  await press('Отправить');
+  await inLetter('.req');
+
+  await page.getByRole('button', { name: /^События/ }).click();
+  await page.getByText('Перейти в журнал').click();
+  await page.getByRole('row').filter({ visible: true }).nth(1).click();
+  await press('Отправить');
+  await inLetter('logfile.log');
+
+  await openSection('О программе');
+  await press(INFORMATION_MAIL);
+  await inLetter(INFORMATION_MAIL);
+  await openSection('О программе');
+  await press('Сведения о системе');
+  await press('Отправить по почте');
+  await inLetter('Архитектура - ');
 });

@@ -4,7 +4,7 @@ import { AddressBookType } from '../../constants/addressBooks';
 import { changeContactsBasketState, deleteContacts } from '../../store/contacts/changeContacts';
 import { CONTACTS_ROUTE, selectContact } from '../../store/contacts/contactLists';
 import type { ContactEntry } from '../../store/contacts/contactsState';
-import { addressesOf, sendContacts, writeToContacts } from '../../store/contacts/writeToContacts';
+import { sendContacts, writeToContacts } from '../../store/contacts/writeToContacts';
 import { selectChosenAccount } from '../../store/mail/accounts/mailAccountsSlice';
 import { useAppDispatch, useAppSelector } from '../../store/state';
 import { userActions } from '../../store/user/userSlice';
@@ -41,7 +41,7 @@ export function ContactViewScreen() {
     {
       text: 'Написать',
       icon: <SquarePen size={18} />,
-      disabled: !hasAccount || addressesOf(contact).length === 0,
+      disabled: !hasAccount || !contact.email,
       action: () => dispatch(writeToContacts(route, [contact])),
     },
     send,

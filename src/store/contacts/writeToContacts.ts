@@ -1,5 +1,6 @@
 import { personWithAddress } from '../../shared/addresses';
 import { beginLetter, sendFile } from '../mail/drafts/beginLetter';
+import { emailsOf } from '../mail/drafts/recipients';
 import { requestExportvCard } from '../requests/addressBooks';
 import type { AppThunk } from '../state';
 import { tellFailure } from '../user/tellFailure';
@@ -12,15 +13,11 @@ const SECTION = 'Контакты';
 const nameOf = ({ name, middleName, surname }: ContactEntry): string =>
   [name, middleName, surname].filter(Boolean).join(' ');
 
-/** Each of a person's addresses as a recipient. */
-export function addressesOf(contact: ContactEntry): readonly string[] {
-  const listed = (contact.emailArr ?? []).flatMap(({ value }) => value || []);
-  const known = listed.length > 0 ? listed : [contact.email ?? ''].filter(Boolean);
-  return known.map((address) => personWithAddress(nameOf(contact), address));
-}
-
-export const writeToContacts = (route: string, contacts: readonly ContactEntry[]): AppThunk =>
-  beginLetter(route, { To: contacts.flatMap(addressesOf) }, SECTION);
+/** At each of their addresses. */
+export const writeToContacts = (route: string, contacts: readonly ContactEntry[]): AppThunk => {
+  const To = contacts.flatMap((one) => emailsOf(one).map((email) => personWithAddress(nameOf(one), email)));
+  return beginLetter(route, { To }, SECTION);
+};
 
 /** Writes to everybody in an address book or group, at any depth; each gets the letter at his first address. */
 export const writeToGroup =

@@ -23,7 +23,7 @@ import type { ContactEntry } from '../../../store/contacts/contactsState';
 import { editContact, viewContact } from '../../../store/contacts/contactTabs';
 import { openDuplicates } from '../../../store/contacts/duplicates';
 import { exportContacts } from '../../../store/contacts/vCards';
-import { addressesOf, sendContacts, writeToContacts } from '../../../store/contacts/writeToContacts';
+import { sendContacts, writeToContacts } from '../../../store/contacts/writeToContacts';
 import { selectChosenAccount } from '../../../store/mail/accounts/mailAccountsSlice';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import type { MenuAction } from '../../common/ActionMenu';
@@ -63,7 +63,7 @@ export function ContactsToolbar() {
     {
       text: 'Написать',
       icon: <SquarePen size={18} />,
-      disabled: !hasAccount || !chosen.some((contact) => addressesOf(contact).length > 0),
+      disabled: !hasAccount || !chosen.some(({ email }) => email),
       action: () => dispatch(writeToContacts(route, chosen)),
     },
     {
