@@ -34,7 +34,7 @@ const Paper = styled('div')(({ theme: { look } }) => ({
   overflowY: 'auto',
   padding: '16px 0',
   backgroundColor: look.surface.paper,
-  '& > .text': { display: 'flex', flexShrink: 0, minHeight: 132, padding: '0 24px 12px 60px' },
+  '& > .text': { display: 'flex', flexShrink: 0, minHeight: 110, padding: '0 24px 12px 60px' },
   '& > .quoted': { flexShrink: 0, padding: '16px 24px 0 60px' },
 }));
 
@@ -59,6 +59,7 @@ export function ComposerScreen() {
   const [question, setQuestion] = useState<Question>();
   const [answers, setAnswers] = useState<Answers>({});
   const [isSending, setIsSending] = useState(false);
+  const [isAnswer] = useState(() => Boolean(draft?.message.To?.some(Boolean)));
 
   const begin = useEffectEvent(() => dispatch(rememberDraft(index)));
   const leave = useEffectEvent(() => void dispatch(saveDraftOnLeaving(index, route)));
@@ -72,7 +73,6 @@ export function ComposerScreen() {
 
   async function send(agreed: Answers): Promise<void> {
     flushLetter(index);
-    setAnswers(agreed);
     const obstacle = dispatch(check(index, agreed));
     if (obstacle && 'notice' in obstacle) {
       dispatch(tellFailure(route, [{ title: obstacle.notice, timestamp: timestampOf() }]));
@@ -88,7 +88,10 @@ export function ComposerScreen() {
 
   function agree(to: Question): void {
     if (to === 'noPersonCert') dispatch(messagesActions.changeSendSigned({ index, value: false }));
-    void send({ ...answers, [to]: true });
+    const agreed = { ...answers, [to]: true };
+    // An empty letter is asked about each time, and never after another question.
+    if (to !== 'isEmpty') setAnswers(agreed);
+    void send({ ...agreed, isEmpty: true });
   }
 
   const { message, isResend, resendContent, quotedIds } = draft;
@@ -103,6 +106,7 @@ export function ComposerScreen() {
             <RichText
               editorKey={index}
               label="Текст письма"
+              autoFocus={isAnswer}
               html={message.content ?? ''}
               // Pictures can be taken over from the quoted letter.
               previewId={message.id || quotedIds?.[0]}

@@ -1,5 +1,6 @@
 import Button from '@mui/material/Button';
 import { styled, useTheme } from '@mui/material/styles';
+import useMediaQuery from '@mui/material/useMediaQuery';
 import type { Editor } from '@tiptap/core';
 import { useEditorState } from '@tiptap/react';
 import {
@@ -24,6 +25,7 @@ import { findEditor, onEditorsChange } from '../../store/richText/openEditors';
 import { ActionMenu, type MenuAction } from '../common/ActionMenu';
 import { AppIconButton } from '../common/AppIconButton';
 import { AppTooltip } from '../common/AppTooltip';
+import { MoreActionsMenu } from '../common/MoreActionsMenu';
 import type { TextEditor } from './editorOf';
 import { InsertImageDialog, type PictureOwner } from './InsertImageDialog';
 import { InsertLinkDialog } from './InsertLinkDialog';
@@ -43,6 +45,8 @@ const COLORS = {
   Синий: '#164888',
   Фиолетовый: '#6B3FA0',
 };
+
+const NARROW_WINDOW = '(max-width: 1199px)';
 
 const Bar = styled('div')(({ theme: { look } }) => ({
   display: 'flex',
@@ -134,6 +138,7 @@ function Tools({
   const now = useEditorState({ editor, selector: ({ editor: watchedEditor }) => watched(watchedEditor) });
   const { look, palette } = useTheme();
   const icon = { size: look.iconSize.toolbar };
+  const isNarrow = useMediaQuery(NARROW_WINDOW);
   const run = () => editor.chain().focus();
   const isLetter = kind === 'letter';
 
@@ -247,8 +252,18 @@ function Tools({
           owner={pictureOwner}
           insert={(picture) => run().insertContent({ type: 'image', attrs: picture }).run()}
         />
-        {isLetter && <ToolMenu title="Список" icon={<List {...icon} />} list={lists} />}
-        {isLetter && <ToolMenu title="Выравнивание" icon={<AlignLeft {...icon} />} list={alignments} />}
+        {isLetter && !isNarrow && <ToolMenu title="Список" icon={<List {...icon} />} list={lists} />}
+        {isLetter && !isNarrow && (
+          <ToolMenu title="Выравнивание" icon={<AlignLeft {...icon} />} list={alignments} />
+        )}
+        {isLetter && isNarrow && (
+          <MoreActionsMenu
+            list={[
+              { text: 'Список', entries: lists },
+              { text: 'Выравнивание', entries: alignments },
+            ]}
+          />
+        )}
       </div>
     </Bar>
   );

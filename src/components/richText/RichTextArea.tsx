@@ -24,11 +24,13 @@ const Area = styled('div')(({ theme: { look, typography } }) => ({
 export interface RichTextProps extends TextOptions {
   /** The text is kept under it until `releaseEditor`, while other tabs are shown, too. */
   readonly editorKey: string;
+  /** The user can type at once whenever the text is shown. */
+  readonly autoFocus?: boolean;
   /** Half a second after the last key, when the editor is left, and on `flushEditor`. */
   readonly onChange: (written: WrittenText) => void;
 }
 
-export default function RichTextArea({ editorKey, onChange, ...options }: RichTextProps) {
+export default function RichTextArea({ editorKey, autoFocus, onChange, ...options }: RichTextProps) {
   // Kept: a text that was released while its tab closes must not begin anew.
   const [text] = useState(() => editorOf(editorKey, options));
   const tell = useEffectEvent(onChange);
@@ -36,6 +38,9 @@ export default function RichTextArea({ editorKey, onChange, ...options }: RichTe
 
   useEffect(() => text.listen((written) => tell(written)), [text]);
   useEffect(() => text.load(html), [text, html]);
+  useEffect(() => {
+    if (autoFocus) text.editor.commands.focus();
+  }, [text, autoFocus]);
   return (
     <Area>
       <EditorContent editor={text.editor} />

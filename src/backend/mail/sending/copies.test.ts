@@ -4,11 +4,13 @@ import { rmSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
 import { bundled } from '../../../../test/bundled';
+import { sendingFunctions } from '../../backendDriver/functions/sending';
 import { dataBase } from '../../singletons';
 import { settleAccount } from '../server/onLetter';
 import { serverFolder } from '../server/serverFolders';
 import { fetchAndSaveImapMessages } from '../sync/fetchAndSave';
 import { synchronizeAllMailAccounts } from '../sync/synchronizeAllMailAccounts';
+import { sentCopies } from './keepCopy';
 import { aLetter, changeAccount, inFolder, order, saveDraft, send, useSenders } from './senders.fixture';
 
 const { server, service, aSender } = useSenders();
@@ -164,11 +166,19 @@ describe('a process that is killed', () => {
   it.each(['sendMessageOperation', 'messageSave', 'appendMessageAsync'])(
     'after %s has kept the letter that has gone out: as a draft, or once in the Sent folder',
     async (step) => {
-      const { anna } = await cutOff(step, false);
+      const { anna, changed } = await cutOff(step, false);
       const [drafts, sent] = [await inFolder(anna, 'Drafts'), await inFolder(anna, 'Sent')];
       if (step === 'sendMessageOperation') expect(drafts.stored).toHaveLength(1);
       else expect(sent.stored).toMatchObject([{ htmlBody: 'Новое' }]);
       expect(sent.onServer.length).toBe(sent.stored.filter(({ localMessage }) => !localMessage).length);
+
+      // Whoever has sent it asks the next process, and sends it again only if he has to.
+      const { result: isSent } = await sendingFunctions.finishSending(changed);
+      expect(isSent).toBe(step !== 'sendMessageOperation');
+      if (!isSent) return;
+      await sentCopies();
+      expect((await inFolder(anna, 'Drafts')).onServer).toEqual([]);
+      expect(await inFolder(anna, 'Sent')).toMatchObject({ onServer: [{}], stored: [{ localMessage: 0 }] });
     },
   );
 });

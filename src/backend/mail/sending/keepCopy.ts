@@ -74,6 +74,8 @@ export function finishSending(message: MailMessage): boolean {
   const previewId = folderId && dataBase.previewIdByUid(accountId, folderId, 0, messageId);
   if (!previewId) return false;
   const [sessions, folder, drafts] = [new ServerSessions(), serverFolder(folderId), { id, messageId }];
+  // Its process may not have come to that.
+  if (folder && dataBase.getMessageIsLocal(previewId)) dataBase.markAsUnfiled(previewId);
   if (folder) fileCopy(sessions, { folder, previewId, drafts, suberrors: [] });
   else void removeDrafts(sessions, dataBase.getDrafts(drafts)).then(() => sessions.end());
   return true;

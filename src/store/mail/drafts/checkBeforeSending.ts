@@ -61,6 +61,8 @@ export function checkBeforeSending(state: RootState, index: string, answers: Ans
   if (sign && !hasOwn && !answers.noPersonCert) return { question: 'noPersonCert' };
   if (sign && hasOwn && certificate?.status === false && !answers.personCertStatus)
     return { question: 'personCertStatus' };
-  const isEmpty = !message.preview.trim() && !message.Subject && !state.messages.attachedFiles[index]?.length;
+  // Pictures of texts are no files.
+  const hasFiles = state.messages.attachedFiles[index]?.some(({ contentId }) => !contentId);
+  const isEmpty = !message.preview.trim() && !message.Subject && !hasFiles;
   return isEmpty && !answers.isEmpty ? { question: 'isEmpty' } : undefined;
 }

@@ -1,0 +1,159 @@
+import { readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { openssl, testFile, testWorld, tryOpenssl } from '../../platform/crypto/test/openssl';
+import { parseMessage } from '../../platform/mail/parseMessage';
+import { MessageFlag } from '../../src/constants';
+import { startMailTown } from './mailTown';
+import { getOwnCertificate } from './ownCertificate';
+import { askMain, callWorker } from './requests';
+import { waitFor, Workstation } from './workstation';
+
+const [ANNA, BORIS] = ['anna@office.ru', 'boris@office.ru'];
+const station = new Workstation();
+let town: Awaited<ReturnType<typeof startMailTown>>;
+let page: Page;
+
+const button = (name: string) => page.getByRole('button', { name, exact: true }).filter({ visible: true });
+const tab = (name: string) => page.getByRole('tab', { name });
+const text = () => page.getByRole('textbox', { name: 'Текст письма' }).filter({ visible: true });
+const listed = (subject: string) => page.getByRole('grid').getByText(subject, { exact: true });
+
+/** What a second mail program finds in a folder. */
+async function inFolder(email: string, folder: string) {
+  const session = town.mailbox(email);
+  await session.folderStatusAsync(folder);
+  return session.fetchMessagesByUIDAsync(folder, 1, 999);
+}
+const lettersIn = async (email: string, folder: string) => {
+  const letters = await inFolder(email, folder);
+  return Promise.all(letters.map(({ uid }) => town.mailbox(email).fetchMessageByUIDAsync(folder, uid)));
+};
+
+const base64 = (content: string | Buffer): string => Buffer.from(content).toString('base64');
+const picture = readFileSync(join('resources', 'public', 'logo256.png'));
+const QUESTION = `From: Boris <${BORIS}>
+To: ${ANNA}
+Subject: Contract
+Message-ID: <1@office.ru>
+Date: ${new Date().toUTCString()}
+MIME-Version: 1.0
+Content-Type: multipart/related; boundary=r
+
+--r
+Content-Type: text/html; charset=utf-8
+
+<p>Please sign</p><img src="cid:logo">
+--r
+Content-Type: image/png; name=logo.png
+Content-ID: <logo>
+Content-Disposition: inline; filename=logo.png
+Content-Transfer-Encoding: base64
+
+${base64(picture).replace(/.{76}/g, '$&\n')}
+--r--
+`.replaceAll('\n', '\r\n');
+
+beforeAll(async () => {
+  town = await startMailTown();
+  page = await station.start();
+  await getOwnCertificate(station, page, 'Анна Белова');
+  const { data: certificates = [] } = await callWorker(page, 'getCerts', true);
+  const certificate = certificates.find(({ category }) => category === 'MY')!;
+  await town.put(ANNA, Buffer.from(QUESTION));
+  await town.addAccount(page, ANNA, 'Анна Белова', {
+    mailAccountSafetyParams: { certificate, addElectronicSign: true, encryptOutgoingLetters: true },
+    mailAccountSignParams: [{ id: '1', name: 'Деловая', signTextHtml: '<p>С уважением, Анна</p>' }],
+  });
+
+  // His key is nowhere in the program.
+  const key = `KEY:data:application/pkix-cert;base64,${base64(Buffer.from(testWorld().ivan.certificate))}`;
+  const path = join(station.home, 'Борис.vcf');
+  const card = ['BEGIN:VCARD', 'VERSION:4.0', 'FN:Борис', `EMAIL:${BORIS}`, key, 'END:VCARD', ''];
+  writeFileSync(path, card.join('\r\n'));
+  const id = await askMain(page, 'createNewAddressBook', 'Работа');
+  await askMain(page, 'importFromvCard', { path, id, fullRoute: '/contacts' });
+  page = await station.restart();
+});
+afterAll(async () => {
+  await station.end();
+  await town.stop();
+});
+
+it('answers a letter signed and encrypted, after it was kept as a draft', async () => {
+  await listed('Contract').dblclick();
+  await button('Ответить').click();
+  await text().pressSequentially('Договор подписан');
+  const signature = page.getByRole('textbox', { name: 'Подпись письма' }).filter({ visible: true });
+  await signature.press('Control+End');
+  await signature.pressSequentially(' Белова');
+  await button('Отменить').last().click();
+
+  page = await station.restart();
+  await page.getByRole('button', { name: /^Черновики/ }).click();
+  await listed('Re: Contract').dblclick();
+  const quoted = page.frameLocator('iframe[title="Исходное письмо"]').locator('img');
+  await expect.poll(() => quoted.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(256);
+  const file = join(station.home, 'Договор № 1.txt');
+  writeFileSync(file, 'Договор');
+  writeFileSync(join(station.home, 'dialog.json'), JSON.stringify([file]));
+  await button('Прикрепить файл').click();
+  await page.getByText('Файлы с компьютера').click();
+  await page.getByText('1 файл (14 B)').waitFor();
+  await button('Отправить').dblclick();
+  await tab('Черновик').waitFor({ state: 'detached' });
+
+  const [source, ...others] = await lettersIn(BORIS, 'INBOX');
+  expect(others).toEqual([]);
+  const { ivan, chainFile } = testWorld();
+  const keys = ['-recip', ivan.certificateFile, '-inkey', ivan.keyFile];
+  const signed = openssl(['cms', '-decrypt', '-in', testFile('got.eml', source!), ...keys]);
+  expect(tryOpenssl(['cms', '-verify', '-in', testFile('signed.eml', signed), '-CAfile', chainFile]).ok).toBe(
+    true,
+  );
+  const letter = await parseMessage({ content: signed }, station.home);
+  expect(letter).toMatchObject({
+    attachments: [{ filename: 'Договор № 1.txt' }],
+    htmlInlineAttachments: [{ size: picture.length }],
+  });
+  expect(letter.HtmlRendering).toMatch(/Договор подписан.*С уважением, Анна Белова.*Please sign/s);
+  expect(letter.HtmlRendering).toContain(`cid:${letter.htmlInlineAttachments[0]!.contentID}`);
+
+  await waitFor(async () => (await inFolder(ANNA, 'Drafts')).length === 0, 'the draft to go');
+  await expect.poll(() => lettersIn(ANNA, 'Sent')).toEqual([source]);
+  expect(await lettersIn(ANNA, 'INBOX')).toEqual([Buffer.from(QUESTION)]);
+  expect(await inFolder(ANNA, 'INBOX')).toMatchObject([{ flags: MessageFlag.MessageFlagSeen }]);
+});
+
+it('loses no word and sends nothing twice, whatever is closed or dies', async () => {
+  const before = (await inFolder(BORIS, 'INBOX')).length;
+  await button('Новое сообщение').click();
+  await page.keyboard.type(`${BORIS};`);
+  await page.getByRole('textbox', { name: 'Тема' }).fill('Отчёт');
+  await text().pressSequentially('Один');
+  await tab('Почта').click();
+  await tab('Новое сообщение').click();
+  await text().pressSequentially(' два');
+  process.kill(station.worker('Backend'), 'SIGKILL');
+  await text().pressSequentially(' три');
+  page = await station.restart();
+  await page.getByRole('button', { name: /^Черновики/ }).click();
+  await listed('Отчёт').dblclick();
+  expect(await text().innerText()).toBe('Один два три');
+
+  // Its tab is closed and the program ended before the server has taken the letter.
+  const letGo = town.holdLetters();
+  await button('Отправить').click();
+  await waitFor(() => town.smtp.letters.length > 1, 'the letter to be on its way');
+  await page.keyboard.press('Control+W');
+  await tab('Черновик').waitFor({ state: 'detached' });
+  station.process.kill('SIGTERM');
+  letGo();
+  await station.hasEnded();
+  page = await station.start();
+  await callWorker(page, 'syncMail');
+  expect(await inFolder(BORIS, 'INBOX')).toHaveLength(before + 1);
+  expect(await inFolder(ANNA, 'Drafts')).toEqual([]);
+  expect(await inFolder(ANNA, 'Sent')).toHaveLength(2);
+});
