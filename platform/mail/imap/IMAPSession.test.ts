@@ -86,6 +86,21 @@ describe.each([
     await session.disconnectAsync();
   });
 
+  it('deletes no other letter when two sessions delete in one folder at once', async () => {
+    const [session, other] = [dovecot.server('gleb@x'), dovecot.server('gleb@x')].map(
+      (server) => new IMAPSession(server),
+    ) as [IMAPSession, IMAPSession];
+    const uids = Array.from({ length: 21 }, (_, index) => index + 1);
+    for (const uid of uids) await session.appendMessageAsync('INBOX', letter(`${uid}@x`), 0);
+    await session.storeFlagsByUIDAsync('INBOX', 21, 'StoreFlagsKindAdd', DELETED);
+    await Promise.all(
+      uids.slice(0, 20).map((uid) => (uid % 2 ? session : other).deleteMessageAsync('INBOX', uid)),
+    );
+    await session.folderStatusAsync('INBOX');
+    expect(await session.fetchMessagesByUIDAsync('INBOX', 1, 99)).toEqual([{ uid: 21, flags: DELETED }]);
+    await Promise.all([session.disconnectAsync(), other.disconnectAsync()]);
+  });
+
   it('gives many letters at once and large ones as files, with other commands in between', async () => {
     const session = new IMAPSession(dovecot.server('boris@x'));
     const folder = mkdtempSync(join(tmpdir(), 'large-'));
@@ -148,6 +163,17 @@ it('gives a folder no command after it was numbered anew, until its state is ask
   await expect(mark()).rejects.toMatchObject({ failure: 'renumbered' });
   expect(heard.join('\n')).not.toContain('STORE');
   expect(await session.folderStatusAsync('INBOX')).toMatchObject({ uidValidity: 8 });
+});
+
+it('takes what the server tells of other letters in between for no answer', async () => {
+  const asked =
+    '* 1 FETCH (UID 1 RFC822.SIZE 7 FLAGS () BODY[HEADER.FIELDS (MESSAGE-ID)] {19}\r\nMessage-ID: <1@x>\r\n)';
+  const news = '* 2 FETCH (FLAGS (\\Seen))\r\n* 1 FETCH (UID 1 FLAGS (\\Seen))';
+  const { server } = await serveScript('imap', { 'UID FETCH': `${asked}\r\n${news}` });
+  const session = new IMAPSession(server);
+  expect(await session.identifyManyAsync('INBOX', [1])).toMatchObject([
+    { uid: 1, messageId: '1@x', size: 7 },
+  ]);
 });
 
 const log = (session: IMAPSession) => session.loginIfNeededAsync();

@@ -10,6 +10,7 @@ import {
   appendFile,
   atom,
   BY_UID,
+  fetchSized,
   findLetters,
   gone,
   identify,
@@ -190,8 +191,8 @@ export class IMAPSession {
    */
   async *fetchLetters(path: string, uids: readonly number[], folder: string): AsyncGenerator<FetchedLetter> {
     for (let start = 0; start < uids.length; start += LETTERS_AT_ONCE) {
-      const wanted = uids.slice(start, start + LETTERS_AT_ONCE).join();
-      const sizes = await this.inFolder(path, (client) => client.fetchAll(wanted, { size: true }, BY_UID));
+      const wanted = uids.slice(start, start + LETTERS_AT_ONCE);
+      const sizes = await this.inFolder(path, (client) => fetchSized(client, wanted, {}));
       for (const group of groupBySize(sizes)) {
         const [{ uid, size }] = group;
         if (size > MAX_IN_MEMORY) yield await this.fetchLarge(path, uid, join(folder, randomUUID()));
@@ -341,12 +342,10 @@ function refusedLetter(uid: number, error: MailError): FetchedLetter {
 type Sized = { readonly uid: number; readonly size: number };
 
 /** Large letters alone, small ones together. */
-function groupBySize(
-  letters: readonly { readonly uid: number; readonly size?: number }[],
-): [Sized, ...Sized[]][] {
+function groupBySize(letters: readonly Sized[]): [Sized, ...Sized[]][] {
   const groups: [Sized, ...Sized[]][] = [];
   let bytes = Infinity;
-  for (const { uid, size = 0 } of letters) {
+  for (const { uid, size } of letters) {
     const isLarge = size > MAX_IN_MEMORY;
     bytes += isLarge ? Infinity : size;
     if (bytes <= BYTES_AT_ONCE) groups.at(-1)!.push({ uid, size });

@@ -1,6 +1,6 @@
 import { createReadStream } from 'node:fs';
 import { pipeline } from 'node:stream/promises';
-import type { SearchObject } from 'imapflow';
+import type { FetchQueryObject, SearchObject } from 'imapflow';
 import { MailError } from '../connection/MailError';
 import { crlfPieces } from '../mime/crlf';
 import { messageIdOf } from '../mime/messageId';
@@ -19,6 +19,15 @@ const sequence = (uids: readonly number[]) => ({ type: 'SEQUENCE', value: uids.j
 export const gone = (client: ImapClient, uid: number): MailError =>
   new MailError('gone', `${client.host}: письма с номером ${uid} больше нет на сервере`);
 
+/**
+ * What the server has been asked of letters. In between it also tells of flags that others change, of letters that nobody
+ * has asked for, and without their numbers.
+ */
+export const fetchSized = async (client: ImapClient, uids: readonly number[], query: FetchQueryObject) =>
+  (await client.fetchAll(uids.join(), { ...query, uid: true, size: true }, BY_UID)).filter(
+    (letter): letter is typeof letter & { readonly size: number } => letter.size !== undefined,
+  );
+
 export async function listMessages(
   client: ImapClient,
   range: string,
@@ -31,18 +40,17 @@ export async function listMessages(
     { uid: true, flags: true },
     { uid: true, changedSince },
   ))
-    messages.push({ uid, flags: messageBits(flags ?? []) });
+    if (uid) messages.push({ uid, flags: messageBits(flags ?? []) });
   return messages.sort((a, b) => a.uid - b.uid);
 }
 
 export async function identify(client: ImapClient, uids: readonly number[]): Promise<MessageIdentity[]> {
   if (uids.length === 0) return [];
-  const query = { uid: true, flags: true, size: true, headers: ['message-id'] };
-  const found = await client.fetchAll(uids.join(), query, BY_UID);
+  const found = await fetchSized(client, uids, { flags: true, headers: ['message-id'] });
   return found.map(({ uid, flags, size, headers }) => ({
     uid,
     flags: messageBits(flags ?? []),
-    size: size ?? 0,
+    size,
     messageId: headers ? messageIdOf(headers) : '',
   }));
 }
@@ -163,10 +171,22 @@ const UIDS_AT_ONCE = 500;
  * taken away until it is done.
  */
 export async function remove(client: ImapClient, uids: readonly number[]): Promise<void> {
-  await storeFlags(client, uids, 'StoreFlagsKindAdd', DELETED);
   if (client.capabilities.has('UIDPLUS')) {
+    await storeFlags(client, uids, 'StoreFlagsKindAdd', DELETED);
     return (await client.exec('UID EXPUNGE', [sequence(uids)])).next();
   }
+  const folder = `${client.host} ${client.mailbox && client.mailbox.path}`;
+  const turn = (cleaning.get(folder) ?? Promise.resolve()).then(() => removeMarked(client, uids));
+  const ended = turn.catch(() => {});
+  cleaning.set(folder, ended);
+  await turn.finally(() => cleaning.get(folder) === ended && cleaning.delete(folder));
+}
+
+/** Folders in which all that is marked is being deleted: two sessions would take away each other's marks. */
+const cleaning = new Map<string, Promise<unknown>>();
+
+async function removeMarked(client: ImapClient, uids: readonly number[]): Promise<void> {
+  await storeFlags(client, uids, 'StoreFlagsKindAdd', DELETED);
   const marked = (await client.search({ deleted: true }, BY_UID)) || [];
   const others = marked.filter((other) => !uids.includes(other));
   const mark = async (kind: StoreFlagsKind) => {

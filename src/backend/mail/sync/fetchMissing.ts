@@ -1,4 +1,5 @@
 import type { ServerMessage } from '../../../../platform/mail/imap/types';
+import { dataBase } from '../../singletons';
 import { isActive } from './accountRun';
 import { fetchAndSaveImapMessages, type FetchAndSaveResult } from './fetchAndSave';
 import type { FolderRun } from './FolderRun';
@@ -55,6 +56,8 @@ async function fetch(
   const results = await fetchAndSaveImapMessages(run.task.session, run.task.folder, letters);
   const byUid = new Map(letters.map(({ uid }, index) => [uid, results[index]!]));
   for (const [uid, { previewId, recievedInfo = [], suberrors }] of byUid) {
+    // Somebody has moved the letter here, and it is stored by now.
+    if (previewId === undefined && dataBase.getPreviewId(run.task.folder.id, uid)) continue;
     run.suberrors.push(...suberrors);
     if (previewId === undefined) {
       run.failedInARow += suberrors.length;
