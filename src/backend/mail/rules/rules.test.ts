@@ -3,12 +3,13 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 import { MailError } from '../../../../platform/mail/connection/MailError';
+import { parseMessage } from '../../../../platform/mail/parseMessage';
 import { POPSession } from '../../../../platform/mail/pop3/POPSession';
 import type { MailProcessingRule, RuleAction, RuleCondition } from '../../../types/mailRules';
 import type { CommonPushes } from '../../../types/messages';
 import { mailRuleFunctions } from '../../backendDriver/functions/mailRules';
 import { dataBase } from '../../singletons';
-import { changeAccount, inFolder, useSenders } from '../sending/senders.fixture';
+import { aLetter, changeAccount, inFolder, order, send, useSenders } from '../sending/senders.fixture';
 import { synchronizeAllMailAccounts } from '../sync/synchronizeAllMailAccounts';
 
 const pushed = vi.hoisted(() => [] as [string, unknown][]);
@@ -177,6 +178,26 @@ it('does all that a rule says, keeping files of any name inside their folder', a
   expect(forwarded!.htmlBody).toMatch(
     /^<body class="x"><div>[^]*От кого: Карл &lt;karl@office.ru&gt;<br \/>[^]*Тема: Akt &lt;1&gt;<br \/><br \/>\r\n<\/div>\r\n<p>Akt/,
   );
+});
+
+it('passes on what came encrypted as it came, and saves its files', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'rules-'));
+  const forward = { autoForward: true, autoForwardRecipients: [{ email: 'vera@office.ru' }] };
+  setRules(anna, { ...forward, saveAttachments: true, saveAttachmentsPath: folder });
+  const content = Buffer.from('тайна').toString('base64');
+  const protection = { encrypted: true, recipients: [service.ivan], attaches: [{ name: 'a.txt', content }] };
+  await send(order(aLetter(boris, { To: ['anna@office.ru'] }), protection));
+  await synchronize();
+  expect(failuresIn('ruleErrors')).toEqual([]);
+  expect(readFileSync(join(folder, 'a.txt'), 'utf8')).toBe('тайна');
+  const [, forwarded] = service.smtp.letters;
+  expect(forwarded!.to).toEqual(['vera@office.ru']);
+  const { PlainTextRendering: text, attachments } = await parseMessage(
+    { content: forwarded!.source },
+    folder,
+  );
+  expect(text).toContain('Сообщение зашифровано');
+  expect(attachments.map(({ filename }) => filename)).toEqual(['Сообщение.eml']);
 });
 
 it('tells of many letters that fail in one way once, and goes on with the other actions', async () => {

@@ -1,0 +1,71 @@
+import { mkdirSync, mkdtempSync, readdirSync, utimesSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import type { MailingSettings } from '../../src/types/mailRules';
+import { startMailTown } from './mailTown';
+import { callWorker } from './requests';
+import { Workstation } from './workstation';
+
+const station = new Workstation();
+let town: Awaited<ReturnType<typeof startMailTown>>;
+let page: Page;
+beforeAll(async () => {
+  [town, page] = await Promise.all([startMailTown(), station.start()]);
+});
+afterAll(async () => {
+  await station.end();
+  await town.stop();
+});
+
+it('mails a file of a watched folder, and sorts the letter where it comes in', async () => {
+  const root = mkdtempSync(join(tmpdir(), 'automatic-'));
+  for (const name of ['new', 'done']) mkdirSync(join(root, name));
+  const file = join(root, 'new', 'отчёт.txt');
+  writeFileSync(file, 'Отчёт');
+  utimesSync(file, 1e9, 1e9);
+  const anna = await town.addAccount(page, 'anna@office.ru', 'Анна');
+  const boris = await town.addAccount(page, 'boris@office.ru', 'Борис');
+  const [archive] = (await callWorker(page, 'getAllMailFolders', boris)).filter(
+    ({ name }) => name === 'Archive',
+  );
+  const condition = { type: 'attachment', value: 'отчёт', contacts: [] } as const;
+  await callWorker(page, 'saveMailProcessingRules', {
+    accountId: boris,
+    rules: [
+      {
+        id: 'rule',
+        enable: true,
+        name: 'Отчёты',
+        conditions: [condition],
+        action: { moveTo: true, moveToFolderId: archive!.id },
+      },
+    ],
+  });
+  const mailing: MailingSettings = {
+    id: 'mailing',
+    enable: true,
+    name: 'Отчёты',
+    foldersPaths: [{ value: join(root, 'new') }],
+    subject: '[filename]',
+    recipients: [{ email: 'boris@office.ru' }],
+    messageText: '[filename]',
+    messageTextSignId: 'default',
+    enableDeliveryReport: false,
+    enableReadReport: false,
+    sentFileActions: 'move',
+    folderPathForProcessed: join(root, 'done'),
+    errorFileActions: 'leave',
+    folderPathForErrors: '',
+    error: false,
+  };
+  await callWorker(page, 'saveMailingSettings', { accountId: anna, mailingSettings: [mailing] });
+  await callWorker(page, 'syncMail');
+  await expect.poll(() => readdirSync(join(root, 'done')), { timeout: 60_000 }).toEqual(['отчёт.txt']);
+  await callWorker(page, 'syncMail');
+  const archived = { accountId: boris, folderId: archive!.id, offset: 0, count: 9 };
+  await expect
+    .poll(() => callWorker(page, 'getMessages', archived), { timeout: 60_000 })
+    .toMatchObject([{ subject: 'отчёт.txt', from: 'Анна <anna@office.ru>' }]);
+});
