@@ -1,5 +1,5 @@
 import { X } from 'lucide-react';
-import { type ReactNode, useState } from 'react';
+import { Fragment, type ReactNode, useState } from 'react';
 import { AppIconButton } from '../common/AppIconButton';
 import { PanelHead } from '../common/PanelHead';
 import { TopBarDrawer } from '../shell/topBar/TopBarDrawer';
@@ -27,6 +27,9 @@ interface EditorPanelProps {
 export function EditorPanel({ isOpen, close, title, children }: EditorPanelProps) {
   const [isEdited, setIsEdited] = useState(false);
   const [isAsked, setIsAsked] = useState(false);
+  // The panel may open again before it has slid away.
+  const [{ wasOpen, count }, setOpening] = useState({ wasOpen: isOpen, count: 0 });
+  if (isOpen !== wasOpen) setOpening({ wasOpen: isOpen, count: isOpen ? count + 1 : count });
   const leave = (): void => {
     setIsAsked(false);
     setIsEdited(false);
@@ -39,7 +42,7 @@ export function EditorPanel({ isOpen, close, title, children }: EditorPanelProps
         <PanelHead title={title}>
           <AppIconButton title="Закрыть" icon={<X />} clickAction={leave} />
         </PanelHead>
-        {children({ leave, askAndLeave, onEdited: () => setIsEdited(true) })}
+        <Fragment key={count}>{children({ leave, askAndLeave, onEdited: () => setIsEdited(true) })}</Fragment>
       </TopBarDrawer>
       <UnsavedQuestion isOpen={isAsked} close={() => setIsAsked(false)} leave={leave} />
     </>

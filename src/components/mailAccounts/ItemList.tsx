@@ -62,6 +62,11 @@ function moveItem<Item extends ListedItem>(
   return from === -1 || to === -1 ? list : list.toSpliced(from, 1).toSpliced(to, 0, list[from]!);
 }
 
+interface ItemActions {
+  readonly toggle: () => void;
+  readonly askToDelete: () => void;
+}
+
 interface ItemListProps<Item extends ListedItem> {
   readonly title: string;
   readonly items: readonly Item[];
@@ -72,7 +77,7 @@ interface ItemListProps<Item extends ListedItem> {
   /** What stands below the name. */
   readonly lines: (item: Item) => ReactNode;
   /** What stands at the end of the row. */
-  readonly end: (item: Item, askToDelete: () => void) => ReactNode;
+  readonly end: (item: Item, actions: ItemActions) => ReactNode;
   readonly open: (item: Item) => void;
   /** Changes the list as it is by then. */
   readonly change: (change: (items: readonly Item[]) => readonly Item[]) => void;
@@ -138,7 +143,9 @@ export function ItemList<Item extends ListedItem>({
               </LinkButton>
               {lines(item)}
             </div>
-            <div className="end">{end(item, () => setAsked(item.id))}</div>
+            <div className="end">
+              {end(item, { toggle: () => toggle(item.id), askToDelete: () => setAsked(item.id) })}
+            </div>
           </li>
         ))}
       </List>

@@ -30,15 +30,11 @@ export function MailingsTab({ accountId }: { readonly accountId: number }) {
 
   useEffect(() => dispatch(markFailedMailings(route, accountId)), [dispatch, route, accountId, errors]);
 
-  const change = (next: (list: readonly MailingSettings[]) => readonly MailingSettings[]): void =>
-    void dispatch(saveMailings(route, accountId, next));
   const open = ({ id }: MailingSettings): void => {
     setEdited(id);
     // Whoever opens a mailing sees what is wrong with it.
     dispatch(userActions.saveErrorMailing({ errorMsgs: errors, filteredId: id }));
   };
-  const toggle = ({ id }: MailingSettings): void =>
-    change((list) => list.map((one) => (one.id === id ? { ...one, enable: !one.enable } : one)));
 
   return (
     <ListPage about={ABOUT} addTitle="Добавить рассылку" add={() => setEdited('new')}>
@@ -58,17 +54,17 @@ export function MailingsTab({ accountId }: { readonly accountId: number }) {
             </Line>
           </>
         )}
-        end={(mailing, askToDelete) => (
+        end={(mailing, { toggle, askToDelete }) => (
           <MoreActionsMenu
             list={[
               { text: 'Редактировать', action: () => open(mailing) },
-              { text: mailing.enable ? 'Остановить' : 'Запустить', action: () => toggle(mailing) },
+              { text: mailing.enable ? 'Остановить' : 'Запустить', action: toggle },
               { text: 'Удалить', action: askToDelete },
             ]}
           />
         )}
         open={open}
-        change={change}
+        change={(change) => void dispatch(saveMailings(route, accountId, change))}
       />
       <FileMailingEditor accountId={accountId} edited={edited} close={() => setEdited(undefined)} />
     </ListPage>

@@ -59,7 +59,7 @@ export function RulesTab({ accountId }: { readonly accountId: number }) {
             <div key={place}>{line}</div>
           ))
         }
-        end={(_, askToDelete) => <LinkButton onClick={askToDelete}>Удалить</LinkButton>}
+        end={(_, { askToDelete }) => <LinkButton onClick={askToDelete}>Удалить</LinkButton>}
         open={({ id }) => {
           setEdited(id);
           // Whoever opens a rule sees what is wrong with it.

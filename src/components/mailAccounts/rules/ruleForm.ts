@@ -117,12 +117,6 @@ export function formOf(rule: MailProcessingRule | undefined, rules: readonly Mai
   };
 }
 
-/** The conditions as they are stored. */
-export const conditionsOf = ({ conditions, isAtLeastOne }: RuleForm) => ({
-  ...(isAtLeastOne && conditions.length > 1 && { isAtLeastOne }),
-  conditions: conditions.map(fitting),
-});
-
 /** The rule as it is stored: whoever saves one wants it to run. */
 export function ruleOf(
   form: RuleForm,
@@ -134,7 +128,8 @@ export function ruleOf(
     id: rule?.id ?? uuidv4(),
     enable: true,
     name: form.name === rule?.name ? form.name : uniqueCopyName(form.name, rules),
-    ...conditionsOf(form),
+    ...(form.isAtLeastOne && form.conditions.length > 1 && { isAtLeastOne: true }),
+    conditions: form.conditions.map(fitting),
     action: {
       ...action,
       ...(action.autoReply && { autoReplyMessage, autoReplySignId }),

@@ -1,0 +1,88 @@
+import FormHelperText from '@mui/material/FormHelperText';
+import { X } from 'lucide-react';
+import { timestampOf } from '../../../shared/timestampOf';
+import { useAppDispatch, useAppSelector } from '../../../store/state';
+import { tellFailure } from '../../../store/user/tellFailure';
+import type { MailingSettings } from '../../../types/mailRules';
+import { AppIconButton } from '../../common/AppIconButton';
+import { FieldError } from '../../common/FieldError';
+import { LinkButton } from '../../common/LinkButton';
+import { SettingWrapper } from '../../common/SettingWrapper';
+import { useFolderDialog } from '../useFolderDialog';
+import type { FormErrors } from '../useShownErrors';
+import { FolderField } from './FolderField';
+import { isSameFolder } from './mailingForm';
+
+type Folders = MailingSettings['foldersPaths'];
+
+interface ScannedFoldersProps {
+  readonly folders: Folders;
+  /** Those of the account's other mailings. */
+  readonly others: Folders;
+  readonly errors: FormErrors;
+  /** Changes the list as it is by then. */
+  readonly change: (next: (folders: Folders) => Folders, field?: string) => void;
+}
+
+/** The folders whose files are sent. */
+export function ScannedFolders({ folders, others, errors, change }: ScannedFoldersProps) {
+  const dispatch = useAppDispatch();
+  const platform = useAppSelector(({ user }) => user.aboutInfo.systemInfo.platform);
+  const chooseFolder = useFolderDialog();
+  /** After the last one it is a further folder. */
+  const put = (place: number, value: string): void =>
+    change(
+      (list) =>
+        place < list.length
+          ? list.map((one, index) => (index === place ? { value } : one))
+          : [...list, { value }],
+      `foldersPaths.${place}`,
+    );
+
+  async function choose(place: number): Promise<void> {
+    const path = await chooseFolder();
+    if (!path) return;
+    const taken = [...folders.filter((_, index) => index !== place), ...others];
+    if (!taken.some(({ value }) => isSameFolder(value, path, platform))) {
+      put(place, path);
+      return;
+    }
+    const title = 'Указанная папка уже добавлена в другую рассылку';
+    const notice = { title, text: 'foldersPaths', service: '', operation: 'Рассылка файлов' };
+    dispatch(tellFailure('global', [{ ...notice, timestamp: timestampOf() }]));
+  }
+
+  return (
+    <SettingWrapper
+      title="2. Папки для сканирования"
+      hint="В рассылку попадут файлы только из корневой папки"
+    >
+      {folders.map(({ value }, place) => (
+        <div key={place} style={{ display: 'flex', gap: 8 }}>
+          <FolderField
+            label="Папка"
+            value={value}
+            error={errors[`foldersPaths.${place}`]}
+            onChange={(path) => put(place, path)}
+            choose={() => void choose(place)}
+          />
+          <div style={{ paddingTop: 23 }}>
+            <AppIconButton
+              title="Удалить"
+              icon={<X />}
+              clickAction={() => change((list) => list.toSpliced(place, 1))}
+            />
+          </div>
+        </div>
+      ))}
+      <LinkButton sx={{ alignSelf: 'flex-start' }} onClick={() => void choose(folders.length)}>
+        Добавить папку
+      </LinkButton>
+      {errors.foldersPaths && (
+        <FormHelperText error role="alert">
+          <FieldError text={errors.foldersPaths} />
+        </FormHelperText>
+      )}
+    </SettingWrapper>
+  );
+}

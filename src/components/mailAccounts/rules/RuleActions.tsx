@@ -1,0 +1,180 @@
+import FormHelperText from '@mui/material/FormHelperText';
+import { styled } from '@mui/material/styles';
+import { type ReactNode, useState } from 'react';
+import type { MailProcessingRule, RuleAction } from '../../../types/mailRules';
+import { CutText } from '../../common/CutText';
+import { FieldError } from '../../common/FieldError';
+import { FileName } from '../../common/FileName';
+import { InfoHint } from '../../common/InfoHint';
+import { InputField } from '../../common/InputField';
+import { LinkButton } from '../../common/LinkButton';
+import { TickLine } from '../../common/TickLine';
+import { MoveToFolderPanel } from '../../mail/folders/MoveToFolderPanel';
+import { CustomSelectSign } from '../CustomSelectSign';
+import { RuleRecipientsField } from '../RuleRecipientsField';
+import { useAccount } from '../useAccount';
+import { useFolderDialog } from '../useFolderDialog';
+import type { FormErrors } from '../useShownErrors';
+import { MatchCount } from './MatchCount';
+
+const LONGEST_ANSWER = 256;
+const MOST_ADDRESSES = 3;
+
+const TICKS = {
+  moveTo: 'Поместить в...',
+  markAsRead: 'Пометить как прочитанное',
+  autoReply: 'Автоматический ответ',
+  autoForward: 'Переслать письмо',
+  saveAttachments: 'Сохранить вложения из письма в',
+  finishProcessing: 'Прекратить выполнение дальнейших правил',
+  applyToExisting: 'Применить к существующим письмам',
+} as const;
+
+const Actions = styled('div')({
+  display: 'flex',
+  flexDirection: 'column',
+  alignItems: 'flex-start',
+  // What an action needs belongs to its tick.
+  '& > div:not(.line), & > .MuiFormControl-root': {
+    alignSelf: 'stretch',
+    width: 'auto',
+    margin: '4px 0 8px 23px',
+  },
+});
+
+interface RuleActionsProps {
+  readonly accountId: number;
+  /** As it would be stored now. */
+  readonly rule: MailProcessingRule;
+  readonly action: Required<RuleAction>;
+  /** The name of the folder that letters are moved to. */
+  readonly target: string | undefined;
+  readonly errors: FormErrors;
+  /** Whom the account has written with lately. */
+  readonly recent: readonly string[];
+  /** Which of the form's folders are missing at this moment. */
+  readonly look: () => Promise<ReadonlySet<string>>;
+  /** Changes the action; faults of the field are shown from then on. */
+  readonly act: (changes: Partial<RuleAction>, field?: string) => void;
+}
+
+/** What is done with letters that a rule matches. */
+export function RuleActions({
+  accountId,
+  rule,
+  action,
+  target,
+  errors,
+  recent,
+  look,
+  act,
+}: RuleActionsProps) {
+  const { mailAccountSignParams: signatures = [] } = useAccount(accountId).account;
+  const chooseFolder = useFolderDialog();
+  const [isChoosing, setIsChoosing] = useState(false);
+
+  async function chooseAttachmentsFolder(): Promise<void> {
+    const saveAttachmentsPath = await chooseFolder();
+    if (saveAttachmentsPath) act({ saveAttachmentsPath });
+    else if ((await look()).has(action.saveAttachmentsPath)) act({ saveAttachmentsPath: '' });
+  }
+
+  const tick = (field: keyof typeof TICKS, isShownAtOnce = false) => (
+    <TickLine
+      label={TICKS[field]}
+      checked={action[field]}
+      onChange={() => act({ [field]: !action[field] }, isShownAtOnce ? field : undefined)}
+    />
+  );
+
+  return (
+    <>
+      <Actions>
+        <Line error={errors.moveTo}>
+          {tick('moveTo', true)}
+          <LinkButton disabled={!action.moveTo} onClick={() => setIsChoosing(true)}>
+            <CutText>{target ?? 'Выбрать папку'}</CutText>
+          </LinkButton>
+        </Line>
+        {tick('markAsRead')}
+        {tick('autoReply')}
+        {action.autoReply && (
+          <div>
+            <InputField
+              label="Текст ответа"
+              placeholder="Ответить следующим текстом..."
+              value={action.autoReplyMessage}
+              error={errors.autoReply}
+              minRows={4}
+              maxLength={LONGEST_ANSWER}
+              onChange={(autoReplyMessage) => act({ autoReplyMessage }, 'autoReply')}
+            />
+            <CustomSelectSign
+              signatures={signatures}
+              value={action.autoReplySignId}
+              onChange={(autoReplySignId) => act({ autoReplySignId })}
+            />
+          </div>
+        )}
+        {tick('autoForward')}
+        {action.autoForward && (
+          <RuleRecipientsField
+            label="Кому переслать"
+            value={action.autoForwardRecipients}
+            error={errors.autoForward}
+            recent={recent}
+            limit={MOST_ADDRESSES}
+            onChange={(autoForwardRecipients) => act({ autoForwardRecipients }, 'autoForward')}
+          />
+        )}
+        <Line error={errors.saveAttachments}>
+          <TickLine
+            label={TICKS.saveAttachments}
+            checked={action.saveAttachments}
+            onChange={() =>
+              act({ saveAttachments: !action.saveAttachments, saveAttachmentsPath: '' }, 'saveAttachments')
+            }
+          />
+          <LinkButton disabled={!action.saveAttachments} onClick={() => void chooseAttachmentsFolder()}>
+            <CutText>
+              {action.saveAttachmentsPath ? (
+                <FileName name={action.saveAttachmentsPath} />
+              ) : (
+                'Папка не указана'
+              )}
+            </CutText>
+          </LinkButton>
+        </Line>
+        <Line>
+          {tick('finishProcessing')}
+          <InfoHint text="Все правила, которые находятся ниже, будут игнорироваться. Правила, расположенные выше, выполняются по умолчанию." />
+        </Line>
+        <Line>
+          {tick('applyToExisting')}
+          {action.applyToExisting && <MatchCount accountId={accountId} rule={rule} />}
+        </Line>
+      </Actions>
+      <MoveToFolderPanel
+        key={String(isChoosing)}
+        isOpen={isChoosing}
+        close={() => setIsChoosing(false)}
+        chosenFolderId={action.moveToFolderId}
+        choose={({ targetFolderId }) => act({ moveToFolderId: targetFolderId })}
+      />
+    </>
+  );
+}
+
+/** An action with what belongs to it, and what is missing there. */
+const Line = ({ error, children }: { readonly error?: string; readonly children: ReactNode }) => (
+  <>
+    <div className="line" style={{ display: 'flex', alignItems: 'center', gap: 16, maxWidth: '100%' }}>
+      {children}
+    </div>
+    {error && (
+      <FormHelperText error role="alert">
+        <FieldError text={error} />
+      </FormHelperText>
+    )}
+  </>
+);
