@@ -5,7 +5,7 @@ import { useState } from 'react';
 import { PRODUCT_PAGE } from '../../constants/build';
 import { DEFAULT_SIGN_HTML, PRODUCT_NAME, SIGNED_IN } from '../../constants/mailFooters';
 import { selectAccount } from '../../store/mail/accounts/mailAccountsSlice';
-import { editMailAccount } from '../../store/mail/accounts/editMailAccount';
+import { editMailAccount, AccountPage } from '../../store/mail/accounts/editMailAccount';
 import { signatureEditor } from '../../store/mail/drafts/letterEditors';
 import {
   certificateLines,
@@ -93,7 +93,13 @@ export function SignatureBlock({ index }: { readonly index: string }) {
             beginsGroup: true,
             action: () =>
               account &&
-              dispatch(editMailAccount(account, { label: 'Редактирование подписи', parentRoute: route })),
+              dispatch(
+                editMailAccount(account, {
+                  label: 'Редактирование подписи',
+                  parentRoute: route,
+                  index: AccountPage.signatures,
+                }),
+              ),
           },
         ]}
       />

@@ -2,6 +2,7 @@ import { styled } from '@mui/material/styles';
 import Tab from '@mui/material/Tab';
 import Tabs from '@mui/material/Tabs';
 import { type ReactNode, useState } from 'react';
+import { AccountPage } from '../../store/mail/accounts/editMailAccount';
 import { selectAccount } from '../../store/mail/accounts/mailAccountsSlice';
 import { useAppDispatch, useAppSelector } from '../../store/state';
 import { userActions } from '../../store/user/userSlice';
@@ -25,8 +26,7 @@ const Page = styled(Stacked)(({ theme: { look, palette } }) => ({
 }));
 
 const TABS = ['Безопасность', 'Подключение', 'Общие', 'Подписи', 'Сортировка писем', 'Рассылка файлов'];
-const CONNECTION = 1;
-const SIGNATURES = 3;
+const CONNECTION = AccountPage.connection;
 
 /** All settings of one mail account. They are stored as soon as they are changed, but for the connection. */
 export function AccountSettingsScreen() {
@@ -40,7 +40,7 @@ function AccountSettings({ accountId }: { readonly accountId: number }) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
   const tab = useAppSelector(({ user }) => user.userTabs.find((one) => one.route === route));
-  const asked = tab?.index ?? (tab?.label === 'Редактирование подписи' ? SIGNATURES : 0);
+  const asked = tab?.index ?? 0;
   const [isEdited, setIsEdited] = useState(false);
   // Whatever leads to another page: the user first decides what becomes of the changed connection.
   const isHeld = isEdited && asked !== CONNECTION;

@@ -35,6 +35,7 @@ const Actions = styled('div')({
   flexDirection: 'column',
   alignItems: 'flex-start',
   // What an action needs belongs to its tick.
+  '& > div:not(.line)': { display: 'flex', flexDirection: 'column', gap: 8 },
   '& > div:not(.line), & > .MuiFormControl-root': {
     alignSelf: 'stretch',
     width: 'auto',

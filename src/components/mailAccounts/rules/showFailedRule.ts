@@ -1,8 +1,6 @@
-import { editMailAccount } from '../../../store/mail/accounts/editMailAccount';
+import { editMailAccount, AccountPage } from '../../../store/mail/accounts/editMailAccount';
 import { selectChosenAccount } from '../../../store/mail/accounts/mailAccountsSlice';
 import type { AppThunk } from '../../../store/state';
-
-const RULES = 4;
 
 /** Opens the rules among which the last one has failed; when it is gone, those of the account that the mail screen shows. */
 export const showFailedRule = (): AppThunk => (dispatch, getState) => {
@@ -12,5 +10,5 @@ export const showFailedRule = (): AppThunk => (dispatch, getState) => {
     mailProcessingRules.some(({ id }) => id === failed),
   );
   const account = owner ?? selectChosenAccount(state);
-  if (account) dispatch(editMailAccount(account, { index: RULES }));
+  if (account) dispatch(editMailAccount(account, { index: AccountPage.rules }));
 };

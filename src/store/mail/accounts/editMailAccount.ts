@@ -2,10 +2,13 @@ import type { MailAccountRecord } from '../../../types/mailAccount';
 import type { AppThunk } from '../../state';
 import { userActions } from '../../user/userSlice';
 
+/** The places of pages in the settings of an account. */
+export const AccountPage = { connection: 1, signatures: 3, rules: 4 } as const;
+
 interface SettingsPlace {
   readonly label?: string;
   readonly parentRoute?: string;
-  /** The page that is shown. */
+  /** The page that is shown; the first one, or that which was shown last, when left out. */
   readonly index?: number;
 }
 
