@@ -23,7 +23,7 @@ const mail: Area = {
       Component: MailScreen,
       TitleExtras: ManualSyncButton,
       isSection: true,
-      hasDrawer: true,
+      hasDrawer: selectHasMail,
       search: {
         isShown: selectHasMail,
         text: ({ messages }) => messages.filter.containWords,

@@ -57,7 +57,7 @@ export interface Screen {
   /** A place to begin the day: its tab can be made the home tab. */
   readonly isSection?: boolean;
   /** Has a list of folders at its left, which the top bar widens and narrows. */
-  readonly hasDrawer?: boolean;
+  readonly hasDrawer?: boolean | ((state: RootState) => boolean);
   readonly search?: Search;
   /** How far the tab's work has come. While it is given, the bar fills up and shows the state in place of the title. */
   readonly progress?: (state: RootState, key: string) => Progress | undefined;

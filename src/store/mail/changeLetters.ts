@@ -127,17 +127,18 @@ export function removeLetters(state: MessagesState, { letters, targetFolderId }:
     targetFolderId !== undefined && (key === SAVED || (key === 'filtered' && !filter.folder));
   changeLists(state, (list, key) => (isStaying(key) ? list : without(list, gone)));
 
-  countOn(
-    state,
-    letters
-      .filter(({ Folder_ID }) => Folder_ID !== targetFolderId)
-      .flatMap(({ Folder_ID, isViewed }) => {
-        const unread = isViewed ? 0 : 1;
-        const left = { folderId: Folder_ID, messageCount: -1, messageUnread: -unread };
-        if (targetFolderId === undefined) return left;
-        return [left, { folderId: targetFolderId, messageCount: 1, messageUnread: unread }];
-      }),
+  const moving = letters.filter(({ Folder_ID }) => Folder_ID !== targetFolderId);
+  const left = moving.map(({ Folder_ID, isViewed }) => ({
+    folderId: Folder_ID,
+    messageCount: -1,
+    messageUnread: isViewed ? 0 : -1,
+  }));
+  const arrived = moving.flatMap(({ isViewed }) =>
+    targetFolderId === undefined || shownListKey(state) === REPORTS
+      ? []
+      : { folderId: targetFolderId, messageCount: 1, messageUnread: isViewed ? 0 : 1 },
   );
+  countOn(state, [...left, ...arrived]);
   state.checkedMessagesIds = state.checkedMessagesIds.filter((id) => !gone.has(id));
   // Those that are loaded later were not meant.
   state.checkedMessagesFolderId = null;

@@ -8,6 +8,7 @@ import { type FormEvent, useState } from 'react';
 import { messagesActions } from '../../../store/mail/messagesSlice';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import type { MailFilter } from '../../../types/letterLists';
+import { CutText } from '../../common/CutText';
 import { DateField } from '../../common/DateField';
 import { TickLine } from '../../common/TickLine';
 import { LETTER_STATUS, READ_STATUS } from './filterChips';
@@ -39,16 +40,20 @@ interface MailFilterSelectProps {
   readonly onChange: (value: string | number) => void;
 }
 
+/** As wide as the field, whatever the folders are called. */
+const MENU = { slotProps: { paper: { sx: { maxWidth: 0, maxHeight: 400 } } } } as const;
+
 const MailFilterSelect = ({ label, value, list, onChange }: MailFilterSelectProps) => (
   <Select
     className="wide"
     value={value}
+    MenuProps={MENU}
     onChange={({ target }) => onChange(target.value)}
     slotProps={{ input: { 'aria-label': label } }}
   >
     {list.map((one) => (
       <MenuItem key={one.value} value={one.value}>
-        {one.name}
+        <CutText>{one.name}</CutText>
       </MenuItem>
     ))}
   </Select>

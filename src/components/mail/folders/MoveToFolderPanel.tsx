@@ -1,7 +1,7 @@
 import { styled } from '@mui/material/styles';
 import { Check } from 'lucide-react';
 import { useState } from 'react';
-import { FolderFlag, FolderSubtype } from '../../../constants/mailFlags';
+import { FolderSubtype } from '../../../constants/mailFlags';
 import { isLeftOut } from '../../../shared/mailAccounts';
 import type { FolderTarget } from '../../../store/mail/letters/changeLetterPlace';
 import { moveChosen } from '../../../store/mail/letters/chosenLetters';
@@ -70,7 +70,9 @@ export function MoveToFolderPanel({
                 {found.map(({ folder, title, level }) => {
                   const Icon = chosen === folder.id ? Check : folderIcon(folder.parsedFlags);
                   const isOut =
-                    ((folder.flags ?? 0) & FolderFlag.FolderFlagSentMail) !== 0 ||
+                    folder.parsedFlags.SentMail ||
+                    // It only holds other folders.
+                    folder.parsedFlags.NoSelect ||
                     (chosenFolderId === undefined && folder.id === shownId);
                   return (
                     <SideBarListItem

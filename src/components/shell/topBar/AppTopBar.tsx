@@ -80,7 +80,10 @@ const BarOfTab = ({ route }: { readonly route: string }) => {
   const isSearchShown = useAppSelector(
     (state) => screen?.search !== undefined && (screen.search.isShown?.(state) ?? true),
   );
-  const { hasDrawer, TitleExtras } = screen ?? {};
+  const hasDrawer = useAppSelector((state) =>
+    typeof screen?.hasDrawer === 'function' ? screen.hasDrawer(state) : screen?.hasDrawer,
+  );
+  const TitleExtras = screen?.TitleExtras;
   const shownTitle =
     progress && progress.percentsOfDone < 100 ? 'Выполнение операции' : (progress?.status ?? title);
 

@@ -1,0 +1,64 @@
+import { beforeEach, expect, it, vi } from 'vitest';
+import type { MailAccountRecord } from '../../../types/mailAccount';
+import type { DeleteMessagesRequest, MessageRef } from '../../../types/mailRequests';
+import type { StoredPreview } from '../../../types/messagePreview';
+import { contactsSlice } from '../../contacts/contactsSlice';
+import { type AppStore, createAppStore } from '../../createAppStore';
+import { mailAccountsActions, mailAccountsSlice } from '../accounts/mailAccountsSlice';
+import { messagesActions, messagesSlice } from '../messagesSlice';
+import { deleteChosen, moveChosen } from './chosenLetters';
+
+const { ask } = vi.hoisted(() => ({ ask: vi.fn() }));
+vi.mock('../../requests/invokeBackend', () => ({ invokeBackend: ask }));
+
+const aRow = (id: number) => ({ id, folderId: 3, accountId: 1, threadId: 7, references: [] });
+let store: AppStore;
+
+/** So many ticked letters in a folder. */
+function choose(count: number, habits: object = {}): void {
+  const account = { id: 1, mailAccountCommonParams: habits } as unknown as MailAccountRecord;
+  const preview = Array.from({ length: count }, (_, id) => aRow(id + 1)) as unknown as StoredPreview[];
+  store.dispatch(mailAccountsActions.saveMailAccount([account]));
+  store.dispatch(messagesActions.setMessages({ list: 'folder.3', count, preview }));
+  store.dispatch(messagesActions.setCheckedMessages(preview.map(({ id }) => id)));
+}
+
+beforeEach(() => {
+  store = createAppStore([messagesSlice, mailAccountsSlice, contactsSlice]);
+  store.dispatch(mailAccountsActions.saveChoosedMailAccountId(1));
+  store.dispatch(messagesActions.chooseFolder({ id: 3 }));
+});
+
+it('gives up where a server refuses everything, and tells the reason once', async () => {
+  const failure = { title: 'Не удалось удалить письмо', text: 'Нет связи' };
+  const sent: number[] = [];
+  ask.mockReset().mockImplementation((_, { messagesToRemove }: DeleteMessagesRequest) => {
+    sent.push(messagesToRemove.length);
+    const removed = messagesToRemove.map(({ id }) => id).filter((id) => id <= 200);
+    const folderChanges = [{ folderId: 3, recieved: [], changed: [], removed }];
+    const data = { status: true, suberrors: [], profileChanges: { accountId: 1, folderChanges } };
+    return Promise.resolve({ data, errorMsgs: removed.length > 0 ? [] : [failure] });
+  });
+  choose(1000);
+  await store.dispatch(deleteChosen());
+  expect(sent).toEqual([200, 200, 200]);
+  const { messages, user } = store.getState();
+  expect(Object.values(user.errors).flat()).toEqual([expect.objectContaining(failure)]);
+  expect(messages.checkedMessagesIds).toHaveLength(400);
+  expect(messages).toMatchObject({ removalsUnderWay: 0, longAction: undefined, needToRefreshFolders: true });
+});
+
+it.each([
+  ['a whole conversation', { lettersGrouping: true }, [1, 2, 3]],
+  ['a single letter where reports are kept apart', { lettersGrouping: true, hideReports: true }, [1]],
+  ['a single letter', {}, [1]],
+])('moves what a row stands for: %s', async (_, habits, expected) => {
+  const moved: number[] = [];
+  ask.mockReset().mockImplementation((name, { messagesToMove = [] }: { messagesToMove?: MessageRef[] }) => {
+    moved.push(...messagesToMove.map(({ id }) => id));
+    return Promise.resolve(name === 'getMessagesThreadsById' ? [1, 2, 3].map(aRow) : {});
+  });
+  choose(1, habits);
+  await store.dispatch(moveChosen({ targetAccountId: 1, targetFolderId: 4 }));
+  expect(moved).toEqual(expected);
+});

@@ -1,0 +1,66 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { startMailTown } from './mailTown';
+import { Workstation } from './workstation';
+
+const OLGA = 'olga@office';
+const station = new Workstation();
+let town: Awaited<ReturnType<typeof startMailTown>>;
+let page: Page;
+
+beforeAll(async () => {
+  town = await startMailTown();
+  for (const number of [1, 2, 3])
+    await town.put(
+      OLGA,
+      Buffer.from(
+        `From: anna@office\r\nSubject: Letter ${number}\r\nMessage-ID: <${number}@office>\r\n\r\nText`,
+      ),
+    );
+  await town.addAccount(await station.start(), OLGA, 'Ольга');
+  // The window reads its accounts when it opens.
+  page = await station.restart();
+});
+afterAll(async () => {
+  await station.end();
+  await town.stop();
+});
+
+/** What the second mail program finds in a folder of the server. */
+const onServer = (folder: string) => town.mailbox(OLGA).fetchMessagesByUIDAsync(folder, 1, 1000);
+const row = (number: number) => page.getByRole('row', { name: `Letter ${number}` });
+const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
+/** A folder tells how many letters it has, and how many of them are unread. */
+const folder = (name: string, letters: string) =>
+  page.getByRole('navigation').getByRole('button', { name: `${name} (${letters})`, exact: true });
+
+it('moves and deletes letters, as another mail program sees it, and shows what that one brings back', async () => {
+  await folder('Входящие', '3/3 писем').waitFor();
+  await row(1).getByRole('checkbox').click();
+  await press('В папку');
+  await page.getByRole('dialog').getByRole('button', { name: 'Архив' }).click();
+  await press('Переместить');
+  await folder('Архив', '1/1 письма').waitFor();
+  await expect.poll(() => onServer('Archive')).toHaveLength(1);
+
+  await row(2).click();
+  await press('Удалить');
+  await folder('Корзина', '1/1 письма').waitFor();
+  await expect.poll(() => onServer('Trash')).toHaveLength(1);
+  expect(await row(2).count()).toBe(0);
+
+  const uids = (await onServer('Trash')).map(({ uid }) => uid);
+  await town.mailbox(OLGA).moveManyAsync('Trash', uids, 'INBOX');
+  await press('Получить письма');
+  await row(2).waitFor();
+  await folder('Входящие', '2/2 писем').waitFor();
+
+  await row(3).click();
+  await press('Удалить');
+  await expect.poll(() => onServer('Trash')).toHaveLength(1);
+  await page.getByRole('button', { name: /^Корзина/ }).hover();
+  await press('Очистить');
+  await press('Удалить');
+  await folder('Корзина', '0 писем').waitFor();
+  await expect.poll(() => onServer('Trash')).toEqual([]);
+});
