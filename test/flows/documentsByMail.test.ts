@@ -107,6 +107,7 @@ it('has the user finish the letter of a web service, and tells the service once 
       ],
     },
     closed: { to: ['boris@b.ru'], subject: 'Не надо', content: 'Текст' },
+    killed: { to: ['boris@b.ru'], attachments: [{ id: '1', name: 'акт.txt', url: 'счёт' }] },
   };
   const service = await aService(({ url, id, method, params }, response) => {
     if (params) return {};
@@ -135,8 +136,26 @@ it('has the user finish the letter of a web service, and tells the service once 
   ]);
   const { html, text } = await simpleParser(town.smtp.letters.at(-1)!.source);
   expect([html, text]).toEqual(['<p>Оплатите <b>счёт</b></p>', 'Оплатите счёт']);
+
+  // The service is told at once; the letter with its files stays with its user.
+  open('killed');
+  await seen('акт.txt').waitFor();
+  process.kill(station.worker('Backend'), 'SIGKILL');
+  await waitFor(() => answers().length > 2, 'the third answer');
+  await press('Отправить');
+  const { source } = await waitFor(() => town.smtp.letters[3], 'the letter');
+  const { attachments } = await simpleParser(source);
+  expect(attachments.map(({ filename, content }) => [filename, `${content}`])).toEqual([
+    ['акт.txt', 'Сто рублей'],
+  ]);
+  expect(answers().slice(2)).toMatchObject([['sendMail.status', { status: 'Canceled' }]]);
   // Nothing of what has gone out, or was never touched, is left behind.
   expect(await draftsOf('anna@b.ru')).toEqual([]);
+
+  station.launch(['quorvex://sendmail/mailto:vera@b.ru']);
+  await press('Разрешить');
+  await seen('vera@b.ru').waitFor();
+  await page.keyboard.press('Control+W');
 });
 
 it('begins letters from contacts, certificate requests, the journal and the facts of the system', async () => {

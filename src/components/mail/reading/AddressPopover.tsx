@@ -3,8 +3,9 @@ import MenuItem from '@mui/material/MenuItem';
 import MenuList from '@mui/material/MenuList';
 import { styled } from '@mui/material/styles';
 import { Copy, Search, SquarePen, UserPlus, UserRound } from 'lucide-react';
+import { personWithAddress } from '../../../shared/addresses';
 import { openNewContact, viewContact } from '../../../store/contacts/contactTabs';
-import { openNewLetter } from '../../../store/mail/drafts/openNewLetter';
+import { beginLetter } from '../../../store/mail/drafts/beginLetter';
 import { messagesActions } from '../../../store/mail/messagesSlice';
 import { MAIL_ROUTE } from '../../../store/mail/messagesState';
 import { type AppThunk, useAppDispatch, useAppSelector } from '../../../store/state';
@@ -60,7 +61,9 @@ export function AddressCard({ name, email, close }: AddressCardProps) {
     {
       text: 'Написать письмо',
       Icon: SquarePen,
-      run: doing(openNewLetter({ To: [shown === email ? email : `"${shown}" <${email}>`] }, route)),
+      run: doing(
+        beginLetter(route, { To: [personWithAddress(shown === email ? '' : shown, email)] }, 'Почта'),
+      ),
     },
     {
       text: 'Найти все письма',

@@ -2,11 +2,12 @@ import { beforeEach, expect, it, vi } from 'vitest';
 import { fillAccountFromProfile, fillProfileFromAccount } from '../../../shared/mailAccounts';
 import type { MailAccountProfile, MailAccountRecord } from '../../../types/mailAccount';
 import type { MailingSettings, MailProcessingRule } from '../../../types/mailRules';
+import { certificateRemoved } from '../../certificateRemoved';
 import { type AppStore, createAppStore } from '../../createAppStore';
 import { messagesSlice } from '../messagesSlice';
 import { applyChangedRules } from './applyChangedRules';
 import { loadMailAccounts } from './loadMailAccounts';
-import { mailAccountsSlice, selectAccount } from './mailAccountsSlice';
+import { mailAccountsActions, mailAccountsSlice, selectAccount } from './mailAccountsSlice';
 import { saveAccount } from './saveAccount';
 import { saveMailings, saveRules } from './saveLists';
 
@@ -117,4 +118,18 @@ it.each<[string, readonly MailProcessingRule[], readonly string[]]>([
     (request as { rules: MailProcessingRule[] }).rules.map(({ id }) => id),
   );
   expect(ids).toEqual(applied);
+});
+
+it('lets go of a certificate only when it has left the store that the account took it from', () => {
+  const certificate = { hash: 'a', category: 'MY' as const };
+  const safety = () => shown()?.mailAccountSafetyParams;
+  store.dispatch(
+    mailAccountsActions.saveMailAccount([
+      { ...shown()!, mailAccountSafetyParams: { certificate, addElectronicSign: true } },
+    ]),
+  );
+  store.dispatch(certificateRemoved({ ...certificate, category: 'AddressBook' }));
+  expect(safety()).toMatchObject({ certificate });
+  store.dispatch(certificateRemoved(certificate));
+  expect(safety()).toEqual({ addElectronicSign: true });
 });
