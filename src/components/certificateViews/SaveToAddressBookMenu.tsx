@@ -6,6 +6,7 @@ import { tellDone } from '../../store/user/tellDone';
 import { tellFailure } from '../../store/user/tellFailure';
 import type { PkiItem } from '../../types/pkiItem';
 import { MoreActionsMenu } from '../common/MoreActionsMenu';
+import { RefreshIconButton } from '../common/RefreshIconButton';
 import { RefreshButton } from './RefreshButton';
 
 const saveCertificate =
@@ -26,17 +27,19 @@ const saveCertificate =
 interface SaveToAddressBookMenuProps {
   readonly certificate: PkiItem;
   readonly route: string;
+  /** What "Обновить" does; without it all certificates are read anew. */
+  readonly refresh?: () => void;
 }
 
 /** For a certificate that came with a letter or a contact: it can be kept with those of other users. */
-export function SaveToAddressBookMenu({ certificate, route }: SaveToAddressBookMenuProps) {
+export function SaveToAddressBookMenu({ certificate, route, refresh }: SaveToAddressBookMenuProps) {
   const dispatch = useAppDispatch();
   const isKept = useAppSelector((state) =>
     state.certificate.userCertsList.some(
       ({ hash, category }) => hash === certificate.hash && (category === 'MY' || category === 'AddressBook'),
     ),
   );
-  if (isKept) return <RefreshButton />;
+  if (isKept) return refresh ? <RefreshIconButton isBusy={false} clickAction={refresh} /> : <RefreshButton />;
   return (
     <MoreActionsMenu
       list={[
@@ -48,7 +51,7 @@ export function SaveToAddressBookMenu({ certificate, route }: SaveToAddressBookM
         {
           text: 'Обновить',
           icon: <RefreshCw size={18} />,
-          action: () => dispatch(refreshCertificates()),
+          action: refresh ?? (() => dispatch(refreshCertificates())),
         },
       ]}
     />

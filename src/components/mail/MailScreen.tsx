@@ -17,7 +17,7 @@ export function MailScreen() {
   const dispatch = useAppDispatch();
   const hasMail = useAppSelector(selectHasMail);
   const needsRefresh = useAppSelector(({ messages }) => messages.needToRefreshFolders);
-  const isPanelShown = useAppSelector(({ user }) => user.showRightPanel);
+  const isPanelShown = useAppSelector(({ user }) => user.showRightPanel || user.showSignDetailsPanel);
   const width = useAppSelector(({ user }) => user.widthRightPanel);
 
   useEffect(() => {

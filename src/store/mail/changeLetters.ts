@@ -142,8 +142,12 @@ export function removeLetters(state: MessagesState, { letters, targetFolderId }:
   state.checkedMessagesIds = state.checkedMessagesIds.filter((id) => !gone.has(id));
   // Those that are loaded later were not meant.
   state.checkedMessagesFolderId = null;
-  if (gone.has(state.selectedMessageId)) state.selectedMessageId = 0;
   const opened = messagesToView[0]?.filter(({ id }) => !gone.has(id));
+  if (gone.has(state.selectedMessageId)) {
+    const isOfConversation = opened && opened.length < messagesToView[0]!.length;
+    // A conversation stands in the list with its newest letter.
+    state.selectedMessageId = (isOfConversation && opened.at(-1)?.id) || 0;
+  }
   if (opened) state.messagesToView = { ...messagesToView, 0: opened };
 }
 

@@ -6,9 +6,9 @@ import { isNotRSA } from '../../../shared/certificateNames';
 import { shortTime } from '../../../shared/shortTime';
 import { signatureVerdict } from '../../../shared/signatureVerdict';
 import { checkLetter, needsCheck } from '../../../store/mail/letters/checkLetter';
+import { openSignDetails } from '../../../store/mail/letters/signDetails';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { selectIsProviderMissing } from '../../../store/user/selectors';
-import { userActions } from '../../../store/user/userSlice';
 import type { MailMessage } from '../../../types/mailMessage';
 import { CertificateIcon } from '../../certificateViews/CertificateIcon';
 import { AppIconButton } from '../../common/AppIconButton';
@@ -134,8 +134,7 @@ function SecurityDetails({ letter, close }: SecurityDetailsProps) {
       />
       <LinkButton
         onClick={() => {
-          dispatch(userActions.setMessageToShow(letter));
-          dispatch(userActions.setShowSignDetailsPanel(true));
+          dispatch(openSignDetails(letter));
           close();
         }}
       >

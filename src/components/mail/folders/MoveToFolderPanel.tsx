@@ -24,6 +24,8 @@ interface MoveToFolderPanelProps {
   readonly choose: (target: FolderTarget) => void;
   /** Chosen before, or 0. Without it letters of the list are moved: then the folder that it shows is none to move to. */
   readonly chosenFolderId?: number;
+  /** Where the letters are, if not in the list. */
+  readonly from?: FolderTarget;
   /** Letters of an account stay in it, unless they are kept on this device alone. */
   readonly isOneAccount?: boolean;
 }
@@ -34,12 +36,15 @@ export function MoveToFolderPanel({
   close,
   choose,
   chosenFolderId,
+  from,
   isOneAccount,
 }: MoveToFolderPanelProps) {
   const accounts = useAppSelector(({ mailAccounts }) => mailAccounts.mailAccounts);
-  const ownId = useAppSelector(({ mailAccounts }) => mailAccounts.choosedMailAccountId);
+  const chosenId = useAppSelector(({ mailAccounts }) => mailAccounts.choosedMailAccountId);
+  const ownId = from?.targetAccountId ?? chosenId;
   const folders = useAppSelector(({ messages }) => messages.folders);
-  const shownId = useAppSelector(({ messages }) => messages.selectedFolderId);
+  const selectedId = useAppSelector(({ messages }) => messages.selectedFolderId);
+  const shownId = from?.targetFolderId ?? selectedId;
   const [text, setText] = useState('');
   const [target, setTarget] = useState<FolderTarget>();
   const chosen = target?.targetFolderId ?? chosenFolderId;

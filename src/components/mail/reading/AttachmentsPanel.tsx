@@ -9,8 +9,7 @@ import type { MailMessage } from '../../../types/mailMessage';
 import type { ListedAttachment } from '../../../types/messageAttachment';
 import { ActionMenu, type MenuAction } from '../../common/ActionMenu';
 import { AppIconButton } from '../../common/AppIconButton';
-import { CutText } from '../../common/CutText';
-import { FileName } from '../../common/FileName';
+import { CutFileName } from '../../common/CutFileName';
 import { FileTypeIcon } from '../../common/FileTypeIcon';
 import { LinkButton } from '../../common/LinkButton';
 import { useTabRoute } from '../../shell/tabPlace';
@@ -19,9 +18,12 @@ const Panel = styled('section')(({ theme: { look, palette, typography } }) => ({
   ...typography.body2,
   padding: '12px 0',
   borderTop: `1px solid ${look.line.strong}`,
+  borderBottom: `1px solid ${look.line.strong}`,
+  marginBottom: 16,
   '& > .all': { display: 'flex', gap: 24, marginBottom: 8 },
   '& > .all button': { display: 'inline-flex', alignItems: 'center', gap: 6 },
   '& .file': { display: 'flex', alignItems: 'center', gap: 10, minHeight: 34 },
+  '& .file > svg': { flexShrink: 0 },
   '& .name': { all: 'unset', minWidth: 0, cursor: 'pointer', '&:hover': { color: palette.info.main } },
   '& .name:focus-visible': { outline: `${look.focus.width}px solid ${look.focus.color}` },
   '& .size': { flex: 1, flexShrink: 0, color: palette.text.secondary, whiteSpace: 'nowrap' },
@@ -89,9 +91,7 @@ export function AttachmentsPanel({ letter }: { readonly letter: MailMessage }) {
             type="button"
             onClick={() => void dispatch(openAttachments(route, [file], 'system'))}
           >
-            <CutText>
-              <FileName name={file.filename ?? ''} />
-            </CutText>
+            <CutFileName name={file.filename ?? ''} />
           </button>
           <span className="size">({bytesToSize(file.size ?? 0)})</span>
           <AppIconButton

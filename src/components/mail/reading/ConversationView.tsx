@@ -1,6 +1,7 @@
 import { styled } from '@mui/material/styles';
 import { Forward, Printer, UnfoldVertical } from 'lucide-react';
 import { useState } from 'react';
+import { showDirectionMarks } from '../../../shared/showDirectionMarks';
 import { forwardMessages } from '../../../store/mail/letters/answerLetter';
 import { useAppDispatch } from '../../../store/state';
 import type { MailMessage } from '../../../types/mailMessage';
@@ -13,12 +14,14 @@ import { useTabRoute } from '../../shell/tabPlace';
 import { LetterBody } from './LetterBody';
 import { LetterHead } from './LetterHead';
 import { MessageActions } from './MessageActions';
+import { WhenNear } from './WhenNear';
 
 const MOST_SHOWN = 4;
 
 const Letter = styled('article')(({ theme: { look } }) => ({
   padding: '8px 0',
-  '& + &': { borderTop: `1px solid ${look.line.strong}` },
+  'div + div > &': { borderTop: `1px solid ${look.line.strong}` },
+  'div + div > div + &': { borderTop: 0 },
 }));
 
 const Gap = styled('div')(({ theme: { look, typography } }) => ({
@@ -46,6 +49,8 @@ export function ConversationView({ letters }: ConversationViewProps) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
   const [areOpen, setAreOpen] = useState(false);
+  /** The newest letter is open at first; once the user has folded it, it does as the others do. */
+  const [isNewestApart, setIsNewestApart] = useState(true);
   /** Those that the user has opened or folded by hand since. */
   const [toggled, setToggled] = useState<ReadonlySet<number>>(new Set());
   const [showsAll, setShowsAll] = useState(false);
@@ -55,7 +60,8 @@ export function ConversationView({ letters }: ConversationViewProps) {
 
   const isCut = !showsAll && letters.length > MOST_SHOWN;
   const shown = isCut ? [newest, ...others.slice(-2)] : newestFirst;
-  const isOpen = ({ id }: MailMessage): boolean => (areOpen || id === newest.id) !== toggled.has(id);
+  const isOpen = ({ id }: MailMessage): boolean =>
+    (areOpen || (isNewestApart && id === newest.id)) !== toggled.has(id);
   const toggle = (id: number): void => {
     const next = new Set(toggled);
     if (!next.delete(id)) next.add(id);
@@ -64,7 +70,7 @@ export function ConversationView({ letters }: ConversationViewProps) {
 
   return (
     <>
-      <PanelHead title={newest.Subject || 'Без темы'}>
+      <PanelHead title={showDirectionMarks(newest.Subject || 'Без темы')}>
         <AppIconButton
           title="Переслать всё"
           icon={<Forward size={18} />}
@@ -76,6 +82,7 @@ export function ConversationView({ letters }: ConversationViewProps) {
           isOn={areOpen}
           clickAction={() => {
             setAreOpen(!areOpen);
+            setIsNewestApart(isNewestApart && !toggled.has(newest.id));
             setToggled(new Set());
           }}
         />
@@ -101,13 +108,19 @@ export function ConversationView({ letters }: ConversationViewProps) {
                   </button>
                 </Gap>
               )}
-              <Letter>
-                <LetterHead letter={letter} isFolded={!open}>
-                  {open && <MessageActions letter={letter} />}
-                </LetterHead>
-                <LetterBody letter={letter} isFolded={!open} />
-                <LinkButton onClick={() => toggle(letter.id)}>{open ? 'Свернуть' : 'Раскрыть'}</LinkButton>
-              </Letter>
+              <WhenNear height={open ? 400 : 88}>
+                <Letter>
+                  <LetterHead letter={letter} isFolded={!open}>
+                    {open ? (
+                      <MessageActions letter={letter} />
+                    ) : (
+                      <LinkButton onClick={() => toggle(letter.id)}>Раскрыть</LinkButton>
+                    )}
+                  </LetterHead>
+                  <LetterBody letter={letter} isFolded={!open} />
+                  {open && <LinkButton onClick={() => toggle(letter.id)}>Свернуть</LinkButton>}
+                </Letter>
+              </WhenNear>
             </div>
           );
         })}

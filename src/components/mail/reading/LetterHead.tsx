@@ -1,9 +1,9 @@
 import { styled } from '@mui/material/styles';
-import { ChevronDown, ChevronUp } from 'lucide-react';
+import { ChevronDown, ChevronUp, Paperclip } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import { FolderFlag } from '../../../constants/mailFlags';
 import { getEmail } from '../../../shared/addresses';
-import { longTime } from '../../../shared/longTime';
+import { showDirectionMarks } from '../../../shared/showDirectionMarks';
 import { useAppSelector } from '../../../store/state';
 import type { MailMessage } from '../../../types/mailMessage';
 import { AppIconButton } from '../../common/AppIconButton';
@@ -13,6 +13,7 @@ import { LocalOnlyNote } from '../../letter/marks/LocalOnlyNote';
 import { ReportStatusPopover } from '../../letter/marks/ReportStatusPopover';
 import { SecurityBadge } from '../../letter/marks/SecurityBadge';
 import { AddressPopover } from './AddressPopover';
+import { letterTime } from './letterTime';
 import { allRecipients, recipientsInFull, recipientsInShort, senderName } from './people';
 
 const Head = styled('header')(({ theme: { look, palette, typography } }) => ({
@@ -24,6 +25,8 @@ const Head = styled('header')(({ theme: { look, palette, typography } }) => ({
   '& .line': { display: 'flex', alignItems: 'center', gap: 10, minHeight: 24 },
   '& .sender': { all: 'unset', minWidth: 0, fontWeight: 600, cursor: 'pointer' },
   '& .sender:focus-visible': { outline: `${look.focus.width}px solid ${look.focus.color}` },
+  '& .end': { display: 'flex', flexShrink: 0, marginLeft: 'auto' },
+  '& .line > svg': { flexShrink: 0 },
   '& time': { marginLeft: 'auto', flexShrink: 0, color: palette.text.secondary },
   '& .recipients': { color: palette.text.secondary, minWidth: 0, overflowWrap: 'anywhere' },
   '& b': { fontWeight: 500, color: palette.text.primary },
@@ -41,7 +44,8 @@ interface LetterHeadProps {
 
 /** Who has written to whom, when, and how well that is protected. */
 export function LetterHead({ letter, isFolded, children }: LetterHeadProps) {
-  const { profileId, Folder_ID, From, Date, preview, enableDeliveryReport, enableReadReport } = letter;
+  const { profileId, Folder_ID, From, Date, preview, containFiles } = letter;
+  const { enableDeliveryReport, enableReadReport } = letter;
   const folder = useAppSelector(({ messages }) =>
     messages.folders[profileId]?.find(({ id }) => id === Folder_ID),
   );
@@ -64,14 +68,17 @@ export function LetterHead({ letter, isFolded, children }: LetterHeadProps) {
             <CutText>{name}</CutText>
           </button>
           <AddressPopover anchor={anchor} close={() => setAnchor(null)} name={name} email={email} />
-          <time>{Date && longTime(Date)}</time>
+          <time>{Date && letterTime(Date)}</time>
           {letter.localMessage && <LocalOnlyNote />}
           <SecurityBadge letter={letter} />
           {isOwn && (enableDeliveryReport || enableReadReport) && <ReportStatusPopover letter={letter} />}
-          {children}
         </div>
         {isFolded ? (
-          <CutText className="recipients">{preview}</CutText>
+          <div className="line">
+            <CutText className="recipients">{showDirectionMarks(preview)}</CutText>
+            {containFiles > 0 && <Paperclip size={16} aria-label="С вложением" />}
+            <span className="end">{children}</span>
+          </div>
         ) : (
           <div className="line">
             <span className="recipients">
@@ -92,6 +99,7 @@ export function LetterHead({ letter, isFolded, children }: LetterHeadProps) {
                 clickAction={() => setIsWhole(!isWhole)}
               />
             )}
+            {children && <span className="end">{children}</span>}
           </div>
         )}
       </div>

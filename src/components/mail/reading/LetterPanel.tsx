@@ -22,6 +22,6 @@ export function LetterPanel() {
     if (marksRead && opened) mark();
   }, [marksRead, opened]);
 
-  if (!letters?.length) return <EmptyTabPlaceholder tab="messagesInfo" />;
-  return showsDetails ? <SignDetailsPanel /> : <MessageView letters={letters} />;
+  if (showsDetails) return <SignDetailsPanel />;
+  return letters?.length ? <MessageView letters={letters} /> : <EmptyTabPlaceholder tab="messagesInfo" />;
 }

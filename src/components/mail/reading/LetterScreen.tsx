@@ -6,7 +6,7 @@ import { useTabKey } from '../../shell/tabPlace';
 import type { MailMessage } from '../../../types/mailMessage';
 import { MessageView } from './MessageView';
 import { SignDetailsPanel } from './SignDetailsPanel';
-import { useLetterActions } from './useLetterActions';
+import { beginsGroup, listed, useLetterActions } from './useLetterActions';
 
 /** A letter in a tab of its own. */
 export function LetterScreen() {
@@ -31,10 +31,14 @@ export function LetterScreen() {
 }
 
 function LetterToolbar({ letter }: { readonly letter: MailMessage }) {
-  const { answers, others, dialog } = useLetterActions(letter);
+  const { actions, dialogs } = useLetterActions(letter, true);
+  const { reply, forward, replyToAll, remove, read, toFolder, keep, print, save, check, open } = actions;
   return (
-    <Toolbar actions={answers} more={others}>
-      {dialog}
+    <Toolbar
+      actions={listed(reply, forward, replyToAll, remove, read, toFolder, keep)}
+      more={listed(beginsGroup(print), save, check, open)}
+    >
+      {dialogs}
     </Toolbar>
   );
 }

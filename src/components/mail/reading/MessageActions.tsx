@@ -1,18 +1,25 @@
 import type { MailMessage } from '../../../types/mailMessage';
 import { AppIconButton } from '../../common/AppIconButton';
 import { MoreActionsMenu } from '../../common/MoreActionsMenu';
-import { useLetterActions } from './useLetterActions';
+import { beginsGroup, listed, useLetterActions } from './useLetterActions';
 
 /** The buttons of an opened letter. */
 export function MessageActions({ letter }: { readonly letter: MailMessage }) {
-  const { answers, others, dialog } = useLetterActions(letter);
+  const { actions, dialogs } = useLetterActions(letter);
+  const { reply, forward, replyToAll, print, save, check, open, keep, remove } = actions;
   return (
     <>
-      {answers.map(({ text, icon, action }) => (
+      {listed(reply, forward, replyToAll).map(({ text, icon, action }) => (
         <AppIconButton key={text} title={text} icon={icon} clickAction={action} />
       ))}
-      <MoreActionsMenu list={[...answers, ...others]} />
-      {dialog}
+      <MoreActionsMenu
+        list={[
+          ...listed(reply, replyToAll, forward),
+          ...listed(beginsGroup(print), save, check, open, keep && { ...keep, icon: undefined }),
+          beginsGroup(remove),
+        ]}
+      />
+      {dialogs}
     </>
   );
 }

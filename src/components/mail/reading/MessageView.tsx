@@ -1,3 +1,4 @@
+import { showDirectionMarks } from '../../../shared/showDirectionMarks';
 import type { MailMessage } from '../../../types/mailMessage';
 import { PanelBody } from '../../common/layout';
 import { PanelHead } from '../../common/PanelHead';
@@ -19,7 +20,7 @@ export function MessageView({ letters, hasToolbar }: MessageViewProps) {
   if (letters.length > 1) return <ConversationView key={letter.threadId} letters={letters} />;
   return (
     <>
-      <PanelHead title={letter.Subject || 'Без темы'}>
+      <PanelHead title={showDirectionMarks(letter.Subject || 'Без темы')}>
         {!hasToolbar && <MessageActions letter={letter} />}
       </PanelHead>
       <PanelBody key={letter.id}>

@@ -1,12 +1,21 @@
+import Box from '@mui/material/Box';
+import ClickAwayListener from '@mui/material/ClickAwayListener';
 import { Printer, X } from 'lucide-react';
+import { subjectRows } from '../../../shared/certificateNames';
+import { isPast } from '../../../shared/isPast';
 import { longTime } from '../../../shared/longTime';
-import { closeCertificateInfo, openCertificateInfo } from '../../../store/certificates/certificateInfo';
+import { signatureVerdict } from '../../../shared/signatureVerdict';
+import { openCertificateInfo } from '../../../store/certificates/certificateInfo';
+import { checkLetter } from '../../../store/mail/letters/checkLetter';
+import { closeSignDetails } from '../../../store/mail/letters/signDetails';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
-import { userActions } from '../../../store/user/userSlice';
+import { selectIsProviderMissing } from '../../../store/user/selectors';
+import type { Moment } from '../../../types/fileInfo';
+import type { MailMessage } from '../../../types/mailMessage';
 import type { PkiItem } from '../../../types/pkiItem';
 import { CertificateChain } from '../../certificateViews/CertificateChain';
-import { CertificateFacts } from '../../certificateViews/CertificateFacts';
 import { CertificateInfoPanel } from '../../certificateViews/CertificateInfoPanel';
+import { detailRows } from '../../certificateViews/detailRows';
 import { SaveToAddressBookMenu } from '../../certificateViews/SaveToAddressBookMenu';
 import { useCertificateChain } from '../../certificateViews/useCertificateChain';
 import { useOpenedInfo } from '../../certificateViews/useOpenedInfo';
@@ -15,11 +24,21 @@ import { Facts } from '../../common/Facts';
 import { PanelBody } from '../../common/layout';
 import { PanelHead } from '../../common/PanelHead';
 import { PanelSection } from '../../common/PanelSection';
+import { VerdictLines } from '../../letter/marks/VerdictLines';
 import { printReport } from '../../printing/printReport';
 import { useTabRoute } from '../../shell/tabPlace';
 import { senderName } from './people';
 
-const timeInWords = (time: string | null): string => (time ? longTime(time) : 'нет данных');
+const LABELS = 164;
+const timeInWords = (time?: Moment | null): string => (time ? longTime(time) : 'нет данных');
+
+const reportOf = ({ Subject, From, Date, signingTime, ...letter }: MailMessage) => ({
+  ...letter,
+  Subject: Subject ?? '',
+  From: From ?? '',
+  Date: Date ?? undefined,
+  signingTime: signingTime || undefined,
+});
 
 /** The check of a letter's signature in full: the letter, the signature, the signer and who vouches for him. */
 export function SignDetailsPanel() {
@@ -31,79 +50,107 @@ export function SignDetailsPanel() {
   const opened = useOpenedInfo(route);
   if (!letter) return null;
 
-  const close = (): void => {
-    dispatch(userActions.setShowSignDetailsPanel(false));
-    dispatch(userActions.setMessageToShow(undefined));
-    dispatch(closeCertificateInfo(route));
-  };
+  const close = (): void => void dispatch(closeSignDetails(route));
   const closeButton = <AppIconButton title="Закрыть" icon={<X />} clickAction={close} />;
-  if (opened)
-    return (
-      <CertificateInfoPanel
-        isCertFromMailSign
-        fullRoute={route}
-        certForRender={opened}
-        certChain={chain}
-        closeButton={closeButton}
-      />
-    );
+  return (
+    <ClickAwayListener onClickAway={close}>
+      <div style={{ display: 'contents' }}>
+        {opened ? (
+          <CertificateInfoPanel
+            isCertFromMailSign
+            fullRoute={route}
+            certForRender={opened}
+            certChain={chain}
+            closeButton={closeButton}
+          />
+        ) : (
+          <>
+            <PanelHead title="Проверка подписи письма">
+              <AppIconButton
+                title="Распечатать"
+                icon={<Printer size={18} />}
+                disabled={letter.isBeingChecked}
+                clickAction={() => void dispatch(printReport(route, { selectedMessage: reportOf(letter) }))}
+              />
+              {certificate && (
+                <SaveToAddressBookMenu
+                  certificate={certificate}
+                  route={route}
+                  refresh={() => void dispatch(checkLetter(route, letter))}
+                />
+              )}
+              {closeButton}
+            </PanelHead>
+            <PanelBody>
+              <LetterSections letter={letter} />
+              {certificate && <SignerSections certificate={certificate} />}
+              <CertificateChain
+                chain={chain}
+                shown={certificate?.hash}
+                onOpen={(one) => dispatch(openCertificateInfo(route, one))}
+              />
+            </PanelBody>
+          </>
+        )}
+      </div>
+    </ClickAwayListener>
+  );
+}
 
-  const { verifyStatus, signingTime, Subject, From, Date } = letter;
-  const isValid = verifyStatus && Boolean(certificate?.status);
-  const report = {
-    verifyStatus,
-    certificate,
-    Subject: Subject ?? '',
-    From: From ?? '',
-    Date: Date ?? undefined,
-    signingTime: signingTime || undefined,
-  };
+function LetterSections({ letter }: { readonly letter: MailMessage }) {
+  const { Subject, From, Date, signingTime, verifyTime, verifyStatus, isBeingChecked, checkFailure } = letter;
+  const verdict = signatureVerdict(letter, useAppSelector(selectIsProviderMissing));
+  const isKnown = !isBeingChecked && checkFailure === undefined;
   return (
     <>
-      <PanelHead title="Проверка подписи письма">
-        <AppIconButton
-          title="Распечатать"
-          icon={<Printer size={18} />}
-          clickAction={() => void dispatch(printReport(route, { selectedMessage: report }))}
+      <PanelSection title="Письмо">
+        <Facts
+          labelWidth={LABELS}
+          rows={[
+            ['Тема', Subject],
+            ['От', senderName(From)],
+            ['Дата', Date && longTime(Date)],
+          ]}
         />
-        {certificate && <SaveToAddressBookMenu certificate={certificate} route={route} />}
-        {closeButton}
-      </PanelHead>
-      <PanelBody>
-        <PanelSection title="Письмо">
-          <Facts
-            rows={[
-              ['Тема', Subject],
-              ['От', senderName(From)],
-              ['Дата', Date && longTime(Date)],
-            ]}
-          />
-        </PanelSection>
-        <PanelSection title="Подпись">
-          <Facts
-            rows={[
-              [certificate?.subjectFriendlyName ?? 'Подпись', isValid ? 'Действительна' : 'Недействительна'],
-              ['Поставлена', timeInWords(signingTime)],
-              ['Математическая корректность', verifyStatus ? 'Верна' : 'Не верна'],
-              ...(certificate?.reason && !certificate.status
-                ? [['Причина', certificate.reason] as const]
-                : []),
-            ]}
-          />
-        </PanelSection>
-        {certificate && <Signer certificate={certificate} />}
-        <CertificateChain
-          chain={chain}
-          shown={certificate?.hash}
-          onOpen={(one) => dispatch(openCertificateInfo(route, one))}
+      </PanelSection>
+      <PanelSection title="Подпись">
+        <VerdictLines verdict={verdict} />
+        <Facts
+          labelWidth={LABELS}
+          rows={[
+            ['Поставлена', timeInWords(signingTime)],
+            ['Проверена', timeInWords(verifyTime)],
+            ['Математическая корректность', isKnown ? (verifyStatus ? 'Верна' : 'Не верна') : 'нет данных'],
+          ]}
         />
-      </PanelBody>
+      </PanelSection>
     </>
   );
 }
 
-const Signer = ({ certificate }: { readonly certificate: PkiItem }) => (
-  <PanelSection title="Подписчик">
-    <CertificateFacts certificate={certificate} />
-  </PanelSection>
-);
+function SignerSections({ certificate }: { readonly certificate: PkiItem }) {
+  const { issuerFriendlyName, notBefore, notAfter } = certificate;
+  const time = (moment: Moment | undefined, isWrong: boolean) => (
+    <Box component="span" sx={isWrong ? { color: 'error.main' } : undefined}>
+      {timeInWords(moment)}
+    </Box>
+  );
+  return (
+    <>
+      <PanelSection title="Подписчик">
+        <Facts labelWidth={LABELS} rows={subjectRows(certificate)} />
+      </PanelSection>
+      <PanelSection title="Сертификат подписчика">
+        <Facts
+          labelWidth={LABELS}
+          rows={[
+            ['Издатель', issuerFriendlyName],
+            ['Действителен с', time(notBefore, Boolean(notBefore) && !isPast(notBefore!))],
+            ['Действителен до', time(notAfter, Boolean(notAfter) && isPast(notAfter!))],
+            ...detailRows(certificate).filter(([label]) => label === 'Алгоритм подписи'),
+          ]}
+        />
+      </PanelSection>
+    </>
+  );
+}

@@ -1,12 +1,15 @@
 import { getEmail } from '../../../shared/addresses';
+import { showDirectionMarks } from '../../../shared/showDirectionMarks';
 import type { MailMessage } from '../../../types/mailMessage';
 
 /** "Анна Петрова" of '"Анна Петрова" <anna@office>'; the address where there is no name. */
 export const senderName = (from: string | null): string =>
-  (from ?? '')
-    .replace(/<[^<>]*>\s*$/, '')
-    .replaceAll('"', '')
-    .trim() || getEmail(from ?? '');
+  showDirectionMarks(
+    (from ?? '')
+      .replace(/<[^<>]*>\s*$/, '')
+      .replaceAll('"', '')
+      .trim() || getEmail(from ?? ''),
+  );
 
 const listed = (entries: readonly string[]): string => entries.map(getEmail).join(', ');
 

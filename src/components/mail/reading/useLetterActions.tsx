@@ -1,96 +1,136 @@
-import { Forward, Reply, ReplyAll } from 'lucide-react';
+import {
+  CloudUpload,
+  FolderInput,
+  Forward,
+  HardDriveDownload,
+  Mail,
+  MailOpen,
+  Reply,
+  ReplyAll,
+  Trash2,
+} from 'lucide-react';
 import { useState } from 'react';
+import { FolderFlag } from '../../../constants/mailFlags';
 import { groupFoldersForDisplay } from '../../../shared/mailFolderGroups';
 import { forwardMessages, replyToMessage } from '../../../store/mail/letters/answerLetter';
 import { changeKeeping } from '../../../store/mail/letters/changeKeeping';
 import { deleteLetters, moveLetters } from '../../../store/mail/letters/changeLetterPlace';
 import { checkLetter } from '../../../store/mail/letters/checkLetter';
+import { markRead } from '../../../store/mail/letters/markRead';
 import { saveLetterAsFile } from '../../../store/mail/letters/saveLetterAsFile';
-import { useAppDispatch, useAppSelector } from '../../../store/state';
+import { type AppThunk, useAppDispatch, useAppSelector } from '../../../store/state';
+import { userActions } from '../../../store/user/userSlice';
 import type { MailMessage } from '../../../types/mailMessage';
 import type { MenuAction } from '../../common/ActionMenu';
 import { printLetters } from '../../letter/printLetters';
 import { useTabRoute } from '../../shell/tabPlace';
 import { DeleteLettersDialog } from '../DeleteLettersDialog';
+import { MoveToFolderPanel } from '../folders/MoveToFolderPanel';
 import { allRecipients } from './people';
 
-/** What can be done with an opened letter; `dialog` has to be drawn beside the actions. */
-export function useLetterActions(letter: MailMessage) {
+/** Each action by its name, nothing for one that the letter has no use for. Of a conversation they concern this letter alone. */
+export function useLetterActions(letter: MailMessage, isInOwnTab = false) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
   const folders = useAppSelector(({ messages }) => messages.folders[letter.profileId]);
-  const [isDeleting, setIsDeleting] = useState(false);
+  const [asked, setAsked] = useState<'deletion' | 'folder'>();
+  const [isBusy, setIsBusy] = useState(false);
 
+  const { isViewed, localMessage, isSigned, isDecrypted, decryptStatus, threadId, profileId } = letter;
   const folder = folders?.find(({ id }) => id === letter.Folder_ID);
   const trash = groupFoldersForDisplay(folders).trash[0];
-  const isForEver = letter.localMessage || !trash || Boolean(folder?.parsedFlags.Trash);
+  const isForEver = localMessage || !trash || Boolean(folder?.parsedFlags.Trash);
 
-  const answers: readonly MenuAction[] = [
-    {
+  /** The tab of a letter that was dealt with has nothing more to show. */
+  async function finish(work: AppThunk<Promise<boolean>>): Promise<void> {
+    setIsBusy(true);
+    const isDone = await dispatch(work);
+    setIsBusy(false);
+    if (isDone && isInOwnTab) dispatch(userActions.closeTab(route));
+  }
+  const move = (targetAccountId: number, targetFolderId: number): void =>
+    void finish(moveLetters(route, [letter], { targetAccountId, targetFolderId }));
+
+  const actions = {
+    reply: {
       text: 'Ответить',
       icon: <Reply size={18} />,
       action: () => void dispatch(replyToMessage(route, letter, true)),
     },
-    {
+    forward: {
       text: 'Переслать',
       icon: <Forward size={18} />,
       action: () => void dispatch(forwardMessages(route, [letter])),
     },
-    ...(allRecipients(letter).length > 1
-      ? [
-          {
-            text: 'Ответить всем',
-            icon: <ReplyAll size={18} />,
-            action: () => void dispatch(replyToMessage(route, letter, false)),
-          },
-        ]
-      : []),
-  ];
-
-  const remove: MenuAction = {
-    text: isForEver ? 'Удалить навсегда' : 'Удалить письмо',
-    beginsGroup: true,
-    action: () => {
-      if (isForEver) setIsDeleting(true);
-      else
-        void dispatch(
-          moveLetters(route, [letter], { targetAccountId: letter.profileId, targetFolderId: trash.id }),
-        );
+    replyToAll: allRecipients(letter).length > 1 && {
+      text: 'Ответить всем',
+      icon: <ReplyAll size={18} />,
+      action: () => void dispatch(replyToMessage(route, letter, false)),
     },
-  };
-
-  const others: readonly MenuAction[] = [
-    {
-      text: 'Распечатать',
-      beginsGroup: true,
-      action: () => void dispatch(printLetters(route, [letter])),
+    print: { text: 'Распечатать', action: () => void dispatch(printLetters(route, [letter])) },
+    save: { text: 'Скачать письмо', action: () => void dispatch(saveLetterAsFile(route, letter)) },
+    check: isSigned && {
+      text: 'Проверить подпись',
+      action: () => void dispatch(checkLetter(route, letter)),
     },
-    { text: 'Скачать письмо', action: () => void dispatch(saveLetterAsFile(route, letter)) },
-    ...(letter.isSigned
-      ? [{ text: 'Проверить подпись', action: () => void dispatch(checkLetter(route, letter)) }]
-      : []),
-    ...(letter.isDecrypted && !letter.decryptStatus
-      ? [{ text: 'Расшифровать', action: () => void dispatch(checkLetter(route, letter)) }]
-      : []),
-    ...(folder?.local
-      ? []
-      : [
-          {
-            text: letter.localMessage ? 'Вернуть на сервер' : 'Переместить на устройство',
-            action: () => void dispatch(changeKeeping(route, [letter], { isKeptHere: !letter.localMessage })),
-          },
-        ]),
-    remove,
-  ];
+    open: isDecrypted &&
+      !decryptStatus && { text: 'Расшифровать', action: () => void dispatch(checkLetter(route, letter)) },
+    keep: !folder?.local && {
+      text: localMessage ? 'Вернуть на сервер' : 'Переместить на устройство',
+      icon: localMessage ? <CloudUpload size={18} /> : <HardDriveDownload size={18} />,
+      disabled: isBusy,
+      action: async () => {
+        setIsBusy(true);
+        const areThreads = isInOwnTab && Boolean(threadId);
+        await dispatch(changeKeeping(route, [letter], { isKeptHere: !localMessage, areThreads }));
+        setIsBusy(false);
+      },
+    },
+    read: {
+      text: isViewed ? 'Не прочитано' : 'Прочитано',
+      icon: isViewed ? <Mail size={18} /> : <MailOpen size={18} />,
+      disabled: isBusy,
+      action: () => void finish(markRead(route, [letter], !isViewed)),
+    },
+    toFolder: folder?.flags !== FolderFlag.FolderFlagDrafts && {
+      text: 'В папку',
+      icon: <FolderInput size={18} />,
+      disabled: isBusy,
+      action: () => setAsked('folder'),
+    },
+    remove: {
+      text: isForEver ? 'Удалить навсегда' : isInOwnTab ? 'Удалить' : 'Удалить письмо',
+      icon: isInOwnTab && <Trash2 size={18} />,
+      disabled: isBusy,
+      action: () => (isForEver ? setAsked('deletion') : move(profileId, trash.id)),
+    },
+  } satisfies Record<string, MenuAction | false>;
 
-  const dialog = (
-    <DeleteLettersDialog
-      count={1}
-      isOpen={isDeleting}
-      lacksTrash={!trash}
-      close={() => setIsDeleting(false)}
-      confirm={() => void dispatch(deleteLetters(route, [letter]))}
-    />
+  const dialogs = (
+    <>
+      <DeleteLettersDialog
+        count={1}
+        isOpen={asked === 'deletion'}
+        lacksTrash={!trash}
+        close={() => setAsked(undefined)}
+        confirm={() => void finish(deleteLetters(route, [letter]))}
+      />
+      {asked === 'folder' && (
+        <MoveToFolderPanel
+          isOpen
+          isOneAccount={!localMessage}
+          from={{ targetAccountId: profileId, targetFolderId: letter.Folder_ID }}
+          close={() => setAsked(undefined)}
+          choose={({ targetAccountId, targetFolderId }) => move(targetAccountId, targetFolderId)}
+        />
+      )}
+    </>
   );
-  return { answers, others, dialog };
+  return { actions, dialogs };
 }
+
+/** Those that there are, in this order. */
+export const listed = (...actions: readonly (MenuAction | false)[]): readonly MenuAction[] =>
+  actions.filter((action) => action !== false);
+
+export const beginsGroup = (action: MenuAction): MenuAction => ({ ...action, beginsGroup: true });

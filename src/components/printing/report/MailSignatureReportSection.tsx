@@ -3,13 +3,18 @@ import { Line, SignerCertificate, StatusLine, Subtitle, timeOf, verdict } from '
 import type { ReportedLetter } from './reportContents';
 
 export function MailSignatureReportSection({ letter }: { readonly letter: ReportedLetter }) {
-  const { verifyStatus = false, certificate } = letter;
+  const { verifyStatus = false, certificate, checkFailure } = letter;
+  const isChecked = checkFailure === undefined;
   const hasValidCertificate = certificate?.status === true;
   const isValid = verifyStatus && hasValidCertificate;
   return (
     <>
-      <StatusLine isValid={isValid}>{`Электронная подпись ${verdict(isValid, 'действительна')}`}</StatusLine>
-      {!verifyStatus && <Text>Письмо было изменено или подпись не соответствует письму</Text>}
+      <StatusLine isValid={isValid} reason={checkFailure}>
+        {isChecked
+          ? `Электронная подпись ${verdict(isValid, 'действительна')}`
+          : 'Не удалось проверить подпись'}
+      </StatusLine>
+      {isChecked && !verifyStatus && <Text>Письмо было изменено или подпись не соответствует письму</Text>}
       {!hasValidCertificate && <Text>Сертификат недействителен</Text>}
       {certificate?.reason && <Line label="">{certificate.reason}</Line>}
       <Subtitle>Письмо</Subtitle>
@@ -17,9 +22,11 @@ export function MailSignatureReportSection({ letter }: { readonly letter: Report
       <Line label="От ">{letter.From}</Line>
       <Line label="Получено ">{timeOf(letter.Date)}</Line>
       <Subtitle>Поставлена 1 подпись</Subtitle>
-      <StatusLine isValid={verifyStatus}>
-        {`Статус подписи: ${verifyStatus ? 'Д' : 'Не д'}ействительна`}
-      </StatusLine>
+      {isChecked && (
+        <StatusLine isValid={verifyStatus}>
+          {`Статус подписи: ${verifyStatus ? 'Д' : 'Не д'}ействительна`}
+        </StatusLine>
+      )}
       <Line label="Стандарт ">CMS</Line>
       <Line label="Время подписи ">{timeOf(letter.signingTime)}</Line>
       <SignerCertificate certificate={certificate} />

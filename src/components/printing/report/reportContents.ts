@@ -15,6 +15,8 @@ export interface ReportedLetter {
   readonly signingTime?: Moment;
   /** The signature fits the letter. */
   readonly verifyStatus?: boolean;
+  /** Why the signature could not be checked. */
+  readonly checkFailure?: string;
   /** The signer's. */
   readonly certificate?: PkiItem;
 }

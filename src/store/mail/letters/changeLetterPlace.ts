@@ -52,7 +52,7 @@ interface TakingAway {
  * not be moved come back, and the reason is told.
  */
 const takeAway =
-  ({ portions, targetFolderId, work, ...about }: TakingAway): AppThunk<Promise<void>> =>
+  ({ portions, targetFolderId, work, ...about }: TakingAway): AppThunk<Promise<boolean>> =>
   (dispatch) =>
     dispatch(
       inPortions(about, portions, async (letters) => {
@@ -79,7 +79,7 @@ export const moveLetters = (
   route: string,
   letters: readonly MailMessage[],
   { targetAccountId, targetFolderId }: FolderTarget,
-): AppThunk<Promise<void>> =>
+): AppThunk<Promise<boolean>> =>
   takeAway({
     route,
     name: 'Перемещение писем',
@@ -113,7 +113,7 @@ const deleteForEver = async (accountId: number, refs: readonly MessageRef[]): Pr
 };
 
 /** For ever, on the server and here. */
-export const deleteLetters = (route: string, letters: readonly MailMessage[]): AppThunk<Promise<void>> =>
+export const deleteLetters = (route: string, letters: readonly MailMessage[]): AppThunk<Promise<boolean>> =>
   takeAway({
     route,
     name: DELETING,
@@ -138,7 +138,7 @@ async function* lettersOfFolder({ accountId, id: folderId }: MailFolderEntry) {
 }
 
 /** For ever, with the letters that were never in view. */
-export const emptyFolder = (folder: MailFolderEntry): AppThunk<Promise<void>> =>
+export const emptyFolder = (folder: MailFolderEntry): AppThunk<Promise<boolean>> =>
   takeAway({
     route: MAIL_ROUTE,
     name: DELETING,

@@ -60,7 +60,7 @@ const lettersOfRows =
   };
 
 const actOnChosen =
-  (act: (letters: readonly MailMessage[]) => AppThunk<Promise<void>>): AppThunk<Promise<void>> =>
+  (act: (letters: readonly MailMessage[]) => AppThunk<Promise<unknown>>): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {
     try {
       await dispatch(act(await dispatch(lettersOfRows(selectTargets(getState())))));

@@ -27,30 +27,34 @@ export function* portionsOf<T>(list: readonly T[], size = PORTION): Generator<re
 
 /**
  * Works on many letters a portion at a time, so that other requests get their turn and the window can show how far it has
- * come. Each reason of a failure is told once; when it alone comes back, the remaining letters are left as they are.
+ * come. Each reason of a failure is told once; when it alone comes back, the remaining letters are left as they are. True when nothing has failed.
  */
 export const inPortions =
   (
     { route, name, total }: Work,
     portions: Iterable<readonly MailMessage[]> | AsyncIterable<readonly MailMessage[]>,
     work: (letters: readonly MailMessage[]) => Promise<Outcome>,
-  ): AppThunk<Promise<void>> =>
+  ): AppThunk<Promise<boolean>> =>
   async (dispatch) => {
     let failures: ErrorMsg[] = [];
     let done = 0;
+    let isWhole = true;
     const isLong = total > PORTION;
     try {
       for await (const letters of portions) {
         if (isLong) dispatch(messagesActions.setLongAction({ name, done, total }));
         const outcome = await work(letters);
+        isWhole &&= !outcome.isHopeless;
         const known = failures.length;
         failures = getArrayOfObjectsWithUniqueKey('text', [...failures, ...outcome.failures]);
         if (outcome.isHopeless && failures.length === known) break;
         done += letters.length;
       }
     } catch (error) {
+      isWhole = false;
       dispatch(tellFailure(route, error));
     }
     if (failures.length > 0) dispatch(tellFailure(route, failures));
     if (isLong) dispatch(messagesActions.setLongAction(undefined));
+    return isWhole && failures.length === 0;
   };

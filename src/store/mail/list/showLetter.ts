@@ -3,6 +3,7 @@ import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
 import { tellFailure } from '../../user/tellFailure';
 import { selectIsGrouped } from '../letters/chosenLetters';
+import { closeSignDetails } from '../letters/signDetails';
 import { messagesActions } from '../messagesSlice';
 import { MAIL_ROUTE } from '../messagesState';
 
@@ -32,6 +33,7 @@ export const selectLetter =
   (letter: MailMessage): AppThunk =>
   (dispatch) => {
     dispatch(messagesActions.changeSelectedMessageId(letter.id));
+    dispatch(closeSignDetails(MAIL_ROUTE));
     clearTimeout(resting);
     resting = setTimeout(() => void dispatch(showLetter(letter)), REST_MS);
   };

@@ -1,0 +1,25 @@
+import { type ReactNode, useEffect, useRef, useState } from 'react';
+
+const NEAR = '800px';
+
+interface WhenNearProps {
+  /** About the height of what will stand here. */
+  readonly height: number;
+  readonly children: ReactNode;
+}
+
+/** Keeps a place free until it is scrolled to: a conversation can have hundreds of letters. */
+export function WhenNear({ height, children }: WhenNearProps) {
+  const place = useRef<HTMLDivElement>(null);
+  const [isNear, setIsNear] = useState(false);
+  useEffect(() => {
+    if (isNear || !place.current) return;
+    const observer = new IntersectionObserver(
+      (entries) => entries.some(({ isIntersecting }) => isIntersecting) && setIsNear(true),
+      { scrollMargin: NEAR },
+    );
+    observer.observe(place.current);
+    return () => observer.disconnect();
+  }, [isNear]);
+  return isNear ? children : <div ref={place} style={{ height }} />;
+}
