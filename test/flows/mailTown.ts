@@ -10,14 +10,14 @@ const FOLDERS = ['Sent', 'Drafts', 'Trash', 'Archive'] as const;
 /** Mailboxes for whoever writes to them: what is sent to an address lies in its inbox. */
 export async function startMailTown() {
   const dovecot = await Dovecot.start();
-  const sessions = new Map<string, IMAPSession>();
+  const sessions: IMAPSession[] = [];
 
-  /** A second mail program beside the workstation. */
+  /** A second mail program beside the workstation. It begins anew after a minute of silence has ended its connection. */
   function mailbox(email: string): IMAPSession {
-    const known = sessions.get(email);
+    const known = sessions.find(({ server, isDisconnected }) => server.username === email && !isDisconnected);
     if (known) return known;
     const session = new IMAPSession(dovecot.server(email));
-    sessions.set(email, session);
+    sessions.push(session);
     return session;
   }
   const put = (email: string, content: Uint8Array, folder = 'INBOX', flags = 0) =>
@@ -85,7 +85,7 @@ export async function startMailTown() {
     accountOf,
     addAccount,
     async stop() {
-      await Promise.all([...sessions.values()].map((session) => session.disconnectAsync()));
+      await Promise.all(sessions.map((session) => session.disconnectAsync()));
       await smtp.stop();
       await dovecot.stop();
     },

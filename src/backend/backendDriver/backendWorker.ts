@@ -5,9 +5,8 @@ import { openStores } from '../openStores';
 import { outliveStrayFailures } from '../strayFailures';
 import { callOffOrders } from '../webApi/runningCommands';
 import { workerFunctions } from './functions';
-
 import { breakOffBatches } from './functions/batches';
-import { lettersSent } from './functions/sending';
+import { lettersDone } from './functions/sending';
 import { backendJobs } from './periodicJobs';
 import { setupApiProcessing } from './setupApiProcessing';
 import { endWithMainProcess } from './workerMessages';
@@ -19,7 +18,7 @@ const jobs = backendJobs();
 endWithMainProcess(async () => {
   // Only a main process that has died has left orders.
   await Promise.all([callOffOrders(true), breakOffBatches(), ...jobs.map((job) => job.Shutdown())]);
-  await lettersSent();
+  await lettersDone();
   await sentCopies();
 });
 logger.info(failure({ title: 'Фоновый процесс запущен', service: 'Кворвекс ГОСТ', operation: 'Запуск' }));

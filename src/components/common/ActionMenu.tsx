@@ -2,6 +2,7 @@ import Divider from '@mui/material/Divider';
 import Menu from '@mui/material/Menu';
 import MenuItem from '@mui/material/MenuItem';
 import Switch from '@mui/material/Switch';
+import Typography from '@mui/material/Typography';
 import { ChevronRight } from 'lucide-react';
 import { type KeyboardEvent, type MouseEvent, type ReactNode, useState } from 'react';
 import { unlessDoubleClick } from './unlessDoubleClick';
@@ -10,6 +11,8 @@ import { unlessDoubleClick } from './unlessDoubleClick';
 export interface MenuAction {
   readonly icon?: ReactNode;
   readonly text: string;
+  /** In a menu: a second line that tells more. */
+  readonly note?: string;
   readonly action?: (event: MouseEvent<HTMLElement>) => void;
   readonly disabled?: boolean;
   /** Opens a menu of these in place of doing something itself. */
@@ -67,7 +70,7 @@ export function ActionMenu({ list, anchor, close, isBeside, closeAll = close }: 
         slotProps={{ paper: { sx: { mt: isBeside ? -0.5 : 1, maxWidth: 440 } } }}
       >
         {list.flatMap((entry) => {
-          const { icon, text, disabled, isOn, beginsGroup } = entry;
+          const { icon, text, note, disabled, isOn, beginsGroup } = entry;
           const isSwitch = isOn !== undefined;
           const item = (
             <MenuItem
@@ -80,7 +83,14 @@ export function ActionMenu({ list, anchor, close, isBeside, closeAll = close }: 
               onClick={(event) => choose(entry, event)}
             >
               {icon}
-              <span style={{ flex: 1, overflow: 'hidden', textOverflow: 'ellipsis' }}>{text}</span>
+              <span style={{ flex: 1, overflow: 'hidden', textOverflow: 'ellipsis' }}>
+                {text}
+                {note && (
+                  <Typography variant="caption" noWrap sx={{ display: 'block', color: 'text.secondary' }}>
+                    {note}
+                  </Typography>
+                )}
+              </span>
               {isSwitch && <Switch checked={isOn} tabIndex={-1} sx={{ ml: 8, pointerEvents: 'none' }} />}
               {entry.entries && <ChevronRight size={18} aria-hidden />}
             </MenuItem>

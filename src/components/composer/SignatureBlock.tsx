@@ -19,6 +19,7 @@ import { openExternalLink } from '../../store/requests/openExternalLink';
 import { useAppDispatch, useAppSelector } from '../../store/state';
 import { ActionMenu } from '../common/ActionMenu';
 import { LinkButton } from '../common/LinkButton';
+import { beginningOf } from '../mailAccounts/CustomSelectSign';
 import { RichText } from '../richText/RichText';
 import { useTabRoute } from '../shell/tabPlace';
 
@@ -87,7 +88,11 @@ export function SignatureBlock({ index }: { readonly index: string }) {
         anchor={anchor}
         close={() => setAnchor(null)}
         list={[
-          ...signatures.map((one) => ({ text: one.name, action: () => choose(toChosenSign(one)) })),
+          ...signatures.map((one) => ({
+            text: one.name,
+            note: anchor ? beginningOf(one.signTextHtml) : undefined,
+            action: () => choose(toChosenSign(one)),
+          })),
           {
             text: 'Настроить подписи',
             beginsGroup: true,

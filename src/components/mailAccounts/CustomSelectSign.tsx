@@ -5,7 +5,8 @@ import { bodyOf, cleanForEditing } from '../letter/cleanLetter';
 
 const MOST_LETTERS = 60;
 
-function beginningOf(html: string): string {
+/** The first words of a signature. */
+export function beginningOf(html: string): string {
   // Lines would run into one another.
   const spaced = html.replace(/<(br|\/p|\/div|\/li|\/td|\/h\d)\b/gi, ' $&');
   const text = (bodyOf(cleanForEditing(spaced)).textContent ?? '').trim().replace(/\s+/g, ' ');

@@ -11,15 +11,22 @@ const DRAFT = { service, operation: 'Сохранение черновика' };
 
 const underWay = new Set<Promise<unknown>>();
 
-/** For the end of the process: letters that servers are just taking. */
-export const lettersSent = async (): Promise<void> => void (await Promise.allSettled(underWay));
+/** For the end of the process: letters that are just being stored, or taken by servers. */
+export const lettersDone = async (): Promise<void> => void (await Promise.allSettled(underWay));
+
+async function noted<Result>(work: Promise<Result>): Promise<Result> {
+  underWay.add(work);
+  try {
+    return await work;
+  } finally {
+    underWay.delete(work);
+  }
+}
 
 export const sendingFunctions: WorkerHandlers<SendingFunctions> = {
   sendMessage: async (params) => {
-    const sending = buildAndSendMessage(params);
-    underWay.add(sending);
     try {
-      const { result: data, logsInfo } = await sending;
+      const { result: data, logsInfo } = await noted(buildAndSendMessage(params));
       for (const line of logsInfo) logger.info({ ...SENDING, ...line });
       return { result: { data } };
     } catch (errors) {
@@ -29,8 +36,6 @@ export const sendingFunctions: WorkerHandlers<SendingFunctions> = {
           errorMsgs: reportAll(errors as readonly SendError[], SENDING),
         },
       };
-    } finally {
-      underWay.delete(sending);
     }
   },
 
@@ -38,7 +43,7 @@ export const sendingFunctions: WorkerHandlers<SendingFunctions> = {
 
   saveMessageDraft: async (params) => {
     try {
-      const data = await buildAndSaveMessage(params);
+      const data = await noted(buildAndSaveMessage(params));
       return { result: { data, errorMsgs: reportAll(data.suberrors, DRAFT) } };
     } catch (error) {
       const record = report(error, DRAFT);
