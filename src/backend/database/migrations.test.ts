@@ -33,6 +33,7 @@ const NEW_TABLES = [
   'UnsettledPreview',
   'UnfiledPreview',
   'MailingUnderWay',
+  'PreviewForRules',
   'TrustedServiceChain',
 ];
 

@@ -171,6 +171,14 @@ export const MAIL_TABLES = {
   UnfiledPreview: {
     columns: { previewId: 'INTEGER NOT NULL PRIMARY KEY REFERENCES "Preview" ("id") ON DELETE CASCADE' },
   },
+  /** Letters on which the rules of their account are still to run: see `messages/lettersForRules.ts`. */
+  PreviewForRules: {
+    columns: {
+      previewId: 'INTEGER NOT NULL PRIMARY KEY REFERENCES "Preview" ("id") ON DELETE CASCADE',
+      accountId: 'INTEGER NOT NULL',
+      mayWrite: 'INTEGER NOT NULL',
+    },
+  },
   /** POP3 letters that were deleted here, or stand in another account now: their server may still list them. */
   PopUidMovedAway: {
     columns: {

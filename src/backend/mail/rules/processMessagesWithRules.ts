@@ -1,19 +1,14 @@
 import type { ErrorMsg } from '../../../types/errors';
 import type { MailProcessingRule } from '../../../types/mailRules';
+import type { LetterForRules } from '../../database/messages/lettersForRules';
 import { asErrorMsg } from '../../failure';
 import { AutomaticSender } from '../sending/AutomaticSender';
 import { performActions, RULE_FAILED, type MatchedByRule } from './performActions';
 import { isMatched, readLetter } from './ruledLetter';
 
-export interface LetterForRules {
-  readonly previewId: number;
-  /** Of old letters nobody is written to: they are neither answered nor passed on. Nor are reports, in any case. */
-  readonly mayWrite: boolean;
-}
-
 /**
  * Runs the enabled rules on stored letters, in their order; each sees the letters as they were before the first. What a
- * rule does on servers it does for all letters together. Gives the failures.
+ * rule does on servers it does for all letters together. Nobody answers reports. Gives the failures.
  */
 export async function processMessagesWithRules(
   letters: readonly LetterForRules[],

@@ -227,6 +227,23 @@ it('tells of many letters that fail in one way once, and goes on with the other 
   expect(reports.map(({ isViewed }) => isViewed)).toEqual([1, 1, 1]);
 });
 
+it('finishes what a killed process has left, and answers nobody twice', async () => {
+  setRules(anna, {
+    autoReply: true,
+    autoReplyMessage: 'x',
+    moveTo: true,
+    moveToFolderId: anna.folders.Archive,
+  });
+  const end = vi.spyOn(dataBase, 'endRules').mockImplementationOnce(() => {
+    throw new Error('killed');
+  });
+  await write(['anna@office.ru'], 'Cut off');
+  await synchronize();
+  expect(end.mock.calls.length).toBeGreaterThan(1);
+  expect(sent()).toHaveLength(1);
+  expect(dataBase.getLettersForRules(anna.accountId)).toEqual([]);
+});
+
 it('moves letters of a POP3 account whose server lets only one session in', async () => {
   const pop = await aSender('pop@office.ru');
   const { accountId, folders, session } = pop;

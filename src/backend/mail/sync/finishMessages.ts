@@ -7,6 +7,7 @@ import { storedSource } from '../letters/letterSource';
 import { completeLetters, leftUndone } from './completeLetters';
 import { isNewLetter } from './isNewLetter';
 import { readReport } from './reports';
+import { runWaitingRules } from './runRules';
 import { notStored } from './storeLetters';
 
 /** What is younger is being stored by this process, unless it has left it undone. */
@@ -25,6 +26,7 @@ export async function finishMessages(accountId: number): Promise<readonly ErrorM
     } catch (error) {
       errorMsgs.push(...notStored(error).suberrors);
     }
+  await runWaitingRules(account);
   return errorMsgs;
 }
 

@@ -1,43 +1,55 @@
 import type { ErrorMsg } from '../../../types/errors';
 import type { MailAccountParams, MailAccountProfile } from '../../../types/mailAccount';
 import { sendMessageToRenderer } from '../../backendDriver/workerMessages';
+import type { LetterForRules } from '../../database/messages/lettersForRules';
 import { asErrorMsg } from '../../failure';
 import { reportAll } from '../../report';
-import { processMessagesWithRules, type LetterForRules } from '../rules/processMessagesWithRules';
+import { dataBase } from '../../singletons';
+import { processMessagesWithRules } from '../rules/processMessagesWithRules';
 import { inPieces } from './storedLetters';
 
-const waiting = new Map<number, LetterForRules[]>();
+const rulesOf = ({ otherParams }: MailAccountProfile) =>
+  (JSON.parse(otherParams || '{}') as MailAccountParams).mailProcessingRules ?? [];
 
 /**
  * Runs the rules of an account on letters that have come; those of POP3 accounts wait. Most such servers let only one session
  * into a mailbox, and a rule that moves letters needs one.
  */
-export async function runRules(
-  account: MailAccountProfile,
-  letters: readonly LetterForRules[],
-): Promise<void> {
-  if (account.incomeProtocol !== 'pop') return runNow(account, letters);
-  const others = waiting.get(account.id) ?? [];
-  others.push(...letters);
-  waiting.set(account.id, others);
-}
+export const runRules = (account: MailAccountProfile, letters: readonly LetterForRules[]): Promise<void> =>
+  tellingFailures(async () => {
+    if (rulesOf(account).length === 0) return;
+    dataBase.addLettersForRules(account.id, letters);
+    if (account.incomeProtocol !== 'pop') await runWaitingRules(account);
+  });
 
-/** To be called when the session that has fetched them has ended. */
-export async function runWaitingRules(account: MailAccountProfile): Promise<void> {
-  const letters = waiting.get(account.id) ?? [];
-  waiting.delete(account.id);
-  for await (const some of inPieces(letters)) await runNow(account, some);
-}
+/** Letters on which rules are running: a fast and a full synchronisation go on side by side. */
+const running = new Set<number>();
 
-async function runNow(account: MailAccountProfile, letters: readonly LetterForRules[]): Promise<void> {
-  const about = { service: 'Почта', operation: 'Обработка входящих сообщений' };
-  let errors: readonly ErrorMsg[];
-  try {
-    const { mailProcessingRules: rules = [] } = JSON.parse(account.otherParams || '{}') as MailAccountParams;
-    errors = await processMessagesWithRules(letters, rules);
-  } catch (error) {
-    errors = [asErrorMsg(error, 'processMessagesWithRules', about)];
-  }
+/** The rules that were put off, or cut off by the end of a process. */
+export const runWaitingRules = (account: MailAccountProfile): Promise<void> =>
+  tellingFailures(async () => {
+    const waiting = dataBase
+      .getLettersForRules(account.id)
+      .filter(({ previewId }) => !running.has(previewId));
+    for (const { previewId } of waiting) running.add(previewId);
+    try {
+      for await (const letters of inPieces(waiting)) {
+        const ids = letters.map(({ previewId }) => previewId);
+        dataBase.beginRules(ids);
+        tell(await processMessagesWithRules(letters, rulesOf(account)));
+        dataBase.endRules(ids);
+      }
+    } finally {
+      for (const { previewId } of waiting) running.delete(previewId);
+    }
+  });
+
+const about = { service: 'Почта', operation: 'Обработка входящих сообщений' };
+
+const tellingFailures = (work: () => Promise<void>): Promise<void> =>
+  work().catch((error: unknown) => tell([asErrorMsg(error, 'processMessagesWithRules', about)]));
+
+function tell(errors: readonly ErrorMsg[]): void {
   if (errors.length > 0)
     sendMessageToRenderer('routeErrors', { route: '/mail', errors: reportAll(errors, about) });
 }

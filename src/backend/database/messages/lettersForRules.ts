@@ -1,0 +1,40 @@
+import { LISTED } from '../statements';
+import type { Store } from '../Store';
+
+/** A letter on which the rules of its account are still to run. */
+export interface LetterForRules {
+  readonly previewId: number;
+  /** Of old letters nobody is written to: they are neither answered nor passed on. */
+  readonly mayWrite: boolean;
+}
+
+export const addLettersForRules = (
+  store: Store,
+  accountId: number,
+  letters: readonly LetterForRules[],
+): void =>
+  store.transaction(() => {
+    for (const letter of letters)
+      store.run(
+        'INSERT OR IGNORE INTO PreviewForRules (previewId, accountId, mayWrite) VALUES (@previewId, @accountId, @mayWrite)',
+        { ...letter, accountId },
+      );
+  });
+
+export const getLettersForRules = (store: Store, accountId: number): LetterForRules[] =>
+  store
+    .rows<{ previewId: number; mayWrite: number }>(
+      'SELECT previewId, mayWrite FROM PreviewForRules WHERE accountId = ? ORDER BY previewId',
+      accountId,
+    )
+    .map(({ previewId, mayWrite }) => ({ previewId, mayWrite: mayWrite === 1 }));
+
+/** What follows may be cut off. It is done again then, but nobody gets a second answer. */
+export const beginRules = (store: Store, previewIds: readonly number[]): void =>
+  void store.run(
+    `UPDATE PreviewForRules SET mayWrite = 0 WHERE previewId ${LISTED}`,
+    JSON.stringify(previewIds),
+  );
+
+export const endRules = (store: Store, previewIds: readonly number[]): void =>
+  void store.run(`DELETE FROM PreviewForRules WHERE previewId ${LISTED}`, JSON.stringify(previewIds));
