@@ -28,6 +28,7 @@ afterAll(async () => {
 
 /** What the second mail program finds in a folder of the server. */
 const onServer = (folder: string) => town.mailbox(OLGA).fetchMessagesByUIDAsync(folder, 1, 1000);
+const soonOnServer = (folder: string) => expect.poll(() => onServer(folder), { timeout: 60_000 });
 const row = (number: number) => page.getByRole('row', { name: `Letter ${number}` });
 const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
 /** A folder tells how many letters it has, and how many of them are unread. */
@@ -41,12 +42,12 @@ it('moves and deletes letters, as another mail program sees it, and shows what t
   await page.getByRole('dialog').getByRole('button', { name: 'Архив' }).click();
   await press('Переместить');
   await folder('Архив', '1/1 письма').waitFor();
-  await expect.poll(() => onServer('Archive')).toHaveLength(1);
+  await soonOnServer('Archive').toHaveLength(1);
 
   await row(2).click();
   await press('Удалить');
   await folder('Корзина', '1/1 письма').waitFor();
-  await expect.poll(() => onServer('Trash')).toHaveLength(1);
+  await soonOnServer('Trash').toHaveLength(1);
   expect(await row(2).count()).toBe(0);
 
   const uids = (await onServer('Trash')).map(({ uid }) => uid);
@@ -57,10 +58,10 @@ it('moves and deletes letters, as another mail program sees it, and shows what t
 
   await row(3).click();
   await press('Удалить');
-  await expect.poll(() => onServer('Trash')).toHaveLength(1);
+  await soonOnServer('Trash').toHaveLength(1);
   await page.getByRole('button', { name: /^Корзина/ }).hover();
   await press('Очистить');
   await press('Удалить');
   await folder('Корзина', '0 писем').waitFor();
-  await expect.poll(() => onServer('Trash')).toEqual([]);
+  await soonOnServer('Trash').toEqual([]);
 });

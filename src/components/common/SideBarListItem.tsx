@@ -44,6 +44,11 @@ function countSuffix(count: number | undefined, unread = 0): string {
 
 const LEVEL_PX = 18;
 
+/** The tooltip stands beyond what follows the name. */
+const BEYOND_ICON = {
+  popper: { modifiers: [{ name: 'offset', options: { offset: [0, 36] } }] },
+};
+
 const Row = styled('div')(({ theme: { look, palette, typography } }) => ({
   position: 'relative',
   display: 'flex',
@@ -129,7 +134,13 @@ export function SideBarListItem({
       className={selected ? 'selected' : undefined}
       style={open && level > 0 ? ({ '--level': level } as CSSProperties) : undefined}
     >
-      <AppTooltip title={fullTitle} placement="left" enterDelay={tooltipDelay} enterNextDelay={tooltipDelay}>
+      <AppTooltip
+        title={fullTitle}
+        placement="left"
+        enterDelay={tooltipDelay}
+        enterNextDelay={tooltipDelay}
+        slotProps={open && (clearIcon || unread > 0) ? BEYOND_ICON : undefined}
+      >
         <ButtonBase
           className="entry"
           onClick={clickAction}

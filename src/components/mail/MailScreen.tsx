@@ -12,6 +12,9 @@ import { MailToolbar } from './MailToolbar';
 import { LetterPanel } from './reading/LetterPanel';
 import { SyncProgressBanner } from './SyncProgressBanner';
 
+/** About half of what the panel shares with the list, as a part of the window. */
+const HALF = 0.41;
+
 /** Folders, the letters of one, and the letter that is read. */
 export function MailScreen() {
   const dispatch = useAppDispatch();
@@ -40,6 +43,7 @@ export function MailScreen() {
           <SidePanel
             label="Письмо"
             width={width}
+            most={HALF}
             onWidth={(changed) => dispatch(userActions.changeWidthRightPanel(changed))}
           >
             <LetterPanel />

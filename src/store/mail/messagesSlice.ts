@@ -177,7 +177,6 @@ export const messagesSlice = createSlice({
     /** Another account, or another way of listing: nothing that was loaded fits any more. */
     forgetLists: (state: State) => {
       state.lists = {};
-      state.virtualFolders = {};
       forgetChoice(state);
     },
     /** Letters that are being moved or deleted leave the lists at once. */
