@@ -15,6 +15,7 @@ import {
   sortList,
   translateFolderNameToRu,
 } from '.';
+import { addressesIn, isRecipient } from './addresses';
 import { showDirectionMarks } from './showDirectionMarks';
 
 const HOUR = 3_600_000;
@@ -68,6 +69,27 @@ describe('addresses', () => {
     ['ann@mail.ru.', true],
     ['a@b@c.ru', false],
   ])('%s is an address: %s', (text, isAddress) => expect(checkEmail(text)).toBe(isAddress));
+
+  it.each([
+    ['a@b.ru', ['a@b.ru']],
+    [
+      '"Белова, Анна" <anna@b.ru>; boris@b.ru\nvera@b.ru gleb@b.ru',
+      ['anna@b.ru', 'boris@b.ru', 'vera@b.ru', 'gleb@b.ru'],
+    ],
+    ['Белова, Анна <anna@b.ru>, Борис boris@b.ru', ['anna@b.ru', 'boris@b.ru']],
+    ['boss@b.ru <anna@b.ru>', ['anna@b.ru']],
+    ['Анна Белова, boris@b.ru', ['Анна Белова', 'boris@b.ru']],
+    [' ; ,', []],
+  ])('finds the addresses in a pasted text: %#', (text, addresses) =>
+    expect(addressesIn(text)).toEqual(addresses),
+  );
+
+  it.each([
+    ['Анна <anna@пример.рф>', true],
+    ['anna@пример', false],
+    ['анна@пример.рф', false],
+    ['anna@при мер.рф', false],
+  ])('%s can get letters: %s', (entry, canGet) => expect(isRecipient(entry)).toBe(canGet));
 
   it('takes the address, not a name in brackets', () => {
     expect(getEmail('<boss@x.ru> <ann@y.ru>')).toBe('ann@y.ru');
