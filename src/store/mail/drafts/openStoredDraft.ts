@@ -13,6 +13,7 @@ import { MAIL_ROUTE } from '../messagesState';
 import { findBesideDraft } from './besideDrafts';
 import { habitsOf } from './openNewLetter';
 import { type Quote, quoteLetters } from './quoteLetters';
+import { whenClosed } from './saveDraft';
 
 /** The tab in which the draft is being written on; each save gives it another row. */
 function findOpenTab({ messages, user }: RootState, id: number) {
@@ -53,11 +54,17 @@ const loadDraft =
     dispatch(messagesActions.saveAttachedFiles({ index, data }));
   };
 
+/** Large files take a while: who clicks again gets no second copy over what he has begun to write. */
+const opening = new Set<number>();
+
 /** The user goes on with a draft. Its tab is known by the stored row: Message-IDs of others can be anything. */
 export const openStoredDraft =
   (letter: MailMessage): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {
+    if (opening.has(letter.id)) return;
+    opening.add(letter.id);
     try {
+      await whenClosed(letter.Message_ID);
       const id = await newestVersion(letter);
       const open = findOpenTab(getState(), id) ?? findOpenTab(getState(), letter.id);
       const index = String(id);
@@ -66,5 +73,7 @@ export const openStoredDraft =
       dispatch(userActions.createNewTab(open ?? { route, label: 'Черновик', parentRoute: MAIL_ROUTE }));
     } catch (error) {
       dispatch(tellFailure(MAIL_ROUTE, error));
+    } finally {
+      opening.delete(letter.id);
     }
   };

@@ -28,6 +28,8 @@ const saving = new Map<string, Promise<unknown>>();
 const sending = new Map<string, Promise<boolean>>();
 /** Letters that have gone out: closing their tabs keeps no draft. */
 const sent = new Set<string>();
+/** Letters whose tabs have been closed and that are still being stored, by Message-ID. */
+const closing = new Map<string, Promise<void>>();
 /** Those that could not be kept when their tabs were closed. */
 const refused = new Map<string, string>();
 
@@ -117,15 +119,23 @@ const keep =
     dispatch(applySyncChanges([data]));
     dispatch(messagesActions.setNeedToRefreshFolders(true));
     if (errorMsgs?.length) dispatch(tellFailure(MAIL_ROUTE, errorMsgs));
-    if (messageId) await noteBesideDraft(messageId, { quotedIds: now.draft.quotedIds, sign: now.sign });
+    if (messageId) await noteBeside(messageId, now);
   };
+
+const noteBeside = (messageId: string, { draft: { quotedIds }, sign }: Written): Promise<void> =>
+  noteBesideDraft(messageId, { quotedIds, sign });
 
 const saveChanged =
   (index: string, now: Written | undefined): AppThunk<Promise<void>> =>
   async (dispatch) => {
     if (!now || sent.has(index)) return;
     const print = fingerprint(now);
-    if (kept.get(index) === print) return;
+    if (kept.get(index) === print) {
+      const { id, Message_ID } = now.draft.message;
+      // Its signature alone may have changed.
+      if (id && Message_ID) await noteBeside(Message_ID, now);
+      return;
+    }
     const turn = savesOf(index).then(async () => {
       if (kept.get(index) !== print) await dispatch(keep(index, now));
     });
@@ -185,9 +195,17 @@ export const closeDraft =
     const now = dispatch(readLetter(index));
     // The state of the tab is dropped before a large file has been read.
     dispatch(messagesActions.holdFiles({ index, files: now?.files }));
-    await dispatch(settle(index, route, now));
+    const id = now?.draft.message.Message_ID ?? '';
+    const settling = dispatch(settle(index, route, now));
+    closing.set(id, settling);
+    await settling;
+    if (closing.get(id) === settling) closing.delete(id);
     dispatch(messagesActions.holdFiles({ index }));
   };
+
+/** Before a draft is opened again: until then the store has an older version. */
+export const whenClosed = (messageId: string | null): Promise<void> =>
+  closing.get(messageId ?? '') ?? Promise.resolve();
 
 const settle =
   (index: string, route: string, now: Written | undefined): AppThunk<Promise<void>> =>
