@@ -28,9 +28,17 @@ export const isLocal = ({ paramsJson }: Pick<ParsedApiUrl, 'paramsJson'>): boole
 const running = new Map<string, Running>();
 const questions = new Map<string, Promise<unknown>>();
 
-/** The caller's own id where it can stand in names and belongs to nobody else, such as the numbered tabs of the user. */
+/**
+ * The caller's own id where it can stand in names and belongs to nobody else, such as the numbered tabs of the user.
+ * "constructor" is a member of any record, and some systems take "A1" and "a1" for one folder.
+ */
 const keyFor = (id: string): string =>
-  /^[A-Za-z0-9._-]{1,100}$/.test(id) && !/^[\d.]+$/.test(id) && !running.has(id) ? id : `api-${randomUUID()}`;
+  /^[A-Za-z0-9._-]{1,100}$/.test(id) && !/^[\d.]+$/.test(id) && !(id in {}) && !isTaken(id)
+    ? id
+    : `api-${randomUUID()}`;
+
+const isTaken = (id: string): boolean =>
+  [...running.keys()].some((key) => key.toLowerCase() === id.toLowerCase());
 
 /** Runs a command under a key that no other one has meanwhile. */
 export async function withKey(

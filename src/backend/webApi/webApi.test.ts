@@ -64,7 +64,17 @@ it('shows an unfit certificate as not valid or not at all, and then asks every t
 
 it('keeps two services with one id apart, whatever the id is', async () => {
   const [one, other] = [await asksForVersions(), await asksForVersions()];
-  const ids = ['a42', '', '7', '1.5', '../../etc', '__proto__', 'я'.repeat(500), 'x'.repeat(1_000_000)];
+  const ids = [
+    'a42',
+    '',
+    '7',
+    '1.5',
+    '../../etc',
+    '__proto__',
+    'constructor',
+    'я'.repeat(500),
+    'x'.repeat(1_000_000),
+  ];
   for (const id of ids) {
     for (const service of [one, other]) service.heard.length = 0;
     const order = ({ url }: typeof one) => `quorvex://diagnostics/${url}/?id=${encodeURIComponent(id)}`;
@@ -72,7 +82,7 @@ it('keeps two services with one id apart, whatever the id is', async () => {
     await Promise.all([open(order(one), both), open(order(other), both)]);
     const keys = new Set(questions().map(({ parsedURL }) => parsedURL.key));
     expect(keys.size).toBe(2);
-    for (const key of keys) expect(key).toMatch(/^(a42|__proto__|api-[-0-9a-f]{36})$/);
+    for (const key of keys) expect(key).toMatch(/^(a42|api-[-0-9a-f]{36})$/);
     for (const { heard } of [one, other]) expect(heard.map((message) => message.id)).toEqual([id, undefined]);
   }
 });
