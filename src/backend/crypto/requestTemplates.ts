@@ -88,7 +88,7 @@ const isNameField = (field: unknown): boolean =>
   isSetting(field) && /^\d+(\.\d+)+$/.test(String(field.Oid)) && isOptional(field.DefaultValue, isText);
 
 /** The screen relies on these; whatever else a template holds is passed on. */
-function isTemplate(template: unknown): template is Template {
+export function isTemplate(template: unknown): template is Template {
   if (!isRecord(template) || !isRecord(template.Extensions)) return false;
   const { FriendlyName, Description, RDN, Extensions } = template;
   const { KeyUsage, ExtendedKeyUsage, ...settings } = Extensions as Readonly<Record<string, unknown>>;

@@ -108,6 +108,12 @@ it('has a request made after a certificate', async () => {
     { certificateRequest: { isCanceled: true } },
   );
   expect(refused.params).toMatchObject({ ErrorDescription: 'Access denied' });
+
+  for (const unfit of [{ RDN: [null] }, { Extensions: { KeyUsage: 'x' } }]) {
+    const props = { templateType: 'JSONTemplate', template: unfit };
+    const { params } = await order('certrequests', { props }, {});
+    expect(params).toMatchObject({ ErrorDescription: 'Wrong parameters "template"' });
+  }
 });
 
 it('opens the section that a service names, and leaves the window there', async () => {

@@ -7,10 +7,11 @@ import {
 } from '../../../constants/certificateNames';
 import type { CertificateRequestTemplate, RequestNameField, UsageEntry } from '../../../types/certificates';
 import { x509toObject } from '../../crypto/pkiItems';
+import { isTemplate } from '../../crypto/requestTemplates';
 import { certStore } from '../../singletons';
 import { ApiFailure, DENIED } from '../ApiFailure';
 import { answerService } from '../answerService';
-import { askParameters, asList, asRecord, asText, defaultDiagnostics } from '../askParameters';
+import { askParameters, asRecord, asText, defaultDiagnostics } from '../askParameters';
 import { askUser } from '../askUser';
 import { isLocal, setMethod, type Command } from '../runningCommands';
 
@@ -38,16 +39,15 @@ export async function runCertificateRequests(command: Command): Promise<void> {
   await answerService(command, JSON.stringify({ jsonrpc: '2.0', method: RESULT, params }));
 }
 
-/** The window relies on the lists being there. */
+/** Lists may be missing; what is there has to be fit for the window. */
 function templateIn(given: unknown): CertificateRequestTemplate {
   const template = asRecord(given);
   if (Object.keys(template).length === 0)
     throw new ApiFailure(PARAMETERS, 'Property "template" must not be empty');
-  return {
-    ...template,
-    RDN: asList(template.RDN) as RequestNameField[],
-    Extensions: asRecord(template.Extensions),
-  };
+  const { RDN = [], Extensions = {} } = template;
+  const whole = { ...template, RDN, Extensions };
+  if (!isTemplate(whole)) throw new ApiFailure(PARAMETERS, 'Wrong parameters "template"');
+  return whole;
 }
 
 const templateAfter = (certificate: pki.Certificate): CertificateRequestTemplate => ({
