@@ -5,7 +5,7 @@ import type { SignerProps } from '../../../../types/signatures';
 import type { UploadedApiFile } from '../../../../types/webApi';
 import { getSignProps } from '../../../crypto/getSignProps';
 import { unzip } from '../../../crypto/unzip';
-import { cleanFileName, fillNewFile, getFileInfo, hasSignatureExtension } from '../../../files';
+import { fillNewFile, getFileInfo, hasSignatureExtension } from '../../../files';
 import { getHeaderFields, sendGETRequest } from '../../../httpTransport';
 import { localPath } from '../../localPath';
 import { isLocal, type Command } from '../../runningCommands';
@@ -60,7 +60,7 @@ async function getOne(
   const get = (from: string, fileName: string) =>
     isLocal(command)
       ? Promise.resolve(localPath(from))
-      : getFile(command, withToken(from, token), join(folder, cleanFileName(fileName || 'document')));
+      : getFile(command, withToken(from, token), join(folder, fileName));
   const path = await get(url, name);
   const content = urlDetached ? await get(urlDetached, basename(name, extname(name))) : undefined;
   const info = await getFileInfo(path);

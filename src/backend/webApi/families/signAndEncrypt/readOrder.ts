@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { failure } from '../../../failure';
+import { cleanFileName } from '../../../files';
 import { reportEverywhere } from '../../../report';
 import { sendMessageToRenderer } from '../../../backendDriver/workerMessages';
 import { ApiFailure } from '../../ApiFailure';
@@ -13,6 +14,7 @@ export interface ApiFileRef {
   readonly id: string;
   /** Goes back to the service as it came. */
   readonly givenId: unknown;
+  /** As a file can be called, and the user can read it. */
   readonly name: string;
   readonly url: string;
   /** The document of a detached signature. */
@@ -72,7 +74,7 @@ export function asFileRef(given: unknown): ApiFileRef {
   return {
     id: randomUUID(),
     givenId: id,
-    name: asText(name),
+    name: cleanFileName(asText(name) || 'document'),
     url: asText(url),
     urlDetached: asText(urlDetached),
   };
