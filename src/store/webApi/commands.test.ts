@@ -122,6 +122,19 @@ it('begins a tab with what the service says and what is proposed, and fixes the 
   expect(selectFixedSettings(store.getState(), route)).toEqual({ signType: 'detached' });
 });
 
+it('opens a tab also when the window cannot be drawn at that moment, and draws it later', async () => {
+  const draw = vi
+    .fn(() => undefined)
+    .mockImplementationOnce(() => {
+      throw new Error('Too many updates');
+    });
+  store.subscribe(draw);
+  askForSignatures();
+  expect(routes()).toContain(`/processFileTab/:${KEY}`);
+  const calls = draw.mock.calls.length;
+  await vi.waitUntil(() => draw.mock.calls.length === calls + 1);
+});
+
 it('sends what the check of signatures has found out', () => {
   ask('verify', { files: [{ id: '1', name: 'a.sig' }] });
   const signProps = [{ isValid: true }];
