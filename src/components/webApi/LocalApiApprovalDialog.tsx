@@ -1,5 +1,5 @@
 import Button from '@mui/material/Button';
-import { useState } from 'react';
+import { Fragment, useState } from 'react';
 import { useAppDispatch, useAppSelector } from '../../store/state';
 import { answerCommand } from '../../store/webApi/answers';
 import { selectAsked } from '../../store/webApi/questions';
@@ -38,14 +38,15 @@ function Approval({ question }: { readonly question: ApiQuestion<'localApproval'
       close={() => answer(false)}
       title={ACCESS_TITLE}
       actions={
-        <>
+        // Each question begins on the refusal: a key that is still held down allows no other call.
+        <Fragment key={question.callbackChannel}>
           <Button variant="outlined" autoFocus onClick={unlessDoubleClick(() => answer(false))}>
             Отменить
           </Button>
           <Button variant="contained" onClick={unlessDoubleClick(() => answer(true))}>
             Разрешить
           </Button>
-        </>
+        </Fragment>
       }
     >
       <p style={{ margin: '0 0 8px' }}>

@@ -57,8 +57,11 @@ it('asks one question after the other, and gives each command one answer', () =>
   ask('diagnostics', 'c', { diagnosticBackgroundMode: false });
   screen.getByText(/sendmail/);
   press('Больше не спрашивать', 'checkbox');
+  screen.getByRole('button', { name: 'Разрешить' }).focus();
   press('Разрешить');
   screen.getByText(/constructor/);
+  // A key that is still held down refuses.
+  expect(document.activeElement?.textContent).toBe('Отменить');
   fireEvent.keyDown(screen.getByRole('dialog'), { key: 'Escape' });
   press(/фоновом режиме/, 'checkbox');
   press('Разрешить');
