@@ -21,9 +21,17 @@ export interface MailPatience {
   readonly greetingMs: number;
   /** Once the session speaks, also in the middle of a letter. */
   readonly silenceMs: number;
+  /** Once it has got a whole letter: it may look for viruses first, and who gives up too early sends the letter twice. */
+  readonly acceptanceMs: number;
 }
 
-export const PATIENCE: MailPatience = { connectMs: 15_000, greetingMs: 15_000, silenceMs: 60_000 };
+export const PATIENCE: MailPatience = {
+  connectMs: 15_000,
+  greetingMs: 15_000,
+  silenceMs: 60_000,
+  // RFC 5321, 4.5.3.2.6.
+  acceptanceMs: 600_000,
+};
 
 /** What Node.js is told about ordinary TLS. */
 export const tlsOptions = ({ checkCertificateEnabled, trustedRoots }: MailServer) => ({

@@ -223,7 +223,12 @@ it.each<[string, Script, (session: IMAPSession) => Promise<unknown>, Record<stri
   ],
 ])('fails at once, and lets nothing hang, with a server that %s', async (_, script, work, failure) => {
   const { server } = await serveScript('imap', script);
-  const session = new IMAPSession(server, { connectMs: 300, greetingMs: 300, silenceMs: 300 });
+  const session = new IMAPSession(server, {
+    connectMs: 300,
+    greetingMs: 300,
+    silenceMs: 300,
+    acceptanceMs: 300,
+  });
   const { message, ...rest } = failure;
   await expect(work(session)).rejects.toMatchObject(rest);
   if (message) await expect(work(session)).rejects.toThrow(message as RegExp);

@@ -9,7 +9,7 @@ import { POPSession } from './POPSession';
 
 afterEach(closeScripted);
 
-const PATIENCE = { connectMs: 300, greetingMs: 300, silenceMs: 300 };
+const PATIENCE = { connectMs: 300, greetingMs: 300, silenceMs: 300, acceptanceMs: 300 };
 
 async function loggedIn(session: POPSession): Promise<POPSession> {
   await session.connect();

@@ -8,7 +8,7 @@ import { SMTPAsyncSession } from './SMTPAsyncSession';
 
 afterEach(closeScripted);
 
-const PATIENCE = { connectMs: 300, greetingMs: 300, silenceMs: 300 };
+const PATIENCE = { connectMs: 300, greetingMs: 300, silenceMs: 300, acceptanceMs: 300 };
 const LETTER = 'Subject: x\r\n\r\n.точка\r\nконец\r\n';
 const content = Buffer.from(LETTER);
 
@@ -53,6 +53,16 @@ it.each<[string, Script, number]>([
   const session = new SMTPAsyncSession(server, PATIENCE);
   const sent = session.sendMessageOperation('anna@x', ['boris@x'], { content }, false);
   await expect(sent).rejects.toMatchObject({ status });
+});
+
+it('says that a letter may have gone out when the server has got it and not confirmed it', async () => {
+  const { server } = await serveScript('smtp', { '.': 'SILENCE' });
+  const session = new SMTPAsyncSession(server, { ...PATIENCE, silenceMs: 60_000 });
+  const sent = session.sendMessageOperation('anna@x', ['boris@x'], { content }, false);
+  await expect(sent).rejects.toMatchObject({
+    status: 1,
+    message: expect.stringContaining('оно могло уйти'),
+  });
 });
 
 it('asks for TLS where it is wanted, and says that there is none', async () => {

@@ -13,6 +13,7 @@ import { smtpFailure, type SmtpFailure } from './smtpFailure';
 interface Inner {
   readonly _supportedAuth: readonly string[];
   readonly _envelope: { readonly rejectedErrors: readonly SmtpFailure[] };
+  readonly _socket: { setTimeout(ms: number): void };
 }
 
 const inner = (connection: SMTPConnection): Inner => connection as unknown as Inner;
@@ -45,9 +46,19 @@ export class SMTPAsyncSession {
       dsn: wantsDeliveryReport ? { ret: 'HDRS', notify: ['SUCCESS', 'FAILURE', 'DELAY'] } : undefined,
     };
     const connection = await this.connect();
+    let isWhole = false;
+    const onEnd = () => {
+      this.beforeEnd();
+      isWhole = true;
+      inner(connection)._socket.setTimeout(this.patience.acceptanceMs);
+    };
     await this.settled(connection, (done) =>
-      connection.send(envelope, Readable.from(this.bodyFor(connection, letter)), done),
-    );
+      connection.send(envelope, Readable.from(bodyFor(connection, letter, onEnd)), done),
+    ).catch((error: MailError) => {
+      if (!isWhole || error.failure !== 'connection') throw error;
+      const text = `${error.message}. Письмо передано, но сервер не подтвердил, что принял его: оно могло уйти`;
+      throw new MailError('connection', text, { cause: error });
+    });
     connection.quit();
   }
 
@@ -84,18 +95,6 @@ export class SMTPAsyncSession {
     return connection;
   }
 
-  /**
-   * The letter, read when the server has answered for every recipient. The library would go on with those that are accepted;
-   * a letter that breaks off instead reaches nobody.
-   */
-  private async *bodyFor(connection: SMTPConnection, letter: LetterSource): AsyncGenerator<Uint8Array> {
-    const [refusal] = inner(connection)._envelope.rejectedErrors;
-    if (refusal) throw refusal;
-    if ('file' in letter) yield* createReadStream(letter.file) as AsyncIterable<Buffer>;
-    else yield letter.content;
-    this.beforeEnd();
-  }
-
   /** Waits for one step of the session; its failure ends the session. */
   private settled(
     connection: SMTPConnection,
@@ -124,3 +123,19 @@ const sizeOf = async (file: string): Promise<number> => {
     throw new MailError('unreadable', `Письмо не прочитано: ${(error as Error).message}`, { cause: error });
   }
 };
+
+/**
+ * The letter, read when the server has answered for every recipient. The library would go on with those that are accepted;
+ * a letter that breaks off instead reaches nobody.
+ */
+async function* bodyFor(
+  connection: SMTPConnection,
+  letter: LetterSource,
+  onEnd: () => void,
+): AsyncGenerator<Uint8Array> {
+  const [refusal] = inner(connection)._envelope.rejectedErrors;
+  if (refusal) throw refusal;
+  if ('file' in letter) yield* createReadStream(letter.file) as AsyncIterable<Buffer>;
+  else yield letter.content;
+  onEnd();
+}
