@@ -15,7 +15,6 @@ const content = Buffer.from(LETTER);
 it('sends a letter byte for byte, from memory or from a file', async () => {
   const smtp = await startSmtp();
   const session = new SMTPAsyncSession(smtp.server('anna@x'));
-  await session.tryLogin();
   const file = join(mkdtempSync(join(tmpdir(), 'smtp-')), 'letter.eml');
   writeFileSync(file, content);
   await session.sendMessageOperation('anna@x', ['boris@x', 'вера@пример.рф'], { content }, false);
@@ -68,7 +67,8 @@ it('says that a letter may have gone out when the server has got it and not conf
 it('asks for TLS where it is wanted, and says that there is none', async () => {
   const { server, heard } = await serveScript('smtp', { STARTTLS: '502 what' });
   const session = new SMTPAsyncSession({ ...server, connectionType: 'ConnectionTypeStartTLS' }, PATIENCE);
-  await expect(session.tryLogin()).rejects.toMatchObject({ status: 2 });
+  const sent = session.sendMessageOperation('anna@x', ['boris@x'], { content }, false);
+  await expect(sent).rejects.toMatchObject({ status: 2 });
   expect(heard.join()).not.toContain('AUTH');
 });
 

@@ -62,11 +62,6 @@ export class SMTPAsyncSession {
     connection.quit();
   }
 
-  /** Connects and logs in, for whoever only wants to know that it is possible. */
-  async tryLogin(): Promise<void> {
-    (await this.connect()).quit();
-  }
-
   private async connect(): Promise<SMTPConnection> {
     const { server, patience } = this;
     const { hostname: host, port, connectionType, strictZode, username, password } = server;

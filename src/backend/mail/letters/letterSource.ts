@@ -24,7 +24,7 @@ export async function storedSource(previewId: number): Promise<LetterSource | un
  * Fetches the letter from its server again, and stores it in place of what is there. When the server does not have it, or
  * cannot be reached, the store keeps what it has.
  */
-export async function reloadMessage(previewId: number): Promise<LetterSource | undefined> {
+async function reloadMessage(previewId: number): Promise<LetterSource | undefined> {
   const sessions = new ServerSessions();
   try {
     const place = await placeOf(sessions, previewId);

@@ -3,7 +3,7 @@ import { sendMessageToRenderer } from '../../backendDriver/workerMessages';
 
 const PAUSE_MS = 150;
 
-export function sendAppNotification(notice: SyncNotice): void {
+function sendAppNotification(notice: SyncNotice): void {
   sendMessageToRenderer('appNotification', { timestamp: Date.now(), ...notice });
 }
 

@@ -26,7 +26,8 @@ export async function syncFolders(session: IMAPSession, accountId: number): Prom
   const known = new Set(dataBase.getMessagesFolders(accountId).map(({ name }) => name));
   // Some servers list a folder twice.
   const added = shown.filter(({ path }) => !known.has(path) && known.add(path));
-  const failures = added.map((folder) => addFolder(accountId, folder));
+  // There may be thousands.
+  const failures = dataBase.transaction(() => added.map((folder) => addFolder(accountId, folder)));
   for (const folder of gone) failures.push(await removeFolder(accountId, folder));
   return {
     errorMsgs: failures.filter((failure) => failure !== undefined),
@@ -40,9 +41,9 @@ const SPECIAL_NAMES = Object.keys(SPECIAL_FOLDERS) as SpecialName[];
 function addFolder(accountId: number, folder: ServerFolder): ErrorMsg | undefined {
   const purposes = SPECIAL_NAMES.filter((name) => folder.flags & SPECIAL_FOLDERS[name]);
   // Until now the account had one of its own for the purpose.
-  const own = dataBase
-    .getFoldersForAccount(accountId)
-    .find(({ name, local }) => local === 1 && name === purposes[0]);
+  const own =
+    purposes[0] &&
+    dataBase.getFoldersForAccount(accountId).find(({ name, local }) => local === 1 && name === purposes[0]);
   if (own) dataBase.moveFolderToServer(own.id, folder);
   else {
     const failure = dataBase.saveMailFolder(folder, accountId, shownFolderName(folder.path), 0);
