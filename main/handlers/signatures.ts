@@ -1,4 +1,5 @@
 import { basename, dirname } from 'node:path';
+import { revocationDataSettled } from '../../platform/crypto';
 import { atMost } from '../../src/backend/sideBySide';
 import { getSignProps } from '../../src/backend/crypto/getSignProps';
 import { failure } from '../../src/backend/failure';
@@ -18,7 +19,7 @@ const check = atMost(8, getSignProps);
 /** Checks signature files for the page that shows them. */
 export function signatureHandlers(app: Application): Handlers<SignatureRequests> {
   return {
-    getSignProps: async ({ filepath, showDialog }) => {
+    getSignProps: async ({ filepath, showDialog, isPatient, document: known }) => {
       const name = basename(filepath);
       const document = showDialog
         ? await app.shell.chooseFile({
@@ -26,8 +27,9 @@ export function signatureHandlers(app: Application): Handlers<SignatureRequests>
             startPath: dirname(filepath),
             filters: [{ name: 'Все файлы', extensions: ['*'] }],
           })
-        : undefined;
+        : known;
       if (showDialog && document === undefined) return {};
+      if (isPatient) await revocationDataSettled();
       const title = `Не удалось выбрать исходный файл для подписи ${name}`;
       const task = { functionName: 'getSignProps', title, service: SERVICE, operation: 'Проверка подписи' };
       const result = await resultOf(task, () => check(filepath, '', document));

@@ -25,6 +25,11 @@ export interface ChainCheck {
   readonly ocspResponses?: readonly OcspAnswer[];
 }
 
+export type OnlineChainResult = ChainResult & {
+  /** An authority has not answered yet: a check after `revocationDataSettled` may end otherwise. */
+  readonly isPreliminary?: boolean;
+};
+
 /** The certificates that chains are built from: only those in ROOT that sign themselves are anchors. */
 function material(companions: readonly CertificateData[] = []) {
   const { stores } = provider();
@@ -65,23 +70,29 @@ export function checkChain({ companions, time, ...check }: ChainCheck): ChainRes
  * be a list from before the revocation. It counts when nothing newer can be had. Nobody is asked about a chain that has
  * other faults: the addresses then come from authorities that the user trusts, not from a stranger.
  */
-export async function checkChainOnline(check: ChainCheck): Promise<ChainResult> {
+export async function checkChainOnline(check: ChainCheck): Promise<OnlineChainResult> {
   const { revocationData } = provider();
   for (;;) {
     const result = checkChain(check);
     if (result.links.some(({ faults }) => faults.some((fault) => fault !== 'revocationUnknown')))
       return result;
+    const unclear = result.links.flatMap(({ certificate }, i) => {
+      const issuer = result.links[i + 1]?.certificate;
+      if (!issuer || (i === 0 && isNeverRevoked(certificate, check.purpose))) return [];
+      return revocationData.knows(certificate, issuer) ? [] : [{ certificate, issuer }];
+    });
     const fetched = await Promise.all(
-      result.links.map(({ certificate }, i) => {
-        const issuer = result.links[i + 1]?.certificate;
-        if (!issuer || (i === 0 && isNeverRevoked(certificate, check.purpose))) return false;
-        return !revocationData.knows(certificate, issuer) && revocationData.fetch(certificate, issuer);
-      }),
+      unclear.map(({ certificate, issuer }) => revocationData.fetch(certificate, issuer)),
     );
     // What has come may lead to another way to the root, whose authorities have to be asked as well.
-    if (!fetched.includes(true)) return result;
+    if (fetched.includes(true)) continue;
+    const isPreliminary = unclear.some(({ certificate }) => revocationData.isAwaited(certificate));
+    return isPreliminary ? { ...result, isPreliminary } : result;
   }
 }
+
+/** When no authority that was asked may still answer. */
+export const revocationDataSettled = (): Promise<void> => provider().revocationData.settled();
 
 /** Whether a revocation list is in force and signed by an authority that is trusted. */
 export function checkRevocationList(list: RevocationListData): boolean {

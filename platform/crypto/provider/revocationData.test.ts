@@ -10,7 +10,7 @@ import { buildRevocationList } from '../test/buildRevocationList';
 import { aProviderFolder } from '../test/providerFolder';
 import { parseCertificate, type CertificateData } from '../x509/certificate';
 import { parseRevocationList } from '../x509/revocationList';
-import { checkChain, checkChainOnline } from './chainCheck';
+import { checkChain, checkChainOnline, revocationDataSettled } from './chainCheck';
 import { configureProvider, provider, type ProviderSettings } from './provider';
 
 /** Answers with the file of the asked name; in a process of its own, since some callers stand still meanwhile. */
@@ -19,7 +19,13 @@ require('node:http').createServer((request, response) => {
   appendFileSync('asked', request.url + '\\n');
   request.resume().on('end', () => {
     if (request.url.startsWith('/silent')) return;
-    try { response.end(readFileSync('.' + request.url)); } catch { response.writeHead(404).end(); }
+    const answer = () => {
+      try { response.end(readFileSync('.' + request.url)); } catch {
+        if (request.url.startsWith('/slow')) setTimeout(answer, 50);
+        else response.writeHead(404).end();
+      }
+    };
+    answer();
   });
 }).listen(0, '127.0.0.1', function () { console.log(this.address().port); });`;
 
@@ -112,6 +118,21 @@ describe('revocation data', () => {
     configureProvider(settings);
     writeFileSync(inFolder('late.crl'), issuer.revocationListWith(person, []));
     expect(await ask()).toMatchObject({ reason: 'revoked' });
+  });
+
+  it('that are late leave the verdict open, and decide when they have come', async () => {
+    const list = `crlDistributionPoints = URI:${address}/slow.crl`;
+    const person = issuer.issue({ subject: '/CN=K', extensions: [...PERSON, list] });
+    const enclosed = [issuer.revocationList(), rootList].map(parseRevocationList);
+    const ask = () =>
+      checkChainOnline({ certificate: parseCertificate(person.certificate), revocationLists: enclosed });
+    expect(await ask()).toMatchObject({ state: 'valid', isPreliminary: true });
+    expect(await ask()).toMatchObject({ state: 'valid', isPreliminary: true });
+    writeFileSync(inFolder('slow.crl'), issuer.revocationListWith(person, []));
+    await revocationDataSettled();
+    const final = await ask();
+    expect(final).toMatchObject({ reason: 'revoked' });
+    expect(final.isPreliminary).toBeUndefined();
   });
 
   it('are asked for anew after an hour, though they would hold for weeks', async () => {

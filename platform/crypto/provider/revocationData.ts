@@ -20,13 +20,20 @@ const PAUSE_MS = 60_000;
 const RECENT_MS = 60 * 60_000;
 /** For how long a silent service is left alone. */
 const SILENCE_MS = 5 * 60_000;
-/** A check waits no longer for one address. What arrives later serves the next check. */
+/** A check waits no longer for one address. What arrives later serves the next check: see `isAwaited`. */
 const PATIENCE_MS = 3_000;
 /** When an address has not answered by then, the certificate's next one is asked as well. */
 const HEAD_START_MS = 1_000;
 const TIMEOUT_MS = 60_000;
 /** Lists of large authorities hold hundreds of thousands of entries. */
 const MAX_LIST_BYTES = 64 * 1024 * 1024;
+
+interface Request {
+  /** Whether an answer has come while a check waits for it. */
+  readonly inTime: Promise<boolean>;
+  /** When it has come at last, or will never come. */
+  readonly end: Promise<void>;
+}
 
 /**
  * Revocation lists and OCSP answers fetched from the addresses that certificates name. Lists are kept on disk for
@@ -35,7 +42,7 @@ const MAX_LIST_BYTES = 64 * 1024 * 1024;
 export class RevocationData {
   private readonly folder: WatchedFolder<RevocationListData>;
   private readonly answers = new Map<string, { readonly answer: OcspAnswer; readonly cameAt: number }>();
-  private readonly underWay = new Map<string, Promise<boolean>>();
+  private readonly underWay = new Map<string, Request>();
   /** When each pause ends, by a clock that nobody sets: a wrong date must not silence the services for years. */
   private readonly pauses = new Map<string, number>();
 
@@ -77,6 +84,18 @@ export class RevocationData {
     return revocationStatus({ certificate, issuer, time: now, now, ...data }).state !== 'unknown';
   }
 
+  /** Whether an authority that was asked about the certificate may still answer. */
+  isAwaited({ ocspUrls, crlUrls, thumbprint }: CertificateData): boolean {
+    return [...ocspUrls.map((url) => ocspMark(url, thumbprint)), ...crlUrls].some((mark) =>
+      this.underWay.has(mark),
+    );
+  }
+
+  /** When everybody who was asked has answered, or is given up. */
+  async settled(): Promise<void> {
+    await Promise.all([...this.underWay.values()].map(({ end }) => end));
+  }
+
   private recentList(url: string): RevocationListData | undefined {
     const list = this.folder.entries().get(fileNameOf(url));
     const file = list && statSync(join(this.folder.path, fileNameOf(url)), { throwIfNoEntry: false });
@@ -94,7 +113,7 @@ export class RevocationData {
     const addresses = [
       ...certificate.ocspUrls.map((url) => () => {
         const ask = () => this.askOcsp(url, certificate, issuer);
-        return this.once(url, `${url} ${certificate.thumbprint}`, ask);
+        return this.once(url, ocspMark(url, certificate.thumbprint), ask);
       }),
       ...certificate.crlUrls.map((url) => () => this.once(url, url, () => this.fetchList(url, issuer))),
     ];
@@ -111,7 +130,7 @@ export class RevocationData {
     if ([url, mark].some((key) => (this.pauses.get(key) ?? 0) > performance.now()))
       return Promise.resolve(false);
     const known = this.underWay.get(mark);
-    if (known) return known;
+    if (known) return known.inTime;
     const answer = request().then(
       () => {
         this.pauses.delete(url);
@@ -130,13 +149,13 @@ export class RevocationData {
       if (this.underWay.has(mark)) this.pause(url, SILENCE_MS);
       return nothing;
     });
-    void answer.then(() => {
+    const end = answer.then(() => {
       this.underWay.delete(mark);
       this.pause(mark, PAUSE_MS);
     });
-    const first = Promise.race([answer, patience]);
-    this.underWay.set(mark, first);
-    return first;
+    const inTime = Promise.race([answer, patience]);
+    this.underWay.set(mark, { inTime, end });
+    return inTime;
   }
 
   private pause(key: string, ms: number): void {
@@ -172,6 +191,9 @@ export class RevocationData {
     replaceFile(join(this.folder.path, fileNameOf(url)), list.der);
   }
 }
+
+/** A service is asked about each certificate by itself. */
+const ocspMark = (url: string, thumbprint: string): string => `${url} ${thumbprint}`;
 
 const fileNameOf = (url: string): string => `${createHash('sha256').update(url).digest('hex')}.crl`;
 

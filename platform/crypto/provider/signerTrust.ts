@@ -22,6 +22,8 @@ export interface SignerTrust {
   readonly chain: ChainResult;
   /** When the signature existed already, told by a stamp of a trusted service; undefined when none tells it. */
   readonly provenTime: Date | undefined;
+  /** An authority has not answered yet: a check after `revocationDataSettled` may end otherwise. */
+  readonly isPreliminary: boolean;
 }
 
 export interface EvidenceObjects {
@@ -68,7 +70,7 @@ export function readEvidence(signedData: SignedData, signer: SignerInfo): Eviden
 export async function checkSignerTrust(question: SignerQuestion): Promise<SignerTrust> {
   const { signedData, signer, certificate } = question;
   const { certificates, ...revocation } = readEvidence(signedData, signer);
-  const provenTime = await findProvenTime(question, certificates, revocation);
+  const { provenTime, isStampPreliminary } = await findProvenTime(question, certificates, revocation);
   const chain = await checkChainOnline({
     certificate,
     companions: certificates,
@@ -77,14 +79,15 @@ export async function checkSignerTrust(question: SignerQuestion): Promise<Signer
     purpose: 'signing',
     ...revocation,
   });
-  return { chain, provenTime };
+  return { chain, provenTime, isPreliminary: isStampPreliminary || chain.isPreliminary === true };
 }
 
 async function findProvenTime(
   question: SignerQuestion,
   certificates: readonly CertificateData[],
   revocation: Omit<EvidenceObjects, 'certificates'>,
-): Promise<Date | undefined> {
+): Promise<{ provenTime: Date | undefined; isStampPreliminary: boolean }> {
+  let isStampPreliminary = false;
   for (const der of stampsOf(question.signer, 'signature').slice(0, MAX_STAMPS)) {
     const verdict = checkStamp({ ...question, kind: 'signature', token: der });
     if (verdict.state !== 'valid') continue;
@@ -96,7 +99,8 @@ async function findProvenTime(
       purpose: 'timeStamping',
       ...revocation,
     });
-    if (service.state === 'valid') return token.time;
+    isStampPreliminary ||= service.isPreliminary === true;
+    if (service.state === 'valid') return { provenTime: token.time, isStampPreliminary };
   }
-  return undefined;
+  return { provenTime: undefined, isStampPreliminary };
 }

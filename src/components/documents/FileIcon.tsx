@@ -3,9 +3,10 @@ import type { DocumentFileEntry } from '../../types/documents';
 import { FileTypeIcon } from '../common/FileTypeIcon';
 import type { Badge } from '../common/IconBadge';
 
-const LOOKS: Readonly<Record<Verdict, { readonly badge: Badge; readonly text: string }>> = {
+const LOOKS: Readonly<Record<Verdict, { readonly badge?: Badge; readonly text: string }>> = {
   valid: { badge: 'good', text: 'Подпись действительна' },
   broken: { badge: 'bad', text: 'Подпись недействительна' },
+  awaited: { text: 'Проверка подписи' },
   unverified: { badge: 'missing', text: 'Нет исходного документа' },
   failed: { badge: 'bad', text: 'Не удалось проверить подпись' },
 };

@@ -10,11 +10,13 @@ import { selectIsOpen } from '../user/selectors';
 import { tellFailure } from '../user/tellFailure';
 import type { DocumentList } from './documentsState';
 import { documentsActions } from './documentsSlice';
-import { canBeChecked, isDocumentMissing } from './signatureVerdict';
+import { canBeChecked, isDocumentMissing, isVerdictAwaited } from './signatureVerdict';
 
 interface CheckOptions {
   /** The user first chooses the document that a detached signature belongs to. */
   readonly showDialog?: boolean;
+  /** Waits for the authorities that have not answered the last check in time. */
+  readonly isPatient?: boolean;
   /** Nobody has asked: what was told before is not told again. */
   readonly isRepeated?: boolean;
 }
@@ -37,9 +39,17 @@ const failed = (errorMsgs: readonly ErrorMsg[]): Check => ({
 });
 
 /** Nothing when the user has cancelled the choice of a document. */
-async function askAbout(filepath: string, { showDialog }: CheckOptions): Promise<Check | undefined> {
+async function askAbout(
+  { path: filepath, signProps }: DocumentFileEntry,
+  { showDialog, isPatient }: CheckOptions,
+): Promise<Check | undefined> {
   try {
-    const request = { filepath, ...(showDialog && { showDialog }) };
+    const document = signProps?.[0]?.isDetached ? signProps[0].originalFile : undefined;
+    const request = {
+      filepath,
+      ...(showDialog && { showDialog }),
+      ...(isPatient && { isPatient, document }),
+    };
     const { data, errorMsgs = [] } = await requestMain('getSignProps', request);
     if (data?.length) return { data, errorMsgs };
     return showDialog && errorMsgs.length === 0 ? undefined : failed(errorMsgs);
@@ -64,29 +74,33 @@ export const checkSignatures =
       if (errors.length > 0) dispatch(tellFailure(route, errors));
     });
 
+    const unsettled: DocumentFileEntry[] = [];
     const queue = wanted.values();
     const work = async (): Promise<void> => {
       for (const file of queue) {
         const place = placeOf(route, file);
         // A later check knows better.
         const isWanted = () => underWay.get(place) === own && selectIsOpen(getState(), route);
-        const check = isWanted() ? await askAbout(file.path, options) : undefined;
+        const check = isWanted() ? await askAbout(file, options) : undefined;
         if (check && isWanted()) {
           const isTold = options.isRepeated && isDocumentMissing(check.data);
           checked.add({ ...check, fileId: file.id, ...(isTold && { errorMsgs: [] }) });
+          if (check.data.some(isVerdictAwaited)) unsettled.push({ ...file, signProps: check.data });
         }
         if (underWay.get(place) === own) underWay.delete(place);
       }
     };
     await Promise.all(Array.from({ length: SIDE_BY_SIDE }, work));
     checked.handOver();
+    // Until then they are shown as being checked.
+    if (unsettled.length > 0) void dispatch(checkSignatures(route, unsettled, { isPatient: true }));
   };
 
 const HOUR_MS = 3_600_000;
 const FRESH_HOURS = 5;
 
 /**
- * Checks the file that is shown when nobody has yet, or when the last check is hours old. Whoever comes to it again may
+ * Checks the file that is shown when nobody has yet, or when the last check is hours old or left something open. Whoever comes to it again may
  * have brought back its missing document meanwhile. XML files are checked only where they are added.
  */
 export const checkWhenNeeded =
@@ -98,6 +112,7 @@ export const checkWhenNeeded =
     const checkedAt = signProps?.[0]?.verifyingTime ?? Infinity;
     const isStale = Date.now() - checkedAt >= FRESH_HOURS * HOUR_MS;
     const isMissing = isJustShown && isDocumentMissing(signProps);
-    if (signProps && !isStale && !isMissing) return;
-    void dispatch(checkSignatures(route, [file], { isRepeated: isMissing }));
+    const isPatient = signProps?.some(isVerdictAwaited);
+    if (signProps && !isStale && !isMissing && !isPatient) return;
+    void dispatch(checkSignatures(route, [file], { isRepeated: isMissing, isPatient }));
   };

@@ -69,6 +69,12 @@ it.each([
   ['all hold', [{ isValid: true }, { isValid: true }], 'valid'],
   ['one does not', [{ isValid: true }, { isValid: false }], 'broken'],
   ['the document is missing', [{ isDetached: true }], 'unverified'],
+  ['an authority has yet to answer', [{ isValid: true, isValidSign: true, isPreliminary: true }], 'awaited'],
+  [
+    'another signature does not hold anyway',
+    [{ isValid: true, isValidSign: true, isPreliminary: true }, { isValid: false }],
+    'broken',
+  ],
   ['the check has failed', [{ verifyError: true }], 'failed'],
 ])('the verdict on a file when %s', (_, signProps, verdict) => {
   expect(signatureVerdict(signProps)).toBe(verdict);

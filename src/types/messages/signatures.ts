@@ -14,6 +14,10 @@ export interface SignPropsRequest {
   readonly filepath: string;
   /** Lets the user show the document of a detached signature first. */
   readonly showDialog?: boolean;
+  /** Waits for the authorities that have not answered an earlier check in time. */
+  readonly isPatient?: boolean;
+  /** The document of a detached signature, when an earlier check has found it. */
+  readonly document?: string;
 }
 
 export interface DetachedSignPropsRequest {

@@ -14,7 +14,7 @@ export async function getSignerInfo(signer: cms.Signer, filePath: string) {
   const certificate = getSignerCert(signer);
   // Tells which issuer is missing; whether the chain holds is the next question.
   await buildChainAsyncPromise(certificate);
-  const { certs, isTrusted } = await checkChain(signer, filePath);
+  const { certs, isTrusted, isPreliminary } = await checkChain(signer, filePath);
 
   const { isCades, cadesType } = signer;
   // Without one the certificate is proven by revocation lists or by what its authority says now.
@@ -33,6 +33,7 @@ export async function getSignerInfo(signer: cms.Signer, filePath: string) {
     certs,
     timestamps: cadesEnabled ? await getTSPProps(signer, filePath) : [],
     isCertChainValid: isTrusted && !isAccused,
+    ...(isPreliminary && { isPreliminary }),
     reason:
       certs[0]?.reason ?? (isAccused ? 'Ответ службы OCSP в подписи не подтверждает сертификат' : undefined),
   } satisfies SignerProps;
@@ -55,10 +56,10 @@ export function getSignerCert(signer: cms.Signer): pki.Certificate {
 async function checkChain(
   signer: cms.Signer,
   filePath: string,
-): Promise<{ certs: PkiItem[]; isTrusted: boolean }> {
+): Promise<{ certs: PkiItem[]; isTrusted: boolean; isPreliminary: boolean }> {
   try {
-    const { chain } = await signer.checkTrust();
-    return { certs: describeChain(chain), isTrusted: chain.state === 'valid' };
+    const { chain, isPreliminary } = await signer.checkTrust();
+    return { certs: describeChain(chain), isTrusted: chain.state === 'valid', isPreliminary };
   } catch (error) {
     const title = `Не удалось получить свойства сертификата для файла ${basename(filePath)}`;
     throw asErrorMsg(error, 'getSignProps: get certProps', { title });

@@ -5,7 +5,7 @@ import { useEffect, useEffectEvent, useState } from 'react';
 import { isXmlExtension } from '../../../shared/extensions';
 import { checkSignatures, checkWhenNeeded } from '../../../store/documents/checkSignatures';
 import { readPowerOfAttorney } from '../../../store/documents/readPowerOfAttorney';
-import { isSigned } from '../../../store/documents/signatureVerdict';
+import { isSigned, signatureVerdict } from '../../../store/documents/signatureVerdict';
 import { stepBack } from '../../../store/documents/tab/reportDetail';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { userActions } from '../../../store/user/userSlice';
@@ -70,7 +70,8 @@ function DocumentInfo({ file, isOnFile, setIsOnFile }: DocumentInfoProps) {
   const detail = useReportDetail(file.signProps);
   const hasSignatures = isSigned(file);
   const mchd = file.xmlProps ?? undefined;
-  const isKnown = file.signProps?.every(({ verifyError, isNotSigned }) => !verifyError && !isNotSigned);
+  const verdict = signatureVerdict(file.signProps);
+  const isKnown = verdict !== undefined && verdict !== 'failed' && verdict !== 'awaited';
   const first = hasSignatures ? 'О подписи' : mchd && 'О доверенности';
 
   return (

@@ -2,7 +2,9 @@ import { shortDate } from '../../../shared/certificateNames';
 import { getSignFormat } from '../../../shared/getSignFormat';
 import { shortTime } from '../../../shared/shortTime';
 import { stampVerdict } from '../../../shared/stampVerdict';
+import { isVerdictAwaited } from '../../../store/documents/signatureVerdict';
 import type { RowSignProps } from '../../../types/documents';
+import type { PkiItem } from '../../../types/pkiItem';
 import type { OCSPProps, TSPProps } from '../../../types/signatures';
 import { CertificateChain } from '../../certificateViews/CertificateChain';
 import { CertificateIcon } from '../../certificateViews/CertificateIcon';
@@ -26,7 +28,7 @@ export function SignatureDetails({ sign }: { readonly sign: RowSignProps }) {
   return (
     <>
       {timestamps.length > 0 && <TimestampList timestamps={timestamps} />}
-      {certs.length > 0 && <CertificateChain chain={certs} onOpen={openCertificate} />}
+      {certs.length > 0 && <CertificateChain chain={chainOf(sign)} onOpen={openCertificate} />}
       <FoldedSections>
         <FoldedFacts
           title="Свойства подписи"
@@ -61,6 +63,12 @@ export function SignatureDetails({ sign }: { readonly sign: RowSignProps }) {
     </>
   );
 }
+
+/** While an authority has yet to answer, only the root is sure. */
+const chainOf = (sign: RowSignProps): readonly PkiItem[] =>
+  (sign.certs ?? []).map((member, i, { length }) =>
+    isVerdictAwaited(sign) && i < length - 1 ? { ...member, status: undefined } : member,
+  );
 
 function TimestampList({ timestamps }: { readonly timestamps: readonly TSPProps[] }) {
   const { openStamps } = useOpenDetail();

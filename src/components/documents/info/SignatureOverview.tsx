@@ -1,6 +1,6 @@
 import { styled } from '@mui/material/styles';
 import { longTime } from '../../../shared/longTime';
-import { signatureVerdict } from '../../../store/documents/signatureVerdict';
+import { isVerdictAwaited, signatureVerdict } from '../../../store/documents/signatureVerdict';
 import type { DocumentFileEntry, RowSignProps } from '../../../types/documents';
 import { CertificateIcon } from '../../certificateViews/CertificateIcon';
 import { PanelSection } from '../../common/PanelSection';
@@ -49,9 +49,21 @@ export function SignatureOverview({ document: { signProps } }: { readonly docume
 }
 
 function OverallStatus({ signers }: { readonly signers: readonly RowSignProps[] }) {
-  const isValid = signatureVerdict(signers) === 'valid';
+  const verdict = signatureVerdict(signers);
   const isUnknown = signers.every(({ isOtherParams }) => isOtherParams);
   const checkedAt = signers[0]?.verifyingTime;
+  if (verdict === 'awaited') {
+    return (
+      <Verdict>
+        <StatusIcon status="working" size={24} />
+        <div>
+          <strong>Подпись документа проверяется</strong>
+          <small>Удостоверяющий центр ещё не ответил, не отозван ли сертификат</small>
+        </div>
+      </Verdict>
+    );
+  }
+  const isValid = verdict === 'valid';
   return (
     <Verdict>
       <StatusIcon status={isValid ? 'good' : 'bad'} size={24} />
@@ -73,13 +85,20 @@ interface SignatureRowProps {
 }
 
 /** Who has signed, and whether that holds. */
-export function SignatureRow({ sign: { certs, isValid = false, reason }, onOpen }: SignatureRowProps) {
+export function SignatureRow({ sign, onOpen }: SignatureRowProps) {
+  const { certs, isValid = false, reason } = sign;
   const certificate = certs?.[0];
   return (
     <VerdictRow
-      picture={<CertificateIcon category={certificate?.category} status={isValid} />}
+      picture={
+        <CertificateIcon
+          category={certificate?.category}
+          status={isVerdictAwaited(sign) ? undefined : isValid}
+        />
+      }
       name={certificate?.subjectFriendlyName ?? 'Сертификат не найден'}
       isValid={isValid}
+      isAwaited={isVerdictAwaited(sign)}
       words={['Действительна', 'Недействительна']}
       reason={reason}
       onOpen={onOpen}

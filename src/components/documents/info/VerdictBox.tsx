@@ -24,6 +24,7 @@ const Row = styled('div')(({ theme: { look, palette, typography } }) => ({
   '& > svg:last-child': { alignSelf: 'center', flexShrink: 0, color: look.icon.quiet },
   '& .verdict': { display: 'flex', alignItems: 'center', gap: 6, color: look.status.good.text },
   '& .verdict.broken': { color: look.status.bad.text },
+  '& .verdict.awaited': { color: look.status.working.text },
   '& .reason': { color: palette.text.secondary },
   'button&:hover': { backgroundColor: look.row.hover },
   '&.Mui-focusVisible': { outlineOffset: look.focus.offsetInside },
@@ -36,6 +37,8 @@ interface VerdictRowProps {
   readonly picture?: ReactNode;
   readonly name: ReactNode;
   readonly isValid: boolean;
+  /** Nobody can say yet. */
+  readonly isAwaited?: boolean;
   /** What the verdict says of something valid and of something that is not. */
   readonly words: readonly [valid: string, broken: string];
   /** Why it is not valid. */
@@ -44,18 +47,26 @@ interface VerdictRowProps {
 }
 
 /** Something that is valid or not: what it is, the verdict and, where it does not hold, why. */
-export function VerdictRow({ picture, name, isValid, words, reason, onOpen }: VerdictRowProps) {
-  const status = isValid ? 'good' : 'bad';
+export function VerdictRow({
+  picture,
+  name,
+  isValid,
+  isAwaited = false,
+  words,
+  reason,
+  onOpen,
+}: VerdictRowProps) {
+  const status = isAwaited ? 'working' : isValid ? 'good' : 'bad';
   const content = (
     <>
       {picture ?? <StatusIcon status={status} size={24} />}
       <span className="texts">
         <CutText>{name}</CutText>
-        <span className={isValid ? 'verdict' : 'verdict broken'}>
+        <span className={`verdict ${isAwaited ? 'awaited' : isValid ? '' : 'broken'}`}>
           {picture && <StatusIcon status={status} size={16} />}
-          {words[isValid ? 0 : 1]}
+          {isAwaited ? 'Проверяется' : words[isValid ? 0 : 1]}
         </span>
-        {!isValid && reason && <span className="reason">{reason}</span>}
+        {!isValid && !isAwaited && reason && <span className="reason">{reason}</span>}
       </span>
     </>
   );

@@ -9,8 +9,10 @@ import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
 import { tellFailure } from '../../user/tellFailure';
 import { answerWithRun } from '../../webApi/documentCommands';
+import { checkSignatures } from '../checkSignatures';
 import { documentsActions } from '../documentsSlice';
 import { printedStamp } from '../stamp/printedStamp';
+import { isVerdictAwaited } from '../signatureVerdict';
 import { makeRequests } from './makeRequests';
 import { resultRoute, type FileOutcome, type RunOrder } from './run';
 
@@ -70,6 +72,9 @@ export const startRun =
     if (reason) tell(reason);
     dispatch(endRun(fullRoute, result));
     dispatch(answerWithRun(order.key));
+    const results = getState().documents.processedFiles[fullRoute] ?? [];
+    const unsettled = results.filter(({ signProps }) => signProps?.some(isVerdictAwaited));
+    if (unsettled.length > 0) void dispatch(checkSignatures(fullRoute, unsettled, { isPatient: true }));
   };
 
 /** The pictured stamp, or nothing when none is wanted or it cannot be drawn: then it is told, and no page is stamped. */

@@ -63,6 +63,8 @@ function signatureStatus({ signProps }: ReverseNode, isAlwaysSigned: boolean): N
   switch (signatureVerdict(signProps)) {
     case 'valid':
       return { status: 'good', text: 'Подпись действительна' };
+    case 'awaited':
+      return working('Проверка подписи');
     case 'unverified':
     case 'failed':
       return { ...FAILED, reason };

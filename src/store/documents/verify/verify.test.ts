@@ -178,6 +178,25 @@ it('keeps the verdict of the last check, and any verdict when the choice of a do
   expect(verdicts()).toEqual([{ verifyError: true, reason: 'Файл повреждён' }]);
 });
 
+it('asks once more, and waits, when an authority has not answered in time', async () => {
+  const file = aFile('/d.sig');
+  store.dispatch(documentsActions.saveUploadedForProcessFiles({ fullRoute: R, data: [file] }));
+  const open = {
+    isValid: true,
+    isValidSign: true,
+    isPreliminary: true,
+    isDetached: true,
+    originalFile: '/d',
+  };
+  ask.mockResolvedValueOnce({ data: [open] }).mockResolvedValueOnce({ data: [{ isValid: false }] });
+  await store.dispatch(checkSignatures(R, [file]));
+  await vi.waitFor(() =>
+    expect(documents().uploadedForProcessFiles[R]!.at(-1)!.signProps).toEqual([{ isValid: false }]),
+  );
+  const request = { filepath: '/d.sig', isPatient: true, document: '/d' };
+  expect(ask.mock.calls.slice(1)).toEqual([['getSignProps', request]]);
+});
+
 it('asks again for a check that is five hours old, and for a document that was missing', () => {
   ask.mockReturnValue(new Promise(() => {}));
   const hoursAgo = (hours: number): RowSignProps => ({ verifyingTime: Date.now() - hours * 3_600_000 });
