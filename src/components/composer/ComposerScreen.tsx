@@ -32,7 +32,8 @@ const Paper = styled('div')(({ theme: { look } }) => ({
   flexDirection: 'column',
   minHeight: 0,
   overflowY: 'auto',
-  padding: '16px 0',
+  // The first paragraph brings a gap of its own.
+  padding: '6px 0 16px',
   backgroundColor: look.surface.paper,
   '& > .text': { display: 'flex', flexShrink: 0, minHeight: 110, padding: '0 24px 12px 60px' },
   '& > .quoted': { flexShrink: 0, padding: '16px 24px 0 60px' },

@@ -58,7 +58,7 @@ export function RecipientsHeader({ index }: { readonly index: string }) {
           placeholder="Новое письмо"
           value={message.Subject ?? ''}
           slotProps={{ input: { 'aria-label': 'Тема', maxLength: LONGEST_SUBJECT } }}
-          sx={{ fontWeight: 500 }}
+          sx={{ '&&': { fontWeight: 500 } }}
           onChange={({ target }) => changeSubject(target.value)}
           onBlur={({ target }) => target.value !== target.value.trim() && changeSubject(target.value.trim())}
         />
