@@ -16,6 +16,7 @@ import { changeKeeping } from '../../store/mail/letters/changeKeeping';
 import {
   deleteChosen,
   moveChosen,
+  selectShowsSaved,
   selectShowsThreads,
   selectTargets,
 } from '../../store/mail/letters/chosenLetters';
@@ -43,6 +44,7 @@ export function MailToolbar() {
   const selectedId = useAppSelector(({ messages }) => messages.selectedMessageId);
   const isLongAction = useAppSelector(({ messages }) => messages.longAction !== undefined);
   const areThreads = useAppSelector(selectShowsThreads);
+  const areSaved = useAppSelector(selectShowsSaved);
   const isPanelShown = useAppSelector(({ user }) => user.showRightPanel);
   const [isChangingPlace, setIsChangingPlace] = useState(false);
   const [isDeleting, setIsDeleting] = useState(false);
@@ -55,7 +57,7 @@ export function MailToolbar() {
   /** Among letters that were found there can be some of the trash. */
   const trashIds = new Set(folders?.filter(({ parsedFlags }) => parsedFlags.Trash).map(({ id }) => id));
   const isForEver =
-    isVirtual(FolderSubtype.localMail) ||
+    areSaved ||
     (hasNone ? trashIds.has(folderId) : targets.every(({ Folder_ID }) => trashIds.has(Folder_ID)));
   const isBusy = isLongAction || isChangingPlace;
   const isAllRead = targets.every(({ isViewed }) => isViewed);
@@ -107,7 +109,7 @@ export function MailToolbar() {
           },
         ]
       : []),
-    ...(!isVirtual(FolderSubtype.localMail) && !isVirtual(FolderSubtype.reports) && !folder?.local
+    ...(!areSaved && !isVirtual(FolderSubtype.reports) && !folder?.local
       ? [
           {
             text: isAllLocal && !hasNone ? 'Вернуть на сервер' : 'Переместить на устройство',

@@ -99,23 +99,27 @@ export const messagesSlice = createSlice({
         if (isShownGone && inbox) openFolder(state, inbox.id);
       },
     ),
-    /** Every counter that the mail screen shows, all of one moment. */
+    /** Every counter that the mail screen shows, all of one moment. A list that has become longer or shorter is read again. */
     setCounts: by(
       (state: State, { accountId, counts }: { readonly accountId: number; readonly counts: MailCounts }) => {
-        const countersOf = ({ total, unread }: ItemCounts): FolderCounters => ({
-          messageCount: total,
-          messageUnread: unread,
-        });
-        const counted = state.folders[accountId]?.map((folder) => {
-          const found = counts.folders[folder.id];
-          return found ? { ...folder, ...countersOf(found) } : folder;
-        });
-        if (counted) state.folders = { ...state.folders, [accountId]: counted };
-        state.virtualFolders = {
-          [Subtypes.allMail]: countersOf(counts.allMail),
-          [Subtypes.localMail]: countersOf(counts.saved),
-          [Subtypes.reports]: countersOf(counts.reports),
+        const { folders, virtualFolders } = before(state);
+        const changed: ListKey[] = [];
+        const renew = <C extends Partial<FolderCounters>>(key: ListKey, old: C, now: ItemCounts) => {
+          if (old.messageCount !== undefined && old.messageCount !== now.total) changed.push(key);
+          return { ...old, messageCount: now.total, messageUnread: now.unread };
         };
+        const counted = folders[accountId]?.map((folder) => {
+          const found = counts.folders[folder.id];
+          return found ? renew(`folder.${folder.id}`, folder, found) : folder;
+        });
+        if (counted) state.folders = { ...folders, [accountId]: counted };
+        const { allMail, localMail, reports } = Subtypes;
+        state.virtualFolders = {
+          [allMail]: renew(`virtual.${allMail}`, virtualFolders[allMail] ?? {}, counts.allMail),
+          [localMail]: renew(`virtual.${localMail}`, virtualFolders[localMail] ?? {}, counts.saved),
+          [reports]: renew(`virtual.${reports}`, virtualFolders[reports] ?? {}, counts.reports),
+        };
+        if (changed.length > 0) markStale(state, changed);
       },
     ),
     setNeedToRefreshFolders: set('needToRefreshFolders'),

@@ -1,10 +1,9 @@
 import { styled } from '@mui/material/styles';
 import { Check } from 'lucide-react';
 import { useState } from 'react';
-import { FolderSubtype } from '../../../constants/mailFlags';
 import { isLeftOut } from '../../../shared/mailAccounts';
 import type { FolderTarget } from '../../../store/mail/letters/changeLetterPlace';
-import { moveChosen } from '../../../store/mail/letters/chosenLetters';
+import { moveChosen, selectShowsSaved } from '../../../store/mail/letters/chosenLetters';
 import { messagesActions } from '../../../store/mail/messagesSlice';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { DialogButtonRow } from '../../common/DialogButtonRow';
@@ -118,10 +117,7 @@ export function MoveToFolderPanel({
 export function MoveLettersPanel() {
   const dispatch = useAppDispatch();
   const isOpen = useAppSelector(({ messages }) => messages.showFoldersPanel);
-  const areSaved = useAppSelector(
-    ({ messages }) =>
-      !messages.selectedFolderId && messages.selectedFolderSubtype === FolderSubtype.localMail,
-  );
+  const areSaved = useAppSelector(selectShowsSaved);
   return (
     <MoveToFolderPanel
       key={String(isOpen)}

@@ -2,11 +2,14 @@ import { beforeEach, expect, it, vi } from 'vitest';
 import type { MailAccountRecord } from '../../../types/mailAccount';
 import type { DeleteMessagesRequest, MessageRef } from '../../../types/mailRequests';
 import type { StoredPreview } from '../../../types/messagePreview';
+import { FolderSubtype } from '../../../constants/mailFlags';
 import { contactsSlice } from '../../contacts/contactsSlice';
 import { type AppStore, createAppStore } from '../../createAppStore';
+import { applySearch } from '../../searchActions';
 import { mailAccountsActions, mailAccountsSlice } from '../accounts/mailAccountsSlice';
 import { messagesActions, messagesSlice } from '../messagesSlice';
-import { deleteChosen, moveChosen } from './chosenLetters';
+import { MAIL_ROUTE } from '../messagesState';
+import { deleteChosen, moveChosen, selectShowsSaved } from './chosenLetters';
 
 const { ask } = vi.hoisted(() => ({ ask: vi.fn() }));
 vi.mock('../../requests/invokeBackend', () => ({ invokeBackend: ask }));
@@ -61,4 +64,14 @@ it.each([
   choose(1, habits);
   await store.dispatch(moveChosen({ targetAccountId: 1, targetFolderId: 4 }));
   expect(moved).toEqual(expected);
+});
+
+it('takes only saved letters for saved: a search that begins among them finds others, too', () => {
+  const showsSaved = () => selectShowsSaved(store.getState());
+  store.dispatch(messagesActions.chooseFolder({ id: 0, subtype: FolderSubtype.localMail }));
+  expect(showsSaved()).toBe(true);
+  store.dispatch(applySearch({ route: MAIL_ROUTE, text: 'договор' }));
+  expect(showsSaved()).toBe(false);
+  store.dispatch(messagesActions.saveFilterParams({ containWords: 'договор', localMessage: true }));
+  expect(showsSaved()).toBe(true);
 });

@@ -7,7 +7,7 @@ import { tellFailure } from '../../user/tellFailure';
 import { selectChosenAccount } from '../accounts/mailAccountsSlice';
 import { selectListQuestion, showsThreads } from '../list/listQuestion';
 import { selectShownList } from '../messagesSlice';
-import { MAIL_ROUTE, SAVED, shownListKey } from '../messagesState';
+import { folderKey, MAIL_ROUTE, SAVED, shownListKey } from '../messagesState';
 import { deleteLetters, type FolderTarget, moveLetters } from './changeLetterPlace';
 
 const NONE: readonly number[] = [];
@@ -44,6 +44,11 @@ export const selectIsGrouped = (state: RootState): boolean =>
 /** A row of the list on the screen stands for a whole conversation. */
 export const selectShowsThreads = (state: RootState): boolean =>
   showsThreads(selectListQuestion(state, shownListKey(state.messages)));
+
+/** The list on the screen holds letters that are kept on this device alone, or what was found among them. */
+export const selectShowsSaved = ({ messages }: RootState): boolean =>
+  folderKey(messages.selectedFolderId, messages.selectedFolderSubtype) === SAVED &&
+  (!messages.isFilterActive || messages.filter.localMessage);
 
 /** All letters that rows of the list on the screen stand for; among the saved ones, only those of them that are saved. */
 const lettersOfRows =

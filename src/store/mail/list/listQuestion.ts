@@ -64,7 +64,8 @@ export const selectListQuestion = createSelector(
       order: { orderField: sortBy, orderAscending: sortDirection },
       search: filter && {
         choosedMailAccountId: accountId,
-        filter,
+        // Without an account there are only the letters that removed ones have left.
+        filter: accountId ? filter : { ...filter, localMessage: true },
         contacts: peopleFor(filter, contacts ?? []),
         // A search through all folders finds reports, too.
         hideReports: hideReports && filter.folder !== 0,
