@@ -1,27 +1,17 @@
 import Chip from '@mui/material/Chip';
 import InputBase from '@mui/material/InputBase';
-import Tooltip from '@mui/material/Tooltip';
 import { Users, X } from 'lucide-react';
-import { type KeyboardEvent, type MouseEvent, useState } from 'react';
+import { type KeyboardEvent, useState } from 'react';
 import { getEmail, isRecipient } from '../../shared/addresses';
 import { nameOf, selectContactsByAddress } from '../../store/mail/drafts/recipients';
 import { useAppSelector } from '../../store/state';
-import { TOOLTIP_DELAY_MS } from '../common/AppTooltip';
 import { ListAvatar } from '../common/ListAvatar';
-import { AddressCard } from '../mail/reading/AddressPopover';
+import { AddressPopover } from '../mail/reading/AddressPopover';
 
 export const nameIn = (entry: string): string =>
   /^"?([^"<]*)"?\s*</.exec(entry)?.[1]?.trim() || getEmail(entry);
 
 const REMOVE = <X size={16} aria-label="Удалить из списка" />;
-const CARD = {
-  tooltip: {
-    sx: { p: 0, maxWidth: 'none', boxShadow: 1, backgroundColor: 'background.paper', color: 'text.primary' },
-  },
-};
-
-/** It would take the focus. */
-const keepFromField = (event: MouseEvent): void => event.stopPropagation();
 
 interface RecipientChipProps {
   readonly entry: string;
@@ -48,24 +38,7 @@ export function RecipientChip({ entry, remove, change, ...chip }: RecipientChipP
       />
     );
   return (
-    <Tooltip
-      open={isShown}
-      onOpen={() => setIsShown(true)}
-      onClose={() => setIsShown(false)}
-      enterDelay={TOOLTIP_DELAY_MS}
-      enterNextDelay={TOOLTIP_DELAY_MS}
-      disableFocusListener
-      describeChild
-      placement="bottom-start"
-      slotProps={CARD}
-      title={
-        isShown && (
-          <div onMouseDown={keepFromField} onClick={keepFromField}>
-            <AddressCard name={name} email={email} close={() => setIsShown(false)} />
-          </div>
-        )
-      }
-    >
+    <AddressPopover name={name} email={email} isShown={isShown} show={setIsShown}>
       <Chip
         {...chip}
         variant="outlined"
@@ -79,7 +52,7 @@ export function RecipientChip({ entry, remove, change, ...chip }: RecipientChipP
           setIsEdited(true);
         }}
       />
-    </Tooltip>
+    </AddressPopover>
   );
 }
 

@@ -1,8 +1,9 @@
-import Popover from '@mui/material/Popover';
 import MenuItem from '@mui/material/MenuItem';
 import MenuList from '@mui/material/MenuList';
 import { styled } from '@mui/material/styles';
+import Tooltip from '@mui/material/Tooltip';
 import { Copy, Search, SquarePen, UserPlus, UserRound } from 'lucide-react';
+import type { ReactElement, SyntheticEvent } from 'react';
 import { personWithAddress } from '../../../shared/addresses';
 import { openNewContact, viewContact } from '../../../store/contacts/contactTabs';
 import { beginLetter } from '../../../store/mail/drafts/beginLetter';
@@ -10,9 +11,10 @@ import { messagesActions } from '../../../store/mail/messagesSlice';
 import { MAIL_ROUTE } from '../../../store/mail/messagesState';
 import { type AppThunk, useAppDispatch, useAppSelector } from '../../../store/state';
 import { userActions } from '../../../store/user/userSlice';
+import { TOOLTIP_DELAY_MS } from '../../common/AppTooltip';
 import { CertificateIcon } from '../../certificateViews/CertificateIcon';
-import { ContactAvatar } from '../../common/ContactAvatar';
 import { CutText } from '../../common/CutText';
+import { ListAvatar } from '../../common/ListAvatar';
 import { useTabRoute } from '../../shell/tabPlace';
 import { personName, selectKnownPeople } from '../list/rowPeople';
 
@@ -39,7 +41,7 @@ interface AddressCardProps {
 }
 
 /** Whose address it is, and what can be done with it. */
-export function AddressCard({ name, email, close }: AddressCardProps) {
+function AddressCard({ name, email, close }: AddressCardProps) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
   const known = useAppSelector((state) => selectKnownPeople(state).get(email.toLowerCase())?.contact);
@@ -84,7 +86,7 @@ export function AddressCard({ name, email, close }: AddressCardProps) {
   return (
     <>
       <Card>
-        <ContactAvatar contact={person} />
+        <ListAvatar contact={person} size={40} />
         <div className="facts">
           <CutText className="name">{shown}</CutText>
           {known?.organization && <CutText className="more">{known.organization}</CutText>}
@@ -110,18 +112,41 @@ export function AddressCard({ name, email, close }: AddressCardProps) {
   );
 }
 
-interface AddressPopoverProps extends AddressCardProps {
-  readonly anchor: HTMLElement | null;
+const CARD = {
+  tooltip: {
+    sx: { p: 0, maxWidth: 'none', boxShadow: 1, backgroundColor: 'background.paper', color: 'text.primary' },
+  },
+};
+
+/** What stands around the card hears nothing of what is done in it. */
+const keepHere = (event: SyntheticEvent): void => event.stopPropagation();
+
+interface AddressPopoverProps extends Omit<AddressCardProps, 'close'> {
+  readonly isShown: boolean;
+  readonly show: (isShown: boolean) => void;
+  /** Whoever rests the pointer on it sees the card, and can go on into that. */
+  readonly children: ReactElement;
 }
 
-export const AddressPopover = ({ anchor, ...card }: AddressPopoverProps) => (
-  <Popover
-    open={anchor !== null}
-    anchorEl={anchor}
-    onClose={card.close}
-    anchorOrigin={{ vertical: 'bottom', horizontal: 'left' }}
-    onClick={(event) => event.stopPropagation()}
+export const AddressPopover = ({ isShown, show, children, ...card }: AddressPopoverProps) => (
+  <Tooltip
+    open={isShown}
+    onOpen={() => show(true)}
+    onClose={() => show(false)}
+    enterDelay={TOOLTIP_DELAY_MS}
+    enterNextDelay={TOOLTIP_DELAY_MS}
+    disableFocusListener
+    describeChild
+    placement="bottom-start"
+    slotProps={CARD}
+    title={
+      isShown && (
+        <div onMouseDown={keepHere} onClick={keepHere}>
+          <AddressCard {...card} close={() => show(false)} />
+        </div>
+      )
+    }
   >
-    <AddressCard {...card} />
-  </Popover>
+    {children}
+  </Tooltip>
 );

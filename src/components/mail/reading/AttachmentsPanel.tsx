@@ -2,6 +2,7 @@ import { styled } from '@mui/material/styles';
 import { ChevronDown, ChevronUp } from 'lucide-react';
 import { useState } from 'react';
 import { bytesToSize, getDeclination } from '../../../shared/format';
+import { showDirectionMarks } from '../../../shared/showDirectionMarks';
 import { contactsActions } from '../../../store/contacts/contactsSlice';
 import { openAttachments, saveAttachments } from '../../../store/mail/letters/openAttachments';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
@@ -89,6 +90,7 @@ export function AttachmentsPanel({ letter }: { readonly letter: MailMessage }) {
           <button
             className="name"
             type="button"
+            aria-label={showDirectionMarks(file.filename ?? '')}
             onClick={() => void dispatch(openAttachments(route, [file], 'system'))}
           >
             <CutFileName name={file.filename ?? ''} />

@@ -51,7 +51,7 @@ export function LetterHead({ letter, isFolded, children }: LetterHeadProps) {
   );
   const isOwn = ((folder?.flags ?? 0) & OWN) !== 0;
   const [isWhole, setIsWhole] = useState(false);
-  const [anchor, setAnchor] = useState<HTMLElement | null>(null);
+  const [isCardShown, setIsCardShown] = useState(false);
   const name = senderName(From);
   const email = getEmail(From ?? '');
   return (
@@ -59,15 +59,11 @@ export function LetterHead({ letter, isFolded, children }: LetterHeadProps) {
       <ListAvatar contact={{ name, email }} size={40} />
       <div className="texts">
         <div className="line">
-          <button
-            className="sender"
-            type="button"
-            data-tip={email}
-            onClick={({ currentTarget }) => setAnchor(currentTarget)}
-          >
-            <CutText>{name}</CutText>
-          </button>
-          <AddressPopover anchor={anchor} close={() => setAnchor(null)} name={name} email={email} />
+          <AddressPopover name={name} email={email} isShown={isCardShown} show={setIsCardShown}>
+            <button className="sender" type="button" onClick={() => setIsCardShown(true)}>
+              <CutText>{name}</CutText>
+            </button>
+          </AddressPopover>
           <time>{Date && letterTime(Date)}</time>
           {letter.localMessage && <LocalOnlyNote />}
           <SecurityBadge letter={letter} />

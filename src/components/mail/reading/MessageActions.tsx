@@ -15,7 +15,7 @@ export function MessageActions({ letter }: { readonly letter: MailMessage }) {
       <MoreActionsMenu
         list={[
           ...listed(reply, replyToAll, forward),
-          ...listed(beginsGroup(print), save, check, open, keep && { ...keep, icon: undefined }),
+          ...listed(beginsGroup(print), save, check, open, keep),
           beginsGroup(remove),
         ]}
       />

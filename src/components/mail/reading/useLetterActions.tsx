@@ -1,12 +1,16 @@
 import {
   CloudUpload,
+  Download,
   FolderInput,
   Forward,
   HardDriveDownload,
+  LockOpen,
   Mail,
   MailOpen,
+  Printer,
   Reply,
   ReplyAll,
+  ShieldCheck,
   Trash2,
 } from 'lucide-react';
 import { useState } from 'react';
@@ -67,14 +71,27 @@ export function useLetterActions(letter: MailMessage, isInOwnTab = false) {
       icon: <ReplyAll size={18} />,
       action: () => void dispatch(replyToMessage(route, letter, false)),
     },
-    print: { text: 'Распечатать', action: () => void dispatch(printLetters(route, [letter])) },
-    save: { text: 'Скачать письмо', action: () => void dispatch(saveLetterAsFile(route, letter)) },
+    print: {
+      text: 'Распечатать',
+      icon: <Printer size={18} />,
+      action: () => void dispatch(printLetters(route, [letter])),
+    },
+    save: {
+      text: 'Скачать письмо',
+      icon: <Download size={18} />,
+      action: () => void dispatch(saveLetterAsFile(route, letter)),
+    },
     check: isSigned && {
       text: 'Проверить подпись',
+      icon: <ShieldCheck size={18} />,
       action: () => void dispatch(checkLetter(route, letter)),
     },
     open: isDecrypted &&
-      !decryptStatus && { text: 'Расшифровать', action: () => void dispatch(checkLetter(route, letter)) },
+      !decryptStatus && {
+        text: 'Расшифровать',
+        icon: <LockOpen size={18} />,
+        action: () => void dispatch(checkLetter(route, letter)),
+      },
     keep: !folder?.local && {
       text: localMessage ? 'Вернуть на сервер' : 'Переместить на устройство',
       icon: localMessage ? <CloudUpload size={18} /> : <HardDriveDownload size={18} />,
@@ -100,7 +117,7 @@ export function useLetterActions(letter: MailMessage, isInOwnTab = false) {
     },
     remove: {
       text: isForEver ? 'Удалить навсегда' : isInOwnTab ? 'Удалить' : 'Удалить письмо',
-      icon: isInOwnTab && <Trash2 size={18} />,
+      icon: <Trash2 size={18} />,
       disabled: isBusy,
       action: () => (isForEver ? setAsked('deletion') : move(profileId, trash.id)),
     },

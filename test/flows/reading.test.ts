@@ -1,0 +1,122 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { openssl, testFile, testWorld, type Holder } from '../../platform/crypto/test/openssl';
+import { startMailTown } from './mailTown';
+import { getOwnCertificate } from './ownCertificate';
+import { askMain } from './requests';
+import { Workstation } from './workstation';
+
+const OLGA = 'olga@office';
+const station = new Workstation();
+let town: Awaited<ReturnType<typeof startMailTown>>;
+let page: Page;
+
+const sign = ({ certificateFile, keyFile }: Holder, content: string): string => {
+  const keys = ['-signer', certificateFile, '-inkey', keyFile];
+  return openssl(['cms', '-sign', ...keys, '-in', testFile('content.txt', content)]).toString();
+};
+const text = (words: string) => `Content-Type: text/plain; charset=utf-8\r\n\r\n${words}\r\n`;
+
+let written = 0;
+/** The newest stands on top of the list. */
+async function put(subject: string, content: string, fields: readonly string[] = []): Promise<void> {
+  const date = new Date(Date.now() - 3_600_000 + 60_000 * ++written).toUTCString();
+  const head = [
+    'From: Anna <anna@office>',
+    `To: <${OLGA}>`,
+    `Subject: ${subject}`,
+    `Date: ${date}`,
+    ...fields,
+  ];
+  await town.put(OLGA, Buffer.from(`${head.join('\r\n')}\r\nMIME-Version: 1.0\r\n${content}`));
+}
+
+const panel = () => page.getByRole('region', { name: 'Письмо', exact: true });
+const row = (subject: string) => page.getByRole('row', { name: subject });
+const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
+const open = async (subject: string) => {
+  await row(subject).click();
+  await panel().getByRole('heading', { name: subject }).waitFor();
+};
+
+async function install(store: 'CA' | 'MyAll', content: Uint8Array, password?: string): Promise<void> {
+  const path = testFile(`installed.${store}`, content);
+  expect(await askMain(page, 'importCertificate', { path, store, password })).toMatchObject({
+    success: true,
+  });
+}
+
+beforeAll(async () => {
+  town = await startMailTown();
+  page = await station.start();
+  await getOwnCertificate(station, page, 'Ольга');
+
+  const { ivan, anna512 } = testWorld();
+  const signed = sign(ivan, text('Оплатите счёт'));
+  await put('Contract', signed);
+  const envelope = ['-encrypt', '-gost89', '-in', testFile('signed.txt', signed), anna512.certificateFile];
+  await put('Secret', openssl(['cms', ...envelope]).toString());
+  await put('Question', text('Первое'), [
+    'Message-ID: <1@office>',
+    'Disposition-Notification-To: anna@office',
+  ]);
+  await put('Re: Question', text('Второе'), [
+    'Message-ID: <2@office>',
+    'In-Reply-To: <1@office>',
+    'References: <1@office>',
+  ]);
+
+  const mailAccountCommonParams = { lettersGrouping: true, markAsRead: true, sendNoticeRead: 'request' };
+  await town.addAccount(page, OLGA, 'Ольга', { mailAccountCommonParams });
+  // The window reads its accounts when it opens.
+  page = await station.restart();
+  await press('Показать область просмотра');
+});
+afterAll(async () => {
+  await station.end();
+  await town.stop();
+});
+
+it('says the same of a signature everywhere, and what holds today', async () => {
+  const verdicts = (name: string) => page.getByRole('img', { name, exact: true });
+  await open('Contract');
+  await expect.poll(() => verdicts('Подпись действительна').count()).toBe(2);
+
+  const { issuer, ivan } = testWorld();
+  issuer.revoke(ivan);
+  await install('CA', issuer.revocationList());
+  await open('Question');
+  await open('Contract');
+  await expect.poll(() => verdicts('Подпись недействительна').count()).toBe(2);
+  await panel().getByRole('button', { name: 'Посмотреть свойства' }).click();
+  await page.getByText(/^Сертификат отозван/).waitFor();
+  await press('Подробнее');
+  const details = panel().getByRole('region', { name: 'Подпись', exact: true });
+  await details.getByText(/Подпись недействительна.*Сертификат отозван/).waitFor();
+});
+
+it('opens an encrypted letter once its key is there', async () => {
+  await open('Secret');
+  await panel().getByRole('img', { name: 'Не удалось расшифровать письмо' }).waitFor();
+  const { certificateFile, keyFile } = testWorld().anna512;
+  const key = ['-in', certificateFile, '-inkey', keyFile, '-passout', 'pass:тайна'];
+  await install('MyAll', openssl(['pkcs12', '-export', ...key]), 'тайна');
+  await panel().getByRole('button', { name: 'Ещё' }).click();
+  await page.getByRole('menuitem', { name: 'Расшифровать' }).click();
+  await panel().frameLocator('iframe').getByText('Оплатите счёт').waitFor();
+  await panel().getByRole('img', { name: 'Письмо расшифровано. Подпись недействительна' }).waitFor();
+});
+
+it('confirms a letter of a conversation once, and deletes it alone', async () => {
+  await open('Question');
+  await panel().getByRole('button', { name: 'Раскрыть' }).click();
+  await panel().getByRole('button', { name: 'Отправить подверждение' }).dblclick();
+  await panel().getByRole('note').waitFor({ state: 'detached' });
+  expect(town.smtp.letters.map(({ to }) => to)).toEqual([['anna@office']]);
+
+  await panel().getByRole('article').last().getByRole('button', { name: 'Ещё' }).click();
+  await page.getByRole('menuitem', { name: 'Удалить письмо' }).click();
+  await panel().frameLocator('iframe').getByText('Второе').waitFor();
+  const inTrash = () => town.mailbox(OLGA).fetchMessagesByUIDAsync('Trash', 1, 1000);
+  await expect.poll(inTrash).toHaveLength(1);
+});
