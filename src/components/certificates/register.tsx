@@ -3,7 +3,9 @@ import { certificatesSlice } from '../../store/certificates/certificatesSlice';
 import { loadCertificates, loadChangedCertificates } from '../../store/certificates/loadCertificates';
 import { requestsSlice } from '../../store/certificates/request/requestsSlice';
 import { loadUserTemplates } from '../../store/certificates/request/templates';
-import { selectIsProviderMissing } from '../../store/user/selectors';
+import type { AppThunk } from '../../store/state';
+import { selectCurrentRoute, selectIsProviderMissing } from '../../store/user/selectors';
+import { userActions } from '../../store/user/userSlice';
 import { CertificatePickerPanel } from '../certificateViews/picker/CertificatePickerPanel';
 import type { Area } from '../shell/area';
 import { CertificatesRefreshButton } from './CertificatesRefreshButton';
@@ -11,6 +13,15 @@ import { CertificatesScreen } from './CertificatesScreen';
 import { CertificateImportDialog } from './import/CertificateImportDialog';
 import { KeyContainersPage } from './containers/KeyContainersPage';
 import { CertificateRequestPage } from './request/CertificateRequestPage';
+
+const openSection: AppThunk = (dispatch, getState) =>
+  dispatch(
+    userActions.createNewTab({
+      route: '/settings',
+      label: 'Сертификаты',
+      parentRoute: selectCurrentRoute(getState()),
+    }),
+  );
 
 const certificates: Area = {
   slices: [certificatesSlice, requestsSlice],
@@ -54,7 +65,12 @@ const certificates: Area = {
     myCertificates: { icon: IdCard, text: 'У вас пока нет личных сертификатов', needsProvider: true },
     requests: { icon: ScrollText, text: 'Здесь пока нет запросов на сертификат', needsProvider: true },
     certificateInfo: { icon: MousePointerClick, text: 'Выберите сертификат, чтобы увидеть его данные' },
-    chooseCertificates: { icon: IdCard, text: 'Сертификаты не найдены', needsProvider: true },
+    chooseCertificates: {
+      icon: IdCard,
+      text: 'Сертификаты не найдены',
+      needsProvider: true,
+      action: { label: 'Перейти к сертификатам', route: '/settings', run: openSection },
+    },
     containers: { icon: KeyRound, text: 'Контейнеры отсутствуют', needsProvider: true },
     CRL: { icon: ScrollText, text: 'Здесь пока нет списков отзыва', needsProvider: true },
   },

@@ -3,7 +3,7 @@ import { useEffect, useState } from 'react';
 import { TOOLTIP_DELAY_MS } from './AppTooltip';
 
 /** Of a text without end, the tip would cover the window. */
-const MOST_LETTERS = 600;
+const MOST_LETTERS = 300;
 
 const isCut = (element: Element): boolean =>
   element.scrollWidth > element.clientWidth && getComputedStyle(element).textOverflow === 'ellipsis';

@@ -20,6 +20,16 @@ interface FieldFrameInside extends FieldFrameProps {
   readonly children: ReactNode;
 }
 
+/** The hint comes last, so that Tab leads from one field to the next; it stands beside the caption. */
+const BESIDE_CAPTION = {
+  display: 'grid',
+  gridTemplateColumns: 'auto minmax(0, 1fr)',
+  columnGap: 0.75,
+  '& > *': { gridColumn: '1 / -1' },
+  '& > label': { gridArea: '1 / 1' },
+  '& > [role=img]': { gridArea: '1 / 2', justifySelf: 'start' },
+} as const;
+
 /** A field under its caption. */
 export const FieldFrame = ({
   label,
@@ -34,14 +44,12 @@ export const FieldFrame = ({
   <FormControl
     {...{ disabled, error }}
     fullWidth={!width}
-    sx={{ minWidth: 0, flex: width && `${width} 1 ${width}px` }}
+    sx={{ minWidth: 0, flex: width && `${width} 1 ${width}px`, ...(hint && BESIDE_CAPTION) }}
   >
-    <div style={{ display: 'flex', gap: 6 }}>
-      <Caption {...{ id, htmlFor }} sx={disabled ? { color: 'text.disabled' } : undefined}>
-        {label}
-      </Caption>
-      {hint && <InfoHint text={hint} />}
-    </div>
+    <Caption {...{ id, htmlFor }} sx={disabled ? { color: 'text.disabled' } : undefined}>
+      {label}
+    </Caption>
     {children}
+    {hint && <InfoHint text={hint} />}
   </FormControl>
 );

@@ -60,6 +60,7 @@ export function ConnectionFields({ values, errors, change, isStored, failure }: 
             label="Электронная почта"
             type="email"
             placeholder="name@example.ru"
+            autoFocus={!isStored}
             disabled={isStored}
             {...field('mail')}
           />
