@@ -45,7 +45,7 @@ export {
   getSourceSize,
   saveSourceMessage,
 } from './sources';
-export { getUnfiledMessages, isUnfiled, markAsFiled, markAsUnfiled } from './unfiledMessages';
+export { getUnfiledMessages, markAsFiled, markAsUnfiled } from './unfiledMessages';
 export {
   findMovingMessages,
   getMessagePlaces,

@@ -1,4 +1,3 @@
-import { hasRow } from '../statements';
 import type { Store } from '../Store';
 
 /** Letters written on this device that their server has still to get: drafts, and copies of what was sent. */
@@ -7,13 +6,12 @@ export function markAsUnfiled(store: Store, previewId: number): void {
   store.run('INSERT INTO UnfiledPreview (previewId) VALUES (?) ON CONFLICT DO NOTHING', previewId);
 }
 
-/** Its server has the letter, or will never get it. */
-export function markAsFiled(store: Store, previewId: number): void {
-  store.run('DELETE FROM UnfiledPreview WHERE previewId = ?', previewId);
-}
-
-export const isUnfiled = (store: Store, previewId: number): boolean =>
-  hasRow(store, 'SELECT 1 FROM UnfiledPreview WHERE previewId = ?', previewId);
+/**
+ * Its server has the letter, will never get it, or is about to. False when it was no longer marked: then another process has
+ * taken it on.
+ */
+export const markAsFiled = (store: Store, previewId: number): boolean =>
+  store.run('DELETE FROM UnfiledPreview WHERE previewId = ?', previewId).changes > 0;
 
 export const getUnfiledMessages = (store: Store, accountId: number): number[] =>
   store

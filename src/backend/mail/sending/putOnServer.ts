@@ -27,28 +27,33 @@ export function notOnServer(error: unknown): ErrorMsg {
  */
 export const putOnServer = (sessions: ServerSessions, previewId: number): Promise<void> =>
   onLetter(sessions, previewId, async () => {
-    if (!dataBase.isUnfiled(previewId)) return;
+    if (!dataBase.markAsFiled(previewId)) return;
+    const isDraft = Boolean((dataBase.getPreviewFlags(previewId) ?? 0) & MessageFlag.MessageFlagDraft);
     try {
       const folder = serverFolder(dataBase.getMessagePreviewInfoById(previewId)?.folderId ?? 0);
-      if (folder) await file(sessions, folder, previewId);
+      if (folder) await file(sessions, folder, previewId, isDraft);
     } catch (error) {
       const mayPass = error instanceof MailError && !['refused', 'gone'].includes(error.failure);
-      if (!mayPass) dataBase.markAsFiled(previewId);
+      // Versions of a draft share their Message-ID: where one may have arrived, a second try could leave two.
+      const mayBeThere = isDraft && dataBase.getUnsettledMessage(previewId);
+      if (mayPass && !mayBeThere) dataBase.markAsUnfiled(previewId);
       throw error;
     }
-    dataBase.markAsFiled(previewId);
   });
 
-async function file(sessions: ServerSessions, folder: ServerFolder, previewId: number): Promise<void> {
+async function file(
+  sessions: ServerSessions,
+  folder: ServerFolder,
+  previewId: number,
+  isDraft: boolean,
+): Promise<void> {
   const isErased = dataBase.getMailAccount(folder.accountId).eraseMailFromServer === 1;
-  const isDraft = Boolean((dataBase.getPreviewFlags(previewId) ?? 0) & MessageFlag.MessageFlagDraft);
   if (!isDraft && (await takeOverCopy(sessions, folder, previewId))) {
     const place = isErased && (await placeOf(sessions, previewId));
     if (place) await keepHere(sessions, [place]);
   } else if (!isErased) {
+    // Without a connection nothing has begun.
     await (await sessions.of(folder.accountId)).loginIfNeededAsync();
-    // Versions of a draft share their Message-ID: after a second try there could be two of this one.
-    if (isDraft) dataBase.markAsFiled(previewId);
     dataBase.markAsOnServer(previewId, await appendLetter(sessions, previewId, folder));
   }
 }
