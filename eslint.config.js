@@ -44,7 +44,7 @@ export default tseslint.config(
   layer(
     ['platform/mail/**'],
     ['**/src/**', '**/main/**', '**/documents/**', '**/shell/**', '**/vcard/**'],
-    'platform/mail uses no other layers but http, net and crypto.',
+    'platform/mail uses no other layers but http, text, net and crypto.',
   ),
   layer(
     ['src/types/**', 'src/constants/**', 'src/shared/**'],

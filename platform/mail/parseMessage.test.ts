@@ -1,6 +1,7 @@
 import { mkdtempSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { encode } from 'iconv-lite';
 import { expect, it } from 'vitest';
 import { composeMessage, newMessageId, type NewMessage } from './mime/composeMessage';
 import { parseMessage, type ParsedMessage } from './parseMessage';
@@ -105,4 +106,22 @@ it.each<[string, string, string[]]>([
   expect(message.header.subject).toBe('Важно');
   expect(names(message)).toEqual(attachments);
   expect(performance.now() - start).toBeLessThan(5000);
+});
+
+it.each([
+  ['windows-1251', '; charset=windows-1251'],
+  ['windows-1251', ''],
+  ['koi8-r', ''],
+  ['utf-8', ''],
+])('reads names and texts that stand there as they are, in %s%s', async (charset, named) => {
+  const text = 'Договор поставки и приложения к нему';
+  const header = `Subject: ${text}\r\nFrom: Анна <anna@x>\r\n`;
+  const plain = encode(`${header}Content-Type: text/plain${named}\r\n\r\n${text}`, charset);
+  expect(await parseMessage({ content: plain }, folder)).toMatchObject({
+    header: { subject: text, from: 'Анна <anna@x>' },
+    PlainTextRendering: text,
+  });
+  const file = `--b\r\nContent-Disposition: attachment; filename="Приложение.pdf"\r\n\r\nx\r\n--b--`;
+  const withFile = encode(`${header}Content-Type: multipart/mixed; boundary=b\r\n\r\n${file}`, charset);
+  expect(names(await parseMessage({ content: withFile }, folder))).toEqual(['Приложение.pdf']);
 });

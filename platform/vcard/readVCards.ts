@@ -1,6 +1,6 @@
 import { isUtf8 } from 'node:buffer';
 import { decode } from 'iconv-lite';
-import { Charsets } from './Charsets';
+import { Charsets } from '../text/Charsets';
 import { gatherLines, type Head, type RawProperty } from './gatherLines';
 import { escapeAddress, type VCard, type VCardProperty } from './VCard';
 

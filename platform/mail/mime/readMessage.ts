@@ -19,6 +19,7 @@ import {
   type Stretch,
 } from './LetterSource';
 import { bareMessageId } from './messageId';
+import { readableFields, readableName } from './readableFields';
 import { textOfHtml } from './textOfHtml';
 import { textToHtml } from './textToHtml';
 
@@ -103,7 +104,7 @@ async function parse(fields: readonly Field[], body: Stretch, folder: string): P
   parser.once('headers', (all) => (headers = all));
   const attachments = new Attachments(folder);
   let text: MessageText = { type: 'text' };
-  const letter = joined(headerOf(fields), '\r\n', piecesOf(body));
+  const letter = joined(headerOf(await readableFields({ fields, body })), '\r\n', piecesOf(body));
   const takeParts = async () => {
     for await (const part of parser as AsyncIterable<AttachmentStream | MessageText>)
       if (part.type === 'text') text = part;
@@ -170,8 +171,8 @@ async function* withoutEndlessText(letter: AsyncIterable<Uint8Array>, attachment
 
 function describe({ filename, contentType, cid }: AttachmentStream) {
   const isEnvelope = /^application\/(x-)?pkcs7-mime$/i.test(contentType);
-  const given = filename
-    ?.replace(/[\\/]/g, '-')
+  const given = readableName(filename)
+    .replace(/[\\/]/g, '-')
     .replace(/\p{Cc}/gu, '')
     .trim();
   const isUsable = given && !/^\.+$/.test(given) && (!isEnvelope || /\.p7m/i.test(given));

@@ -18,9 +18,13 @@ export class Charsets {
 
   decode(bytes: Buffer, named?: string): string {
     if (named && !isUtf(named) && encodingExists(named)) return decode(bytes, named);
-    const text = bytes.toString();
-    if (!text.includes('\ufffd') || isUtf8(bytes) || isMostlyWhole(text)) return text;
-    return decode(bytes, (this.guessed ??= this.guess()));
+    return decode(bytes, this.charsetOf(bytes));
+  }
+
+  /** In which charset the bytes are, when nothing names it. */
+  charsetOf(bytes: Buffer): string {
+    if (isUtf8(bytes) || isMostlyWhole(bytes.toString())) return 'UTF-8';
+    return (this.guessed ??= this.guess());
   }
 
   /** Among charsets of which none is named, a Cyrillic one is far more likely than the detector believes. */
