@@ -11,6 +11,7 @@ import {
 } from '@cantoo/pdf-lib';
 import { DocumentCipher } from './DocumentCipher';
 import { type ObjectList, soundObjectList } from './objectList';
+import { recognisePages } from './recognisePages';
 
 /** A document that grows: whatever is added stands behind its old bytes, so that signatures inside stay valid. */
 export interface OpenPdf {
@@ -55,6 +56,7 @@ async function load(bytes: Buffer): Promise<Pick<OpenPdf, 'document' | 'cipher'>
   const asItIs = await PDFDocument.load(bytes, { ...READING, ignoreEncryption: true }).catch(tellUnreadable);
   const opened = asItIs.isEncrypted ? await decrypt(bytes, asItIs) : { document: asItIs };
   try {
+    recognisePages(opened.document);
     // Where the tree of the pages is damaged, none may be found: a copy without a stamp would be no success.
     if (opened.document.getPages().length === 0) throw new Error('No pages');
   } catch (error) {

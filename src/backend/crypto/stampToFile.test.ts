@@ -129,6 +129,17 @@ describe('a document with peculiarities', () => {
     },
   );
 
+  it('passes over no page that readers show, and refuses one that it cannot read', async () => {
+    const original = (await aDocument([0, 0], false)).toString('latin1');
+    const damaged = (part: string, by: string) =>
+      writeFileSync(source, Buffer.from(original.replace(part, by), 'latin1'));
+    damaged('/Type /Page\n', '/Tipe /Page\n');
+    const copy = await stampToFile({ filePath: source, pdfArbitraryArea: anArea() });
+    expect([1, 2].map((page) => drawn(copy, page)(24, 66))).toEqual(['red', 'red']);
+    damaged('/Type /Page\n', '/Type >Page\n');
+    await expect(stampToFile({ filePath: source, pdfArbitraryArea: anArea() })).rejects.toThrow('повреждён');
+  });
+
   it('shows the stamp also where readers draw the form themselves', async () => {
     const original = await aDocument([0], true, ({ catalog, context }) =>
       catalog.set(PDFName.of('AcroForm'), context.obj({ Fields: [], NeedAppearances: true })),
