@@ -39,7 +39,7 @@ export default function RichTextArea({ editorKey, autoFocus, onChange, ...option
   useEffect(() => text.listen((written) => tell(written)), [text]);
   useEffect(() => text.load(html), [text, html]);
   useEffect(() => {
-    if (autoFocus) text.editor.commands.focus();
+    if (autoFocus) text.focus();
   }, [text, autoFocus]);
   return (
     <Area>

@@ -100,6 +100,8 @@ export class TextEditor implements OpenEditor {
     this.tell?.(written);
   };
 
+  readonly focus = (): void => void this.editor.commands.focus();
+
   readonly destroy = (): void => {
     clearTimeout(this.timer);
     this.timer = undefined;

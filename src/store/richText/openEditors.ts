@@ -2,6 +2,8 @@
 export interface OpenEditor {
   /** Hands over at once what has been typed since the last time. */
   readonly flush: () => void;
+  /** Lets the user go on where he was. */
+  readonly focus: () => void;
   readonly destroy: () => void;
 }
 
@@ -26,6 +28,8 @@ export function onEditorsChange(listener: () => void): () => void {
 export const flushEditor = (key: string): void => editors.get(key)?.flush();
 
 export const flushEditors = (): void => editors.forEach((editor) => editor.flush());
+
+export const focusEditor = (key: string): void => editors.get(key)?.focus();
 
 /** When the text is closed for good. Its undo history goes with it. */
 export function releaseEditor(key: string): void {
