@@ -38,7 +38,7 @@ export interface LetterList {
 }
 
 /** What is done to thousands of letters, and how far it has come. */
-export interface LongAction {
+interface LongAction {
   readonly name: string;
   readonly done: number;
   readonly total: number;

@@ -1,6 +1,6 @@
 import type { MailFolderEntry } from '../../../store/mail/messagesState';
 
-export interface NestedFolder {
+interface NestedFolder {
   readonly folder: MailFolderEntry;
   /** What its name adds to that of the folder around it. */
   readonly title: string;

@@ -8,7 +8,7 @@ import { type AppStore, createAppStore } from '../../createAppStore';
 import { applySearch } from '../../searchActions';
 import { mailAccountsActions, mailAccountsSlice } from '../accounts/mailAccountsSlice';
 import { messagesActions, messagesSlice } from '../messagesSlice';
-import { MAIL_ROUTE } from '../messagesState';
+import { MAIL_ROUTE, shownListKey } from '../messagesState';
 import { deleteChosen, moveChosen, selectShowsSaved } from './chosenLetters';
 
 const { ask } = vi.hoisted(() => ({ ask: vi.fn() }));
@@ -22,7 +22,8 @@ function choose(count: number, habits: object = {}): void {
   const account = { id: 1, mailAccountCommonParams: habits } as unknown as MailAccountRecord;
   const preview = Array.from({ length: count }, (_, id) => aRow(id + 1)) as unknown as StoredPreview[];
   store.dispatch(mailAccountsActions.saveMailAccount([account]));
-  store.dispatch(messagesActions.setMessages({ list: 'folder.3', count, preview }));
+  const list = shownListKey(store.getState().messages);
+  store.dispatch(messagesActions.setMessages({ list, count, preview }));
   store.dispatch(messagesActions.setCheckedMessages(preview.map(({ id }) => id)));
 }
 
@@ -49,6 +50,18 @@ it('gives up where a server refuses everything, and tells the reason once', asyn
   expect(Object.values(user.errors).flat()).toEqual([expect.objectContaining(failure)]);
   expect(messages.checkedMessagesIds).toHaveLength(400);
   expect(messages).toMatchObject({ removalsUnderWay: 0, longAction: undefined, needToRefreshFolders: true });
+});
+
+it('deletes of a saved conversation only what is saved: the server has the others', async () => {
+  ask.mockReset().mockImplementation((name) => {
+    const found = [{ ...aRow(1), localMessage: 1 }, aRow(2)];
+    return Promise.resolve(name === 'getMessagesThreadsById' ? found : {});
+  });
+  store.dispatch(messagesActions.chooseFolder({ id: 0, subtype: FolderSubtype.localMail }));
+  choose(1, { lettersGrouping: true });
+  await store.dispatch(deleteChosen());
+  const messagesToRemove = [expect.objectContaining({ id: 1 })];
+  expect(ask).toHaveBeenCalledWith('deleteMessage', expect.objectContaining({ messagesToRemove }));
 });
 
 it.each([

@@ -13,7 +13,7 @@ import { deleteLetters, type FolderTarget, moveLetters } from './changeLetterPla
 const NONE: readonly number[] = [];
 
 /** Letters that an action is for: the ticked ones, or else the selected one. */
-export const selectTargetIds = createSelector(
+const selectTargetIds = createSelector(
   [
     ({ messages }: RootState) => messages.checkedMessagesIds,
     ({ messages }: RootState) => messages.selectedMessageId,

@@ -7,7 +7,7 @@ import { messagesActions } from '../messagesSlice';
 
 const PORTION = 200;
 
-export interface Outcome {
+interface Outcome {
   readonly failures: readonly ErrorMsg[];
   /** Nothing could be done to any of the letters. */
   readonly isHopeless: boolean;
