@@ -1,10 +1,11 @@
+import { readFileSync } from 'node:fs';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { openssl, testFile, testWorld, type Holder } from '../../platform/crypto/test/openssl';
 import { startMailTown } from './mailTown';
 import { getOwnCertificate } from './ownCertificate';
 import { askMain } from './requests';
-import { Workstation } from './workstation';
+import { waitFor, Workstation } from './workstation';
 
 const OLGA = 'olga@office';
 const station = new Workstation();
@@ -54,7 +55,10 @@ beforeAll(async () => {
   const { ivan, anna512 } = testWorld();
   const signed = sign(ivan, text('Оплатите счёт'));
   await put('Contract', signed);
-  const envelope = ['-encrypt', '-gost89', '-in', testFile('signed.txt', signed), anna512.certificateFile];
+  const file = 'Content-Type: text/plain\r\nContent-Disposition: attachment; filename=invoice.txt\r\n\r\n100';
+  const both = `--b\r\n${text('Оплатите счёт')}--b\r\n${file}\r\n--b--`;
+  const inside = sign(ivan, `Content-Type: multipart/mixed; boundary=b\r\n\r\n${both}\r\n`);
+  const envelope = ['-encrypt', '-gost89', '-in', testFile('signed.txt', inside), anna512.certificateFile];
   await put('Secret', openssl(['cms', ...envelope]).toString());
   await put('Question', text('Первое'), [
     'Message-ID: <1@office>',
@@ -105,6 +109,9 @@ it('opens an encrypted letter once its key is there', async () => {
   await page.getByRole('menuitem', { name: 'Расшифровать' }).click();
   await panel().frameLocator('iframe').getByText('Оплатите счёт').waitFor();
   await panel().getByRole('img', { name: 'Письмо расшифровано. Подпись недействительна' }).waitFor();
+  await panel().getByRole('button', { name: 'invoice.txt', exact: true }).click();
+  const opened = await waitFor(() => station.opened()[0], 'the opened attachment');
+  expect(readFileSync(opened, 'utf8')).toBe('100');
 });
 
 it('confirms a letter of a conversation once, and deletes it alone', async () => {

@@ -1,8 +1,7 @@
 import type { MailMessage } from '../../../types/mailMessage';
-import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
 import { tellFailure } from '../../user/tellFailure';
-import { selectIsGrouped } from '../letters/chosenLetters';
+import { readLetters } from '../letters/readLetters';
 import { closeSignDetails } from '../letters/signDetails';
 import { messagesActions } from '../messagesSlice';
 import { MAIL_ROUTE } from '../messagesState';
@@ -13,16 +12,13 @@ let resting: ReturnType<typeof setTimeout> | undefined;
 
 /** Opens the selected letter beside the list, or its whole conversation where letters are grouped. */
 export const showLetter =
-  ({ id, threadId }: MailMessage): AppThunk<Promise<void>> =>
+  (letter: MailMessage): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {
     clearTimeout(resting);
     try {
-      const preview =
-        selectIsGrouped(getState()) && threadId
-          ? await invokeBackend('getMessageThreadById', threadId)
-          : [await invokeBackend('getMessageById', id)];
+      const preview = await dispatch(readLetters(letter));
       // Another one may have been selected meanwhile.
-      if (getState().messages.selectedMessageId === id)
+      if (getState().messages.selectedMessageId === letter.id)
         dispatch(messagesActions.changeMessagesToView({ key: 0, preview }));
     } catch (error) {
       dispatch(tellFailure(MAIL_ROUTE, error));

@@ -1,0 +1,29 @@
+import { timestampOf } from '../../../shared/timestampOf';
+import type { MailMessage } from '../../../types/mailMessage';
+import type { StoredPreview } from '../../../types/messagePreview';
+import { invokeBackend } from '../../requests/invokeBackend';
+import type { AppThunk } from '../../state';
+import { messagesActions } from '../messagesSlice';
+import { selectIsGrouped } from './chosenLetters';
+
+/**
+ * A letter as the store has it now, with its whole conversation where letters are grouped. Fails when it has gone: another
+ * program may have deleted it, and then the lists are read again.
+ */
+export const readLetters =
+  ({ id, threadId }: MailMessage): AppThunk<Promise<readonly StoredPreview[]>> =>
+  async (dispatch, getState) => {
+    try {
+      const letters =
+        selectIsGrouped(getState()) && threadId
+          ? await invokeBackend('getMessageThreadById', threadId)
+          : [await invokeBackend('getMessageById', id)];
+      if (letters.length > 0) return letters;
+      const text = 'Его удалила или переместила другая программа';
+      throw [{ title: 'Письма здесь больше нет', text, service: 'Почта', timestamp: timestampOf() }];
+    } catch (failure) {
+      dispatch(messagesActions.markListsStale(undefined));
+      dispatch(messagesActions.setNeedToRefreshFolders(true));
+      throw failure;
+    }
+  };
