@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { readMailto } from '../../shared/readMailto';
 import type { ParsedApiUrl } from '../../types/webApi';
 
 const SCHEME = 'quorvex://';
@@ -25,7 +26,9 @@ function callerOf(rest: string): Omit<CommandAddress, 'command'> {
   if (JSON_RPC.test(rest)) return localCall(rest);
   if (/^file:\/\//i.test(rest)) return { ...localCall(''), paramsFile: rest };
   const address = new URL(rest);
-  if (address.protocol === 'mailto:') return localCall(JSON.stringify(letterTo(address.pathname)));
+  if (address.protocol === 'mailto:') {
+    return localCall(JSON.stringify(letterTo(readMailto(`mailto:${address.pathname}`).To)));
+  }
   return { responseUrl: rest, id: address.searchParams.get('id') ?? '', hostname: address.origin };
 }
 
@@ -36,8 +39,8 @@ const localCall = (paramsJson: string) => ({
   paramsJson,
 });
 
-const letterTo = (address: string) => ({
-  to: [address],
+const letterTo = (to: readonly string[]) => ({
+  to,
   cc: [],
   bcc: [],
   subject: '',

@@ -6,6 +6,7 @@ import type { APIParams } from '../../types/webApi';
 import { cancelQuestions } from '../backendDriver/questions';
 import { openDataFolder } from '../dataFolder';
 import { dataBase } from '../singletons';
+import { parseCommandUrl } from './parseCommandUrl';
 import { callOffOrders } from './runningCommands';
 import { questions, sent } from './sent.fixture';
 import { aServerCertificate, aService } from './service.fixture';
@@ -193,6 +194,13 @@ it('asks about local calls, and writes their result where they say', async () =>
   const refuse = { approve: false, areAllLocalAPICallsAllowed: false };
   expect(await open(order, { localApproval: refuse })).toEqual(['localApproval']);
   expect(sent.filter(({ type }) => type === 'commonPush')).toEqual([]);
+});
+
+it('begins the letter that a link asks for', () => {
+  const { paramsJson } = parseCommandUrl(
+    'quorvex://sendMail/mailto:иван%2B1@почта.рф,b@c.ru?subject=x&bcc=d@e.ru',
+  );
+  expect(JSON.parse(paramsJson!)).toMatchObject({ to: ['иван+1@почта.рф', 'b@c.ru'], bcc: [], subject: '' });
 });
 
 it('tells the user what is wrong with an address, and asks nobody', async () => {
