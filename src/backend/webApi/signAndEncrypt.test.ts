@@ -125,6 +125,33 @@ it('checks signatures without a question once the user has allowed it', async ()
   });
 });
 
+it('keeps the document of a detached signature beside it, whatever else the service sends', async () => {
+  const service = await aPlatform(
+    (url) => ({
+      operation: ['VERIFYSIGN'],
+      props: {
+        files: [
+          { id: 1, name: 'a.txt', url: `${url}/other` },
+          { id: 2, name: 'a.txt.sig', url: `${url}/signature`, urlDetached: `${url}/signed` },
+        ],
+      },
+    }),
+    { '/other': 'другой', '/signature': 'x', '/signed': 'подписанный' },
+  );
+  const verify = (question: Parameters<typeof answerAs>[0]) => {
+    void vi
+      .waitUntil(() => filesSent()[0], { timeout: 10_000 })
+      .then(({ files }) => {
+        const documents = files.map(({ path }) => readFileSync(path.replace(/\.sig$/, ''), 'utf8'));
+        expect(documents).toEqual(['другой', 'подписанный']);
+        answerAs(question, { resultFiles: [], isCanceled: false });
+      });
+    return undefined;
+  };
+  await open(`quorvex://signandencrypt/${service.url}`, { access: ALLOWED, verify });
+  expect(service.heard.at(-1)).toMatchObject({ params: { status: 'Completed' } });
+});
+
 it('says what is wrong with an order', async () => {
   const file = { id: '1', name: 'a', url: 'file:///etc/passwd' };
   const cases: [object, string][] = [

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { mkdtemp } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
 import { isSuccess } from '../../../../../platform/http/exchange';
 import type { SignerProps } from '../../../../types/signatures';
@@ -57,10 +58,12 @@ async function getOne(
   folder: string,
   token: unknown,
 ): Promise<UploadedApiFile> {
+  // A detached signature is taken for that of the document beside it, which must be no other file of the order.
+  const place = urlDetached && !isLocal(command) ? await mkdtemp(join(folder, 'pair-')) : folder;
   const get = (from: string, fileName: string) =>
     isLocal(command)
       ? Promise.resolve(localPath(from))
-      : getFile(command, withToken(from, token), join(folder, fileName));
+      : getFile(command, withToken(from, token), join(place, fileName));
   const path = await get(url, name);
   const content = urlDetached ? await get(urlDetached, basename(name, extname(name))) : undefined;
   const info = await getFileInfo(path);
