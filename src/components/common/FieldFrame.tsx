@@ -24,6 +24,7 @@ interface FieldFrameInside extends FieldFrameProps {
 const BESIDE_CAPTION = {
   display: 'grid',
   gridTemplateColumns: 'auto minmax(0, 1fr)',
+  alignContent: 'start',
   columnGap: 0.75,
   '& > *': { gridColumn: '1 / -1' },
   '& > label': { gridArea: '1 / 1' },
