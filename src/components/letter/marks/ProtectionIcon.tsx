@@ -9,7 +9,7 @@ import {
   ShieldQuestionMark,
   ShieldX,
 } from 'lucide-react';
-import { signatureVerdict } from '../../../shared/signatureVerdict';
+import { letterVerdict } from '../../../shared/letterVerdict';
 import { useAppSelector } from '../../../store/state';
 import { selectIsProviderMissing } from '../../../store/user/selectors';
 import type { MailMessage } from '../../../types/mailMessage';
@@ -38,7 +38,7 @@ function envelopeOf({ decryptStatus, isBeingChecked }: MailMessage): Picture {
 /** Of a letter that is both signed and encrypted the picture tells the encryption, and the name both. */
 function pictureOf(letter: MailMessage, isProviderMissing: boolean): Picture {
   const { isDecrypted, decryptStatus, isSigned } = letter;
-  const { status, text } = signatureVerdict(letter, isProviderMissing);
+  const { status, text } = letterVerdict(letter, isProviderMissing);
   if (isDecrypted) {
     const envelope = envelopeOf(letter);
     return {

@@ -4,7 +4,7 @@ import { X } from 'lucide-react';
 import { useEffect, useEffectEvent, useState } from 'react';
 import { isNotRSA } from '../../../shared/certificateNames';
 import { shortTime } from '../../../shared/shortTime';
-import { signatureVerdict } from '../../../shared/signatureVerdict';
+import { letterVerdict } from '../../../shared/letterVerdict';
 import { checkLetter, needsCheck } from '../../../store/mail/letters/checkLetter';
 import { openSignDetails } from '../../../store/mail/letters/signDetails';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
@@ -94,7 +94,7 @@ function SecurityDetails({ letter, close }: SecurityDetailsProps) {
   // What the store says may be of another day.
   useEffect(() => check(), [id]);
 
-  const verdict = signatureVerdict(letter, isProviderMissing);
+  const verdict = letterVerdict(letter, isProviderMissing);
   if (isDecrypted && (isProviderMissing || !decryptStatus)) {
     if (letter.isBeingChecked)
       return <VerdictLines verdict={{ status: 'working', text: 'Письмо расшифровывается', reasons: [] }} />;

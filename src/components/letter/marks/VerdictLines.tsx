@@ -1,5 +1,5 @@
 import { styled } from '@mui/material/styles';
-import type { SignatureVerdict } from '../../../shared/signatureVerdict';
+import type { LetterVerdict } from '../../../shared/letterVerdict';
 import { StatusIcon } from '../../common/Status';
 
 const Lines = styled('div')(({ theme: { look, palette, typography } }) => ({
@@ -15,11 +15,7 @@ const Lines = styled('div')(({ theme: { look, palette, typography } }) => ({
 }));
 
 /** Whether a letter's signature holds, and below it why not. */
-export const VerdictLines = ({
-  verdict: { status, text, reasons },
-}: {
-  readonly verdict: SignatureVerdict;
-}) => (
+export const VerdictLines = ({ verdict: { status, text, reasons } }: { readonly verdict: LetterVerdict }) => (
   <Lines>
     <StatusIcon status={status} />
     <strong className={status}>{text}</strong>

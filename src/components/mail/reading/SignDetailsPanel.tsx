@@ -4,7 +4,7 @@ import { Printer, X } from 'lucide-react';
 import { subjectRows } from '../../../shared/certificateNames';
 import { isPast } from '../../../shared/isPast';
 import { longTime } from '../../../shared/longTime';
-import { signatureVerdict } from '../../../shared/signatureVerdict';
+import { letterVerdict } from '../../../shared/letterVerdict';
 import { openCertificateInfo } from '../../../store/certificates/certificateInfo';
 import { checkLetter } from '../../../store/mail/letters/checkLetter';
 import { closeSignDetails } from '../../../store/mail/letters/signDetails';
@@ -99,7 +99,7 @@ export function SignDetailsPanel() {
 
 function LetterSections({ letter }: { readonly letter: MailMessage }) {
   const { Subject, From, Date, signingTime, verifyTime, verifyStatus, isBeingChecked, checkFailure } = letter;
-  const verdict = signatureVerdict(letter, useAppSelector(selectIsProviderMissing));
+  const verdict = letterVerdict(letter, useAppSelector(selectIsProviderMissing));
   const isKnown = !isBeingChecked && checkFailure === undefined;
   return (
     <>

@@ -23,9 +23,7 @@ export function MailSignatureReportSection({ letter }: { readonly letter: Report
       <Line label="Получено ">{timeOf(letter.Date)}</Line>
       <Subtitle>Поставлена 1 подпись</Subtitle>
       {isChecked && (
-        <StatusLine isValid={verifyStatus}>
-          {`Статус подписи: ${verifyStatus ? 'Д' : 'Не д'}ействительна`}
-        </StatusLine>
+        <StatusLine isValid={isValid}>{`Статус подписи: ${isValid ? 'Д' : 'Не д'}ействительна`}</StatusLine>
       )}
       <Line label="Стандарт ">CMS</Line>
       <Line label="Время подписи ">{timeOf(letter.signingTime)}</Line>

@@ -3,7 +3,7 @@ import { isPast } from './isPast';
 
 type Signed = Partial<Pick<MailMessage, 'verifyStatus' | 'certificate' | 'isBeingChecked' | 'checkFailure'>>;
 
-export interface SignatureVerdict {
+export interface LetterVerdict {
   readonly status: 'good' | 'bad' | 'warning' | 'working';
   readonly text: string;
   /** Sentences that tell why. */
@@ -11,10 +11,10 @@ export interface SignatureVerdict {
 }
 
 /** What lists, details and reports say of a letter's signature: the same everywhere. */
-export function signatureVerdict(
+export function letterVerdict(
   { verifyStatus, certificate, isBeingChecked, checkFailure }: Signed,
   isProviderMissing = false,
-): SignatureVerdict {
+): LetterVerdict {
   if (isBeingChecked) return { status: 'working', text: 'Подпись проверяется', reasons: [] };
   const failure = isProviderMissing ? 'Отсутствует криптопровайдер' : checkFailure;
   if (failure !== undefined)

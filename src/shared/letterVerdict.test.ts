@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { signatureVerdict } from './signatureVerdict';
+import { letterVerdict } from './letterVerdict';
 
 const certificate = { status: true, notAfter: '2999-01-01T00:00:00Z' };
 const right = { verifyStatus: true, certificate };
@@ -27,6 +27,6 @@ it.each([
     ['Истек срок действия сертификата подписи.'],
   ],
 ])('of %j says "%s" and why', (letter, status, reasons) => {
-  expect(signatureVerdict(letter)).toMatchObject({ status, reasons });
-  expect(signatureVerdict(letter, true).status).not.toBe('good');
+  expect(letterVerdict(letter)).toMatchObject({ status, reasons });
+  expect(letterVerdict(letter, true).status).not.toBe('good');
 });
