@@ -105,6 +105,9 @@ it('keeps signing settings in profiles, whatever happens to one of them', async 
     await press('Настройки: Счета');
     await press('Удалить');
     await waitFor(() => rows().length === 2, 'the profile to go');
+    await press('Настройки: Повреждённый профиль #2');
+    await press('Удалить');
+    await waitFor(() => rows().length === 1, 'the damaged profile to go');
   } finally {
     await station.end();
   }

@@ -6,6 +6,7 @@ import { changeDatabase, queryDatabase } from '../requests/database';
 import { loadUserParam, saveUserParam } from '../requests/userParams';
 import type { AppThunk } from '../state';
 import { tellFailure } from '../user/tellFailure';
+import { createDefaultSignProfile } from './defaultProfile';
 import { signProfilesActions } from './signProfilesSlice';
 
 const service = 'Документы';
@@ -14,7 +15,9 @@ const READING = { service, operation: 'Получение из базы данн
 export interface LoadedProfiles {
   /** By their ids, as text. */
   readonly profiles: Readonly<Record<string, SignProfile>>;
-  /** One for each row that cannot be read; it stays as it is stored. */
+  /** Of those that cannot be read: each is listed as an empty one, which can be removed or made anew. */
+  readonly damaged: readonly string[];
+  /** One for each of them; it stays as it is stored. */
   readonly errorMsgs: readonly ErrorMsg[];
 }
 
@@ -26,12 +29,16 @@ export async function loadSignProfiles(): Promise<LoadedProfiles> {
   );
   const errorMsgs: ErrorMsg[] = [];
   const profiles: Record<string, SignProfile> = {};
+  const damaged: string[] = [];
   for (const { id, profile } of rows) {
     try {
       const stored = JSON.parse(profile) as SignProfile;
       const isOfOldKind = stored.signatureStandard === 'CMS';
       profiles[id] = { ...stored, id, ...(isOfOldKind && { signatureStandard: 'CAdES-BES' }) };
     } catch (error) {
+      const profileName = `Повреждённый профиль #${id}`;
+      profiles[id] = { ...createDefaultSignProfile(String(id)), id, profileName };
+      damaged.push(String(id));
       const text = `Профиль ${id}: ${error instanceof Error ? error.message : String(error)}`;
       errorMsgs.push({
         ...READING,
@@ -41,7 +48,7 @@ export async function loadSignProfiles(): Promise<LoadedProfiles> {
       });
     }
   }
-  return { profiles, errorMsgs };
+  return { profiles, damaged, errorMsgs };
 }
 
 /** Takes the next free id when the wanted one is not free: there may be a row of it that could not be read. */
@@ -80,11 +87,15 @@ export const chooseDefaultProfile =
 
 /** Reads the stored profiles and which one is the default; the first one until the user has chosen. */
 export const readSignProfiles = (): AppThunk<Promise<void>> => async (dispatch) => {
-  const [{ profiles, errorMsgs }, chosen] = await Promise.all([loadSignProfiles(), loadUserParam('sign')]);
+  const [{ profiles, damaged, errorMsgs }, chosen] = await Promise.all([
+    loadSignProfiles(),
+    loadUserParam('sign'),
+  ]);
   dispatch(signProfilesActions.saveAllProfiles(profiles));
   dispatch(tellFailure('/documents', errorMsgs));
-  if (chosen && profiles[chosen]) dispatch(signProfilesActions.changeDefaultProfile(chosen));
-  else await dispatch(chooseDefaultProfile('1'));
+  const sound = Object.keys(profiles).filter((id) => !damaged.includes(id));
+  if (chosen && sound.includes(chosen)) dispatch(signProfilesActions.changeDefaultProfile(chosen));
+  else await dispatch(chooseDefaultProfile(sound[0] ?? '1'));
 };
 
 export const removeProfile =
