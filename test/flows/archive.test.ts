@@ -81,6 +81,7 @@ it('deletes what was ticked when it asked, and tells what could not be deleted',
   await tick('письмо.txt');
   await press('Удалить');
   await page.getByText('удалить выбранные документы с вашего компьютера').waitFor();
+  await page.getByText('Документов: 2').waitFor();
   rmSync(join(archive, 'письмо.txt'));
   await page.getByRole('dialog').getByRole('button', { name: 'Удалить' }).click();
   await page.getByRole('alert').filter({ hasText: 'Не удалось удалить файл' }).waitFor();

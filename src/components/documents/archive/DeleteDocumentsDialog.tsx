@@ -24,6 +24,7 @@ export function DeleteDocumentsDialog({ isOpen, close, documents }: DeleteDocume
           {second || !first ? 'выбранные документы' : <FileName name={first.name} />}
           {' с вашего компьютера ?'}
         </>,
+        ...(second ? [`Документов: ${documents.length.toLocaleString('ru')}`] : []),
       ]}
       failureText="Отмена"
       failureAction={close}
