@@ -7,6 +7,7 @@ import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { userActions } from '../../../store/user/userSlice';
 import { AppIconButton } from '../../common/AppIconButton';
 import { useAreas } from '../joinAreas';
+import { PANEL_WIDTH } from '../topBar/TopBarDrawer';
 import { NoticeActions } from './NoticeActions';
 import { NoticeCause } from './NoticeCause';
 import { NoticeText } from './NoticeText';
@@ -19,7 +20,7 @@ const Card = styled(Paper)(({ theme: { look, palette, typography, zIndex } }) =>
   position: 'fixed',
   zIndex: zIndex.snackbar,
   top: look.size.tabStrip + look.size.topBar + 8,
-  right: 8,
+  right: `min(var(${PANEL_WIDTH}, 0px) + 8px, 100vw - 368px)`,
   display: 'flex',
   gap: 12,
   width: 360,

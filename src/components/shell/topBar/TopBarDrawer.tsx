@@ -1,7 +1,7 @@
 import Drawer from '@mui/material/Drawer';
 import { styled } from '@mui/material/styles';
 import { X } from 'lucide-react';
-import { type ReactNode, useDeferredValue } from 'react';
+import { type ReactNode, useDeferredValue, useEffect } from 'react';
 import { AppIconButton } from '../../common/AppIconButton';
 import { PanelHead } from '../../common/PanelHead';
 import { unlessDoubleClick } from '../../common/unlessDoubleClick';
@@ -14,6 +14,9 @@ const Foot = styled('div')(({ theme: { look } }) => ({
   padding: '0 24px',
   borderTop: `1px solid ${look.line.soft}`,
 }));
+
+/** How much of the window's right side an open panel takes: notices keep beside it. */
+export const PANEL_WIDTH = '--top-bar-panel';
 
 interface TopBarDrawerProps {
   readonly isOpen: boolean;
@@ -49,6 +52,12 @@ export function TopBarDrawer({
   // Panels close when another tab is shown. One that was drawn open there and closed before it could move in would never
   // be gone: unseen, it would cover the window.
   const canOpen = useDeferredValue(true, false);
+  useEffect(() => {
+    if (!isOpen) return;
+    const { style } = document.documentElement;
+    style.setProperty(PANEL_WIDTH, `${width}px`);
+    return () => void style.removeProperty(PANEL_WIDTH);
+  }, [isOpen, width]);
   return (
     <Drawer
       anchor="right"
