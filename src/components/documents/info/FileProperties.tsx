@@ -11,7 +11,12 @@ import { FileName } from '../../common/FileName';
 export function FileProperties({ document }: { readonly document: DocumentFileEntry }) {
   const dispatch = useAppDispatch();
   const { path, dirname, extname = '', size, sourceMessageInfo: letter } = document;
-  const timeOf = (moment: DocumentFileEntry['mtime']) => (moment ? shortTime(moment) : '');
+  // Of an attachment only the letter's date is known.
+  const times = [
+    ['Создан', document.birthtime],
+    ['Изменен', document.mtime],
+    ['Последний доступ', document.atime],
+  ] as const;
   return (
     <Facts
       labelWidth={140}
@@ -31,9 +36,7 @@ export function FileProperties({ document }: { readonly document: DocumentFileEn
             </Link>
           ),
         ],
-        ['Создан', timeOf(document.birthtime)],
-        ['Изменен', timeOf(document.mtime)],
-        ['Последний доступ', timeOf(document.atime)],
+        ...times.flatMap(([label, moment]) => (moment ? [[label, shortTime(moment)] as const] : [])),
         ...(letter
           ? ([
               ['От кого', letter.from],
