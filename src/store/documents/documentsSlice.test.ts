@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, it } from 'vitest';
 import type { DocumentFileEntry } from '../../types/documents';
+import { certificateRemoved } from '../certificateRemoved';
 import { type AppStore, createAppStore } from '../createAppStore';
 import { deleteTabData } from '../deleteTabData';
 import { signProfilesActions, signProfilesSlice } from '../signProfiles/signProfilesSlice';
@@ -57,6 +58,17 @@ describe('a sign tab', () => {
     store.dispatch(change({ index: R, pin: { b: '' } }));
     const settings = { signatureStandard: 'CAdES-T', deleteSourceFiles: false, pin: { a: '', b: '' } };
     expect(documents().processProps[R]).toEqual(settings);
+  });
+
+  it('lets go of its own certificate when that is removed', () => {
+    const [own, other] = ['a', 'b'].map((hash) => ({ hash, category: 'MY' as const }));
+    const signer = () => documents().processProps[R]?.signCertificate;
+    store.dispatch(documentsActions.changeSignCertificate({ index: R, cert: own }));
+    store.dispatch(certificateRemoved(other!));
+    store.dispatch(certificateRemoved({ ...own, category: 'AddressBook' }));
+    expect(signer()).toEqual(own);
+    store.dispatch(certificateRemoved(own!));
+    expect(signer()).toBeUndefined();
   });
 
   it('takes a recipient once, wherever it comes from, and lets it go with its contact', () => {

@@ -1,6 +1,8 @@
 import { createSlice } from '@reduxjs/toolkit';
+import { certificateRemoved } from '../certificateRemoved';
 import { type ClosedTab, deleteTabData } from '../deleteTabData';
 import { reducerOf } from '../reducerOf';
+import { signsWith } from '../signProfiles/signsWith';
 import { type DocumentList, type DocumentsState, initialDocumentsState } from './documentsState';
 import * as progress from './run/progress';
 import { signRoute, verifyRoute } from './run/run';
@@ -101,7 +103,16 @@ export const documentsSlice = createSlice({
       },
     ),
   },
-  extraReducers: (builder) => builder.addCase(deleteTabData, reducerOf(forgetTab)),
+  extraReducers: (builder) =>
+    builder
+      .addCase(deleteTabData, reducerOf(forgetTab))
+      .addCase(certificateRemoved, (state, { payload: certificate }) => {
+        for (const [index, { signCertificate }] of Object.entries(state.processProps)) {
+          if (signsWith({ selectedCertificateOfSign: signCertificate }, certificate)) {
+            settings.changeSignCertificate(state, { index, remove: true });
+          }
+        }
+      }),
 });
 
 export const documentsActions = documentsSlice.actions;
