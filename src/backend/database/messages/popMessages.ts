@@ -12,11 +12,11 @@ export const checkMessageByPopUID = (store: Store, popUID: string, accountId: nu
     { accountId, popUID },
   );
 
-/** To be called before letters are deleted that are kept only here: a server that still lists them would give them again. */
+/** To be called before letters are deleted for ever: a server that still lists them would give them again. */
 export function rememberPopUids(store: Store, previewIds: readonly number[]): void {
   store.run(
     `INSERT INTO PopUidMovedAway (accountId, popUID)
-     SELECT accountId, popUID FROM Preview WHERE id ${LISTED} AND localMessage = 1 AND popUID <> ''`,
+     SELECT accountId, popUID FROM Preview WHERE id ${LISTED} AND popUID <> ''`,
     JSON.stringify(previewIds),
   );
 }

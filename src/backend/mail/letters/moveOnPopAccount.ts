@@ -22,18 +22,21 @@ export async function moveOnPopAccount(
   const listed = lettersInPopInbox(accountId, previewIds);
   // Before the session that deletes: many servers let only one session into a mailbox.
   await fetchSources(listed);
+  const suberrors: ErrorMsg[] = [];
+  const leaving = new Map<number, string>();
+  const stuck = new Set<number>();
+  for (const id of listed)
+    try {
+      leaving.set(id, await expectMovable(id));
+    } catch (error) {
+      suberrors.push(notMoved(messageOf(error)));
+      stuck.add(id);
+    }
   let deletions: PopDeletions | undefined;
   try {
-    if (listed.length > 0) deletions = await PopDeletions.begin(accountId);
+    if (leaving.size > 0) deletions = await PopDeletions.begin(accountId);
   } catch (error) {
     return { status: false, suberrors: [notMoved(messageOf(error))] };
-  }
-  const suberrors: ErrorMsg[] = [];
-  const stuck = new Set<number>();
-  for (const id of listed) {
-    const reason = await whyStuck(id);
-    if (reason) suberrors.push(notMoved(reason));
-    if (reason) stuck.add(id);
   }
   const moving = previewIds.filter((id) => !stuck.has(id));
   suberrors.push(
@@ -43,22 +46,28 @@ export async function moveOnPopAccount(
     )),
   );
   // A letter that the server does not let go now is deleted there by the next synchronisation: it is kept here by then.
-  const moved = listed.filter((id) => dataBase.getMessageIsLocal(id));
+  const moved = [...leaving].filter(([id]) => dataBase.getMessageIsLocal(id));
   if (deletions) suberrors.push(...(await deleteThere(deletions, moved)));
   return { status: true, suberrors };
 }
 
-async function whyStuck(id: number): Promise<string | undefined> {
-  const { messageId } = dataBase.getMessagePreviewInfoById(id)!;
-  if (!dataBase.getPopUidById(id)) return `Не указан UID для сообщения c message-id:${messageId}`;
-  return expectSource(id).then(() => undefined, messageOf);
+/** Gives the id by which the server knows the letter. */
+async function expectMovable(id: number): Promise<string> {
+  const messageId = dataBase.getMessagePreviewInfoById(id)?.messageId;
+  const popUID = dataBase.getPopUidById(id);
+  if (!popUID) throw new Error(`Не указан UID для сообщения c message-id:${messageId}`);
+  await expectSource(id);
+  return popUID;
 }
 
-async function deleteThere(deletions: PopDeletions, previewIds: readonly number[]): Promise<ErrorMsg[]> {
+async function deleteThere(
+  deletions: PopDeletions,
+  letters: readonly (readonly [id: number, popUID: string])[],
+): Promise<ErrorMsg[]> {
   const failures: ErrorMsg[] = [];
   try {
-    for (const id of previewIds) {
-      const reason = await whyNotDeleted(deletions, id);
+    for (const [id, popUID] of letters) {
+      const reason = await whyNotDeleted(deletions, id, popUID);
       if (reason) failures.push(notMoved(reason));
     }
     await deletions.end();
@@ -68,14 +77,17 @@ async function deleteThere(deletions: PopDeletions, previewIds: readonly number[
   return failures;
 }
 
-async function whyNotDeleted(deletions: PopDeletions, id: number): Promise<string | undefined> {
-  const popUID = dataBase.getPopUidById(id)!;
+async function whyNotDeleted(
+  deletions: PopDeletions,
+  id: number,
+  popUID: string,
+): Promise<string | undefined> {
   try {
     if (await deletions.remove(popUID)) return undefined;
   } catch (error) {
     if (!(error instanceof MailError) || error.failure !== 'refused') throw error;
     return `Ошибка удаляние сообщения с сервера. Ошибка ${error.status}`;
   }
-  const { messageId } = dataBase.getMessagePreviewInfoById(id)!;
+  const messageId = dataBase.getMessagePreviewInfoById(id)?.messageId;
   return `Сообщение не найдено на сервере. UID = ${popUID}, Message-id = ${messageId}`;
 }
