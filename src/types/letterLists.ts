@@ -1,3 +1,4 @@
+import type { FolderSubtype } from '../constants/mailFlags';
 import type { StoredPreview } from './messagePreview';
 
 /** Which rows of a list are wanted, in what order. */
@@ -49,6 +50,8 @@ export interface FilteredPreviewRequest {
   /** Known people: a name also finds letters that hold only the address. */
   readonly contacts?: readonly { readonly email?: string | null; readonly searchByFullName?: string }[];
   readonly hideReports?: boolean;
+  /** Only letters that this list shows, in place of all that the account has. */
+  readonly among?: FolderSubtype;
   readonly orderField?: string;
   readonly orderAscending?: string;
   /** Places of the first and the last row wanted, both included. */

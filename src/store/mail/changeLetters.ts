@@ -49,6 +49,9 @@ function add<C extends Partial<FolderCounters>>(counters: C, changes: readonly C
   };
 }
 
+const showsReports = (state: MessagesState): boolean =>
+  shownListKey(state) === REPORTS || (state.isFilterActive && state.filteredAmong === FolderSubtype.reports);
+
 function countOn(state: MessagesState, changes: readonly CounterChange[]): void {
   const { folders, virtualFolders } = before(state);
   const { allMail, reports } = FolderSubtype;
@@ -57,7 +60,7 @@ function countOn(state: MessagesState, changes: readonly CounterChange[]): void 
     if (counters) state.virtualFolders = { ...virtualFolders, [subtype]: add(counters, some) };
   };
   // Kept apart, reports are counted in no folder.
-  if (shownListKey(state) === REPORTS) {
+  if (showsReports(state)) {
     change(reports, changes);
     return;
   }
@@ -121,10 +124,11 @@ export interface Removal {
  */
 export function removeLetters(state: MessagesState, { letters, targetFolderId }: Removal): void {
   const gone = new Set(letters.map(({ id }) => id));
-  const { filter, messagesToView } = before(state);
+  const { filter, filteredAmong, messagesToView } = before(state);
   /** Wherever a letter is moved to, it can be found, and is kept on this device. */
   const isStaying = (key: ListKey): boolean =>
-    targetFolderId !== undefined && (key === SAVED || (key === 'filtered' && !filter.folder));
+    targetFolderId !== undefined &&
+    (key === SAVED || (key === 'filtered' && !filter.folder && filteredAmong === undefined));
   changeLists(state, (list, key) => (isStaying(key) ? list : without(list, gone)));
 
   const moving = letters.filter(({ Folder_ID }) => Folder_ID !== targetFolderId);
@@ -134,7 +138,7 @@ export function removeLetters(state: MessagesState, { letters, targetFolderId }:
     messageUnread: isViewed ? 0 : -1,
   }));
   const arrived = moving.flatMap(({ isViewed }) =>
-    targetFolderId === undefined || shownListKey(state) === REPORTS
+    targetFolderId === undefined || showsReports(state)
       ? []
       : { folderId: targetFolderId, messageCount: 1, messageUnread: isViewed ? 0 : 1 },
   );

@@ -62,7 +62,8 @@ function openFolder(state: State, id: number, subtype?: FolderSubtype): void {
 }
 
 /** What is not given counts as empty. A filter that asks for nothing shows the folder as it is. */
-function applyFilter(state: State, values: Partial<MailFilter>): void {
+function applyFilter(state: State, values: Partial<MailFilter>, among?: FolderSubtype): void {
+  state.filteredAmong = among;
   state.filter = { ...emptyMailFilter(), ...values };
   state.isFilterActive = !isFilterEmpty(state.filter);
   if (values.folder) showFolder(state, values.folder);
@@ -230,8 +231,17 @@ export const messagesSlice = createSlice({
     saveFilterParams: by(applyFilter),
     deleteFilterParam: by((state: State, keys: readonly (keyof MailFilter)[]) => {
       const others = Object.entries(state.filter).filter(([key]) => !keys.includes(key as keyof MailFilter));
-      applyFilter(state, Object.fromEntries(others));
+      applyFilter(state, Object.fromEntries(others), state.filteredAmong);
     }),
+    /** The letters that the counter of a folder has counted; the id is 0 for a virtual one. */
+    showUnread: by(
+      (state: State, { id, subtype }: { readonly id: number; readonly subtype?: FolderSubtype }) => {
+        const { filter } = state;
+        openFolder(state, id, subtype);
+        const unread = { ...filter, readStatus: '=', folder: id, localMessage: false };
+        applyFilter(state, unread, id ? undefined : subtype);
+      },
+    ),
 
     setShowFoldersPanel: set('showFoldersPanel'),
     setShowDeletionConsentDialog: set('showDeletionConsentDialog'),

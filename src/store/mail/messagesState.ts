@@ -91,6 +91,8 @@ export interface MessagesState {
   filter: MailFilter;
   /** The list shows what the filter has found. */
   isFilterActive: boolean;
+  /** Letters are looked for in this list alone: its counter of unread letters was clicked. */
+  filteredAmong?: FolderSubtype;
 
   /** In the order in which they were ticked. */
   checkedMessagesIds: readonly number[];

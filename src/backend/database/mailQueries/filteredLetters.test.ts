@@ -1,4 +1,5 @@
 import { expect, it, vi } from 'vitest';
+import { FolderSubtype } from '../../../constants/mailFlags';
 import type { FilteredPreviewRequest, MailFilter } from '../../../types/letterLists';
 import type { MessagePreview } from '../../../types/messagePreview';
 import { DataBase } from '..';
@@ -87,6 +88,23 @@ it('gives the rows from the first place to the last, reports left out when hidde
   await expect(store.dataBase.getFilteredPreviewQuery({ ...request, orderAscending: 'up' })).rejects.toEqual([
     expect.objectContaining({ title: 'Не удалось обработать запрос', service: 'Почта' }),
   ]);
+});
+
+it('finds the unread letters that a list has counted, and no others', async () => {
+  const { dataBase, folders, accountId } = store;
+  const other = addAccount(dataBase, 'olga@b.ru');
+  await store.save();
+  await store.save({ accountId: other.accountId, folderId: other.folders.INBOX });
+  await store.save({ isReport: 1 });
+  await store.save({ folderId: folders.Trash });
+  const filter = { ...EMPTY_FILTER, readStatus: '=' };
+  expect(await find({ filter, among: FolderSubtype.allMail, hideReports: true })).toEqual([1, 2]);
+  expect(await find({ filter, among: FolderSubtype.reports })).toEqual([3]);
+  expect(dataBase.getMailCounts(accountId, true)).toMatchObject({
+    allMail: { unread: 2 },
+    reports: { unread: 1 },
+    folders: { [folders.INBOX]: { total: 1, unread: 1 }, [folders.Trash]: { total: 1 } },
+  });
 });
 
 it('searches every account, or one folder, and follows changes of the letters', async () => {

@@ -1,8 +1,9 @@
-import { MessageFlag } from '../../../constants/mailFlags';
+import { FolderSubtype, MessageFlag } from '../../../constants/mailFlags';
 import { foldText, nameFinder } from '../../../shared/foldText';
 import type { FilteredPreviewRequest, MailFilter } from '../../../types/letterLists';
 import type { StoredPreview } from '../../../types/messagePreview';
 import { letterOrder } from '../letterOrder';
+import { ALL_MAIL, LISTED_FOLDERS } from '../lists/allMail';
 import { PAGE } from '../lists/page';
 import { findTexts, type TextCondition } from '../search/findTexts';
 import type { Store } from '../Store';
@@ -90,11 +91,15 @@ const MESSAGE_STATUS: Readonly<Record<string, string>> = {
   isSigned: 'isSigned = 1',
   isEncrypted: 'isEncrypted = 1',
 };
+const AMONG: Readonly<Record<string, string>> = {
+  [FolderSubtype.allMail]: `folderId IN ${ALL_MAIL}`,
+  [FolderSubtype.reports]: `isReport = 1 AND accountId = @accountId AND folderId IN ${LISTED_FOLDERS}`,
+};
 const choose = (from: Readonly<Record<string, string>>, key: string): string | undefined =>
   Object.hasOwn(from, key) ? from[key] : undefined;
 
 function collectMsgFilterParamsToQuery(
-  { contacts = [] }: FilteredPreviewRequest,
+  { contacts = [], among }: FilteredPreviewRequest,
   filter: Partial<MailFilter> = {},
 ): Asked {
   const { From = '', To = '', Subject = '', containWords = '', folder = 0, fromDate, toDate } = filter;
@@ -103,7 +108,7 @@ function collectMsgFilterParamsToQuery(
   const peopleNamed = (name: string) => addressesOf(contacts, name);
   return {
     conditions: [
-      filter.localMessage ? 'localMessage = 1' : 'accountId = @accountId',
+      choose(AMONG, String(among)) ?? (filter.localMessage ? 'localMessage = 1' : 'accountId = @accountId'),
       folder && 'folderId = @folder',
       fromDate && 'date >= @fromDate',
       toDate && 'date < @toDate',

@@ -36,7 +36,6 @@ function Entry({ title, icon, id, subtype, counters = {}, level, fullName, clear
   const isShown = useAppSelector(({ messages: { selectedFolderId, selectedFolderSubtype } }) =>
     id ? id === selectedFolderId : !selectedFolderId && subtype === selectedFolderSubtype,
   );
-  const filter = useAppSelector(({ messages }) => messages.filter);
   return (
     <SideBarListItem
       title={title}
@@ -50,11 +49,7 @@ function Entry({ title, icon, id, subtype, counters = {}, level, fullName, clear
       tooltipDelay={TOOLTIP_DELAY_MS}
       clearIcon={clearIcon}
       clickAction={() => dispatch(messagesActions.chooseFolder({ id, subtype }))}
-      onCountClick={() => {
-        dispatch(messagesActions.chooseFolder({ id, subtype }));
-        const unread = { ...filter, readStatus: '=', folder: id, localMessage: false };
-        dispatch(messagesActions.saveFilterParams(unread));
-      }}
+      onCountClick={() => dispatch(messagesActions.showUnread({ id, subtype }))}
     />
   );
 }

@@ -1,4 +1,5 @@
 import { createSelector } from '@reduxjs/toolkit';
+import { FolderSubtype } from '../../../constants/mailFlags';
 import { nameFinder } from '../../../shared/foldText';
 import type { FilteredPreviewRequest, MailFilter, PreviewPageRequest } from '../../../types/letterLists';
 import { selectKeptContacts } from '../../contacts/contactLists';
@@ -52,9 +53,10 @@ export const selectListQuestion = createSelector(
     (state: RootState) => selectChosenAccount(state)?.mailAccountCommonParams,
     selectLetterOrder,
     whenSearched(({ messages }) => messages.filter),
+    whenSearched(({ messages }) => messages.filteredAmong),
     whenSearched(selectKeptContacts),
   ],
-  (list, accountId, habits, { sortBy, sortDirection }, filter, contacts): ListQuestion => {
+  (list, accountId, habits, { sortBy, sortDirection }, filter, among, contacts): ListQuestion => {
     const hideReports = Boolean(habits?.hideReports);
     return {
       list,
@@ -67,8 +69,9 @@ export const selectListQuestion = createSelector(
         // Without an account there are only the letters that removed ones have left.
         filter: accountId ? filter : { ...filter, localMessage: true },
         contacts: peopleFor(filter, contacts ?? []),
+        among,
         // A search through all folders finds reports, too.
-        hideReports: hideReports && filter.folder !== 0,
+        hideReports: hideReports && (filter.folder !== 0 || among === FolderSubtype.allMail),
       },
     };
   },
