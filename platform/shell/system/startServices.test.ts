@@ -143,7 +143,12 @@ test('a link of the registered scheme starts the program with the link', async (
   const script = join(folder, 'program.cjs');
   const got = join(folder, 'got');
   writeFileSync(script, `require('fs').writeFileSync(${JSON.stringify(got)}, process.argv[2])`);
-  await services.registerUrlScheme('shell-test', [process.execPath, script]);
+  const register = () => services.registerUrlScheme('shell-test', [process.execPath, script]);
+  const { PATH } = process.env;
+  vi.stubEnv('PATH', folder);
+  await expect(register()).rejects.toThrow('xdg-mime');
+  vi.stubEnv('PATH', PATH);
+  await register();
   const url = 'shell-test://sign?file=a%20b&x=1';
   await once(spawn('xdg-open', [url]), 'exit');
   await soon(() => expect(readFileSync(got, 'utf8')).toBe(url));

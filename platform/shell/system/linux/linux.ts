@@ -1,4 +1,4 @@
-import { mkdir, readFile, writeFile } from 'node:fs/promises';
+import { mkdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { run } from '../run';
@@ -24,14 +24,20 @@ export const linux: System = {
   open: (what) => run('xdg-open', [what], OPENING_LIMIT_MS),
 
   async registerUrlScheme(scheme, command, app) {
-    const folder = join(process.env.XDG_DATA_HOME ?? join(homedir(), '.local', 'share'), 'applications');
+    const folder = join(process.env.XDG_DATA_HOME || join(homedir(), '.local', 'share'), 'applications');
     const name = `${app.appId}.desktop`;
     const entry = desktopEntry(scheme, command, app);
     const file = join(folder, name);
     if ((await readFile(file, 'utf8').catch(() => '')) === entry) return;
     await mkdir(folder, { recursive: true });
     await writeFile(file, entry);
-    await run('xdg-mime', ['default', name, `x-scheme-handler/${scheme}`]);
+    try {
+      await run('xdg-mime', ['default', name, `x-scheme-handler/${scheme}`]);
+    } catch (error) {
+      // The next start would take it for done.
+      await rm(file);
+      throw error;
+    }
   },
 };
 
