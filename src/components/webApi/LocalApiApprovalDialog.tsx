@@ -4,6 +4,7 @@ import { useAppDispatch, useAppSelector } from '../../store/state';
 import { answerCommand } from '../../store/webApi/answers';
 import { selectAsked } from '../../store/webApi/questions';
 import type { ApiQuestion } from '../../types/webApi';
+import { CutText } from '../common/CutText';
 import { DialogFrame } from '../common/DialogFrame';
 import { TickLine } from '../common/TickLine';
 import { unlessDoubleClick } from '../common/unlessDoubleClick';
@@ -52,7 +53,10 @@ function Approval({ question }: { readonly question: ApiQuestion<'localApproval'
       <p style={{ margin: '0 0 8px' }}>
         <b>Стороннее приложение</b> {'запрашивает доступ\u00a0к\u00a0Кворвекс ГОСТ.'}
       </p>
-      <p style={{ margin: '0 0 16px' }}>Запрашиваемая команда: {nameOf(question.parsedURL.command)}</p>
+      {/* One line: whoever calls can write anything there. */}
+      <CutText style={{ marginBottom: 16 }}>
+        Запрашиваемая команда: {nameOf(question.parsedURL.command)}
+      </CutText>
       <TickLine label="Больше не спрашивать" checked={isLast} onChange={() => setIsLast(!isLast)} />
     </DialogFrame>
   );

@@ -48,10 +48,19 @@ export const refuseWithTab =
 export const selectCallerOfTab = (state: WithCommands, route: string): string | undefined =>
   selectCommandOfTab(state, route)?.parsedURL.hostname.trim();
 
-/** The web service that a command with a tab has come from; nothing for programs on this computer. */
-export const selectServiceOfKey = ({ webApi }: WithCommands, key: string): string | undefined =>
-  webApi.questions.find(({ kind, parsedURL }) => hasTab(kind) && parsedURL.key === key && !parsedURL.isLocal)
-    ?.parsedURL.hostname;
+const LONGEST_ORIGIN = 60;
+
+/** Whose a name is, its end says: a long one loses its beginning. */
+const shortened = (origin: string): string =>
+  origin.length > LONGEST_ORIGIN ? `…${origin.slice(1 - LONGEST_ORIGIN)}` : origin;
+
+/** The web service that a command with a tab has come from, for a title; nothing for programs on this computer. */
+export function selectServiceOfKey({ webApi }: WithCommands, key: string): string | undefined {
+  const command = webApi.questions.find(
+    ({ kind, parsedURL }) => hasTab(kind) && parsedURL.key === key && !parsedURL.isLocal,
+  );
+  return command && shortened(command.parsedURL.hostname);
+}
 
 const NONE: ProcessSettings = {};
 
