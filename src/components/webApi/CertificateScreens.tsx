@@ -1,3 +1,4 @@
+import { styled } from '@mui/material/styles';
 import { CirclePlus, ExternalLink, PanelRight, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import { viewCertificate } from '../../store/certificates/exportCertificate';
@@ -13,6 +14,7 @@ import {
 import { selectCommand } from '../../store/webApi/commandTabs';
 import type { PkiItem } from '../../types/pkiItem';
 import { CERTIFICATE_COLUMNS } from '../certificates/certificateColumns';
+import { nameOfStore } from '../certificates/import/storeNames';
 import { CertificateDetailsView } from '../certificateViews/CertificateDetailsView';
 import type { MenuAction } from '../common/ActionMenu';
 import { AppIconButton } from '../common/AppIconButton';
@@ -29,15 +31,26 @@ import { useTabKey, useTabRoute } from '../shell/tabPlace';
 const idOf = ({ hash, id }: PkiItem): string => hash ?? id ?? '';
 const NONE: readonly PkiItem[] = [];
 
+const Note = styled('div')(({ theme: { palette, typography } }) => ({
+  ...typography.body2,
+  flexShrink: 0,
+  padding: '12px 24px',
+  textAlign: 'right',
+  color: palette.text.secondary,
+  backgroundColor: palette.background.paper,
+}));
+
 interface CertificateListProps {
   readonly certificates: readonly PkiItem[];
   /** What can be done with the ticked ones, or else with the selected one. */
   readonly actionsFor?: (chosen: readonly PkiItem[]) => readonly MenuAction[];
   /** Serves the command; without it there is nothing to decide. */
   readonly accept?: () => void;
+  /** What that does, where the list does not tell. */
+  readonly note?: string;
 }
 
-function CertificateList({ certificates, actionsFor, accept }: CertificateListProps) {
+function CertificateList({ certificates, actionsFor, accept, note }: CertificateListProps) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
   const hasViewer = useAppSelector(selectHasCertificateViewer);
@@ -91,6 +104,7 @@ function CertificateList({ certificates, actionsFor, accept }: CertificateListPr
           </DetailsPanel>
         )}
       </SideBySide>
+      {note && <Note>{note}</Note>}
       {accept && (
         <DialogButtonRow
           cancelAction={() => dispatch(userActions.closeTab(route))}
@@ -109,9 +123,13 @@ export function ApiCertificateImportScreen() {
   const command = useAppSelector((state) => selectCommand(state, 'importCertificate', key));
   // A closed tab is drawn for a moment longer.
   if (!command) return null;
+  const { cert, storeName, bestStore } = command.question;
+  // Without a store named by the service the user is asked for one, if there is a choice.
+  const store = nameOfStore(storeName) ?? nameOfStore(bestStore);
   return (
     <CertificateList
-      certificates={[command.question.cert]}
+      certificates={[cert]}
+      note={storeName && `Сертификат будет помещён в хранилище "${store}"`}
       accept={() => void dispatch(acceptImport(command))}
     />
   );

@@ -4,14 +4,7 @@ import RadioGroup from '@mui/material/RadioGroup';
 import { useState } from 'react';
 import type { ImportQuestion } from '../../../store/certificates/certificatesState';
 import type { ImportAnswer } from '../../../store/certificates/importCertificate';
-import type { BestStore } from '../../../types/certificates';
-
-const NAMES: Readonly<Record<BestStore, string>> = {
-  MY: 'Личные',
-  AddressBook: 'Других пользователей',
-  ROOT: 'Удостоверяющие центры',
-  CA: 'Удостоверяющие центры',
-};
+import { nameOfStore } from './storeNames';
 
 /** Sections that show something else than certificates. */
 const NO_STORES = ['CRL', 'Request', 'KEYS'];
@@ -47,7 +40,7 @@ export function StoreQuestion({ question, form, answer }: StoreQuestionProps) {
             control={<Radio />}
             label={
               isFromService
-                ? `Поместить сертификат в хранилище "${NAMES.AddressBook}"`
+                ? `Поместить сертификат в хранилище "${nameOfStore('AddressBook')}"`
                 : 'Поместить сертификат в текущее хранилище'
             }
           />
@@ -55,7 +48,7 @@ export function StoreQuestion({ question, form, answer }: StoreQuestionProps) {
         <FormControlLabel
           value={bestStore}
           control={<Radio />}
-          label={`Поместить в рекомендуемое хранилище "${NAMES[bestStore]}"`}
+          label={`Поместить в рекомендуемое хранилище "${nameOfStore(bestStore)}"`}
         />
       </RadioGroup>
     </form>
