@@ -2,7 +2,7 @@ import { FolderFlag } from '../../../constants';
 import type { PreviewRow, StoredPreview } from '../../../types/messagePreview';
 import type { Store } from '../Store';
 import { listLetters, readLetters } from '../storedPreview';
-import { IS_SEEN } from './threadParams';
+import { COPIES, IS_SEEN, SAME_LETTER } from './threadParams';
 
 /** Letters in these folders stand alone: a conversation does not show them. */
 export const FOLDERS_APART =
@@ -54,9 +54,9 @@ export const buildThreadByIdAndAccount = (
 const EACH_LETTER = `
   SELECT id FROM (
     SELECT id, date, row_number() OVER (
-        PARTITION BY coalesce(nullif(messageId, ''), id) ORDER BY ${IS_SEEN} DESC, date, id
+        PARTITION BY ${SAME_LETTER} ORDER BY ${IS_SEEN} DESC, date, id
       ) AS copy
-    FROM Preview WHERE threadId = @threadId
+    FROM (${COPIES})
   ) WHERE copy = 1 ORDER BY date, id`;
 
 /** The letters of a thread, earliest first; a letter with copies in several folders once. */

@@ -6,12 +6,21 @@ import type { Store } from '../Store';
 export const IS_SEEN = `coalesce(allFlags, 0) & ${MessageFlag.MessageFlagSeen}`;
 const IS_LOCAL = 'coalesce(localMessage, 0) <> 0';
 
+/**
+ * Copies of a letter lie in several folders. What shares its Message-ID with another in the same folder is a letter of its
+ * own: senders choose the Message-ID, and nobody's letter may hide another one.
+ */
+export const COPIES = `SELECT id, date, messageId, allFlags, localMessage,
+    row_number() OVER (PARTITION BY messageId, folderId ORDER BY date, id) AS inFolder
+  FROM Preview WHERE threadId = @threadId`;
+export const SAME_LETTER = "coalesce(nullif(messageId, ''), id), inFolder";
+
 const COUNTED = {
   /** Every row, the copies of a letter in several folders too. */
   copies: `SELECT ${IS_SEEN} AS isSeen, ${IS_LOCAL} AS isLocal FROM Preview WHERE threadId = @threadId`,
   /** Each letter once. One copy that was read is enough: the server marks the others only later. */
-  letters: `SELECT max(${IS_SEEN}) AS isSeen, max(${IS_LOCAL}) AS isLocal FROM Preview
-    WHERE threadId = @threadId GROUP BY coalesce(nullif(messageId, ''), id)`,
+  letters: `SELECT max(${IS_SEEN}) AS isSeen, max(${IS_LOCAL}) AS isLocal FROM (${COPIES})
+    GROUP BY ${SAME_LETTER}`,
 } as const;
 
 const LAST = `FROM Preview WHERE threadId = @threadId ORDER BY date DESC, ${IS_SEEN} DESC, id DESC LIMIT 1`;

@@ -71,6 +71,17 @@ it('counts copies of a letter once, as read when one copy is', async () => {
   expect(row(threadId)).toMatchObject({ threadLength: 4, unread: 2 });
 });
 
+it('shows each of several letters in a folder that share a Message-ID', async () => {
+  const [real, forged] = await store.saveThreaded(
+    { messageId: 'a', plainText: 'Счёт 111' },
+    { messageId: 'a', plainText: 'Счёт 666', date: '2020-01-01T00:00:00.000Z' },
+    { messageId: 'a', folderId: store.folders.Archive },
+  );
+  const threadId = threadOf(real!);
+  expect(row(threadId)).toMatchObject({ threadLength: 2, unread: 2 });
+  expect(store.dataBase.getThreadById(threadId).map(({ id }) => id)).toEqual([forged, real]);
+});
+
 it('renews folders, addresses and counters when a letter leaves, and ends with the last one', async () => {
   const { dataBase, folders } = store;
   const [first, answer] = await store.saveThreaded(
