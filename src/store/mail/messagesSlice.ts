@@ -45,6 +45,7 @@ function forgetChoice(state: State): void {
   state.checkedMessagesIds = [];
   state.checkedMessagesFolderId = null;
   state.selectedMessageId = 0;
+  state.messagesToView = { ...state.messagesToView, 0: [] };
 }
 
 function showFolder(state: State, id: number, subtype = state.selectedFolderSubtype): void {
@@ -58,7 +59,6 @@ function openFolder(state: State, id: number, subtype?: FolderSubtype): void {
   state.isFilterActive = false;
   state.filter = emptyMailFilter();
   forgetChoice(state);
-  state.messagesToView = { ...state.messagesToView, 0: [] };
 }
 
 /** What is not given counts as empty. A filter that asks for nothing shows the folder as it is. */
