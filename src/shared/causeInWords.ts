@@ -10,6 +10,7 @@ const BY_CODE: Readonly<Record<string, string>> = {
   EROFS: 'На этот диск нельзя записывать',
   ENOSPC: NO_SPACE,
   EDQUOT: NO_SPACE,
+  'database or disk is full': NO_SPACE,
   ENOENT: 'Файл или папка не найдены',
   ENAMETOOLONG: 'Слишком длинное имя файла',
   EBUSY: 'Файл занят другой программой',
@@ -30,3 +31,6 @@ export function causeInWords({ title, text = '' }: ErrorMsg): string | undefined
   // Some records say once more what has failed before they say why.
   return sentences.find((sentence) => !sentence.startsWith('Не удалось ')) ?? sentences[0] ?? title;
 }
+
+/** Nothing more can be stored until the user makes room. */
+export const isDiskFull = (error: ErrorMsg): boolean => causeInWords(error) === NO_SPACE;

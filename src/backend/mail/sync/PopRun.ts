@@ -1,4 +1,5 @@
 import type { PopMessage, POPSession } from '../../../../platform/mail/pop3/POPSession';
+import { isDiskFull } from '../../../shared/causeInWords';
 import type { ErrorMsg } from '../../../types/errors';
 import type { MailAccountProfile } from '../../../types/mailAccount';
 import type { MailSyncResult, RecievedInfo } from '../../../types/mailResults';
@@ -145,7 +146,8 @@ export class PopRun {
     const reason = fetched.suberrors.at(-1);
     const isRefused = fetched.previewId === undefined && reason !== undefined;
     this.refusedInARow = isRefused ? this.refusedInARow + 1 : 0;
-    if (reason && (session.isDisconnected || this.refusedInARow === MANY_IN_A_ROW)) throw reason;
+    const endsRun = session.isDisconnected || this.refusedInARow === MANY_IN_A_ROW;
+    if (reason && (endsRun || isDiskFull(reason))) throw reason;
     if (isRefused) this.noteRefused(message);
     this.suberrors.push(...fetched.suberrors);
     return fetched.dateRestrictionReached;

@@ -1,5 +1,6 @@
 import { decodeFolderPath } from '../../../../platform/mail/imap/folderPath';
 import { FolderFlag } from '../../../constants';
+import { isDiskFull } from '../../../shared/causeInWords';
 import type { ErrorMsg } from '../../../types/errors';
 import type { MailFolder } from '../../../types/mailFolder';
 import type { MailSyncResult } from '../../../types/mailResults';
@@ -25,7 +26,10 @@ interface FoldersTask extends Pick<FolderTask, 'fastSync' | 'fetchLast' | 'progr
   readonly functionName: string;
 }
 
-/** Brings folders of an IMAP account up to date, one after another. What fails in one does not keep the others from it. */
+/**
+ * Brings folders of an IMAP account up to date, one after another. What fails in one does not keep the others from it, unless
+ * the disk is full: then the whole run has failed.
+ */
 export async function fetchFolders(task: FoldersTask): Promise<MailSyncResult> {
   const { accountId, sessions, progress, functionName } = task;
   const suberrors: ErrorMsg[] = [];
@@ -48,7 +52,7 @@ export async function fetchFolders(task: FoldersTask): Promise<MailSyncResult> {
   // Folders that only hold other folders cannot be opened.
   const folders = task.folders.filter(({ flags }) => !((flags ?? 0) & FolderFlag.FolderFlagNoSelect));
   for (const [index, { id, name, decodedName }] of folders.entries()) {
-    if (session.isDisconnected || !isActive(accountId)) break;
+    if (session.isDisconnected || !isActive(accountId) || suberrors.some(isDiskFull)) break;
     progress.tell({
       curFolder: index + 1,
       foldersTotal: folders.length,
@@ -71,7 +75,7 @@ export async function fetchFolders(task: FoldersTask): Promise<MailSyncResult> {
   const sum = (key: 'messagesRecieved' | 'messagesChanged' | 'messagesRemoved') =>
     results.reduce((total, result) => total + result[key], 0);
   return {
-    status: true,
+    status: !suberrors.some(isDiskFull),
     messagesRecieved: sum('messagesRecieved'),
     messagesChanged: sum('messagesChanged') + filed.folderChanges.length,
     messagesRemoved: sum('messagesRemoved'),

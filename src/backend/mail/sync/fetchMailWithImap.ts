@@ -1,3 +1,4 @@
+import { isDiskFull } from '../../../shared/causeInWords';
 import { asErrorMsg } from '../../failure';
 import { inTurn } from '../../sideBySide';
 import { dataBase } from '../../singletons';
@@ -33,7 +34,7 @@ async function catchUp(run: FolderRun): Promise<void> {
   const modSeq = run.isToldChanges ? dataBase.messageGetModSeq(accountId, id) : 0n;
   if (modSeq > 0n && modSeq >= highestModSeqValue) return;
   await (modSeq > 0n ? takeChanges(run, modSeq, lastUid) : takeNew(run, lastUid));
-  if (run.task.session.isDisconnected) return;
+  if (run.task.session.isDisconnected || run.suberrors.some(isDiskFull)) return;
   dataBase.messageSetLastUpdatedMessageId(accountId, id, uidNext - 1);
   if (run.isToldChanges) dataBase.messageSetModSeq(accountId, id, highestModSeqValue);
 }

@@ -33,6 +33,7 @@ export function fetchMailWithImapForAllFolders(
       });
       if (account.errorCount) dataBase.clearMailAccountErrorCount(accountId);
       const result = { ...fetched, needToRefreshFolders, suberrors: [...errorMsgs, ...fetched.suberrors] };
+      if (!result.status) return { result };
       const title = 'Синхронизация почтового аккаунта';
       return { result, logInfo: failure({ title, text: journalText(account, result) }) };
     } finally {

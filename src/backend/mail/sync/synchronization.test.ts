@@ -3,6 +3,7 @@ import { PATIENCE } from '../../../../platform/mail/connection/MailServer';
 import type { IMAPSession } from '../../../../platform/mail/imap/IMAPSession';
 import { closeScripted, serveScript, type Script } from '../../../../platform/mail/test/scriptedServer';
 import { FolderFlag } from '../../../constants';
+import { causeInWords } from '../../../shared/causeInWords';
 import type { CommonPushes } from '../../../types/messages';
 import { mailSyncFunctions } from '../../backendDriver/functions/mailSync';
 import { dataBase } from '../../singletons';
@@ -149,6 +150,19 @@ it('finds the folder for a purpose whatever the server calls it, in place of one
   ]);
   expect(dataBase.getMailAccount(accountId).otherParams).toContain('"name":"Sent"');
   expect(await syncFolders(session, accountId)).toEqual({ errorMsgs: [], needToRefreshFolders: false });
+});
+
+it('says that there is no room for new letters, and fetches them as soon as there is', async () => {
+  const anna = await anAccount('full@x');
+  await append(anna, 'INBOX', 3, 'x'.repeat(100_000));
+  const allowPages = (most: number) => dataBase.rows(`PRAGMA max_page_count = ${most}`);
+  allowPages(1);
+  const { result } = await mailSyncFunctions.syncMail(undefined as never);
+  expect(result!.data).toMatchObject([{ status: false }]);
+  expect(result!.errorMsgs!.map(causeInWords)).toContain('На диске нет места');
+  allowPages(2 ** 30);
+  await synchronize(anna, 'fast');
+  expect(rowsOf(anna)).toHaveLength(3);
 });
 
 describe('an account whose server fails', () => {
