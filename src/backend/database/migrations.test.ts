@@ -34,6 +34,7 @@ const NEW_TABLES = [
   'UnfiledPreview',
   'MailingUnderWay',
   'PreviewForRules',
+  'LetterOfRule',
   'TrustedServiceChain',
 ];
 

@@ -24,6 +24,7 @@ export {
   messageIdByUid,
   previewIdByUid,
 } from './findMessages';
+export { beginRuleLetter, forgetRuleLetter } from './ruleLetters';
 export { addLettersForRules, beginRules, endRules, getLettersForRules } from './lettersForRules';
 export { messageSave, saveMessages } from './messageSave';
 export { moveMessage, moveMessages } from './moveMessage';

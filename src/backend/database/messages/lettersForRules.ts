@@ -1,3 +1,4 @@
+import { LISTED_FOLDERS } from '../lists/allMail';
 import { LISTED } from '../statements';
 import type { Store } from '../Store';
 
@@ -8,6 +9,10 @@ export interface LetterForRules {
   readonly mayWrite: boolean;
 }
 
+/**
+ * Rules sort what comes in: another program that deletes a letter, sends one or writes a draft would find it in a folder of
+ * theirs otherwise. Letters of such folders are passed over.
+ */
 export const addLettersForRules = (
   store: Store,
   accountId: number,
@@ -16,7 +21,8 @@ export const addLettersForRules = (
   store.transaction(() => {
     for (const letter of letters)
       store.run(
-        'INSERT OR IGNORE INTO PreviewForRules (previewId, accountId, mayWrite) VALUES (@previewId, @accountId, @mayWrite)',
+        `INSERT OR IGNORE INTO PreviewForRules (previewId, accountId, mayWrite)
+         SELECT id, @accountId, @mayWrite FROM Preview WHERE id = @previewId AND folderId IN ${LISTED_FOLDERS}`,
         { ...letter, accountId },
       );
   });

@@ -179,6 +179,16 @@ export const MAIL_TABLES = {
       mayWrite: 'INTEGER NOT NULL',
     },
   },
+  /** What rules have written, so that nobody gets it twice: see `messages/ruleLetters.ts`. */
+  LetterOfRule: {
+    columns: {
+      accountId: 'INTEGER NOT NULL REFERENCES "MailAccount" ("id") ON DELETE CASCADE',
+      messageId: 'TEXT NOT NULL',
+      recipients: 'TEXT NOT NULL',
+      text: 'TEXT NOT NULL',
+    },
+    indexes: { letterofrule_by_message: ['messageId', 'accountId'] },
+  },
   /** POP3 letters that were deleted here, or stand in another account now: their server may still list them. */
   PopUidMovedAway: {
     columns: {

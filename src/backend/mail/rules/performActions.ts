@@ -7,6 +7,7 @@ import { reasonsOf, type AutomaticLetter, type AutomaticSender } from '../sendin
 import { moveToFolder } from './moveToFolder';
 import type { RuledLetter } from './ruledLetter';
 import { saveAttachments } from './saveAttachments';
+import { sendOnce } from './sendOnce';
 import { answersTo, forwardOf } from './writtenLetters';
 
 export const RULE_FAILED = {
@@ -30,9 +31,9 @@ export async function performActions(
   const causes = new Set<string>();
   const attempt = (work: () => Promise<unknown>) =>
     work().catch((error: unknown) => void causes.add(reasonsOf(error)));
-  const sendAll = (written: Promise<AutomaticLetter[]>) =>
+  const sendAll = (about: RuledLetter, written: Promise<AutomaticLetter[]>, text?: string) =>
     attempt(async () => {
-      for (const letter of await written) await attempt(() => sender.send(letter));
+      for (const letter of await written) await attempt(() => sendOnce(sender, letter, about, text));
     });
 
   if (action.markAsRead) await attempt(() => markAsRead(letters));
@@ -44,8 +45,9 @@ export async function performActions(
       ),
     );
   for (const letter of letters) {
-    if (action.autoReply && letter.mayWrite) await sendAll(answersTo(letter, action));
-    if (action.autoForward && letter.mayWrite) await sendAll(forwardOf(letter, action));
+    if (action.autoReply && letter.mayWrite)
+      await sendAll(letter, answersTo(letter, action), action.autoReplyMessage);
+    if (action.autoForward && letter.mayWrite) await sendAll(letter, forwardOf(letter, action));
     if (action.saveAttachments) await attempt(() => saveAttachments(letter, action.saveAttachmentsPath));
   }
 

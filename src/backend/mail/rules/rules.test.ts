@@ -114,6 +114,21 @@ describe('letters that rules write', () => {
     expect(stored[0]).toMatchObject({ subject: 'person' });
   });
 
+  it('answer once when a letter comes to two accounts, and again when another program moves it', async () => {
+    const { session } = anna;
+    await session.appendMessageAsync('Archive', { content: Buffer.from('Subject: Old\r\n\r\nText') }, 0);
+    await synchronizeAllMailAccounts(false);
+    setRules(anna, autoReply);
+    setRules(boris, autoReply);
+    await write(['anna@office.ru', 'boris@office.ru'], 'Договор');
+    await synchronize();
+    const { uidNext } = await session.folderStatusAsync('INBOX');
+    await session.moveMessagesAsync('INBOX', uidNext - 1, 'Archive');
+    await synchronizeAllMailAccounts(false);
+    expect((await inFolder(anna, 'Archive')).stored[0]).toMatchObject({ subject: 'Договор' });
+    expect(sent()).toEqual(['anna@office.ru > karl@office.ru', 'boris@office.ru > karl@office.ru']);
+  });
+
   it('end when two who answer and pass on everything write to each other', async () => {
     const forwardTo = (email: string) => ({
       ...autoReply,
@@ -178,6 +193,17 @@ it('does all that a rule says, keeping files of any name inside their folder', a
   expect(forwarded!.htmlBody).toMatch(
     /^<body class="x"><div>[^]*От кого: Карл &lt;karl@office.ru&gt;<br \/>[^]*Тема: Akt &lt;1&gt;<br \/><br \/>\r\n<\/div>\r\n<p>Akt/,
   );
+});
+
+it('leaves alone what another program has deleted or sent', async () => {
+  setRules(anna, { moveTo: true, moveToFolderId: anna.folders.Archive });
+  for (const folder of ['Trash', 'Sent']) {
+    const content = Buffer.from(`Message-ID: <${folder}@x>\r\nSubject: ${folder}\r\n\r\nText`);
+    await anna.session.appendMessageAsync(folder, { content }, 0);
+  }
+  await synchronizeAllMailAccounts(false);
+  for (const folder of ['Trash', 'Sent'])
+    expect((await inFolder(anna, folder)).stored[0]).toMatchObject({ subject: folder });
 });
 
 it('passes on what came encrypted as it came, and saves its files', async () => {

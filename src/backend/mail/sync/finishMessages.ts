@@ -38,14 +38,11 @@ async function finishMessage(account: MailAccountProfile, previewId: number): Pr
     dataBase.updateMsgAttachCount(previewId, 0);
     return [];
   }
-  const folder = {
-    folderFlags: dataBase.getFolderFlags(row.folderId),
-    lastUid: dataBase.messageGetLastUpdatedMessageId(account.id, row.folderId),
-  };
+  const lastUid = dataBase.messageGetLastUpdatedMessageId(account.id, row.folderId);
   return inTempSubfolder(async (passing) => {
     const letter = await parseMessage(source, passing);
     const confirmations = (await readReport(letter))?.confirmations;
-    const isNew = isNewLetter(folder, row.UID, letter.header.date);
+    const isNew = isNewLetter(lastUid, row.UID, letter.header.date);
     return (await completeLetters(account, [{ previewId, letter, confirmations, isNew }])).flat();
   });
 }

@@ -14,7 +14,7 @@ import { inTempSubfolder } from '../../files';
 import { dataBase } from '../../singletons';
 import { readStoredLetter } from '../server/storedLetter';
 import { completeLetters } from './completeLetters';
-import { isNewLetter, type Watched } from './isNewLetter';
+import { isNewLetter } from './isNewLetter';
 import { letterRecord } from './letterRecord';
 import { readReport, type Confirmation } from './reports';
 
@@ -30,9 +30,12 @@ export interface FetchAndSaveResult {
 }
 
 /** The folder into which letters come. */
-export interface Target extends Watched {
+export interface Target {
   readonly account: MailAccountProfile;
   readonly folderId: number;
+  readonly folderFlags: number;
+  /** Letters up to this number were there before the last synchronisation. */
+  readonly lastUid: number;
 }
 
 /** A letter that its server has given. */
@@ -81,7 +84,7 @@ export const storeLetters = (
     const stored = toStore.flatMap((letter, index) => {
       const row = saved[index]!;
       if (row.status === 'rejected') return [];
-      const isNew = isNewLetter(target, letter.preview.UID, letter.letter.header.date);
+      const isNew = isNewLetter(target.lastUid, letter.preview.UID, letter.letter.header.date);
       return [{ ...letter, previewId: row.value, isNew }];
     });
     const failures = target.account.eraseMailFromServer ? await tryToErase(erase, stored) : [];

@@ -1,0 +1,22 @@
+import { dataBase } from '../../singletons';
+import type { AutomaticLetter, AutomaticSender } from '../sending/AutomaticSender';
+import type { RuledLetter } from './ruledLetter';
+
+/** Sends what a rule says about a letter, unless the same people have had the same from this account already. */
+export async function sendOnce(
+  sender: AutomaticSender,
+  written: AutomaticLetter,
+  { messageId }: RuledLetter,
+  text = '',
+): Promise<void> {
+  const { account, message } = written;
+  const letter = { accountId: account.id, messageId: messageId ?? '', recipients: String(message.To), text };
+  if (messageId && !dataBase.beginRuleLetter(letter)) return;
+  let mayHaveGone = false;
+  try {
+    await sender.send(written, () => void (mayHaveGone = true));
+  } catch (error) {
+    if (!mayHaveGone) dataBase.forgetRuleLetter(letter);
+    throw error;
+  }
+}
