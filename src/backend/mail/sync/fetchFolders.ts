@@ -72,15 +72,17 @@ export async function fetchFolders(task: FoldersTask): Promise<MailSyncResult> {
   }
   suberrors.push(...(await threadLetters()));
 
+  const full = suberrors.find(isDiskFull);
   const sum = (key: 'messagesRecieved' | 'messagesChanged' | 'messagesRemoved') =>
     results.reduce((total, result) => total + result[key], 0);
   return {
-    status: !suberrors.some(isDiskFull),
+    status: !full,
     messagesRecieved: sum('messagesRecieved'),
     messagesChanged: sum('messagesChanged') + filed.folderChanges.length,
     messagesRemoved: sum('messagesRemoved'),
     recievedInfo: results.flatMap(({ recievedInfo = [] }) => recievedInfo),
-    suberrors,
+    // Each letter has said the same.
+    suberrors: suberrors.filter((error) => error === full || !isDiskFull(error)),
     profileChanges: {
       accountId,
       folderChanges: [...filed.folderChanges, ...results.flatMap(({ folderChanges }) => folderChanges ?? [])],

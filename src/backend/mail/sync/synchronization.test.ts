@@ -159,7 +159,7 @@ it('says that there is no room for new letters, and fetches them as soon as ther
   allowPages(1);
   const { result } = await mailSyncFunctions.syncMail(undefined as never);
   expect(result!.data).toMatchObject([{ status: false }]);
-  expect(result!.errorMsgs!.map(causeInWords)).toContain('На диске нет места');
+  expect(result!.errorMsgs!.map(causeInWords)).toEqual(['На диске нет места']);
   allowPages(2 ** 30);
   await synchronize(anna, 'fast');
   expect(rowsOf(anna)).toHaveLength(3);
