@@ -1,5 +1,6 @@
 import { useEffect } from 'react';
 import { refreshFolders } from '../../store/mail/folders/refreshFolders';
+import { MAIL_ROUTE } from '../../store/mail/messagesState';
 import { useAppDispatch, useAppSelector } from '../../store/state';
 import { userActions } from '../../store/user/userSlice';
 import { SideBySide, Stacked } from '../common/layout';
@@ -20,7 +21,9 @@ export function MailScreen() {
   const dispatch = useAppDispatch();
   const hasMail = useAppSelector(selectHasMail);
   const needsRefresh = useAppSelector(({ messages }) => messages.needToRefreshFolders);
-  const isPanelShown = useAppSelector(({ user }) => user.showRightPanel || user.showSignDetailsPanel);
+  const isPanelShown = useAppSelector(
+    ({ user }) => user.showRightPanel || user.signDetailsRoute === MAIL_ROUTE,
+  );
   const width = useAppSelector(({ user }) => user.widthRightPanel);
 
   useEffect(() => {

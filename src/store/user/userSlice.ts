@@ -73,7 +73,7 @@ export const userSlice = createSlice({
     changeWidthRightPanel: set('widthRightPanel'),
     setShowPersonInfo: set('showPersonInfo'),
     setShowCertificateInfo: set('showCertificateInfo'),
-    setShowSignDetailsPanel: set('showSignDetailsPanel'),
+    setSignDetailsRoute: set('signDetailsRoute'),
     setMessageToShow: set('messageToShow'),
     setSearchStringInPanel: set('searchStringInPanel'),
     saveMessageHeaderHeight: set('messageHeaderHeight'),

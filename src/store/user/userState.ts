@@ -70,8 +70,8 @@ export interface UserState {
   widthRightPanel: number;
   showPersonInfo: boolean;
   showCertificateInfo: boolean;
-  showSignDetailsPanel: boolean;
-  /** The letter whose details the panel shows. */
+  /** The tab that shows the check of a letter's signature in full, and the letter. */
+  signDetailsRoute?: string;
   messageToShow?: MailMessage;
   searchStringInPanel: string;
   messageHeaderHeight?: number;
@@ -123,7 +123,6 @@ export const initialUserState: UserState = {
   widthRightPanel: 490,
   showPersonInfo: false,
   showCertificateInfo: false,
-  showSignDetailsPanel: false,
   searchStringInPanel: '',
   newContactIndex: 0,
   addMailAccountIndex: 0,

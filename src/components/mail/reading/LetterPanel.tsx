@@ -11,7 +11,7 @@ import { SignDetailsPanel } from './SignDetailsPanel';
 export function LetterPanel() {
   const dispatch = useAppDispatch();
   const letters = useAppSelector(({ messages }) => messages.messagesToView[0]);
-  const showsDetails = useAppSelector(({ user }) => user.showSignDetailsPanel);
+  const showsDetails = useAppSelector(({ user }) => user.signDetailsRoute === MAIL_ROUTE);
   const marksRead = useAppSelector(
     (state) => selectChosenAccount(state)?.mailAccountCommonParams?.markAsRead,
   );

@@ -2,7 +2,7 @@ import { useAppSelector } from '../../../store/state';
 import { SideBySide, Stacked } from '../../common/layout';
 import { SidePanel } from '../../common/SidePanel';
 import { Toolbar } from '../../common/Toolbar';
-import { useTabKey } from '../../shell/tabPlace';
+import { useTabKey, useTabRoute } from '../../shell/tabPlace';
 import type { MailMessage } from '../../../types/mailMessage';
 import { MessageView } from './MessageView';
 import { SignDetailsPanel } from './SignDetailsPanel';
@@ -11,8 +11,9 @@ import { beginsGroup, listed, useLetterActions } from './useLetterActions';
 /** A letter in a tab of its own. */
 export function LetterScreen() {
   const key = useTabKey();
+  const route = useTabRoute();
   const letters = useAppSelector(({ messages }) => messages.messagesToView[key]);
-  const showsDetails = useAppSelector(({ user }) => user.showSignDetailsPanel);
+  const showsDetails = useAppSelector(({ user }) => user.signDetailsRoute === route);
   const opened = letters?.find(({ id }) => String(id) === key) ?? letters?.at(-1);
   if (!letters || !opened) return null;
   return (

@@ -1,21 +1,22 @@
 import type { MailMessage } from '../../../types/mailMessage';
 import { closeCertificateInfo } from '../../certificates/certificateInfo';
 import type { AppThunk } from '../../state';
+import { selectCurrentRoute } from '../../user/selectors';
 import { userActions } from '../../user/userSlice';
 
 /** Shows the check of a letter's signature in full. */
 export const openSignDetails =
   (letter: MailMessage): AppThunk =>
-  (dispatch) => {
+  (dispatch, getState) => {
     dispatch(userActions.setMessageToShow(letter));
-    dispatch(userActions.setShowSignDetailsPanel(true));
+    dispatch(userActions.setSignDetailsRoute(selectCurrentRoute(getState())));
   };
 
 export const closeSignDetails =
   (route: string): AppThunk =>
   (dispatch, getState) => {
-    if (!getState().user.showSignDetailsPanel) return;
-    dispatch(userActions.setShowSignDetailsPanel(false));
+    if (!getState().user.signDetailsRoute) return;
+    dispatch(userActions.setSignDetailsRoute(undefined));
     dispatch(userActions.setMessageToShow(undefined));
     dispatch(closeCertificateInfo(route));
   };
