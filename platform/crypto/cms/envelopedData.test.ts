@@ -44,6 +44,18 @@ describe('enveloped data', () => {
     }
   });
 
+  it.each([[], ['-keyopt', 'rsa_oaep_md:sha256']])(
+    'opens keys with the newer padding of RSA, %s',
+    (...hash) => {
+      const { rsa } = world;
+      const files = ['-in', testFile('plain', short), '-out', 'oaep.enc', '-recip', rsa.certificateFile];
+      const padding = ['-keyopt', 'rsa_padding_mode:oaep', ...hash];
+      openssl(['cms', '-encrypt', '-binary', '-aes256', '-outform', 'DER', ...files, ...padding]);
+      decryptFile({ from: path('oaep.enc'), keys: [keyHolder(rsa)] }, path('opened'));
+      expect(readFileSync(path('opened')).equals(short)).toBe(true);
+    },
+  );
+
   it.each<[ContentCipher, 'keyTransport' | 'keyAgreement', Buffer]>([
     ['zode28147', 'keyTransport', long],
     ['zode28147', 'keyAgreement', long],

@@ -8,12 +8,13 @@ import {
   publicEncrypt,
   type KeyObject,
 } from 'node:crypto';
-import { hashBytes, type HashName } from '../algorithms/hash';
+import { hashBytes, hashNameByOid, type HashName } from '../algorithms/hash';
 import { BerError, Tag, childrenOf, contextSet, expectTag, oidOf, readBer, readWhole } from '../asn1/ber';
 import { der, derNull, derOctets, derOid, derSequence } from '../asn1/der';
 import { concatBytes } from '../bytes';
 import { NodeKeyOid, nodePrivateKey, nodePublicKey } from '../keys/nodeKeys';
 import type { PublicKey } from '../keys/publicKey';
+import { readAlgorithm } from '../x509/signed';
 import type { KeyAgreement, KeyHolder, KeyTransport, ReceivedAgreement, ReceivedKey } from './recipients';
 
 function privateKeyObject({ privateKey }: KeyHolder, type: 'rsa' | 'ec'): KeyObject {
@@ -34,6 +35,17 @@ export function openRsaTransport(holder: KeyHolder, { encryptedKey }: ReceivedKe
   const end = block.indexOf(0, 2);
   if (block[0] !== 0 || block[1] !== 2 || end < 10) throw new BerError('The entry was made for another key');
   return new Uint8Array(block.subarray(end + 1));
+}
+
+/** RFC 8017, A.2.1: the newer padding, with SHA-1 unless another hash is named. */
+export function openOaepTransport(holder: KeyHolder, { algorithm, encryptedKey }: ReceivedKey): Uint8Array {
+  const fields = algorithm.parameters ? childrenOf(readWhole(algorithm.parameters, Tag.sequence)) : [];
+  const named = fields.find(({ tag }) => tag === contextSet(0));
+  const hash = named ? hashNameByOid(readAlgorithm(childrenOf(named)[0]).oid) : 'sha1';
+  if (!hash) throw new BerError('The key was padded with an unknown hash');
+  const key = privateKeyObject(holder, 'rsa');
+  const padding = constants.RSA_PKCS1_OAEP_PADDING;
+  return new Uint8Array(privateDecrypt({ key, padding, oaepHash: hash }, encryptedKey));
 }
 
 /** RFC 5753, 7.1.4: agreement by Diffie-Hellman with the derivation of X9.63 by the given hash. */

@@ -17,7 +17,13 @@ import type { CertificateData } from '../x509/certificate';
 import { readAlgorithm, type AlgorithmIdentifier } from '../x509/signed';
 import { encodeCertificateId, readCertificateId, type CertificateId } from './certificateId';
 import type { ContentCipher } from './contentCiphers';
-import { agreeWithEc, encryptWithRsa, openEcAgreement, openRsaTransport } from './foreignRecipients';
+import {
+  agreeWithEc,
+  encryptWithRsa,
+  openEcAgreement,
+  openOaepTransport,
+  openRsaTransport,
+} from './foreignRecipients';
 import {
   agreeWithZode,
   isZodeTransport,
@@ -117,6 +123,7 @@ function readTransport(info: BerValue): Recipient {
       };
       const { oid } = received.algorithm;
       if (oid === NodeKeyOid.rsa) return openRsaTransport(holder, received);
+      if (oid === NodeKeyOid.rsaOaep) return openOaepTransport(holder, received);
       if (isZodeTransport(oid)) return openZodeTransport(holder, received);
       throw new BerError(`The key transport ${oid} is not supported`);
     },

@@ -3,6 +3,7 @@ import { createPrivateKey, createPublicKey, type KeyObject } from 'node:crypto';
 /** Identifiers of the kinds of keys that `node:crypto` works with. */
 export const NodeKeyOid = {
   rsa: '1.2.840.113549.1.1.1',
+  rsaOaep: '1.2.840.113549.1.1.7',
   rsaPss: '1.2.840.113549.1.1.10',
   ec: '1.2.840.10045.2.1',
   ed25519: '1.3.101.112',
