@@ -50,6 +50,17 @@ test('messages pass both ways with their bytes, and only under allowed names', a
   expect(back).toEqual([true, 7, 8, '1970-01-01T00:00:00.000Z']);
 });
 
+test('messages are as long as they have to be', async () => {
+  const { shellWindow, page } = await desk.open('');
+  shellWindow.send('text', { text: `${'x'.repeat(110_000_000)}😀` });
+  await page.waitForFunction(() => window.heard.length === 1);
+  const back = await page.evaluate(() => {
+    const [{ text }] = window.heard as [{ text: string }];
+    return [text.length, text.slice(-3)];
+  });
+  expect(back).toEqual([110_000_002, 'x😀']);
+});
+
 test('a page loaded anew hears what was sent meanwhile, also when it listens late', async () => {
   const { shellWindow, page } = await desk.open('<script src="late.js"></script>');
   const script = `window.late = new Promise((resolve) => window.link.listen('reply::late', resolve));`;

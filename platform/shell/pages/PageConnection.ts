@@ -9,6 +9,8 @@ const EAR = '__shellEar';
 const LIGHT = { name: 'prefers-color-scheme', value: 'light' };
 const NO_NAVIGATION = { reason: '', at: 0 };
 const QUESTION_FOLLOWS_WITHIN_MS = 500;
+/** In letters. The browser ends at once when a command is longer than 100 MB. */
+const LONGEST_PIECE = 8 << 20;
 
 const toText = (bytes: Uint8Array): string =>
   Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength).toString('base64');
@@ -70,7 +72,11 @@ export class PageConnection {
   }
 
   send(name: string, data: unknown): void {
-    this.#tell('message', name, packBytes(data, toText));
+    const text = JSON.stringify(packBytes(data, toText)) ?? 'undefined';
+    const isLong = text.length > LONGEST_PIECE;
+    for (let at = 0; isLong && at < text.length; at += LONGEST_PIECE)
+      this.#tell('piece', text.slice(at, at + LONGEST_PIECE));
+    this.#run(`message(${JSON.stringify(name)},${isLong ? 'undefined' : text})`);
   }
 
   async navigate(url: string): Promise<void> {
@@ -94,8 +100,11 @@ export class PageConnection {
 
   #tell<K extends keyof PageEar>(name: K, ...args: Parameters<PageEar[K]>): void {
     const texts = args.map((arg) => JSON.stringify(arg) ?? 'undefined');
-    const expression = `${EAR}.${name}(${texts.join()})`;
-    this.#pipe.send('Runtime.evaluate', { expression }, this.#session).catch(() => {});
+    this.#run(`${name}(${texts.join()})`);
+  }
+
+  #run(call: string): void {
+    this.#pipe.send('Runtime.evaluate', { expression: `${EAR}.${call}` }, this.#session).catch(() => {});
   }
 
   #listen(): void {

@@ -23,6 +23,7 @@ export function connectPage(
   /** What came before the page's scripts had a chance to listen; given up once the page has loaded. */
   let early: { name: string; data: unknown }[] | undefined = [];
   window.addEventListener('load', () => setTimeout(() => (early = undefined), 0));
+  let pieces: string[] = [];
   const files = new Map<number, { file: File; resolve: (path: string) => void }>();
   let nextFile = 1;
 
@@ -53,8 +54,11 @@ export function connectPage(
         }),
     },
     ear: {
+      piece: (text) => void pieces.push(text),
       message(name, packed) {
-        const data = parts.unpackBytes(packed, fromText);
+        const whole: unknown = pieces.length > 0 ? JSON.parse(pieces.join('')) : packed;
+        pieces = [];
+        const data = parts.unpackBytes(whole, fromText);
         const all = listeners.get(name);
         if (all?.size) for (const listener of [...all]) listener(data);
         else early?.push({ name, data });
