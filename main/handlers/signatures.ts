@@ -3,7 +3,7 @@ import { revocationDataSettled } from '../../platform/crypto';
 import { atMost } from '../../src/backend/sideBySide';
 import { getSignProps } from '../../src/backend/crypto/getSignProps';
 import { failure } from '../../src/backend/failure';
-import { getFileInfo } from '../../src/backend/files';
+import { getFileInfo, isFileExists } from '../../src/backend/files';
 import { report, reportAll, resultOf } from '../../src/backend/report';
 import type { ErrorMsg } from '../../src/types/errors';
 import type { DetachedSignPropsRequest, Handlers, SignatureRequests } from '../../src/types/messages';
@@ -27,7 +27,9 @@ export function signatureHandlers(app: Application): Handlers<SignatureRequests>
             startPath: dirname(filepath),
             filters: [{ name: 'Все файлы', extensions: ['*'] }],
           })
-        : known;
+        : known && (await isFileExists(known))
+          ? known
+          : undefined;
       if (showDialog && document === undefined) return {};
       if (isPatient) await revocationDataSettled();
       const title = `Не удалось выбрать исходный файл для подписи ${name}`;

@@ -138,6 +138,7 @@ it('answers each call once in the form of its function, whether it goes well or 
         },
       },
     ],
+    [['findChangedFiles', [document, missing].map((path) => ({ path, since: 0 }))], { result: [document] }],
     [['getFolderStatus', document], { result: true }],
     [['getFolderStatus', missing], { result: false }],
     [['getMailAttachmentsCount'], { result: 0 }],

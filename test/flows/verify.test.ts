@@ -116,7 +116,8 @@ it('says what each signature is worth, and why one does not hold', async () => {
   const bytes = readFileSync(at('договор.txt'));
   bytes[3]! ^= 1;
   writeFileSync(at('договор.txt'), bytes);
-  await press('Обновить');
+  // The user comes back from the program that has changed it.
+  await page.evaluate(() => window.dispatchEvent(new Event('focus')));
   await panel().getByText('Документ изменён после подписания').waitFor();
   await row('договор').getByText(BROKEN).waitFor();
 

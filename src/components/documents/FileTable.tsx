@@ -1,4 +1,5 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useEffect, useEffectEvent } from 'react';
+import { checkChangedOutside } from '../../store/documents/checkSignatures';
 import { documentsActions } from '../../store/documents/documentsSlice';
 import { openDocument } from '../../store/documents/openDocument';
 import { useAppDispatch, useAppSelector } from '../../store/state';
@@ -32,6 +33,19 @@ export function FileTable<File extends DocumentFileEntry>({ files, ...props }: F
   const selectedId = useAppSelector(({ documents }) => documents.selectedDocumentId[fullRoute]);
   const ticked = useAppSelector(({ documents }) => documents.idsOfCheckedDocuments[fullRoute]);
   const isPanelShown = useAppSelector(({ user }) => user.showRightPanel);
+
+  // Whoever comes back to the list may have worked on its files elsewhere.
+  const look = useEffectEvent(() => {
+    const listed = files.filter((row): row is File => 'path' in row);
+    void dispatch(checkChangedOutside(fullRoute, listed));
+  });
+  useEffect(() => {
+    const onFocus = () => look();
+    onFocus();
+    window.addEventListener('focus', onFocus);
+    return () => window.removeEventListener('focus', onFocus);
+  }, []);
+
   return (
     <DataTable
       rows={files}

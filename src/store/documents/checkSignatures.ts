@@ -3,6 +3,7 @@ import { isBinExtension, isSignatureExtension } from '../../shared/extensions';
 import type { DocumentFileEntry, RowSignProps } from '../../types/documents';
 import type { ErrorMsg } from '../../types/errors';
 import { Gathering } from '../Gathering';
+import { invokeBackend } from '../requests/invokeBackend';
 import { requestMain } from '../requests/requestMain';
 import type { AppThunk } from '../state';
 import { routeFamily } from '../user/routes';
@@ -41,14 +42,15 @@ const failed = (errorMsgs: readonly ErrorMsg[]): Check => ({
 /** Nothing when the user has cancelled the choice of a document. */
 async function askAbout(
   { path: filepath, signProps }: DocumentFileEntry,
-  { showDialog, isPatient }: CheckOptions,
+  { showDialog, isPatient, isRepeated }: CheckOptions,
 ): Promise<Check | undefined> {
   try {
     const document = signProps?.[0]?.isDetached ? signProps[0].originalFile : undefined;
     const request = {
       filepath,
       ...(showDialog && { showDialog }),
-      ...(isPatient && { isPatient, document }),
+      ...(isPatient && { isPatient }),
+      ...((isPatient || isRepeated) && { document }),
     };
     const { data, errorMsgs = [] } = await requestMain('getSignProps', request);
     if (data?.length) return { data, errorMsgs };
@@ -94,6 +96,23 @@ export const checkSignatures =
     checked.handOver();
     // Until then they are shown as being checked.
     if (unsettled.length > 0) void dispatch(checkSignatures(route, unsettled, { isPatient: true }));
+  };
+
+/** Checks again what other programs have changed since its check: the signature's file, or the document that it signs. */
+export const checkChangedOutside =
+  (route: string, files: DocumentList): AppThunk<Promise<void>> =>
+  async (dispatch) => {
+    const checked = files.flatMap((file) => {
+      const { verifyingTime: since, originalFile } = file.signProps?.[0] ?? {};
+      if (since === undefined || !canBeChecked(file)) return [];
+      return [file.path, ...(originalFile ? [originalFile] : [])].map((path) => ({ file, path, since }));
+    });
+    if (checked.length === 0) return;
+    // The worker has told the journal why it cannot say.
+    const paths = checked.map(({ path, since }) => ({ path, since }));
+    const changed = new Set(await invokeBackend('findChangedFiles', paths).catch(() => []));
+    const stale = new Set(checked.filter(({ path }) => changed.has(path)).map(({ file }) => file));
+    if (stale.size > 0) await dispatch(checkSignatures(route, [...stale], { isRepeated: true }));
   };
 
 const HOUR_MS = 3_600_000;

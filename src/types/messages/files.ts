@@ -80,6 +80,8 @@ export interface FileWorkerFunctions {
   getDroppedFiles(drop: { readonly paths: readonly string[] }): ServiceResult<ListedFile[]>;
   /** The files that lie directly in a folder; no list at all when it cannot be read. */
   getFilesFromFolder(folder: string): ServiceResult<DescribedFile[]>;
+  /** Which of the files are there and have changed since their moment, given as milliseconds since the epoch. */
+  findChangedFiles(files: readonly { readonly path: string; readonly since: number }[]): string[];
   /** Deletes for good; one outcome for each file, in the same order. */
   removeFiles(files: readonly RemovableFile[]): FileRemoval[];
   /** Whether anything exists at the path; fails when that cannot be found out. */

@@ -111,6 +111,18 @@ export const fileFunctions: WorkerHandlers<FileWorkerFunctions> = {
     return { result };
   },
 
+  findChangedFiles: async (files) => {
+    const changed: string[] = [];
+    const hasChanged = ({ path, since }: (typeof files)[number]): Promise<boolean> =>
+      // Unlike the time of the content, no program sets this one back.
+      stat(path).then(
+        ({ ctimeMs }) => ctimeMs > since,
+        () => false,
+      );
+    await sideBySide(files, hasChanged, (isChanged, { path }) => isChanged && changed.push(path));
+    return { result: changed };
+  },
+
   getFolderStatus: async (path) => {
     try {
       await stat(path);

@@ -5,7 +5,7 @@ import { type AppStore, createAppStore } from '../../createAppStore';
 import { deleteTabData } from '../../deleteTabData';
 import { signProfilesSlice } from '../../signProfiles/signProfilesSlice';
 import { userActions } from '../../user/userSlice';
-import { checkSignatures, checkWhenNeeded } from '../checkSignatures';
+import { checkChangedOutside, checkSignatures, checkWhenNeeded } from '../checkSignatures';
 import { documentsActions, documentsSlice } from '../documentsSlice';
 import { openVerifyTab } from '../openTabs';
 import { findDetail, openedEntries, stepBack } from '../tab/reportDetail';
@@ -195,6 +195,18 @@ it('asks once more, and waits, when an authority has not answered in time', asyn
   );
   const request = { filepath: '/d.sig', isPatient: true, document: '/d' };
   expect(ask.mock.calls.slice(1)).toEqual([['getSignProps', request]]);
+});
+
+it('checks again what has changed outside the program, against the same document', async () => {
+  const signProps = [{ isValid: true, isDetached: true, originalFile: '/e', verifyingTime: 5 }];
+  const files = ['/e.sig', '/f.sig'].map((path) => ({ ...aFile(path), signProps }));
+  files[1]!.signProps = [{ ...signProps[0]!, originalFile: '/f' }];
+  ask.mockResolvedValueOnce(['/e']).mockResolvedValueOnce({ data: [{ isValid: false }] });
+  await store.dispatch(checkChangedOutside(R, files));
+  expect(ask.mock.calls).toEqual([
+    ['findChangedFiles', ['/e.sig', '/e', '/f.sig', '/f'].map((path) => ({ path, since: 5 }))],
+    ['getSignProps', { filepath: '/e.sig', document: '/e' }],
+  ]);
 });
 
 it('asks again for a check that is five hours old, and for a document that was missing', () => {
