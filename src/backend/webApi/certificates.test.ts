@@ -1,5 +1,5 @@
 import { beforeAll, expect, it, vi } from 'vitest';
-import { testWorld } from '../../../platform/crypto/test/openssl';
+import { TestAuthority, testWorld } from '../../../platform/crypto/test/openssl';
 import type { CertificateOffer } from '../../types/webApi';
 import { openDataFolder } from '../dataFolder';
 import { certStore } from '../singletons';
@@ -102,12 +102,17 @@ it('has a request made after a certificate', async () => {
       },
     },
   });
+  const other = new TestAuthority({ subject: '/DC=ru/CN=Анна', key: 'ec' });
   const refused = await order(
     'certrequests',
-    { props: { template } },
+    { props: { template: { certificateBase64: textOf(other) } } },
     { certificateRequest: { isCanceled: true } },
   );
   expect(refused.params).toMatchObject({ ErrorDescription: 'Access denied' });
+  // A field without an identifier would be missing in the request.
+  expect(questions().at(-1)?.question).toMatchObject({
+    template: { RDN: [{ Oid: '2.5.4.3' }, { Oid: '0.9.2342.19200300.100.1.25', LocalizedName: 'DC' }] },
+  });
 
   for (const unfit of [{ RDN: [null] }, { Extensions: { KeyUsage: 'x' } }]) {
     const props = { templateType: 'JSONTemplate', template: unfit };

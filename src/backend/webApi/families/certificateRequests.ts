@@ -1,10 +1,6 @@
 import type { pki } from '../../../../platform/crypto';
-import {
-  ExtendedKeyUsage,
-  keyUsageLocalize,
-  NameProperties,
-  OIDByName,
-} from '../../../constants/certificateNames';
+import { attributeOid } from '../../../../platform/crypto/x509/names';
+import { ExtendedKeyUsage, keyUsageLocalize, NameProperties } from '../../../constants/certificateNames';
 import type { CertificateRequestTemplate, RequestNameField, UsageEntry } from '../../../types/certificates';
 import { x509toObject } from '../../crypto/pkiItems';
 import { isTemplate } from '../../crypto/requestTemplates';
@@ -74,9 +70,9 @@ const getRDN = ({ subjectName }: pki.Certificate): RequestNameField[] =>
       const [Name = ''] = line.split('=', 1);
       return {
         Name,
-        Oid: labelOf(OIDByName, Name),
+        Oid: attributeOid(Name) ?? '',
         SettingsValues: [],
-        LocalizedName: labelOf(NameProperties, Name),
+        LocalizedName: labelOf(NameProperties, Name) || Name,
         DefaultValue: line.slice(Name.length + 1),
         ProhibitAnyValue: false,
         ProhibitChange: true,
