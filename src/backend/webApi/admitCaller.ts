@@ -1,15 +1,13 @@
 import type { TrustedServiceRecord } from '../../types/trustedService';
 import { x509toObject } from '../crypto/pkiItems';
-import { callMainApi, sendMessageToRenderer } from '../backendDriver/workerMessages';
+import { callMainApi } from '../backendDriver/workerMessages';
 import { asErrorMsg, messageOf } from '../failure';
-import { reportEverywhere } from '../report';
 import { dataBase } from '../singletons';
 import { DENIED } from './ApiFailure';
 import { askUser } from './askUser';
 import { askTogether, isLocal, type Command } from './runningCommands';
 import { readServerIdentity, type ServerIdentity } from './serverIdentity';
-
-const CHECK = { service: 'Кворвекс API', operation: 'Проверка доверенности' };
+import { tellUser } from './tellUser';
 
 /**
  * Throws unless the user allows the caller, now or earlier. `onIdentified` gets the command of a service with the
@@ -89,4 +87,4 @@ function save(service: TrustedServiceRecord): void {
   }
 }
 
-const tell = (error: unknown) => reportEverywhere(sendMessageToRenderer, error, CHECK);
+const tell = (error: unknown) => tellUser(error, { operation: 'Проверка доверенности' });

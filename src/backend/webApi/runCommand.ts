@@ -1,7 +1,6 @@
 import type { ApiCalls } from '../../types/messages';
-import { callMainApi, sendMessageToRenderer } from '../backendDriver/workerMessages';
+import { callMainApi } from '../backendDriver/workerMessages';
 import { messageOf } from '../failure';
-import { reportEverywhere } from '../report';
 import { admitCaller } from './admitCaller';
 import { ApiFailure, CANCELED, CLOSED } from './ApiFailure';
 import { families, type Family } from './families';
@@ -9,8 +8,7 @@ import { parseCommandUrl } from './parseCommandUrl';
 import { readParameters } from './readParameters';
 import { isLocal, methodOf, withKey, type Command } from './runningCommands';
 import { postCancel } from './serviceTransport';
-
-const REQUEST = { service: 'Кворвекс API', operation: 'Обработка API запроса' };
+import { tellUser } from './tellUser';
 
 /** Runs the first command URL among the words to its end; its failures go to the service and the window. */
 export async function runCommand({ argv, ...call }: ApiCalls): Promise<void> {
@@ -20,7 +18,7 @@ export async function runCommand({ argv, ...call }: ApiCalls): Promise<void> {
   try {
     address = await readParameters(parseCommandUrl(url));
   } catch (error) {
-    tell(error, { functionName: 'parseURL error', title: 'Ошибка обработки входящего Url' });
+    tellUser(error, { functionName: 'parseURL error', title: 'Ошибка обработки входящего Url' });
     return;
   }
   await withKey(address, (command) => runOne(command, call));
@@ -64,10 +62,7 @@ async function answerFailure(command: Command, family: Family | undefined, error
     error instanceof ApiFailure ? error : {};
   if (message !== CANCELED && message !== CLOSED) {
     const text = `Во время обработки API запроса произошла ошибка:\n${method}\n${message}`;
-    tell(text, { title: 'Ошибка обработки API запроса' });
+    tellUser(text, { title: 'Ошибка обработки API запроса' });
   }
-  await postCancel(command, { method, message, url }).catch((failed: unknown) => tell(failed, {}));
+  await postCancel(command, { method, message, url }).catch((failed: unknown) => tellUser(failed));
 }
-
-const tell = (error: unknown, about: object) =>
-  reportEverywhere(sendMessageToRenderer, error, { ...REQUEST, ...about });

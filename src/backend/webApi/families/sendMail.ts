@@ -1,14 +1,11 @@
-import { mkdir, rm } from 'node:fs/promises';
-import { join } from 'node:path';
 import type { LetterOrder } from '../../../types/webApi';
-import { sendMessageToRenderer } from '../../backendDriver/workerMessages';
-import { makeTempSubfolder } from '../../files';
-import { reportEverywhere } from '../../report';
 import { ApiFailure } from '../ApiFailure';
 import { answerService } from '../answerService';
 import { askParameters, asList, asRecord, asText, defaultDiagnostics } from '../askParameters';
 import { askUser } from '../askUser';
 import { isLocal, setMethod, type Command } from '../runningCommands';
+import { tellUser } from '../tellUser';
+import { makeOrderFolder, removeOrderFolder } from './orderFolder';
 import { fetchFiles } from './signAndEncrypt/getFiles';
 import { asFileRef } from './signAndEncrypt/readOrder';
 
@@ -19,15 +16,14 @@ const STATUS = 'sendMail.status';
 export async function runSendMail(command: Command): Promise<void> {
   const given = await readLetter(command);
   setMethod(command, STATUS);
-  const folder = join(await makeTempSubfolder('APIDownload'), command.key);
-  await mkdir(folder, { recursive: true, mode: 0o700 });
+  const folder = await makeOrderFolder(command);
   const attachments = asList(given.attachments).map(asFileRef);
   const files = await fetchFiles(command, attachments, folder);
   for (const { id, name } of attachments) if (!files.some((file) => file.id === id)) tellMissing(name);
 
   const { isCanceled } = await askUser('newLetter', command, { ...letterOf(given), files });
   // Only now: a letter whose order is called off stays with the user.
-  await rm(folder, { recursive: true, force: true }).catch((error: unknown) => console.error(error));
+  await removeOrderFolder(folder);
   // Who called locally sees it in the window.
   if (isLocal(command)) return;
   const params = { id: command.id, status: isCanceled ? 'canceled' : 'success' };
@@ -36,11 +32,7 @@ export async function runSendMail(command: Command): Promise<void> {
 
 /** The letter goes without it, and its user has to know. */
 const tellMissing = (name: string) =>
-  reportEverywhere(sendMessageToRenderer, `Не удалось получить вложение ${name}`, {
-    title: 'Письмо без вложения',
-    service: 'Кворвекс API',
-    operation: 'Обработка API запроса',
-  });
+  tellUser(`Не удалось получить вложение ${name}`, { title: 'Письмо без вложения' });
 
 async function readLetter(command: Command): Promise<Readonly<Record<string, unknown>>> {
   const diagnostic = isLocal(command) ? undefined : await defaultDiagnostics();

@@ -6,11 +6,10 @@ import {
   convertX509ToCertificates,
   x509toObject,
 } from '../../../crypto/pkiItems';
-import { sendMessageToRenderer } from '../../../backendDriver/workerMessages';
-import { reportEverywhere } from '../../../report';
 import { certStore, dataBase } from '../../../singletons';
 import { asList, asRecord, asText } from '../../askParameters';
 import type { Command } from '../../runningCommands';
+import { tellUser } from '../../tellUser';
 
 /** By the numbers that services know them by. */
 const ALGORITHMS: Readonly<Record<string, string>> = {
@@ -94,8 +93,7 @@ async function signCertificate(given: unknown): Promise<PkiItem | undefined> {
     return await describe(found.hash ?? '');
   } catch (error) {
     const title = isText ? 'Не удалось конвертировать сертификат' : 'Не удалось найти сертификат';
-    const about = { service: 'Кворвекс API', operation: 'Конвертация сертификата подписи' };
-    reportEverywhere(sendMessageToRenderer, error, { title, ...about });
+    tellUser(error, { title, operation: 'Конвертация сертификата подписи' });
     return undefined;
   }
 }

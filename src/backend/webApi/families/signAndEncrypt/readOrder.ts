@@ -1,10 +1,9 @@
 import { randomUUID } from 'node:crypto';
 import { failure } from '../../../failure';
 import { cleanFileName } from '../../../files';
-import { reportEverywhere } from '../../../report';
-import { sendMessageToRenderer } from '../../../backendDriver/workerMessages';
 import { ApiFailure } from '../../ApiFailure';
 import { asList, asRecord, asText, type Parameters } from '../../askParameters';
+import { tellUser } from '../../tellUser';
 
 export const PARAMETERS = 'signAndEncrypt.parameters';
 
@@ -93,8 +92,7 @@ function validateOperations(operations: readonly unknown[]): void {
 
 /** The user is told in his own language what the service hears. */
 export function told(text: string, message: string): ApiFailure {
-  const about = { service: 'Кворвекс API', operation: 'Проверка параметров операции' };
-  const record = failure({ title: 'Неверные параметры операции', text, ...about });
-  reportEverywhere(sendMessageToRenderer, record, about);
+  const operation = 'Проверка параметров операции';
+  tellUser(failure({ title: 'Неверные параметры операции', text }), { operation });
   return refuse(message);
 }

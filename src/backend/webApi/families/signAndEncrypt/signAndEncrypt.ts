@@ -1,15 +1,13 @@
-import { mkdir, rm } from 'node:fs/promises';
-import { join } from 'node:path';
 import type { ApiOperationReply, ApiQuestion } from '../../../../types/webApi';
-import { sendMessageToRenderer, sendMessageToRendererChannel } from '../../../backendDriver/workerMessages';
-import { makeTempSubfolder } from '../../../files';
-import { reportEverywhere } from '../../../report';
+import { sendMessageToRendererChannel } from '../../../backendDriver/workerMessages';
 import { dataBase } from '../../../singletons';
 import { ApiFailure, CANCELED } from '../../ApiFailure';
 import { askParameters, defaultDiagnostics } from '../../askParameters';
 import { askUser } from '../../askUser';
 import { localPath } from '../../localPath';
 import { isLocal, setMethod, type Command } from '../../runningCommands';
+import { tellUser } from '../../tellUser';
+import { makeOrderFolder, removeOrderFolder } from '../orderFolder';
 import { getFiles, withToken } from './getFiles';
 import { processProps, proposedProps } from './processProps';
 import { PARAMETERS, readOrder, type Order } from './readOrder';
@@ -26,8 +24,7 @@ export async function runSignAndEncrypt(command: Command): Promise<void> {
   );
   const method = resultMethod(order);
   setMethod(command, method);
-  const folder = join(await makeTempSubfolder('APIDownload'), command.key);
-  await mkdir(folder, { recursive: true, mode: 0o700 });
+  const folder = await makeOrderFolder(command);
 
   // A wrong address is refused before anybody has worked for it.
   const url = isLocal(command) ? '' : withToken(order.uploader || command.responseUrl, order.extra.token);
@@ -36,7 +33,7 @@ export async function runSignAndEncrypt(command: Command): Promise<void> {
   const entries = await describeResults(resultFiles, order);
   if (isLocal(command)) await saveResults(command, order, entries);
   else if (!(await isDelivered(() => sendResults(command, order, entries, url)))) return;
-  await rm(folder, { recursive: true, force: true }).catch((error: unknown) => console.error(error));
+  await removeOrderFolder(folder);
 }
 
 /** A service that has refused its results needs no further answer; the user has to know. */
@@ -46,8 +43,7 @@ async function isDelivered(send: () => Promise<void>): Promise<boolean> {
     return true;
   } catch (error) {
     if (!(error instanceof RejectedError)) throw error;
-    const about = { service: 'Кворвекс API', operation: 'Обработка API запроса' };
-    reportEverywhere(sendMessageToRenderer, error, { title: 'Результаты не переданы веб-сервису', ...about });
+    tellUser(error, { title: 'Результаты не переданы веб-сервису' });
     return false;
   }
 }
