@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { beforeAll, expect, it, vi } from 'vitest';
 import type { RuleCondition } from '../../../types/mailRules';
 import { matchCondition, type MatchedLetter } from './matchCondition';
 
@@ -14,6 +14,8 @@ const letter: MatchedLetter = {
   isSigned: 0,
   isEncrypted: 1,
 };
+
+beforeAll(() => void vi.stubEnv('TZ', 'Europe/Moscow'));
 
 type Case = [
   RuleCondition['type'],
@@ -42,9 +44,11 @@ it.each<Case>([
   ['attachment', 'contain', 'АКТ', false],
   ['attachment', '!=', 'акт.pdf', false],
   ['attachment', 'not contain', 'x', false, { attachmentNames: [] }],
-  // A day that was chosen three hours east of UTC.
-  ['date', '>', '2026-05-01T21:00:00.000Z', true],
-  ['date', '<', '2026-05-02T21:00:00.000Z', false],
+  // Chosen in Moscow: 1, 2 and 3 May.
+  ['date', '>', '2026-04-30T21:00:00.000Z', true],
+  ['date', '>', '2026-05-01T21:00:00.000Z', false],
+  ['date', '<', '2026-05-02T21:00:00.000Z', true],
+  ['date', '<', '2026-05-02T21:00:00.000Z', false, { date: '2026-05-02T21:30:00.000Z' }],
   ['date', '!=', '', false],
   ['date', '!=', '2026-05-01T21:00:00.000Z', false, { date: null }],
   ['size', '>', '1', true],

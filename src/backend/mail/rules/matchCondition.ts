@@ -1,3 +1,4 @@
+import dayjs from 'dayjs';
 import { getEmail } from '../../../shared/addresses';
 import type { RuleCondition } from '../../../types/mailRules';
 import type { StoredPreview } from '../../../types/messagePreview';
@@ -78,8 +79,8 @@ function matchAddresses(condition: RuleCondition, text: string): boolean {
   );
 }
 
-/** The day of an ISO text, in UTC. */
-const dayOf = (moment: string | null): number => Date.parse(moment?.slice(0, 10) ?? '');
+/** The day on which a moment falls where the user is: there he has chosen it, and there he sees the dates of letters. */
+const dayOf = (moment: string | null): number => dayjs(moment).startOf('day').valueOf();
 
 /** False when one of the two is missing. */
 function compare(left: number, operator: Operator, right: number): boolean {
