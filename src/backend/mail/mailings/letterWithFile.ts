@@ -21,7 +21,9 @@ export function letterWithFile(
 ): AutomaticLetter {
   const account = dataBase.getMailAccount(accountId);
   const signature = dataBase.getMessageSignatureById(accountId, mailing.messageTextSignId)?.signTextHtml;
-  const text = signature ? `<p>${mailing.messageText}</p><p>${signature}</p>` : mailing.messageText;
+  // It may hold markup, but its lines are those of a plain text field.
+  const lines = mailing.messageText.replace(/\r?\n/g, '<br />');
+  const text = signature ? `<p>${lines}</p><p>${signature}</p>` : lines;
   const moment = timestampOf();
   const { recipients, enableDeliveryReport, enableReadReport } = mailing;
   const message = {

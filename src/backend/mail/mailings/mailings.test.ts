@@ -57,7 +57,7 @@ const setMailings = (...changes: Partial<MailingSettings>[]) =>
       foldersPaths: [{ value: at('new') }],
       subject: '[filename] [date]',
       recipients: [{ email: 'boris@office.ru' }],
-      messageText: '<b>[filename]</b>',
+      messageText: 'Файл:\n<b>[filename]</b>',
       messageTextSignId: 'default',
       enableDeliveryReport: false,
       enableReadReport: false,
@@ -93,7 +93,7 @@ it('sends each file of a watched folder once, and takes it away', async () => {
   expect(readdirSync(at('done')).sort()).toEqual(['<i>акт(1).pdf', '<i>акт.pdf']);
   expect((await inFolder(anna, 'Sent')).stored[0]).toMatchObject({
     subject: `<i>акт.pdf ${timestampOf().slice(0, 10)}`,
-    htmlBody: '<b>&lt;i&gt;акт.pdf</b>',
+    htmlBody: 'Файл:<br /><b>&lt;i&gt;акт.pdf</b>',
     containAttachments: 1,
   });
   expect(tell.mock.calls.map(([line]) => line)).toMatchObject([
