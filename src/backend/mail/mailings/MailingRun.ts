@@ -17,6 +17,8 @@ export interface MailingFailure extends ErrorMsg {
   readonly idMailing: string;
 }
 
+const activeMailings = (): MailingSettings[] => Object.values(dataBase.getActiveMailingSettings()).flat();
+
 /** On this device. */
 const NO_ROOM = /\b(ENOSPC|EDQUOT)\b/;
 const TOO_LARGE = /Code error: 27$/;
@@ -45,7 +47,7 @@ export class MailingRun {
       for (const [accountId, mailings] of Object.entries(dataBase.getActiveMailingSettings()))
         for (const mailing of mailings)
           for (const { value: folder } of mailing.foldersPaths)
-            await this.attempt(mailing.id, () => this.mailFolder(Number(accountId), mailing, folder));
+            await this.attempt(mailing.id, () => this.mailFolder(Number(accountId), mailing.id, folder));
     });
     await dataBase.cleanResolvedMailingFileErrors();
   }
@@ -63,10 +65,13 @@ export class MailingRun {
     this.failures.push({ idMailing, ...failure({ ...MAILING, title, text }) });
   }
 
-  private async mailFolder(accountId: number, mailing: MailingSettings, folder: string): Promise<void> {
+  private async mailFolder(accountId: number, idMailing: string, folder: string): Promise<void> {
     for (const file of await completeFiles(folder, this.settle)) {
       // Files that nobody has tried to send are left alone until the server can be reached.
       if (this.isStopped || this.sender.isUnreachable(accountId)) return;
+      // The user may have stopped the mailing since, or have written to the wrong people.
+      const mailing = dataBase.getActiveMailingSettings()[accountId]?.find(({ id }) => id === idMailing);
+      if (!mailing?.foldersPaths.some(({ value }) => value === folder)) return;
       const { path } = file;
       if (dataBase.isfileRegisteredAsMailingFileError(path) || dataBase.isMailingUnderWay(path)) continue;
       // Thousands may have come before it.
@@ -142,7 +147,7 @@ export class MailingRun {
     const name = basename(path);
     try {
       // What has come in its place meanwhile has not been sent.
-      if (await isStillThere(file)) await takeAway(path, { action, folder }, mailing);
+      if (await isStillThere(file)) await takeAway(path, { action, folder }, mailing, activeMailings());
     } catch (error) {
       const what = `${action === 'move' ? 'перемещения' : 'удаления'} (${action})`;
       const text = `Ошибка ${what} файла "${name}":\n\n${messageOf(error)}`;

@@ -120,7 +120,28 @@ it('waits for a file until it is complete, and sends what has come in its place 
   expect(readdirSync(at('done')).sort()).toEqual(['complete', 'growing']);
 });
 
+it('sends nothing more once the user has stopped a mailing or changed whom it is for', async () => {
+  for (const name of ['a', 'b', 'c']) put(name);
+  service.deliver = async () =>
+    setMailings({ recipients: [{ email: 'vera@office.ru' }], enable: service.smtp.letters.length < 2 });
+  await aMailer().performSync();
+  expect(service.smtp.letters.map(({ to }) => to)).toEqual([['boris@office.ru'], ['vera@office.ru']]);
+  expect(readdirSync(at('new'))).toEqual(['c']);
+});
+
 describe('a file whose letter has gone out', () => {
+  it('does not go round between two mailings', async () => {
+    const back = { foldersPaths: [{ value: at('done') }], folderPathForProcessed: at('new') };
+    setMailings({}, back);
+    put('a');
+    const mailer = aMailer();
+    for (let pass = 0; pass < 3; pass++) await mailer.performSync();
+    expect(service.smtp.letters).toHaveLength(1);
+    expect(failures()).toMatchObject([
+      { text: expect.stringMatching(/из которой файлы отправляются/) as string },
+    ]);
+  });
+
   it.each<[string, Partial<MailingSettings>, RegExp]>([
     ['cannot be moved', { folderPathForProcessed: '/none' }, /^Ошибка перемещения \(move\) файла "a":\n\n/],
     ['has nowhere to go', { folderPathForProcessed: '' }, /не указана папка/],

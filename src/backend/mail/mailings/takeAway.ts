@@ -13,7 +13,8 @@ export interface FileAction {
 export async function takeAway(
   path: string,
   { action, folder }: FileAction,
-  { foldersPaths }: MailingSettings,
+  mailing: MailingSettings,
+  active: readonly MailingSettings[],
 ): Promise<void> {
   if (action === 'delete') return rm(path);
   if (action !== 'move')
@@ -21,10 +22,31 @@ export async function takeAway(
       'Ошибка настроек - не указано действие после успешной обработки файла (переместить или удалить).',
     );
   if (!folder) throw new Error('Ошибка настроек - не указана папка, в которую перемещать файл.');
-  for (const { value } of foldersPaths)
-    if (await isSameFolder(value, folder))
-      throw new Error('Ошибка настроек - файл перемещается в папку, из которой файлы отправляются.');
+  const others = active.filter(({ id }) => id !== mailing.id);
+  if (await leadsBack(folder, mailing, others))
+    throw new Error('Ошибка настроек - файл перемещается в папку, из которой файлы отправляются.');
   await moveFilePromise(path, folder);
+}
+
+/** Whether the mailing finds again what is put into the folder, be it after other mailings have passed it on. */
+async function leadsBack(
+  folder: string,
+  mailing: MailingSettings,
+  others: readonly MailingSettings[],
+): Promise<boolean> {
+  if (await isWatched(folder, mailing)) return true;
+  for (const other of others) {
+    const { sentFileActions, folderPathForProcessed: next } = other;
+    if (sentFileActions !== 'move' || !(await isWatched(folder, other))) continue;
+    const rest = others.filter((one) => one !== other);
+    if (await leadsBack(next, mailing, rest)) return true;
+  }
+  return false;
+}
+
+async function isWatched(folder: string, { foldersPaths }: MailingSettings): Promise<boolean> {
+  for (const { value } of foldersPaths) if (await isSameFolder(value, folder)) return true;
+  return false;
 }
 
 async function isSameFolder(first: string, second: string): Promise<boolean> {
