@@ -9,6 +9,16 @@ it.each([
   [{ ...right, isBeingChecked: true }, 'working', []],
   [{ ...right, checkFailure: 'Сообщение не найдено' }, 'warning', ['Сообщение не найдено']],
   [{ ...right, verifyStatus: false }, 'bad', ['Письмо было изменено или подпись не соответствует письму']],
+  [
+    {
+      ...right,
+      certificate: { ...certificate, subjectName: 'CN=Иван\r\nE=ivan@b.ru' },
+      From: 'Анна <anna@b.ru>',
+    },
+    'good',
+    ['Сертификат выдан на другой адрес: ivan@b.ru'],
+  ],
+  [{ ...right, certificate: { ...certificate, subjectName: 'E=Anna@b.ru' }, From: 'anna@b.ru' }, 'good', []],
   [{ verifyStatus: true }, 'bad', ['Сертификат не указан']],
   [
     { ...right, certificate: { status: false, reason: 'Сертификат отозван' } },

@@ -1,7 +1,10 @@
 import type { MailMessage } from '../types/mailMessage';
+import { getEmail } from './addresses';
 import { isPast } from './isPast';
 
-type Signed = Partial<Pick<MailMessage, 'verifyStatus' | 'certificate' | 'isBeingChecked' | 'checkFailure'>>;
+type Signed = Partial<
+  Pick<MailMessage, 'From' | 'verifyStatus' | 'certificate' | 'isBeingChecked' | 'checkFailure'>
+>;
 
 export interface LetterVerdict {
   readonly status: 'good' | 'bad' | 'warning' | 'working';
@@ -12,7 +15,7 @@ export interface LetterVerdict {
 
 /** What lists, details and reports say of a letter's signature: the same everywhere. */
 export function letterVerdict(
-  { verifyStatus, certificate, isBeingChecked, checkFailure }: Signed,
+  { From, verifyStatus, certificate, isBeingChecked, checkFailure }: Signed,
   isProviderMissing = false,
 ): LetterVerdict {
   if (isBeingChecked) return { status: 'working', text: 'Подпись проверяется', reasons: [] };
@@ -27,10 +30,23 @@ export function letterVerdict(
   const reasons = [
     ...(verifyStatus ? [] : ['Письмо было изменено или подпись не соответствует письму']),
     ...(certificate ? certificateTroubles(certificate) : ['Сертификат не указан']),
+    ...otherAddress(From, certificate),
   ];
   return verifyStatus && certificate?.status
     ? { status: 'good', text: 'Подпись действительна', reasons }
     : { status: 'bad', text: 'Подпись недействительна', reasons };
+}
+
+/** RFC 8550, 3: whoever has a certificate can sign in another's name, so that the reader has to see whose it is. */
+function otherAddress(
+  from: string | null | undefined,
+  certificate: MailMessage['certificate'],
+): readonly string[] {
+  const owner = /^E=(.+)$/m.exec(certificate?.subjectName ?? '')?.[1]?.trim();
+  const sender = getEmail(from ?? undefined);
+  return owner && sender && owner.toLowerCase() !== sender.toLowerCase()
+    ? [`Сертификат выдан на другой адрес: ${owner}`]
+    : [];
 }
 
 function certificateTroubles({
