@@ -2,6 +2,7 @@ import type { ServiceResult } from '../../../types/errors';
 import type { MailSyncResult } from '../../../types/mailResults';
 import type { MailSyncFunctions, WorkerHandlers } from '../../../types/messages';
 import { initialSynchronization } from '../../mail/sync/initialSynchronization';
+import { synchronizeAndTell } from '../../mail/sync/MailAutoSynchronizer';
 import { journalResult } from '../../mail/sync/journalResult';
 import { synchronizeAllMailAccounts } from '../../mail/sync/synchronizeAllMailAccounts';
 import { resultOf } from '../../report';
@@ -56,6 +57,8 @@ async function fetchOtherFolders(fetch: FirstFetch): Promise<void> {
   if (!dataBase.getMailAccounts().some(({ id }) => id === fetch.accountId)) return;
   const { data, errorMsgs } = await fetchFirst(fetch);
   sendMessageToRenderer('autoSyncMail', { data: data ? [data] : [], errorMsgs });
+  // The older letters follow at once: the next periodic run may be minutes away.
+  if (data?.status) await synchronizeAndTell(false);
 }
 
 const LETTERS_OF_INBOX = 20;

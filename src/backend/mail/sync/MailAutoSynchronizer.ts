@@ -32,7 +32,8 @@ export class MailAutoSynchronizer extends Autosynchronizer {
   }
 }
 
-async function synchronizeAndTell(fastSync: boolean): Promise<void> {
+/** Brings all accounts up to date, and tells the window what has come of it. */
+export async function synchronizeAndTell(fastSync: boolean): Promise<void> {
   try {
     const results = await synchronizeAllMailAccounts(fastSync);
     sendMessageToRenderer('autoSyncMail', {

@@ -217,16 +217,19 @@ describe('an account whose server fails', () => {
 
 describe('a new account', () => {
   beforeEach(() => void (pushed.length = 0));
-  const told = () => vi.waitFor(() => expect(pushed).toHaveLength(1), { timeout: 60_000 });
+  const told = (times = 1) => vi.waitFor(() => expect(pushed).toHaveLength(times), { timeout: 60_000 });
 
-  it('gets the letters of its inbox first; the window is told of the others', async () => {
+  it('gets the newest letters of its inbox first, then some of other folders, then all', async () => {
     const anna = await anAccount('new@x');
     await append(anna, 'INBOX', 1);
     await append(anna, 'Archive', 6);
     const { result } = await mailSyncFunctions.mailInitialSync({ accountId: anna.accountId });
     expect(result).toMatchObject({ data: { messagesRecieved: 1 }, errorMsgs: [] });
-    await told();
-    expect(pushed).toMatchObject([{ data: [{ messagesRecieved: 5 }], errorMsgs: [] }]);
+    await told(2);
+    expect(pushed).toMatchObject([
+      { data: [{ messagesRecieved: 5 }], errorMsgs: [] },
+      { data: [{ messagesRecieved: 1 }], errorMsgs: [] },
+    ]);
   });
 
   it('that cannot be reached is told of once', async () => {
