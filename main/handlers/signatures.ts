@@ -40,7 +40,8 @@ export function signatureHandlers(app: Application): Handlers<SignatureRequests>
     },
 
     getDetachedSignPropsForFile: async (request) => {
-      const { filepath } = request;
+      const { filepath, isPatient } = request;
+      if (isPatient) await revocationDataSettled();
       const name = basename(filepath);
       const signPaths =
         request.signPaths ??

@@ -10,6 +10,7 @@ import type { AppThunk, RootState } from '../state';
 import { routeFamily, tabKey } from '../user/routes';
 import { tellFailure } from '../user/tellFailure';
 import { documentsActions } from './documentsSlice';
+import { isVerdictAwaited } from './signatureVerdict';
 import type { DocumentList } from './documentsState';
 
 /**
@@ -144,6 +145,7 @@ export const addAttorneySigns =
       const known = new Set(signs.map(({ id }) => id));
       const added = data.map(asEntry).filter(({ id }) => !known.has(id));
       if (added.length > 0) dispatch(draftSigns(route, [...signs, ...added]));
+      for (const sign of added) void dispatch(settleSign(route, filepath, sign));
     } catch (error) {
       dispatch(tellFailure(route, error));
     }
@@ -153,16 +155,36 @@ export const addAttorneySigns =
 export async function checkAttorneySign(
   filepath: string,
   sign: DocumentFileEntry,
+  isPatient = false,
 ): Promise<DocumentFileEntry> {
   const { data, errorMsgs } = await requestMain('getDetachedSignPropsForFile', {
     filepath,
     signPaths: [sign.path],
+    ...(isPatient && { isPatient }),
   }).catch((errors: ErrorMsg[]) => ({ data: [], errorMsgs: errors }));
   return {
     ...sign,
     signProps: data?.[0]?.signProps ?? [{ isValid: false, reason: errorMsgs?.[0]?.title }],
   };
 }
+
+/** Puts what a check has found out onto a listed signature, and once more when the authorities have answered. */
+const settleSign =
+  (route: string, filepath: string, checked: DocumentFileEntry): AppThunk<Promise<void>> =>
+  async (dispatch, getState) => {
+    const { id, signProps } = checked;
+    const shown = selectAttorneySignsDraft(getState(), route);
+    // The user may have removed it meanwhile, or closed the panel.
+    if (!shown.some((sign) => sign.id === id)) return;
+    dispatch(
+      draftSigns(
+        route,
+        shown.map((sign) => (sign.id === id ? { ...sign, signProps } : sign)),
+      ),
+    );
+    if (!signProps?.some(isVerdictAwaited)) return;
+    await dispatch(settleSign(route, filepath, await checkAttorneySign(filepath, checked, true)));
+  };
 
 /** What was found out on another day says nothing about today. */
 const checkSigns =
@@ -175,19 +197,8 @@ const checkSigns =
         signs.map((sign) => ({ ...sign, signProps: undefined })),
       ),
     );
-    const check = async (sign: DocumentFileEntry): Promise<void> => {
-      const { id, signProps } = await checkAttorneySign(filepath, sign);
-      const shown = selectAttorneySignsDraft(getState(), route);
-      // The user may have removed it meanwhile, or closed the panel.
-      if (shown.some((sign) => sign.id === id)) {
-        dispatch(
-          draftSigns(
-            route,
-            shown.map((sign) => (sign.id === id ? { ...sign, signProps } : sign)),
-          ),
-        );
-      }
-    };
+    const check = async (sign: DocumentFileEntry): Promise<void> =>
+      dispatch(settleSign(route, filepath, await checkAttorneySign(filepath, sign)));
     await Promise.all(signs.map(check));
   };
 

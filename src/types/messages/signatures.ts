@@ -25,4 +25,6 @@ export interface DetachedSignPropsRequest {
   readonly filepath: string;
   /** Its signatures; the user chooses them when there is no list. */
   readonly signPaths?: readonly string[];
+  /** Waits for the authorities that have not answered an earlier check in time. */
+  readonly isPatient?: boolean;
 }

@@ -8,6 +8,7 @@ import { userActions } from '../../user/userSlice';
 import { checkChangedOutside, checkSignatures, checkWhenNeeded } from '../checkSignatures';
 import { documentsActions, documentsSlice } from '../documentsSlice';
 import { openVerifyTab } from '../openTabs';
+import { addAttorneySigns, readAttorney, selectAttorneySignsDraft } from '../powerOfAttorney';
 import { findDetail, openedEntries, stepBack } from '../tab/reportDetail';
 import { canExpandReverseNode, reverseNodeStatus } from './nodeStatus';
 import type { ReverseNode } from './reverseNode';
@@ -195,6 +196,26 @@ it('asks once more, and waits, when an authority has not answered in time', asyn
   );
   const request = { filepath: '/d.sig', isPatient: true, document: '/d' };
   expect(ask.mock.calls.slice(1)).toEqual([['getSignProps', request]]);
+});
+
+it('does the same for the signatures under a power of attorney', async () => {
+  const open = { isValid: true, isValidSign: true, isPreliminary: true };
+  const answer = (signProps: object) => ({
+    data: [{ path: '/m.sig', name: 'm.sig', signProps: [signProps] }],
+  });
+  ask
+    .mockResolvedValueOnce({ data: [{ fileInfo: { path: '/m.xml' }, xmlObject: '{}' }] })
+    .mockResolvedValueOnce(answer(open))
+    .mockResolvedValueOnce(answer({ isValid: false }));
+  await store.dispatch(readAttorney(R));
+  await store.dispatch(addAttorneySigns(R));
+  const signs = () => selectAttorneySignsDraft(store.getState(), R);
+  await vi.waitFor(() => expect(signs()).toMatchObject([{ signProps: [{ isValid: false }] }]));
+  expect(ask).toHaveBeenLastCalledWith('getDetachedSignPropsForFile', {
+    filepath: '/m.xml',
+    signPaths: ['/m.sig'],
+    isPatient: true,
+  });
 });
 
 it('checks again what has changed outside the program, against the same document', async () => {
