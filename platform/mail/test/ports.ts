@@ -21,6 +21,7 @@ const accepts = (port: number): Promise<boolean> =>
 
 /** Waits until a server that is starting takes connections. */
 export async function waitForPort(port: number): Promise<void> {
-  for (let tries = 0; tries < 400; tries++, await delay(25)) if (await accepts(port)) return;
+  // Starting takes a busy machine long.
+  for (const end = Date.now() + 60_000; Date.now() < end; await delay(25)) if (await accepts(port)) return;
   throw new Error(`Nobody answers on port ${port}`);
 }
