@@ -1,3 +1,4 @@
+import { selectAccount } from '../../store/mail/accounts/mailAccountsSlice';
 import { saveAccount } from '../../store/mail/accounts/saveAccount';
 import type { Area } from '../shell/area';
 import { AccountSettingsScreen } from './AccountSettingsScreen';
@@ -11,7 +12,8 @@ const mailAccounts: Area = {
     { path: '/addMailAccount/:index', title: 'Добавить аккаунт', Component: AccountWizard },
     {
       path: '/editMailAccount/:index',
-      title: 'Редактирование почты',
+      title: (state, key) =>
+        `Настройки ${selectAccount(state, Number(key))?.mailAccountConnectionParams.mail ?? 'почты'}`,
       Component: AccountSettingsScreen,
     },
   ],
