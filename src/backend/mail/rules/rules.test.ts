@@ -95,6 +95,10 @@ describe('letters that rules write', () => {
         '<p>anna@office.ru<br /><br />Я в отпуске &lt;до мая&gt;<br />Иван<br /><br /></p><p>С уважением</p>',
     });
     expect(String(service.smtp.letters[0]!.source)).toContain('Auto-Submitted: auto-replied\r\n');
+    setRules(anna, { ...autoReply, autoReplySignId: 'none' });
+    await write(['anna@office.ru'], 'Акт');
+    await synchronize();
+    expect((await inFolder(anna, 'Sent')).stored[0]!.htmlBody).toMatch(/<br \/><br \/><\/p>$/);
   });
 
   it('answer neither machines nor the user', async () => {

@@ -1,4 +1,5 @@
 import dayjs from 'dayjs';
+import { NO_SIGNATURE } from '../../../constants/mailFooters';
 import { getEmail } from '../../../shared/addresses';
 import { initNewMessage, previewToMail } from '../../../shared/mailMessages';
 import { escaped, quoteLetter } from '../../../shared/quoteLetter';
@@ -42,8 +43,9 @@ export async function answersTo(letter: RuledLetter, action: RuleAction): Promis
 
 const inHtml = (text = ''): string => escaped(text).replace(/\r?\n/g, '<br />');
 
-/** The chosen signature of an account, else the one that it uses always. */
+/** The chosen signature of an account, else the one that it always uses. */
 function signatureOf({ signParams }: MailAccountProfile, id: string | undefined): string {
+  if (id === NO_SIGNATURE) return '';
   const signatures = JSON.parse(signParams || '[]') as MailSignature[];
   const chosen = signatures.find((one) => one.id === id) ?? signatures.find((one) => one.default);
   return chosen?.signTextHtml ?? '';

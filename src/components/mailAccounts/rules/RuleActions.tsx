@@ -111,6 +111,7 @@ export function RuleActions({
               onChange={(autoReplyMessage) => act({ autoReplyMessage }, 'autoReply')}
             />
             <CustomSelectSign
+              hasUsual
               signatures={signatures}
               value={action.autoReplySignId}
               onChange={(autoReplySignId) => act({ autoReplySignId })}
