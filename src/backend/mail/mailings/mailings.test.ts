@@ -82,14 +82,15 @@ const aMailer = (settle?: () => Promise<void>) => new Mailer(1e9, 1e9, settle);
 it('sends each file of a watched folder once, and takes it away', async () => {
   const tell = vi.spyOn(logger, 'info');
   mkdirSync(at('new', 'folder'));
-  for (const name of ['<i>акт.pdf', 'Thumbs.db']) put(name);
+  const notMeant = ['.~lock.акт.odt#', 'Thumbs.db', 'акт.pdf.crdownload', '~$акт.docx'];
+  for (const name of ['<i>акт.pdf', ...notMeant]) put(name);
   put('<i>акт.pdf', 'old', 'done');
   const mailer = aMailer();
   await Promise.all([mailer.performSync(), mailer.performSync()]);
   await mailer.performSync();
   expect(service.smtp.letters).toHaveLength(1);
   expect(String(service.smtp.letters[0]!.source)).toContain('Auto-Submitted: auto-generated\r\n');
-  expect(readdirSync(at('new')).sort()).toEqual(['Thumbs.db', 'folder']);
+  expect(readdirSync(at('new')).sort()).toEqual([...notMeant, 'folder'].sort());
   expect(readdirSync(at('done')).sort()).toEqual(['<i>акт(1).pdf', '<i>акт.pdf']);
   expect((await inFolder(anna, 'Sent')).stored[0]).toMatchObject({
     subject: `<i>акт.pdf ${timestampOf().slice(0, 10)}`,

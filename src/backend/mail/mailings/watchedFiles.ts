@@ -11,8 +11,8 @@ export interface WatchedFile {
   readonly modified: number;
 }
 
-/** What systems put into folders by themselves. */
-const SYSTEM_FILES: ReadonlySet<string> = new Set(['.DS_Store', 'Thumbs.db', 'desktop.ini']);
+/** What systems put into folders by themselves, programs beside a document that is open, and browsers while they download. */
+const NOT_MEANT = /^(\.DS_Store|Thumbs\.db|desktop\.ini|~\$.*|\.~lock\..*#)$|\.(crdownload|part)$/s;
 
 /** Nothing for what is no file, or has gone. */
 async function lookAt(path: string): Promise<WatchedFile | undefined> {
@@ -45,7 +45,7 @@ export async function isStillThere(seen: Seen): Promise<boolean> {
 async function filesIn(folder: string): Promise<WatchedFile[]> {
   const files: WatchedFile[] = [];
   for (const name of await readdir(folder)) {
-    if (SYSTEM_FILES.has(name) || isUnfinished(name)) continue;
+    if (NOT_MEANT.test(name) || isUnfinished(name)) continue;
     const file = await lookAt(join(folder, name));
     if (file) files.push(file);
   }
