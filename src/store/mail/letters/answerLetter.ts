@@ -64,9 +64,10 @@ export const sendReadConfirmation =
     if (confirming.has(letter.id)) return;
     confirming.add(letter.id);
     try {
-      for (const entry of letter.To ?? []) {
+      const recipients = new Map((letter.To ?? []).map((entry) => [getEmail(entry).toLowerCase(), entry]));
+      for (const [address, entry] of recipients) {
         const account = getState().mailAccounts.mailAccounts.find(
-          (one) => one.mailAccountConnectionParams.mail.toLowerCase() === getEmail(entry).toLowerCase(),
+          (one) => one.mailAccountConnectionParams.mail.toLowerCase() === address,
         );
         if (!account?.id) continue;
         const { data, errorMsgs } = await invokeBackend('sendMessage', {
