@@ -210,6 +210,24 @@ it('leaves alone what another program has deleted or sent', async () => {
     expect((await inFolder(anna, folder)).stored[0]).toMatchObject({ subject: folder });
 });
 
+it('leaves letters in a folder that another program has renamed', async () => {
+  const { session, accountId } = anna;
+  const content = Buffer.from('Message-ID: <renamed@x>\r\nSubject: Договор\r\n\r\nText');
+  const make = async (folder: string) => {
+    await session.createSpecialFolder(folder, 0);
+    await session.appendMessageAsync(folder, { content }, 0);
+  };
+  await make('Deals');
+  await synchronizeAllMailAccounts(false);
+  setRules(anna, { moveTo: true, moveToFolderId: anna.folders.Archive });
+  // For whoever looks at the server now and then it is the same.
+  await make('Old deals');
+  await session.deleteFolder('Deals');
+  for (const isFast of [false, true, false]) await synchronizeAllMailAccounts(isFast);
+  expect(dataBase.getFoldersForAccount(accountId).map(({ name }) => name)).not.toContain('Deals');
+  expect((await inFolder(anna, 'Old deals')).stored).toMatchObject([{ subject: 'Договор' }]);
+});
+
 it('passes on what came encrypted as it came, and saves its files', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'rules-'));
   const forward = { autoForward: true, autoForwardRecipients: [{ email: 'vera@office.ru' }] };

@@ -9,6 +9,7 @@ import { saveAttachmentsOfMany, type LetterAttachments } from '../letters/saveMe
 import { saveSigner, signerOf } from '../letters/signer';
 import { processReport, type Confirmation } from './reports';
 import { runRules } from './runRules';
+import type { RulesMay } from './whatRulesMay';
 
 /** A letter whose row and source are stored. */
 export interface StoredLetter {
@@ -16,8 +17,7 @@ export interface StoredLetter {
   readonly letter: ParsedMessage;
   /** Of a report: what it says. */
   readonly confirmations?: readonly Confirmation[];
-  /** It is no old letter, so rules may answer and forward it. */
-  readonly isNew: boolean;
+  readonly rulesMay: RulesMay;
 }
 
 /** Letters whose turn has come to nothing, because the store was busy for instance: the next pass begins with them. */
@@ -55,7 +55,12 @@ async function complete(
   }
   await runRules(
     account,
-    letters.map(({ previewId, isNew, confirmations }) => ({ previewId, mayWrite: isNew && !confirmations })),
+    letters
+      .filter(({ rulesMay }) => rulesMay !== 'nothing')
+      .map(({ previewId, rulesMay, confirmations }) => ({
+        previewId,
+        mayWrite: rulesMay === 'write' && !confirmations,
+      })),
   );
   const earlier = takeEarlierReports(letters);
   return letters.map((_, index) => [...ofAttachments[index]!, ...others[index]!, ...earlier[index]!]);

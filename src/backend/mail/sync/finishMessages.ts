@@ -5,10 +5,10 @@ import { inTempSubfolder } from '../../files';
 import { dataBase } from '../../singletons';
 import { storedSource } from '../letters/letterSource';
 import { completeLetters, leftUndone } from './completeLetters';
-import { isNewLetter } from './isNewLetter';
 import { readReport } from './reports';
 import { runWaitingRules } from './runRules';
 import { notStored } from './storeLetters';
+import { whatRulesMay } from './whatRulesMay';
 
 /** What is younger is being stored by this process, unless it has left it undone. */
 const PROCESS_START = new Date(performance.timeOrigin).toISOString();
@@ -38,11 +38,14 @@ async function finishMessage(account: MailAccountProfile, previewId: number): Pr
     dataBase.updateMsgAttachCount(previewId, 0);
     return [];
   }
-  const lastUid = dataBase.messageGetLastUpdatedMessageId(account.id, row.folderId);
+  const folder = {
+    folderFlags: dataBase.getFolderFlags(row.folderId),
+    lastUid: dataBase.messageGetLastUpdatedMessageId(account.id, row.folderId),
+  };
   return inTempSubfolder(async (passing) => {
     const letter = await parseMessage(source, passing);
     const confirmations = (await readReport(letter))?.confirmations;
-    const isNew = isNewLetter(lastUid, row.UID, letter.header.date);
-    return (await completeLetters(account, [{ previewId, letter, confirmations, isNew }])).flat();
+    const rulesMay = whatRulesMay(folder, row.UID, letter.header.date);
+    return (await completeLetters(account, [{ previewId, letter, confirmations, rulesMay }])).flat();
   });
 }

@@ -14,9 +14,9 @@ import { inTempSubfolder } from '../../files';
 import { dataBase } from '../../singletons';
 import { readStoredLetter } from '../server/storedLetter';
 import { completeLetters } from './completeLetters';
-import { isNewLetter } from './isNewLetter';
 import { letterRecord } from './letterRecord';
 import { readReport, type Confirmation } from './reports';
+import { whatRulesMay, type Watched } from './whatRulesMay';
 
 export interface FetchAndSaveResult {
   /** Failures never end a synchronisation: they stand in `suberrors`. */
@@ -30,12 +30,9 @@ export interface FetchAndSaveResult {
 }
 
 /** The folder into which letters come. */
-export interface Target {
+export interface Target extends Watched {
   readonly account: MailAccountProfile;
   readonly folderId: number;
-  readonly folderFlags: number;
-  /** Letters up to this number were there before the last synchronisation. */
-  readonly lastUid: number;
 }
 
 /** A letter that its server has given. */
@@ -84,8 +81,8 @@ export const storeLetters = (
     const stored = toStore.flatMap((letter, index) => {
       const row = saved[index]!;
       if (row.status === 'rejected') return [];
-      const isNew = isNewLetter(target.lastUid, letter.preview.UID, letter.letter.header.date);
-      return [{ ...letter, previewId: row.value, isNew }];
+      const rulesMay = whatRulesMay(target, letter.preview.UID, letter.letter.header.date);
+      return [{ ...letter, previewId: row.value, rulesMay }];
     });
     const failures = target.account.eraseMailFromServer ? await tryToErase(erase, stored) : [];
     const completed = await completeLetters(target.account, stored);
