@@ -25,7 +25,8 @@ export function DeleteAccountDialog({ account, hasSavedLetters, isOpen, close }:
   /** A hundred thousand letters take a quarter of a minute. */
   async function remove(): Promise<void> {
     setIsRemoving(true);
-    await dispatch(removeAccount(route, account, hasSavedLetters && choice === 'keep'));
+    // Letters may have been saved since the question was asked: what nobody has decided about stays.
+    await dispatch(removeAccount(route, account, !hasSavedLetters || choice === 'keep'));
     setIsRemoving(false);
     close();
   }
