@@ -5,6 +5,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import type { Readable, Writable } from 'node:stream';
 import { forbiddenBy, ShellError } from '../ShellError';
 import { programEnv } from '../system/programEnv';
+import { endLeftBrowser } from './endLeftBrowser';
 import { passCommandLine } from './passCommandLine';
 import { CRASHES, prepareProfile } from './prepareProfile';
 import { ProtocolPipe } from './ProtocolPipe';
@@ -19,6 +20,8 @@ export interface BrowserSettings {
 }
 
 const START_TRIES = 5;
+/** So often an earlier browser is given time to end by itself. */
+const PATIENT_TRIES = 2;
 const START_LIMIT_MS = 20_000;
 const GAP_BETWEEN_TRIES_MS = 300;
 const TIME_TO_CLOSE_MS = 3000;
@@ -147,6 +150,7 @@ export class BrowserProcess {
         if (tries === START_TRIES) {
           throw new ShellError('failing', `${reason}\n${browser.#output}`.trim());
         }
+        if (tries >= PATIENT_TRIES) endLeftBrowser(settings.profileFolder);
       }
     }
   }
