@@ -10,6 +10,7 @@ import { messagesActions } from '../messagesSlice';
 import { MAIL_ROUTE } from '../messagesState';
 import { noteBesideDraft } from './besideDrafts';
 import { attachmentsFor } from './inlineImages';
+import { plainLetter } from './plainLetter';
 import { certificateOfAccount, certificatesOf } from './recipients';
 import { readLetter, savesOf, sendOnce, type Written } from './saveDraft';
 import { namedCertificate, signatureHtml, signatureOf, withSignature } from './signature';
@@ -23,11 +24,13 @@ const toOrder =
     const account = selectAccount(state, message.profileId);
     const ending = chosen ?? signatureOf(account);
     const signature = signatureHtml(ending ?? {}, namedCertificate(draft, account));
-    const text = withSignature(message.content ?? '', signature, Boolean(ending?.beforeText));
+    const content = message.content ?? '';
+    const isSignatureAbove = Boolean(ending?.beforeText);
+    const text = withSignature(content, signature, isSignatureAbove);
     const quoted = isResend ? resendContent : '';
     const recipients = certificatesOf(state, draft).flatMap(({ certificates }) => certificates);
     const attaches = await attachmentsFor(files, {
-      content: message.content ?? '',
+      content,
       signature,
       quoted,
       msgId: message.id || undefined,
@@ -35,6 +38,7 @@ const toOrder =
     return {
       message: {
         ...message,
+        preview: plainLetter({ preview: message.preview, content, signature, isSignatureAbove, quoted }),
         content: isResend ? `${text}<blockquote>${withCarriedPictures(quoted)}</blockquote>` : text,
       },
       attaches,

@@ -1,0 +1,18 @@
+// @vitest-environment jsdom
+import { expect, it } from 'vitest';
+import { plainLetter } from './plainLetter';
+
+it('gives those who see no HTML the signature and the quoted letter, too', () => {
+  const letter = {
+    preview: 'Смотрите ниже',
+    content: '<p>Смотрите ниже</p>',
+    signature: '<p>С уважением,<br>Анна</p>',
+    isSignatureAbove: false,
+    quoted:
+      '<body><style>p { margin: 0 }</style><div>\r\n<br />\r\nТема: Счёт &lt;1&gt;<br />\r\n</div><p>а\r\n б</p><table><tr><td>1</td><td>2</td></tr></table></body>',
+  };
+  const quoted = 'Тема: Счёт <1>\n\nа б\n\n1\t2';
+  expect(plainLetter(letter)).toBe(`Смотрите ниже\n\nС уважением,\nАнна\n\n${quoted}`);
+  const forwarded = { ...letter, preview: '', content: '<p><br></p>', isSignatureAbove: true };
+  expect(plainLetter(forwarded)).toBe(`С уважением,\nАнна\n\n${quoted}`);
+});
