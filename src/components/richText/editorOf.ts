@@ -1,6 +1,7 @@
 import { Editor } from '@tiptap/core';
 import { findEditor, keepEditor, type OpenEditor } from '../../store/richText/openEditors';
 import { letterExtensions } from './extensions';
+import { readPastedText } from './readPastedText';
 import { toEditable } from './toEditable';
 import { toPlainText } from './toPlainText';
 
@@ -23,6 +24,14 @@ export interface TextOptions {
 /** Other programs show no line for an empty paragraph, nor for the last break in one. */
 const withEmptyLines = (html: string): string => html.replace(/(<p(?: [^>]*)?>|<br>)<\/p>/g, '$1<br></p>');
 
+/** They also show several blanks as one, and none where a line begins. */
+const withBlanks = (html: string): string =>
+  html.replace(/<pre.*?<\/pre>|(<[^>]*>)([^<]+)/gs, (whole, tag?: string, text = '') => {
+    if (!tag) return whole;
+    const blanks = /^<(p|h\d|br)\b/.test(tag) ? /^ | (?= )/g : / (?= )/g;
+    return tag + (text as string).replaceAll('\t', '    ').replace(blanks, '&nbsp;');
+  });
+
 /** What is written under a key: the same text, cursor and undo history whenever its tab is shown again. */
 export class TextEditor implements OpenEditor {
   readonly editor: Editor;
@@ -43,6 +52,7 @@ export class TextEditor implements OpenEditor {
       editorProps: {
         attributes: { role: 'textbox', 'aria-multiline': 'true', 'aria-label': label },
         transformPastedHTML: toEditable,
+        clipboardTextParser: readPastedText,
         // Files are attached by whoever stands around the editor.
         handleDrop: (_view, event) => event.dataTransfer?.types.includes('Files') ?? false,
         handleDOMEvents: {
@@ -68,7 +78,10 @@ export class TextEditor implements OpenEditor {
   }
 
   private written(): WrittenText {
-    return { html: withEmptyLines(this.editor.getHTML()), text: toPlainText(this.editor.state.doc) };
+    return {
+      html: withBlanks(withEmptyLines(this.editor.getHTML())),
+      text: toPlainText(this.editor.state.doc),
+    };
   }
 
   /** Takes over a text that has changed elsewhere. What the editor itself has handed over changes nothing. */

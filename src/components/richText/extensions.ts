@@ -1,4 +1,4 @@
-import { Extension, type Extensions } from '@tiptap/core';
+import { Extension, type Extensions, Mark } from '@tiptap/core';
 import Image from '@tiptap/extension-image';
 import { Table, TableCell, TableHeader, TableRow } from '@tiptap/extension-table';
 import TextAlign from '@tiptap/extension-text-align';
@@ -22,6 +22,31 @@ const CELL_STYLES = styles(
   ...['border-top', 'border-right', 'border-bottom', 'border-left', 'background-color', 'padding'],
   ...['width', 'height', 'vertical-align', 'white-space'],
 );
+
+/** "10²" without them is another number. The editor has no buttons for them: they come with pasted texts. */
+const RAISED_AND_LOWERED = (['sup', 'sub'] as const).map((tag) =>
+  Mark.create({
+    name: tag,
+    excludes: 'sup sub',
+    parseHTML: () => [{ tag }, { style: `vertical-align=${tag === 'sup' ? 'super' : 'sub'}` }],
+    renderHTML: () => [tag, 0],
+  }),
+);
+
+const Direction = Extension.create({
+  name: 'direction',
+  addGlobalAttributes: () => [
+    {
+      types: ['paragraph', 'heading'],
+      attributes: {
+        dir: {
+          default: null,
+          parseHTML: (element: HTMLElement) => element.closest('[dir]')?.getAttribute('dir') ?? null,
+        },
+      },
+    },
+  ],
+});
 
 const Margins = Extension.create({
   name: 'margins',
@@ -81,6 +106,8 @@ export const letterExtensions = (previewId?: number): Extensions => [
   TextStyleKit,
   TextAlign.configure({ types: ['paragraph', 'heading'] }),
   Margins,
+  Direction,
+  ...RAISED_AND_LOWERED,
   pictureOf(previewId),
   Table.extend({
     addAttributes: () => ({

@@ -22,6 +22,8 @@ it.each([
   ['a mail signature', DEFAULT_SIGN_HTML],
   ['empty lines', '<p>а</p><p><br></p><p>б<br><br></p>'],
   ['pictures with their size', '<p><img src="cid:a" alt="Image" style="width: 100%; height: 40px;"></p>'],
+  ['blanks', '<p>&nbsp; а&nbsp;&nbsp; б<br>&nbsp;в <strong>г</strong> д</p>'],
+  ['powers, indices and directions', '<p dir="rtl">10<sup>2</sup> H<sub>2</sub>O</p>'],
   [
     'fonts',
     '<p style="text-align: center;"><span style="color: red; font-family: Arial; font-size: 24px;">а</span></p>',
@@ -41,6 +43,19 @@ it.each([
   ],
 ])('writes %s as plain text', (html, text) => {
   expect(written(html).text.trimEnd()).toBe(text);
+});
+
+it('takes pasted plain text line by line, as far as other programs show it', () => {
+  const text = write('<p></p>');
+  const tell = vi.fn();
+  text.listen(tell);
+  const event = new Event('paste') as ClipboardEvent;
+  text.editor.view.pasteText('Кому:\r\n  Анне\n\nа\tб', event);
+  flushEditor('text');
+  expect(tell).toHaveBeenCalledWith({
+    html: '<p>Кому:<br>&nbsp; Анне</p><p>а&nbsp;&nbsp;&nbsp; б</p>',
+    text: 'Кому:\n  Анне\n\nа\tб',
+  });
 });
 
 it('takes over a text that has changed elsewhere, but not an older state of its own', () => {

@@ -75,6 +75,7 @@ function makeParagraphs(root: HTMLElement): void {
     const paragraph = document.createElement('p');
     paragraph.style.cssText = line.style.cssText;
     paragraph.style.margin ||= '0';
+    if (line.dir) paragraph.dir = line.dir;
     paragraph.append(...line.childNodes);
     line.replaceWith(paragraph);
   }

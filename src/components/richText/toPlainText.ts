@@ -10,7 +10,7 @@ function lineOf(block: Node): string {
   block.children.forEach((node, index, all) => {
     const address = addressOf(node);
     if (address && address !== addressOf(all[index - 1])) linkStart = line.length;
-    line += node.type.name === 'hardBreak' ? '\n' : (node.text ?? '');
+    line += node.type.name === 'hardBreak' ? '\n' : (node.text ?? '').replaceAll('\u00a0', ' ');
     if (!address || address === addressOf(all[index + 1])) return;
     const shown = line.slice(linkStart);
     if (!address.includes(shown.trim())) line += ` <${address}>`;
