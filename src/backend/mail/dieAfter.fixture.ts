@@ -1,0 +1,16 @@
+import { SMTPAsyncSession } from '../../../platform/mail/smtp/SMTPAsyncSession';
+import { dataBase } from '../singletons';
+
+/** Has this process killed as soon as it has done the named step: a method of the database or of a session. */
+export function dieAfter(step: string, ...sessions: object[]): void {
+  const actors = [dataBase, SMTPAsyncSession.prototype, ...sessions] as Record<
+    string,
+    (...given: unknown[]) => unknown
+  >[];
+  const actor = actors.find((one) => step in one)!;
+  const act = actor[step]!;
+  actor[step] = async function (this: unknown, ...given) {
+    await act.apply(this, given);
+    process.kill(process.pid, 'SIGKILL');
+  };
+}
