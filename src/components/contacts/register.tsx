@@ -1,6 +1,6 @@
 import { BookUser, IdCard, MousePointerClick, Users } from 'lucide-react';
 import { leaveMissingBook, restoreAddressBook } from '../../store/contacts/addressBooks';
-import { CONTACTS_ROUTE, selectShownGroup } from '../../store/contacts/contactLists';
+import { CONTACTS_ROUTE, selectContact, selectShownGroup } from '../../store/contacts/contactLists';
 import { contactsActions, contactsSlice } from '../../store/contacts/contactsSlice';
 import { openNewContact } from '../../store/contacts/contactTabs';
 import { showDuplicates } from '../../store/contacts/duplicates';
@@ -8,6 +8,7 @@ import { loadAllAddressBooks } from '../../store/contacts/loadContacts';
 import { hearAccounts, hearDirectories } from '../../store/contacts/hearUpdates';
 import { loadTableLayout } from '../../store/contacts/tableLayout';
 import type { AppThunk } from '../../store/state';
+import { selectTabLabel } from '../../store/user/selectors';
 import type { Area } from '../shell/area';
 import { BindCertificatePanel } from './BindCertificatePanel';
 import { AddressBookSwitcher } from './books/AddressBookSwitcher';
@@ -28,6 +29,12 @@ const start = (): AppThunk<Promise<void>> => async (dispatch) => {
   dispatch(leaveMissingBook());
 };
 
+const inOneLine = (...names: readonly (string | null | undefined)[]): string =>
+  names.filter(Boolean).join(' ');
+
+const EDIT_LDAP = '/editLdapAdressBook/:index';
+const EDIT_CARD_DAV = '/editCardDavAdressBook/:index';
+
 const contacts: Area = {
   slices: [contactsSlice],
   screens: [
@@ -39,19 +46,33 @@ const contacts: Area = {
       hasDrawer: true,
       search: {},
     },
-    { path: '/viewContact/:index', title: 'Просмотр контакта', Component: ContactViewScreen },
+    {
+      path: '/viewContact/:index',
+      title: (state, key) => {
+        const { name, surname, middleName } = selectContact(state, key) ?? {};
+        return inOneLine(name, surname, middleName) || 'Просмотр контакта';
+      },
+      Component: ContactViewScreen,
+    },
     { path: '/newContact/:index', title: 'Новый контакт', Component: ContactEditorScreen },
-    { path: '/editContact/:index', title: 'Редактирование контакта', Component: ContactEditorScreen },
+    {
+      path: '/editContact/:index',
+      title: ({ contacts: { drafts } }, key) => {
+        const { name, middleName, surname } = drafts[key]?.contact ?? {};
+        return inOneLine(name, middleName, surname) || 'Редактирование контакта';
+      },
+      Component: ContactEditorScreen,
+    },
     { path: '/addLdapAdressBook/:index', title: 'Адресная книга LDAP', Component: LdapBookEditor },
     {
-      path: '/editLdapAdressBook/:index',
-      title: 'Редактирование адресной книги',
+      path: EDIT_LDAP,
+      title: (state, key) => `Настройки ${selectTabLabel(state, EDIT_LDAP, key)}`,
       Component: LdapBookEditor,
     },
     { path: '/addCardDavAdressBook/:index', title: 'Адресная книга CardDav', Component: CardDavBookEditor },
     {
-      path: '/editCardDavAdressBook/:index',
-      title: 'Редактирование адресной книги',
+      path: EDIT_CARD_DAV,
+      title: (state, key) => `Настройки ${selectTabLabel(state, EDIT_CARD_DAV, key)}`,
       Component: CardDavBookEditor,
     },
     { path: '/searchDuplicates', title: 'Поиск дубликатов', Component: DuplicateContactsScreen },

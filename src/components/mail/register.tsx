@@ -4,6 +4,7 @@ import { mailAccountsSlice } from '../../store/mail/accounts/mailAccountsSlice';
 import { hearSync } from '../../store/mail/folders/synchronise';
 import { messagesSlice } from '../../store/mail/messagesSlice';
 import { MAIL_ROUTE } from '../../store/mail/messagesState';
+import { selectTabLabel } from '../../store/user/selectors';
 import { addMailAccount } from '../mailAccounts/addMailAccount';
 import type { Area } from '../shell/area';
 import { selectFilterChips } from './filter/filterChips';
@@ -13,6 +14,8 @@ import { selectHasMail } from './hasMail';
 import { MailScreen } from './MailScreen';
 import { ManualSyncButton } from './ManualSyncButton';
 import { LetterScreen } from './reading/LetterScreen';
+
+const LETTER = '/viewMessage/:index';
 
 const mail: Area = {
   slices: [messagesSlice, mailAccountsSlice],
@@ -32,7 +35,11 @@ const mail: Area = {
         isFiltered: ({ messages }) => messages.isFilterActive,
       },
     },
-    { path: '/viewMessage/:index', title: 'Просмотр письма', Component: LetterScreen },
+    {
+      path: LETTER,
+      title: (state, key) => selectTabLabel(state, LETTER, key),
+      Component: LetterScreen,
+    },
   ],
   menu: [{ label: 'Почта', route: MAIL_ROUTE, icon: Mail, order: 10 }],
   dialogs: [MoveLettersPanel],

@@ -1,4 +1,5 @@
 import { FileCog } from 'lucide-react';
+import { nameOfProfile } from '../../store/signProfiles/nameOfProfile';
 import { addProfile } from '../../store/signProfiles/profileTabs';
 import type { Area } from '../shell/area';
 import { SignProfileSettingsScreen } from './editor/SignProfileSettingsScreen';
@@ -12,7 +13,8 @@ const signProfiles: Area = {
   screens: [
     {
       path: '/signProfileSettings/:index',
-      title: 'Настройки профиля',
+      title: ({ settings: { settingsProfile: known } }, key) =>
+        known[key] ? nameOfProfile(key, known[key]) : 'Новый профиль',
       Component: SignProfileSettingsScreen,
     },
   ],

@@ -1,4 +1,5 @@
 import type { RootState } from '../state';
+import { fullRoute } from './routes';
 
 type WithUser = Pick<RootState, 'user'>;
 
@@ -20,6 +21,10 @@ export const selectIsProviderMissing = ({ user: { aboutInfo } }: WithUser): bool
 /** Work for a closed tab is of no use to anybody. */
 export const selectIsOpen = ({ user }: WithUser, route: string): boolean =>
   user.homeTab.route === route || user.userTabs.some((tab) => tab.route === route);
+
+/** What the tab of a screen is called: the name of what it shows. */
+export const selectTabLabel = ({ user }: WithUser, path: string, key: string): string =>
+  user.userTabs.find(({ route }) => route === fullRoute(path, key))?.label ?? '';
 
 /** Only Windows has a dialog of its own for certificates. */
 export const selectHasCertificateViewer = ({ user }: WithUser): boolean =>
