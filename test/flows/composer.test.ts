@@ -91,6 +91,7 @@ it('answers a letter signed and encrypted, after it was kept as a draft', async 
   await button('Отменить').last().click();
 
   page = await station.restart();
+  expect(await inFolder(ANNA, 'Drafts')).toEqual([]);
   await page.getByRole('button', { name: /^Черновики/ }).click();
   await listed('Re: Contract').dblclick();
   const quoted = page.frameLocator('iframe[title="Исходное письмо"]').locator('img');

@@ -55,8 +55,12 @@ const storeDraft = inTurn(letterOf, async (params: SendMessageParams): Promise<S
     const source = await composeMessage(withBcc, folder);
     // Neither happens before the letter is sent.
     const unprotected = { ...params, sign: false, encrypted: false };
-    const letter = { account, params: unprotected, message: buildedMessage, source, isSignatureRight: false };
-    return storeLetter(letter, folderId);
+    const letter = {
+      ...{ account, params: unprotected, message: buildedMessage, source },
+      ...{ hiddenCopies: [], isSignatureRight: false },
+    };
+    // Nobody else may read the text of a letter that is going to be encrypted, the owner of the server neither.
+    return storeLetter(letter, folderId, { isKeptHere: params.encrypted });
   });
   return {
     previewId,

@@ -131,6 +131,17 @@ it('keeps a draft without a connection, in one version, and gives it to the serv
   });
 });
 
+it('takes a draft from the server as soon as it is to be encrypted, and keeps it here', async () => {
+  const anna = await aSender('closed@x');
+  const message = aLetter(anna);
+  const first = await saveDraft(message);
+  const secret = { ...message, id: first.data!.msgId!, content: 'Тайна' };
+  const { errorMsgs } = await saveDraft(secret, { encrypted: true });
+  expect(errorMsgs).toEqual([]);
+  for (const fastSync of [true, false]) await synchronizeAllMailAccounts(fastSync);
+  expect(await inFolder(anna, 'Drafts')).toMatchObject({ onServer: [], stored: [{ htmlBody: 'Тайна' }] });
+});
+
 describe('a process that is killed', () => {
   let program: string;
   beforeAll(async () => void (program = await bundled(join(import.meta.dirname, 'cutOff.fixture.ts'))));

@@ -96,14 +96,15 @@ async function storeAttachments(
 
 /**
  * Stores a letter on this device: from now on nothing of it can be lost, whatever becomes of the connection. Its server
- * gets it by `putOnServer`.
+ * gets it by `putOnServer`, unless it is kept only here.
  */
 export async function storeLetter(
   letter: WrittenLetter,
   folderId: number,
+  { isKeptHere = false } = {},
 ): Promise<{ readonly previewId: number; readonly suberrors: readonly ErrorMsg[] }> {
   const previewId = await dataBase.messageSave(toPreview(letter, folderId), false);
-  if (serverFolder(folderId)) dataBase.markAsUnfiled(previewId);
+  if (!isKeptHere && serverFolder(folderId)) dataBase.markAsUnfiled(previewId);
   const suberrors: ErrorMsg[] = [];
   if (staysEncrypted(letter)) dataBase.updateMsgAttachCount(previewId, letter.params.attaches?.length);
   else suberrors.push(...(await storeAttachments(previewId, letter.message)));

@@ -4,6 +4,8 @@ import type { ChosenSign, MessageDraft } from '../messagesState';
 /** What belongs to a draft and is no part of it, neither here nor on its server: both are added when it is sent. */
 export interface BesideDraft extends Pick<MessageDraft, 'quotedIds'> {
   readonly sign?: ChosenSign;
+  /** Where the letter shall go out otherwise than its account has it. */
+  readonly protection?: Pick<MessageDraft, 'sign' | 'encrypt'>;
 }
 
 const PARAM = 'besideDrafts';
@@ -18,15 +20,16 @@ const load = async (): Promise<ByMessageId> =>
 let last: Promise<unknown> = Promise.resolve();
 
 /** Notes it for the next time that the draft is opened. Without anything to note, the last note goes. */
-export function noteBesideDraft(messageId: string, { quotedIds, sign }: BesideDraft): Promise<void> {
+export function noteBesideDraft(
+  messageId: string,
+  { quotedIds, sign, protection }: BesideDraft,
+): Promise<void> {
   const noted = last.then(async () => {
     const { [messageId]: before, ...others } = await load();
-    const isEmpty = !quotedIds && !sign;
-    if (isEmpty ? !before : JSON.stringify(before) === JSON.stringify({ quotedIds, sign })) return;
-    const entries = [
-      ...Object.entries(others),
-      ...(isEmpty ? [] : [[messageId, { quotedIds, sign }] as const]),
-    ];
+    const isEmpty = !quotedIds && !sign && !protection;
+    const note = { quotedIds, sign, protection };
+    if (isEmpty ? !before : JSON.stringify(before) === JSON.stringify(note)) return;
+    const entries = [...Object.entries(others), ...(isEmpty ? [] : [[messageId, note] as const])];
     await saveUserParam(PARAM, JSON.stringify(Object.fromEntries(entries.slice(-MOST))));
   });
   // The draft itself is safe without it.

@@ -42,9 +42,9 @@ const loadDraft =
       carryAttachments(id),
     ]);
     const [letter] = previewToMail([row]);
-    const { quotedIds, sign: signature } = await findBesideDraft(row.messageId);
+    const { quotedIds, sign: signature, protection } = await findBesideDraft(row.messageId);
     const quote = await dispatch(quoteAgain(quotedIds));
-    const { sign, encrypt } = habitsOf(selectAccount(getState(), letter!.profileId));
+    const { sign, encrypt } = protection ?? habitsOf(selectAccount(getState(), letter!.profileId));
     const message = { ...letter!, preview: row.plainText ?? '', content };
     const { files = [], ...quoted } = quote ?? {};
     const draft = { message, sign, encrypt, ...quoted, isResend: quote !== undefined };

@@ -6,12 +6,14 @@ import { tellFailure } from '../../user/tellFailure';
 import { userActions } from '../../user/userSlice';
 import { answerWithLetter } from '../../webApi/letterCommands';
 import { whenAllSaved } from '../accounts/changeAccount';
+import { selectAccount } from '../accounts/mailAccountsSlice';
 import { applySyncChanges } from '../folders/synchronise';
 import { messagesActions } from '../messagesSlice';
 import { type AttachedFile, type ChosenSign, MAIL_ROUTE, type MessageDraft } from '../messagesState';
 import { noteBesideDraft } from './besideDrafts';
 import { attachmentsFor } from './inlineImages';
 import { flushLetter, releaseLetter } from './letterEditors';
+import { habitsOf } from './openNewLetter';
 
 /** A letter as it stands at some moment. Its tab may be closed while something is still done with it. */
 export interface Written {
@@ -21,7 +23,12 @@ export interface Written {
 }
 
 /** What the store has of each letter being written, or what the letter began with. */
-const kept = new Map<string, string>();
+interface Kept {
+  readonly print: string;
+  /** How the stored draft is kept; nothing while there is none. */
+  readonly encrypt?: boolean;
+}
+const kept = new Map<string, Kept>();
 /** The last save of each. They go one after another: a later one has to know the row of the one before. */
 const saving = new Map<string, Promise<unknown>>();
 /** Those that are being sent; true for each that has gone out. */
@@ -62,12 +69,20 @@ const fingerprint = ({ draft: { message }, files }: Written): string => {
   ]);
 };
 
+/** A draft that was stored before it was to be encrypted may lie on the server. */
+const isKept = (index: string, now: Written): boolean => {
+  const { print, encrypt = now.draft.encrypt } = kept.get(index) ?? {};
+  return print === fingerprint(now) && encrypt === now.draft.encrypt;
+};
+
 /** To be called when a letter is shown to be written: as it is then, it needs no saving. */
 export const rememberDraft =
   (index: string): AppThunk =>
   (_dispatch, getState) => {
     const now = written(getState(), index);
-    if (now && !kept.has(index)) kept.set(index, fingerprint(now));
+    if (!now || kept.has(index)) return;
+    const { message, encrypt } = now.draft;
+    kept.set(index, { print: fingerprint(now), ...(message.id && { encrypt }) });
   };
 
 /** Nothing more is done with a letter: whoever has asked for it hears what became of it. */
@@ -98,7 +113,7 @@ export function sendOnce(index: string, send: () => Promise<boolean>): Promise<b
 const keep =
   (index: string, now: Written): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {
-    const print = fingerprint(now);
+    const { encrypt } = now.draft;
     // Saved meanwhile, the letter has a row that its next version takes the place of.
     const { id, Folder_ID, Message_ID } = written(getState(), index)?.draft.message ?? now.draft.message;
     const message = { ...now.draft.message, id, Folder_ID, Message_ID };
@@ -108,36 +123,45 @@ const keep =
       message,
       attaches,
       sign: false,
-      encrypted: false,
+      encrypted: encrypt,
       isDraft: true,
     });
     if (!data?.status) throw errorMsgs;
-    kept.set(index, print);
+    kept.set(index, { print: fingerprint(now), encrypt });
     const { messageId, msgId, profileChanges } = data;
     const folderId = profileChanges?.folderChanges.at(-1)?.folderId;
     dispatch(messagesActions.saveMessageId({ index, messageId, id: msgId, folderId }));
     dispatch(applySyncChanges([data]));
     dispatch(messagesActions.setNeedToRefreshFolders(true));
     if (errorMsgs?.length) dispatch(tellFailure(MAIL_ROUTE, errorMsgs));
-    if (messageId) await noteBeside(messageId, now);
+    if (messageId) await dispatch(noteBeside(messageId, now));
   };
 
-const noteBeside = (messageId: string, { draft: { quotedIds }, sign }: Written): Promise<void> =>
-  noteBesideDraft(messageId, { quotedIds, sign });
+const noteBeside =
+  (messageId: string, { draft, sign: signature }: Written): AppThunk<Promise<void>> =>
+  (_dispatch, getState) => {
+    const { message, quotedIds, sign, encrypt } = draft;
+    const habits = habitsOf(selectAccount(getState(), message.profileId));
+    const isUsual = sign === habits.sign && encrypt === habits.encrypt;
+    return noteBesideDraft(messageId, {
+      quotedIds,
+      sign: signature,
+      protection: isUsual ? undefined : { sign, encrypt },
+    });
+  };
 
 const saveChanged =
   (index: string, now: Written | undefined): AppThunk<Promise<void>> =>
   async (dispatch) => {
     if (!now || sent.has(index)) return;
-    const print = fingerprint(now);
-    if (kept.get(index) === print) {
+    if (isKept(index, now)) {
       const { id, Message_ID } = now.draft.message;
       // Its signature alone may have changed.
-      if (id && Message_ID) await noteBeside(Message_ID, now);
+      if (id && Message_ID) await dispatch(noteBeside(Message_ID, now));
       return;
     }
     const turn = savesOf(index).then(async () => {
-      if (kept.get(index) !== print) await dispatch(keep(index, now));
+      if (!isKept(index, now)) await dispatch(keep(index, now));
     });
     saving.set(
       index,
