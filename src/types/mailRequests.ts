@@ -45,6 +45,12 @@ export interface MessageAttachmentInput {
   readonly contentId?: string;
 }
 
+export interface HiddenRecipient {
+  /** As it stands in `Bcc`. */
+  readonly recipient: string;
+  readonly certificates: readonly PkiItem[];
+}
+
 /** A letter to be sent or kept as a draft. */
 export interface SendMessageParams {
   readonly message: MailMessage;
@@ -53,6 +59,8 @@ export interface SendMessageParams {
   readonly encrypted: boolean;
   /** The certificates that the letter is encrypted for. */
   readonly recipients?: readonly PkiItem[];
+  /** Whoever of `Bcc` gets an encrypted copy of his own: an envelope names everybody who can open it. */
+  readonly hiddenRecipients?: readonly HiddenRecipient[];
   readonly isDraft: boolean;
 }
 

@@ -6,7 +6,7 @@ import type { SendError } from '../../../types/messages';
 import { inTempSubfolder } from '../../files';
 import { dataBase } from '../../singletons';
 import { passedOn } from '../sync/passedOn';
-import { handOver } from './handOver';
+import { handOver, handOverHidden } from './handOver';
 import { journalLines } from './journalLines';
 import { keepCopy } from './keepCopy';
 import { writeLetter } from './writeLetter';
@@ -36,7 +36,12 @@ export async function buildAndSendMessage(
       const logsInfo = await journalLines(letter);
       await handOver(letter, beforeEnd);
       isSent = true;
-      return { result: await keepCopy(letter), logsInfo };
+      const unsent = await handOverHidden(letter);
+      const result = await keepCopy(letter).catch((error: unknown) => {
+        throw [...unsent, ...[error].flat()];
+      });
+      if (unsent.length > 0) throw unsent;
+      return { result, logsInfo };
     });
   } catch (error) {
     const title = isSent ? 'Письмо отправлено. Не удалось сохранить сообщение' : 'Ошибка при отправке письма';

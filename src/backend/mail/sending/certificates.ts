@@ -11,6 +11,8 @@ import { filledIn } from './buildMessage';
 export interface ChosenCertificates {
   readonly signer?: string;
   readonly recipients: readonly string[];
+  /** Of each hidden recipient. */
+  readonly hidden: readonly { readonly recipient: string; readonly certificates: readonly string[] }[];
   readonly policy: string;
 }
 
@@ -22,7 +24,7 @@ export function signerOf({ certificate }: MailAccountProfile): PkiItem | undefin
 
 /** Adds to `errorMsgs` why the letter cannot be signed and encrypted as asked: then it must not go out. */
 export async function chooseCertificates(
-  { sign, encrypted, recipients = [], message }: SendMessageParams,
+  { sign, encrypted, recipients = [], hiddenRecipients = [], message }: SendMessageParams,
   account: MailAccountProfile,
   errorMsgs: ErrorMsg[],
 ): Promise<ChosenCertificates> {
@@ -44,19 +46,26 @@ export async function chooseCertificates(
     (await tryTo(`Не удалось установить сертификат ${item.subjectFriendlyName} для подписи`, () =>
       certStore.certInfoToPem(item),
     ));
-  if (!encrypted) return { signer, recipients: [], policy: '' };
+  if (!encrypted) return { signer, recipients: [], hidden: [], policy: '' };
 
   if (recipients.length === 0 || filledIn(message.To).length === 0) {
     const title = 'Не у всех получателей есть сертификат для шифрования';
     errorMsgs.push(failure({ title, text: 'У всех получателей нет сертификата для шифрования' }));
   }
-  const pems: string[] = [];
-  for (const recipient of recipients)
-    pems.push(
-      await tryTo(`Не удалось преобразовать сертификат ${recipient.subjectFriendlyName}`, () =>
-        certStore.certInfoToPem(recipient),
+  const toPems = (certificates: readonly PkiItem[]): Promise<string[]> =>
+    Promise.all(
+      certificates.map((certificate) =>
+        tryTo(`Не удалось преобразовать сертификат ${certificate.subjectFriendlyName}`, () =>
+          certStore.certInfoToPem(certificate),
+        ),
       ),
     );
+  const hidden = await Promise.all(
+    hiddenRecipients.map(async ({ recipient, certificates }) => ({
+      recipient,
+      certificates: await toPems(certificates),
+    })),
+  );
   const policy = await tryTo('Не удалось установить сертификаты для шифрования', keyUsagePolicy);
-  return { signer, recipients: pems, policy };
+  return { signer, recipients: await toPems(recipients), hidden, policy };
 }

@@ -1,7 +1,8 @@
 import { MailError } from '../../../../platform/mail/connection/MailError';
 import { parseAddress } from '../../../../platform/mail/mime/addresses';
 import { withLatinDomain } from '../../../shared/addresses';
-import { failure } from '../../failure';
+import type { ErrorMsg } from '../../../types/errors';
+import { asErrorMsg, failure } from '../../failure';
 import { startSmtpSession } from '../sessions/startSession';
 import { filledIn } from './buildMessage';
 import type { WrittenLetter } from './writeLetter';
@@ -16,17 +17,36 @@ const TITLES: Readonly<Record<number, string>> = {
 };
 
 /**
- * Gives the letter to the account's server, for all recipients or for none; fails with a record. `beforeEnd` is called before
- * the server can take it.
+ * Gives the letter to the account's server, for all recipients but those with copies of their own, or for none; fails with a
+ * record. `beforeEnd` is called before the server can take it.
  */
-export async function handOver(
+export async function handOver(letter: WrittenLetter, beforeEnd?: () => void): Promise<void> {
+  const { To, Cc, Bcc } = letter.params.message;
+  const isHidden = (entry: string) => letter.hiddenCopies.some(({ recipient }) => recipient === entry);
+  const others = filledIn(Bcc).filter((entry) => !isHidden(entry));
+  await give(letter, [...filledIn(To), ...filledIn(Cc), ...others], beforeEnd);
+}
+
+/** To be called when the letter itself has gone out. Gives the failures: none keeps the next one from his copy. */
+export async function handOverHidden(letter: WrittenLetter): Promise<ErrorMsg[]> {
+  const errorMsgs: ErrorMsg[] = [];
+  for (const { recipient, source } of letter.hiddenCopies)
+    try {
+      await give({ ...letter, source }, [recipient]);
+    } catch (error) {
+      const title = `Письмо отправлено. Скрытая копия не отправлена: ${parseAddress(recipient).address}`;
+      errorMsgs.push({ ...asErrorMsg(error, 'handOverHidden', { title }), title });
+    }
+  return errorMsgs;
+}
+
+async function give(
   { account, params, source }: WrittenLetter,
+  people: readonly string[],
   beforeEnd = () => {},
 ): Promise<void> {
-  const { To, Cc, Bcc, enableDeliveryReport } = params.message;
-  const recipients = [To, Cc, Bcc]
-    .flatMap(filledIn)
-    .map((entry) => withLatinDomain(parseAddress(entry).address));
+  const { enableDeliveryReport } = params.message;
+  const recipients = people.map((entry) => withLatinDomain(parseAddress(entry).address));
   const send = async (username?: string) => {
     const session = await startSmtpSession(account, username);
     session.beforeEnd = beforeEnd;

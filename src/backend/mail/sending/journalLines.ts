@@ -12,7 +12,7 @@ const nameOf = ({ subjectFriendlyName, serial }: PkiItem): string => `${subjectF
 /** What the journal is told of a letter that has gone out; of its content nothing. */
 export async function journalLines(letter: WrittenLetter): Promise<ErrorMsg[]> {
   const { params, account } = letter;
-  const { sign, encrypted, recipients = [], message } = params;
+  const { sign, encrypted, recipients = [], hiddenRecipients = [], message } = params;
   const subject = message.Subject ?? '';
   const signer = sign ? signerOf(account) : undefined;
   const lines: ErrorMsg[] = [];
@@ -22,10 +22,11 @@ export async function journalLines(letter: WrittenLetter): Promise<ErrorMsg[]> {
       text: `Сертификат: ${nameOf(signer)}`,
       operation: 'Подпись',
     });
+  const certificates = [...recipients, ...hiddenRecipients.flatMap((hidden) => hidden.certificates)];
   if (encrypted)
     lines.push({
       title: `Письмо зашифровано ${subject}`,
-      text: `Сертификаты: ${recipients.map(nameOf).join(', ')}`,
+      text: `Сертификаты: ${certificates.map(nameOf).join(', ')}`,
       operation: 'Шифрование',
     });
   return [...lines, { title: subject, text: await sendLine(letter) }].map(failure);

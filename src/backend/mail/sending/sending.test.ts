@@ -2,6 +2,7 @@ import { mkdtempSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, it, vi } from 'vitest';
+import { pki } from '../../../../platform/crypto';
 import { openssl, testFile, testWorld, tryOpenssl } from '../../../../platform/crypto/test/openssl';
 import { parseMessage } from '../../../../platform/mail/parseMessage';
 import { closeScripted, serveScript } from '../../../../platform/mail/test/scriptedServer';
@@ -9,6 +10,7 @@ import type { ErrorMsg } from '../../../types/errors';
 import type { MailMessage } from '../../../types/mailMessage';
 import type { SendMessageParams } from '../../../types/mailRequests';
 import { mailListFunctions } from '../../backendDriver/functions/mailLists';
+import { describeCertificate } from '../../crypto/pkiItems';
 import { logger } from '../../journal';
 import { dataBase } from '../../singletons';
 import { synchronizeAllMailAccounts } from '../sync/synchronizeAllMailAccounts';
@@ -107,6 +109,35 @@ it('sends a draft that was saved many times, signed and encrypted, and keeps exa
     { filename: 'счёт.pdf', content: base64('PDF') },
     { filename: 'знак.png', content: base64('PNG'), contentId: 'sign' },
   ]);
+});
+
+it('lets nobody find in an encrypted letter who else has got it', async () => {
+  const anna = await aSender('hiding@x');
+  const { anna512, ivan } = testWorld();
+  const hidden = describeCertificate(pki.Certificate.import(Buffer.from(anna512.certificate)));
+  const hiddenRecipients = ['Тайный <secret@x>', 'nobody@x'].map((recipient) => ({
+    recipient,
+    certificates: [hidden],
+  }));
+  const message = aLetter(anna, { Bcc: hiddenRecipients.map(({ recipient }) => recipient) });
+  const sending = await send(
+    order(message, { encrypted: true, recipients: [service.ivan], hiddenRecipients }),
+  );
+  const title = 'Письмо отправлено. Скрытая копия не отправлена: nobody@x';
+  expect(sending.errorMsgs).toMatchObject([{ title, sent: true }]);
+  const letters = service.smtp.letters.slice(-2);
+  expect(letters.map(({ to }) => to)).toEqual([['boris@x'], ['secret@x']]);
+  for (const [i, reader] of [ivan, anna512].entries()) {
+    const path = testFile('hidden.eml', letters[i]!.source);
+    const keys = ['-recip', reader.certificateFile, '-inkey', reader.keyFile];
+    expect(openssl(['cms', '-decrypt', '-in', path, ...keys]).toString()).toContain('Content-Type');
+    expect(
+      openssl(['cms', '-cmsout', '-print', '-in', path])
+        .toString()
+        .match(/d\.ktri|d\.kari/g),
+    ).toHaveLength(1);
+  }
+  expect((await inFolder(anna, 'Sent')).onServer.map(String)).toEqual([String(letters[0]!.source)]);
 });
 
 it('tells of a letter what its receiver and the journal need to know, and nothing more', async () => {

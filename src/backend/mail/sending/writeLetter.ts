@@ -15,6 +15,8 @@ export interface WrittenLetter {
   readonly message: NewMessage;
   /** Its bytes, signed and encrypted as asked. */
   readonly source: LetterSource;
+  /** The same for those whom nobody else may find in it. */
+  readonly hiddenCopies: readonly { readonly recipient: string; readonly source: LetterSource }[];
   readonly isSignatureRight: boolean;
 }
 
@@ -51,14 +53,17 @@ function markAsAutomatic(message: NewMessage): NewMessage {
 
 async function protect(
   message: NewMessage,
-  { signer, recipients, policy }: ChosenCertificates,
+  { signer, recipients, hidden, policy }: ChosenCertificates,
   folder: string,
-): Promise<Pick<WrittenLetter, 'source' | 'isSignatureRight'>> {
+): Promise<Pick<WrittenLetter, 'source' | 'hiddenCopies' | 'isSignatureRight'>> {
   const plain = await composeMessage(message, folder);
   const signed = signer ? await signMessage(plain, signer, folder) : plain;
   // Asked before the letter is encrypted: its sender may have no key to open it again.
   const isSignatureRight =
     signer !== undefined && (await openLayers(await wholeOf(signed), folder)).protection.verifyResult;
   const source = recipients.length > 0 ? await encryptMessage(signed, recipients, policy, folder) : signed;
-  return { source, isSignatureRight };
+  const hiddenCopies: { recipient: string; source: LetterSource }[] = [];
+  for (const { recipient, certificates } of hidden)
+    hiddenCopies.push({ recipient, source: await encryptMessage(signed, certificates, policy, folder) });
+  return { source, hiddenCopies, isSignatureRight };
 }

@@ -28,7 +28,11 @@ const toOrder =
     const isSignatureAbove = Boolean(ending?.beforeText);
     const text = withSignature(content, signature, isSignatureAbove);
     const quoted = isResend ? resendContent : '';
-    const recipients = certificatesOf(state, draft).flatMap(({ certificates }) => certificates);
+    const seen = new Set([...(message.To ?? []), ...message.Cc]);
+    const known = encrypt ? certificatesOf(state, draft) : [];
+    const recipients = known.flatMap(({ recipient, certificates }) =>
+      seen.has(recipient) ? certificates : [],
+    );
     const attaches = await attachmentsFor(files, {
       content,
       signature,
@@ -45,6 +49,7 @@ const toOrder =
       sign,
       encrypted: encrypt,
       recipients: encrypt ? [...new Set([...recipients, ...certificateOfAccount(account)])] : [],
+      hiddenRecipients: known.filter(({ recipient }) => !seen.has(recipient)),
       isDraft: false,
     };
   };
