@@ -1,7 +1,7 @@
 import { Editor } from '@tiptap/core';
 import { findEditor, keepEditor, type OpenEditor } from '../../store/richText/openEditors';
 import { letterExtensions } from './extensions';
-import { readPastedText } from './readPastedText';
+import { readPastedText, replaceEmptyParagraph } from './pasted';
 import { toEditable } from './toEditable';
 import { toPlainText } from './toPlainText';
 
@@ -53,6 +53,7 @@ export class TextEditor implements OpenEditor {
         attributes: { role: 'textbox', 'aria-multiline': 'true', 'aria-label': label },
         transformPastedHTML: toEditable,
         clipboardTextParser: readPastedText,
+        transformPasted: replaceEmptyParagraph,
         // Files are attached by whoever stands around the editor.
         handleDrop: (_view, event) => event.dataTransfer?.types.includes('Files') ?? false,
         handleDOMEvents: {

@@ -35,6 +35,7 @@ it.each([
 it.each([
   ['<p>Добрый день!</p><p>Счёт<br>оплачен</p>', 'Добрый день!\n\nСчёт\nоплачен'],
   ['<div>Счёт</div><div>оплачен</div>', 'Счёт\nоплачен'],
+  ['<p>10<sup>2</sup>&nbsp;м</p>', '10^2 м'],
   ['<ul><li>а</li><li>б<ol start="3"><li>в</li></ol></li></ul>', '- а\n- б\n  3. в'],
   ['<table><tr><td>а</td><td>б</td></tr><tr><td>в</td><td></td></tr></table>', 'а\tб\nв'],
   [
@@ -52,8 +53,9 @@ it('takes pasted plain text line by line, as far as other programs show it', () 
   const event = new Event('paste') as ClipboardEvent;
   text.editor.view.pasteText('Кому:\r\n  Анне\n\nа\tб', event);
   flushEditor('text');
+  const lines = ['Кому:', '&nbsp; Анне', '<br>', 'а&nbsp;&nbsp;&nbsp; б'];
   expect(tell).toHaveBeenCalledWith({
-    html: '<p>Кому:<br>&nbsp; Анне</p><p>а&nbsp;&nbsp;&nbsp; б</p>',
+    html: lines.map((line) => `<p style="margin: 0px;">${line}</p>`).join(''),
     text: 'Кому:\n  Анне\n\nа\tб',
   });
 });

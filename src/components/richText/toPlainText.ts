@@ -3,6 +3,10 @@ import type { Node } from '@tiptap/pm/model';
 const addressOf = (node: Node | undefined): string | undefined =>
   node?.marks.find(({ type }) => type.name === 'link')?.attrs.href as string | undefined;
 
+/** "10²" must not become "102". */
+const textOf = ({ text = '', marks }: Node): string =>
+  (marks.some(({ type }) => type.name === 'sup') ? `^${text}` : text).replaceAll('\u00a0', ' ');
+
 /** A link is followed by its address, unless it shows it. */
 function lineOf(block: Node): string {
   let line = '';
@@ -10,7 +14,7 @@ function lineOf(block: Node): string {
   block.children.forEach((node, index, all) => {
     const address = addressOf(node);
     if (address && address !== addressOf(all[index - 1])) linkStart = line.length;
-    line += node.type.name === 'hardBreak' ? '\n' : (node.text ?? '').replaceAll('\u00a0', ' ');
+    line += node.type.name === 'hardBreak' ? '\n' : textOf(node);
     if (!address || address === addressOf(all[index + 1])) return;
     const shown = line.slice(linkStart);
     if (!address.includes(shown.trim())) line += ` <${address}>`;

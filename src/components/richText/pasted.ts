@@ -1,0 +1,21 @@
+import { Fragment, type ResolvedPos, Slice } from '@tiptap/pm/model';
+import type { EditorView } from '@tiptap/pm/view';
+
+/** Text without any looks as it stands, empty lines too. Breaks within one paragraph would make long texts slow to edit. */
+export function readPastedText(text: string, place: ResolvedPos): Slice {
+  const { schema } = place.doc.type;
+  const marks = place.marks();
+  const lines = text.split(/\r\n?|\n/);
+  const margin = lines.length > 1 ? '0px' : null;
+  const paragraphs = lines.map((line) =>
+    schema.nodes.paragraph!.create({ margin }, line ? schema.text(line, marks) : null),
+  );
+  return new Slice(Fragment.from(paragraphs), 1, 1);
+}
+
+/** An empty paragraph gives way to several: else the first of them would lose its gaps, direction and alignment. */
+export function replaceEmptyParagraph(pasted: Slice, { state }: EditorView): Slice {
+  const { parent } = state.selection.$from;
+  const isApart = parent.content.size === 0 && pasted.openStart === 1 && pasted.content.childCount > 1;
+  return isApart ? new Slice(pasted.content, 0, pasted.openEnd) : pasted;
+}
