@@ -12,6 +12,7 @@ import type { MailAccountProfile } from '../../../types/mailAccount';
 import type { MailMessage } from '../../../types/mailMessage';
 import type { MessageAttachmentInput } from '../../../types/mailRequests';
 import { asErrorMsg } from '../../failure';
+import { partsOfPictures } from './partsOfPictures';
 
 export interface BuildResult {
   readonly buildedMessage: NewMessage;
@@ -34,12 +35,13 @@ export async function buildMessage(
       const title = `Не удалось получить вложение ${attachment.name}`;
       errorMsgs.push(asErrorMsg(error, 'buildMessage', { title }));
     }
+  const { html, pictures } = partsOfPictures(message.content ?? '');
   const buildedMessage = {
     header: headerFor(message, account),
-    htmlBody: message.content || undefined,
+    htmlBody: html || undefined,
     textBody: message.preview || undefined,
     attachments: parts.filter(({ contentID }) => !contentID),
-    relatedAttachments: parts.filter(({ contentID }) => contentID),
+    relatedAttachments: [...parts.filter(({ contentID }) => contentID), ...pictures],
   };
   return { buildedMessage, errorMsgs };
 }

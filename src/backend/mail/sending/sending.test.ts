@@ -140,6 +140,21 @@ it('lets nobody find in an encrypted letter who else has got it', async () => {
   expect((await inFolder(anna, 'Sent')).onServer.map(String)).toEqual([String(letters[0]!.source)]);
 });
 
+it('sends pictures that stand in the text itself as parts of the letter, each once', async () => {
+  const anna = await aSender('pictures@x');
+  const aPicture = (data: string) => `<img alt="" src="data:image/png;base64,${base64(data)}" width="9">`;
+  const content = `<p>${aPicture('ONE')}${aPicture('TWO')}data:${aPicture('ONE')}</p>`;
+  const { buildedMessage } = await buildMessage(
+    aLetter(anna, { content }),
+    dataBase.getMailAccount(anna.accountId),
+  );
+  const [one, two, ...others] = buildedMessage.relatedAttachments;
+  expect(others).toEqual([]);
+  expect([one, two]).toMatchObject([{ content: Buffer.from('ONE') }, { content: Buffer.from('TWO') }]);
+  const shown = [one, two, one].map((part) => `<img alt="" src="cid:${part!.contentID}" width="9">`);
+  expect(buildedMessage.htmlBody).toBe(`<p>${shown[0]}${shown[1]}data:${shown[2]}</p>`);
+});
+
 it('tells of a letter what its receiver and the journal need to know, and nothing more', async () => {
   const [anna, boris] = [await aSender('head@x'), await aSender('other@x')];
   const read = {
