@@ -38,7 +38,7 @@ export function letterVerdict(
 }
 
 /** RFC 8550, 3: whoever has a certificate can sign in another's name, so that the reader has to see whose it is. */
-function otherAddress(
+export function otherAddress(
   from: string | null | undefined,
   certificate: MailMessage['certificate'],
 ): readonly string[] {

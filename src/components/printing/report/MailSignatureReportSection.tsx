@@ -1,4 +1,5 @@
 import { Text } from '@react-pdf/renderer';
+import { otherAddress } from '../../../shared/letterVerdict';
 import { Line, SignerCertificate, StatusLine, Subtitle, timeOf, verdict } from './reportLines';
 import type { ReportedLetter } from './reportContents';
 
@@ -17,6 +18,9 @@ export function MailSignatureReportSection({ letter }: { readonly letter: Report
       {isChecked && !verifyStatus && <Text>Письмо было изменено или подпись не соответствует письму</Text>}
       {!hasValidCertificate && <Text>Сертификат недействителен</Text>}
       {certificate?.reason && <Line label="">{certificate.reason}</Line>}
+      {otherAddress(letter.From, certificate).map((reason) => (
+        <Text key={reason}>{reason}</Text>
+      ))}
       <Subtitle>Письмо</Subtitle>
       <Line label="Тема ">{letter.Subject}</Line>
       <Line label="От ">{letter.From}</Line>

@@ -98,6 +98,12 @@ it.each([
   expect(await linesOf(contents)).toContain(line);
 });
 
+it('says of a letter when it was signed in the name of another address', async () => {
+  const signer = { ...certificate, subjectName: 'CN=Иванова Анна\r\nE=anna@b.ru' };
+  const selectedMessage = { verifyStatus: true, certificate: signer, From: 'Анна <boss@b.ru>' };
+  expect(await linesOf({ selectedMessage })).toContain('Сертификат выдан на другой адрес: anna@b.ru');
+});
+
 it('counts the pages when there are several, and the entries of a journal', async () => {
   const entry: JournalEntry = { id: '', level: 'error', timestamp: '2026-05-01 10:00:00', title: 'Сбой' };
   const sortedEntries = [{ ...entry, text: 'слово '.repeat(2000) }, entry, entry];
