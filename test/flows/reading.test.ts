@@ -112,6 +112,12 @@ it('opens an encrypted letter once its key is there', async () => {
   await panel().getByRole('button', { name: 'invoice.txt', exact: true }).click();
   const opened = await waitFor(() => station.opened()[0], 'the opened attachment');
   expect(readFileSync(opened, 'utf8')).toBe('100');
+  // Its text stands in the answer, too.
+  await panel().getByRole('button', { name: 'Ответить', exact: true }).click();
+  await press('Безопасность');
+  await page.getByRole('menuitemcheckbox', { name: 'Зашифровать', checked: true }).waitFor();
+  await page.keyboard.press('Escape');
+  await page.getByRole('button', { name: 'Отменить', exact: true }).last().click();
 });
 
 it('confirms a letter of a conversation once, and deletes it alone', async () => {

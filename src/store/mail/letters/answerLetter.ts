@@ -19,6 +19,10 @@ const inTheNameOf =
   (_dispatch, getState) =>
     (selectAccount(getState(), letter.profileId) ?? selectChosenAccount(getState()))?.id;
 
+/** What came encrypted must not go out in the clear as a quotation, whatever the account's habit. */
+const protectionOf = (quoted: readonly MailMessage[]): Pick<NewLetter, 'encrypt'> =>
+  quoted.some(({ isDecrypted }) => isDecrypted) ? { encrypt: true } : {};
+
 /** Answers the sender, or everybody who got the letter. */
 export const replyToMessage =
   (route: string, letter: MailMessage, replyToOne: boolean): AppThunk<Promise<void>> =>
@@ -34,6 +38,7 @@ export const replyToMessage =
       Subject: withPrefix('Re:', letter.Subject),
       In_Reply_To: letter.Message_ID,
       References: [...letter.References, letter.Message_ID ?? ''].filter(Boolean),
+      ...protectionOf([letter]),
       ...(await dispatch(quoteLetters(route, [letter], false))),
     };
     dispatch(openNewLetter(answer, route));
@@ -50,6 +55,7 @@ export const forwardMessages =
       ...{ In_Reply_To, References, enableDeliveryReport, enableReadReport },
       profileId: dispatch(inTheNameOf(newest)),
       Subject: withPrefix('Fwd:', newest.Subject),
+      ...protectionOf(letters),
       ...(await dispatch(quoteLetters(route, letters, letters.length === 1))),
     };
     dispatch(openNewLetter(forwarded));
