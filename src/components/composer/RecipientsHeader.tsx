@@ -34,7 +34,8 @@ export function RecipientsHeader({ index }: { readonly index: string }) {
           index={index}
           type={type}
           label={LABELS[type]}
-          autoFocus={type === 'To' && !message.To?.some(Boolean)}
+          // Whoever opens a further line types there at once.
+          autoFocus={!message[type]?.some(Boolean)}
           recent={recent}
           showAll={() => setPanelFor(type)}
         >
