@@ -55,7 +55,10 @@ const findByMessageId = (store: Store, messageId: string, accountId: number, fol
     accountId,
   );
 
-/** What the Drafts folders hold of a letter: the row itself, and others of its Message-ID. The oldest comes first. */
+/**
+ * What the Drafts folders hold of a letter: the row itself, and others of its Message-ID. The oldest comes first. Given the row,
+ * later ones count that were written here; what another program has made of the draft since, which has no signing time, does not.
+ */
 export const getDrafts = (
   store: Store,
   letter: { readonly id: number; readonly messageId: string },
@@ -64,6 +67,7 @@ export const getDrafts = (
     .rows<{ id: number }>(
       `SELECT letter.id FROM Preview AS letter JOIN Folder AS folder ON folder.id = letter.folderId
        WHERE (letter.id = @id OR letter.messageId = nullif(@messageId, '')) AND folder.flags & @drafts <> 0
+         AND (@id = 0 OR letter.id <= @id OR coalesce(letter.signingTime, '') <> '')
        ORDER BY letter.id`,
       { ...letter, drafts: FolderFlag.FolderFlagDrafts },
     )

@@ -8,7 +8,7 @@ import { inTurn } from '../../sideBySide';
 import { dataBase } from '../../singletons';
 import { ServerSessions } from '../server/ServerSessions';
 import { passedOn } from '../sync/passedOn';
-import { buildMessage, filledIn } from './buildMessage';
+import { buildMessage, filledIn, messageIdOf } from './buildMessage';
 import { changesOf } from './changesOf';
 import { notOnServer, putOnServer } from './putOnServer';
 import { removeDrafts } from './removeDrafts';
@@ -47,9 +47,17 @@ const storeDraft = inTurn(letterOf, async (params: SendMessageParams): Promise<S
     throw failure({ title, text: String(message.profileId) });
   }
   const account = dataBase.getMailAccount(message.profileId);
-  const { buildedMessage, errorMsgs: unread } = await buildMessage(message, account, attaches);
+  const { id } = message;
+  const messageId = messageIdOf(message);
+  const drafts = dataBase.getDrafts({ id, messageId });
+  // What another program has made of the draft meanwhile stays beside it, as a letter of its own.
+  const isAlone = dataBase.getDrafts({ id: 0, messageId }).every((version) => drafts.includes(version));
+  const { buildedMessage, errorMsgs: unread } = await buildMessage(
+    isAlone ? message : { ...message, Message_ID: '' },
+    account,
+    attaches,
+  );
   const { header } = buildedMessage;
-  const drafts = dataBase.getDrafts({ id: message.id, messageId: header.messageID });
   const { previewId, suberrors } = await inTempSubfolder(async (folder) => {
     const withBcc = { ...buildedMessage, header: { ...header, bcc: filledIn(message.Bcc) } };
     const source = await composeMessage(withBcc, folder);

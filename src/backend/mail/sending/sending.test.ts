@@ -140,6 +140,20 @@ it('lets nobody find in an encrypted letter who else has got it', async () => {
   expect((await inFolder(anna, 'Sent')).onServer.map(String)).toEqual([String(letters[0]!.source)]);
 });
 
+it('keeps what another program has made of a draft that was written on here', async () => {
+  const anna = await aSender('both@x');
+  const message = aLetter(anna);
+  const id = (await saveDraft(message)).data!.msgId!;
+  const elsewhere = `Message-ID: <${message.Message_ID}>\r\nSubject: Elsewhere\r\n\r\nText\r\n`;
+  await anna.session.appendMessageAsync('Drafts', { content: Buffer.from(elsewhere) }, 16);
+  await synchronizeAllMailAccounts(false);
+  const { msgId, messageId } = (await saveDraft({ ...message, id, Subject: 'Here' })).data!;
+  const subjects = async () => (await inFolder(anna, 'Drafts')).stored.map(({ subject }) => subject).sort();
+  expect(await subjects()).toEqual(['Elsewhere', 'Here']);
+  await send(order({ ...message, id: msgId!, Message_ID: messageId! }));
+  expect(await subjects()).toEqual(['Elsewhere']);
+});
+
 it('sends pictures that stand in the text itself as parts of the letter, each once', async () => {
   const anna = await aSender('pictures@x');
   const aPicture = (data: string) => `<img alt="" src="data:image/png;base64,${base64(data)}" width="9">`;
