@@ -29,6 +29,12 @@ export async function quitApp(app: Application, forceQuit = false): Promise<void
   await app.pendingAPIOperations.allAnswered();
   await app.shell.quit();
   await removeTempDir().catch((error: unknown) => console.error('deleteTmpDir error: ', error));
+  try {
+    // Whoever is the last to close it takes its log away, in which deleted texts can still be read.
+    dataBase.close();
+  } catch (error) {
+    console.error(error);
+  }
   process.exit();
 }
 

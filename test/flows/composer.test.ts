@@ -1,4 +1,4 @@
-import { readFileSync, writeFileSync } from 'node:fs';
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
@@ -152,6 +152,8 @@ it('loses no word and sends nothing twice, whatever is closed or dies', async ()
   station.process.kill('SIGTERM');
   letGo();
   await station.hasEnded();
+  // In it the texts of deleted drafts could still be read.
+  expect(readdirSync(join(station.data, 'db'))).not.toContain('quorvex_zode.db-wal');
   page = await station.start();
   await callWorker(page, 'syncMail');
   expect(await inFolder(BORIS, 'INBOX')).toHaveLength(before + 1);
