@@ -3,6 +3,7 @@ import type { MailAccountProfile } from '../../../types/mailAccount';
 import type { SendMessageParams } from '../../../types/mailRequests';
 import type { PkiItem } from '../../../types/pkiItem';
 import { keyUsagePolicy } from '../../crypto/OstrelCryptoAPI';
+import { examineChain } from '../../crypto/OstrelCryptoAPI/chains';
 import { asErrorMsg, failure } from '../../failure';
 import { certStore } from '../../singletons';
 import { filledIn } from './buildMessage';
@@ -20,6 +21,14 @@ export interface ChosenCertificates {
 export function signerOf({ certificate }: MailAccountProfile): PkiItem | undefined {
   const item = JSON.parse(certificate || '{}') as PkiItem | null;
   return item && Object.keys(item).length > 0 ? item : undefined;
+}
+
+/** Whoever has stolen the key of a revoked certificate can read what is encrypted for it. */
+async function expectNotRevoked(item: PkiItem): Promise<void> {
+  const { links } = await examineChain(certStore.getCertificate(item));
+  if (!links.some(({ faults }) => faults.includes('revoked'))) return;
+  const title = `Сертификат ${item.subjectFriendlyName} отозван: шифровать для него нельзя`;
+  throw failure({ title, text: 'Выберите для получателя другой сертификат в контактах' });
 }
 
 /** Adds to `errorMsgs` why the letter cannot be signed and encrypted as asked: then it must not go out. */
@@ -55,9 +64,10 @@ export async function chooseCertificates(
   const toPems = (certificates: readonly PkiItem[]): Promise<string[]> =>
     Promise.all(
       certificates.map((certificate) =>
-        tryTo(`Не удалось преобразовать сертификат ${certificate.subjectFriendlyName}`, () =>
-          certStore.certInfoToPem(certificate),
-        ),
+        tryTo(`Не удалось преобразовать сертификат ${certificate.subjectFriendlyName}`, async () => {
+          await expectNotRevoked(certificate);
+          return certStore.certInfoToPem(certificate);
+        }),
       ),
     );
   const hidden = await Promise.all(

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { afterAll, expect, it, vi } from 'vitest';
 import { pki } from '../../../../platform/crypto';
 import { openssl, testFile, testWorld, tryOpenssl } from '../../../../platform/crypto/test/openssl';
+import { trustWorld } from '../../../../platform/crypto/test/providerFolder';
 import { parseMessage } from '../../../../platform/mail/parseMessage';
 import { closeScripted, serveScript } from '../../../../platform/mail/test/scriptedServer';
 import type { ErrorMsg } from '../../../types/errors';
@@ -300,4 +301,15 @@ it('logs in with the address, and with the login where that is refused', async (
     'login@x',
     'anna',
   ]);
+});
+
+it('encrypts nothing for a certificate that was revoked', async () => {
+  const world = testWorld();
+  trustWorld(world);
+  const anna = await aSender('careful@x');
+  const revoked = describeCertificate(pki.Certificate.import(Buffer.from(world.revoked.certificate)));
+  const before = service.smtp.letters.length;
+  const { errorMsgs } = await send(order(aLetter(anna), { encrypted: true, recipients: [revoked] }));
+  expect(errorMsgs).toMatchObject([{ title: 'Сертификат Отозванный отозван: шифровать для него нельзя' }]);
+  expect(service.smtp.letters).toHaveLength(before);
 });
