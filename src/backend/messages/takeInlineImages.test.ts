@@ -24,11 +24,17 @@ it('gives the pictures that signature and text show, and removes only what the l
   dataBase.saveSignInlineAttach({ ...sign, mailAccountId: accountId, signId: '1' });
 
   const taken = (...messageCids: string[]) =>
-    [...takeInlineImages(dataBase, { signCids: ['s', 'gone'], messageCids, msgId: draft })].map((image) =>
+    [...takeInlineImages(dataBase, { signCids: ['s', 'gone'], messageCids, msgId: draft })].map((image) => [
+      image.contentId,
       Buffer.from(image.content, 'base64').toString(),
-    );
+    ]);
   const address = encodeURIComponent('знак@mail');
-  expect(taken(`logo?letter=${answered}`, 'gone', address)).toEqual(['signature', 'quoted', 'own']);
+  expect(taken(`logo?letter=${answered}`, 'gone', address)).toEqual([
+    ['s', 'signature'],
+    // Two letters may each have a "logo".
+    [`${answered}.logo`, 'quoted'],
+    ['знак@mail', 'own'],
+  ]);
   expect(dataBase.getAllMessageCids(draft)).toEqual(['знак@mail', null]);
   expect(dataBase.getAllMessageCids(answered)).toEqual(['old', 'logo']);
 });

@@ -1,4 +1,4 @@
-import { meantCids, parseCidAddress } from '../../shared/cidAddress';
+import { carriedCid, meantCids, parseCidAddress, withLetter } from '../../shared/cidAddress';
 import type { InlineImagesQuestion } from '../../types/fileRequests';
 import type { InlineImage } from '../../types/messages';
 import type { DataBase } from '../database';
@@ -7,6 +7,9 @@ type Images = Pick<
   DataBase,
   'getAllMessageCids' | 'getMessageInlineAttach' | 'getSignInlineAttach' | 'removeMessageInlineAttach'
 >;
+
+/** Copied from another letter, a picture goes under a name of its own. */
+const carried = (cid: string, previewId: number): string => carriedCid(withLetter(cid, previewId));
 
 /**
  * The pictures that a letter is sent with: those of the signature, then its own. What the text of the letter no longer
@@ -17,11 +20,12 @@ export function* takeInlineImages(
   { signCids, messageCids, msgId }: InlineImagesQuestion,
 ): Generator<InlineImage> {
   const shown = messageCids.map((name) => {
-    const { cid = name, previewId = msgId } = parseCidAddress(`cid:${name}`) ?? {};
-    return { cids: meantCids(cid), previewId };
+    const { cid = name, previewId } = parseCidAddress(`cid:${name}`) ?? {};
+    const cids = meantCids(cid);
+    return { cids, previewId, sentAs: previewId ? cids.map((one) => carried(one, previewId)) : cids };
   });
   if (msgId) {
-    const kept = new Set(shown.flatMap(({ cids }) => cids));
+    const kept = new Set(shown.flatMap(({ sentAs }) => sentAs));
     for (const cid of store.getAllMessageCids(msgId) ?? []) {
       if (cid && !kept.has(cid)) store.removeMessageInlineAttach(cid, msgId);
     }
@@ -30,11 +34,15 @@ export function* takeInlineImages(
     const image = store.getSignInlineAttach(cid);
     if (image) yield image;
   }
-  for (const { cids, previewId } of shown) {
-    // A draft may show pictures of the letter that it answers.
-    const image = [previewId, undefined]
-      .flatMap((letter) => cids.map((cid) => store.getMessageInlineAttach(cid, letter)))
-      .find(Boolean);
-    if (image) yield image;
+  const find = (cids: readonly string[], letter?: number) =>
+    cids.map((cid) => store.getMessageInlineAttach(cid, letter)).find(Boolean);
+  for (const { cids, previewId, sentAs } of shown) {
+    const copied = previewId && find(cids, previewId);
+    if (copied) yield { ...copied, contentId: carried(copied.contentId, previewId) };
+    else {
+      // A draft may show pictures of the letter that it answers.
+      const image = find(sentAs, msgId) ?? find(sentAs);
+      if (image) yield image;
+    }
   }
 }

@@ -64,9 +64,13 @@ export function cleanLetter(html: string, previewId?: number): HTMLElement {
   return root;
 }
 
-/** HTML from outside as a document to be edited, stored or sent: it names its pictures as letters do. */
-export function cleanForEditing(html: string): HTMLElement {
+/**
+ * HTML from outside as a document to be edited, stored or sent: it names its pictures as letters do. What was copied from a
+ * letter that the program shows still says whose pictures they are.
+ */
+export function cleanForEditing(html: string, isCopied = false): HTMLElement {
   const root = clean(html);
+  if (isCopied) return root;
   readdress(root, (address) => (isOwn(address) ? `cid:${parseCidAddress(address)?.cid ?? ''}` : address));
   return root;
 }

@@ -51,7 +51,7 @@ export class TextEditor implements OpenEditor {
       enablePasteRules: false,
       editorProps: {
         attributes: { role: 'textbox', 'aria-multiline': 'true', 'aria-label': label },
-        transformPastedHTML: toEditable,
+        transformPastedHTML: (pasted) => toEditable(pasted, true),
         clipboardTextParser: readPastedText,
         transformPasted: replaceEmptyParagraph,
         // Files are attached by whoever stands around the editor.

@@ -5,7 +5,7 @@ import TextAlign from '@tiptap/extension-text-align';
 import { TextStyleKit } from '@tiptap/extension-text-style';
 import StarterKit from '@tiptap/starter-kit';
 import { Link } from '@tiptap/extension-link';
-import { withLetter } from '../../shared/cidAddress';
+import { parseCidAddress, withLetter } from '../../shared/cidAddress';
 
 /** An attribute that holds some of an element's own styles; all others could cover or move what stands around it. */
 const styles = (...names: readonly string[]) => ({
@@ -94,7 +94,8 @@ const pictureOf = (previewId: number | undefined) =>
         for (const [name, value] of Object.entries(HTMLAttributes))
           if (value) dom.setAttribute(name, String(value));
         const address = String(HTMLAttributes.src);
-        if (previewId && address.startsWith('cid:')) dom.src = withLetter(address, previewId);
+        if (previewId && parseCidAddress(address)?.previewId === undefined)
+          dom.src = withLetter(address, previewId);
         return { dom };
       },
   }).configure({ inline: true, allowBase64: true });

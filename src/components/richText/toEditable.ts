@@ -95,8 +95,8 @@ function dropLastBreaks(root: HTMLElement): void {
 }
 
 /** HTML from outside as the editor can take it: harmless, and with the looks that it can keep. */
-export function toEditable(html: string): string {
-  const root = cleanForEditing(html);
+export function toEditable(html: string, isPasted = false): string {
+  const root = cleanForEditing(html, isPasted);
   // What the editor has copied itself.
   if (!root.querySelector('[data-pm-slice]')) {
     applySheets(root);

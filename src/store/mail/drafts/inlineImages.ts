@@ -19,7 +19,9 @@ export async function attachmentsFor(
   files: readonly AttachedFile[],
   { content, signature = '', quoted = '', msgId }: Texts,
 ): Promise<MessageAttachmentInput[]> {
-  const [signCids, messageCids] = [cidsIn(signature), cidsIn(content)];
+  const signCids = cidsIn(signature);
+  // What was copied into the signature from a letter is no picture of the account's.
+  const messageCids = [...cidsIn(content), ...signCids.filter((cid) => carriedCid(cid) !== cid)];
   const images =
     signCids.length + messageCids.length > 0
       ? (dataOf(await requestMain('getInlineAttachesFromDB', { signCids, messageCids, msgId })) ?? [])
@@ -34,7 +36,7 @@ export async function attachmentsFor(
     // Taken from the quoted letter into the text, it has lost the mark of its letter.
     const { cid = contentId } = parseCidAddress(`cid:${contentId}`) ?? {};
     if (own!.has(cid)) add(cid);
-    if (ofOthers!.has(contentId)) add(carriedCid(contentId));
+    if (ofOthers!.has(contentId) || own!.has(contentId)) add(carriedCid(contentId));
   }
   return [
     ...files

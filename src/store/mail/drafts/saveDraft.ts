@@ -1,3 +1,4 @@
+import { withCarriedPictures } from '../../../shared/cidAddress';
 import { invokeBackend } from '../../requests/invokeBackend';
 import { requestMain } from '../../requests/requestMain';
 import { flushEditors } from '../../richText/openEditors';
@@ -120,7 +121,7 @@ const keep =
     const content = message.content ?? '';
     const attaches = await attachmentsFor(now.files, { content, msgId: id || undefined });
     const { data, errorMsgs } = await invokeBackend('saveMessageDraft', {
-      message,
+      message: { ...message, content: withCarriedPictures(content) },
       attaches,
       sign: false,
       encrypted: encrypt,

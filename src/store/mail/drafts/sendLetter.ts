@@ -43,7 +43,7 @@ const toOrder =
       message: {
         ...message,
         preview: plainLetter({ preview: message.preview, content, signature, isSignatureAbove, quoted }),
-        content: isResend ? `${text}<blockquote>${withCarriedPictures(quoted)}</blockquote>` : text,
+        content: withCarriedPictures(isResend ? `${text}<blockquote>${quoted}</blockquote>` : text),
       },
       attaches,
       sign,
