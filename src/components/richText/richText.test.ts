@@ -2,6 +2,7 @@
 import { afterEach, expect, it, vi } from 'vitest';
 import { DEFAULT_SIGN_HTML } from '../../constants/mailFooters';
 import { flushEditor, releaseEditor } from '../../store/richText/openEditors';
+import { toPlainText } from './toPlainText';
 import { editorOf, type WrittenText } from './editorOf';
 
 const write = (html: string) => editorOf('text', { html, label: 'Текст' });
@@ -58,6 +59,13 @@ it('takes pasted plain text line by line, as far as other programs show it', () 
     html: lines.map((line) => `<p style="margin: 0px;">${line}</p>`).join(''),
     text: 'Кому:\n  Анне\n\nа\tб',
   });
+});
+
+it('keeps words apart that were copied from beside paragraphs, and leaves out what was hidden there', () => {
+  const text = write('<p></p>');
+  const copied = '<p>а</p><b>б</b> <i>в</i><br><br><span style="display: none">г</span><div>д</div>';
+  text.editor.view.pasteHTML(copied, new Event('paste') as ClipboardEvent);
+  expect(toPlainText(text.editor.state.doc)).toBe('а\n\nб в\n\nд');
 });
 
 it('takes over a text that has changed elsewhere, but not an older state of its own', () => {

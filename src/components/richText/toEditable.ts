@@ -3,6 +3,10 @@ import { bodyOf, cleanForEditing } from '../letter/cleanLetter';
 /** The sizes that `<font size>` stands for, from 1 on. */
 const FONT_SIZES = [10, 13, 16, 18, 24, 32, 48];
 const TEXT_STYLES = ['color', 'font-family', 'font-size', 'background-color'];
+const INLINE =
+  'a, abbr, b, big, br, code, del, em, i, img, ins, kbd, mark, q, s, small, span, strike, strong, sub, sup, u';
+/** What programs put around whole texts. */
+const AROUND_BLOCKS = 'div, b, span, center, section, article, main';
 const BLOCKS = 'p, div, h1, h2, h3, h4, h5, h6, li, td, th, blockquote, pre, table, ul, ol';
 
 /** Word processors and spreadsheets keep most of the looks in a style sheet, which the editor has no place for. */
@@ -81,6 +85,29 @@ function makeParagraphs(root: HTMLElement): void {
   }
 }
 
+const isInline = (node: Node): boolean =>
+  !(node instanceof Element) || (node.matches(INLINE) && !node.querySelector(BLOCKS));
+
+/** Beside paragraphs the editor would join words that stand in none, and make two empty lines of one. */
+function wrapLooseTexts(container: Element): void {
+  const nodes = [...container.childNodes];
+  if (nodes.every(isInline)) return;
+  let line: HTMLElement | undefined;
+  for (const node of nodes) {
+    if (!isInline(node)) line = undefined;
+    else if (line || node instanceof Element || node.nodeValue?.trim()) {
+      if (!line) {
+        line = document.createElement('p');
+        line.style.margin = '0';
+        node.before(line);
+      }
+      line.append(node);
+      // It ends the line.
+      if (node.nodeName === 'BR') line = undefined;
+    }
+  }
+}
+
 /** Whether nothing but blanks follows in the same paragraph. */
 function isLast(node: Node): boolean {
   let next = node.nextSibling;
@@ -102,7 +129,11 @@ export function toEditable(html: string, isPasted = false): string {
     applySheets(root);
     moveAttributesToStyles(root);
     replaceFonts(root);
+    for (const hidden of root.querySelectorAll<HTMLElement>('[hidden], [style*=display]'))
+      if (hidden.hidden || hidden.style.display === 'none') hidden.remove();
     makeParagraphs(root);
+    for (const container of [bodyOf(root), ...root.querySelectorAll(AROUND_BLOCKS)])
+      wrapLooseTexts(container);
     moveStylesToTexts(root);
     dropLastBreaks(root);
   }
