@@ -17,17 +17,22 @@ const ROW = 34;
 
 const List = styled('section')(({ theme: { look, palette, typography } }) => ({
   ...typography.body2,
-  flexShrink: 0,
+  display: 'flex',
+  flexDirection: 'column',
+  // In a low window the text and the buttons below come first.
+  minHeight: 40,
+  overflow: 'hidden',
   padding: '0 24px 12px 60px',
   backgroundColor: look.surface.paper,
   '& header': {
     display: 'flex',
+    flexShrink: 0,
     gap: 24,
     padding: '12px 0 8px',
     borderTop: `1px solid ${look.line.strong}`,
     fontWeight: 600,
   },
-  '& .files': { maxHeight: 3 * ROW, overflowY: 'auto' },
+  '& .files': { minHeight: 0, maxHeight: 3 * ROW, overflowY: 'auto' },
   '& .file': { display: 'flex', alignItems: 'center', gap: 10, minHeight: ROW },
   '& .name': { all: 'unset', minWidth: 0, cursor: 'pointer', '&:hover': { color: palette.info.main } },
   '& .name:focus-visible': { outline: `${look.focus.width}px solid ${look.focus.color}` },

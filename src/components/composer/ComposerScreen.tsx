@@ -30,7 +30,7 @@ const Paper = styled('div')(({ theme: { look } }) => ({
   flex: 1,
   display: 'flex',
   flexDirection: 'column',
-  minHeight: 0,
+  minHeight: 64,
   overflowY: 'auto',
   // The first paragraph brings a gap of its own.
   padding: '6px 0 16px',
