@@ -107,11 +107,18 @@ export function applyReportInfosForNewMessage(store: Store, messageId: string, f
   });
 }
 
-/** The sender of these letters has been told that they were read: nobody is asked about it again. */
+const names = (accountId: string): string =>
+  `EXISTS (SELECT 1 FROM MailAccount WHERE id = ${accountId}
+     AND instr(lower(Preview."to" || ' ' || coalesce(Preview.cc, '')), lower(email)) > 0)`;
+
+/**
+ * The sender of these letters has been told that they were read: nobody is asked about it again, nor in an account that has
+ * only got a copy of what was addressed to this one.
+ */
 export function readReceiptWasSent(store: Store, accountId: number, messageId: string): void {
   store.run(
-    'UPDATE Preview SET sendReadReceipt = 0 WHERE accountId = ? AND messageId = ?',
-    accountId,
-    messageId,
+    `UPDATE Preview SET sendReadReceipt = 0 WHERE messageId = @messageId
+     AND (accountId = @accountId OR ${names('@accountId')} AND NOT ${names('Preview.accountId')})`,
+    { accountId, messageId },
   );
 }

@@ -182,6 +182,8 @@ it('tells of a letter what its receiver and the journal need to know, and nothin
   const id = await dataBase.messageSave({ ...read, messageValue }, false);
   const twin = { ...read, accountId: boris.accountId, folderId: boris.folders.INBOX, messageValue };
   const twinId = await dataBase.messageSave(twin, false);
+  const copy = { ...twin, folderId: boris.folders.Archive, to: 'Анна <head@x>' };
+  const copyId = await dataBase.messageSave(copy, false);
   const message = aLetter(anna, {
     Message_ID: '1@ИВАН-ПК',
     In_Reply_To: '<read@x>',
@@ -208,7 +210,8 @@ it('tells of a letter what its receiver and the journal need to know, and nothin
     },
   ]);
   expect(JSON.stringify(lines)).not.toMatch(/Текст|тайна|secret/);
-  expect([id, twinId].map((letter) => dataBase.getPreviewById(letter)?.sendReadReceipt)).toEqual([0, 1]);
+  const asks = (letter: number) => dataBase.getPreviewById(letter)?.sendReadReceipt;
+  expect([id, twinId, copyId].map(asks)).toEqual([0, 1, 0]);
   const header = String(service.smtp.letters.at(-1)!.source).split('\r\n\r\n')[0];
   expect(header).toMatch(/^[ -~\r\n\t]+$/);
   for (const field of [

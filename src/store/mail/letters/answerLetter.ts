@@ -70,7 +70,8 @@ export const sendReadConfirmation =
     if (confirming.has(letter.id)) return;
     confirming.add(letter.id);
     try {
-      const recipients = new Map((letter.To ?? []).map((entry) => [getEmail(entry).toLowerCase(), entry]));
+      const entries = [...(letter.To ?? []), ...letter.Cc];
+      const recipients = new Map(entries.map((entry) => [getEmail(entry).toLowerCase(), entry]));
       for (const [address, entry] of recipients) {
         const account = getState().mailAccounts.mailAccounts.find(
           (one) => one.mailAccountConnectionParams.mail.toLowerCase() === address,
