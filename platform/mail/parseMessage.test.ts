@@ -65,10 +65,11 @@ it('reads a letter as it was written, with all that belongs to it', async () => 
 });
 
 it('makes of plain text a page with links, and of a letter without a header the best it can', async () => {
-  const message = await read('Subject: x\n\nСм. https://x.ru/a?b=1&c="2" <b>@anna</b>\n');
+  const message = await read('Subject: x\n\nСм. https://x.ru/a?b=1&c="2" <b>@anna</b>\n  а  б\n');
   expect(message.HtmlRendering).toContain(
     '<a href="https://x.ru/a?b=1&amp;c=">https://x.ru/a?b=1&amp;c=</a>',
   );
+  expect(message.HtmlRendering).toContain('<br>\n&nbsp; а&nbsp; б</p>');
   expect(message.HtmlRendering).not.toMatch(/<b>|twitter/);
   expect((await read('\nтекст')).PlainTextRendering).toBe('текст');
   expect((await read('Date: whenever\n\n')).header).toMatchObject({ date: undefined, messageID: '', to: [] });

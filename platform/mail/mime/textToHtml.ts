@@ -5,11 +5,15 @@ const WEB_ADDRESS = /(\bhttps?:\/\/[^\s<>"]*[^\s<>".,:;!?)\]}])/;
 
 const escaped = (text: string): string => text.replace(/[&<>"]/g, (sign) => SIGNS[sign]!);
 
-/** Plain text as a page shows it, with its lines and its web addresses as links. */
+/** Plain text as a page shows it, with its lines, columns and indents, and its web addresses as links. */
 export function textToHtml(text: string): string {
   const withLinks = text
     .trimEnd()
     .split(WEB_ADDRESS)
     .map((part, index) => (index % 2 ? `<a href="${escaped(part)}">${escaped(part)}</a>` : escaped(part)));
-  return `<p>${withLinks.join('').replace(/\r?\n/g, '<br>\n')}</p>`;
+  const withBlanks = withLinks
+    .join('')
+    .replaceAll('\t', '    ')
+    .replace(/^ | (?= )/gm, '&nbsp;');
+  return `<p>${withBlanks.replace(/\r?\n/g, '<br>\n')}</p>`;
 }
