@@ -42,6 +42,9 @@ export const isRecipient = (entry: string): boolean => checkEmail(withLatinDomai
 /** One person with an address in angle brackets, or whatever stands between two separators. */
 const PIECE = /(?:"[^"]*"|[^",;<>\n])*<([^<>]*)>|(?:"[^"]*"|[^",;<>\n])+/g;
 
+/** Copied links begin with their scheme, and the last address of a sentence ends in its full stop. */
+const bare = (address: string): string => address.replace(/^mailto:/i, '').replace(/(?<!\.)\.+$/, '');
+
 /**
  * The addresses in a text that was typed or pasted: '"Белова, Анна" <anna@office.ru>; boris@office.ru' holds two. Names go;
  * what is no address stays as it is, so that it can be put right.
@@ -54,7 +57,7 @@ export function addressesIn(text: string): string[] {
   return pieces.flatMap((piece, place) => {
     if (piece.isNamed) return piece.text;
     const words = piece.text.split(/\s+/).filter((word) => word.includes('@'));
-    if (words.length > 0) return words;
+    if (words.length > 0) return words.map(bare);
     // The first half of a name that holds a comma and no quotes.
     return pieces[place + 1]?.isNamed ? [] : piece.text;
   });

@@ -80,6 +80,7 @@ describe('addresses', () => {
     ['boss@b.ru <anna@b.ru>', ['anna@b.ru']],
     ['Анна Белова, boris@b.ru', ['Анна Белова', 'boris@b.ru']],
     [' ; ,', []],
+    ['mailto:anna@x.ru, пишите на boris@x.ru.', ['anna@x.ru', 'boris@x.ru']],
   ])('finds the addresses in a pasted text: %#', (text, addresses) =>
     expect(addressesIn(text)).toEqual(addresses),
   );
