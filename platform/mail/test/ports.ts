@@ -3,11 +3,16 @@ import { setTimeout as delay } from 'node:timers/promises';
 
 /** Systems give the ports from 32768 on to outgoing connections: one of those could be taken before the server has it. */
 const [FIRST, LAST] = [10_000, 32_000];
+/** Test files that run side by side draw from shares of their own, and none draws a port twice. */
+const SHARES = 16;
+const SHARE = Math.floor((LAST - FIRST) / SHARES);
+const start = FIRST + (Number(process.env.VITEST_POOL_ID ?? 0) % SHARES) * SHARE;
+let drawn = Math.floor(Math.random() * SHARE);
 
 /** A port for a server that cannot choose one by itself. */
 export const freePort = (): Promise<number> =>
   new Promise((resolve) => {
-    const port = FIRST + Math.floor(Math.random() * (LAST - FIRST));
+    const port = start + (drawn++ % SHARE);
     const server = createServer().listen(port, '127.0.0.1', () => server.close(() => resolve(port)));
     server.once('error', () => resolve(freePort()));
   });
