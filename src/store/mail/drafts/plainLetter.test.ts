@@ -9,9 +9,9 @@ it('gives those who see no HTML the signature and the quoted letter, too', () =>
     signature: '<p>С уважением,<br>Анна</p>',
     isSignatureAbove: false,
     quoted:
-      '<body><style>p { margin: 0 }</style><div>\r\n<br />\r\nТема: Счёт &lt;1&gt;<br />\r\n</div><p>а\r\n б</p><table><tr><td>1</td><td>2</td></tr></table></body>',
+      '<body><style>p { margin: 0 }</style><div>\r\n<br />\r\nТема: Счёт &lt;1&gt;<br />\r\n</div><p>а\r\n б</p><div>в</div> <div>г</div><div><br></div><p style="margin: 0">&nbsp; д</p><p style="margin: 0">е</p><table><tr><td>1</td><td>2</td></tr></table></body>',
   };
-  const quoted = 'Тема: Счёт <1>\n\nа б\n\n1\t2';
+  const quoted = 'Тема: Счёт <1>\n\nа б\n\nв\nг\n\n  д\nе\n\n1\t2';
   expect(plainLetter(letter)).toBe(`Смотрите ниже\n\nС уважением,\nАнна\n\n${quoted}`);
   const forwarded = { ...letter, preview: '', content: '<p><br></p>', isSignatureAbove: true };
   expect(plainLetter(forwarded)).toBe(`С уважением,\nАнна\n\n${quoted}`);

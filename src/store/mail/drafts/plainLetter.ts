@@ -2,23 +2,32 @@ const UNREAD = new Set(['STYLE', 'SCRIPT', 'TITLE']);
 const WITH_GAP = new Set(['P', 'H1', 'H2', 'H3', 'H4', 'H5', 'H6', 'UL', 'OL', 'TABLE', 'BLOCKQUOTE', 'PRE']);
 const LINES = new Set(['DIV', 'LI', 'TR', 'HR']);
 
+/** Where a line ends, however many elements end there; where a gap follows; and a line that holds nothing. */
+const [END, GAP, EMPTY] = ['\u0001', '\u0002', '\u0003'];
+
 function read(node: Node, isAsTyped = false): string {
   const text = node.nodeValue ?? '';
-  if (node.nodeType === Node.TEXT_NODE) return isAsTyped ? text : text.replace(/[ \t\r\n]+/g, ' ');
+  if (node.nodeType === Node.TEXT_NODE)
+    return isAsTyped ? text.replaceAll(' ', '\u00a0') : text.replace(/[ \t\r\n]+/g, ' ');
   const name = node.nodeName;
-  if (node.nodeType !== Node.ELEMENT_NODE || UNREAD.has(name)) return '';
+  if (!(node instanceof HTMLElement) || UNREAD.has(name)) return '';
   if (name === 'BR') return '\n';
   const inner = Array.from(node.childNodes, (child) => read(child, isAsTyped || name === 'PRE')).join('');
-  if (name === 'TD' || name === 'TH') return `${inner.trim()}\t`;
-  if (WITH_GAP.has(name)) return `\n\n${inner}\n\n`;
-  return LINES.has(name) ? `\n${inner}\n` : inner;
+  if (name === 'TD' || name === 'TH') return `${inner.replace(/[\s\u0001-\u0003]+/g, ' ').trim()}\t`;
+  if (LINES.has(name) || (name === 'P' && parseFloat(node.style.marginTop) === 0)) return END + inner + END;
+  return WITH_GAP.has(name) ? GAP + inner + GAP : inner;
 }
 
 const textOfHtml = (html: string): string =>
   html &&
   read(new DOMParser().parseFromString(html, 'text/html').body)
+    .replace(/ *([\n\u0001\u0002]) */g, '$1')
+    .replace(/\n(?=[\u0001\u0002])/g, EMPTY)
+    .replace(/\u0001*\u0002[\u0001\u0002]*/g, '\n\n')
+    .replace(/\u0001+/g, '\n')
+    .replaceAll(EMPTY, '')
     .replaceAll('\u00a0', ' ')
-    .replace(/^ (?! )|[ \t]+$/gm, '')
+    .replace(/[ \t]+$/gm, '')
     .replace(/\n{3,}/g, '\n\n')
     .replace(/^\n+|\n+$/g, '');
 
