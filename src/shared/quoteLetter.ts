@@ -24,11 +24,14 @@ const headOfOne = ({ From, To = [], Subject }: MailMessage, moment: string): str
 
 const END = '\r\n-------- Конец пересылаемого сообщения --------<br />\r\n';
 
+/** Else a body in it belongs to a letter that it quotes itself, below what was written. */
+const IS_DOCUMENT = /^[\s\uFEFF]*<(!|\?xml|html|head|meta|title|style|body)/i;
+
 /** A letter as another one quotes it: with its head above the text. `moment` is its date as the head tells it. */
 export function quoteLetter(letter: MailMessage, moment: string, isOneOfMany = false): string {
   const content = letter.content ?? '';
   const head = (isOneOfMany ? headOfOne : headOf)(letter, moment);
-  const tag = /<body[^>]*>/i.exec(content);
+  const tag = IS_DOCUMENT.test(content) ? /<body[^>]*>/i.exec(content) : null;
   if (!tag) return `<body>${head}${content}</body>${END}`;
   return `${tag[0]}${head}${content.slice(tag.index + tag[0].length)}${END}`;
 }

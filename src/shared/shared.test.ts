@@ -15,6 +15,8 @@ import {
   sortList,
   translateFolderNameToRu,
 } from '.';
+import { initNewMessage } from './mailMessages';
+import { quoteLetter } from './quoteLetter';
 import { addressesIn, isRecipient } from './addresses';
 import { showDirectionMarks } from './showDirectionMarks';
 
@@ -165,4 +167,13 @@ it('prints the enabled requisites of a stamp that have a value', () => {
     ['Должность', 'Директор'],
     ['Место', '69 Тверская, Тверь'],
   ]);
+});
+
+it.each([
+  ['<p>Ответ</p><blockquote><body><p>Вопрос</p></body></blockquote>', ['Ответ', 'Вопрос']],
+  ['<html><head><title>x</title></head><body class="a"><p>Письмо</p></body></html>', ['Письмо']],
+])('quotes all that was written, also above a quoted letter: %#', (content, texts) => {
+  const quoted = quoteLetter({ ...initNewMessage({ Message_ID: '', profileId: 0 }), content }, '');
+  expect(quoted.match(/(?<=<p>)[^<]*/g)).toEqual(texts);
+  expect(quoted).toMatch(/^<body[^>]*><div>/);
 });
