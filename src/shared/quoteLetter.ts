@@ -24,14 +24,17 @@ const headOfOne = ({ From, To = [], Subject }: MailMessage, moment: string): str
 
 const END = '\r\n-------- Конец пересылаемого сообщения --------<br />\r\n';
 
-/** Else a body in it belongs to a letter that it quotes itself, below what was written. */
 const IS_DOCUMENT = /^[\s\uFEFF]*<(!|\?xml|html|head|meta|title|style|body)/i;
+
+/** Where the text of a letter begins. In a letter that is no document a body is that of one it quotes, below its own text. */
+export const findBodyTag = (content: string): RegExpExecArray | null =>
+  IS_DOCUMENT.test(content) ? /<body[^>]*>/i.exec(content) : null;
 
 /** A letter as another one quotes it: with its head above the text. `moment` is its date as the head tells it. */
 export function quoteLetter(letter: MailMessage, moment: string, isOneOfMany = false): string {
   const content = letter.content ?? '';
   const head = (isOneOfMany ? headOfOne : headOf)(letter, moment);
-  const tag = IS_DOCUMENT.test(content) ? /<body[^>]*>/i.exec(content) : null;
+  const tag = findBodyTag(content);
   if (!tag) return `<body>${head}${content}</body>${END}`;
   return `${tag[0]}${head}${content.slice(tag.index + tag[0].length)}${END}`;
 }

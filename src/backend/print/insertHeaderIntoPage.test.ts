@@ -25,11 +25,12 @@ it('names subject, date, sender and recipients at the head of a letter', () => {
 it.each([
   ['<html><BODY class="a">Текст', '<html><BODY class="a">'],
   ['<p>Текст', '<p>'],
+  ['<p><blockquote><body>Текст', '<p>'],
   ['Текст', ''],
 ])('finds the beginning of %s', (htmlContent, before) => {
   const page = insertHeaderIntoPage(aLetter({ htmlContent }));
   expect(page.startsWith(`${before}<div`)).toBe(true);
-  expect(page.endsWith('</div>Текст')).toBe(true);
+  expect(page.endsWith(`</div>${htmlContent.slice(before.length)}`)).toBe(true);
 });
 
 it('prints a conversation under one subject', () => {

@@ -1,5 +1,6 @@
 import dayjs from 'dayjs';
 import 'dayjs/locale/ru';
+import { findBodyTag } from '../../shared/quoteLetter';
 import type { PrintedMail } from '../../types/fileRequests';
 
 const SEPARATOR =
@@ -23,7 +24,7 @@ export function insertHeaderIntoPage(message: PrintedMail, inChain = false): str
     lines.unshift(`<div style="font-size: 18px">Тема: ${escapeHtml(subject || 'Без темы')}</div>`);
   }
   const header = `<div style="font-size: 13px; padding: 10px 0; margin-bottom: 20px">${lines.join('')}</div>`;
-  const start = Math.max(htmlContent.search(/<body\b/i), 0);
+  const start = findBodyTag(htmlContent)?.index ?? 0;
   const place = htmlContent.indexOf('>', start) + 1;
   return htmlContent.slice(0, place) + header + htmlContent.slice(place);
 }
