@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { expect, it } from 'vitest';
 import { plainLetter } from './plainLetter';
+import { withSignature } from './signature';
 
 it('gives those who see no HTML the signature and the quoted letter, too', () => {
   const letter = {
@@ -15,4 +16,11 @@ it('gives those who see no HTML the signature and the quoted letter, too', () =>
   expect(plainLetter(letter)).toBe(`Смотрите ниже\n\nС уважением,\nАнна\n\n${quoted}`);
   const forwarded = { ...letter, preview: '', content: '<p><br></p>', isSignatureAbove: true };
   expect(plainLetter(forwarded)).toBe(`С уважением,\nАнна\n\n${quoted}`);
+});
+
+it.each([
+  ['<html><body>а</body></html>', '<html><body>а<br>Анна</body></html>'],
+  ['а<blockquote><body>б</body></blockquote>', 'а<blockquote><body>б</body></blockquote><br>Анна'],
+])('signs the letter, not one that it quotes: %s', (content, signed) => {
+  expect(withSignature(content, 'Анна', false)).toBe(signed);
 });

@@ -1,6 +1,6 @@
 import dayjs from 'dayjs';
 import { DEFAULT_SIGN_HTML, SIGN_WITH_SIGNATURE_INFO_HTML } from '../../../constants/mailFooters';
-import { escaped } from '../../../shared/quoteLetter';
+import { escaped, findBodyTag } from '../../../shared/quoteLetter';
 import type { MailAccountRecord, MailSignature } from '../../../types/mailAccount';
 import type { PkiItem } from '../../../types/pkiItem';
 import type { ChosenSign, MessageDraft } from '../messagesState';
@@ -60,7 +60,7 @@ export function signatureHtml({ html = '' }: Partial<ChosenSign>, certificate: P
 export function withSignature(content: string, signature: string, beforeText: boolean): string {
   if (!signature) return content;
   const [above, below] = beforeText ? [`${signature}<br>`, ''] : ['', `<br>${signature}`];
-  if (!content.includes('<body>')) return above + content + below;
+  if (findBodyTag(content)?.[0] !== '<body>') return above + content + below;
   const end = content.includes('</body>') ? content.indexOf('</body>') : content.length;
   const start = content.indexOf('<body>') + '<body>'.length;
   return content.slice(0, start) + above + content.slice(start, end) + below + content.slice(end);
