@@ -160,3 +160,23 @@ it('loses no word and sends nothing twice, whatever is closed or dies', async ()
   expect(await inFolder(ANNA, 'Drafts')).toEqual([]);
   expect(await inFolder(ANNA, 'Sent')).toHaveLength(2);
 });
+
+it('keeps with a draft whether it is to be encrypted, and its text from the server while it is', async () => {
+  const changeEncryption = async (checked: boolean) => {
+    await button('Безопасность').click();
+    await page.getByRole('menuitemcheckbox', { name: 'Зашифровать', checked }).click();
+    await page.keyboard.press('Escape');
+  };
+  await button('Новое сообщение').click();
+  await page.keyboard.type(`${BORIS};`);
+  await page.getByRole('textbox', { name: 'Тема' }).fill('Открытка');
+  await changeEncryption(true);
+  await button('Отменить').last().click();
+  await expect.poll(() => inFolder(ANNA, 'Drafts')).toHaveLength(1);
+
+  await page.getByRole('button', { name: /^Черновики/ }).click();
+  await listed('Открытка').dblclick();
+  await changeEncryption(false);
+  await button('Отменить').last().click();
+  await expect.poll(() => inFolder(ANNA, 'Drafts')).toEqual([]);
+});
