@@ -153,7 +153,7 @@ const withFiles = (...names: string[]): string[] => [
   '--b',
   'Content-Type: text/html',
   '',
-  '<html><body class="x"><p>Akt</p></body></html>',
+  `<html><body class="x"><p>Akt${' 1'.repeat(300)}</p></body></html>`,
   ...names.flatMap((name) => [
     '--b',
     `Content-Disposition: attachment; filename="${name}"`,
@@ -194,6 +194,7 @@ it('does all that a rule says, keeping files of any name inside their folder', a
   expect(sent()).toEqual(['anna@office.ru > vera@office.ru']);
   const [forwarded] = (await inFolder(anna, 'Sent')).stored;
   expect(forwarded).toMatchObject({ subject: 'Fwd: Akt <1>', containAttachments: names.length });
+  expect(forwarded!.plainText).toBe(`Akt${' 1'.repeat(300)}`);
   expect(forwarded!.htmlBody).toMatch(
     /^<body class="x"><div>[^]*От кого: Карл &lt;karl@office.ru&gt;<br \/>[^]*Тема: Akt &lt;1&gt;<br \/><br \/>\r\n<\/div>\r\n<p>Akt/,
   );

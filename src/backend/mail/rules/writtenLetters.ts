@@ -62,13 +62,14 @@ export async function forwardOf(letter: RuledLetter, action: RuleAction): Promis
     profileId: letter.accountId!,
     To: recipients.map(({ email }) => email),
   });
-  const { In_Reply_To, References, preview } = mail!;
+  const { In_Reply_To, References } = mail!;
   const message = {
     ...empty,
     Subject: subject.includes('Fwd:') ? subject : `Fwd: ${subject}`,
     In_Reply_To,
     References,
-    preview,
+    // Lists show its beginning only.
+    preview: letter.plainText ?? '',
     content: quoteLetter(mail!, dayjs(letter.date).format('DD.MM.YYYY, HH:mm')),
   };
   return [
