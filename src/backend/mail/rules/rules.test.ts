@@ -98,7 +98,9 @@ describe('letters that rules write', () => {
     setRules(anna, { ...autoReply, autoReplySignId: 'none' });
     await write(['anna@office.ru'], 'Акт');
     await synchronize();
-    expect((await inFolder(anna, 'Sent')).stored[0]!.htmlBody).toMatch(/<br \/><br \/><\/p>$/);
+    // Both answers may have gone out within one second.
+    const unsigned = (await inFolder(anna, 'Sent')).stored.find(({ subject }) => subject === 'Акт');
+    expect(unsigned!.htmlBody).toMatch(/<br \/><br \/><\/p>$/);
   });
 
   it('answer neither machines nor the user', async () => {
