@@ -41,7 +41,10 @@ export class Dovecot {
     });
     // Also when a test fails before it stops its server; the test runner ends its processes with the signal.
     process.once('exit', () => child.kill()).once('SIGTERM', () => process.exit());
-    await waitForPort(ports.pop3);
+    // They begin to listen one after the other.
+    for (const endpoint of ENDPOINTS) {
+      if (options.tls || !endpoint.endsWith('s')) await waitForPort(ports[endpoint]);
+    }
     return new Dovecot(folder, ports, child);
   }
 
