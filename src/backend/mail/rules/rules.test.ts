@@ -75,6 +75,10 @@ async function synchronize() {
   }
 }
 
+/** By its subject, since several letters may go out within one second. */
+const sentByAnna = async (subject: string) =>
+  (await inFolder(anna, 'Sent')).stored.find((letter) => letter.subject === subject);
+
 const sent = () => service.smtp.letters.map(({ from, to }) => `${from} > ${to.join()}`);
 
 describe('letters that rules write', () => {
@@ -98,8 +102,7 @@ describe('letters that rules write', () => {
     setRules(anna, { ...autoReply, autoReplySignId: 'none' });
     await write(['anna@office.ru'], 'Акт');
     await synchronize();
-    // Both answers may have gone out within one second.
-    const unsigned = (await inFolder(anna, 'Sent')).stored.find(({ subject }) => subject === 'Акт');
+    const unsigned = await sentByAnna('Акт');
     expect(unsigned!.htmlBody).toMatch(/<br \/><br \/><\/p>$/);
   });
 
@@ -115,9 +118,8 @@ describe('letters that rules write', () => {
     };
     for (const [subject, line] of Object.entries(heads)) await write(['anna@office.ru'], subject, line);
     await synchronize();
-    const { stored } = await inFolder(anna, 'Sent');
     expect(sent()).toHaveLength(1);
-    expect(stored[0]).toMatchObject({ subject: 'person' });
+    expect(await sentByAnna('person')).toBeDefined();
   });
 
   it('answer once when a letter comes to two accounts, and again when another program moves it', async () => {
@@ -194,8 +196,8 @@ it('does all that a rule says, keeping files of any name inside their folder', a
   const moved = { onServer: [{}], stored: [{ subject: 'Akt <1>', isViewed: 1, localMessage: 0 }] };
   expect(await inFolder(boris, 'Archive')).toMatchObject(moved);
   expect(sent()).toEqual(['anna@office.ru > vera@office.ru']);
-  const [forwarded] = (await inFolder(anna, 'Sent')).stored;
-  expect(forwarded).toMatchObject({ subject: 'Fwd: Akt <1>', containAttachments: names.length });
+  const forwarded = await sentByAnna('Fwd: Akt <1>');
+  expect(forwarded).toMatchObject({ containAttachments: names.length });
   expect(forwarded!.plainText).toBe(`Akt${' 1'.repeat(300)}`);
   expect(forwarded!.htmlBody).toMatch(
     /^<body class="x"><div>[^]*От кого: Карл &lt;karl@office.ru&gt;<br \/>[^]*Тема: Akt &lt;1&gt;<br \/><br \/>\r\n<\/div>\r\n<p>Akt/,
