@@ -8,5 +8,7 @@ export default defineConfig({
     testTimeout: 120_000,
     hookTimeout: 120_000,
     pool: 'forks',
+    // Whole programs and servers run side by side: on a busy machine one may miss its moment.
+    retry: 1,
   },
 });

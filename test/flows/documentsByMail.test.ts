@@ -203,6 +203,7 @@ it('begins letters from contacts, certificate requests, the journal and the fact
 
   await page.getByRole('button', { name: /^События/ }).click();
   await page.getByText('Перейти в журнал').click();
+  await page.getByRole('heading', { level: 1, name: 'Журнал' }).waitFor();
   await page.getByRole('row').filter({ visible: true }).nth(1).click();
   await press('Отправить');
   await inLetter('logfile.log');
