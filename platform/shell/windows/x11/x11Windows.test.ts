@@ -170,10 +170,14 @@ test('reload, printing, new windows, zoom and developer tools are kept from keys
   await soon(() => expect(blocked).toHaveLength(keys.length));
   hands('mousemove', 700, 400, 'keydown', 'ctrl', 'click', 4, 'keyup', 'ctrl');
   await wait(300);
-  expect(await page.evaluate(() => devicePixelRatio)).toBe(1);
-  expect(seenWindows()).toHaveLength(1);
-  expect(await page.inputValue('input')).toBe('черновик');
+  const ratio = await page.evaluate(() => devicePixelRatio);
+  const shown = seenWindows();
+  const typed = await page.inputValue('input');
+  // First of all, so that a second try finds no window.
   await shellWindow.close();
+  expect(ratio).toBe(1);
+  expect(shown).toHaveLength(1);
+  expect(typed).toBe('черновик');
 });
 
 test('nothing that was typed is left on the disk', async () => {
