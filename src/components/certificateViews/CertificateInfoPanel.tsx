@@ -4,7 +4,7 @@ import { asKnownNow } from '../../store/certificates/asKnownNow';
 import { closeCertificateInfo, openCertificateInfo } from '../../store/certificates/certificateInfo';
 import { requestMain } from '../../store/requests/requestMain';
 import { useAppDispatch, useAppSelector } from '../../store/state';
-import { tellFailure } from '../../store/user/tellFailure';
+import { telling } from '../../store/user/telling';
 import type { PkiItem } from '../../types/pkiItem';
 import { AppIconButton } from '../common/AppIconButton';
 import { PanelBody } from '../common/layout';
@@ -91,11 +91,7 @@ function SystemViewerButton({
     <AppIconButton
       title="В новой вкладке"
       icon={<ExternalLink />}
-      clickAction={() =>
-        void requestMain('viewCertificate', certificate).catch((error: unknown) =>
-          dispatch(tellFailure(route, error)),
-        )
-      }
+      clickAction={() => void dispatch(telling(route, () => requestMain('viewCertificate', certificate)))}
     />
   );
 }

@@ -4,25 +4,21 @@ import { invokeBackend } from '../../store/requests/invokeBackend';
 import { type AppThunk, useAppDispatch, useAppSelector } from '../../store/state';
 import { tellDone } from '../../store/user/tellDone';
 import { tellFailure } from '../../store/user/tellFailure';
+import { telling } from '../../store/user/telling';
 import type { PkiItem } from '../../types/pkiItem';
 import { MoreActionsMenu } from '../common/MoreActionsMenu';
 import { RefreshIconButton } from '../common/RefreshIconButton';
 import { RefreshButton } from './RefreshButton';
 
-const saveCertificate =
-  (certificate: PkiItem, routeName: string): AppThunk<Promise<void>> =>
-  async (dispatch) => {
-    try {
-      const { data, errorMsgs } = await invokeBackend('addCertToAddressBook', certificate);
-      dispatch(tellFailure(routeName, errorMsgs));
-      if (!data) return;
-      const title = 'Сертификат успешно сохранен в сертификаты “Других пользователей”';
-      dispatch(tellDone(routeName, { title, operation: 'Сохранение сертификата' }));
-      await dispatch(loadCertificates());
-    } catch (error) {
-      dispatch(tellFailure(routeName, error));
-    }
-  };
+const saveCertificate = (certificate: PkiItem, routeName: string): AppThunk<Promise<void>> =>
+  telling(routeName, async (dispatch) => {
+    const { data, errorMsgs } = await invokeBackend('addCertToAddressBook', certificate);
+    dispatch(tellFailure(routeName, errorMsgs));
+    if (!data) return;
+    const title = 'Сертификат успешно сохранен в сертификаты “Других пользователей”';
+    dispatch(tellDone(routeName, { title, operation: 'Сохранение сертификата' }));
+    await dispatch(loadCertificates());
+  });
 
 interface SaveToAddressBookMenuProps {
   readonly certificate: PkiItem;

@@ -5,7 +5,7 @@ import { messagesActions } from '../../store/mail/messagesSlice';
 import type { AttachedFile } from '../../store/mail/messagesState';
 import { requestMain } from '../../store/requests/requestMain';
 import { useAppDispatch, useAppSelector } from '../../store/state';
-import { tellFailure } from '../../store/user/tellFailure';
+import { telling } from '../../store/user/telling';
 import { AppIconButton } from '../common/AppIconButton';
 import { CutText } from '../common/CutText';
 import { FileName } from '../common/FileName';
@@ -51,14 +51,13 @@ export function AttachedFilesList({ index }: { readonly index: string }) {
   const size = files.reduce((sum, { file }) => sum + (file.size ?? 0), 0);
   /** What came with another letter is no file of this computer yet. */
   const open = ({ path, name: filename, content, size: bytes }: AttachedFile): void =>
-    void (
-      path
-        ? requestMain('openPath', { path, onlyOpen: true })
-        : requestMain('saveFileInTmp', {
-            attachedFiles: [{ filename, content, size: bytes }],
-            justOpen: true,
-          })
-    ).catch((error: unknown) => dispatch(tellFailure(route, error)));
+    void dispatch(
+      telling(route, async () => {
+        const file = { filename, content, size: bytes };
+        if (path) await requestMain('openPath', { path, onlyOpen: true });
+        else await requestMain('saveFileInTmp', { attachedFiles: [file], justOpen: true });
+      }),
+    );
   const remove = (fileIndex: number | 'all'): void =>
     void dispatch(messagesActions.deleteAttachedFiles({ index, fileIndex }));
   return (

@@ -7,7 +7,7 @@ import { selectRunProgress } from '../../store/documents/run/selectRunProgress';
 import { readSignProfiles } from '../../store/signProfiles/signProfileRequests';
 import { signProfilesSlice } from '../../store/signProfiles/signProfilesSlice';
 import type { AppThunk } from '../../store/state';
-import { tellFailure } from '../../store/user/tellFailure';
+import { telling } from '../../store/user/telling';
 import type { Area } from '../shell/area';
 import { AddDocumentsPanel } from './add/AddDocumentsPanel';
 import { documentTargets } from './add/documentTargets';
@@ -20,7 +20,7 @@ import { VerifyScreen } from './verify/VerifyScreen';
 
 const start = (): AppThunk => (dispatch) => {
   void dispatch(reloadLocalDocuments());
-  dispatch(readSignProfiles()).catch((error: unknown) => dispatch(tellFailure('/documents', error)));
+  void dispatch(telling('/documents', () => dispatch(readSignProfiles())));
 };
 
 const documents: Area = {

@@ -1,6 +1,6 @@
 import { requestMain } from '../../store/requests/requestMain';
 import type { AppThunk } from '../../store/state';
-import { tellFailure } from '../../store/user/tellFailure';
+import { telling } from '../../store/user/telling';
 import type { MailMessage } from '../../types/mailMessage';
 import type { PrintedMail } from '../../types/fileRequests';
 import { cleanLetter } from './cleanLetter';
@@ -17,12 +17,5 @@ const asPrinted = ({ id, Subject, content, Date, From, To }: PrintableLetter): P
 });
 
 /** Shows letters as they look on paper, in the order given; a failure is told in the tab. */
-export const printLetters =
-  (route: string, letters: readonly PrintableLetter[]): AppThunk<Promise<void>> =>
-  async (dispatch) => {
-    try {
-      await requestMain('printMail', letters.map(asPrinted));
-    } catch (error) {
-      dispatch(tellFailure(route, error));
-    }
-  };
+export const printLetters = (route: string, letters: readonly PrintableLetter[]): AppThunk<Promise<void>> =>
+  telling(route, () => requestMain('printMail', letters.map(asPrinted)));

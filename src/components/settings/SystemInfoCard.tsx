@@ -6,7 +6,7 @@ import { openNewLetter } from '../../store/mail/drafts/openNewLetter';
 import { openExternalLink } from '../../store/requests/openExternalLink';
 import { requestMain } from '../../store/requests/requestMain';
 import { useAppDispatch, useAppSelector } from '../../store/state';
-import { tellFailure } from '../../store/user/tellFailure';
+import { telling } from '../../store/user/telling';
 import { Facts } from '../common/Facts';
 import { useTabRoute } from '../shell/tabPlace';
 import { systemFacts, systemInfoText } from './systemInfoText';
@@ -19,8 +19,8 @@ export function SystemInfoCard() {
   const content = systemInfoText(systemInfo);
 
   const save = (): void => {
-    requestMain('saveSystemInformation', { fileName: 'system-info.txt', content }).catch((errors: unknown) =>
-      dispatch(tellFailure(route, errors)),
+    void dispatch(
+      telling(route, () => requestMain('saveSystemInformation', { fileName: 'system-info.txt', content })),
     );
   };
   const hasAccount = useAppSelector((state) => selectChosenAccount(state) !== undefined);

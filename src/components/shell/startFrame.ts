@@ -2,7 +2,7 @@ import { APP_VERSION } from '../../constants/build';
 import { loadUserParam } from '../../store/requests/userParams';
 import type { AppThunk } from '../../store/state';
 import { loadSystemInformation } from '../../store/user/loadSystemInformation';
-import { tellFailure } from '../../store/user/tellFailure';
+import { telling } from '../../store/user/telling';
 import type { AppEvaluation } from '../../store/user/userState';
 import { userActions } from '../../store/user/userSlice';
 import { clearSelectionOnClick } from './clearSelectionOnClick';
@@ -22,6 +22,6 @@ const loadEvaluation = (): AppThunk<Promise<void>> => async (dispatch) => {
 export const startFrame = (): AppThunk => (dispatch) => {
   clearSelectionOnClick();
   for (const load of [loadSystemInformation, loadEvaluation]) {
-    dispatch(load()).catch((error: unknown) => dispatch(tellFailure('global', error)));
+    void dispatch(telling('global', () => dispatch(load())));
   }
 };

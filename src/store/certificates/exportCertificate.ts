@@ -3,20 +3,9 @@ import type { PkiItem } from '../../types/pkiItem';
 import { sendFile } from '../mail/drafts/beginLetter';
 import { requestMain } from '../requests/requestMain';
 import type { AppThunk } from '../state';
-import { tellFailure } from '../user/tellFailure';
+import { telling } from '../user/telling';
 
 /** Where the user asks is answered by the main process; failures are told in the tab of `route`. */
-
-const telling =
-  <T>(route: string, work: () => Promise<T>): AppThunk<Promise<T | undefined>> =>
-  async (dispatch) => {
-    try {
-      return await work();
-    } catch (error) {
-      dispatch(tellFailure(route, error));
-      return undefined;
-    }
-  };
 
 export const exportCertificate = (route: string, params: CertificateExportParams) =>
   telling(route, () => requestMain('exportCertificate', params));

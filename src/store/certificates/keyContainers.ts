@@ -5,6 +5,7 @@ import { invokeBackend } from '../requests/invokeBackend';
 import type { AppThunk } from '../state';
 import { tellDone } from '../user/tellDone';
 import { tellFailure } from '../user/tellFailure';
+import { telling } from '../user/telling';
 import { certificatesActions } from './certificatesSlice';
 import { loadCertificates } from './loadCertificates';
 import { removeCertificate } from './removeCertificate';
@@ -26,18 +27,13 @@ export const loadContainers =
   };
 
 /** Puts the certificate that lies in a container among the personal ones. */
-export const installFromContainer =
-  (route: string, { name }: KeyContainer): AppThunk<Promise<void>> =>
-  async (dispatch) => {
-    try {
-      dataOf(await invokeBackend('installCertificateFromContainer', name));
-      const title = 'Сертификат успешно установлен из контейнера в “Личные сертификаты”';
-      dispatch(tellDone(route, { title, operation: 'Установка сертификата' }));
-      await dispatch(loadCertificates({ isUpdateNeeded: true }));
-    } catch (error) {
-      dispatch(tellFailure(route, error));
-    }
-  };
+export const installFromContainer = (route: string, { name }: KeyContainer): AppThunk<Promise<void>> =>
+  telling(route, async (dispatch) => {
+    dataOf(await invokeBackend('installCertificateFromContainer', name));
+    const title = 'Сертификат успешно установлен из контейнера в “Личные сертификаты”';
+    dispatch(tellDone(route, { title, operation: 'Установка сертификата' }));
+    await dispatch(loadCertificates({ isUpdateNeeded: true }));
+  });
 
 /** Deletes a private key for good; on request first the certificate for it. What could not be removed stays listed. */
 export const removeContainer =
@@ -54,11 +50,11 @@ export const removeContainer =
         (item) => item.category === 'MY' && isSameCertificate(item, certificate),
       );
     if (installed && !(await dispatch(removeCertificate(route, installed)))) return;
-    try {
-      dataOf(await invokeBackend('removeContainer', name));
-      dispatch(certificatesActions.deleteContainer(id));
-      dispatch(certificatesActions.removeFromListOfSelectedContainers({ index: route, id: 'all' }));
-    } catch (error) {
-      dispatch(tellFailure(route, error));
-    }
+    await dispatch(
+      telling(route, async () => {
+        dataOf(await invokeBackend('removeContainer', name));
+        dispatch(certificatesActions.deleteContainer(id));
+        dispatch(certificatesActions.removeFromListOfSelectedContainers({ index: route, id: 'all' }));
+      }),
+    );
   };

@@ -1,18 +1,13 @@
 import { requestMain } from '../requests/requestMain';
 import type { AppThunk } from '../state';
 import { tabKey } from '../user/routes';
-import { tellFailure } from '../user/tellFailure';
+import { telling } from '../user/telling';
 import { contactsActions } from './contactsSlice';
 
 /** Adds the certificate of a file to the contact that a tab writes; it goes into no store. */
-export const addCertificateFromFile =
-  (route: string): AppThunk<Promise<void>> =>
-  async (dispatch) => {
-    try {
-      const certificate = await requestMain('requestCertificateFromFile', { addFromContacts: true });
-      if (!certificate) return;
-      dispatch(contactsActions.addContactCertificate({ index: tabKey(route), certificate }));
-    } catch (error) {
-      dispatch(tellFailure(route, error));
-    }
-  };
+export const addCertificateFromFile = (route: string): AppThunk<Promise<void>> =>
+  telling(route, async (dispatch) => {
+    const certificate = await requestMain('requestCertificateFromFile', { addFromContacts: true });
+    if (!certificate) return;
+    dispatch(contactsActions.addContactCertificate({ index: tabKey(route), certificate }));
+  });

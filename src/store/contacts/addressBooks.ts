@@ -3,7 +3,7 @@ import { AddressBookType } from '../../constants/addressBooks';
 import type { CardDavAccount, LdapProfile } from '../../types/contacts';
 import { loadUserParam, saveUserParam } from '../requests/userParams';
 import type { AppThunk, RootState } from '../state';
-import { tellFailure } from '../user/tellFailure';
+import { telling } from '../user/telling';
 import { CONTACTS_ROUTE } from './contactLists';
 import { contactsActions } from './contactsSlice';
 import { type AddressBook, BUILT_IN_BOOK } from './contactsState';
@@ -53,11 +53,7 @@ export const chooseAddressBook =
   (book: AddressBook): AppThunk<Promise<void>> =>
   async (dispatch) => {
     dispatch(contactsActions.changeAdressBook(book));
-    try {
-      await saveUserParam(PARAM, JSON.stringify(book));
-    } catch (error) {
-      dispatch(tellFailure(CONTACTS_ROUTE, error));
-    }
+    await dispatch(telling(CONTACTS_ROUTE, () => saveUserParam(PARAM, JSON.stringify(book))));
   };
 
 function readBook(text: string | undefined): AddressBook | undefined {

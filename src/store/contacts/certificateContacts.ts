@@ -6,7 +6,7 @@ import type { ErrorMsg } from '../../types/errors';
 import type { PkiItem } from '../../types/pkiItem';
 import { requestMain } from '../requests/requestMain';
 import type { AppThunk } from '../state';
-import { tellFailure } from '../user/tellFailure';
+import { telling } from '../user/telling';
 import { selectRecipientCandidates } from './contactLists';
 import { contactsActions } from './contactsSlice';
 import type { ContactEntry } from './contactsState';
@@ -27,13 +27,13 @@ export const createContactsFromCertificates =
       const contact = contactFromCertificate(certificate);
       return { ...contact, UID: contact.UID ?? uuidv4(), certificates: [certificate] };
     });
-    try {
-      const path = await requestMain('exportvCard', { contacts, createTmpFile: true });
-      if (!path) throw [NO_FILE()];
-      dispatch(contactsActions.setImportedFile({ path }));
-    } catch (error) {
-      dispatch(tellFailure(parentRoute, error));
-    }
+    await dispatch(
+      telling(parentRoute, async () => {
+        const path = await requestMain('exportvCard', { contacts, createTmpFile: true });
+        if (!path) throw [NO_FILE()];
+        dispatch(contactsActions.setImportedFile({ path }));
+      }),
+    );
   };
 
 const NO_FILE = (): ErrorMsg => ({
@@ -59,9 +59,9 @@ export const bindCertificate =
   async (dispatch) => {
     // The reason of a verdict is for those who look at it now.
     const { reason: _, ...bound } = certificate;
-    try {
-      await dispatch(saveLocalContact({ id, certificates: [...(certificates ?? []), bound] }));
-    } catch (error) {
-      dispatch(tellFailure(route, error));
-    }
+    await dispatch(
+      telling(route, () =>
+        dispatch(saveLocalContact({ id, certificates: [...(certificates ?? []), bound] })),
+      ),
+    );
   };

@@ -6,6 +6,7 @@ import { invokeBackend } from '../requests/invokeBackend';
 import type { AppThunk } from '../state';
 import { tellDone } from '../user/tellDone';
 import { tellFailure } from '../user/tellFailure';
+import { telling } from '../user/telling';
 import { CONTACTS_ROUTE } from './contactLists';
 import { contactsActions } from './contactsSlice';
 import { reloadCardDavContacts } from './loadContacts';
@@ -86,14 +87,9 @@ export const deleteContacts =
     );
   };
 
-export const moveContactsToGroup =
-  (ids: readonly string[], groupId: number): AppThunk<Promise<void>> =>
-  async (dispatch) => {
-    try {
-      await putContactsIntoGroup(ids, groupId);
-      dispatch(contactsActions.moveInGroupContacts({ ids, groupId }));
-      dispatch(contactsActions.setCheckedContactsIds([]));
-    } catch (error) {
-      dispatch(tellFailure(CONTACTS_ROUTE, error));
-    }
-  };
+export const moveContactsToGroup = (ids: readonly string[], groupId: number): AppThunk<Promise<void>> =>
+  telling(CONTACTS_ROUTE, async (dispatch) => {
+    await putContactsIntoGroup(ids, groupId);
+    dispatch(contactsActions.moveInGroupContacts({ ids, groupId }));
+    dispatch(contactsActions.setCheckedContactsIds([]));
+  });

@@ -2,7 +2,7 @@ import { AddressBookType } from '../../constants/addressBooks';
 import { contactId } from '../../shared/contactIds';
 import { loadDuplicates, requestMergeContacts } from '../requests/addressBooks';
 import type { AppThunk } from '../state';
-import { tellFailure } from '../user/tellFailure';
+import { telling } from '../user/telling';
 import { userActions } from '../user/userSlice';
 import { CONTACTS_ROUTE } from './contactLists';
 import { contactsActions } from './contactsSlice';
@@ -15,14 +15,11 @@ export const showDuplicates = () =>
   userActions.createNewTab({ route: ROUTE, label: 'Поиск дубликатов', parentRoute: CONTACTS_ROUTE });
 
 /** Looks for local contacts that share an e-mail address. */
-export const openDuplicates = (): AppThunk<Promise<void>> => async (dispatch) => {
-  try {
+export const openDuplicates = (): AppThunk<Promise<void>> =>
+  telling(CONTACTS_ROUTE, async (dispatch) => {
     dispatch(contactsActions.setDuplicatesGroup(await loadDuplicates()));
     dispatch(showDuplicates());
-  } catch (error) {
-    dispatch(tellFailure(CONTACTS_ROUTE, error));
-  }
-};
+  });
 
 /** Joins the contacts that share these addresses. Groups are named by their address: others may go meanwhile. */
 export const mergeDuplicates =
@@ -32,13 +29,13 @@ export const mergeDuplicates =
       ({ email, mergedId }) => emails.includes(email) && !mergedId,
     );
     for (const { email, contacts, mainId } of groups) {
-      try {
-        const { id } = await requestMergeContacts(contacts, mainId);
-        const mergedId = contactId(AddressBookType.local, id!);
-        dispatch(contactsActions.changeDuplicatesGroup({ email, mergedId }));
-      } catch (error) {
-        dispatch(tellFailure(CONTACTS_ROUTE, error));
-      }
+      await dispatch(
+        telling(CONTACTS_ROUTE, async () => {
+          const { id } = await requestMergeContacts(contacts, mainId);
+          const mergedId = contactId(AddressBookType.local, id!);
+          dispatch(contactsActions.changeDuplicatesGroup({ email, mergedId }));
+        }),
+      );
     }
     await dispatch(reloadLocalContacts());
   };

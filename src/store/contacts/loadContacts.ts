@@ -17,7 +17,7 @@ import {
 } from '../requests/contacts';
 import { invokeBackend } from '../requests/invokeBackend';
 import type { AppDispatch, AppThunk } from '../state';
-import { tellFailure } from '../user/tellFailure';
+import { telling } from '../user/telling';
 import { CONTACTS_ROUTE } from './contactLists';
 import { contactsActions } from './contactsSlice';
 import type { ContactEntry } from './contactsState';
@@ -39,14 +39,10 @@ export const toEntry = (type: AddressBookType, contact: LocalContact | LdapConta
 };
 
 /** What is shown stays when it cannot be read anew, and the reason is told. */
-const reloading =
-  (load: (dispatch: AppDispatch) => Promise<unknown>) => (): AppThunk<Promise<void>> => async (dispatch) => {
-    try {
-      await load(dispatch);
-    } catch (error) {
-      dispatch(tellFailure(CONTACTS_ROUTE, error));
-    }
-  };
+const reloading = (load: (dispatch: AppDispatch) => Promise<unknown>) => (): AppThunk<Promise<void>> =>
+  telling(CONTACTS_ROUTE, async (dispatch) => {
+    await load(dispatch);
+  });
 
 const reloadingContacts = (
   type: AddressBookType,

@@ -5,6 +5,7 @@ import { invokeBackend } from '../requests/invokeBackend';
 import type { AppThunk } from '../state';
 import { fullRoute } from '../user/routes';
 import { tellFailure } from '../user/tellFailure';
+import { telling } from '../user/telling';
 import { userActions } from '../user/userSlice';
 import type { NamedBook } from './addressBooks';
 import { CONTACTS_ROUTE } from './contactLists';
@@ -70,11 +71,7 @@ export const saveCardDavBook = (account: CardDavAccountForm, known?: number): Ap
     (id) => async (dispatch) => {
       await dispatch(reloadCardDavAccounts());
       if (known !== undefined || account.syncOrder === SyncOrder.upLoad) return;
-      try {
-        await invokeBackend('syncCardDavAccount', id);
-      } catch (error) {
-        dispatch(tellFailure('global', error));
-      }
+      await dispatch(telling('global', () => invokeBackend('syncCardDavAccount', id)));
       await dispatch(reloadCardDavContacts());
     },
   );
@@ -85,12 +82,12 @@ export const saveLdapBook = (profile: Partial<LdapProfile>): AppThunk<Promise<bo
     (id) => async (dispatch, getState) => {
       await dispatch(reloadLdapBooks());
       const stored = getState().contacts.ldapAdressBooks.find((book) => book.id === id);
-      try {
-        if (stored)
-          await invokeBackend('fetchLdap', { ...stored, possibleAttributes: LDAP_POSSIBLE_ATTRIBUTES });
-      } catch (error) {
-        dispatch(tellFailure('global', error));
-      }
+      await dispatch(
+        telling('global', async () => {
+          if (stored)
+            await invokeBackend('fetchLdap', { ...stored, possibleAttributes: LDAP_POSSIBLE_ATTRIBUTES });
+        }),
+      );
       await Promise.all([dispatch(reloadLdapBooks()), dispatch(reloadLdapContacts())]);
     },
   );

@@ -4,6 +4,7 @@ import { deleteLdapConnectionProfile } from '../requests/contacts';
 import { invokeBackend } from '../requests/invokeBackend';
 import type { AppThunk } from '../state';
 import { tellFailure } from '../user/tellFailure';
+import { telling } from '../user/telling';
 import { chooseAddressBook, isSameBook } from './addressBooks';
 import { CONTACTS_ROUTE } from './contactLists';
 import { contactsActions } from './contactsSlice';
@@ -36,13 +37,8 @@ export const removeAddressBook =
   };
 
 /** The contacts in the group go to the basket. */
-export const removeGroup =
-  (id: number): AppThunk<Promise<void>> =>
-  async (dispatch) => {
-    try {
-      await requestDeleteContactsGroup(id);
-      dispatch(contactsActions.removeAddressBookAndContactsGroup(id));
-    } catch (error) {
-      dispatch(tellFailure(CONTACTS_ROUTE, error));
-    }
-  };
+export const removeGroup = (id: number): AppThunk<Promise<void>> =>
+  telling(CONTACTS_ROUTE, async (dispatch) => {
+    await requestDeleteContactsGroup(id);
+    dispatch(contactsActions.removeAddressBookAndContactsGroup(id));
+  });

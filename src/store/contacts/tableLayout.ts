@@ -1,6 +1,6 @@
 import { loadUserParam, saveUserParam } from '../requests/userParams';
 import type { AppThunk } from '../state';
-import { tellFailure } from '../user/tellFailure';
+import { telling } from '../user/telling';
 import { type ContactColumn, readColumns } from './columns';
 import { CONTACTS_ROUTE } from './contactLists';
 import { contactsActions } from './contactsSlice';
@@ -17,9 +17,7 @@ const keep =
   (dispatch) => {
     clearTimeout(waiting[name]);
     waiting[name] = setTimeout(() => {
-      saveUserParam(name, JSON.stringify(value)).catch((error: unknown) =>
-        dispatch(tellFailure(CONTACTS_ROUTE, error)),
-      );
+      void dispatch(telling(CONTACTS_ROUTE, () => saveUserParam(name, JSON.stringify(value))));
     }, REST_MS);
   };
 
@@ -38,12 +36,9 @@ export const savePanelWidth =
     dispatch(keep(PANEL_WIDTH, width));
   };
 
-export const loadTableLayout = (): AppThunk<Promise<void>> => async (dispatch, getState) => {
-  try {
+export const loadTableLayout = (): AppThunk<Promise<void>> =>
+  telling(CONTACTS_ROUTE, async (dispatch, getState) => {
     const [columns, width] = await Promise.all([loadUserParam(COLUMNS), loadUserParam(PANEL_WIDTH)]);
     dispatch(saveColumns(readColumns(columns) ?? getState().contacts.columnsSettings));
     if (Number(width) > 0) dispatch(contactsActions.setWidthRightPanel(Number(width)));
-  } catch (error) {
-    dispatch(tellFailure(CONTACTS_ROUTE, error));
-  }
-};
+  });

@@ -3,7 +3,7 @@ import { beginLetter, sendFile } from '../mail/drafts/beginLetter';
 import { emailsOf } from '../mail/drafts/recipients';
 import { requestExportvCard } from '../requests/addressBooks';
 import type { AppThunk } from '../state';
-import { tellFailure } from '../user/tellFailure';
+import { telling } from '../user/telling';
 import { CONTACTS_ROUTE, groupOfContact, selectRecipientCandidates } from './contactLists';
 import type { ContactEntry } from './contactsState';
 import { groupsWithin } from './groupTree';
@@ -36,13 +36,8 @@ export const writeToGroup =
   };
 
 /** Hands contacts on as a file that other programs can read as well. */
-export const sendContacts =
-  (route: string, ids: readonly string[]): AppThunk<Promise<void>> =>
-  async (dispatch) => {
-    try {
-      const path = await requestExportvCard(ids, true);
-      if (path) await dispatch(sendFile(route, path, SECTION));
-    } catch (error) {
-      dispatch(tellFailure(route, error));
-    }
-  };
+export const sendContacts = (route: string, ids: readonly string[]): AppThunk<Promise<void>> =>
+  telling(route, async (dispatch) => {
+    const path = await requestExportvCard(ids, true);
+    if (path) await dispatch(sendFile(route, path, SECTION));
+  });

@@ -5,6 +5,7 @@ import { invokeBackend } from '../requests/invokeBackend';
 import { requestMain } from '../requests/requestMain';
 import type { AppThunk, RootState } from '../state';
 import { tellFailure } from '../user/tellFailure';
+import { telling } from '../user/telling';
 import { documentsActions } from './documentsSlice';
 import type { DocumentList } from './documentsState';
 import { selectArchiveDocuments } from './lists';
@@ -49,11 +50,11 @@ export const copyToArchive =
   (paths: readonly string[], route = ROUTE): AppThunk<Promise<void>> =>
   async (dispatch) => {
     if (paths.length === 0) return;
-    try {
-      dispatch(tellFailure(route, await requestMain('copyFiles', paths)));
-    } catch (error) {
-      dispatch(tellFailure(route, error));
-    }
+    await dispatch(
+      telling(route, async () => {
+        dispatch(tellFailure(route, await requestMain('copyFiles', paths)));
+      }),
+    );
     await dispatch(reloadLocalDocuments({ isUnasked: true }));
   };
 
@@ -61,20 +62,20 @@ export const copyToArchive =
 export const deleteFromArchive =
   (files: DocumentList): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {
-    try {
-      const outcomes = await invokeBackend(
-        'removeFiles',
-        files.map(({ path }) => ({ path })),
-      );
-      const gone = outcomes.flatMap((outcome) => ('data' in outcome ? outcome.data.id : []));
-      const documentId = remainingNeighbour(getState(), new Set(gone));
-      dispatch(documentsActions.changeSelectedDocumentId({ fullRoute: ROUTE, documentId }));
-      dispatch(documentsActions.removeLocalDocuments(gone));
-      const errorMsgs = outcomes.flatMap((outcome) => ('errorMsgs' in outcome ? outcome.errorMsgs : []));
-      dispatch(tellFailure(ROUTE, errorMsgs));
-    } catch (error) {
-      dispatch(tellFailure(ROUTE, error));
-    }
+    await dispatch(
+      telling(ROUTE, async () => {
+        const outcomes = await invokeBackend(
+          'removeFiles',
+          files.map(({ path }) => ({ path })),
+        );
+        const gone = outcomes.flatMap((outcome) => ('data' in outcome ? outcome.data.id : []));
+        const documentId = remainingNeighbour(getState(), new Set(gone));
+        dispatch(documentsActions.changeSelectedDocumentId({ fullRoute: ROUTE, documentId }));
+        dispatch(documentsActions.removeLocalDocuments(gone));
+        const errorMsgs = outcomes.flatMap((outcome) => ('errorMsgs' in outcome ? outcome.errorMsgs : []));
+        dispatch(tellFailure(ROUTE, errorMsgs));
+      }),
+    );
     // What others have deleted before is gone as well.
     await dispatch(reloadLocalDocuments({ isUnasked: true }));
   };

@@ -3,6 +3,7 @@ import { requestMain } from '../requests/requestMain';
 import type { AppThunk } from '../state';
 import { routeFamily, tabKey } from '../user/routes';
 import { tellFailure } from '../user/tellFailure';
+import { telling } from '../user/telling';
 import { findAttachments } from './attachments';
 import { tabFolder } from './tabFolder';
 
@@ -17,12 +18,12 @@ export const openDocument =
     const { found, failures } = await findAttachments([file]);
     dispatch(tellFailure(route, failures));
     if (found.length === 0) return;
-    try {
-      await requestMain('openPath', {
-        path: signProps?.[0]?.originalFile ?? path,
-        tabDirName: tabFolder({ route: routeFamily(route), index: tabKey(route) }),
-      });
-    } catch (error) {
-      dispatch(tellFailure(route, error));
-    }
+    await dispatch(
+      telling(route, () =>
+        requestMain('openPath', {
+          path: signProps?.[0]?.originalFile ?? path,
+          tabDirName: tabFolder({ route: routeFamily(route), index: tabKey(route) }),
+        }),
+      ),
+    );
   };

@@ -9,6 +9,7 @@ import { signProfilesActions } from '../signProfiles/signProfilesSlice';
 import type { AppThunk, RootState } from '../state';
 import { routeFamily, tabKey } from '../user/routes';
 import { tellFailure } from '../user/tellFailure';
+import { telling } from '../user/telling';
 import { documentsActions } from './documentsSlice';
 import { isVerdictAwaited } from './signatureVerdict';
 import type { DocumentList } from './documentsState';
@@ -138,17 +139,17 @@ export const addAttorneySigns =
   async (dispatch, getState) => {
     const filepath = selectAttorneyDraft(getState(), route)?.fileInfo.path;
     if (!filepath) return;
-    try {
-      const { data = [], errorMsgs } = await requestMain('getDetachedSignPropsForFile', { filepath });
-      dispatch(tellFailure(route, errorMsgs));
-      const signs = selectAttorneySignsDraft(getState(), route);
-      const known = new Set(signs.map(({ id }) => id));
-      const added = data.map(asEntry).filter(({ id }) => !known.has(id));
-      if (added.length > 0) dispatch(draftSigns(route, [...signs, ...added]));
-      for (const sign of added) void dispatch(settleSign(route, filepath, sign));
-    } catch (error) {
-      dispatch(tellFailure(route, error));
-    }
+    await dispatch(
+      telling(route, async () => {
+        const { data = [], errorMsgs } = await requestMain('getDetachedSignPropsForFile', { filepath });
+        dispatch(tellFailure(route, errorMsgs));
+        const signs = selectAttorneySignsDraft(getState(), route);
+        const known = new Set(signs.map(({ id }) => id));
+        const added = data.map(asEntry).filter(({ id }) => !known.has(id));
+        if (added.length > 0) dispatch(draftSigns(route, [...signs, ...added]));
+        for (const sign of added) void dispatch(settleSign(route, filepath, sign));
+      }),
+    );
   };
 
 /** One of the principal's signatures, with what a check finds out now. */

@@ -1,7 +1,7 @@
 import { sendFile } from '../mail/drafts/beginLetter';
 import { requestMain } from '../requests/requestMain';
 import type { AppThunk, RootState } from '../state';
-import { tellFailure } from '../user/tellFailure';
+import { telling } from '../user/telling';
 import { userActions } from '../user/userSlice';
 import { journalRoute } from './filterJournalEntries';
 import { journalActions } from './journalSlice';
@@ -14,22 +14,19 @@ function chosenEntries({ logJournal }: RootState, index: string): readonly strin
 }
 
 /** Gives the path of the new file, or nothing when the user has chosen none or saving has failed. */
-export const saveChosenJournalEntries =
-  (index: string, createTmpFile: boolean): AppThunk<Promise<string | undefined>> =>
-  async (dispatch, getState) => {
-    try {
-      const { data, errorMsgs } = await requestMain('saveJournalEntries', {
-        entries: chosenEntries(getState(), index),
-        originFilepath: getState().logJournal.journal[index]?.journalPath ?? '',
-        createTmpFile,
-      });
-      if (!errorMsgs?.length) return data || undefined;
-      throw errorMsgs;
-    } catch (errors) {
-      dispatch(tellFailure(journalRoute(index), errors));
-      return undefined;
-    }
-  };
+export const saveChosenJournalEntries = (
+  index: string,
+  createTmpFile: boolean,
+): AppThunk<Promise<string | undefined>> =>
+  telling(journalRoute(index), async (dispatch, getState) => {
+    const { data, errorMsgs } = await requestMain('saveJournalEntries', {
+      entries: chosenEntries(getState(), index),
+      originFilepath: getState().logJournal.journal[index]?.journalPath ?? '',
+      createTmpFile,
+    });
+    if (!errorMsgs?.length) return data || undefined;
+    throw errorMsgs;
+  });
 
 /** The same entries go along with a new letter. */
 export const sendJournalEntries =
@@ -40,15 +37,12 @@ export const sendJournalEntries =
   };
 
 /** Opens a journal file that the user chooses in a tab of its own, which then reads it. */
-export const openJournalArchive = (): AppThunk<Promise<void>> => async (dispatch, getState) => {
-  try {
+export const openJournalArchive = (): AppThunk<Promise<void>> =>
+  telling(journalRoute('0'), async (dispatch, getState) => {
     const file = await requestMain('chooseJournalArchive');
     if (!file) return;
     const index = String(getState().logJournal.journalTabIndex);
     dispatch(journalActions.setJournalTabIndex());
     dispatch(journalActions.saveJournal({ index, journalName: file.name, journalPath: file.path }));
     dispatch(userActions.createNewTab({ route: journalRoute(index), label: file.name }));
-  } catch (errors) {
-    dispatch(tellFailure(journalRoute('0'), errors));
-  }
-};
+  });

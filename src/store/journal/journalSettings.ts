@@ -3,6 +3,7 @@ import { queryDatabase } from '../requests/database';
 import { requestMain } from '../requests/requestMain';
 import type { AppThunk } from '../state';
 import { tellFailure } from '../user/tellFailure';
+import { telling } from '../user/telling';
 import { userActions } from '../user/userSlice';
 import { journalRoute } from './filterJournalEntries';
 import { journalActions } from './journalSlice';
@@ -24,14 +25,11 @@ const loadSettings = (): AppThunk<Promise<void>> => async (dispatch) => {
   if (settings) dispatch(journalActions.setJournalSettings(settings));
 };
 
-export const openJournalSettings = (): AppThunk<Promise<void>> => async (dispatch) => {
-  try {
+export const openJournalSettings = (): AppThunk<Promise<void>> =>
+  telling(journalRoute('0'), async (dispatch) => {
     await dispatch(loadSettings());
     dispatch(userActions.createNewTab({ route: SETTINGS_ROUTE, label: 'Параметры журнала событий' }));
-  } catch (errors) {
-    dispatch(tellFailure(journalRoute('0'), errors));
-  }
-};
+  });
 
 /** What holds now is read back in every case, so that the form never shows what was not stored. */
 export const saveJournalSettings =

@@ -2,7 +2,7 @@ import type { SignProfile } from '../../types/signProfile';
 import { documentsActions } from '../documents/documentsSlice';
 import type { AppThunk, RootState } from '../state';
 import { routeFamily } from '../user/routes';
-import { tellFailure } from '../user/tellFailure';
+import { telling } from '../user/telling';
 import { operationsOfProfile, settingsOfProfile } from './settingsOfProfile';
 import { chooseDefaultProfile } from './signProfileRequests';
 
@@ -53,9 +53,5 @@ export const chooseProfile =
       dispatch(applyProfile(route, id, profile));
       return;
     }
-    try {
-      await dispatch(chooseDefaultProfile(id));
-    } catch (error) {
-      dispatch(tellFailure(route, error));
-    }
+    await dispatch(telling(route, () => dispatch(chooseDefaultProfile(id))));
   };

@@ -6,6 +6,7 @@ import { changeDatabase, queryDatabase } from '../requests/database';
 import { loadUserParam, saveUserParam } from '../requests/userParams';
 import type { AppThunk } from '../state';
 import { tellFailure } from '../user/tellFailure';
+import { telling } from '../user/telling';
 import { createDefaultSignProfile } from './defaultProfile';
 import { signProfilesActions } from './signProfilesSlice';
 
@@ -98,14 +99,9 @@ export const readSignProfiles = (): AppThunk<Promise<void>> => async (dispatch) 
   else await dispatch(chooseDefaultProfile(sound[0] ?? '1'));
 };
 
-export const removeProfile =
-  (route: string, id: string): AppThunk<Promise<void>> =>
-  async (dispatch, getState) => {
-    try {
-      await deleteSignProfileFromDb(Number(id));
-      const { [id]: _gone, ...others } = getState().settings.settingsProfile;
-      dispatch(signProfilesActions.saveAllProfiles(others));
-    } catch (error) {
-      dispatch(tellFailure(route, error));
-    }
-  };
+export const removeProfile = (route: string, id: string): AppThunk<Promise<void>> =>
+  telling(route, async (dispatch, getState) => {
+    await deleteSignProfileFromDb(Number(id));
+    const { [id]: _gone, ...others } = getState().settings.settingsProfile;
+    dispatch(signProfilesActions.saveAllProfiles(others));
+  });

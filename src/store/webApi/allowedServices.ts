@@ -7,6 +7,7 @@ import type { AppThunk } from '../state';
 import { fullRoute, tabKey } from '../user/routes';
 import { selectErrorRoute } from '../user/selectors';
 import { tellFailure } from '../user/tellFailure';
+import { telling } from '../user/telling';
 import { userActions } from '../user/userSlice';
 import { webApiActions } from './webApiSlice';
 
@@ -16,15 +17,12 @@ export const nameOfService = (origin: string): string => origin.replace(/^https?
 const routeOf = (origin: string): string =>
   fullRoute('/trustedServiceSettings/:index', nameOfService(origin));
 
-export const loadTrustedServices = (): AppThunk<Promise<void>> => async (dispatch) => {
-  try {
+export const loadTrustedServices = (): AppThunk<Promise<void>> =>
+  telling('global', async (dispatch) => {
     // Nothing when they could not be read: the main process has told why.
     const services = await requestMain('getTrustedServices');
     if (services) dispatch(webApiActions.saveTrustedServices(services));
-  } catch (error) {
-    dispatch(tellFailure('global', error));
-  }
-};
+  });
 
 /** A tab that is open already is only shown: what was changed there stays. */
 export const editTrustedService =
@@ -76,11 +74,7 @@ export const forgetServiceCertificate =
 export const removeTrustedService =
   ({ id, name }: TrustedServiceRecord): AppThunk<Promise<void>> =>
   async (dispatch) => {
-    try {
-      await requestMain('removeTrustedService', id!);
-    } catch (error) {
-      dispatch(tellFailure('global', error));
-    }
+    await dispatch(telling('global', () => requestMain('removeTrustedService', id!)));
     await dispatch(loadTrustedServices());
     // Saved from an open tab it would be allowed again.
     dispatch(closeSettingsOfRemoved(name));

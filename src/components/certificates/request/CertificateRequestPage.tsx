@@ -9,7 +9,7 @@ import { uuidv4 } from '../../../shared/uuidv4';
 import { submitRequest } from '../../../store/certificates/request/requestTabs';
 import { requestMain } from '../../../store/requests/requestMain';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
-import { tellFailure } from '../../../store/user/tellFailure';
+import { telling } from '../../../store/user/telling';
 import { userActions } from '../../../store/user/userSlice';
 import type { CertificateRequestTemplate } from '../../../types/certificates';
 import { DialogButtonRow } from '../../common/DialogButtonRow';
@@ -118,10 +118,6 @@ function RequestOf({ template }: { readonly template: CertificateRequestTemplate
     fillIn(ownerData(file.templateJsonData.person));
   }
 
-  const telling = (work: () => Promise<void>) => (): void => {
-    work().catch((error: unknown) => dispatch(tellFailure(route, error)));
-  };
-
   async function save(): Promise<void> {
     if (faulty.length > 0) {
       setChecked(template.RDN.map(({ Oid }) => nameOfOid(Oid)));
@@ -143,7 +139,11 @@ function RequestOf({ template }: { readonly template: CertificateRequestTemplate
   return (
     <>
       <Page ref={fields}>
-        <Line caption="Сохранить в:" value={folder ?? 'Папка не указана'} onClick={telling(chooseFolder)}>
+        <Line
+          caption="Сохранить в:"
+          value={folder ?? 'Папка не указана'}
+          onClick={() => void dispatch(telling(route, chooseFolder))}
+        >
           <span className="rest">
             <TickLine
               label="Создать самоподписанный сертификат"
@@ -164,7 +164,7 @@ function RequestOf({ template }: { readonly template: CertificateRequestTemplate
         <Line
           caption="Загрузить данные из XML:"
           value={dataFile ?? 'Файл не указан'}
-          onClick={telling(loadData)}
+          onClick={() => void dispatch(telling(route, loadData))}
         />
         <Tabs className="pages" value={page} onChange={(_event, next: typeof page) => setPage(next)}>
           <Tab

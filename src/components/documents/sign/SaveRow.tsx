@@ -5,7 +5,7 @@ import { documentsActions } from '../../../store/documents/documentsSlice';
 import { requestMain } from '../../../store/requests/requestMain';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { selectFixedSettings } from '../../../store/webApi/commandTabs';
-import { tellFailure } from '../../../store/user/tellFailure';
+import { telling } from '../../../store/user/telling';
 import { AppCheckbox } from '../../common/AppCheckbox';
 import { AppIconButton } from '../../common/AppIconButton';
 import { useTabRoute } from '../../shell/tabPlace';
@@ -21,14 +21,14 @@ export function SaveRow({ onChosen }: { readonly onChosen: (folder: string) => v
     dispatch(documentsActions.changeProcessSettings({ index, pathToSaveFile }));
   };
   const choose = async (): Promise<void> => {
-    try {
-      const folder = await requestMain('showOpenDialogSelectPath');
-      if (!folder) return;
-      save(folder);
-      onChosen(folder);
-    } catch (error) {
-      dispatch(tellFailure(index, error));
-    }
+    await dispatch(
+      telling(index, async () => {
+        const folder = await requestMain('showOpenDialogSelectPath');
+        if (!folder) return;
+        save(folder);
+        onChosen(folder);
+      }),
+    );
   };
   return (
     <FormRow

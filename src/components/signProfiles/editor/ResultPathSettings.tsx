@@ -2,7 +2,7 @@ import FormHelperText from '@mui/material/FormHelperText';
 import { requestMain } from '../../../store/requests/requestMain';
 import { signProfilesActions } from '../../../store/signProfiles/signProfilesSlice';
 import { useAppDispatch } from '../../../store/state';
-import { tellFailure } from '../../../store/user/tellFailure';
+import { telling } from '../../../store/user/telling';
 import { CutText } from '../../common/CutText';
 import { FieldError } from '../../common/FieldError';
 import { FileName } from '../../common/FileName';
@@ -27,12 +27,12 @@ export function ResultPathSettings({ hasError, clearError }: ResultPathSettingsP
 
   async function chooseFolder(): Promise<void> {
     clearError();
-    try {
-      const selectedPath = await requestMain('showOpenDialogSelectPath');
-      if (selectedPath) dispatch(changeSelectedPath({ index, selectedPath }));
-    } catch (error) {
-      dispatch(tellFailure(route, error));
-    }
+    await dispatch(
+      telling(route, async () => {
+        const selectedPath = await requestMain('showOpenDialogSelectPath');
+        if (selectedPath) dispatch(changeSelectedPath({ index, selectedPath }));
+      }),
+    );
   }
 
   return (

@@ -1,6 +1,6 @@
 import { requestMain } from '../../../store/requests/requestMain';
 import { useAppDispatch } from '../../../store/state';
-import { tellFailure } from '../../../store/user/tellFailure';
+import { telling } from '../../../store/user/telling';
 import type { SignProfile } from '../../../types/signProfile';
 import { FileName } from '../../common/FileName';
 import { InfoHint } from '../../common/InfoHint';
@@ -14,9 +14,7 @@ export function ProfileOperationsView({ profile }: { readonly profile: SignProfi
   const route = useTabRoute();
   const { selectedPath } = profile;
   const openFolder = (path: string): void => {
-    requestMain('openPath', { path, onlyOpen: true }).catch((error: unknown) =>
-      dispatch(tellFailure(route, error)),
-    );
+    void dispatch(telling(route, () => requestMain('openPath', { path, onlyOpen: true })));
   };
   return (
     <>

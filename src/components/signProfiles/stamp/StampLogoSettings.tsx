@@ -6,7 +6,7 @@ import { useEffect, useState } from 'react';
 import { baseName } from '../../../shared/baseName';
 import { requestMain } from '../../../store/requests/requestMain';
 import { useAppDispatch } from '../../../store/state';
-import { tellFailure } from '../../../store/user/tellFailure';
+import { telling } from '../../../store/user/telling';
 import type { ErrorMsg } from '../../../types/errors';
 import { CutText } from '../../common/CutText';
 import { FieldError } from '../../common/FieldError';
@@ -28,14 +28,14 @@ export function StampLogoSettings() {
   const { logotype, isHiddenLogo = false } = mockupSettings ?? {};
 
   async function choose(): Promise<void> {
-    try {
-      const path = await requestMain('getFilePath', ASKED_FILE);
-      if (!path) return;
-      await readLogo(path);
-      change({ mockupSettings: { ...mockupSettings, logotype: path } });
-    } catch (error) {
-      dispatch(tellFailure(fullRoute, error));
-    }
+    await dispatch(
+      telling(fullRoute, async () => {
+        const path = await requestMain('getFilePath', ASKED_FILE);
+        if (!path) return;
+        await readLogo(path);
+        change({ mockupSettings: { ...mockupSettings, logotype: path } });
+      }),
+    );
   }
 
   if (!logotype) {

@@ -1,41 +1,28 @@
 import { timestampOf } from '../../../shared/timestampOf';
 import { requestMain } from '../../requests/requestMain';
 import type { AppThunk } from '../../state';
-import { tellFailure } from '../../user/tellFailure';
+import { telling } from '../../user/telling';
 import { requestsActions } from './requestsSlice';
 
-export const loadUserTemplates = (): AppThunk<Promise<void>> => async (dispatch) => {
-  try {
+export const loadUserTemplates = (): AppThunk<Promise<void>> =>
+  telling('/settings', async (dispatch) => {
     dispatch(requestsActions.addUserTemplate(await requestMain('getUserCertificateTemplate')));
-  } catch (error) {
-    dispatch(tellFailure('/settings', error));
-  }
-};
+  });
 
 /** Adds the templates of a file that the user chooses. Failures are told in the tab of `route`. */
-export const addUserTemplates =
-  (route: string): AppThunk<Promise<void>> =>
-  async (dispatch) => {
-    try {
-      const added = await requestMain('openDialogForTemplateFile');
-      if (added?.length === 0) {
-        const about = { service: 'Сертификаты', operation: 'Добавление шаблона', timestamp: timestampOf() };
-        throw [{ title: 'В файле нет шаблонов', ...about }];
-      }
-      if (added) dispatch(requestsActions.addUserTemplate(added));
-    } catch (error) {
-      dispatch(tellFailure(route, error));
+export const addUserTemplates = (route: string): AppThunk<Promise<void>> =>
+  telling(route, async (dispatch) => {
+    const added = await requestMain('openDialogForTemplateFile');
+    if (added?.length === 0) {
+      const about = { service: 'Сертификаты', operation: 'Добавление шаблона', timestamp: timestampOf() };
+      throw [{ title: 'В файле нет шаблонов', ...about }];
     }
-  };
+    if (added) dispatch(requestsActions.addUserTemplate(added));
+  });
 
 /** A request that has chosen the template keeps it. */
-export const removeUserTemplate =
-  (route: string, uid: string): AppThunk<Promise<void>> =>
-  async (dispatch) => {
-    try {
-      await requestMain('removeUserCertificateTemplate', uid);
-      dispatch(requestsActions.removeUserTemplate(uid));
-    } catch (error) {
-      dispatch(tellFailure(route, error));
-    }
-  };
+export const removeUserTemplate = (route: string, uid: string): AppThunk<Promise<void>> =>
+  telling(route, async (dispatch) => {
+    await requestMain('removeUserCertificateTemplate', uid);
+    dispatch(requestsActions.removeUserTemplate(uid));
+  });

@@ -1,7 +1,7 @@
 import type { MailProcessingRule } from '../../../types/mailRules';
 import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
-import { tellFailure } from '../../user/tellFailure';
+import { telling } from '../../user/telling';
 import { MAIL_ROUTE } from '../messagesState';
 import { whenSaved } from './changeAccount';
 import { readMailAccounts } from './loadMailAccounts';
@@ -20,15 +20,13 @@ export function rulesToApply(
 }
 
 /** The user has left the rules, which were `before` when he came: what he has changed is applied to stored letters. */
-export const applyChangedRules =
-  (accountId: number, before: readonly MailProcessingRule[]): AppThunk<Promise<void>> =>
-  async (dispatch) => {
-    try {
-      await whenSaved(accountId);
-      const account = (await readMailAccounts()).find(({ id }) => id === accountId);
-      const rules = rulesToApply(before, account?.mailProcessingRules ?? []);
-      if (rules.length > 0) await invokeBackend('applyRulesToIncoming', { accountId, rules });
-    } catch (error) {
-      dispatch(tellFailure(MAIL_ROUTE, error));
-    }
-  };
+export const applyChangedRules = (
+  accountId: number,
+  before: readonly MailProcessingRule[],
+): AppThunk<Promise<void>> =>
+  telling(MAIL_ROUTE, async () => {
+    await whenSaved(accountId);
+    const account = (await readMailAccounts()).find(({ id }) => id === accountId);
+    const rules = rulesToApply(before, account?.mailProcessingRules ?? []);
+    if (rules.length > 0) await invokeBackend('applyRulesToIncoming', { accountId, rules });
+  });

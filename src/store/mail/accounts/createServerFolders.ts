@@ -5,6 +5,7 @@ import type { ServerFoldersResult } from '../../../types/mailResults';
 import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
 import { tellFailure } from '../../user/tellFailure';
+import { telling } from '../../user/telling';
 
 /** Why the server has not made the folders with these names. */
 export function refusedFolders(names: readonly string[]): string {
@@ -14,25 +15,22 @@ export function refusedFolders(names: readonly string[]): string {
 }
 
 /** Has a server make the special folders of a new account. Gives nothing when it cannot even be asked. */
-export const createServerFolders =
-  (route: string, connection: MailConnectionForm): AppThunk<Promise<ServerFoldersResult | undefined>> =>
-  async (dispatch) => {
-    try {
-      const answer = await invokeBackend('createServerSpecialFolders', connection);
-      const refused = Object.values(answer.defaultFolders).filter(({ required }) => !required);
-      if (refused.length > 0) {
-        const record = {
-          title: refusedFolders(refused.map(({ name }) => name)),
-          text: 'addServerSpecialFolders: ',
-          service: 'Почта',
-          operation: 'Инициализация специальных почтовых папок',
-          timestamp: timestampOf(),
-        };
-        dispatch(tellFailure(route, [record]));
-      }
-      return answer;
-    } catch (error) {
-      dispatch(tellFailure('global', error));
-      return undefined;
+export const createServerFolders = (
+  route: string,
+  connection: MailConnectionForm,
+): AppThunk<Promise<ServerFoldersResult | undefined>> =>
+  telling('global', async (dispatch) => {
+    const answer = await invokeBackend('createServerSpecialFolders', connection);
+    const refused = Object.values(answer.defaultFolders).filter(({ required }) => !required);
+    if (refused.length > 0) {
+      const record = {
+        title: refusedFolders(refused.map(({ name }) => name)),
+        text: 'addServerSpecialFolders: ',
+        service: 'Почта',
+        operation: 'Инициализация специальных почтовых папок',
+        timestamp: timestampOf(),
+      };
+      dispatch(tellFailure(route, [record]));
     }
-  };
+    return answer;
+  });

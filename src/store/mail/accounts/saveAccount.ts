@@ -3,6 +3,7 @@ import type { MailAccountRecord } from '../../../types/mailAccount';
 import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
 import { tellFailure } from '../../user/tellFailure';
+import { telling } from '../../user/telling';
 import { fetchInbox } from '../folders/synchronise';
 import { messagesActions } from '../messagesSlice';
 import { changeAccount, isBeingSaved } from './changeAccount';
@@ -45,23 +46,21 @@ const namelessSignature = () => ({
 });
 
 /** Gives the account with its changes, or nothing when they could not be stored or the account has gone. */
-const store =
-  (route: string, id: number, changes: AccountChanges): AppThunk<Promise<MailAccountRecord | undefined>> =>
-  async (dispatch) => {
-    try {
-      // From the store, not from the window: others have changed the account, too.
-      const account = (await readMailAccounts()).find((one) => one.id === id);
-      if (!account) return undefined;
-      const connectionParams = await dispatch(withCertificateText(route, withChanges(account, changes)));
-      await invokeBackend('saveMailConnectionProfile', { connectionParams, editMode: true });
-      if (changes.mailAccountConnectionParams?.mailFolders)
-        await dispatch(setUpFolders(connectionParams, true));
-      return connectionParams;
-    } catch (error) {
-      dispatch(tellFailure(route, error));
-      return undefined;
-    }
-  };
+const store = (
+  route: string,
+  id: number,
+  changes: AccountChanges,
+): AppThunk<Promise<MailAccountRecord | undefined>> =>
+  telling(route, async (dispatch) => {
+    // From the store, not from the window: others have changed the account, too.
+    const account = (await readMailAccounts()).find((one) => one.id === id);
+    if (!account) return undefined;
+    const connectionParams = await dispatch(withCertificateText(route, withChanges(account, changes)));
+    await invokeBackend('saveMailConnectionProfile', { connectionParams, editMode: true });
+    if (changes.mailAccountConnectionParams?.mailFolders)
+      await dispatch(setUpFolders(connectionParams, true));
+    return connectionParams;
+  });
 
 /** Letters are signed also after the certificate has left its store: the account keeps its text. */
 const withCertificateText =

@@ -1,7 +1,7 @@
 import type { MailAccountRecord } from '../../../types/mailAccount';
 import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
-import { tellFailure } from '../../user/tellFailure';
+import { telling } from '../../user/telling';
 import { messagesActions } from '../messagesSlice';
 
 /** Makes and removes the special folders of a stored account as it says; what is refused is told for the whole program. */
@@ -13,8 +13,6 @@ export const setUpFolders =
   async (dispatch) => {
     const { mailFolders: defaultFolders = {}, capabilityCreateSpecialUse = false } = params;
     const request = { accountId, defaultFolders, capabilityCreateSpecialUse, editMode };
-    await invokeBackend('initDeafaultMailFolders', request).catch((error: unknown) =>
-      dispatch(tellFailure('global', error)),
-    );
+    await dispatch(telling('global', () => invokeBackend('initDeafaultMailFolders', request)));
     dispatch(messagesActions.setNeedToRefreshFolders(true));
   };

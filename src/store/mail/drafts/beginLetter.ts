@@ -4,6 +4,7 @@ import { invokeBackend } from '../../requests/invokeBackend';
 import { openExternalLink } from '../../requests/openExternalLink';
 import type { AppThunk } from '../../state';
 import { tellFailure } from '../../user/tellFailure';
+import { telling } from '../../user/telling';
 import { selectChosenAccount } from '../accounts/mailAccountsSlice';
 import type { AttachedFile } from '../messagesState';
 import { type NewLetter, openNewLetter } from './openNewLetter';
@@ -36,14 +37,9 @@ export const sendFiles = (route: string, files: readonly AttachedFile[], service
   beginLetter(route, { files: files.map((file) => ({ ...file, contentId: undefined })) }, service);
 
 /** A file that was written for the letter. */
-export const sendFile =
-  (route: string, path: string, service?: string): AppThunk<Promise<void>> =>
-  async (dispatch) => {
-    try {
-      const { data = [], errorMsgs } = await invokeBackend('getPropertiesByFilePath', { file: path });
-      dispatch(tellFailure(route, errorMsgs));
-      if (data.length > 0) dispatch(sendFiles(route, data, service));
-    } catch (error) {
-      dispatch(tellFailure(route, error));
-    }
-  };
+export const sendFile = (route: string, path: string, service?: string): AppThunk<Promise<void>> =>
+  telling(route, async (dispatch) => {
+    const { data = [], errorMsgs } = await invokeBackend('getPropertiesByFilePath', { file: path });
+    dispatch(tellFailure(route, errorMsgs));
+    if (data.length > 0) dispatch(sendFiles(route, data, service));
+  });

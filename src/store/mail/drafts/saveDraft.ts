@@ -4,6 +4,7 @@ import { requestMain } from '../../requests/requestMain';
 import { flushEditors } from '../../richText/openEditors';
 import type { AppThunk, RootState } from '../../state';
 import { tellFailure } from '../../user/tellFailure';
+import { telling } from '../../user/telling';
 import { userActions } from '../../user/userSlice';
 import { answerWithLetter } from '../../webApi/letterCommands';
 import { whenAllSaved } from '../accounts/changeAccount';
@@ -178,11 +179,7 @@ export const saveDraftOnLeaving =
     // Whoever sends a letter or closes its tab sees to it.
     const isOpen = getState().user.userTabs.some((tab) => tab.route === route);
     if (!isOpen || sending.has(index)) return;
-    try {
-      await dispatch(saveChanged(index, dispatch(readLetter(index))));
-    } catch (error) {
-      dispatch(tellFailure(route, error));
-    }
+    await dispatch(telling(route, () => dispatch(saveChanged(index, dispatch(readLetter(index))))));
   };
 
 /**

@@ -3,7 +3,7 @@ import { previewToMail } from '../../../shared/mailMessages';
 import type { MailMessage } from '../../../types/mailMessage';
 import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk, RootState } from '../../state';
-import { tellFailure } from '../../user/tellFailure';
+import { telling } from '../../user/telling';
 import { selectChosenAccount } from '../accounts/mailAccountsSlice';
 import { selectListQuestion, showsThreads } from '../list/listQuestion';
 import { selectShownList } from '../messagesSlice';
@@ -64,15 +64,12 @@ const lettersOfRows =
     return [...single, ...found.filter(({ localMessage }) => !isSaved || localMessage)];
   };
 
-const actOnChosen =
-  (act: (letters: readonly MailMessage[]) => AppThunk<Promise<unknown>>): AppThunk<Promise<void>> =>
-  async (dispatch, getState) => {
-    try {
-      await dispatch(act(await dispatch(lettersOfRows(selectTargets(getState())))));
-    } catch (error) {
-      dispatch(tellFailure(MAIL_ROUTE, error));
-    }
-  };
+const actOnChosen = (
+  act: (letters: readonly MailMessage[]) => AppThunk<Promise<unknown>>,
+): AppThunk<Promise<void>> =>
+  telling(MAIL_ROUTE, async (dispatch, getState) => {
+    await dispatch(act(await dispatch(lettersOfRows(selectTargets(getState())))));
+  });
 
 /** All letters that the ticked rows stand for, or else the selected one. */
 export const moveChosen = (target: FolderTarget): AppThunk<Promise<void>> =>

@@ -3,37 +3,27 @@ import { listed } from '../../documents/archive';
 import { openSignTab, openVerifyTab } from '../../documents/openTabs';
 import { requestMain } from '../../requests/requestMain';
 import type { AppThunk } from '../../state';
-import { tellFailure } from '../../user/tellFailure';
+import { telling } from '../../user/telling';
 
 /** Where the user wants them; several go into one archive. */
-export const saveAttachments =
-  (route: string, attachedFiles: readonly ListedAttachment[]): AppThunk<Promise<void>> =>
-  async (dispatch) => {
-    try {
-      await requestMain('saveFile', { attachedFiles });
-    } catch (error) {
-      dispatch(tellFailure(route, error));
-    }
-  };
+export const saveAttachments = (
+  route: string,
+  attachedFiles: readonly ListedAttachment[],
+): AppThunk<Promise<void>> => telling(route, () => requestMain('saveFile', { attachedFiles }));
 
 /** Opens copies: with the system's program, or in a new tab that signs or verifies them. */
-export const openAttachments =
-  (
-    route: string,
-    attachedFiles: readonly ListedAttachment[],
-    how: 'system' | 'sign' | 'verify',
-  ): AppThunk<Promise<void>> =>
-  async (dispatch) => {
-    try {
-      const written = await requestMain('saveFileInTmp', { attachedFiles, justOpen: how === 'system' });
-      if (!written) return;
-      const files = listed(written);
-      dispatch(
-        how === 'sign'
-          ? openSignTab({ files, parentRoute: route })
-          : openVerifyTab({ files, parentRoute: route }),
-      );
-    } catch (error) {
-      dispatch(tellFailure(route, error));
-    }
-  };
+export const openAttachments = (
+  route: string,
+  attachedFiles: readonly ListedAttachment[],
+  how: 'system' | 'sign' | 'verify',
+): AppThunk<Promise<void>> =>
+  telling(route, async (dispatch) => {
+    const written = await requestMain('saveFileInTmp', { attachedFiles, justOpen: how === 'system' });
+    if (!written) return;
+    const files = listed(written);
+    dispatch(
+      how === 'sign'
+        ? openSignTab({ files, parentRoute: route })
+        : openVerifyTab({ files, parentRoute: route }),
+    );
+  });

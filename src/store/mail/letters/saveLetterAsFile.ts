@@ -3,18 +3,18 @@ import { dataOf } from '../../requests/dataOf';
 import { invokeBackend } from '../../requests/invokeBackend';
 import { requestMain } from '../../requests/requestMain';
 import type { AppThunk } from '../../state';
-import { tellFailure } from '../../user/tellFailure';
+import { telling } from '../../user/telling';
 
 /** As an .eml file, where the user wants it. */
 export const saveLetterAsFile =
   (route: string, { id, Folder_ID, Subject }: MailMessage): AppThunk<Promise<void>> =>
   async (dispatch) => {
     const defaultPath = `${(Subject ?? '').replace(/[\\/|:*?"<>+]/g, '')}.eml`;
-    try {
-      const savePath = await requestMain('showSaveDialog', { defaultPath, title: 'Сохранение сообщения' });
-      if (!savePath) return;
-      dataOf(await invokeBackend('saveMessageToFile', { msgId: id, folderId: Folder_ID, savePath }));
-    } catch (error) {
-      dispatch(tellFailure(route, error));
-    }
+    await dispatch(
+      telling(route, async () => {
+        const savePath = await requestMain('showSaveDialog', { defaultPath, title: 'Сохранение сообщения' });
+        if (!savePath) return;
+        dataOf(await invokeBackend('saveMessageToFile', { msgId: id, folderId: Folder_ID, savePath }));
+      }),
+    );
   };

@@ -1,6 +1,6 @@
 import type { MailMessage } from '../../../types/mailMessage';
 import type { AppThunk } from '../../state';
-import { tellFailure } from '../../user/tellFailure';
+import { telling } from '../../user/telling';
 import { readLetters } from '../letters/readLetters';
 import { closeSignDetails } from '../letters/signDetails';
 import { messagesActions } from '../messagesSlice';
@@ -15,14 +15,14 @@ export const showLetter =
   (letter: MailMessage): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {
     clearTimeout(resting);
-    try {
-      const preview = await dispatch(readLetters(letter));
-      // Another one may have been selected meanwhile.
-      if (getState().messages.selectedMessageId === letter.id)
-        dispatch(messagesActions.changeMessagesToView({ key: 0, preview }));
-    } catch (error) {
-      dispatch(tellFailure(MAIL_ROUTE, error));
-    }
+    await dispatch(
+      telling(MAIL_ROUTE, async () => {
+        const preview = await dispatch(readLetters(letter));
+        // Another one may have been selected meanwhile.
+        if (getState().messages.selectedMessageId === letter.id)
+          dispatch(messagesActions.changeMessagesToView({ key: 0, preview }));
+      }),
+    );
   };
 
 export const selectLetter =
