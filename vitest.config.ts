@@ -1,3 +1,4 @@
+import { availableParallelism } from 'node:os';
 import { defineConfig } from 'vitest/config';
 
 export default defineConfig({
@@ -7,8 +8,10 @@ export default defineConfig({
     setupFiles: ['test/ownFolders.ts', 'test/patience.ts'],
     testTimeout: 120_000,
     hookTimeout: 120_000,
+    // Whole programs and servers run side by side: on a busy machine each step may take its time.
+    expect: { poll: { timeout: 60_000 } },
     pool: 'forks',
-    // Whole programs and servers run side by side: on a busy machine one may miss its moment.
-    retry: 1,
+    // Most tests wait for other processes, and keep no core of their own busy.
+    maxWorkers: Math.ceil(availableParallelism() * 1.75),
   },
 });

@@ -62,10 +62,10 @@ it('mails a file of a watched folder, and sorts the letter where it comes in', a
   };
   await callWorker(page, 'saveMailingSettings', { accountId: anna, mailingSettings: [mailing] });
   await callWorker(page, 'syncMail');
-  await expect.poll(() => readdirSync(join(root, 'done')), { timeout: 60_000 }).toEqual(['отчёт.txt']);
+  await expect.poll(() => readdirSync(join(root, 'done'))).toEqual(['отчёт.txt']);
   await callWorker(page, 'syncMail');
   const archived = { accountId: boris, folderId: archive!.id, offset: 0, count: 9 };
   await expect
-    .poll(() => callWorker(page, 'getMessages', archived), { timeout: 60_000 })
+    .poll(() => callWorker(page, 'getMessages', archived))
     .toMatchObject([{ subject: 'отчёт.txt', from: 'Анна <anna@office.ru>' }]);
 });

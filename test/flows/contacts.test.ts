@@ -1,14 +1,18 @@
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
-import { afterAll, expect, it } from 'vitest';
+import { afterEach, beforeEach, expect, it } from 'vitest';
 import { getOwnCertificate } from './ownCertificate';
 import { waitFor, Workstation } from './workstation';
 
-const station = new Workstation();
-const folder = join(station.home, 'Обмен');
+let station: Workstation;
+let folder: string;
 let page: Page;
-afterAll(() => station.end());
+beforeEach(() => {
+  station = new Workstation();
+  folder = join(station.home, 'Обмен');
+});
+afterEach(() => station.end());
 
 const button = (name: string) => page.getByRole('button', { name, exact: true });
 const field = (name: string) => page.getByRole('textbox', { name, exact: true });
@@ -75,7 +79,8 @@ it('keeps a contact through all that is done to it, and opens what was encrypted
   await page.getByText('Найдено 2 контакта kovaleva@baltbereg.ru:').waitFor();
   await button('Объединить все(1)').click();
   await page.getByText('Объединено 2 контакта с почтой kovaleva@baltbereg.ru:').waitFor();
-  await button('Закрыть').click();
+  // A notice has a cross of that name.
+  await page.getByText('Закрыть', { exact: true }).click();
   await entry('Все контакты').click();
   expect(await person().count()).toBe(1);
 

@@ -7,7 +7,6 @@ import type { JournalEntry } from '../../src/types/journal';
 import { journalLine, journalOf, MARKUP, replaceJournal } from './journalLines';
 import { Workstation } from './workstation';
 
-const PATIENCE_MS = 10_000;
 const station = new Workstation();
 let page: Page;
 
@@ -20,9 +19,6 @@ const button = (name: string): Locator => page.getByRole('button', { name }).fil
 const choose = (path: string): void =>
   writeFileSync(join(station.home, 'dialog.json'), JSON.stringify([path]));
 
-/** Lists of this length take their time on a busy computer. */
-const soon = (look: () => unknown) => expect.poll(look, { timeout: PATIENCE_MS });
-
 async function search(text: string): Promise<void> {
   await page.getByLabel('Поиск', { exact: true }).fill(text);
   await page.keyboard.press('Enter');
@@ -30,7 +26,6 @@ async function search(text: string): Promise<void> {
 
 beforeAll(async () => {
   page = await station.start();
-  page.setDefaultTimeout(PATIENCE_MS);
   await replaceJournal(station, 20_000);
   await button('События').click();
   await page.getByText('Перейти в журнал').click();
@@ -40,7 +35,7 @@ afterAll(() => station.end());
 
 describe('the journal', () => {
   it('shows the newest of 20,000 entries first, and no gap however fast it is scrolled', async () => {
-    await soon(rowCount).toBe(20_000);
+    await expect.poll(rowCount).toBe(20_000);
     expect(await row(0).textContent()).toContain('Готово 19999');
     const misplaced = await grid().evaluate(async (table) => {
       const { top, height } = table.getBoundingClientRect();
@@ -75,7 +70,7 @@ describe('the journal', () => {
     ]) {
       await heading.getByRole('button').click();
       expect(await heading.getAttribute('aria-sort')).toBe(direction);
-      await soon(() => row(0).textContent()).toContain(text);
+      await expect.poll(() => row(0).textContent()).toContain(text);
     }
   });
 
@@ -95,7 +90,7 @@ describe('the journal', () => {
 
   it('is narrowed by section, level, days and text together, and let go by an empty search', async () => {
     await search('');
-    await soon(rowCount).toBe(20_000);
+    await expect.poll(rowCount).toBe(20_000);
     await button('Открыть фильтр').click();
     await page.getByRole('combobox', { name: 'Приложение' }).click();
     for (const name of ['Контакты', 'Сертификаты']) await page.getByRole('option', { name }).click();
@@ -112,7 +107,7 @@ describe('the journal', () => {
     await page.keyboard.type('02');
     await button('Поиск').click();
     // Errors fall on every tenth minute, all of them entries of "Почта": two days hold 288.
-    await soon(rowCount).toBe(288);
+    await expect.poll(rowCount).toBe(288);
     expect(await row(0).textContent()).toContain('2026-12-02 23:50:00');
     expect(await page.getByLabel('Поиск', { exact: true }).inputValue()).toBe(
       'НЕ УДАЛОСЬ в Почта, Документы, c 01.12.2026 по 02.12.2026',
@@ -122,7 +117,7 @@ describe('the journal', () => {
     await search('ничего такого');
     await page.getByText('По вашему запросу ничего не найдено').waitFor();
     await search('');
-    await soon(rowCount).toBe(20_000);
+    await expect.poll(rowCount).toBe(20_000);
   });
 
   it('saves the ticked entries in the order of the file, or the selected one alone', async () => {
@@ -131,19 +126,19 @@ describe('the journal', () => {
     choose(target);
     await row(2).click();
     await button('Сохранить').click();
-    await soon(saved).toBe(journalLine(19_997));
+    await expect.poll(saved).toBe(journalLine(19_997));
     await row(1).getByRole('checkbox').click();
     await row(3)
       .getByRole('checkbox')
       .click({ modifiers: ['Shift'] });
     await button('Сохранить').click();
-    await soon(saved).toBe([19_996, 19_997, 19_998].map(journalLine).join(''));
+    await expect.poll(saved).toBe([19_996, 19_997, 19_998].map(journalLine).join(''));
   });
 
   it('prints the ticked entries in the order of the list', async () => {
     station.forgetOpened();
     await button('Распечатать').click();
-    await soon(() => station.opened()[0]).toMatch(/printPreview\.pdf$/);
+    await expect.poll(() => station.opened()[0]).toMatch(/printPreview\.pdf$/);
     const text = execFileSync('pdftotext', ['-layout', station.opened()[0]!, '-'], { encoding: 'utf8' });
     expect(text.match(/(?<=Событие ).*/g)).toEqual(['Готово 19998', 'Готово 19997', 'Готово 19996']);
   });
@@ -151,7 +146,7 @@ describe('the journal', () => {
   it('is used by keyboard alone', async () => {
     await grid().focus();
     for (const key of ['End', 'ArrowUp', 'Space', 'Shift+ArrowUp']) await page.keyboard.press(key);
-    await soon(() => grid().locator('[aria-selected=true]').count()).toBe(2);
+    await expect.poll(() => grid().locator('[aria-selected=true]').count()).toBe(2);
     expect(await grid().locator('[aria-current=true]').textContent()).toContain('2026-12-01 00:02:00');
     const active = await grid().getAttribute('aria-activedescendant');
     expect(await page.locator(`[id="${active}"]`).getAttribute('data-index')).toBe('19997');
@@ -188,21 +183,21 @@ describe('an archive', () => {
       }
     }, timestamp!);
     expect(countAtFirst).toBeLessThan(100_000);
-    await soon(rowCount).toBe(100_000);
+    await expect.poll(rowCount).toBe(100_000);
     expect(await grid().locator('[aria-selected=true]').count()).toBe(0);
     expect(await button('Ещё').count()).toBe(0);
   });
 
   it('that is damaged shows what stands before the damage, and the failure', async () => {
     await openArchive('damaged.txt', `${journalOf(3)}{"title":"tor`);
-    await soon(rowCount).toBe(3);
+    await expect.poll(rowCount).toBe(3);
     await page.getByText('Ошибка чтения журнала').first().waitFor();
   });
 
   it('with a text of a megabyte is read without waiting', async () => {
     const long = { level: 'ERROR', title: 'Разбор письма', text: 'слово и дело '.repeat(80_000) };
     await openArchive('long.log', `${JSON.stringify(long)}\n${journalOf(1)}`);
-    await soon(rowCount).toBe(2);
+    await expect.poll(rowCount).toBe(2);
     await row(1).click();
     await page.getByRole('region', { name: 'Событие' }).getByText('слово и дело').first().waitFor();
     await row(0).click();
@@ -224,7 +219,7 @@ it('the size of the journal is checked, stored and kept', async () => {
   ] as const) {
     await size().fill(text);
     await size().blur();
-    await soon(() => error.textContent()).toBe(message);
+    await expect.poll(() => error.textContent()).toBe(message);
   }
   await size().fill('5120');
   await size().press('Enter');
@@ -233,7 +228,7 @@ it('the size of the journal is checked, stored and kept', async () => {
   await button('События').click();
   await page.getByText('Перейти в журнал').click();
   await button('Параметры журнала').click();
-  await soon(() => size().inputValue()).toBe('5120');
+  await expect.poll(() => size().inputValue()).toBe('5120');
 });
 
 it('a switch of the whole workstation is stored, and the facts of the system are saved', async () => {
@@ -253,5 +248,5 @@ it('a switch of the whole workstation is stored, and the facts of the system are
   await button('Дополнительные настройки').click();
   await option.waitFor({ state: 'detached' });
   await button('Дополнительные настройки').click();
-  await soon(() => option.isChecked()).toBe(true);
+  await expect.poll(() => option.isChecked()).toBe(true);
 });

@@ -28,7 +28,7 @@ afterAll(async () => {
 
 /** What the second mail program finds in a folder of the server. */
 const onServer = (folder: string) => town.mailbox(OLGA).fetchMessagesByUIDAsync(folder, 1, 1000);
-const soonOnServer = (folder: string) => expect.poll(() => onServer(folder), { timeout: 60_000 });
+const soonOnServer = (folder: string) => expect.poll(() => onServer(folder));
 const row = (number: number) => page.getByRole('row', { name: `Letter ${number}` });
 const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
 /** A folder tells how many letters it has, and how many of them are unread. */

@@ -21,6 +21,13 @@ const press = (name: string) => page.getByRole('button', { name, exact: true }).
 const heading = (name: string) => page.getByRole('heading', { level: 1, name }).waitFor();
 /** Other tabs stay as they are, unseen. */
 const seen = (text: string) => page.getByText(text).filter({ visible: true });
+/** A file of a service is listed before it has come; then its size is shown. */
+const comes = (name: string) =>
+  page
+    .getByRole('row')
+    .filter({ hasText: name, visible: true })
+    .getByText(/^\d+(\.\d+)? K?B$/)
+    .waitFor();
 const asksForAccess = () => page.getByRole('dialog').getByText('запрашивает доступ к').waitFor();
 
 /** A web service that gives out its orders by their ids and files by their names. */
@@ -90,7 +97,7 @@ it('signs the files of a web service that the user allows, and gives them back t
   await asksForAccess();
   expect(platform.heard).toEqual([]);
   await press('Сохранить');
-  await seen('акт.pdf').waitFor();
+  for (const { name } of platform.files) await comes(name);
   await chooseSigner();
   await press('Выполнить');
   // The user does not stay to watch.
@@ -160,7 +167,7 @@ it('packs and encrypts for whom a service names, and checks what others have sig
   open(platform.order('signandencrypt', 'enc', { operation: ['ARCHIVE', 'ENCRYPT'], props }));
   await asksForAccess();
   await press('Сохранить');
-  await seen('два.txt').waitFor();
+  for (const { name } of [one!, two!]) await comes(name);
   await seen('Иванов Иван').waitFor();
   await press('Выполнить');
   const { directResults } = await platform.answerTo('enc');
@@ -246,7 +253,7 @@ it('keeps two services with the same id apart, whatever the id is', async () => 
     await tabs.nth(1).waitFor();
     for (const count of [1, 2]) {
       await tabs.last().click();
-      await seen('файл.txt').waitFor();
+      await comes('файл.txt');
       await chooseSigner();
       await press('Выполнить');
       await press('Подтверждаю');
@@ -271,7 +278,7 @@ it('serves an order that stands in a file on this computer', async () => {
   writeFileSync(order, JSON.stringify({ id: 'l1', result: { operation: ['SIGN'], props } }));
   open(`quorvex://signandencrypt/file://${order}`);
   await press('Разрешить');
-  await seen('местный.txt').waitFor();
+  await comes('местный.txt');
   await chooseSigner();
   await press('Выполнить');
   await press('Подтверждаю');

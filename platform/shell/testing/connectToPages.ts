@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { type Browser, chromium, type Page } from 'playwright-core';
 
-const LIMIT_MS = 20_000;
+const LIMIT_MS = 60_000;
 
 /** Playwright on the windows of a program, here or in a process of its own, whose shell is in test mode. */
 export async function connectToPages(dataFolder: string): Promise<Browser> {
@@ -17,8 +17,11 @@ export async function connectToPages(dataFolder: string): Promise<Browser> {
     port = existsSync(file) ? readFileSync(file, 'utf8').split('\n')[0] : undefined;
   }
   const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
-  // Without a listener Playwright would answer for the program, and agree to the closing of its windows.
-  for (const context of browser.contexts()) context.on('dialog', () => {});
+  for (const context of browser.contexts()) {
+    context.setDefaultTimeout(LIMIT_MS);
+    // Without a listener Playwright would answer for the program, and agree to the closing of its windows.
+    context.on('dialog', () => {});
+  }
   return browser;
 }
 

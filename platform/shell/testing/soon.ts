@@ -1,6 +1,6 @@
 import { vi } from 'vitest';
 
-const LIMIT_MS = 20_000;
+const LIMIT_MS = 60_000;
 
 /** Tries until it holds: how long a window, a key press or the browser takes differs from machine to machine. */
 export const soon = (check: () => unknown): Promise<unknown> => vi.waitFor(check, LIMIT_MS);
