@@ -57,6 +57,12 @@ export default tseslint.config(
     'The workers run without the main process and the window: hand values in, or send a message (src/types/messages).',
   ),
   layer(
+    ['src/backend/**'],
+    [...WINDOW, '**/main/**', '**/backendDriver/**'],
+    'backendDriver calls all others; what they send to the main process and the page goes through src/backend/channel.',
+    ['src/backend/backendDriver/**', '**/*.test.ts', '**/*.fixture.ts'],
+  ),
+  layer(
     ['src/components/**', 'src/store/**', 'src/pages/**'],
     ['**/backend/**', '**/platform/**', '**/main/**', '**/constants/paths', 'node:*'],
     'The page reaches files, database and cryptography only through the request wrappers in src/store.',

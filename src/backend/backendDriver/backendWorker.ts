@@ -9,7 +9,7 @@ import { breakOffBatches } from './functions/batches';
 import { lettersDone } from './functions/sending';
 import { backendJobs } from './periodicJobs';
 import { setupApiProcessing } from './setupApiProcessing';
-import { endWithMainProcess } from './workerMessages';
+import { endWithMainProcess } from '../channel/workerMessages';
 
 outliveStrayFailures();
 openStores('worker');

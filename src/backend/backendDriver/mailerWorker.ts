@@ -4,7 +4,7 @@ import { sentCopies } from '../mail/sending/keepCopy';
 import { openStores } from '../openStores';
 import { outliveStrayFailures } from '../strayFailures';
 import { mailerJobs } from './periodicJobs';
-import { endWithMainProcess, setupApiProcessingForMailer } from './workerMessages';
+import { endWithMainProcess, setupApiProcessingForMailer } from '../channel/workerMessages';
 
 outliveStrayFailures();
 openStores('worker');

@@ -2,8 +2,8 @@ import type { ErrorMsg } from '../../types/errors';
 import type { Answer, BackendCall, BackendCallResult } from '../../types/messages';
 import { isErrorMsg } from '../failure';
 import { report } from '../report';
-import { takeAnswer } from './questions';
-import { callMainApi, sendMessageToMain } from './workerMessages';
+import { takeAnswer } from '../channel/questions';
+import { callMainApi, sendMessageToMain } from '../channel/workerMessages';
 
 type AnyHandler = (params: unknown) => Answer<unknown> | Promise<Answer<unknown>>;
 

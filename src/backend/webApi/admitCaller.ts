@@ -1,6 +1,6 @@
 import type { TrustedServiceRecord } from '../../types/trustedService';
 import { x509toObject } from '../crypto/pkiItems';
-import { callMainApi } from '../backendDriver/workerMessages';
+import { callMainApi } from '../channel/workerMessages';
 import { asErrorMsg, messageOf } from '../failure';
 import { dataBase } from '../singletons';
 import { DENIED } from './ApiFailure';

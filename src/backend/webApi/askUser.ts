@@ -1,6 +1,6 @@
 import type { ApiAnswer, ApiQuestion, ApiQuestionKind, APIParams } from '../../types/webApi';
-import { setupBackendListener } from '../backendDriver/questions';
-import { callMainApi, sendMessageToRendererChannel } from '../backendDriver/workerMessages';
+import { setupBackendListener } from '../channel/questions';
+import { callMainApi, sendMessageToRendererChannel } from '../channel/workerMessages';
 import { CANCELED } from './ApiFailure';
 import { isLocal, type Command } from './runningCommands';
 

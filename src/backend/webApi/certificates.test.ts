@@ -7,7 +7,7 @@ import { questions, sent } from './sent.fixture';
 import { aService } from './service.fixture';
 import { ALLOWED, open } from './test.fixture';
 
-vi.mock('../backendDriver/workerMessages', async () => (await import('./sent.fixture')).channel);
+vi.mock('../channel/workerMessages', async () => (await import('./sent.fixture')).channel);
 
 beforeAll(() => openDataFolder());
 

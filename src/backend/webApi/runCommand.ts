@@ -1,5 +1,5 @@
 import type { ApiCalls } from '../../types/messages';
-import { callMainApi } from '../backendDriver/workerMessages';
+import { callMainApi } from '../channel/workerMessages';
 import { messageOf } from '../failure';
 import { admitCaller } from './admitCaller';
 import { ApiFailure, CANCELED, CLOSED } from './ApiFailure';

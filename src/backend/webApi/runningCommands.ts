@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { setTimeout } from 'node:timers/promises';
 import type { ParsedApiUrl } from '../../types/webApi';
-import { callMainApi } from '../backendDriver/workerMessages';
+import { callMainApi } from '../channel/workerMessages';
 import { CLOSED } from './ApiFailure';
 
 /** A command at work. */

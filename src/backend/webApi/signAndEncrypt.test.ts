@@ -10,7 +10,7 @@ import { questions, sent } from './sent.fixture';
 import { aService, type Heard } from './service.fixture';
 import { ALLOWED, answerAs, open } from './test.fixture';
 
-vi.mock('../backendDriver/workerMessages', async () => (await import('./sent.fixture')).channel);
+vi.mock('../channel/workerMessages', async () => (await import('./sent.fixture')).channel);
 
 beforeAll(() => openDataFolder());
 

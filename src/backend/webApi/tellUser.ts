@@ -1,5 +1,5 @@
 import type { ErrorMsg } from '../../types/errors';
-import { sendMessageToRenderer } from '../backendDriver/workerMessages';
+import { sendMessageToRenderer } from '../channel/workerMessages';
 import { reportEverywhere, type Task } from '../report';
 
 /** What goes wrong with an order stands in the journal and in a notice, whatever its service hears. */

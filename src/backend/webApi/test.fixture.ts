@@ -1,6 +1,6 @@
 /** A user who answers what commands ask. */
 import type { ApiAnswer, ApiQuestionKind, APIParams } from '../../types/webApi';
-import { takeAnswer } from '../backendDriver/questions';
+import { takeAnswer } from '../channel/questions';
 import { runCommand } from './runCommand';
 import { onQuestion, questions, sent } from './sent.fixture';
 

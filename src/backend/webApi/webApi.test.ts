@@ -3,7 +3,7 @@ import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { beforeAll, expect, it, vi } from 'vitest';
 import type { APIParams } from '../../types/webApi';
-import { cancelQuestions } from '../backendDriver/questions';
+import { cancelQuestions } from '../channel/questions';
 import { openDataFolder } from '../dataFolder';
 import { dataBase } from '../singletons';
 import { parseCommandUrl } from './parseCommandUrl';
@@ -12,7 +12,7 @@ import { questions, sent } from './sent.fixture';
 import { aServerCertificate, aService } from './service.fixture';
 import { ALLOWED, answerAs, open } from './test.fixture';
 
-vi.mock('../backendDriver/workerMessages', async () => (await import('./sent.fixture')).channel);
+vi.mock('../channel/workerMessages', async () => (await import('./sent.fixture')).channel);
 
 beforeAll(() => openDataFolder());
 

@@ -2,7 +2,7 @@ import { stopWriting } from '../../../../platform/crypto';
 import type { BatchWorkerFunctions, WorkerHandlers } from '../../../types/messages';
 import { processFile } from '../../batches/processFile';
 import { reverseProcessFile } from '../../batches/reverseProcessFile';
-import { sendMessageToRendererChannel } from '../workerMessages';
+import { sendMessageToRendererChannel } from '../../channel/workerMessages';
 
 interface Running {
   /** The subfolder of the temp folder that it works in. */

@@ -13,7 +13,7 @@ import { synchronizeWithLdap } from '../../contacts/ldap/synchronizeWithLdap';
 import { failure } from '../../failure';
 import { reporting, resultOf } from '../../report';
 import { dataBase } from '../../singletons';
-import { sendMessageToRenderer } from '../workerMessages';
+import { sendMessageToRenderer } from '../../channel/workerMessages';
 
 const service = 'Контакты';
 

@@ -16,7 +16,7 @@ import { CHECKING, verifyAndDecryptSmimeMessage } from '../../mail/letters/verif
 import { failure, messageOf } from '../../failure';
 import { reportAll, resultOf } from '../../report';
 import { dataBase } from '../../singletons';
-import { sendMessageToRenderer } from '../workerMessages';
+import { sendMessageToRenderer } from '../../channel/workerMessages';
 
 const service = 'Почта';
 

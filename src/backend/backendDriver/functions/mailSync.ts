@@ -7,7 +7,7 @@ import { journalResult } from '../../mail/sync/journalResult';
 import { synchronizeAllMailAccounts } from '../../mail/sync/synchronizeAllMailAccounts';
 import { resultOf } from '../../report';
 import { dataBase } from '../../singletons';
-import { sendMessageToRenderer } from '../workerMessages';
+import { sendMessageToRenderer } from '../../channel/workerMessages';
 
 const service = 'Почта';
 

@@ -1,5 +1,5 @@
 import type { PageWorkerFunctions, WorkerHandlers } from '../../../types/messages';
-import { cancelQuestions } from '../questions';
+import { cancelQuestions } from '../../channel/questions';
 import { stopBatches } from './batches';
 
 /** What this worker did for a page that is gone. */

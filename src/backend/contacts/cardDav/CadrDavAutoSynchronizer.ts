@@ -1,7 +1,7 @@
 import { SyncOrder } from '../../../constants/addressBooks';
 import type { CardDavAccount, CardDavSyncResult } from '../../../types/contacts';
 import { Autosynchronizer } from '../../Autosynchronizer';
-import { sendMessageToRenderer } from '../../backendDriver/workerMessages';
+import { sendMessageToRenderer } from '../../channel/workerMessages';
 import { report } from '../../report';
 import { dataBase } from '../../singletons';
 import { synchronizeFromCardDav } from './synchronizeFromCardDav';

@@ -6,7 +6,7 @@ import { contactRowId } from '../../../shared/contactIds';
 import { uuidv4 } from '../../../shared/uuidv4';
 import type { CardDavAccount, LocalContact } from '../../../types/contacts';
 import type { ErrorMsg } from '../../../types/errors';
-import { sendMessageToRenderer } from '../../backendDriver/workerMessages';
+import { sendMessageToRenderer } from '../../channel/workerMessages';
 import { failure } from '../../failure';
 import { dataBase } from '../../singletons';
 import { cardOf } from '../cards/localContactsTovCard';

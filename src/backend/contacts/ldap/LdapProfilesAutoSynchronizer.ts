@@ -1,7 +1,7 @@
 import type { LdapProfile, LdapSyncRunResult } from '../../../types/contacts';
 import type { ErrorMsg } from '../../../types/errors';
 import { Autosynchronizer } from '../../Autosynchronizer';
-import { sendMessageToRenderer } from '../../backendDriver/workerMessages';
+import { sendMessageToRenderer } from '../../channel/workerMessages';
 import { failure } from '../../failure';
 import { logger } from '../../journal';
 import { report, reportEverywhere } from '../../report';

@@ -1,6 +1,6 @@
 import { setTimeout as delay } from 'node:timers/promises';
 import { Autosynchronizer } from '../../Autosynchronizer';
-import { sendMessageToRenderer } from '../../backendDriver/workerMessages';
+import { sendMessageToRenderer } from '../../channel/workerMessages';
 import { failure } from '../../failure';
 import { logger } from '../../journal';
 import { report } from '../../report';

@@ -25,7 +25,7 @@ import { replaceConstants } from './letterWithFile';
 import { Mailer } from './Mailer';
 
 const pushed = vi.hoisted(() => [] as [string, unknown][]);
-vi.mock('../../backendDriver/workerMessages', () => ({
+vi.mock('../../channel/workerMessages', () => ({
   sendMessageToRenderer: (name: string, data: unknown) => void pushed.push([name, data]),
 }));
 const failures = () =>

@@ -1,6 +1,6 @@
 import { groupByKey } from '../../../shared/lists';
 import type { MailOperationResult } from '../../../types/mailResults';
-import { sendMessageToRenderer } from '../../backendDriver/workerMessages';
+import { sendMessageToRenderer } from '../../channel/workerMessages';
 import { messageOf } from '../../failure';
 import { dataBase } from '../../singletons';
 import { moveMessagesToAnotherAccount, movingMessagesToFolders } from '../letters/moveMessages';

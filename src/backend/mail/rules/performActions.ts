@@ -1,6 +1,6 @@
 import type { ErrorMsg } from '../../../types/errors';
 import type { MailProcessingRule } from '../../../types/mailRules';
-import { sendMessageToRenderer } from '../../backendDriver/workerMessages';
+import { sendMessageToRenderer } from '../../channel/workerMessages';
 import { failure } from '../../failure';
 import { saveFlags } from '../letters/saveFlags';
 import { reasonsOf, type AutomaticLetter, type AutomaticSender } from '../sending/AutomaticSender';

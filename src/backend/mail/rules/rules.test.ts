@@ -13,7 +13,7 @@ import { aLetter, changeAccount, inFolder, order, send, useSenders } from '../se
 import { synchronizeAllMailAccounts } from '../sync/synchronizeAllMailAccounts';
 
 const pushed = vi.hoisted(() => [] as [string, unknown][]);
-vi.mock('../../backendDriver/workerMessages', () => ({
+vi.mock('../../channel/workerMessages', () => ({
   sendMessageToRenderer: (name: string, data: unknown) => void pushed.push([name, data]),
 }));
 const failuresIn = <K extends 'ruleErrors' | 'routeErrors'>(wanted: K) =>

@@ -1,7 +1,7 @@
 import { groupByKey } from '../../../shared/lists';
 import type { ErrorMsg } from '../../../types/errors';
 import type { MailProcessingRule } from '../../../types/mailRules';
-import { sendMessageToRenderer } from '../../backendDriver/workerMessages';
+import { sendMessageToRenderer } from '../../channel/workerMessages';
 import { report, reportAll } from '../../report';
 import { dataBase } from '../../singletons';
 import { inPieces } from '../sync/storedLetters';

@@ -1,5 +1,5 @@
 import type { ErrorMsg } from '../../../types/errors';
-import { sendMessageToRenderer } from '../../backendDriver/workerMessages';
+import { sendMessageToRenderer } from '../../channel/workerMessages';
 import { reportAll } from '../../report';
 import { dataBase } from '../../singletons';
 import type { ServerFolder } from '../server/serverFolders';

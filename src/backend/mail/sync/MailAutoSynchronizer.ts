@@ -1,6 +1,6 @@
 import type { ErrorMsg } from '../../../types/errors';
 import { Autosynchronizer } from '../../Autosynchronizer';
-import { sendMessageToRenderer } from '../../backendDriver/workerMessages';
+import { sendMessageToRenderer } from '../../channel/workerMessages';
 import { report } from '../../report';
 import type { AccountSyncResult } from './fetchMailWithPop3';
 import { journalResult } from './journalResult';

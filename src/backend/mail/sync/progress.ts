@@ -1,5 +1,5 @@
 import type { SyncNotice, SyncStatInfo } from '../../../types/syncProgress';
-import { sendMessageToRenderer } from '../../backendDriver/workerMessages';
+import { sendMessageToRenderer } from '../../channel/workerMessages';
 
 const PAUSE_MS = 150;
 

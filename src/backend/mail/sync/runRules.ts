@@ -1,6 +1,6 @@
 import type { ErrorMsg } from '../../../types/errors';
 import type { MailAccountParams, MailAccountProfile } from '../../../types/mailAccount';
-import { sendMessageToRenderer } from '../../backendDriver/workerMessages';
+import { sendMessageToRenderer } from '../../channel/workerMessages';
 import type { LetterForRules } from '../../database/messages/lettersForRules';
 import { asErrorMsg } from '../../failure';
 import { reportAll } from '../../report';

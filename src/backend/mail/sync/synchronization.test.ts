@@ -16,7 +16,7 @@ import { MailAutoSynchronizer } from './MailAutoSynchronizer';
 import { syncFolders } from './syncFolders';
 
 const pushed = vi.hoisted(() => [] as CommonPushes['autoSyncMail'][]);
-vi.mock('../../backendDriver/workerMessages', () => ({
+vi.mock('../../channel/workerMessages', () => ({
   sendMessageToRenderer: (name: string, data: (typeof pushed)[number]) =>
     void (name === 'autoSyncMail' && pushed.push(data)),
 }));

@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import { callMainApi } from '../../backendDriver/workerMessages';
+import { callMainApi } from '../../channel/workerMessages';
 import { cleanFileName, writeNewFile } from '../../files';
 import { dataBase } from '../../singletons';
 import { ApiFailure, DENIED } from '../ApiFailure';

@@ -1,5 +1,5 @@
 import type { CertificateSection } from '../../../types/webApi';
-import { callMainApi, sendMessageToRendererChannel } from '../../backendDriver/workerMessages';
+import { callMainApi, sendMessageToRendererChannel } from '../../channel/workerMessages';
 import { ApiFailure } from '../ApiFailure';
 import { askParameters, asRecord, asText, defaultDiagnostics } from '../askParameters';
 import type { Command } from '../runningCommands';

@@ -1,5 +1,5 @@
 import type { ApiOperationReply, ApiQuestion } from '../../../../types/webApi';
-import { sendMessageToRendererChannel } from '../../../backendDriver/workerMessages';
+import { sendMessageToRendererChannel } from '../../../channel/workerMessages';
 import { dataBase } from '../../../singletons';
 import { ApiFailure, CANCELED } from '../../ApiFailure';
 import { askParameters, defaultDiagnostics } from '../../askParameters';
