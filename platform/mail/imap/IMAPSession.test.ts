@@ -235,6 +235,18 @@ it.each<[string, Script, (session: IMAPSession) => Promise<unknown>, Record<stri
   await session.disconnectAsync();
 });
 
+it.each([
+  ['() Sent, () Trash, () Archive, () INBOX/Drafts, () Clients/Junk', [32, 256, 4096, 512, 0]],
+  ['(\\Sent) Outgoing, () Sent, () Trash, () Archive', [32, 0, 256, 0]],
+])('goes by the names of folders whose purpose the server does not mark: %s', async (folders, flags) => {
+  const LIST = ['() INBOX', ...folders.split(', ')].map((one) => `* LIST ${one.replace(' ', ' "/" ')}`);
+  const CAPABILITY = '* CAPABILITY IMAP4rev1 SPECIAL-USE';
+  const { server } = await serveScript('imap', { CAPABILITY, LIST: LIST.join('\r\n') });
+  const listed = await new IMAPSession(server).fetchAllFoldersAsync();
+  const byPath = new Map(listed.map((folder) => [folder.path, folder.flags]));
+  expect(folders.split(', ').map((one) => byPath.get(one.split(' ')[1]!))).toEqual(flags);
+});
+
 it('asks for TLS where it is wanted, and says that there is none', async () => {
   const { server, heard } = await serveScript('imap');
   const session = new IMAPSession({ ...server, connectionType: 'ConnectionTypeStartTLS' });

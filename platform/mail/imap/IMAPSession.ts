@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
+import type { ListResponse } from 'imapflow';
 import { MailError } from '../connection/MailError';
 import { PATIENCE, type MailPatience, type MailServer } from '../connection/MailServer';
 import { writeNewFile } from '../connection/writeNewFile';
@@ -78,13 +79,14 @@ export class IMAPSession {
   /** Fails also for a list without an inbox: whoever compares folders would take the others for removed. */
   fetchAllFoldersAsync(): Promise<ServerFolder[]> {
     return this.inTurn(async (client) => {
-      const folders = (await client.list()).map(({ path, flags, specialUse, specialUseSource }) => ({
-        path: encodeFolderPath(path),
+      const listed = await client.list();
+      const isPurposeKnown = purposesKnownBy(listed);
+      const folders = listed.map((folder) => ({
+        path: encodeFolderPath(folder.path),
         flags: folderBits([
-          ...flags,
-          // The library also guesses the purpose from the name.
-          ...(specialUse && specialUseSource === 'extension' ? [specialUse] : []),
-          ...(path === 'INBOX' ? ['\\Inbox'] : []),
+          ...folder.flags,
+          ...(folder.specialUse && isPurposeKnown(folder) ? [folder.specialUse] : []),
+          ...(folder.path === 'INBOX' ? ['\\Inbox'] : []),
         ]),
       }));
       if (folders.some(({ path }) => path === 'INBOX')) return folders;
@@ -331,6 +333,24 @@ export class IMAPSession {
     this.last = turn.catch(() => {});
     return turn;
   }
+}
+
+/** Every mailbox has them, and what they are for shows in any language. */
+const USUAL = new Set(['\\Sent', '\\Drafts', '\\Trash']);
+
+/**
+ * The library guesses from its name what a folder is for when the server marks none for the purpose. That counts for the usual
+ * ones, and for all where the server marks no folder at all; never for folders within others: "Clients/Sent" is one of many.
+ */
+function purposesKnownBy(listed: readonly ListResponse[]): (folder: ListResponse) => boolean {
+  const isMarked = ({ specialUse, specialUseSource }: ListResponse) =>
+    Boolean(specialUse) && specialUseSource === 'extension';
+  const marksNone = !listed.some(isMarked);
+  return (folder) => {
+    const { specialUse = '', parentPath = '' } = folder;
+    if (isMarked(folder)) return true;
+    return (marksNone || USUAL.has(specialUse)) && ['', 'INBOX'].includes(parentPath.toUpperCase());
+  };
 }
 
 /** Only a refusal concerns the one letter; whatever else goes wrong ends the run. */

@@ -58,6 +58,11 @@ export function moveFolderToServer(
   store.run('UPDATE Folder SET name = ?, flags = ?, local = 0 WHERE id = ?', path, flags, folderId);
 }
 
+/** What the folder is for has become known, or has changed. */
+export function setFolderFlags(store: Store, folderId: number, flags: number): void {
+  store.run('UPDATE Folder SET flags = ? WHERE id = ?', flags, folderId);
+}
+
 export const setMailFolders = (
   store: Store,
   folder: { readonly path: string },

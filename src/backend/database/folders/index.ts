@@ -3,6 +3,7 @@ export {
   moveFolderToServer,
   removeMailFolder,
   saveMailFolder,
+  setFolderFlags,
   setMailFolders,
 } from './changeFolders';
 export {

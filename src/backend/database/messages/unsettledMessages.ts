@@ -122,10 +122,14 @@ export const findMovingMessages = (store: Store, folderId: number, messageId: st
     { folderId, messageId },
   );
 
-/** The folder's letters whose only copy is here. */
+/** The folder's letters whose only copy is here: all of a folder that is itself kept only here. */
 export const getKeptMessages = (store: Store, folderId: number): number[] =>
   store
-    .rows<{ id: number }>('SELECT id FROM Preview WHERE folderId = ? AND localMessage = 1', folderId)
+    .rows<{ id: number }>(
+      `SELECT id FROM Preview WHERE folderId = @folderId
+         AND (localMessage = 1 OR EXISTS (SELECT 1 FROM Folder WHERE id = @folderId AND local = 1))`,
+      { folderId },
+    )
     .map(({ id }) => id);
 
 /** Letters that came without what follows their row: their attachments were never counted. */

@@ -5,11 +5,14 @@ import type { ServerSessions } from '../server/ServerSessions';
 import { notOnServer, putOnServer } from './putOnServer';
 import { removeDrafts } from './removeDrafts';
 
+/** Thousands may wait, once a server's Sent folder has become known; new mail must not. */
+const MOST_AT_ONCE = 100;
+
 /** Puts letters on the account's server that were written here while it could not be reached. */
 export async function fileLetters(sessions: ServerSessions, accountId: number) {
   const folderChanges: FolderChanges[] = [];
   const suberrors: ErrorMsg[] = [];
-  for (const previewId of dataBase.getUnfiledMessages(accountId)) {
+  for (const previewId of dataBase.getUnfiledMessages(accountId).slice(0, MOST_AT_ONCE)) {
     const letter = dataBase.getMessagePreviewInfoById(previewId);
     if (!letter) continue;
     const { folderId, messageId } = letter;

@@ -28,29 +28,90 @@ export async function syncFolders(session: IMAPSession, accountId: number): Prom
   const added = shown.filter(({ path }) => !known.has(path) && known.add(path));
   // There may be thousands.
   const failures = dataBase.transaction(() => added.map((folder) => addFolder(accountId, folder)));
+  const hasNewPurposes = await takePurposes(accountId, shown);
   for (const folder of gone) failures.push(await removeFolder(accountId, folder));
   return {
     errorMsgs: failures.filter((failure) => failure !== undefined),
-    needToRefreshFolders: failures.length > 0,
+    needToRefreshFolders: failures.length > 0 || hasNewPurposes,
   };
 }
 
 type SpecialName = keyof typeof SPECIAL_FOLDERS;
 const SPECIAL_NAMES = Object.keys(SPECIAL_FOLDERS) as SpecialName[];
 
+const purposesOf = ({ flags }: ServerFolder): SpecialName[] =>
+  SPECIAL_NAMES.filter((name) => flags & SPECIAL_FOLDERS[name]);
+
+/** The folder that the account had for a purpose while its server had none. */
+const ownFolder = (accountId: number, purpose: SpecialName | undefined): MailFolder | undefined =>
+  dataBase.getFoldersForAccount(accountId).find(({ name, local }) => local === 1 && name === purpose);
+
 function addFolder(accountId: number, folder: ServerFolder): ErrorMsg | undefined {
-  const purposes = SPECIAL_NAMES.filter((name) => folder.flags & SPECIAL_FOLDERS[name]);
-  // Until now the account had one of its own for the purpose.
-  const own =
-    purposes[0] &&
-    dataBase.getFoldersForAccount(accountId).find(({ name, local }) => local === 1 && name === purposes[0]);
-  if (own) dataBase.moveFolderToServer(own.id, folder);
-  else {
+  const purposes = purposesOf(folder);
+  const own = ownFolder(accountId, purposes[0]);
+  if (own) {
+    dataBase.moveFolderToServer(own.id, folder);
+    fileSentLetters(own);
+  } else {
     const failure = dataBase.saveMailFolder(folder, accountId, shownFolderName(folder.path), 0);
     if (failure) return failure;
   }
   purposes.forEach((name) => saveSpecialFoldersParamsDB(accountId, name));
   return undefined;
+}
+
+/**
+ * What known folders are for may show only later. Then they take in what the account has kept here for the purpose. True when
+ * anything has changed.
+ */
+async function takePurposes(accountId: number, shown: readonly ServerFolder[]): Promise<boolean> {
+  let hasChanged = false;
+  const stored = dataBase.getFoldersForAccount(accountId).filter(({ local }) => local !== 1);
+  const flagsOf = new Map(stored.map(({ id, flags }) => [id, flags ?? 0]));
+  const setFlags = (id: number, flags: number) => {
+    if (flags === flagsOf.get(id)) return;
+    dataBase.setFolderFlags(id, flags);
+    flagsOf.set(id, flags);
+    hasChanged = true;
+  };
+  for (const folder of shown)
+    for (const purpose of purposesOf(folder)) {
+      const flag = SPECIAL_FOLDERS[purpose];
+      const row = stored.find(({ name }) => name === folder.path);
+      if (!row) continue;
+      const others = shown.filter(({ flags }) => !(flags & flag)).map(({ path }) => path);
+      for (const { id, name } of stored)
+        if (others.includes(name ?? '')) setFlags(id, flagsOf.get(id)! & ~flag);
+      setFlags(row.id, flagsOf.get(row.id)! | flag);
+      const own = ownFolder(accountId, purpose);
+      if (!own) continue;
+      await takeIn(own, row);
+      saveSpecialFoldersParamsDB(accountId, purpose);
+      hasChanged = true;
+    }
+  return hasChanged;
+}
+
+/** All letters of a folder that is kept only here go to one that the server has. */
+async function takeIn(own: MailFolder, { id: folderId }: MailFolder): Promise<void> {
+  const letters = dataBase.getKeptMessages(own.id);
+  const [failure] = await dataBase.moveMessages(
+    letters.map((previewId) => ({ previewId })),
+    { folderId, makeLocal: true },
+  );
+  if (failure) throw failure;
+  fileSentLetters({ id: folderId, flags: own.flags }, letters);
+  // It stays as long as anything is in it.
+  await dataBase.removeMailFolder({ name: own.name ?? '' }, own.accountId, own.decodedName ?? '', true);
+}
+
+/** Letters that have gone out belong on the server; drafts do not, for some hold what is to be encrypted. */
+function fileSentLetters(
+  { id, flags }: Pick<MailFolder, 'id' | 'flags'>,
+  letters = dataBase.getKeptMessages(id),
+): void {
+  if ((flags ?? 0) & SPECIAL_FOLDERS.Sent)
+    dataBase.transaction(() => letters.forEach((previewId) => dataBase.markAsUnfiled(previewId)));
 }
 
 /** Notes in the account that its server has the folder for this purpose. */

@@ -152,6 +152,31 @@ it('finds the folder for a purpose whatever the server calls it, in place of one
   expect(await syncFolders(session, accountId)).toEqual({ errorMsgs: [], needToRefreshFolders: false });
 });
 
+it('has one folder for each purpose once it shows what those of the server are for', async () => {
+  const { accountId } = await anAccount('twice@x');
+  const { FolderFlagSentMail: sent } = FolderFlag;
+  for (const isLocal of [0, 1])
+    dataBase.saveMailFolder({ path: 'Sent', flags: isLocal && sent }, accountId, 'Отправленные', isLocal);
+  const findSent = () => dataBase.getFoldersForAccount(accountId).filter(({ name }) => name === 'Sent');
+  const [ofServer, own] = findSent();
+  const letter = { accountId, folderId: own!.id, messageId: 'sent@x', localMessage: 1 };
+  const id = await dataBase.messageSave({ ...letter, messageValue: { content: aLetter() } }, false);
+  const shown = [
+    { path: 'INBOX', flags: 16 },
+    { path: 'Archive', flags: 0 },
+    { path: 'Drafts', flags: 512 },
+    { path: 'Trash', flags: 256 },
+    { path: 'Sent', flags: sent },
+  ];
+  const session = { fetchAllFoldersAsync: async () => shown } as unknown as IMAPSession;
+  for (const needToRefreshFolders of [true, false])
+    expect(await syncFolders(session, accountId)).toEqual({ errorMsgs: [], needToRefreshFolders });
+  expect(findSent()).toEqual([{ ...ofServer, flags: sent }]);
+  expect(dataBase.getPreviewById(id)).toMatchObject({ folderId: ofServer!.id, localMessage: 1 });
+  // Its server gets it now.
+  expect(dataBase.getUnfiledMessages(accountId)).toEqual([id]);
+});
+
 it('says that there is no room for new letters, and fetches them as soon as there is', async () => {
   const anna = await anAccount('full@x');
   await append(anna, 'INBOX', 3, 'x'.repeat(100_000));
