@@ -75,6 +75,16 @@ it('makes of plain text a page with links, and of a letter without a header the 
   expect((await read('Date: whenever\n\n')).header).toMatchObject({ date: undefined, messageID: '', to: [] });
 });
 
+it.each([
+  ['Thu, 31 Dec 2026 09:07:00 MSK', '06:07'],
+  ['Thu, 31 Dec 2026 09:07:00 +0300 (MSK)', '06:07'],
+  ['31 Dec 2026 09:07 EST', '14:07'],
+  ['Thu, 31 Dec 2026 09:07:00 XYZ', '09:07'],
+])('reads the time of a letter that says "%s"', async (date, time) => {
+  const { header } = await read(`Date: ${date}\n\n`);
+  expect(header.date?.toISOString()).toBe(`2026-12-31T${time}:00.000Z`);
+});
+
 const part = (type: string, content = 'x', more = '') => `--b\nContent-Type: ${type}\n${more}\n${content}\n`;
 const mixed = (parts: string) =>
   `Subject: Важно\nContent-Type: multipart/mixed; boundary=b\n\n${parts}--b--\n`;

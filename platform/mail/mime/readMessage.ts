@@ -8,6 +8,7 @@ import {
 } from 'mailparser';
 import { detectExtension } from 'nodemailer/lib/mime-funcs';
 import { addressTexts } from './addresses';
+import { dateOf } from './dateOf';
 import { fieldValue, headerOf, type Field } from './fields';
 import {
   gather,
@@ -199,11 +200,8 @@ function toHeader(fields: readonly Field[], headers: Headers): MessageHeader {
     const value = fieldValue(fields, name);
     return (value.match(/<[^<>]+>/g) ?? value.split(/\s+/)).map(bareMessageId).filter(Boolean);
   };
-  const date = new Date(fieldValue(fields, 'date'));
-  // Others have no place in texts that are sorted, nor in what servers are told.
-  const hasUsualYear = date.getUTCFullYear() > 0 && date.getUTCFullYear() < 10_000;
   return {
-    date: hasUsualYear ? date : undefined,
+    date: dateOf(fieldValue(fields, 'date')),
     sender: people('sender').join(', '),
     from: people('from').join(', '),
     to: people('to'),

@@ -172,6 +172,40 @@ it('notes with a letter what reports say of it, whichever comes first', async ()
   });
 });
 
+it('understands reports of programs that say only what they must', async () => {
+  const zoya = await anAccount('zoya@x');
+  const notice =
+    'Final-Recipient: rfc822; Zoya@x\r\nOriginal-Message-ID: <asked@x>\r\nDisposition: x; displayed';
+  const status = 'Reporting-MTA: dns; x\r\n\r\nFinal-Recipient: rfc822; boris@x\r\nAction: ';
+  const report = (kind: string, type: string, ...content: readonly string[]) =>
+    aLetter(
+      multipart(
+        'Content-Type: text/plain\r\n\r\nReport',
+        [`Content-Type: message/${type}`, ...content].join('\r\n'),
+      ),
+      `Content-Type: multipart/report; boundary=b; report-type=${kind}`,
+      'Date: Tue, 05 Mar 2024 10:00:00 +0000',
+      'In-Reply-To: <asked@x>'.repeat(Number(kind === 'delivery-status')),
+    );
+  const inBase64 = [
+    'Content-Transfer-Encoding: base64',
+    '',
+    Buffer.from(`${status}failed`).toString('base64'),
+  ];
+  await put(zoya, aLetter('').replace(/<.*>/, '<asked@x>'));
+  await put(zoya, report('disposition-notification', 'disposition-notification', '', notice));
+  await put(zoya, report('delivery-status', 'delivery-status', '', `${status}delivered`));
+  await put(zoya, report('delivery-status', 'delivery-status', ...inBase64));
+  const results = await fetchNew(zoya);
+  expect(results.flatMap(({ suberrors }) => suberrors)).toEqual([]);
+  const rows = results.map(({ previewId }) => dataBase.getPreviewById(previewId!)!);
+  expect(rows.map(({ isReport }) => isReport)).toEqual([0, 1, 1, 0]);
+  expect(rows[0]).toMatchObject({
+    recipientsOfReadReport: '<zoya@x>:Tue, 05 Mar 2024 10:00:00 GMT',
+    recipientsOfDeliveryReport: '<boris@x>:Tue, 05 Mar 2024 10:00:00 GMT',
+  });
+});
+
 it('fetches letters over POP3, and has them erased when the session ends', async () => {
   const { accountId, folders, ...elena } = await anAccount('elena@x');
   await put({ accountId, folders, ...elena }, WITH_FILES);

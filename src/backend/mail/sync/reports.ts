@@ -1,5 +1,5 @@
 import { beginningOf, wholeOf } from '../../../../platform/mail/mime/LetterSource';
-import { messageIdOf } from '../../../../platform/mail/mime/messageId';
+import { bareMessageId, messageIdOf } from '../../../../platform/mail/mime/messageId';
 import type { ReadMessage } from '../../../../platform/mail/mime/readMessage';
 import type { ErrorMsg } from '../../../types/errors';
 import type { ReportInfo } from '../../../types/reportInfo';
@@ -25,18 +25,23 @@ export async function readReport(letter: ReadMessage): Promise<Report | undefine
     /report-type="?disposition-notification/i.test(type) ||
     header.subject.includes('Уведомление о прочтении')
   ) {
-    const disposition = fieldOf(await partOf(letter, /^message\/disposition-notification/i), 'Disposition');
+    const notice = await partOf(letter, /^message\/disposition-notification/i);
     const isFailure = false;
-    if (/;\s*(deleted|denied|failed)/i.test(disposition)) return { confirmations: [], isFailure };
-    const [targetMessageId = ''] = header.inReplyTo;
+    if (/;\s*(deleted|denied|failed)/i.test(fieldOf(notice, 'Disposition')))
+      return { confirmations: [], isFailure };
+    const targetMessageId = header.inReplyTo[0] ?? originalId(notice);
     // Other programs than this one rarely say where to reply.
-    const readRecipient = targetMessageId && (header.replyTo[0] ?? header.from);
+    const readRecipient = targetMessageId && (header.replyTo[0] ?? (header.from || recipientIn(notice)));
     return { confirmations: [{ targetMessageId, reportDate, readRecipient }], isFailure };
   }
   if (!/report-type="?delivery-status/i.test(type)) return undefined;
   const sent = await partOf(letter, /^(text\/rfc822-headers|message\/rfc822)/i);
-  const targetMessageId = messageIdOf(Buffer.from(sent.split(/\r?\n\r?\n/, 1)[0]!));
   const status = await partOf(letter, /^message\/delivery-status/i);
+  // Not all programs send the header of the letter back.
+  const targetMessageId =
+    messageIdOf(Buffer.from(sent.split(/\r?\n\r?\n/, 1)[0]!)) ||
+    originalId(status) ||
+    (header.inReplyTo[0] ?? '');
   const confirmations = deliveredTo(status).map((recipient) => ({
     targetMessageId,
     reportDate,
@@ -56,15 +61,19 @@ async function partOf({ attachments }: ReadMessage, type: RegExp): Promise<strin
 const fieldOf = (text: string, name: string): string =>
   new RegExp(`^${name}:[ \\t]*(.*)$`, 'im').exec(text)?.[1]?.trim() ?? '';
 
+const originalId = (report: string): string => bareMessageId(fieldOf(report, 'Original-Message-ID'));
+
+/** RFC 3464 and 8098: "rfc822; anna@office.ru". Many programs name only the one whom they have reached in the end. */
+const recipientIn = (report: string): string =>
+  (fieldOf(report, 'Original-Recipient') || fieldOf(report, 'Final-Recipient')).replace(/^[^;]*;\s*/, '');
+
 /** The recipients of a delivery status (RFC 3464) that the letter has reached; an empty text for one without a name. */
 function deliveredTo(status: string): string[] {
   const recipients = status
     .split(/\r?\n\r?\n/)
-    .filter((group) => fieldOf(group, 'Action') || fieldOf(group, 'Original-Recipient'));
+    .filter((group) => fieldOf(group, 'Action') || recipientIn(group));
   if (recipients.length === 0) return [''];
-  return recipients
-    .filter((group) => !/^(failed|delayed)/i.test(fieldOf(group, 'Action')))
-    .map((group) => fieldOf(group, 'Original-Recipient').replace(/^[^;]*;\s*/, ''));
+  return recipients.filter((group) => !/^(failed|delayed)/i.test(fieldOf(group, 'Action'))).map(recipientIn);
 }
 
 /** Stores what a report says and notes it with the letter that it is about. Gives the failures. */
