@@ -5,20 +5,17 @@ import { certificateRemoved } from '../certificateRemoved';
 import { deleteTabData } from '../deleteTabData';
 import { reducerOf } from '../reducerOf';
 import { applySearch } from '../searchActions';
+import { setterOf } from '../setterOf';
 import { type ChoiceChange, changeChoice } from './certificateChoice';
 import {
   type CertificateSection,
   type CertificatesState,
-  type ImportQuestion,
   initialCertificatesState,
 } from './certificatesState';
 
 const ROUTE = '/settings';
 
-const set = <Key extends keyof CertificatesState>(key: Key) =>
-  reducerOf((state: CertificatesState, value: CertificatesState[Key]) => {
-    state[key] = value;
-  });
+const set = setterOf<CertificatesState>();
 
 /** What a check has found out about one certificate. */
 export type CheckedStatus = Required<Pick<PkiItem, 'hash' | 'status'>> & Pick<PkiItem, 'reason'>;
@@ -87,12 +84,8 @@ export const certificatesSlice = createSlice({
     ),
     changeIsCertLoading: set('isCertLoading'),
     setCertificatesLoading: set('isCertificatesLoading'),
-    setImportQuestion: reducerOf((state: CertificatesState, question: ImportQuestion | undefined) => {
-      state.importQuestion = question;
-    }),
-    setCertToShow: reducerOf((state: CertificatesState, certificate: PkiItem | undefined) => {
-      state.certToShow = certificate;
-    }),
+    setImportQuestion: set('importQuestion'),
+    setCertToShow: set('certToShow'),
     addClickedCert: reducerOf(
       (state: CertificatesState, { fullRoute, info }: { fullRoute: string; info: string }) => {
         state.clickedCert[fullRoute] = info;

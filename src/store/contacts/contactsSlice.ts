@@ -7,7 +7,7 @@ import type { PkiItem } from '../../types/pkiItem';
 import { deleteTabData } from '../deleteTabData';
 import { reducerOf as by } from '../reducerOf';
 import { applySearch } from '../searchActions';
-import type { ContactColumn } from './columns';
+import { setterOf } from '../setterOf';
 import {
   type AddressBook,
   BUILT_IN_BOOK,
@@ -17,7 +17,6 @@ import {
   type ContactsState,
   type Duplicates,
   initialContactsState,
-  type VCardFile,
 } from './contactsState';
 import { addressBookOfGroup, groupsWithin } from './groupTree';
 
@@ -29,7 +28,8 @@ interface DraftCertificate {
   readonly certificate: PkiItem;
 }
 
-const set = <Key extends keyof State>(...keys: readonly Key[]) =>
+const set = setterOf<State>();
+const setAll = <Key extends keyof State>(...keys: readonly Key[]) =>
   by((state: State, values: Pick<State, Key>) => {
     for (const key of keys) state[key] = values[key];
   });
@@ -79,9 +79,7 @@ export const contactsSlice = createSlice({
   reducerPath: 'contacts',
   initialState: initialContactsState,
   reducers: {
-    setContactsLoading: by((state: State, isLoading: boolean) => {
-      state.isContactsLoading = isLoading;
-    }),
+    setContactsLoading: set('isContactsLoading'),
     /** All contacts of one source, in the place of those before. */
     saveContacts: by(
       (
@@ -120,7 +118,7 @@ export const contactsSlice = createSlice({
       letGo(state, ids);
     }),
 
-    saveLocalGroups: set('localAddressBooks', 'nestedGroups', 'groupByContact'),
+    saveLocalGroups: setAll('localAddressBooks', 'nestedGroups', 'groupByContact'),
     moveInGroupContacts: by(
       (state: State, { ids, groupId }: { readonly ids: readonly string[]; readonly groupId: number }) => {
         const moved = Object.fromEntries(ids.map((id) => [id, groupId]));
@@ -148,10 +146,8 @@ export const contactsSlice = createSlice({
       else letGo(state, inside);
     }),
 
-    saveLdapAdressBooks: set('ldapAdressBooks', 'ldapFolders'),
-    saveCardDavAdressBooks: by((state: State, accounts: State['cardDavAdressBooks']) => {
-      state.cardDavAdressBooks = accounts;
-    }),
+    saveLdapAdressBooks: setAll('ldapAdressBooks', 'ldapFolders'),
+    saveCardDavAdressBooks: set('cardDavAdressBooks'),
     /** What came from it goes with it. */
     removeRemoteBook: by((state: State, book: AddressBook) => {
       const { contacts, cardDavAdressBooks, ldapAdressBooks, ldapFolders } = original(
@@ -186,12 +182,8 @@ export const contactsSlice = createSlice({
 
     changeAdressBook: by(chooseBook),
     showContacts: by(show),
-    setSelectedContactId: by((state: State, id: string) => {
-      state.selectedContactId = id;
-    }),
-    setCheckedContactsIds: by((state: State, ids: readonly string[]) => {
-      state.checkedContactsIds = ids;
-    }),
+    setSelectedContactId: set('selectedContactId'),
+    setCheckedContactsIds: set('checkedContactsIds'),
 
     /** Begins the draft of a tab, or changes it. */
     changeContactDraft: by(
@@ -216,13 +208,9 @@ export const contactsSlice = createSlice({
     }),
 
     /** Opens the dialog for an import; nothing closes it. */
-    setImportedFile: by((state: State, file: VCardFile | undefined) => {
-      state.importedFile = file;
-    }),
+    setImportedFile: set('importedFile'),
 
-    setBoundCertificate: by((state: State, certificate: PkiItem | undefined) => {
-      state.boundCertificate = certificate;
-    }),
+    setBoundCertificate: set('boundCertificate'),
 
     setDuplicatesGroup: by((state: State, groups: readonly DuplicateContactsGroup[]) => {
       state.duplicates = groups.flatMap((contacts) => {
@@ -241,15 +229,9 @@ export const contactsSlice = createSlice({
       state.duplicates = state.duplicates.filter((one) => one.email !== email);
     }),
 
-    setColumnSettings: by((state: State, columns: readonly ContactColumn[]) => {
-      state.columnsSettings = columns;
-    }),
-    setShowRightPanel: by((state: State, isShown: boolean) => {
-      state.showRightPanel = isShown;
-    }),
-    setWidthRightPanel: by((state: State, width: number) => {
-      state.widthRightPanel = width;
-    }),
+    setColumnSettings: set('columnsSettings'),
+    setShowRightPanel: set('showRightPanel'),
+    setWidthRightPanel: set('widthRightPanel'),
   },
   extraReducers: (builder) =>
     builder

@@ -2,6 +2,7 @@ import { createSlice } from '@reduxjs/toolkit';
 import { certificateRemoved } from '../certificateRemoved';
 import { type ClosedTab, deleteTabData } from '../deleteTabData';
 import { reducerOf } from '../reducerOf';
+import { setterOf } from '../setterOf';
 import { signsWith } from '../signProfiles/signsWith';
 import { type DocumentList, type DocumentsState, initialDocumentsState } from './documentsState';
 import * as progress from './run/progress';
@@ -27,10 +28,7 @@ const reducersOf = <Changes extends object>(changes: Changes): Reducers<Changes>
     ),
   ) as Reducers<Changes>;
 
-const set = <Key extends keyof DocumentsState>(key: Key) =>
-  reducerOf((state: DocumentsState, value: DocumentsState[Key]) => {
-    state[key] = value;
-  });
+const set = setterOf<DocumentsState>();
 
 /** What was ticked on the documents screen, in the order of the list. */
 const ticked = (state: DocumentsState, list: DocumentList): DocumentList | undefined => {

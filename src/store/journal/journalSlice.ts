@@ -2,6 +2,7 @@ import { createSlice, type PayloadAction } from '@reduxjs/toolkit';
 import type { JournalEntry, JournalSettings } from '../../types/journal';
 import { deleteTabData } from '../deleteTabData';
 import { applySearch } from '../searchActions';
+import { setterOf } from '../setterOf';
 import { routeFamily, tabKey } from '../user/routes';
 import { userActions } from '../user/userSlice';
 
@@ -73,6 +74,8 @@ function beginAnew(state: JournalState, index: string): void {
   delete state.selectedNoteId[index];
 }
 
+const set = setterOf<JournalState>();
+
 export const journalSlice = createSlice({
   name: 'journalSlice',
   reducerPath: 'logJournal',
@@ -115,12 +118,8 @@ export const journalSlice = createSlice({
     setJournalTabIndex: (state) => {
       state.journalTabIndex++;
     },
-    setJournalSettings: (state, { payload }: PayloadAction<JournalSettings>) => {
-      state.journalSettings = payload;
-    },
-    changeJournalLoadState: (state, { payload }: PayloadAction<boolean>) => {
-      state.isJournalLoading = payload;
-    },
+    setJournalSettings: set('journalSettings'),
+    changeJournalLoadState: set('isJournalLoading'),
     setSearchSettings: (
       state,
       { payload: { index, params } }: PayloadAction<{ index: string; params: JournalFilter }>,

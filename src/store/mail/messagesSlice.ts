@@ -10,6 +10,7 @@ import type { StoredPreview } from '../../types/messagePreview';
 import { deleteTabData } from '../deleteTabData';
 import { reducerOf as by } from '../reducerOf';
 import { applySearch, clearSearch } from '../searchActions';
+import { setterOf } from '../setterOf';
 import { before, changeLetters, markStale, type Removal, releaseLists, removeLetters } from './changeLetters';
 import { draftReducers, forgetDraft } from './drafts/draftReducers';
 import {
@@ -33,10 +34,7 @@ declare module '../state' {
 type State = MessagesState;
 type Row = StoredPreview | ThreadPreview;
 
-const set = <Key extends keyof State>(key: Key) =>
-  by((state: State, value: State[Key]) => {
-    state[key] = value;
-  });
+const set = setterOf<State>();
 
 const toLetters = (rows: readonly Row[]): MailMessage[] => previewToMail(rows as readonly StoredPreview[]);
 

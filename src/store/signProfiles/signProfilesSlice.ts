@@ -7,6 +7,7 @@ import type { SignProfile } from '../../types/signProfile';
 import { certificateRemoved } from '../certificateRemoved';
 import { deleteTabData } from '../deleteTabData';
 import { reducerOf } from '../reducerOf';
+import { setterOf } from '../setterOf';
 import { createDefaultSignProfile } from './defaultProfile';
 import { signsWith } from './signsWith';
 
@@ -66,6 +67,8 @@ function beginDraft(state: SignProfilesState, id: string): void {
 const asNamedToday = (profile: SignProfile): SignProfile =>
   profile.signatureStandard === 'CAdES' ? { ...profile, signatureStandard: 'CAdES-XLT1' } : profile;
 
+const set = setterOf<SignProfilesState>();
+
 export const signProfilesSlice = createSlice({
   name: 'settingsSlice',
   reducerPath: 'settings',
@@ -76,9 +79,7 @@ export const signProfilesSlice = createSlice({
         Object.entries(profiles).map(([id, profile]) => [id, asNamedToday(profile)]),
       );
     }),
-    changeDefaultProfile: reducerOf((state: SignProfilesState, id: string) => {
-      state.defaultProfile = id;
-    }),
+    changeDefaultProfile: set('defaultProfile'),
 
     createSignProfileDraft: reducerOf(beginDraft),
     createSignProfileWithACertificate: reducerOf((state: SignProfilesState, id: string) => {

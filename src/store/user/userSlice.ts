@@ -2,17 +2,14 @@ import { createSlice, type PayloadAction } from '@reduxjs/toolkit';
 import { type ClosedTab, deleteTabData } from '../deleteTabData';
 import { reducerOf as by } from '../reducerOf';
 import { applySearch, clearSearch } from '../searchActions';
+import { setterOf } from '../setterOf';
 import * as errors from './errors';
 import * as search from './search';
 import { selectCurrentRoute } from './selectors';
 import * as tabs from './tabs';
 import { type AppEvaluation, initialUserState, type UserState } from './userState';
 
-/** The reducer of an action that stores what it carries. */
-const set = <Key extends keyof UserState>(key: Key) =>
-  by((state: UserState, value: UserState[Key]) => {
-    state[key] = value;
-  });
+const set = setterOf<UserState>();
 
 type Counter = { [K in keyof UserState]-?: UserState[K] extends number ? K : never }[keyof UserState];
 const next = (key: Counter) => (state: UserState) => {

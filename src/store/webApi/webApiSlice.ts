@@ -6,6 +6,7 @@ import type { APIParams, ApiFiles, UploadedApiFile } from '../../types/webApi';
 import { certificateRemoved } from '../certificateRemoved';
 import { deleteTabData } from '../deleteTabData';
 import { reducerOf as by } from '../reducerOf';
+import { setterOf } from '../setterOf';
 
 /** What web services and programs on this computer want, and which services may ask for signatures. */
 export interface WebApiState {
@@ -38,6 +39,8 @@ const initialState: WebApiState = {
 const signsWith = ({ signCertificate }: TrustedServiceRecord, certificate: PkiItem): boolean =>
   Boolean(signCertificate && isSameCertificate(signCertificate, certificate));
 
+const set = setterOf<WebApiState>();
+
 export const webApiSlice = createSlice({
   name: 'webApi',
   initialState,
@@ -58,9 +61,7 @@ export const webApiSlice = createSlice({
         state.exportedCertificates[key] = certificates;
       },
     ),
-    saveTrustedServices: by((state: WebApiState, services: readonly TrustedServiceRecord[]) => {
-      state.trustedServices = services;
-    }),
+    saveTrustedServices: set('trustedServices'),
     beginServiceDraft: by(
       (state: WebApiState, { key, service }: { key: string; service: TrustedServiceRecord }) => {
         state.trustedServiceDrafts[key] = service;

@@ -5,6 +5,7 @@ import type { ProfileChanges } from '../../../types/mailResults';
 import type { PkiItem } from '../../../types/pkiItem';
 import { certificateRemoved } from '../../certificateRemoved';
 import { reducerOf as by } from '../../reducerOf';
+import { setterOf } from '../../setterOf';
 
 declare module '../../state' {
   interface RootState {
@@ -25,10 +26,7 @@ const initialState: MailAccountsState = {
 
 type State = MailAccountsState;
 
-const set = <Key extends keyof State>(key: Key) =>
-  by((state: State, value: State[Key]) => {
-    state[key] = value;
-  });
+const set = setterOf<State>();
 
 /** Sets how often in a row the accounts could not be reached. */
 const countErrors = (next: (count: number) => number) =>
