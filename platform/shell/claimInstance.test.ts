@@ -53,8 +53,31 @@ test('of many starts after a crash one becomes the first, and hears of all the o
   await first?.instance.release();
 });
 
+test('an instance without a screen gives way to a start that has one, and to no other', async () => {
+  const unseen = await claimFirst();
+  const heard: Start[] = [];
+  unseen.onSecondStart((start) => heard.push(start));
+  let timesAsked = 0;
+  unseen.giveWay(() => {
+    timesAsked++;
+    setTimeout(() => void unseen.release(), 300);
+  });
+  const claim = (hasScreen: boolean, ...args: string[]) =>
+    claimInstance(folder, startWith(...args), () => Promise.resolve(hasScreen));
+  expect(await claim(false, 'a.pdf')).toEqual({ state: 'handedOver', isUnseen: true });
+  expect([timesAsked, heard]).toEqual([0, [startWith('a.pdf')]]);
+  const next = await claim(true, 'b.pdf');
+  if (next.state !== 'first') throw new Error(next.state);
+  expect([timesAsked, heard.length]).toEqual([1, 1]);
+  await next.instance.release();
+});
+
 test('a start during quitting waits and becomes the first', async () => {
   const leaving = await claimFirst();
+  leaving.beginQuitting();
+  // It is not to end after all, and then it is.
+  leaving.stay();
+  expect(await claimInstance(folder, startWith())).toEqual({ state: 'handedOver' });
   leaving.beginQuitting();
   let isReleased = false;
   setTimeout(() => {

@@ -5,26 +5,44 @@ import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { lock } from 'proper-lockfile';
 import type { Claim, Instance, Start } from './types';
+import { hasScreen } from './windows/findDisplay';
 
 const ANSWER_LIMIT_MS = 5000;
-/** The running instance may take its time to quit: saving, stopping workers. */
-const QUITTING_LIMIT_MS = 30_000;
+/** The running instance may take its time to quit: half a minute for letters alone, then web services and workers. */
+const QUITTING_LIMIT_MS = 60_000;
 const GAP_MS = 100;
 const LONGEST_START = 1_000_000;
 
-type Reply = 'taken' | 'quitting' | 'silent' | 'nobody';
+/** "unseen": the running instance has no screen, and wants to know whether this start has one. */
+const ANSWERS = ['taken', 'quitting', 'unseen'] as const;
+type Reply = (typeof ANSWERS)[number] | 'silent' | 'nobody';
+
+interface Request extends Start {
+  readonly hasScreen?: boolean;
+}
 
 /**
  * Makes this process the only one on a data folder, or hands its start over to the one that is there already.
  * To be asked before anything in the folder is touched.
  */
-export async function claimInstance(dataFolder: string, start: Start): Promise<Claim> {
+export async function claimInstance(
+  dataFolder: string,
+  start: Start,
+  findScreen: () => Promise<boolean> = hasScreen,
+): Promise<Claim> {
   mkdirSync(dataFolder, { recursive: true, mode: 0o700 });
   const folder = realpathSync(dataFolder);
   const limit = Date.now() + QUITTING_LIMIT_MS;
+  let request: Request = start;
   while (Date.now() < limit) {
-    const reply = await handOver(folder, start);
-    if (reply === 'taken') return { state: 'handedOver' };
+    const reply = await handOver(folder, request);
+    if (reply === 'taken') {
+      return { state: 'handedOver', ...(request.hasScreen === false && { isUnseen: true }) };
+    }
+    if (reply === 'unseen') {
+      request = { ...start, hasScreen: await findScreen() };
+      continue;
+    }
     if (reply === 'silent') return { state: 'unanswered' };
     if (reply === 'nobody') {
       const instance = await becomeFirst(folder);
@@ -69,11 +87,11 @@ async function withAddress<T>(folder: string, run: (address: string) => Promise<
   }
 }
 
-const handOver = (folder: string, start: Start): Promise<Reply> =>
-  withAddress(folder, (address) => ask(address, start));
+const handOver = (folder: string, request: Request): Promise<Reply> =>
+  withAddress(folder, (address) => ask(address, request));
 
 /** Without a start it only asks whether somebody is there. */
-function ask(address: string, start?: Start): Promise<Reply> {
+function ask(address: string, request?: Request): Promise<Reply> {
   return new Promise((resolve) => {
     const socket = connect(address);
     let reply = '';
@@ -84,15 +102,16 @@ function ask(address: string, start?: Start): Promise<Reply> {
     socket.setTimeout(ANSWER_LIMIT_MS, () => end('silent'));
     socket.on('data', (text) => (reply += text.toString()));
     // Ended without a word: that process has just died.
-    socket.on('close', () => end(reply === 'taken' || reply === 'quitting' ? reply : 'nobody'));
+    socket.on('close', () => end(ANSWERS.find((answer) => answer === reply) ?? 'nobody'));
     socket.on('error', () => end('nobody'));
-    socket.end(JSON.stringify(start ?? null));
+    socket.end(JSON.stringify(request ?? null));
   });
 }
 
 async function listen(folder: string): Promise<Instance> {
   let isQuitting = false;
   let listener: ((start: Start) => void) | undefined;
+  let leave: (() => void) | undefined;
   const early: Start[] = [];
   const take = (socket: Socket): void => {
     let text = '';
@@ -103,15 +122,26 @@ async function listen(folder: string): Promise<Instance> {
       if (text.length > LONGEST_START) socket.destroy();
     });
     socket.on('end', () => {
-      let start: Start | null;
+      let request: Request | null;
       try {
-        start = JSON.parse(text) as Start | null;
+        request = JSON.parse(text) as Request | null;
       } catch {
         socket.destroy();
         return;
       }
+      if (leave && request && !isQuitting) {
+        if (request.hasScreen === undefined) {
+          socket.end('unseen');
+          return;
+        }
+        if (request.hasScreen) {
+          isQuitting = true;
+          leave();
+        }
+      }
       socket.end(isQuitting ? 'quitting' : 'taken');
-      if (!start || isQuitting) return;
+      if (!request || isQuitting) return;
+      const start: Start = { args: request.args, folder: request.folder };
       if (listener) listener(start);
       else early.push(start);
     });
@@ -131,8 +161,14 @@ async function listen(folder: string): Promise<Instance> {
       listener = next;
       for (const start of early.splice(0)) next(start);
     },
+    giveWay(next) {
+      leave = next;
+    },
     beginQuitting() {
       isQuitting = true;
+    },
+    stay() {
+      isQuitting = false;
     },
     async release() {
       isQuitting = true;

@@ -10,15 +10,23 @@ export interface Start {
 export type Claim =
   | { readonly state: 'first'; readonly instance: Instance }
   /** The program runs already and has taken this start over: nothing is left to do here. */
-  | { readonly state: 'handedOver' }
+  | {
+      readonly state: 'handedOver';
+      /** It shows no window, and this start has no screen for one either. */
+      readonly isUnseen?: true;
+    }
   /** The program runs already but does not answer. */
   | { readonly state: 'unanswered' };
 
 export interface Instance {
   /** Starts that came earlier are handed over at once, in their order, each one once. */
   onSecondStart(listener: (start: Start) => void): void;
+  /** This process has no screen. `leave` is called when a start has one: that start waits for `release` and takes its place. */
+  giveWay(leave: () => void): void;
   /** Later starts are not taken over any more: they wait for `release` and then run by themselves. */
   beginQuitting(): void;
+  /** The program stays after all: later starts are taken over again. */
+  stay(): void;
   release(): Promise<void>;
 }
 

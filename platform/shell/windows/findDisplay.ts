@@ -20,3 +20,10 @@ export async function findDisplay(): Promise<{ display: BrowserSettings['display
   if (WAYLAND_DISPLAY) return { display: 'wayland', windows: framedWindows };
   return { display: 'headless', windows: unseenWindows };
 }
+
+/** Whether this process could show a window. */
+export async function hasScreen(): Promise<boolean> {
+  const { display, windows } = await findDisplay();
+  windows.close();
+  return display !== 'headless';
+}
