@@ -7,6 +7,8 @@ import { connectionFailure } from '../../http/HttpError';
 const STATUSES = {
   /** No connection, or it broke. */
   connection: 1,
+  /** It broke when the server had the whole letter and had not said yet whether it takes it: nobody knows. */
+  uncertain: 1,
   /** The server does not offer the TLS that is asked for. */
   noTls: 2,
   login: 5,
@@ -23,6 +25,8 @@ const STATUSES = {
   badContent: 26,
   tooLarge: 27,
   notSent: 30,
+  /** The server does not take the letter now; later it may. */
+  later: 30,
 } as const;
 
 export type MailFailure = keyof typeof STATUSES;

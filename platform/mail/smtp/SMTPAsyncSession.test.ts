@@ -45,6 +45,7 @@ it.each<[string, Script, number]>([
   ['takes only small letters', { EHLO: '250-localhost\r\n250-SIZE 10\r\n250 AUTH PLAIN' }, 27],
   ['refuses an attachment', { '.': '552 5.7.0 forbidden attachment' }, 26],
   ['refuses the letter', { '.': '554 5.7.1 spam' }, 30],
+  ['lets nobody in', { GREETING: '554 no service here' }, 1],
   ['does not say that it has taken the letter', { '.': 'SILENCE' }, 1],
   ['breaks off', { DATA: 'END' }, 1],
 ])('tells of a server that %s', async (_, script, status) => {
@@ -59,7 +60,7 @@ it('says that a letter may have gone out when the server has got it and not conf
   const session = new SMTPAsyncSession(server, { ...PATIENCE, silenceMs: 60_000 });
   const sent = session.sendMessageOperation('anna@x', ['boris@x'], { content }, false);
   await expect(sent).rejects.toMatchObject({
-    status: 1,
+    failure: 'uncertain',
     message: expect.stringContaining('оно могло уйти'),
   });
 });

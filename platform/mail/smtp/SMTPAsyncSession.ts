@@ -57,7 +57,7 @@ export class SMTPAsyncSession {
     ).catch((error: MailError) => {
       if (!isWhole || error.failure !== 'connection') throw error;
       const text = `${error.message}. Письмо передано, но сервер не подтвердил, что принял его: оно могло уйти`;
-      throw new MailError('connection', text, { cause: error });
+      throw new MailError('uncertain', text, { cause: error });
     });
     connection.quit();
   }

@@ -13,6 +13,9 @@ export interface SmtpFailure extends Partial<NodeJS.ErrnoException> {
 /** RFC 3463: the last two numbers tell what the server does not like. */
 const CONTENT_CODES = /^\d{3}[ -]\d\.(6\.\d|7\.0)\b/;
 
+/** RFC 4954: the server wants a login first, or a better one. */
+const LOGIN_CODES = [530, 534, 535, 538];
+
 function kindOf({
   code,
   command,
@@ -22,6 +25,11 @@ function kindOf({
   // A 4 in front means that the server cannot check the login now.
   if (code === 'EAUTH') return responseCode && responseCode < 500 ? 'connection' : 'login';
   if (code === 'ETLS' && responseCode) return 'noTls';
+  // It has turned away whoever wants to send, and has not heard of the letter yet.
+  const isFinal = !responseCode || responseCode >= 500;
+  if (code === 'EPROTOCOL' || (code === 'ECONNECTION' && isFinal)) return 'connection';
+  if (!isFinal) return 'later';
+  if (responseCode && LOGIN_CODES.includes(responseCode)) return 'login';
   if (code === 'EMESSAGE' && command === 'MAIL FROM') return 'tooLarge';
   if (CONTENT_CODES.test(response)) return 'badContent';
   if (responseCode === 552) return 'tooLarge';

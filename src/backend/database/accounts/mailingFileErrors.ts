@@ -5,6 +5,10 @@ import type { MailingSettings } from '../../../types/mailRules';
 import { failure, messageOf } from '../../failure';
 import { hasRow } from '../statements';
 import type { Store } from '../Store';
+import type { MailingUnderWay } from './mailingsUnderWay';
+
+/** What tells a file from a later one of the same name: a report may be written anew each day. */
+type Seen = Pick<MailingUnderWay, 'size' | 'modified'>;
 
 /** Files that were mailed but could be neither moved nor deleted. While one is listed here it is not mailed again. */
 export function registerUndeletedMailingFile(
@@ -12,15 +16,25 @@ export function registerUndeletedMailingFile(
   path: string,
   errorDescription: string,
   mailing: MailingSettings,
+  seen?: Seen,
 ): ErrorMsg | undefined {
   try {
-    store.run(
-      `INSERT INTO MailingFileError (path, errorDescription, date, parentMailing)
+    store.transaction(() => {
+      store.run(
+        `INSERT INTO MailingFileError (path, errorDescription, date, parentMailing)
        VALUES (@path, @errorDescription, @date, @parentMailing)
        ON CONFLICT (path) DO UPDATE SET errorDescription = excluded.errorDescription, date = excluded.date,
          parentMailing = excluded.parentMailing`,
-      { path, errorDescription, date: String(new Date()), parentMailing: JSON.stringify(mailing) },
-    );
+        { path, errorDescription, date: String(new Date()), parentMailing: JSON.stringify(mailing) },
+      );
+      if (seen)
+        store.run(
+          'INSERT OR REPLACE INTO MailingFileSeen (path, size, modified) VALUES (?, ?, ?)',
+          path,
+          seen.size,
+          seen.modified,
+        );
+    });
     return undefined;
   } catch (error) {
     return failure({
@@ -32,8 +46,14 @@ export function registerUndeletedMailingFile(
   }
 }
 
-export const isfileRegisteredAsMailingFileError = (store: Store, path: string): boolean =>
-  hasRow(store, 'SELECT 1 FROM MailingFileError WHERE path = ?', path);
+/** False for another file under its name. Of those that earlier programs have listed only the path is known. */
+export const isfileRegisteredAsMailingFileError = (store: Store, path: string, now?: Seen): boolean =>
+  hasRow(
+    store,
+    `SELECT 1 FROM MailingFileError AS file LEFT JOIN MailingFileSeen AS seen ON seen.path = file.path
+     WHERE file.path = @path AND (@size IS NULL OR seen.path IS NULL OR (seen.size = @size AND seen.modified = @modified))`,
+    { path, size: now?.size, modified: now?.modified },
+  );
 
 /** Forgets the files that are gone by now. */
 export async function cleanResolvedMailingFileErrors(store: Store): Promise<void> {

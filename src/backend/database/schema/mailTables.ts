@@ -316,6 +316,14 @@ export const MAIL_TABLES = {
     columns: { path: 'TEXT UNIQUE', errorDescription: 'TEXT', date: 'DATE', parentMailing: 'TEXT' },
     indexes: { mailingfileerror_by_path: ['path'] },
   },
+  /** How the files of `MailingFileError` looked: see `accounts/mailingFileErrors.ts`. */
+  MailingFileSeen: {
+    columns: {
+      path: 'TEXT NOT NULL PRIMARY KEY REFERENCES "MailingFileError" ("path") ON DELETE CASCADE',
+      size: 'INTEGER NOT NULL',
+      modified: 'REAL NOT NULL',
+    },
+  },
   /** Files that are being mailed: see `accounts/mailingsUnderWay.ts`. */
   MailingUnderWay: {
     columns: {

@@ -4,7 +4,7 @@ import { sendMessageToRenderer } from '../../channel/workerMessages';
 import { failure } from '../../failure';
 import { logger } from '../../journal';
 import { report } from '../../report';
-import { MAILING, MailingRun, type MailingFailure } from './MailingRun';
+import { MAILING, MailingMemory, MailingRun, type MailingFailure } from './MailingRun';
 import { SETTLING_MS } from './watchedFiles';
 
 const keyOf = ({ idMailing, text }: MailingFailure): string => `${idMailing} ${text}`;
@@ -18,9 +18,9 @@ export class Mailer extends Autosynchronizer {
   /** In milliseconds. */
   constructor(syncGap: number, startupSyncDelay: number, settle = () => delay(SETTLING_MS)) {
     super(syncGap, startupSyncDelay);
-    const outcomes = new Map<string, boolean>();
+    const memory = new MailingMemory();
     this.syncCallbackAsync = async () => {
-      this.current = new MailingRun(settle, outcomes);
+      this.current = new MailingRun(settle, memory);
       await this.current.run();
       this.tell(this.current);
     };

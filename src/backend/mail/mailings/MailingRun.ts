@@ -1,4 +1,5 @@
 import { basename } from 'node:path';
+import { isDiskFull } from '../../../shared/causeInWords';
 import type { ErrorMsg } from '../../../types/errors';
 import type { MailOperationResult } from '../../../types/mailResults';
 import type { MailingSettings } from '../../../types/mailRules';
@@ -6,7 +7,7 @@ import type { SendError } from '../../../types/messages';
 import type { MailingUnderWay } from '../../database/accounts/mailingsUnderWay';
 import { failure, isErrorMsg, messageOf } from '../../failure';
 import { dataBase } from '../../singletons';
-import { AutomaticSender, reasonsOf } from '../sending/AutomaticSender';
+import { AutomaticSender, obstacleIn, reasonsOf } from '../sending/AutomaticSender';
 import { letterWithFile } from './letterWithFile';
 import { takeAway, type FileAction } from './takeAway';
 import { completeFiles, isStillThere, type WatchedFile } from './watchedFiles';
@@ -19,9 +20,16 @@ export interface MailingFailure extends ErrorMsg {
 
 const activeMailings = (): MailingSettings[] => Object.values(dataBase.getActiveMailingSettings()).flat();
 
-/** On this device. */
-const NO_ROOM = /\b(ENOSPC|EDQUOT)\b/;
-const TOO_LARGE = /Code error: 27$/;
+/** What the passes have to know of one another, for as long as the process lives. */
+export class MailingMemory {
+  /** Whether letters have gone out, by Message-ID, for as long as the store has not taken it in. */
+  readonly outcomes = new Map<string, boolean>();
+  /** How often in a row a server could not be reached for a file, or has put it off. */
+  readonly delays = new Map<string, number>();
+}
+
+/** A server that puts off letters of strangers takes them the next time: that is not worth a word. */
+const DELAYS_UNTIL_TOLD = 2;
 
 /** One pass over the watched folders of all mailings. What fails is kept in `failures` and stops nothing else. */
 export class MailingRun {
@@ -32,13 +40,10 @@ export class MailingRun {
   /** Finishes the file in hand and begins no other. */
   isStopped = false;
 
-  /**
-   * `settle` waits until somebody who writes a file has had the time to go on. `outcomes` tells by Message-ID whether letters
-   * have gone out, for as long as the store has not taken it in; the next run needs it.
-   */
+  /** `settle` waits until somebody who writes a file has had the time to go on. */
   constructor(
     private readonly settle: () => Promise<unknown>,
-    private readonly outcomes: Map<string, boolean>,
+    private readonly memory: MailingMemory,
   ) {}
 
   async run(): Promise<void> {
@@ -73,7 +78,8 @@ export class MailingRun {
       const mailing = dataBase.getActiveMailingSettings()[accountId]?.find(({ id }) => id === idMailing);
       if (!mailing?.foldersPaths.some(({ value }) => value === folder)) return;
       const { path } = file;
-      if (dataBase.isfileRegisteredAsMailingFileError(path) || dataBase.isMailingUnderWay(path)) continue;
+      if (dataBase.isfileRegisteredAsMailingFileError(path, file) || dataBase.isMailingUnderWay(path))
+        continue;
       // Thousands may have come before it.
       if (await isStillThere(file)) await this.mailFile(accountId, mailing, file);
     }
@@ -93,39 +99,50 @@ export class MailingRun {
     };
     try {
       this.results.push(await this.sender.send(letter, begin));
-      this.outcomes.set(underWay.messageId, true);
+      this.memory.outcomes.set(underWay.messageId, true);
     } catch (error) {
       const errors = error as readonly SendError[];
       const isSent = errors.some(({ sent }) => sent);
-      // It says nothing about the file, which must not be deleted for it.
-      const ownFailure = notStored[0] ?? errors.find(({ text = '' }) => !isSent && NO_ROOM.test(text));
+      // It would keep the next files from being sent, too.
+      const ownFailure = notStored[0] ?? (!isSent && errors.find(isDiskFull));
       if (ownFailure) throw ownFailure;
-      // The server had the letter and has not said whether it takes it.
-      if (!isSent && this.sender.isUnreachable(accountId) && dataBase.isMailingUnderWay(file.path))
-        return this.leaveUncertain(underWay);
-      this.outcomes.set(underWay.messageId, isSent);
+      if (!isSent && obstacleIn(errors) === 'uncertain') return this.leaveUncertain(underWay);
+      this.memory.outcomes.set(underWay.messageId, isSent);
       if (!isSent) return this.leaveUnsent(underWay, errors);
       for (const { title = '', text = '' } of errors) this.fail(mailing.id, title, text);
     }
     return this.finishSent(underWay);
   }
 
+  /** Only a server that will never take the letter decides about its file. Otherwise it is tried again with the next pass. */
   private async leaveUnsent(file: MailingUnderWay, errors: readonly SendError[]): Promise<void> {
-    const { mailing, accountId, path } = file;
+    const { mailing, path } = file;
     const { errorFileActions: action, folderPathForErrors: folder } = mailing;
-    const name = basename(path);
-    // It is tried again, and the server may be there by then.
-    if (action !== 'leave' || !this.sender.isUnreachable(accountId)) {
-      const [title, what] = errors.some(({ text = '' }) => TOO_LARGE.test(text))
+    const obstacle = obstacleIn(errors);
+    const isRefused = obstacle === 'refused' || obstacle === 'tooLarge';
+    if (obstacle && !isRefused && !this.isWorthTelling(path)) return this.end(file);
+    const isTaken = isRefused && (action === 'move' || action === 'delete');
+    const fate = !isTaken
+      ? 'Файл остаётся в папке, программа отправит его ещё раз'
+      : action === 'move'
+        ? `Файл перемещается в папку ${folder}`
+        : 'Файл удаляется';
+    const [title, what] =
+      obstacle === 'tooLarge'
         ? [
             'Ошибка отправки файла',
-            `Файл "${name} не отправлен из-за превышения максимального разрешённого размера"`,
+            `Файл "${basename(path)} не отправлен из-за превышения максимального разрешённого размера"`,
           ]
-        : ['Ошибка отправки файла в сообщении', `Ошибка отправки файла "${name}"`];
-      this.fail(mailing.id, title, `${what}:\n\n${reasonsOf(errors)}`);
-    }
-    if (action === 'move' || action === 'delete') await this.finish(file, { action, folder });
+        : ['Ошибка отправки файла в сообщении', `Ошибка отправки файла "${basename(path)}"`];
+    this.fail(mailing.id, title, `${what}:\n\n${fate}.\n\n${reasonsOf(errors)}`);
+    if (isTaken) await this.finish(file, { action, folder });
     else this.end(file);
+  }
+
+  private isWorthTelling(path: string): boolean {
+    const delays = (this.memory.delays.get(path) ?? 0) + 1;
+    this.memory.delays.set(path, delays);
+    return delays === DELAYS_UNTIL_TOLD;
   }
 
   /** It may have been received, so the user has to decide. */
@@ -137,6 +154,7 @@ export class MailingRun {
 
   private async finishSent(file: MailingUnderWay): Promise<void> {
     const { path, mailing } = file;
+    this.memory.delays.delete(path);
     this.sent.push({ name: basename(path), recipients: mailing.recipients.map(({ email }) => email) });
     await this.finish(file, { action: mailing.sentFileActions, folder: mailing.folderPathForProcessed });
   }
@@ -158,22 +176,23 @@ export class MailingRun {
   }
 
   /** False when that cannot be stored: then the file stays under way, and the next pass finishes it. */
-  private keepFromMailing({ path, mailing }: MailingUnderWay, reason: string): boolean {
-    const refusal = dataBase.registerUndeletedMailingFile(path, reason, mailing);
+  private keepFromMailing(file: MailingUnderWay, reason: string): boolean {
+    const { path, mailing } = file;
+    const refusal = dataBase.registerUndeletedMailingFile(path, reason, mailing, file);
     if (refusal) this.fail(mailing.id, refusal.title ?? '', refusal.text ?? '');
     return !refusal;
   }
 
   private end({ path, messageId }: MailingUnderWay): void {
     dataBase.endMailing(path);
-    this.outcomes.delete(messageId);
+    this.memory.outcomes.delete(messageId);
   }
 
   /** Files whose mailing a killed process has left. */
   private async finishInterrupted(): Promise<void> {
     for (const file of dataBase.getMailingsUnderWay())
       await this.attempt(file.mailing.id, async () => {
-        const hasArrived = file.isSent || this.outcomes.get(file.messageId);
+        const hasArrived = file.isSent || this.memory.outcomes.get(file.messageId);
         if (hasArrived === false || !(await isStillThere(file))) return this.end(file);
         if (hasArrived) return this.finishSent(file);
         return this.leaveUncertain(file);

@@ -13,7 +13,7 @@ import {
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
-import { closeScripted, serveScript } from '../../../../platform/mail/test/scriptedServer';
+import { closeScripted, serveScript, type Script } from '../../../../platform/mail/test/scriptedServer';
 import { bundled } from '../../../../test/bundled';
 import { timestampOf } from '../../../shared/timestampOf';
 import type { MailingSettings } from '../../../types/mailRules';
@@ -163,11 +163,15 @@ describe('a file whose letter has gone out', () => {
       { title: 'Диск полон' },
     ]);
     expect(service.smtp.letters).toHaveLength(1);
+    put('a', 'the report of the next day');
+    await mailer.performSync();
+    await mailer.performSync();
+    expect(service.smtp.letters).toHaveLength(2);
     rmSync(at('new', 'a'));
     await mailer.performSync();
     put('a');
     await mailer.performSync();
-    expect(service.smtp.letters).toHaveLength(2);
+    expect(service.smtp.letters).toHaveLength(3);
   });
 
   it('is taken away although the copy of the letter was not kept', async () => {
@@ -182,21 +186,26 @@ describe('a file whose letter has gone out', () => {
 });
 
 describe('a file whose letter has not gone out', () => {
-  it('waits while the server cannot be reached', async () => {
+  it.each<[string, Script | undefined, RegExp]>([
+    ['cannot be reached', undefined, /Code error: 1$/],
+    ['puts the letter off', { RCPT: '450 4.7.0 try again in 5 minutes' }, /в папке.*try again/s],
+    ['refuses the login', { AUTH: '535 5.7.8 no' }, /Code error: 5$/],
+    ['wants another login first', { MAIL: '530 5.7.0 log in' }, /Code error: 5$/],
+  ])('waits while the server %s, and is told when that goes on', async (_, script, text) => {
     const { smtpPort } = dataBase.getMailAccount(anna.accountId);
-    for (const name of ['a', 'b', 'c']) put(name);
-    changeAccount(anna.accountId, { smtpPort: 1 });
+    setMailings({ errorFileActions: 'delete' });
+    put('a');
+    changeAccount(anna.accountId, {
+      smtpPort: script ? (await serveScript('smtp', script)).server.port : 1,
+    });
     const mailer = aMailer();
     await mailer.performSync();
     expect(failures()).toEqual([]);
-    setMailings({ errorFileActions: 'delete' });
-    await mailer.performSync();
-    // Only what was tried goes, and not without a word.
-    expect(readdirSync(at('new'))).toHaveLength(2);
-    expect(failures()).toMatchObject([{ text: expect.stringMatching(/Code error: 1$/) as string }]);
+    for (let pass = 0; pass < 2; pass++) await mailer.performSync();
+    expect(failures()).toMatchObject([{ text: expect.stringMatching(text) as string }]);
     changeAccount(anna.accountId, { smtpPort });
     await mailer.performSync();
-    expect(readdirSync(at('done'))).toHaveLength(2);
+    expect(readdirSync(at('done'))).toEqual(['a']);
   });
 
   it('is tried again, moved or deleted when the server refuses it, and that is told once', async () => {

@@ -1,5 +1,6 @@
+import type { SendError } from '../../../types/messages';
 import { dataBase } from '../../singletons';
-import type { AutomaticLetter, AutomaticSender } from '../sending/AutomaticSender';
+import { obstacleIn, type AutomaticLetter, type AutomaticSender } from '../sending/AutomaticSender';
 import type { RuledLetter } from './ruledLetter';
 
 /** Sends what a rule says about a letter, unless the same people have had the same from this account already. */
@@ -12,10 +13,11 @@ export async function sendOnce(
   const { account, message } = written;
   const letter = { accountId: account.id, messageId: messageId ?? '', recipients: String(message.To), text };
   if (messageId && !dataBase.beginRuleLetter(letter)) return;
-  let mayHaveGone = false;
   try {
-    await sender.send(written, () => void (mayHaveGone = true));
+    await sender.send(written);
   } catch (error) {
+    const mayHaveGone =
+      obstacleIn(error) === 'uncertain' || (error as readonly SendError[]).some(({ sent }) => sent);
     if (!mayHaveGone) dataBase.forgetRuleLetter(letter);
     throw error;
   }

@@ -5,8 +5,8 @@ import type { MailAccountProfile } from '../../../types/mailAccount';
 import type { MailMessage } from '../../../types/mailMessage';
 import type { MessageAttachmentInput } from '../../../types/mailRequests';
 import type { MailOperationResult } from '../../../types/mailResults';
-import type { SendError } from '../../../types/messages';
-import { isErrorMsg, messageOf } from '../../failure';
+import type { SendError, SendObstacle } from '../../../types/messages';
+import { failure, isErrorMsg, messageOf } from '../../failure';
 import { takeInlineImages } from '../../messages/takeInlineImages';
 import { dataBase } from '../../singletons';
 import { buildAndSendMessage } from './buildAndSendMessage';
@@ -27,8 +27,12 @@ export const signaturePictures = (html: string): MessageAttachmentInput[] =>
     ({ name, content, contentId }) => ({ name, content, contentId }),
   );
 
-/** No connection, no TLS, a refused login: the next letter of the account would fail in the same way. */
-const UNREACHABLE = /Code error: [125]$/;
+/** For the letters after one that a server has not answered for: each would wait for as long. */
+const NOT_TRIED: SendError = {
+  title: 'Ошибка соединения',
+  text: 'Сервер не подтвердил, что принял предыдущее письмо',
+  obstacle: 'unreachable',
+};
 
 /**
  * Sends the letters of one run that nobody has written by hand. There may be thousands: an account whose server does not let
@@ -53,12 +57,17 @@ export class AutomaticSender {
       const params = { message, attaches, sign: false, encrypted: false, isDraft: false };
       return (await buildAndSendMessage(params, account, true, beforeEnd)).result;
     } catch (errors) {
-      if ((errors as readonly SendError[]).some(({ sent, text = '' }) => !sent && UNREACHABLE.test(text)))
-        this.unreachable.set(account.id, errors);
+      const obstacle = obstacleIn(errors);
+      if (obstacle === 'unreachable') this.unreachable.set(account.id, errors);
+      if (obstacle === 'uncertain') this.unreachable.set(account.id, [failure(NOT_TRIED)]);
       throw errors;
     }
   }
 }
+
+/** What has kept a letter from going out, by what `buildAndSendMessage` was rejected with. */
+export const obstacleIn = (errors: unknown): SendObstacle | undefined =>
+  (errors as readonly SendError[]).find(({ sent, obstacle }) => !sent && obstacle)?.obstacle;
 
 /** Why something has failed, be it a letter, which is rejected with a list. */
 export const reasonsOf = (error: unknown): string =>

@@ -1,7 +1,8 @@
-import { MailError } from '../../../../platform/mail/connection/MailError';
+import { MailError, type MailFailure } from '../../../../platform/mail/connection/MailError';
 import { parseAddress } from '../../../../platform/mail/mime/addresses';
 import { withLatinDomain } from '../../../shared/addresses';
 import type { ErrorMsg } from '../../../types/errors';
+import type { SendError, SendObstacle } from '../../../types/messages';
 import { asErrorMsg, failure } from '../../failure';
 import { startSmtpSession } from '../sessions/startSession';
 import { filledIn } from './buildMessage';
@@ -14,6 +15,24 @@ const TITLES: Readonly<Record<number, string>> = {
   26: 'Ошибка при отправке: неверное приложение',
   27: 'Ошибка при отправке: привышен размер письма',
   30: 'Письмо не отправлено',
+};
+
+/** Where the status alone would not tell the user what to do. */
+const OWN_TITLES: { readonly [F in MailFailure]?: string } = {
+  uncertain:
+    'Письмо могло уйти: связь прервалась до ответа сервера. Уточните у получателя, прежде чем отправлять его снова',
+  later: 'Письмо не отправлено: сервер просит повторить позже',
+};
+
+const OBSTACLES: { readonly [F in MailFailure]?: SendObstacle } = {
+  connection: 'unreachable',
+  noTls: 'unreachable',
+  login: 'unreachable',
+  later: 'later',
+  badContent: 'refused',
+  notSent: 'refused',
+  tooLarge: 'tooLarge',
+  uncertain: 'uncertain',
 };
 
 /**
@@ -61,14 +80,19 @@ async function give(
     });
   } catch (error) {
     if (!(error instanceof MailError)) throw error;
-    const title = TITLES[error.status] ?? 'ошибка при отправке';
-    const text = `sendMessageOperation: ${reasonOf(error)}: ${title}. Code error: ${error.status}`;
-    throw failure({ title, text });
+    const { status, failure: kind } = error;
+    const title = TITLES[status] ?? 'ошибка при отправке';
+    const text = `sendMessageOperation: ${reasonOf(error)}: ${title}. Code error: ${status}`;
+    const record: SendError = {
+      ...failure({ title: OWN_TITLES[kind] ?? title, text }),
+      obstacle: OBSTACLES[kind],
+    };
+    throw record;
   }
 }
 
 /** What the server has said is one sentence with who has said it: it names the recipient whom it refuses. */
 const reasonOf = ({ failure: kind, message }: MailError): string =>
-  kind === 'connection' || kind === 'unreadable'
+  kind === 'connection' || kind === 'uncertain' || kind === 'unreadable'
     ? message
     : `Ответ сервера – ${message.replaceAll(': ', ', ')}`;

@@ -286,7 +286,8 @@ it('can be sent once more when the server has not said whether it took the lette
   const { data } = await saveDraft(message);
   changeAccount(anna.accountId, { smtpPort: server.port });
   const params = order({ ...message, id: data!.msgId! });
-  expect((await send(params)).errorMsgs).toMatchObject([{ title: 'Ошибка соединения' }]);
+  const title = expect.stringMatching(/^Письмо могло уйти/) as string;
+  expect((await send(params)).errorMsgs).toMatchObject([{ title }]);
   expect((await inFolder(anna, 'Drafts')).stored).toHaveLength(1);
   changeAccount(anna.accountId, { smtpPort });
   expect((await send(params)).errorMsgs).toBeUndefined();
