@@ -62,6 +62,7 @@ describe('chains', () => {
     return chain({ ...ivan, certificate }, issuer, middle, root);
   }
   const mail = (rule: string): string[] => [...AUTHORITY, `nameConstraints = critical, ${rule}`];
+  const lax = [...AUTHORITY, 'nameConstraints = permitted;email:example.ru'];
   const withMail = [...PERSON, 'subjectAltName = email:ivan@mail.example.ru'];
   const inRussia = [...AUTHORITY, 'nameConstraints = critical, permitted;dirName:place', '[place]', 'C = RU'];
 
@@ -84,6 +85,17 @@ describe('chains', () => {
       'nameNotAllowed',
     ],
     ['an excluded name', () => below(mail('excluded;email:mail.example.ru'), withMail), 'nameNotAllowed'],
+    ['limits that are not marked critical', () => below(lax, withMail), 'nameNotAllowed'],
+    [
+      'a second address in the name',
+      () => below(mail('permitted;email:a.ru'), PERSON, '/CN=P/emailAddress=p@a.ru/emailAddress=p@b.ru'),
+      'nameNotAllowed',
+    ],
+    [
+      'an address in the name beside an allowed one',
+      () => below(mail('permitted;email:.example.ru'), withMail, '/CN=P/emailAddress=p@b.ru'),
+      'nameNotAllowed',
+    ],
     ['another place than the allowed one', () => below(inRussia, PERSON, '/C=BY/CN=P'), 'nameNotAllowed'],
     [
       'an unknown demand',

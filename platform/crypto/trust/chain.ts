@@ -1,6 +1,5 @@
 import { equalBytes } from '../bytes';
 import type { CertificateData } from '../x509/certificate';
-import { ExtensionOid } from '../x509/extensions';
 import { sameName } from '../x509/names';
 import type { RevocationListData } from '../x509/revocationList';
 import { isKeyStolen, mayBeBackdated } from './listStatus';
@@ -232,8 +231,7 @@ const isFitFor = (certificate: CertificateData, purpose: ChainPurpose): boolean 
 function isWithinNames(certificates: readonly CertificateData[], i: number): boolean {
   const certificate = certificates[i]!;
   if (i > 0 && isSelfIssued(certificate)) return true;
-  return certificates.slice(i + 1).every(({ nameConstraints, extensions }) => {
-    const isBinding = extensions.get(ExtensionOid.nameConstraints)?.critical ?? false;
-    return !nameConstraints || !isBinding || allowsNames(nameConstraints, certificate);
-  });
+  return certificates
+    .slice(i + 1)
+    .every(({ nameConstraints }) => !nameConstraints || allowsNames(nameConstraints, certificate));
 }

@@ -1,7 +1,7 @@
 import type { CertificateData } from '../x509/certificate';
 import type { NameConstraints } from '../x509/extensions';
 import type { GeneralName } from '../x509/generalNames';
-import { attributeOf, nameKey } from '../x509/names';
+import { nameKey, readName } from '../x509/names';
 
 const EMAIL_ADDRESS = '1.2.840.113549.1.9.1';
 
@@ -9,9 +9,8 @@ const EMAIL_ADDRESS = '1.2.840.113549.1.9.1';
 function namesOf({ subject, subjectAltNames }: CertificateData): GeneralName[] {
   const names = [...subjectAltNames];
   if (nameKey(subject) !== '') names.push({ kind: 'directory', name: subject });
-  const email = attributeOf(subject, EMAIL_ADDRESS);
-  if (email && !names.some(({ kind }) => kind === 'email')) names.push({ kind: 'email', text: email });
-  return names;
+  const emails = readName(subject).filter(({ type }) => type === EMAIL_ADDRESS);
+  return [...names, ...emails.map(({ value }) => ({ kind: 'email', text: value }) as const)];
 }
 
 /** RFC 5280, 4.2.1.10: whether the names of a certificate stay within what an authority above it allows. */
