@@ -18,8 +18,9 @@ interface FactsProps {
 /** What is known about something: labels at the left, values at the right. */
 export const Facts = ({ rows, labelWidth = 180 }: FactsProps) => (
   <List style={{ gridTemplateColumns: `${labelWidth}px minmax(0, 1fr)` }}>
-    {rows.map(([label, value]) => (
-      <div key={label} style={{ display: 'contents' }}>
+    {/* Several rows may have the same label. */}
+    {rows.map(([label, value], place) => (
+      <div key={place} style={{ display: 'contents' }}>
         <dt>{label}</dt>
         <dd>{value}</dd>
       </div>

@@ -63,7 +63,7 @@ export function ContactFacts({ contact }: { readonly contact: LocalContact }) {
   const sections: Readonly<Record<string, Rows>> = {
     'Контактная информация': [
       ['Номер телефона', lines(phonesOf(contact))],
-      ['E-mail', lines(emails.map((one) => <Address key={one} email={one} />))],
+      ['E-mail', lines(emails.map((one, place) => <Address key={place} email={one} />))],
     ],
     'Рабочие данные': [
       ['Название организации', text(organization)],

@@ -78,9 +78,9 @@ export function RequestTemplatePanel({ isOpen, close }: RequestTemplatePanelProp
           name="Загрузить шаблон"
           choose={() => void dispatch(addUserTemplates(route))}
         />
-        {templates.map((template) => (
+        {templates.map((template, place) => (
           <TemplateEntry
-            key={template.UID ?? template.FriendlyName}
+            key={place}
             icon={template.DefaultTemplate ? FileText : FileUser}
             name={template.FriendlyName || 'Без названия'}
             isSelected={template === chosen}

@@ -30,8 +30,8 @@ export function ContactChip({
             <Box sx={{ typography: 'subtitle2' }}>{label}</Box>
             {organization && <Box sx={{ color: 'text.secondary' }}>{organization}</Box>}
             <Box sx={{ display: 'flex', alignItems: 'center', gap: 1, mt: 1 }}>
-              {shown.map(({ hash, category, status }) => (
-                <CertificateIcon key={hash} category={category} status={status} size={20} />
+              {shown.map(({ category, status }, place) => (
+                <CertificateIcon key={place} category={category} status={status} size={20} />
               ))}
               {surplus > 0 && `+${surplus}`}
             </Box>

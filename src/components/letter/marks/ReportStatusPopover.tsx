@@ -100,8 +100,8 @@ export function ReportStatusPopover({ letter }: { readonly letter: MailMessage }
               </h3>
               {count !== 1 && (
                 <ul>
-                  {entries.slice(0, showsAll ? undefined : FIRST_ENTRIES).map((entry) => (
-                    <Entry key={entry.email} {...entry} />
+                  {entries.slice(0, showsAll ? undefined : FIRST_ENTRIES).map((entry, place) => (
+                    <Entry key={place} {...entry} />
                   ))}
                 </ul>
               )}

@@ -93,8 +93,8 @@ function AddressCard({ name, email, close }: AddressCardProps) {
           <CutText className="more">{email}</CutText>
           {known?.certificates && known.certificates.length > 0 && (
             <div className="certificates">
-              {known.certificates.slice(0, MOST_CERTIFICATES).map(({ id, hash, category, status }) => (
-                <CertificateIcon key={id ?? hash} category={category} status={status} size={20} />
+              {known.certificates.slice(0, MOST_CERTIFICATES).map(({ category, status }, place) => (
+                <CertificateIcon key={place} category={category} status={status} size={20} />
               ))}
             </div>
           )}

@@ -32,8 +32,8 @@ export function CertificateReportSection({ certificate }: { readonly certificate
       <Validity certificate={certificate} />
       <Line label="Ссылка на ключ ">{key ? 'Есть' : 'Нет'}</Line>
       <Line label="Назначение/EKU " />
-      {eku.map((oid) => (
-        <Line key={oid} label={`${oid} `}>
+      {eku.map((oid, place) => (
+        <Line key={place} label={`${oid} `}>
           {ExtendedKeyUsage[oid]}
         </Line>
       ))}

@@ -218,8 +218,8 @@ const AddFile = ({ text, note, disabled, add }: AddFileProps) => (
 
 const Remarks = ({ texts = [] }: { readonly texts?: readonly string[] }) => (
   <FormHelperText error component="div" role="alert">
-    {texts.map((text) => (
-      <FieldError key={text} text={text} />
+    {texts.map((text, place) => (
+      <FieldError key={place} text={text} />
     ))}
   </FormHelperText>
 );
