@@ -82,7 +82,7 @@ export interface SignerProps {
 
   /** "XMLDsig" on the record of an XML signature. */
   readonly signFormat?: string;
-  /** An XML signature that no known certificate stands for. */
+  /** No known certificate stands for the signature, or its check has failed: nobody can say whether it holds. */
   readonly isOtherParams?: boolean;
   /** An XML signature over only a part of its document: whole as it is, it never counts as valid. */
   readonly isPartial?: boolean;

@@ -30,14 +30,14 @@ export async function setDetachedContent(signedData: cms.SignedData, contentPath
 
 /**
  * Gives a detached signature the document that it was made for, and tells which one that is: the given file, else one
- * that lies beside the signature. An attached signature has its document in itself.
+ * that lies beside the signature. An attached signature has its document in itself, and says nothing about any file.
  */
 export async function provideContent(
   signedData: cms.SignedData,
   signaturePath: string,
   originalFile: string | undefined,
 ): Promise<string | undefined> {
-  if (!signedData.isDetached()) return originalFile;
+  if (!signedData.isDetached()) return undefined;
   const path = originalFile ?? (await findDetachedContent(signedData, signaturePath));
   return path !== undefined && (await setDetachedContent(signedData, path)) ? path : undefined;
 }

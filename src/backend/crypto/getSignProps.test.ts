@@ -88,6 +88,24 @@ it('judges a long-term signature by revocation lists when it carries no OCSP res
   expect(await check(path)).toMatchObject([{ isValid: true, cadesType: 3, ocsp: {} }]);
 });
 
+it('gives each signer a verdict of his own, whoever of them is unknown', async () => {
+  const stranger = homeMadeWorld().ivan;
+  const { path } = await sign(world.ivan);
+  await sign(stranger, {}, path);
+  expect(await check(path)).toMatchObject([
+    { isValid: true },
+    { isValid: false, isValidSign: true, reason: expect.stringMatching(/^Нет сертификата издателя «.+»/) },
+  ]);
+
+  const bare = { ...readSignedData(path), certificateField: new Uint8Array() };
+  trustOnly(world);
+  installHolder(world.ivan);
+  expect(await check(aFile('b.sig', encodeSignedData(bare, 'DER')))).toMatchObject([
+    { isValid: true },
+    { isValid: false, isOtherParams: true, certs: [] },
+  ]);
+});
+
 it('reaches the services as the profile says', () => {
   const paramsOf = (signatureStandard: string, settingsCAdES: TimestampSettings) => {
     const signedData = new cms.SignedData();
@@ -147,6 +165,13 @@ describe('the document of a detached signature', () => {
       { isValid: true, originalFile: elsewhere, timestamps: [{ Type: 1, StampIsValid: true }] },
     ]);
   });
+});
+
+it('speaks of no file beside it when the document is in the signature', async () => {
+  const { path } = await sign(world.ivan, {}, aFile('привет.txt', 'Привет'));
+  const [signer] = await check(path, aFile('forged.txt', 'Отдать всё'));
+  expect(signer).toMatchObject({ isValid: true, isDetached: false });
+  expect(signer).not.toHaveProperty('originalFile');
 });
 
 describe('a signature is not shown as valid', () => {

@@ -1,15 +1,17 @@
 import { access, constants } from 'node:fs/promises';
 import { basename, extname } from 'node:path';
 import { cms } from '../../../platform/crypto';
+import { causeInWords } from '../../shared/causeInWords';
 import { isXmlExtension } from '../../shared/extensions';
 import type { SignerProps } from '../../types/signatures';
 import { asErrorMsg, failure } from '../failure';
 import { isBinExtension } from '../files';
+import { report } from '../report';
 import { provideContent } from './detachedContent';
 import { membersOf } from './membersOf';
 import { loadAsyncPromise } from './OstrelCryptoAPI';
 import { isCspAvailable, PROVIDER_MISSING } from './provider';
-import { getSignerInfo } from './signProps/getSignerInfo';
+import { getSignerCert, getSignerInfo } from './signProps/getSignerInfo';
 import { getXmlSignProps } from './signProps/getXmlSignProps';
 import { verifySign } from './signProps/verifySign';
 import { whyBroken } from './signProps/whyBroken';
@@ -38,23 +40,66 @@ export async function getSignProps(
     if (signers.length === 0) return [{ isNotSigned: true }];
     const signProps: SignerProps[] = [];
     for (const signer of signers) {
-      const info = await getSignerInfo(signer, shownPath);
-      const result = await verifySign(signedData, shownPath, content, signer);
-      const isValidSign = result?.isValid === true;
-      const reason = result && isValidSign ? info.reason : whyBroken(result && signer.lastCheck);
-      signProps.push({
-        ...info,
-        isDetached: signedData.isDetached(),
-        ...(result && { ...result, isValid: isValidSign && info.isCertChainValid }),
-        isValidSign,
-        reason,
-      });
+      try {
+        signProps.push(await checkSigner(signedData, signer, shownPath, content));
+      } catch (error) {
+        // The others have verdicts of their own.
+        if (signers.length === 1) throw error;
+        const title = `Не удалось проверить подпись для файла ${basename(shownPath)}`;
+        const reason = causeInWords(report(error, { functionName: 'getSignProps', title }));
+        signProps.push(unchecked(signedData, signer, content, reason));
+      }
     }
     return signProps;
   } finally {
     signedData.freeContent();
   }
 }
+
+async function checkSigner(
+  signedData: cms.SignedData,
+  signer: cms.Signer,
+  filePath: string,
+  content: string | undefined,
+): Promise<SignerProps> {
+  const certificate = getSignerCert(signer);
+  if (!certificate) return unchecked(signedData, signer, content, 'Нет сертификата подписчика');
+  const info = await getSignerInfo(signer, certificate, filePath);
+  const result = await verifySign(signedData, filePath, content, signer);
+  const isValidSign = result?.isValid === true;
+  const reason = result && isValidSign ? info.reason : whyBroken(result && signer.lastCheck);
+  return {
+    ...info,
+    isDetached: signedData.isDetached(),
+    ...(result && { ...result, isValid: isValidSign && info.isCertChainValid }),
+    isValidSign,
+    reason,
+  };
+}
+
+/** Nobody can say whether this signature holds. */
+const unchecked = (
+  signedData: cms.SignedData,
+  signer: cms.Signer,
+  originalFile: string | undefined,
+  reason: string | undefined,
+): SignerProps => ({
+  signerIndex: signer.index,
+  issuerName: signer.issuerName,
+  serialNumber: signer.serialNumber,
+  signatureDigestAlgorithm: signer.signatureDigestAlgorithm,
+  signingTime: signer.signingTime,
+  ocsp: {},
+  certs: [],
+  timestamps: [],
+  isDetached: signedData.isDetached(),
+  isValid: false,
+  isValidSign: false,
+  isOtherParams: true,
+  verifyingTime: Date.now(),
+  ...(originalFile !== undefined && { originalFile }),
+  reason,
+});
 
 /** Any program may have made a ".bin" file: one that is no signature is no broken one either. */
 async function isLoaded(signedData: cms.SignedData, path: string): Promise<boolean> {

@@ -8,6 +8,7 @@ const LOOKS: Readonly<Record<Verdict, { readonly badge?: Badge; readonly text: s
   broken: { badge: 'bad', text: 'Подпись недействительна' },
   awaited: { text: 'Проверка подписи' },
   unverified: { badge: 'missing', text: 'Нет исходного документа' },
+  unknown: { badge: 'missing', text: 'Не удалось проверить подпись' },
   failed: { badge: 'bad', text: 'Не удалось проверить подпись' },
 };
 

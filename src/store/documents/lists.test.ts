@@ -75,6 +75,7 @@ it.each([
     [{ isValid: true, isValidSign: true, isPreliminary: true }, { isValid: false }],
     'broken',
   ],
+  ['one signer is unknown', [{ isValid: true }, { isValid: false, isOtherParams: true }], 'unknown'],
   ['the check has failed', [{ verifyError: true }], 'failed'],
 ])('the verdict on a file when %s', (_, signProps, verdict) => {
   expect(signatureVerdict(signProps)).toBe(verdict);

@@ -3,9 +3,10 @@ import type { DocumentFileEntry, RowSignProps } from '../../types/documents';
 
 /**
  * "awaited": an authority has yet to say whether a certificate is revoked. "unverified": the signed document is not at hand,
- * so nobody can say. "failed": the check itself has not come to an end.
+ * so nobody can say. "unknown": neither can anybody without the signer's certificate. "failed": the check itself has not
+ * come to an end.
  */
-export type Verdict = 'valid' | 'broken' | 'awaited' | 'unverified' | 'failed';
+export type Verdict = 'valid' | 'broken' | 'awaited' | 'unverified' | 'unknown' | 'failed';
 
 /** The signature stands in a file of its own, and the document that it belongs to was not found. */
 export const isDocumentMissing = ([first]: readonly RowSignProps[] = []): boolean =>
@@ -15,14 +16,24 @@ export const isDocumentMissing = ([first]: readonly RowSignProps[] = []): boolea
 export const isVerdictAwaited = ({ isValidSign, isPreliminary }: RowSignProps): boolean =>
   isValidSign === true && isPreliminary === true;
 
+/** What a check has found out about one signer. */
+export function signerVerdict(signer: RowSignProps): Verdict {
+  if (signer.verifyError) return 'failed';
+  if (isVerdictAwaited(signer)) return 'awaited';
+  if (signer.isValid) return 'valid';
+  if (isDocumentMissing([signer])) return 'unverified';
+  return signer.isOtherParams ? 'unknown' : 'broken';
+}
+
+/** The first of these that any signer has is that of all. */
+const GRAVEST: readonly Verdict[] = ['failed', 'broken', 'unverified', 'unknown', 'awaited'];
+
 /** What a check has found out about a file's signatures as a whole; nothing before the check. */
 export function signatureVerdict(signProps: readonly RowSignProps[] | undefined): Verdict | undefined {
   const [first] = signProps ?? [];
   if (!signProps || !first || first.isNotSigned) return undefined;
-  if (first.verifyError) return 'failed';
-  if (signProps.every((signer) => signer.isValid === true && !isVerdictAwaited(signer))) return 'valid';
-  if (isDocumentMissing(signProps)) return 'unverified';
-  return signProps.every((signer) => signer.isValid || isVerdictAwaited(signer)) ? 'awaited' : 'broken';
+  const verdicts = new Set(signProps.map(signerVerdict));
+  return GRAVEST.find((verdict) => verdicts.has(verdict)) ?? 'valid';
 }
 
 /** Whether a check can find signatures in the file. */

@@ -2,18 +2,14 @@ import { basename } from 'node:path';
 import { pki, type cms } from '../../../../platform/crypto';
 import type { PkiItem } from '../../../types/pkiItem';
 import type { SignerProps } from '../../../types/signatures';
-import { asErrorMsg, failure } from '../../failure';
-import { buildChainAsyncPromise } from '../OstrelCryptoAPI';
+import { asErrorMsg } from '../../failure';
 import { describeChain } from '../pkiItems';
 import { cadesEnabled } from '../provider';
 import { getOCSPProps } from './getOCSPProps';
 import { getTSPProps } from './getTSPProps';
 
-/** Who signed, by which certificate, and what the signature carries to prove it. */
-export async function getSignerInfo(signer: cms.Signer, filePath: string) {
-  const certificate = getSignerCert(signer);
-  // Tells which issuer is missing; whether the chain holds is the next question.
-  await buildChainAsyncPromise(certificate);
+/** Who signed, by this certificate, and what the signature carries to prove it. */
+export async function getSignerInfo(signer: cms.Signer, certificate: pki.Certificate, filePath: string) {
   const { certs, isTrusted, isPreliminary } = await checkChain(signer, filePath);
 
   const { isCades, cadesType } = signer;
@@ -40,15 +36,9 @@ export async function getSignerInfo(signer: cms.Signer, filePath: string) {
 }
 
 /** The one certificate that counts: its chain is shown, and its key has to verify the signature. */
-export function getSignerCert(signer: cms.Signer): pki.Certificate {
+export function getSignerCert(signer: cms.Signer): pki.Certificate | undefined {
   const certificate = signer.findCertificate();
-  if (!certificate) {
-    throw failure({
-      title: 'Не удалось получить сертификат подписчика',
-      text: 'getSignProps: no certificate',
-    });
-  }
-  signer.certificate = certificate;
+  if (certificate) signer.certificate = certificate;
   return certificate;
 }
 

@@ -3,7 +3,7 @@ import type { pki } from '../../../../platform/crypto';
 import type { PkiItem } from '../../../types/pkiItem';
 import type { SignerProps } from '../../../types/signatures';
 import { asErrorMsg, failure } from '../../failure';
-import { buildChainAsyncPromise, examineChain } from '../OstrelCryptoAPI';
+import { examineChain } from '../OstrelCryptoAPI';
 import { describeChain } from '../pkiItems';
 import { verifyXmlSignature } from './verifyXmlSignature';
 
@@ -51,8 +51,6 @@ export async function getXmlSignProps(xmlPath: string, filePath: string): Promis
 
 /** The signer's certificate first and a root last, all of them judged by one check. */
 async function chainOf(signer: pki.Certificate, filePath: string): Promise<PkiItem[]> {
-  // Tells which issuer is missing; whether the chain holds is the next question.
-  await buildChainAsyncPromise(signer);
   try {
     // Keys that are only for encryption are often held by others as well.
     return describeChain(await examineChain(signer, 'signing'));

@@ -2,7 +2,7 @@ import { shortDate } from '../../../shared/certificateNames';
 import { getSignFormat } from '../../../shared/getSignFormat';
 import { shortTime } from '../../../shared/shortTime';
 import { stampVerdict } from '../../../shared/stampVerdict';
-import { isVerdictAwaited } from '../../../store/documents/signatureVerdict';
+import { isVerdictAwaited, signerVerdict } from '../../../store/documents/signatureVerdict';
 import type { RowSignProps } from '../../../types/documents';
 import type { PkiItem } from '../../../types/pkiItem';
 import type { OCSPProps, TSPProps } from '../../../types/signatures';
@@ -39,7 +39,7 @@ export function SignatureDetails({ sign }: { readonly sign: RowSignProps }) {
           <Facts
             rows={[
               ...(isXml ? [] : [['Поставлена', timeOf(sign.signingTime)] as const]),
-              ['Математическая корректность', sign.isValidSign ? 'Верна' : 'Не верна'],
+              ['Математическая корректность', correctness(sign)],
               ['Стандарт', format],
             ]}
           />
@@ -62,6 +62,11 @@ export function SignatureDetails({ sign }: { readonly sign: RowSignProps }) {
       </FoldedSections>
     </>
   );
+}
+
+function correctness(sign: RowSignProps): string {
+  if (sign.isValidSign) return 'Верна';
+  return signerVerdict(sign) === 'broken' ? 'Не верна' : 'Не проверена';
 }
 
 /** While an authority has yet to answer, only the root is sure. */

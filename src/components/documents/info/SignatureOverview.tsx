@@ -1,6 +1,6 @@
 import { styled } from '@mui/material/styles';
 import { longTime } from '../../../shared/longTime';
-import { isVerdictAwaited, signatureVerdict } from '../../../store/documents/signatureVerdict';
+import { signatureVerdict, signerVerdict } from '../../../store/documents/signatureVerdict';
 import type { DocumentFileEntry, RowSignProps } from '../../../types/documents';
 import { CertificateIcon } from '../../certificateViews/CertificateIcon';
 import { PanelSection } from '../../common/PanelSection';
@@ -50,7 +50,6 @@ export function SignatureOverview({ document: { signProps } }: { readonly docume
 
 function OverallStatus({ signers }: { readonly signers: readonly RowSignProps[] }) {
   const verdict = signatureVerdict(signers);
-  const isUnknown = signers.every(({ isOtherParams }) => isOtherParams);
   const checkedAt = signers[0]?.verifyingTime;
   if (verdict === 'awaited') {
     return (
@@ -69,7 +68,7 @@ function OverallStatus({ signers }: { readonly signers: readonly RowSignProps[] 
       <StatusIcon status={isValid ? 'good' : 'bad'} size={24} />
       <div>
         <strong>
-          {isUnknown
+          {verdict === 'unknown'
             ? 'Не удалось проверить подпись'
             : `Подпись документа ${isValid ? '' : 'не'}действительна`}
         </strong>
@@ -86,20 +85,18 @@ interface SignatureRowProps {
 
 /** Who has signed, and whether that holds. */
 export function SignatureRow({ sign, onOpen }: SignatureRowProps) {
-  const { certs, isValid = false, reason } = sign;
+  const { certs, reason } = sign;
   const certificate = certs?.[0];
+  const verdict = signerVerdict(sign);
+  const isValid = verdict === 'valid';
+  const isAwaited = verdict === 'awaited';
   return (
     <VerdictRow
-      picture={
-        <CertificateIcon
-          category={certificate?.category}
-          status={isVerdictAwaited(sign) ? undefined : isValid}
-        />
-      }
+      picture={<CertificateIcon category={certificate?.category} status={isAwaited ? undefined : isValid} />}
       name={certificate?.subjectFriendlyName ?? 'Сертификат не найден'}
       isValid={isValid}
-      isAwaited={isVerdictAwaited(sign)}
-      words={['Действительна', 'Недействительна']}
+      isAwaited={isAwaited}
+      words={['Действительна', verdict === 'broken' ? 'Недействительна' : 'Не проверена']}
       reason={reason}
       onOpen={onOpen}
     />

@@ -34,7 +34,6 @@ it('tells the newest signature first, and why a document is not validly signed',
   const revoked = { TSACertIsValid: false, TSACertificate: { reason: 'Сертификат службы отозван' } };
   const signProps = [
     aSigner({
-      isDetached: true,
       isCades: true,
       cadesType: 1,
       signingTime: new Date(2026, 4, 1, 9),
@@ -57,8 +56,7 @@ it('tells the newest signature first, and why a document is not validly signed',
     'Электронные подписи документа недействительны',
     'Файл был изменен или одна из подписей не соответствует файлу',
     'Проверяемые файлы',
-    'Исходный документ не найден',
-    'Файл подписи а.pdf.sig',
+    'Подписанный документ а.pdf.sig',
     'Создан нет данных',
     'Размер 1.50 KB',
     'Поставлено 3 подписи',
@@ -79,7 +77,7 @@ it('tells the newest signature first, and why a document is not validly signed',
     'Штамп времени на подпись 1 мая 2026 г., 10:00, получено из Службы штампов времени "TSA". Штамп',
     'времени действителен.',
     'Сертификат действовал на момент подписания , проверено на "http://ocsp"',
-    ...lines.slice(28),
+    ...lines.slice(27),
   ]);
   expect(lines).toContain('Время подписи нет данных');
   const unproven = lines.indexOf('времени недействителен.');
@@ -87,15 +85,42 @@ it('tells the newest signature first, and why a document is not validly signed',
 });
 
 it.each([
-  [
-    'a document',
-    { selectedFile: { name: 'а.sig', extname: '.sig' } },
-    'Электронная подпись документа недействительна',
-  ],
+  ['a document', { selectedFile: { name: 'а.sig', extname: '.sig' } }, 'Не удалось проверить подпись'],
   ['a letter', { selectedMessage: { verifyStatus: true } }, 'Электронная подпись недействительна'],
   ['a chain', { selectedCert: { ...certificate, chain: [] } }, 'Цепочка сертификации недействительна'],
 ])('never calls %s valid of which nothing was checked', async (_, contents, line) => {
   expect(await linesOf(contents)).toContain(line);
+});
+
+it.each([
+  [
+    'whose document is missing',
+    { isDetached: true, isValid: undefined, reason: 'Не найден подписанный документ' },
+    ['Исходный документ не найден', 'Цепочка сертификатов действительна'],
+  ],
+  [
+    'that nobody is known to have made',
+    {
+      signFormat: 'XMLDsig',
+      isValid: false,
+      isOtherParams: true,
+      certs: undefined,
+      reason: 'Нет сертификата',
+    },
+    [],
+  ],
+])('never calls a signature broken %s', async (_, signer, more) => {
+  const signProps = [aSigner({ isValidSign: false, ...signer })];
+  const lines = await linesOf({ selectedFile: { name: 'а.sig', extname: '.sig', signProps } });
+  expect(lines).toEqual(
+    expect.arrayContaining([
+      'Не удалось проверить подпись',
+      signer.reason,
+      'Статус подписи 1: Не проверена',
+      ...more,
+    ]),
+  );
+  expect(lines.join('\n')).not.toMatch(/недейств|измен|неверна/);
 });
 
 it('says of a letter when it was signed in the name of another address', async () => {

@@ -1,20 +1,22 @@
 import { Text } from '@react-pdf/renderer';
 import { baseName } from '../../../shared/baseName';
 import { bytesToSize, getDeclination } from '../../../shared/format';
+import { signatureVerdict, signerVerdict } from '../../../store/documents/signatureVerdict';
 import type { SignerProps } from '../../../types/signatures';
-import { Line, StatusLine, Subtitle, timeOf, verdict } from './reportLines';
+import { Line, StatusLine, Subtitle, timeOf, verdict as inWords } from './reportLines';
 import type { ReportedFile } from './reportContents';
 import { SignerReportBlock } from './SignerReportBlock';
 
-/** Nothing counts as valid when there is nothing. */
-const all = <T,>(list: readonly T[], isGood: (item: T) => boolean | undefined): boolean =>
-  list.length > 0 && list.every(isGood);
-
 const signedAt = ({ signingTime }: SignerProps): number => (signingTime ? +new Date(signingTime) : 0);
+
+const whyUnchecked = (signers: readonly SignerProps[]): string | undefined =>
+  signers.find((signer) => signerVerdict(signer) !== 'valid')?.reason;
 
 export function SignatureReportSection({ file }: { readonly file: ReportedFile }) {
   const signers = (file.signProps ?? []).filter(({ isNotSigned }) => !isNotSigned);
-  const isValid = all(signers, (signer) => signer.isValid);
+  const verdict = signatureVerdict(signers);
+  const isChecked = verdict === 'valid' || verdict === 'broken';
+  const isValid = verdict === 'valid';
   const [signatures, valid] =
     signers.length > 1
       ? ['Электронные подписи документа ', 'действительны']
@@ -23,14 +25,15 @@ export function SignatureReportSection({ file }: { readonly file: ReportedFile }
   const originalFile = signers[0]?.originalFile;
   return (
     <>
-      <StatusLine isValid={isValid}>{`${signatures}${verdict(isValid, valid)}`}</StatusLine>
-      {!all(signers, ({ isValidSign }) => isValidSign) && (
+      <StatusLine isValid={isValid} reason={isChecked ? undefined : whyUnchecked(signers)}>
+        {isChecked ? `${signatures}${inWords(isValid, valid)}` : 'Не удалось проверить подпись'}
+      </StatusLine>
+      {signers.some((signer) => signerVerdict(signer) === 'broken' && !signer.isValidSign) && (
         <Text>Файл был изменен или одна из подписей не соответствует файлу</Text>
       )}
-      {!all(
-        signers.flatMap(({ certs = [] }) => certs),
-        ({ status }) => status,
-      ) && <Text>Один или несколько сертификатов недействительны</Text>}
+      {signers.some(({ certs = [] }) => certs.some(({ status }) => !status)) && (
+        <Text>Один или несколько сертификатов недействительны</Text>
+      )}
       <Subtitle>Проверяемые файлы</Subtitle>
       {isDetached && (
         <Line label="Исходный документ ">{originalFile ? baseName(originalFile) : 'не найден'}</Line>

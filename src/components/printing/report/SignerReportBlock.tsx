@@ -1,6 +1,7 @@
 import { Text } from '@react-pdf/renderer';
 import { getSignFormat } from '../../../shared/getSignFormat';
 import { stampVerdict } from '../../../shared/stampVerdict';
+import { signerVerdict } from '../../../store/documents/signatureVerdict';
 import type { SignerProps, TSPProps } from '../../../types/signatures';
 import { BAD, GOOD, Line, SignerCertificate, StatusLine, timeOf, verdict } from './reportLines';
 
@@ -13,13 +14,17 @@ interface SignerReportBlockProps {
 }
 
 export function SignerReportBlock({ signer, number }: SignerReportBlockProps) {
-  const { isValid = false, isCades, ocsp, timestamps = [] } = signer;
+  const { isCades, ocsp, timestamps = [], certs = [] } = signer;
+  const { isCertChainValid = certs.every(({ status }) => status) } = signer;
+  const found = signerVerdict(signer);
+  const isValid = found === 'valid';
+  const isBroken = found === 'broken';
   const wasGood = ocsp?.SRStatus;
   const responder = ocsp?.OCSPUrls?.[0];
   return (
     <>
       <StatusLine isValid={isValid} reason={signer.reason}>
-        {`Статус подписи ${number}: ${isValid ? 'Д' : 'Нед'}ействительна`}
+        {`Статус подписи ${number}: ${isValid ? 'Действительна' : isBroken ? 'Недействительна' : 'Не проверена'}`}
       </StatusLine>
       <Line label="Стандарт ">{getSignFormat(signer)}</Line>
       <Line label="Время подписи ">{timeOf(signer.signingTime)}</Line>
@@ -31,11 +36,13 @@ export function SignerReportBlock({ signer, number }: SignerReportBlockProps) {
           {`${verdict(wasGood, 'действовал')} на момент подписания ${responder ? `, проверено на "${responder}"` : ''}`}
         </Line>
       )}
-      <Line label="Математическая корректность ">{verdict(signer.isValidSign, 'верна')}</Line>
-      {!isCades && (
-        <Line label="Цепочка сертификатов ">{verdict(signer.isCertChainValid, 'действительна')}</Line>
+      <Line label="Математическая корректность ">
+        {signer.isValidSign || isBroken ? verdict(signer.isValidSign, 'верна') : 'не проверена'}
+      </Line>
+      {!isCades && certs.length > 0 && (
+        <Line label="Цепочка сертификатов ">{verdict(isCertChainValid, 'действительна')}</Line>
       )}
-      <SignerCertificate certificate={signer.certs?.[0]} />
+      {certs.length > 0 && <SignerCertificate certificate={certs[0]} />}
     </>
   );
 }

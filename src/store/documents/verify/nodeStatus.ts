@@ -68,9 +68,13 @@ function signatureStatus({ signProps }: ReverseNode, isAlwaysSigned: boolean): N
     case 'unverified':
     case 'failed':
       return { ...FAILED, reason };
+    case 'unknown':
+      return { status: 'bad', text: 'Подпись не проверена', reason };
     default:
+      return {
+        status: 'bad',
+        text: first.isDetached === undefined ? 'Ошибка' : 'Подпись недействительна',
+        reason,
+      };
   }
-  if (first.isDetached !== undefined) return { status: 'bad', text: 'Подпись недействительна', reason };
-  const isUnknown = signProps.every(({ isOtherParams }) => isOtherParams);
-  return { status: 'bad', text: isUnknown ? 'Подпись не проверена' : 'Ошибка', reason };
 }
