@@ -77,6 +77,7 @@ it('says what each signature is worth, and why one does not hold', async () => {
     signedFile('просрочен.txt', [expired]),
     signedFile('чужой.txt', [stranger.issue({ subject: '/CN=Чужой' })], { issuer: stranger }),
     signedFile('двое.txt', [ivan, revoked]),
+    signedFile('ничей.txt', [ivan, stranger.issue({ subject: '/CN=Ничей' })]),
   ]);
   await row('договор.txt.sig').getByText('Подпись действительна').waitFor();
   await press('Подробно');
@@ -94,11 +95,19 @@ it('says what each signature is worth, and why one does not hold', async () => {
       'Корневого сертификата «Чужой УЦ» нет среди доверенных',
     ],
     ['двое', BROKEN, 'Подпись документа недействительна', /^Действительна$/, /^Недействительна$/],
+    [
+      'ничей',
+      BROKEN,
+      'Подпись документа недействительна',
+      /^Действительна$/,
+      /^Нет сертификата издателя «Чуж/,
+    ],
   ] as const) {
     await row(name).getByText(status).waitFor();
     await row(name).click();
     for (const text of texts) await panel().getByText(text).first().waitFor();
   }
+  await row('двое').click();
   // One of two signatures is opened, then a certificate above it; the way back leads through both.
   await panel()
     .getByRole('button', { name: /Отозванный/ })
@@ -110,6 +119,17 @@ it('says what each signature is worth, and why one does not hold', async () => {
     await press('Назад');
     await panel().getByRole('heading', { name: heading, exact: true }).waitFor();
   }
+
+  // Somebody has laid another document beside the one that the signature holds.
+  writeFileSync(at('верно.txt'), 'Подделка');
+  await row('верно').dblclick();
+  const opened = await waitFor(() => station.opened()[0], 'the signed document');
+  expect(readFileSync(opened, 'utf8')).toBe('Текст файла верно.txt');
+  const forged = readFileSync(at('верно.txt.sig')).toString('latin1').replace('.txt', '.doc');
+  writeFileSync(at('верно.txt.sig'), forged, 'latin1');
+  await row('верно').dblclick();
+  await page.getByText('Документ верно.txt.sig не открыт').waitFor();
+  await row('верно').getByText(BROKEN).waitFor();
 
   await row('договор').click();
   copyFileSync(at('договор.txt'), at('копия.txt'));

@@ -181,8 +181,14 @@ it('packs and encrypts for whom a service names, and checks what others have sig
   const names = execFileSync('unzip', ['-Z1', archive], { encoding: 'utf8' }).trim().split('\n');
   expect(names.toSorted()).toEqual(['два.txt', 'один.txt']);
 
-  open(platform.order('signandencrypt', 'check', { operation: ['VERIFYSIGN'], props: { files: [toCheck] } }));
+  // The signature holds its document, whatever the service gives out for it.
+  const pair = { ...toCheck, urlDetached: one!.url };
+  open(platform.order('signandencrypt', 'check', { operation: ['VERIFYSIGN'], props: { files: [pair] } }));
   await heading(`Проверка и расшифрование - ${platform.url}`);
+  await seen('Подпись действительна').waitFor();
+  await page.getByRole('row').filter({ hasText: toCheck!.name, visible: true }).dblclick();
+  const opened = await waitFor(() => station.opened().at(-1), 'the signed document');
+  expect(readFileSync(opened, 'utf8')).toBe('Текст');
   await press('Отправить');
   expect(await platform.answerTo('check')).toMatchObject({
     status: 'Completed',

@@ -62,10 +62,11 @@ async function askAbout(
 
 /**
  * Has the signatures of listed files checked, and puts what comes out onto their rows. Nothing happens to files that hold
- * none, and a choice that was cancelled changes nothing. Ends early when the tab is closed.
+ * none, and a choice that was cancelled changes nothing. Ends early when the tab is closed. Gives the files that were
+ * checked, with what is known of them now.
  */
 export const checkSignatures =
-  (route: string, files: DocumentList, options: CheckOptions = {}): AppThunk<Promise<void>> =>
+  (route: string, files: DocumentList, options: CheckOptions = {}): AppThunk<Promise<DocumentList>> =>
   async (dispatch, getState) => {
     const own = Symbol(route);
     const wanted = files.filter(canBeChecked);
@@ -76,7 +77,7 @@ export const checkSignatures =
       if (errors.length > 0) dispatch(tellFailure(route, errors));
     });
 
-    const unsettled: DocumentFileEntry[] = [];
+    const found: DocumentFileEntry[] = [];
     const queue = wanted.values();
     const work = async (): Promise<void> => {
       for (const file of queue) {
@@ -87,32 +88,37 @@ export const checkSignatures =
         if (check && isWanted()) {
           const isTold = options.isRepeated && isDocumentMissing(check.data);
           checked.add({ ...check, fileId: file.id, ...(isTold && { errorMsgs: [] }) });
-          if (check.data.some(isVerdictAwaited)) unsettled.push({ ...file, signProps: check.data });
+          found.push({ ...file, signProps: check.data });
         }
         if (underWay.get(place) === own) underWay.delete(place);
       }
     };
     await Promise.all(Array.from({ length: SIDE_BY_SIDE }, work));
     checked.handOver();
+    const unsettled = found.filter(({ signProps }) => signProps?.some(isVerdictAwaited));
     // Until then they are shown as being checked.
     if (unsettled.length > 0) void dispatch(checkSignatures(route, unsettled, { isPatient: true }));
+    return found;
   };
 
-/** Checks again what other programs have changed since its check: the signature's file, or the document that it signs. */
+/**
+ * Checks again what other programs have changed since its check: the signature's file, or the document that it signs. Gives
+ * these files with what is known of them now.
+ */
 export const checkChangedOutside =
-  (route: string, files: DocumentList): AppThunk<Promise<void>> =>
+  (route: string, files: DocumentList): AppThunk<Promise<DocumentList>> =>
   async (dispatch) => {
     const checked = files.flatMap((file) => {
       const { verifyingTime: since, originalFile } = file.signProps?.[0] ?? {};
       if (since === undefined || !canBeChecked(file)) return [];
       return [file.path, ...(originalFile ? [originalFile] : [])].map((path) => ({ file, path, since }));
     });
-    if (checked.length === 0) return;
+    if (checked.length === 0) return [];
     // The worker has told the journal why it cannot say.
     const paths = checked.map(({ path, since }) => ({ path, since }));
     const changed = new Set(await invokeBackend('findChangedFiles', paths).catch(() => []));
     const stale = new Set(checked.filter(({ path }) => changed.has(path)).map(({ file }) => file));
-    if (stale.size > 0) await dispatch(checkSignatures(route, [...stale], { isRepeated: true }));
+    return stale.size > 0 ? dispatch(checkSignatures(route, [...stale], { isRepeated: true })) : [];
   };
 
 const HOUR_MS = 3_600_000;

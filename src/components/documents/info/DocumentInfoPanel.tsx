@@ -143,7 +143,7 @@ function useFreshFile(file: DocumentFileEntry) {
   const refresh = async (): Promise<void> => {
     setJobs((count) => count + 1);
     const isXml = isXmlExtension(file.extname);
-    await dispatch(isXml ? readPowerOfAttorney(route, file) : checkSignatures(route, [file]));
+    await (isXml ? dispatch(readPowerOfAttorney(route, file)) : dispatch(checkSignatures(route, [file])));
     setJobs((count) => count - 1);
   };
   return {
