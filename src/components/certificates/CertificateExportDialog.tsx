@@ -9,6 +9,7 @@ import { ChoiceField } from '../common/ChoiceField';
 import { DialogFrame } from '../common/DialogFrame';
 import { PasswordField } from '../common/PasswordField';
 import { useLast } from '../common/useLast';
+import { useSavedForm } from '../common/useSavedForm';
 import { useTabRoute } from '../shell/tabPlace';
 
 /** What is exported. */
@@ -47,17 +48,17 @@ export function CertificateExportDialog({ of, close }: CertificateExportDialogPr
         </>
       }
     >
-      {shown && <ExportForm {...shown} {...{ form, close }} />}
+      {shown && <ExportForm {...shown} id={form} close={close} />}
     </DialogFrame>
   );
 }
 
 interface ExportFormProps extends KeyExport {
-  readonly form: string;
+  readonly id: string;
   readonly close: () => void;
 }
 
-function ExportForm({ certificate, canTakeKey, form, close }: ExportFormProps) {
+function ExportForm({ certificate, canTakeKey, id, close }: ExportFormProps) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
   const [encodingType, setEncodingType] = useState<keyof typeof ENCODINGS>('BASE-64');
@@ -66,24 +67,23 @@ function ExportForm({ certificate, canTakeKey, form, close }: ExportFormProps) {
   const [repeated, setRepeated] = useState('');
   const [error, setError] = useState<'missing' | 'different'>();
 
-  function submit(): void {
-    const wrong = password === '' ? 'missing' : password === repeated ? undefined : 'different';
-    setError(wrong);
-    if (exportPrivateKey && wrong) return;
-    close();
-    void dispatch(exportCertificate(route, { certificate, encodingType, exportPrivateKey, password }));
-  }
+  const { form } = useSavedForm({
+    id,
+    check: () => {
+      const wrong = password === '' ? 'missing' : password === repeated ? undefined : 'different';
+      setError(wrong);
+      return exportPrivateKey && wrong
+        ? undefined
+        : { certificate, encodingType, exportPrivateKey, password };
+    },
+    save: (order) => {
+      close();
+      return dispatch(exportCertificate(route, order));
+    },
+  });
 
   return (
-    <Box
-      component="form"
-      id={form}
-      onSubmit={(event) => {
-        event.preventDefault();
-        submit();
-      }}
-      sx={{ display: 'flex', flexDirection: 'column', gap: 2 }}
-    >
+    <Box component="form" {...form} sx={{ display: 'flex', flexDirection: 'column', gap: 2 }}>
       <Typography variant="subtitle2">
         Формат файла:{' '}
         {exportPrivateKey

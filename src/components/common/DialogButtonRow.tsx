@@ -1,5 +1,6 @@
 import Box from '@mui/material/Box';
 import Button from '@mui/material/Button';
+import { actOnce } from './actOnce';
 
 interface DialogButtonRowProps {
   readonly cancelAction?: () => void;
@@ -27,6 +28,7 @@ export const DialogButtonRow = ({
 }: DialogButtonRowProps) => (
   <Box
     className={className}
+    {...actOnce}
     sx={{
       display: 'flex',
       flexDirection: reverseButtonsOrder ? 'row-reverse' : 'row',

@@ -4,6 +4,7 @@ import DialogContent from '@mui/material/DialogContent';
 import DialogTitle from '@mui/material/DialogTitle';
 import { ArrowLeft, X } from 'lucide-react';
 import { type MouseEvent, type ReactNode, useId } from 'react';
+import { actOnce } from './actOnce';
 import { AppIconButton } from './AppIconButton';
 import { unlessDoubleClick } from './unlessDoubleClick';
 
@@ -40,10 +41,13 @@ export function DialogFrame({
   return (
     <Dialog
       open={isOpen}
-      onClose={closesByButtons ? undefined : unlessDoubleClick(close)}
+      onClose={closesByButtons || !isOpen ? undefined : unlessDoubleClick(close)}
       onClick={onClick}
       aria-labelledby={titleId}
-      slotProps={{ paper: { sx: { width, maxWidth: 'calc(100vw - 48px)' } } }}
+      slotProps={{
+        // While it fades away it takes nothing more, and lets no click through to what lies behind it.
+        paper: { inert: !isOpen, sx: { width, maxWidth: 'calc(100vw - 48px)' } },
+      }}
     >
       <DialogTitle component="div" sx={{ display: 'flex', alignItems: 'flex-start', gap: 2 }}>
         {back && <AppIconButton title="Назад" icon={<ArrowLeft />} clickAction={back} />}
@@ -53,7 +57,7 @@ export function DialogFrame({
         <AppIconButton title="Закрыть" icon={<X />} clickAction={close} />
       </DialogTitle>
       <DialogContent sx={{ overflowWrap: 'anywhere' }}>{children}</DialogContent>
-      {actions && <DialogActions>{actions}</DialogActions>}
+      {actions && <DialogActions {...actOnce}>{actions}</DialogActions>}
     </Dialog>
   );
 }

@@ -1,49 +1,39 @@
 import { styled } from '@mui/material/styles';
-import { type ReactNode, type RefObject, useId, useState } from 'react';
+import type { ReactNode } from 'react';
 import { DialogButtonRow } from '../common/DialogButtonRow';
 import { PanelBody } from '../common/layout';
+import { useSavedForm } from '../common/useSavedForm';
 
 const Form = styled('form')({ display: 'flex', flexDirection: 'column', gap: 24 });
 
-interface EditorFormProps {
-  readonly ref: RefObject<HTMLFormElement | null>;
+interface EditorFormProps<Checked> {
   readonly acceptTitle: string;
   readonly cancelTitle: string;
   readonly cancel: () => void;
-  readonly submit: () => Promise<void>;
+  /** Looks for folders, too, and gives what is to be saved. */
+  readonly check: () => Promise<Checked | undefined>;
+  readonly save: (checked: Checked) => Promise<void>;
   /** `SettingWrapper`s with numbers. */
   readonly children: ReactNode;
 }
 
-export function EditorForm({ ref, acceptTitle, cancelTitle, cancel, submit, children }: EditorFormProps) {
-  const id = useId();
-  const [isBusy, setIsBusy] = useState(false);
-
-  async function save(): Promise<void> {
-    setIsBusy(true);
-    await submit();
-    setIsBusy(false);
-  }
-
+export function EditorForm<Checked>({
+  acceptTitle,
+  cancelTitle,
+  cancel,
+  check,
+  save,
+  children,
+}: EditorFormProps<Checked>) {
+  const { form, button } = useSavedForm({ check, save });
   return (
     <>
-      <PanelBody inert={isBusy}>
-        <Form
-          ref={ref}
-          id={id}
-          noValidate
-          onSubmit={(event) => {
-            event.preventDefault();
-            if (!isBusy) void save();
-          }}
-        >
-          {children}
-        </Form>
+      <PanelBody>
+        <Form {...form}>{children}</Form>
       </PanelBody>
       <DialogButtonRow
-        form={id}
+        {...button}
         acceptTitle={acceptTitle}
-        disabled={isBusy}
         cancelTitle={cancelTitle}
         cancelAction={cancel}
       />

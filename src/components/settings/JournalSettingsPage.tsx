@@ -5,14 +5,14 @@ import OutlinedInput from '@mui/material/OutlinedInput';
 import Select from '@mui/material/Select';
 import Slide from '@mui/material/Slide';
 import { styled } from '@mui/material/styles';
-import { useId } from 'react';
-import { Controller, useForm } from 'react-hook-form';
+import { useId, useState } from 'react';
 import { saveJournalSettings } from '../../store/journal/journalSettings';
 import { useAppDispatch, useAppSelector } from '../../store/state';
 import type { JournalLevel } from '../../types/journal';
 import { DialogButtonRow } from '../common/DialogButtonRow';
 import { FieldError } from '../common/FieldError';
 import { SettingWrapper } from '../common/SettingWrapper';
+import { useSavedForm } from '../common/useSavedForm';
 import { JournalFileFacts } from './JournalFileFacts';
 import { journalSizeError } from './journalSizeError';
 import { SettingsPage } from './SettingsPage';
@@ -36,25 +36,32 @@ interface JournalForm {
 export function JournalSettingsPage() {
   const dispatch = useAppDispatch();
   const { maxsize, level } = useAppSelector(({ logJournal }) => logJournal.journalSettings);
-  const { register, control, handleSubmit, reset, clearErrors, formState } = useForm<JournalForm>({
-    values: { maxsize: String(maxsize), level },
-    mode: 'onBlur',
-    reValidateMode: 'onBlur',
-  });
-  const error = formState.errors.maxsize?.message;
   const id = useId();
-  const save = handleSubmit((form) =>
-    dispatch(saveJournalSettings({ ...form, maxsize: Number(form.maxsize) })),
-  );
+  const stored: JournalForm = { maxsize: String(maxsize), level };
+  const [edited, setEdited] = useState<Partial<JournalForm>>({});
+  const [error, setError] = useState<string>();
+  const values = { ...stored, ...edited };
+  const isEdited = values.maxsize !== stored.maxsize || values.level !== stored.level;
+
+  const { form, button } = useSavedForm({
+    check: () => {
+      const fault = journalSizeError(values.maxsize);
+      setError(fault);
+      if (fault) return undefined;
+      const size = Number(values.maxsize);
+      setEdited({ ...edited, maxsize: String(size) });
+      return { maxsize: size, level: values.level };
+    },
+    save: (settings) => dispatch(saveJournalSettings(settings)),
+  });
 
   return (
     <>
       <SettingsPage>
         <Box
           component="form"
-          id={id}
+          {...form}
           aria-label="Параметры журнала событий"
-          onSubmit={(event) => void save(event)}
           sx={{ display: 'flex', flexDirection: 'column', gap: 4 }}
         >
           <JournalFileFacts labelWidth={LABEL_WIDTH} />
@@ -65,10 +72,12 @@ export function JournalSettingsPage() {
                 id={`${id}size`}
                 error={error !== undefined}
                 slotProps={{ input: { inputMode: 'numeric', 'aria-describedby': `${id}error` } }}
-                {...register('maxsize', {
-                  validate: journalSizeError,
-                  onChange: () => clearErrors('maxsize'),
-                })}
+                value={values.maxsize}
+                onChange={({ target }) => {
+                  setEdited({ ...edited, maxsize: target.value });
+                  setError(undefined);
+                }}
+                onBlur={() => setError(journalSizeError(values.maxsize))}
               />
               <span>&nbsp; КБ</span>
               <FormHelperText error id={`${id}error`} role="alert" sx={{ gridColumn: '2 / -1' }}>
@@ -79,23 +88,28 @@ export function JournalSettingsPage() {
           <SettingWrapper title="Логирование">
             <Row>
               <span id={`${id}level`}>Уровни логирования</span>
-              <Controller
-                name="level"
-                control={control}
-                render={({ field }) => (
-                  <Select {...field} labelId={`${id}level`} sx={{ gridColumn: '2 / -1' }}>
-                    <MenuItem value="info">Информация</MenuItem>
-                    <MenuItem value="error">Ошибка</MenuItem>
-                  </Select>
-                )}
-              />
+              <Select
+                labelId={`${id}level`}
+                value={values.level}
+                sx={{ gridColumn: '2 / -1' }}
+                onChange={({ target }) => setEdited({ ...edited, level: target.value })}
+              >
+                <MenuItem value="info">Информация</MenuItem>
+                <MenuItem value="error">Ошибка</MenuItem>
+              </Select>
             </Row>
           </SettingWrapper>
         </Box>
       </SettingsPage>
-      <Slide direction="up" in={formState.isDirty} timeout={SLIDE_MS} mountOnEnter unmountOnExit>
+      <Slide direction="up" in={isEdited} timeout={SLIDE_MS} mountOnEnter unmountOnExit>
         <div>
-          <DialogButtonRow cancelAction={() => reset()} form={id} />
+          <DialogButtonRow
+            cancelAction={() => {
+              setEdited({});
+              setError(undefined);
+            }}
+            {...button}
+          />
         </div>
       </Slide>
     </>

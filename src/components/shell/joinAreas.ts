@@ -1,4 +1,3 @@
-import { matchPath } from 'react-router-dom';
 import { createContext, useContext } from 'react';
 import { routeFamily, tabKey } from '../../store/user/routes';
 import type { Area, MenuSection, NoticeLinks, Placeholder, Screen, TopBarPanel } from './area';
@@ -24,11 +23,10 @@ const inOrder = <T extends { readonly order: number }>(entries: readonly T[]): T
 
 export function joinAreas(list: readonly Area[]): Areas {
   const screens = list.flatMap((area) => area.screens ?? []);
-  const findScreen = (route: string): Screen | undefined => {
-    // A key may hold any sign, "/" too, and still is one word of the route.
-    const [, word = route, key = ''] = /^(\/[^/]*\/)(.+)$/s.exec(route) ?? [];
-    return screens.find(({ path }) => matchPath(path, word + encodeURIComponent(key)));
-  };
+  /** "/mail" has no key, "/journal/:0" has one. */
+  const hasKey = (route: string): boolean => /^\/[^/]*\/./s.test(route);
+  const findScreen = (route: string): Screen | undefined =>
+    screens.find(({ path }) => routeFamily(path) === routeFamily(route) && hasKey(path) === hasKey(route));
   const words = screens.map(({ path }) => routeFamily(path));
   const twice = words.find((word, index) => words.indexOf(word) !== index);
   if (twice) throw new Error(`Two screens have routes that begin with /${twice}`);

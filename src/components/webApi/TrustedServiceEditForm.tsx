@@ -1,7 +1,7 @@
 import Tab from '@mui/material/Tab';
 import Tabs from '@mui/material/Tabs';
 import { useTheme } from '@mui/material/styles';
-import { type FormEvent, useId, useState } from 'react';
+import { useState } from 'react';
 import { certificatesActions } from '../../store/certificates/certificatesSlice';
 import { openCertificateInfo } from '../../store/certificates/certificateInfo';
 import { useAppDispatch, useAppSelector } from '../../store/state';
@@ -16,6 +16,7 @@ import { DialogButtonRow } from '../common/DialogButtonRow';
 import { FormPage } from '../common/FormPage';
 import { FormSection } from '../common/FormSection';
 import { SideBySide, Stacked } from '../common/layout';
+import { useSavedForm } from '../common/useSavedForm';
 import { useTabKey, useTabRoute } from '../shell/tabPlace';
 import { SignCertificateEditCard } from '../signProfiles/SignCertificateEditCard';
 import { ConnectionLine } from './ConnectionLine';
@@ -35,19 +36,16 @@ function ServiceForm({ draft }: { readonly draft: TrustedServiceRecord }) {
   const dispatch = useAppDispatch();
   const { look } = useTheme();
   const route = useTabRoute();
-  const id = useId();
   const opened = useOpenedInfo(route);
   const [page, setPage] = useState(0);
-  const [isSaving, setIsSaving] = useState(false);
   const close = (): void => void dispatch(userActions.closeTab(route));
 
-  async function save(event: FormEvent): Promise<void> {
-    event.preventDefault();
-    if (isSaving) return;
-    setIsSaving(true);
-    if (await dispatch(saveEditedService(route))) close();
-    setIsSaving(false);
-  }
+  const { form, button } = useSavedForm({
+    check: () => route,
+    save: async () => {
+      if (await dispatch(saveEditedService(route))) close();
+    },
+  });
 
   return (
     <Stacked sx={{ backgroundColor: 'background.paper' }}>
@@ -61,12 +59,9 @@ function ServiceForm({ draft }: { readonly draft: TrustedServiceRecord }) {
       </Tabs>
       <SideBySide>
         <FormPage
-          id={id}
-          noValidate
-          inert={isSaving}
+          {...form}
           // The tabs have a line of their own.
           sx={{ borderTop: 0 }}
-          onSubmit={(event) => void save(event)}
         >
           {page === 0 ? (
             <Parameters draft={draft} />
@@ -90,7 +85,7 @@ function ServiceForm({ draft }: { readonly draft: TrustedServiceRecord }) {
           </DetailsPanel>
         )}
       </SideBySide>
-      <DialogButtonRow cancelAction={close} form={id} disabled={isSaving} />
+      <DialogButtonRow cancelAction={close} {...button} />
     </Stacked>
   );
 }

@@ -3,7 +3,7 @@ import { styled } from '@mui/material/styles';
 import Tab from '@mui/material/Tab';
 import Tabs from '@mui/material/Tabs';
 import { ChevronDown, CircleAlert } from 'lucide-react';
-import { type ReactNode, useRef, useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import { ownerFieldError } from '../../../shared/ownerFieldError';
 import { uuidv4 } from '../../../shared/uuidv4';
 import { submitRequest } from '../../../store/certificates/request/requestTabs';
@@ -13,8 +13,8 @@ import { telling } from '../../../store/user/telling';
 import { userActions } from '../../../store/user/userSlice';
 import type { CertificateRequestTemplate } from '../../../types/certificates';
 import { DialogButtonRow } from '../../common/DialogButtonRow';
-import { showFirstFault } from '../../common/showFirstFault';
 import { TickLine } from '../../common/TickLine';
+import { useSavedForm } from '../../common/useSavedForm';
 import { useTabKey, useTabRoute } from '../../shell/tabPlace';
 import { KeyParametersForm } from './KeyParametersForm';
 import { OwnerFieldsForm } from './OwnerFieldsForm';
@@ -22,7 +22,7 @@ import { ownerData } from './ownerData';
 import { keyForm, nameOfOid, ownerValue, requestParams, type Typed, withSelfSigned } from './requestForm';
 import { RequestTemplatePanel } from './RequestTemplatePanel';
 
-const Page = styled('div')(({ theme: { look, palette, typography } }) => ({
+const Page = styled('form')(({ theme: { look, palette, typography } }) => ({
   ...typography.body2,
   flex: 1,
   minHeight: 0,
@@ -87,7 +87,6 @@ function RequestOf({ template }: { readonly template: CertificateRequestTemplate
   const provider = useAppSelector(({ user }) => user.aboutInfo.providerInfo);
   const [page, setPage] = useState<'owner' | 'key'>('owner');
   const [isChoosing, setIsChoosing] = useState(false);
-  const [isSaving, setIsSaving] = useState(false);
   const [folder, setFolder] = useState<string>();
   const [dataFile, setDataFile] = useState<string>();
   const [isSelfSigned, setIsSelfSigned] = useState(false);
@@ -96,8 +95,7 @@ function RequestOf({ template }: { readonly template: CertificateRequestTemplate
   const [checked, setChecked] = useState<readonly string[]>([]);
   const [keyParams, setKeyParams] = useState<Typed>(() => ({ containerName: uuidv4() }));
   const [takenName, setTakenName] = useState<string>();
-  const fields = useRef<HTMLDivElement>(null);
-  const form = keyForm(template, keyParams, provider);
+  const key = keyForm(template, keyParams, provider);
   const faulty = template.RDN.filter((field) => ownerFieldError(field, ownerValue(owner, field)));
 
   function fillIn(values: Typed<string>): void {
@@ -118,27 +116,25 @@ function RequestOf({ template }: { readonly template: CertificateRequestTemplate
     fillIn(ownerData(file.templateJsonData.person));
   }
 
-  async function save(): Promise<void> {
-    if (faulty.length > 0) {
+  const { form, button } = useSavedForm({
+    check: () => {
+      if (faulty.length === 0)
+        return { ...requestParams(template, owner, key), selfSigned: isSelfSigned, CRSavePath: folder };
       setChecked(template.RDN.map(({ Oid }) => nameOfOid(Oid)));
       setPage('owner');
-      showFirstFault(fields.current);
-      return;
-    }
-    setIsSaving(true);
-    const params = { ...requestParams(template, owner, form), selfSigned: isSelfSigned, CRSavePath: folder };
-    if ((await dispatch(submitRequest(route, params))) === 'taken') {
-      setTakenName(form.containerName);
+      return undefined;
+    },
+    save: async (params) => {
+      if ((await dispatch(submitRequest(route, params))) !== 'taken') return;
+      setTakenName(key.containerName);
       setPage('key');
-      showFirstFault(fields.current);
-    }
-    setIsSaving(false);
-  }
+    },
+  });
 
   const hasHiddenFault = page === 'key' && faulty.some(({ Oid }) => checked.includes(nameOfOid(Oid)));
   return (
     <>
-      <Page ref={fields}>
+      <Page {...form}>
         <Line
           caption="Сохранить в:"
           value={folder ?? 'Папка не указана'}
@@ -185,17 +181,13 @@ function RequestOf({ template }: { readonly template: CertificateRequestTemplate
         </div>
         <div hidden={page !== 'key'}>
           <KeyParametersForm
-            form={form}
-            isContainerTaken={form.containerName === takenName}
+            form={key}
+            isContainerTaken={key.containerName === takenName}
             onChange={(name, value) => setKeyParams((before) => ({ ...before, [name]: value }))}
           />
         </div>
       </Page>
-      <DialogButtonRow
-        cancelAction={() => dispatch(userActions.closeTab(route))}
-        acceptAction={() => void save()}
-        disabled={isSaving}
-      />
+      <DialogButtonRow cancelAction={() => dispatch(userActions.closeTab(route))} {...button} />
       <RequestTemplatePanel isOpen={isChoosing} close={() => setIsChoosing(false)} />
     </>
   );

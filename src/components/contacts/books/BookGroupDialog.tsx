@@ -1,10 +1,11 @@
 import Button from '@mui/material/Button';
-import { type FormEvent, useId, useState } from 'react';
+import { useId, useState } from 'react';
 import { type BookTask, saveBookOrGroup } from '../../../store/contacts/saveBookOrGroup';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { DialogFrame } from '../../common/DialogFrame';
 import { InputField } from '../../common/InputField';
 import { useLast } from '../../common/useLast';
+import { useSavedForm } from '../../common/useSavedForm';
 import { useTabRoute } from '../../shell/tabPlace';
 import { GroupChoice } from './GroupChoice';
 
@@ -40,36 +41,42 @@ export function BookGroupDialog({ task, close }: BookGroupDialogProps) {
         </>
       }
     >
-      {shown && <TaskForm task={shown} {...{ form, close }} />}
+      {shown && <TaskForm task={shown} id={form} close={close} />}
     </DialogFrame>
   );
 }
 
 interface TaskFormProps {
   readonly task: BookTask;
-  readonly form: string;
+  readonly id: string;
   readonly close: () => void;
 }
 
-function TaskForm({ task, form, close }: TaskFormProps) {
+function TaskForm({ task, id, close }: TaskFormProps) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
   const { nestedGroups, localAddressBooks } = useAppSelector(({ contacts }) => contacts);
   const isGroup = task.kind === 'group';
-  const current = isGroup ? nestedGroups[task.id ?? -1] : localAddressBooks.find(({ id }) => id === task.id);
+  const current = isGroup
+    ? nestedGroups[task.id ?? -1]
+    : localAddressBooks.find((book) => book.id === task.id);
   const [name, setName] = useState(current?.name ?? '');
   const [isMissing, setIsMissing] = useState(false);
   const [parentId, setParentId] = useState(isGroup ? task.parentId : 0);
 
-  async function save(event: FormEvent): Promise<void> {
-    event.preventDefault();
-    setIsMissing(!name.trim());
-    if (!name.trim()) return;
-    if (await dispatch(saveBookOrGroup(route, { ...task, name: name.trim(), parentId }))) close();
-  }
+  const { form } = useSavedForm({
+    id,
+    check: () => {
+      setIsMissing(!name.trim());
+      return name.trim() || undefined;
+    },
+    save: async (entered) => {
+      if (await dispatch(saveBookOrGroup(route, { ...task, name: entered, parentId }))) close();
+    },
+  });
 
   return (
-    <form id={form} noValidate onSubmit={(event) => void save(event)}>
+    <form {...form}>
       <InputField
         autoFocus
         label={isGroup ? 'Название группы' : 'Название адресной книги'}

@@ -1,6 +1,6 @@
 import InputAdornment from '@mui/material/InputAdornment';
 import { styled } from '@mui/material/styles';
-import { type FormEvent, useId, useRef, useState } from 'react';
+import { useState } from 'react';
 import { useAppDispatch } from '../../../store/state';
 import { userActions } from '../../../store/user/userSlice';
 import { ChoiceField } from '../../common/ChoiceField';
@@ -10,8 +10,8 @@ import { FormPage } from '../../common/FormPage';
 import { FormSection } from '../../common/FormSection';
 import { InputField } from '../../common/InputField';
 import { PasswordField } from '../../common/PasswordField';
-import { showFirstFault } from '../../common/showFirstFault';
 import { TickLine } from '../../common/TickLine';
+import { useSavedForm } from '../../common/useSavedForm';
 import { useTabRoute } from '../../shell/tabPlace';
 
 const Form = styled(FormPage)({ '& section': { paddingBlock: 12 } });
@@ -56,11 +56,8 @@ interface RemoteBookFormProps<Name extends string> {
 export function RemoteBookForm<Name extends string>({ sections, begun, save }: RemoteBookFormProps<Name>) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
-  const id = useId();
-  const form = useRef<HTMLFormElement>(null);
   const [values, setValues] = useState(begun);
   const [checked, setChecked] = useState<ReadonlySet<Name>>(new Set());
-  const [isSaving, setIsSaving] = useState(false);
 
   const shown = Object.values(sections)
     .flat()
@@ -74,23 +71,24 @@ export function RemoteBookForm<Name extends string>({ sections, begun, save }: R
     setChecked(new Set([...checked].filter((one) => one !== name)));
   }
 
-  async function submit(event: FormEvent): Promise<void> {
-    event.preventDefault();
+  function check(): BookValues<Name> | undefined {
     setChecked(new Set(shown.map(({ name }) => name)));
-    if (shown.some(errorOf)) {
-      showFirstFault(form.current);
-      return;
-    }
+    if (shown.some(errorOf)) return undefined;
     // Blanks around a password belong to it.
     const passwords = new Set(shown.flatMap(({ name, kind }) => (kind === 'password' ? name : [])));
     const trimmed = Object.entries<string>(values).map(([name, value]) => [
       name,
       passwords.has(name as Name) ? value : value.trim(),
     ]);
-    setIsSaving(true);
-    if (await save(Object.fromEntries(trimmed) as BookValues<Name>)) close();
-    setIsSaving(false);
+    return Object.fromEntries(trimmed) as BookValues<Name>;
   }
+
+  const { form, button } = useSavedForm({
+    check,
+    save: async (checked) => {
+      if (await save(checked)) close();
+    },
+  });
 
   function draw(field: BookField<Name>) {
     const { name, label, kind, choices, placeholder, hint, unit, width = 300 } = field;
@@ -122,14 +120,14 @@ export function RemoteBookForm<Name extends string>({ sections, begun, save }: R
 
   return (
     <>
-      <Form ref={form} id={id} noValidate inert={isSaving} onSubmit={(event) => void submit(event)}>
+      <Form {...form}>
         {Object.entries(sections).map(([title, fields]) => (
           <FormSection key={title} title={title}>
             <FieldRow>{fields.filter((field) => shown.includes(field)).map(draw)}</FieldRow>
           </FormSection>
         ))}
       </Form>
-      <DialogButtonRow cancelAction={close} form={id} disabled={isSaving} />
+      <DialogButtonRow cancelAction={close} {...button} />
     </>
   );
 }

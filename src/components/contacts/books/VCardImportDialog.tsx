@@ -17,6 +17,7 @@ import { FileName } from '../../common/FileName';
 import { InputField } from '../../common/InputField';
 import { LinkButton } from '../../common/LinkButton';
 import { useLast } from '../../common/useLast';
+import { useSavedForm } from '../../common/useSavedForm';
 import { GroupChoice } from './GroupChoice';
 
 /** Brings a file of contacts into a local address book, which can be made on the way. */
@@ -47,21 +48,21 @@ export function VCardImportDialog() {
         </>
       }
     >
-      {shown && <ImportForm file={shown} {...{ form, close, isNewBook, setIsNewBook }} />}
+      {shown && <ImportForm file={shown} id={form} {...{ close, isNewBook, setIsNewBook }} />}
     </DialogFrame>
   );
 }
 
 interface ImportFormProps {
   readonly file: VCardFile;
-  readonly form: string;
+  readonly id: string;
   readonly close: () => void;
   /** The second page: an address book of its own for the contacts. */
   readonly isNewBook: boolean;
   readonly setIsNewBook: (isNewBook: boolean) => void;
 }
 
-function ImportForm({ file, form, close, isNewBook, setIsNewBook }: ImportFormProps) {
+function ImportForm({ file, id, close, isNewBook, setIsNewBook }: ImportFormProps) {
   const dispatch = useAppDispatch();
   const route = useAppSelector(selectErrorRoute);
   const { localAddressBooks, nestedGroups } = useAppSelector(({ contacts }) => contacts);
@@ -78,25 +79,25 @@ function ImportForm({ file, form, close, isNewBook, setIsNewBook }: ImportFormPr
     setError(undefined);
   }
 
-  async function submit(): Promise<void> {
-    const missing = path ? (isNewBook && !name.trim() ? 'name' : undefined) : 'file';
-    setError(missing);
-    if (missing) return;
-    const target = isNewBook ? await dispatch(createAddressBook(route, name.trim())) : groupId;
-    if (target === undefined) return;
-    close();
-    await dispatch(importVCardFile(route, { ...file, path: path!, groupId: target }));
-  }
+  const { form } = useSavedForm({
+    id,
+    check: () => {
+      const missing = path ? (isNewBook && !name.trim() ? 'name' : undefined) : 'file';
+      setError(missing);
+      return missing ? undefined : path;
+    },
+    save: async (chosen) => {
+      const target = isNewBook ? await dispatch(createAddressBook(route, name.trim())) : groupId;
+      if (target === undefined) return;
+      close();
+      await dispatch(importVCardFile(route, { ...file, path: chosen, groupId: target }));
+    },
+  });
 
   return (
     <Box
       component="form"
-      id={form}
-      noValidate
-      onSubmit={(event) => {
-        event.preventDefault();
-        void submit();
-      }}
+      {...form}
       sx={{ display: 'flex', flexDirection: 'column', alignItems: 'flex-start', gap: 2 }}
     >
       {isNewBook ? (

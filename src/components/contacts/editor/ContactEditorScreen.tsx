@@ -2,7 +2,7 @@ import { styled } from '@mui/material/styles';
 import Tab from '@mui/material/Tab';
 import Tabs from '@mui/material/Tabs';
 import { CirclePlus, FolderInput } from 'lucide-react';
-import { type FormEvent, useId, useRef, useState } from 'react';
+import { useState } from 'react';
 import { AddressBookType } from '../../../constants/addressBooks';
 import { contactType } from '../../../shared/contactIds';
 import { certificatesActions } from '../../../store/certificates/certificatesSlice';
@@ -13,8 +13,8 @@ import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { userActions } from '../../../store/user/userSlice';
 import { DialogButtonRow } from '../../common/DialogButtonRow';
 import { FormPage } from '../../common/FormPage';
-import { showFirstFault } from '../../common/showFirstFault';
 import { Toolbar } from '../../common/Toolbar';
+import { useSavedForm } from '../../common/useSavedForm';
 import { useTabKey, useTabRoute } from '../../shell/tabPlace';
 import { MoveToGroupPanel } from '../MoveToGroupPanel';
 import { ContactFields } from './ContactFields';
@@ -64,15 +64,12 @@ function ContactEditor() {
       (contact.id === undefined ? contacts.choosedAdressBook.type : contactType(contact.id)) ===
       AddressBookType.cardDav,
   );
-  const id = useId();
-  const form = useRef<HTMLFormElement>(null);
   const [begun] = useState(() => formOf(contact));
   const [isNew] = useState(contact.id === undefined);
   const [values, setValues] = useState(begun);
   const [errors, setErrors] = useState<FormErrors>({});
   const [isOnCertificates, setIsOnCertificates] = useState(false);
   const [isMoving, setIsMoving] = useState(false);
-  const [isSaving, setIsSaving] = useState(false);
 
   const close = (): void => void dispatch(userActions.closeTab(route));
 
@@ -81,21 +78,19 @@ function ContactEditor() {
     setErrors(errorsBeside(errors, Object.keys(changes)));
   }
 
-  async function save(event: FormEvent): Promise<void> {
-    event.preventDefault();
-    const whole = trimmed(values);
-    const found = { ...formErrors(whole, begun), ...nameErrors(whole) };
-    setErrors(found);
-    if (Object.keys(found).length > 0) {
+  const { isSaving, form, button } = useSavedForm({
+    check: () => {
+      const whole = trimmed(values);
+      const found = { ...formErrors(whole, begun), ...nameErrors(whole) };
+      setErrors(found);
+      if (Object.keys(found).length === 0) return isNew ? contactOf(whole) : changesOf(whole, begun);
       setIsOnCertificates(false);
-      showFirstFault(form.current);
-      return;
-    }
-    const record = isNew ? contactOf(whole) : changesOf(whole, begun);
-    setIsSaving(true);
-    if (await dispatch(saveEditedContact(route, record))) close();
-    setIsSaving(false);
-  }
+      return undefined;
+    },
+    save: async (record) => {
+      if (await dispatch(saveEditedContact(route, record))) close();
+    },
+  });
 
   const chooseCertificates = (): void => {
     dispatch(
@@ -121,6 +116,7 @@ function ContactEditor() {
           {
             text: 'Добавить сертификат',
             icon: <CirclePlus size={18} />,
+            disabled: isSaving,
             entries: [
               { text: 'Из файла', action: () => void dispatch(addCertificateFromFile(route)) },
               { text: 'Из раздела Сертификаты', action: chooseCertificates },
@@ -130,7 +126,7 @@ function ContactEditor() {
             text: 'В группу',
             icon: <FolderInput size={18} />,
             // Accounts have no groups.
-            disabled: isInAccount,
+            disabled: isInAccount || isSaving,
             action: () => setIsMoving(true),
           },
         ]}
@@ -146,11 +142,8 @@ function ContactEditor() {
           <Tab label="Сертификат" />
         </Tabs>
         <FormPage
-          ref={form}
-          id={id}
-          noValidate
+          {...form}
           hidden={isOnCertificates}
-          onSubmit={(event) => void save(event)}
           onBlur={() => {
             const whole = trimmed(values);
             setValues(whole);
@@ -165,7 +158,7 @@ function ContactEditor() {
           </div>
         )}
       </Page>
-      <DialogButtonRow cancelAction={close} form={id} disabled={isSaving} />
+      <DialogButtonRow cancelAction={close} {...button} />
       <MoveToGroupPanel
         isOpen={isMoving}
         close={() => setIsMoving(false)}

@@ -14,7 +14,7 @@ import { useTabRoute } from '../../shell/tabPlace';
 import { LetterBody } from './LetterBody';
 import { LetterHead } from './LetterHead';
 import { MessageActions } from './MessageActions';
-import { WhenNear } from './WhenNear';
+import { WhenNear } from '../../common/WhenNear';
 
 const MOST_SHOWN = 4;
 

@@ -1,13 +1,13 @@
 import Button from '@mui/material/Button';
 import Slide from '@mui/material/Slide';
-import { type FormEvent, useId, useRef, useState } from 'react';
+import { useState } from 'react';
 import { testConnection } from '../../../store/mail/accounts/testConnection';
 import { useAppDispatch } from '../../../store/state';
 import { DialogButtonRow } from '../../common/DialogButtonRow';
 import { FieldFrame } from '../../common/FieldFrame';
 import { FormSection } from '../../common/FormSection';
 import { LoadingOverlay } from '../../common/LoadingOverlay';
-import { showFirstFault } from '../../common/showFirstFault';
+import { useSavedForm } from '../../common/useSavedForm';
 import { useTabRoute } from '../../shell/tabPlace';
 import { refreshedFolders } from '../folders/specialFolders';
 import { SpecialFoldersPanel } from '../folders/SpecialFoldersPanel';
@@ -36,10 +36,7 @@ export function ConnectionTab({ accountId, onEdited }: ConnectionTabProps) {
   const params = account.mailAccountConnectionParams;
   const stored = valuesOf(params);
   const names = Object.keys(stored) as (keyof ConnectionValues)[];
-  const id = useId();
-  const form = useRef<HTMLFormElement>(null);
   const { values, errors, change, leaveField, check, reset } = useConnectionForm(stored);
-  const [isTesting, setIsTesting] = useState(false);
   const [areFoldersOpen, setAreFoldersOpen] = useState(false);
   const isEdited = names.some((name) => values[name] !== stored[name]);
 
@@ -52,17 +49,9 @@ export function ConnectionTab({ accountId, onEdited }: ConnectionTabProps) {
     onEdited(false);
   };
 
-  async function submit(event: FormEvent): Promise<void> {
-    event.preventDefault();
-    const checked = check(names);
-    if (!checked) {
-      showFirstFault(form.current);
-      return;
-    }
+  async function testAndSave(checked: ConnectionValues): Promise<void> {
     const connection = paramsOf(checked);
-    setIsTesting(true);
     const answer = await dispatch(testConnection(route, connection));
-    setIsTesting(false);
     if (typeof answer === 'string') return;
     onEdited(false);
     const mailFolders = refreshedFolders(params.mailFolders ?? {}, answer);
@@ -74,18 +63,11 @@ export function ConnectionTab({ accountId, onEdited }: ConnectionTabProps) {
     if (!isStored) onEdited(true);
   }
 
+  const { isSaving, form, button } = useSavedForm({ check: () => check(names), save: testAndSave });
   const fields = { values, errors, change: edit };
   return (
     <>
-      <SettingsPage
-        ref={form}
-        id={id}
-        noValidate
-        inert={isTesting}
-        sx={{ opacity: isTesting ? 0.5 : 1 }}
-        onSubmit={(event) => void submit(event)}
-        onBlur={leaveField}
-      >
+      <SettingsPage {...form} sx={{ opacity: isSaving ? 0.5 : 1 }} onBlur={leaveField}>
         <ConnectionFields isStored {...fields} />
         <FormSection title="Дополнительно">
           <Fields>
@@ -103,10 +85,10 @@ export function ConnectionTab({ accountId, onEdited }: ConnectionTabProps) {
           </Fields>
         </FormSection>
       </SettingsPage>
-      {isTesting && <LoadingOverlay disableBackground />}
+      {isSaving && <LoadingOverlay disableBackground />}
       <Slide direction="up" in={isEdited} timeout={SLIDE_MS} mountOnEnter unmountOnExit>
         <div>
-          <DialogButtonRow cancelAction={cancel} form={id} disabled={isTesting} />
+          <DialogButtonRow cancelAction={cancel} {...button} />
         </div>
       </Slide>
       <SpecialFoldersPanel

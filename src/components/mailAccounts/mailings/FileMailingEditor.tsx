@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react';
+import { useState } from 'react';
 import { saveMailings } from '../../../store/mail/accounts/saveLists';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import type { MailingSettings } from '../../../types/mailRules';
@@ -6,7 +6,6 @@ import { InfoHint } from '../../common/InfoHint';
 import { InputField } from '../../common/InputField';
 import { RadioLines } from '../../common/RadioLines';
 import { SettingWrapper } from '../../common/SettingWrapper';
-import { showFirstFault } from '../../common/showFirstFault';
 import { TickLine } from '../../common/TickLine';
 import { useLast } from '../../common/useLast';
 import { useTabRoute } from '../../shell/tabPlace';
@@ -54,7 +53,6 @@ function Editor({ accountId, mailing, leave, askAndLeave, onEdited }: EditorProp
   const { mailAccountMailings: mailings = [] } = account;
   const platform = useAppSelector(({ user }) => user.aboutInfo.systemInfo.platform);
   const chooseFolder = useFolderDialog();
-  const element = useRef<HTMLFormElement>(null);
   const [isNew] = useState(mailing === undefined);
   /** As it was when the panel opened. */
   const [begun] = useState(() => mailing ?? newMailing(mailings));
@@ -73,14 +71,13 @@ function Editor({ accountId, mailing, leave, askAndLeave, onEdited }: EditorProp
     onEdited();
   };
 
-  async function submit(): Promise<void> {
+  async function check(): Promise<MailingSettings | undefined> {
     const faults = Object.keys(mailingErrors(form, await look(), platform));
-    if (faults.length > 0) {
-      touch(...faults);
-      showFirstFault(element.current);
-      return;
-    }
-    const saved = mailingOf(form, begun, mailings);
+    touch(...faults);
+    return faults.length > 0 ? undefined : mailingOf(form, begun, mailings);
+  }
+
+  async function save(saved: MailingSettings): Promise<void> {
     const isStored = await dispatch(
       saveMailings(route, accountId, (list) =>
         list.some(({ id }) => id === saved.id)
@@ -109,13 +106,7 @@ function Editor({ accountId, mailing, leave, askAndLeave, onEdited }: EditorProp
     );
 
   return (
-    <EditorForm
-      ref={element}
-      acceptTitle="Сохранить"
-      cancelTitle="Отмена"
-      cancel={askAndLeave}
-      submit={submit}
-    >
+    <EditorForm acceptTitle="Сохранить" cancelTitle="Отмена" cancel={askAndLeave} check={check} save={save}>
       <SettingWrapper title="1. Название рассылки">
         <InputField
           label="Название"

@@ -1,5 +1,5 @@
 import FormHelperText from '@mui/material/FormHelperText';
-import { useRef, useState } from 'react';
+import { useState } from 'react';
 import { saveRules } from '../../../store/mail/accounts/saveLists';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import type { MailProcessingRule, RuleAction } from '../../../types/mailRules';
@@ -8,7 +8,6 @@ import { InputField } from '../../common/InputField';
 import { LinkButton } from '../../common/LinkButton';
 import { RadioLines } from '../../common/RadioLines';
 import { SettingWrapper } from '../../common/SettingWrapper';
-import { showFirstFault } from '../../common/showFirstFault';
 import { useLast } from '../../common/useLast';
 import { useRecentContacts } from '../../composer/useRecentContacts';
 import { useTabRoute } from '../../shell/tabPlace';
@@ -68,7 +67,6 @@ function Editor({ accountId, rule: given, leave, onEdited }: EditorProps) {
   const folders = useAppSelector(({ messages }) => messages.folders);
   const accounts = useAppSelector(({ mailAccounts }) => mailAccounts.mailAccounts);
   const recent = useRecentContacts(accountId);
-  const element = useRef<HTMLFormElement>(null);
   /** As it was when the panel opened. */
   const [rule] = useState(given);
   const [form, setForm] = useState(() => formOf(rule, rules));
@@ -94,14 +92,13 @@ function Editor({ accountId, rule: given, leave, onEdited }: EditorProps) {
   const replace = (condition: FormCondition, field?: string): void =>
     changeConditions((list) => list.map((one) => (one.key === condition.key ? condition : one)), field);
 
-  async function submit(): Promise<void> {
-    const faults = ruleErrors(form, { ...known, missing: await look() });
-    if (Object.keys(faults).length > 0) {
-      touch(...Object.keys(faults));
-      showFirstFault(element.current);
-      return;
-    }
-    const saved = ruleOf(form, rule, rules);
+  async function check(): Promise<MailProcessingRule | undefined> {
+    const faults = Object.keys(ruleErrors(form, { ...known, missing: await look() }));
+    touch(...faults);
+    return faults.length > 0 ? undefined : ruleOf(form, rule, rules);
+  }
+
+  async function save(saved: MailProcessingRule): Promise<void> {
     const isStored = await dispatch(
       saveRules(route, accountId, (list) => [saved, ...list.filter(({ id }) => id !== saved.id)]),
     );
@@ -111,11 +108,11 @@ function Editor({ accountId, rule: given, leave, onEdited }: EditorProps) {
 
   return (
     <EditorForm
-      ref={element}
       acceptTitle={rule ? 'Сохранить' : 'Создать'}
       cancelTitle="Отменить"
       cancel={leave}
-      submit={submit}
+      check={check}
+      save={save}
     >
       <SettingWrapper title="1. Название правила">
         <InputField

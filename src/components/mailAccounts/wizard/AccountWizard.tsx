@@ -4,7 +4,7 @@ import StepContent from '@mui/material/StepContent';
 import StepLabel from '@mui/material/StepLabel';
 import Stepper from '@mui/material/Stepper';
 import { styled } from '@mui/material/styles';
-import { type FormEvent, useId, useRef, useState } from 'react';
+import { useState } from 'react';
 import { addAccount } from '../../../store/mail/accounts/addAccount';
 import { createServerFolders, refusedFolders } from '../../../store/mail/accounts/createServerFolders';
 import { type ConnectionFailure, testConnection } from '../../../store/mail/accounts/testConnection';
@@ -12,7 +12,7 @@ import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { DialogButtonRow } from '../../common/DialogButtonRow';
 import { FormSection } from '../../common/FormSection';
 import { LoadingOverlay } from '../../common/LoadingOverlay';
-import { showFirstFault } from '../../common/showFirstFault';
+import { useSavedForm } from '../../common/useSavedForm';
 import { useTabRoute } from '../../shell/tabPlace';
 import { ConnectionFields } from '../connection/ConnectionFields';
 import { type ConnectionValues, lookupMailPreset, paramsOf, valuesOf } from '../connection/connectionForm';
@@ -51,11 +51,8 @@ export function AccountWizard() {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
   const accounts = useAppSelector(({ mailAccounts }) => mailAccounts.mailAccounts);
-  const id = useId();
-  const form = useRef<HTMLFormElement>(null);
   const { values, errors, setErrors, change, leaveField, check } = useConnectionForm(valuesOf());
   const [isSecondStep, setIsSecondStep] = useState(false);
-  const [isBusy, setIsBusy] = useState(false);
   const [failure, setFailure] = useState<ConnectionFailure>();
   const [folders, setFolders] = useState<SpecialFolders>({});
   const [canCreate, setCanCreate] = useState(false);
@@ -71,12 +68,7 @@ export function AccountWizard() {
     change({ ...changes, ...(!isKnown && preset) });
   };
 
-  async function connect(): Promise<void> {
-    const checked = check(IN_FIRST_STEP);
-    if (!checked) {
-      showFirstFault(form.current);
-      return;
-    }
+  async function connect(checked: ConnectionValues): Promise<void> {
     const answer = await dispatch(testConnection(route, paramsOf(checked)));
     if (typeof answer === 'string') {
       setFailure(answer);
@@ -87,9 +79,7 @@ export function AccountWizard() {
     setIsSecondStep(true);
   }
 
-  async function add(): Promise<void> {
-    const checked = check(IN_SECOND_STEP);
-    if (!checked) return;
+  async function add(checked: ConnectionValues): Promise<void> {
     const connection = paramsOf(checked);
     const missing = Object.entries(folders).filter(
       ([, { required, enabled, location }]) => required && !enabled && location === 'server',
@@ -114,8 +104,7 @@ export function AccountWizard() {
     await dispatch(addAccount(route, newAccount({ connection: account, eraseMailFromServer, hideReports })));
   }
 
-  async function submit(event: FormEvent): Promise<void> {
-    event.preventDefault();
+  function checkStep(): ConnectionValues | undefined {
     setFailure(undefined);
     setRefused([]);
     // Another wizard may have added it since the first step.
@@ -123,24 +112,17 @@ export function AccountWizard() {
     if (accounts.some((one) => one.mailAccountConnectionParams.mail.toLowerCase() === mail)) {
       setErrors({ mail: 'данная почта уже используется' });
       setIsSecondStep(false);
-      return;
+      return undefined;
     }
-    setIsBusy(true);
-    await (isSecondStep ? add() : connect());
-    setIsBusy(false);
+    return check(isSecondStep ? IN_SECOND_STEP : IN_FIRST_STEP);
   }
+
+  const { isSaving, form, button } = useSavedForm({ check: checkStep, save: isSecondStep ? add : connect });
 
   const fields = { values, errors, change: edit };
   return (
     <>
-      <SettingsPage
-        ref={form}
-        id={id}
-        noValidate
-        inert={isBusy}
-        onSubmit={(event) => void submit(event)}
-        onBlur={leaveField}
-      >
+      <SettingsPage {...form} onBlur={leaveField}>
         <Steps orientation="vertical" activeStep={isSecondStep ? 1 : 0} connector={null}>
           <Step>
             <StepLabel>
@@ -178,13 +160,12 @@ export function AccountWizard() {
           </Step>
         </Steps>
       </SettingsPage>
-      {isBusy && <LoadingOverlay disableBackground />}
+      {isSaving && <LoadingOverlay disableBackground />}
       <DialogButtonRow
         cancelTitle="Назад"
         cancelAction={isSecondStep ? () => setIsSecondStep(false) : undefined}
         acceptTitle={isSecondStep ? 'Добавить' : 'Далее'}
-        form={id}
-        disabled={isBusy}
+        {...button}
       />
     </>
   );

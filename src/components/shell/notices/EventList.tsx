@@ -1,12 +1,10 @@
-import { useVirtualizer } from '@tanstack/react-virtual';
-import { useRef, useState } from 'react';
+import { useState } from 'react';
 import type { ListedNotice } from '../../../store/user/userState';
+import { WhenNear } from '../../common/WhenNear';
 import { EventLogItem } from './EventLogItem';
 
 /** Three lines of text. */
 const USUAL_HEIGHT = 85;
-/** The arrow keys lead to a neighbour that must be there already. */
-const BEYOND_VIEW = 5;
 
 interface EventListProps {
   readonly notices: readonly ListedNotice[];
@@ -19,16 +17,6 @@ interface EventListProps {
 export const EventList = ({ notices, remove, openJournal, closeLog }: EventListProps) => {
   const [selected, setSelected] = useState<number>();
   const [unfolded, setUnfolded] = useState<readonly number[]>([]);
-  const scroller = useRef<HTMLDivElement>(null);
-  // eslint-disable-next-line react-hooks/incompatible-library -- nothing is memoized by a compiler here
-  const virtualizer = useVirtualizer({
-    count: notices.length,
-    getScrollElement: () => scroller.current,
-    getItemKey: (index) => notices[index]!.number,
-    estimateSize: () => USUAL_HEIGHT,
-    overscan: BEYOND_VIEW,
-  });
-  const items = virtualizer.getVirtualItems();
 
   const fold = (number: number): void => {
     const others = unfolded.filter((open) => open !== number);
@@ -36,25 +24,12 @@ export const EventList = ({ notices, remove, openJournal, closeLog }: EventListP
   };
 
   return (
-    <div ref={scroller} style={{ flex: 1, overflowY: 'auto' }}>
-      <ul
-        aria-label="События"
-        style={{
-          boxSizing: 'border-box',
-          height: virtualizer.getTotalSize(),
-          margin: 0,
-          padding: `${items[0]?.start ?? 0}px 0 0`,
-          listStyle: 'none',
-        }}
-      >
-        {items.map(({ index }) => {
-          const notice = notices[index]!;
-          const { number } = notice;
-          return (
+    <ul aria-label="События" style={{ flex: 1, overflowY: 'auto', margin: 0, padding: 0, listStyle: 'none' }}>
+      {notices.map((notice) => {
+        const { number } = notice;
+        return (
+          <WhenNear key={number} height={USUAL_HEIGHT} component="li">
             <EventLogItem
-              key={number}
-              ref={virtualizer.measureElement}
-              index={index}
               notice={notice}
               isSelected={selected === number}
               select={() => setSelected(number)}
@@ -64,9 +39,9 @@ export const EventList = ({ notices, remove, openJournal, closeLog }: EventListP
               openJournal={openJournal}
               closeLog={closeLog}
             />
-          );
-        })}
-      </ul>
-    </div>
+          </WhenNear>
+        );
+      })}
+    </ul>
   );
 };

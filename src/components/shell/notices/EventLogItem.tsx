@@ -1,6 +1,6 @@
 import { styled } from '@mui/material/styles';
 import { Check, ChevronDown, CircleAlert, X } from 'lucide-react';
-import type { KeyboardEvent, Ref } from 'react';
+import type { KeyboardEvent } from 'react';
 import type { Notice } from '../../../store/user/userState';
 import { AppIconButton } from '../../common/AppIconButton';
 import { NoticeActions } from './NoticeActions';
@@ -42,8 +42,6 @@ const Row = styled('li')(({ theme: { look, palette, typography } }) => ({
 }));
 
 interface EventLogItemProps {
-  readonly ref: Ref<HTMLLIElement>;
-  readonly index: number;
   readonly notice: Notice;
   readonly isSelected: boolean;
   readonly select: () => void;
@@ -56,8 +54,6 @@ interface EventLogItemProps {
 }
 
 export const EventLogItem = ({
-  ref,
-  index,
   notice,
   isSelected,
   select,
@@ -89,8 +85,6 @@ export const EventLogItem = ({
   const Sign = isDone ? Check : CircleAlert;
   return (
     <Row
-      ref={ref}
-      data-index={index}
       tabIndex={0}
       aria-current={isSelected || undefined}
       className={viewed ? undefined : 'new'}

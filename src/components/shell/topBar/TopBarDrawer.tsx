@@ -62,11 +62,13 @@ export function TopBarDrawer({
     <Drawer
       anchor="right"
       open={isOpen && canOpen}
-      onClose={unlessDoubleClick(close)}
+      onClose={isOpen ? unlessDoubleClick(close) : undefined}
       slotProps={{
         backdrop: { invisible: true },
         paper: {
           'aria-label': title,
+          // As it slides away it takes nothing more.
+          inert: !isOpen,
           sx: ({ look }) => ({
             width,
             maxWidth: '100vw',

@@ -1,6 +1,6 @@
 import FormHelperText from '@mui/material/FormHelperText';
 import OutlinedInput from '@mui/material/OutlinedInput';
-import { type FormEvent, useId, useRef, useState } from 'react';
+import { useId, useState } from 'react';
 import { saveEditedProfile } from '../../../store/signProfiles/saveEditedProfile';
 import { signProfilesActions } from '../../../store/signProfiles/signProfilesSlice';
 import { useAppDispatch } from '../../../store/state';
@@ -9,7 +9,7 @@ import { DialogButtonRow } from '../../common/DialogButtonRow';
 import { FieldError } from '../../common/FieldError';
 import { FormPage } from '../../common/FormPage';
 import { FormSection } from '../../common/FormSection';
-import { showFirstFault } from '../../common/showFirstFault';
+import { useSavedForm } from '../../common/useSavedForm';
 import { useTabRoute } from '../../shell/tabPlace';
 import { EncryptionCertificatesEditor } from './EncryptionCertificatesEditor';
 import { ProfileOperationsEditor } from './ProfileOperationsEditor';
@@ -23,9 +23,7 @@ export function SignProfileSettingsScreen() {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
   const id = useId();
-  const form = useRef<HTMLFormElement>(null);
   const { index, draft } = useProfileDraft();
-  const [isSaving, setIsSaving] = useState(false);
   /** Told since "Сохранить" was pressed; the others are told at once. */
   const [told, setTold] = useState({ operations: false, path: false });
   const errors = profileErrors(draft);
@@ -33,30 +31,19 @@ export function SignProfileSettingsScreen() {
 
   const close = (): void => void dispatch(userActions.closeTab(route));
 
-  async function save(event: FormEvent): Promise<void> {
-    event.preventDefault();
-    if (isSaving) return;
-    setTold({ operations: errors.operations, path: errors.path });
-    if (Object.values(errors).some(Boolean)) {
-      showFirstFault(form.current);
-      return;
-    }
-    setIsSaving(true);
-    if (await dispatch(saveEditedProfile(route))) close();
-    setIsSaving(false);
-  }
+  const { form, button } = useSavedForm({
+    check: () => {
+      setTold({ operations: errors.operations, path: errors.path });
+      return Object.values(errors).some(Boolean) ? undefined : route;
+    },
+    save: async () => {
+      if (await dispatch(saveEditedProfile(route))) close();
+    },
+  });
 
   return (
     <>
-      <FormPage
-        ref={form}
-        id={id}
-        noValidate
-        // What is typed now would not be saved.
-        inert={isSaving}
-        aria-label="Настройки профиля"
-        onSubmit={(event) => void save(event)}
-      >
+      <FormPage {...form} aria-label="Настройки профиля">
         <FormSection title="Название профиля">
           <OutlinedInput
             fullWidth
@@ -84,7 +71,7 @@ export function SignProfileSettingsScreen() {
         {operationSign && <SignCertificateEditorBlock />}
         {operationEncryption && <EncryptionCertificatesEditor />}
       </FormPage>
-      <DialogButtonRow cancelAction={close} form={id} disabled={isSaving} />
+      <DialogButtonRow cancelAction={close} {...button} />
     </>
   );
 }

@@ -5,12 +5,14 @@ const NEAR = '800px';
 interface WhenNearProps {
   /** About the height of what will stand here. */
   readonly height: number;
+  /** What keeps the place. */
+  readonly component?: 'div' | 'li';
   readonly children: ReactNode;
 }
 
-/** Keeps a place free until it is scrolled to: a conversation can have hundreds of letters. */
-export function WhenNear({ height, children }: WhenNearProps) {
-  const place = useRef<HTMLDivElement>(null);
+/** Keeps a place free until it is scrolled to: a conversation can have hundreds of letters, a failed batch as many notices. */
+export function WhenNear({ height, component: Place = 'div', children }: WhenNearProps) {
+  const place = useRef<HTMLDivElement & HTMLLIElement>(null);
   const [isNear, setIsNear] = useState(false);
   useEffect(() => {
     if (isNear || !place.current) return;
@@ -21,5 +23,5 @@ export function WhenNear({ height, children }: WhenNearProps) {
     observer.observe(place.current);
     return () => observer.disconnect();
   }, [isNear]);
-  return isNear ? children : <div ref={place} style={{ height }} />;
+  return isNear ? children : <Place ref={place} style={{ height }} />;
 }
