@@ -1,4 +1,6 @@
 import type { SqlValue } from '../types/dbQuery';
+import type { Moment } from '../types/fileInfo';
+import { storedBirthday } from './birthday';
 import { contactRowId } from './contactIds';
 import { storedJson } from './storedJson';
 
@@ -19,33 +21,59 @@ function asStored(key: string, value: unknown): SqlValue {
   if (value === null) return null;
   // A contact that was read from its row may still hold the text.
   if (LISTS.includes(key)) return typeof value === 'string' ? value : storedJson(value);
-  // Dates are stored as ISO texts: they are read back as dates, in any time zone.
-  return value instanceof Date ? value.toISOString() : (value as SqlValue);
+  return key === 'birthday' ? (storedBirthday(value as Moment) ?? '') : (value as SqlValue);
 }
 
-/**
- * The statement that stores a contact. What the record does not name stays as it is in a contact that is stored already;
- * null empties a column. A contact without an id is a new one.
- */
-export function saveContactStatement(
-  table: 'local_contacts' | 'tblLdapUser',
+type Table = 'local_contacts' | 'tblLdapUser';
+
+interface Statement {
+  readonly text: string;
+  readonly values: readonly SqlValue[];
+}
+
+/** The columns that a record names, with what is stored in them. */
+function storedColumns(
   contact: object,
   columns: readonly ColumnInfo[],
-): { readonly text: string; readonly values: readonly SqlValue[] } {
+): readonly (readonly [string, SqlValue])[] {
   const record = contact as Readonly<Record<string, unknown>>;
-  const id = record.id ? contactRowId(record.id as number | string) : null;
-  const keys = getObjectKeysByTableSchema(record, columns).filter(
-    (key) => key !== 'id' && record[key] !== undefined,
-  );
-  const names = ['id', ...keys].map((key) => `"${key}"`);
-  const values = [id, ...keys.map((key) => asStored(key, record[key]))];
-  const set = (value: (name: string) => string) => names.map((name) => `${name} = ${value(name)}`).join(', ');
+  return getObjectKeysByTableSchema(record, columns)
+    .filter((key) => key !== 'id' && record[key] !== undefined)
+    .map((key) => [`"${key}"`, asStored(key, record[key])]);
+}
+
+const assignments = (names: readonly string[], value: (name: string) => string): string =>
+  names.map((name) => `${name} = ${value(name)}`).join(', ');
+
+/** Changes a stored contact, and nothing when it has gone. What the record does not name stays as it is; null empties. */
+export function changeContactStatement(
+  table: Table,
+  contact: { readonly id: number | string },
+  columns: readonly ColumnInfo[],
+): Statement {
+  const id = contactRowId(contact.id);
+  const stored = [['"id"', id] as const, ...storedColumns(contact, columns)];
+  const names = stored.map(([name]) => name);
+  return {
+    text: `UPDATE ${table} SET ${assignments(names, () => '?')} WHERE id = ?`,
+    values: [...stored.map(([, value]) => value), id],
+  };
+}
+
+/** Stores a contact, as a new one when it has no id or the table does not hold it. */
+export function saveContactStatement(
+  table: Table,
+  contact: { readonly id?: number | string },
+  columns: readonly ColumnInfo[],
+): Statement {
+  const { id } = contact;
   // A contact of a directory always has its name there, which a record need not hold: an insert would be refused.
-  if (id && table === 'tblLdapUser')
-    return { text: `UPDATE tblLdapUser SET ${set(() => '?')} WHERE id = ?`, values: [...values, id] };
+  if (id && table === 'tblLdapUser') return changeContactStatement(table, { ...contact, id }, columns);
+  const stored = [['"id"', id ? contactRowId(id) : null] as const, ...storedColumns(contact, columns)];
+  const names = stored.map(([name]) => name);
   return {
     text: `INSERT INTO ${table} (${names.join(', ')}) VALUES (${names.map(() => '?').join(', ')})
-      ON CONFLICT (id) DO UPDATE SET ${set((name) => `excluded.${name}`)}`,
-    values,
+      ON CONFLICT (id) DO UPDATE SET ${assignments(names, (name) => `excluded.${name}`)}`,
+    values: stored.map(([, value]) => value),
   };
 }

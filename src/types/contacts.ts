@@ -67,6 +67,15 @@ export interface DuplicateContact {
 }
 export type DuplicateContactsGroup = readonly DuplicateContact[];
 
+/** The contacts of a group are to become one of them. */
+export interface MergeOrder {
+  readonly groupContacts: DuplicateContactsGroup;
+  readonly mainId: number;
+}
+
+/** What has become of each order; nothing where no two contacts share the address any more, or the merge has failed. */
+export type MergedContacts = readonly (LocalContact | null)[];
+
 export interface VCardImportResult {
   readonly numberImportContactSuccess: number;
   readonly numberImportContactTotal: number;
@@ -206,6 +215,8 @@ export interface CardDavContact extends CardDavCardInfo {
   readonly note: string | null;
   /** Left out, the stored ones stay. */
   readonly certificates?: readonly PkiItem[] | null;
+  /** Not all of it could be had: the next download reads the card again, though it has not changed. */
+  readonly isUnfinished?: boolean;
   /** Left out, a stored card stays where it is. */
   readonly isInTheBasket?: boolean | number;
 }

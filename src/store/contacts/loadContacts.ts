@@ -1,4 +1,5 @@
 import { AddressBookType } from '../../constants/addressBooks';
+import { isoDay } from '../../shared/birthday';
 import { contactId, contactRowId, contactType } from '../../shared/contactIds';
 import { showDirectionMarks } from '../../shared/showDirectionMarks';
 import type { LdapContact, LocalContact } from '../../types/contacts';
@@ -34,6 +35,7 @@ export const toEntry = (type: AddressBookType, contact: LocalContact | LdapConta
     type,
     adressBookId: String(contact.adressBookId ?? ''),
     isInTheBasket: Boolean(contact.isInTheBasket),
+    birthday: isoDay(contact.birthday),
     fullName: showDirectionMarks(names || contact.organization || contact.email || ''),
   };
 };

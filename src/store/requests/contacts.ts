@@ -1,7 +1,7 @@
 import { AddressBookType } from '../../constants/addressBooks';
 import { contactId, contactRowId } from '../../shared/contactIds';
 import { toLocalContact } from '../../shared/localContacts';
-import { saveContactStatement } from '../../shared/saveContactStatement';
+import { changeContactStatement, saveContactStatement } from '../../shared/saveContactStatement';
 import type { SqlSummary } from '../../types/dbQuery';
 import type { LdapContact, LdapProfile, LocalContact, StoredLocalContact } from '../../types/contacts';
 import type { PkiItem } from '../../types/pkiItem';
@@ -27,26 +27,38 @@ export async function getTableSchema(table: 'local_contacts' | 'tblLdapUser'): P
 
 type ContactId = string | number;
 
-/** What a record does not name stays as it is. For one contact the answer tells its row. */
+interface Saved {
+  readonly id?: ContactId;
+}
+
+/**
+ * What a record does not name stays as it is. For one contact the answer tells its row; none has changed when it has gone
+ * meanwhile.
+ */
 async function saveContacts(
   table: 'local_contacts' | 'tblLdapUser',
-  contacts: readonly object[],
+  contacts: readonly Saved[],
 ): Promise<SqlSummary> {
   const columns = await getTableSchema(table);
-  const statements = contacts.map((contact) => saveContactStatement(table, contact, columns));
+  const statements = contacts.map(({ id, ...contact }) =>
+    id
+      ? changeContactStatement(table, { ...contact, id }, columns)
+      : saveContactStatement(table, contact, columns),
+  );
   const summary = await changeDatabase(
     statements.map(({ text, values }) => ({ query: text, values })),
     SAVING,
   );
-  const [{ id } = {}, ...others] = contacts as readonly { readonly id?: ContactId }[];
+  const [{ id } = {}, ...others] = contacts;
   return id && others.length === 0 ? { ...summary, lastInsertRowid: contactRowId(id) } : summary;
 }
 
 export const saveLocalContactsToDb = (contacts: readonly LocalContact[]): Promise<SqlSummary> =>
   saveContacts('local_contacts', contacts);
 
-export const saveLdapContactsToDb = (contacts: readonly object[]): Promise<SqlSummary> =>
-  saveContacts('tblLdapUser', contacts);
+export const saveLdapContactsToDb = (
+  contacts: readonly (Saved & Readonly<Record<string, unknown>>)[],
+): Promise<SqlSummary> => saveContacts('tblLdapUser', contacts);
 
 /** The contacts leave their groups, too. */
 export async function deleteLocalContactsFromDb(ids: readonly ContactId[]): Promise<true> {

@@ -1,3 +1,4 @@
+import { storedBirthday } from '../../../shared/birthday';
 import type { CardDavCardInfo, CardDavContact, LocalContact } from '../../../types/contacts';
 
 /** A server's card and the contact that it tells of, as they are stored together. */
@@ -27,7 +28,7 @@ export function LdapContactToAddCardDavContactInfo(
     city: text('city'),
     address: text('address'),
     postIndex: text('postIndex'),
-    birthday: birthday instanceof Date ? birthday.toISOString() : (birthday ?? null),
+    birthday: storedBirthday(birthday),
     note: text('note'),
     certificates: contact.certificates ?? [],
   };

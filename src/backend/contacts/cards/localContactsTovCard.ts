@@ -1,7 +1,7 @@
-import dayjs from 'dayjs';
 import { property, structured, type VCard } from '../../../../platform/vcard/VCard';
 import { writeVCard } from '../../../../platform/vcard/writeVCard';
 import { EMPTY_PHONE } from '../../../constants/addressBooks';
+import { isoDay } from '../../../shared/birthday';
 import type { LocalContact } from '../../../types/contacts';
 import type { PkiItem } from '../../../types/pkiItem';
 import { textOf } from '../../crypto/pkiItems';
@@ -15,7 +15,6 @@ export function cardOf(contact: LocalContact): VCard {
   const { surname, name, middleName, address, city, region, postIndex } = contact;
   const place = [address, city, region, postIndex].map((part) => part ?? '');
   const organization = contact.organization?.split(';') ?? [];
-  const birthday = dayjs(contact.birthday ?? Number.NaN);
   return [
     structured('N', [surname ?? '', name ?? '', middleName ?? '', '', '']),
     ...filled('FN', [surname, name, middleName].filter(Boolean).join(' ')),
@@ -25,7 +24,7 @@ export function cardOf(contact: LocalContact): VCard {
     ...phonesOf(contact).map((number) => property('TEL', number)),
     ...(contact.emailArr ?? []).map(({ value }) => property('EMAIL', value)),
     ...(place.some(Boolean) ? [structured('ADR', ['', '', ...place, ''])] : []),
-    ...filled('BDAY', birthday.isValid() ? birthday.format('YYYYMMDD') : ''),
+    ...filled('BDAY', isoDay(contact.birthday)?.replaceAll('-', '')),
     ...filled('NOTE', contact.note),
     ...filled('PHOTO', contact.photo),
     ...(contact.certificates ?? []).map((item) =>

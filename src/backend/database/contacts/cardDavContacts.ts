@@ -39,9 +39,15 @@ const FIELDS = [
   'note',
 ] as const satisfies (keyof CardDavContact)[];
 
+/** Stands before the mark of a card that is to be read again. */
+const UNFINISHED = 'unfinished ';
+
+const storedTag = ({ eTag, isUnfinished }: CardDavContact): string =>
+  isUnfinished ? `${UNFINISHED}${eTag}` : eTag;
+
 const toRow = (contact: CardDavContact): object => ({
   ...Object.fromEntries(FIELDS.map((field) => [field, contact[field]])),
-  etag: contact.eTag,
+  etag: storedTag(contact),
   emailArr:
     contact.emailArr || !contact.email ? contact.emailArr : JSON.stringify([{ value: contact.email }]),
   ...(contact.certificates !== undefined && { certificates: storedJson(contact.certificates ?? []) }),
@@ -59,7 +65,7 @@ export function saveCardDavContacInfo(store: Store, contact: CardDavContact): nu
     const known = url ? store.row<StoredCard>(byUrl, cdAccountId, url) : undefined;
     if (!known) return insertRow(store, 'CardDavContact', { isInTheBasket: 0, ...toRow(contact) });
     // Some servers send no tags: then only the text tells a change.
-    const isSame = eTag ? known.eTag === eTag : !known.eTag && known.vCard === vCard;
+    const isSame = (known.eTag ?? '') === storedTag(contact) && (eTag !== '' || known.vCard === vCard);
     if (isSame) return 0;
     // Cards do not carry these: they are known here alone.
     const { organizationUnit, extension } = known;
@@ -78,13 +84,16 @@ export const updateCardDavContacInfo = (store: Store, id: number, contact: CardD
 export function getCardDavContact(
   store: Store,
   id: number,
-): Pick<StoredCard, 'id' | 'cdAccountId' | 'addressBookId' | 'url' | 'eTag' | 'vCard'> {
+): Pick<StoredCard, 'id' | 'cdAccountId' | 'addressBookId' | 'url' | 'eTag' | 'vCard'> & {
+  readonly isUnfinished: boolean;
+} {
   const card = store.row<StoredCard>(
     'SELECT id, cdAccountId, addressBookId, url, etag AS eTag, vCard FROM CardDavContact WHERE id = ?',
     id,
   );
   if (!card) throw new Error(`Контакт с идентификатором ${id} не найден`);
-  return card;
+  const isUnfinished = card.eTag?.startsWith(UNFINISHED) ?? false;
+  return { ...card, eTag: isUnfinished ? card.eTag!.slice(UNFINISHED.length) : card.eTag, isUnfinished };
 }
 
 type ListedCard = Omit<StoredCard, 'emailArr' | 'mobileNumber' | 'certificates'> & {
@@ -126,15 +135,14 @@ const TEXTS = [
   'city',
   'address',
   'postIndex',
+  'birthday',
   'note',
 ] as const satisfies (keyof StoredCard & keyof LocalContact)[];
 
 function toContact(stored: StoredCard): LocalContact {
   const card = withLists(stored);
-  const birthday = new Date(card.birthday || Number.NaN);
   return {
     ...Object.fromEntries(TEXTS.filter((field) => card[field]).map((field) => [field, card[field]])),
-    ...(!Number.isNaN(birthday.getTime()) && { birthday }),
     id: String(card.id),
     type: AddressBookType.cardDav,
     adressBookId: String(card.cdAccountId),

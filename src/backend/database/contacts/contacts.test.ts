@@ -108,9 +108,9 @@ it('knows a card by account and address, and writes it only when the server has 
   expect(dataBase.updateCardDavContacInfo(99, aCard({ cdAccountId: one }))).toBe(0);
   const basket = ['0', 'x', '2.cardDav'].map((id) => ({ id, isInTheBasket: true }));
   expect(dataBase.cardDavContactsChangeBasketState(basket)).toBe(3);
-  const birthday = new Date(1990, 4, 1);
+  const birthday = String(new Date(1990, 4, 1));
   const lists = { mobileNumber: '""', emailArr: '[]', email: null, note: '' };
-  dataBase.updateCardDavContacInfo(1, aCard({ cdAccountId: one, birthday: String(birthday), ...lists }));
+  dataBase.updateCardDavContacInfo(1, aCard({ cdAccountId: one, birthday, ...lists }));
   const [contact, other] = dataBase.getAllCardDavContactsAsLdapContacts();
   expect(contact).toEqual({
     id: '1',

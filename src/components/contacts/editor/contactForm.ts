@@ -1,4 +1,5 @@
 import { EMPTY_PHONE } from '../../../constants/addressBooks';
+import { birthdayOf, isoDay } from '../../../shared/birthday';
 import type { LocalContact } from '../../../types/contacts';
 import { isWholePhone } from './maskPhone';
 
@@ -37,13 +38,13 @@ export function formOf(contact: Partial<LocalContact>): ContactForm {
   const { emailArr, mobileNumber, email, cityNumber, birthday } = contact;
   const texts = Object.fromEntries(TEXTS.map((field) => [field, contact[field] ?? '']));
   const emails = valuesOf(emailArr);
-  const day = new Date(birthday ?? Number.NaN).getTime();
+  const day = birthdayOf(birthday)?.getTime();
   return {
     ...(texts as Record<TextField, string>),
     cityNumber: cityNumber || EMPTY_PHONE,
     emailArr: [...(emails.length > 0 || !email ? emails : [email]), ''],
     mobileNumber: [...valuesOf(mobileNumber).filter((number) => number !== EMPTY_PHONE), EMPTY_PHONE],
-    ...(!Number.isNaN(day) && { birthday: day }),
+    ...(day !== undefined && { birthday: day }),
   };
 }
 
@@ -71,7 +72,7 @@ export function contactOf(form: ContactForm): Partial<LocalContact> {
     mobileNumber,
     email: emailArr[0]?.value ?? '',
     number: form.cityNumber || (mobileNumber[0]?.value ?? ''),
-    birthday: birthday === undefined ? null : new Date(birthday),
+    birthday: isoDay(birthday) ?? null,
   };
 }
 
