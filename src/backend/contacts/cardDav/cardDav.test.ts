@@ -1,5 +1,6 @@
 import { type IncomingMessage, request as httpRequest } from 'node:http';
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import { DataFormat } from '../../../../platform/crypto';
 import { readVCards } from '../../../../platform/vcard/readVCards';
 import { textOf } from '../../../../platform/vcard/VCard';
 import { closeServers, serve, serveBytes } from '../../../../platform/http/test/servers';
@@ -7,7 +8,7 @@ import { SyncOrder } from '../../../constants/addressBooks';
 import type { CardDavAccountForm, LocalContact } from '../../../types/contacts';
 import { contactFunctions } from '../../backendDriver/functions/contacts';
 import { openDataFolder } from '../../dataFolder';
-import { dataBase } from '../../singletons';
+import { certStore, dataBase } from '../../singletons';
 import { cardOfContact } from '../exportContacts';
 import { CadrDavAutoSynchronizer } from './CadrDavAutoSynchronizer';
 import { CardDavBook, type ServerCard } from './CardDavBook';
@@ -146,6 +147,37 @@ it('lets nobody overwrite or delete what was changed elsewhere meanwhile', async
   await phone.remove(kate);
   await save({ id: stored()[0]!.id, name: 'Катерина' });
   expect((await cardsOnServer()).map((one) => /FN:(.*)\r/.exec(one.vCard)![1])).toEqual(['Катерина']);
+});
+
+it('keeps a certificate whose server is silent, and asks for it again next time', async () => {
+  const certificateOf = (CN: string) =>
+    certStore.certificateRequest({
+      certificateRequests: { '2_5_4_3': CN },
+      CRKeyParametres: { digitalSignature: true, containerName: CN },
+      selfSigned: true,
+    });
+  const [first, second] = ['Первый', 'Второй'].map(certificateOf);
+  let answer = first;
+  const host = await serve((_, response) => {
+    if (answer) response.end(Buffer.from(answer.export(DataFormat.DER)));
+    else response.writeHead(503).end();
+  });
+  const hashes = () => stored().map(({ certificates }) => certificates?.map(({ hash }) => hash));
+  const card = await onPhone('Анна', `KEY:${host}/anna.cer`);
+  await download();
+  expect(hashes()).toEqual([[first!.thumbprint]]);
+
+  answer = undefined;
+  const changed = await phone.replace({ ...card, vCard: card.vCard.replace('FN:', 'NOTE:новая\r\nFN:') });
+  expect(changed.state).toBe('stored');
+  await download();
+  expect([hashes(), stored()[0]!.note]).toEqual([[[first!.thumbprint]], 'новая']);
+  // The mark that the server knows still belongs to the card.
+  await save({ id: stored()[0]!.id, title: 'Инженер' });
+
+  answer = second;
+  await download();
+  expect(hashes()).toEqual([[second!.thumbprint]]);
 });
 
 it('sends nothing from an account that only downloads, and never deletes an address book', async () => {

@@ -2,6 +2,7 @@ import { property, propertiesOf, textOf, type VCard } from '../../../../platform
 import { readVCards } from '../../../../platform/vcard/readVCards';
 import { writeVCard } from '../../../../platform/vcard/writeVCard';
 import { SyncOrder } from '../../../constants/addressBooks';
+import { withoutCertificates } from '../../../shared/certificateLists';
 import { contactRowId } from '../../../shared/contactIds';
 import { uuidv4 } from '../../../shared/uuidv4';
 import type { CardDavAccount, LocalContact } from '../../../types/contacts';
@@ -9,6 +10,7 @@ import type { ErrorMsg } from '../../../types/errors';
 import { sendMessageToRenderer } from '../../channel/workerMessages';
 import { failure } from '../../failure';
 import { dataBase } from '../../singletons';
+import { fetchedCertificates } from '../cards/readCertificates';
 import { cardOf } from '../cards/localContactsTovCard';
 import { LdapContactToAddCardDavContactInfo } from '../cards/LdapContactToAddCardDavContactInfo';
 import { mergeUnsupportedFieldsFromOldCardToNewCard } from '../cards/mergeCards';
@@ -38,14 +40,16 @@ export async function updateContactToCardDav(
   const before = dataBase.getCardDavContactAsLdapContact(id);
   if (!before) throw new Error('Идентификатор контакта не указан.');
   expectWritable(account);
-  const { url, eTag, vCard } = dataBase.getCardDavContact(id);
+  const { url, eTag, vCard, isUnfinished } = dataBase.getCardDavContact(id);
   const edited: LocalContact = { ...before, ...contact };
-  const plain = cardOf(edited);
   const [old = []] = vCard ? readVCards(vCard) : [];
+  // Their addresses stay in the card: a copy beside them would outlive a renewed certificate.
+  const fetched = fetchedCertificates(old, before.certificates);
+  const certificates = withoutCertificates(edited.certificates ?? [], fetched);
   // One that the contact could not show, because it has no year, was not taken out by the user.
   const isBirthdayOut = before.birthday && !edited.birthday;
   const merged = mergeUnsupportedFieldsFromOldCardToNewCard(
-    plain,
+    cardOf({ ...edited, certificates }),
     isBirthdayOut ? old.filter(({ name }) => name !== 'BDAY') : old,
   );
 
@@ -54,10 +58,11 @@ export async function updateContactToCardDav(
   const card = !url
     ? await create(book, merged)
     : book.isFileListing
-      ? await putInPlaceOf(stored, plain, { account, book })
+      ? await putInPlaceOf(stored, cardOf(edited), { account, book })
       : await replace(stored, merged, { account, book });
   const info = { ...card, cdAccountId: account.id };
-  return dataBase.updateCardDavContacInfo(id, LdapContactToAddCardDavContactInfo(info, edited));
+  const changed = LdapContactToAddCardDavContactInfo(info, edited);
+  return dataBase.updateCardDavContacInfo(id, { ...changed, isUnfinished });
 }
 
 /** A failure leaves the contact where it is, on the server and here. */

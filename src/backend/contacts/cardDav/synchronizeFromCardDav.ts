@@ -1,12 +1,15 @@
 import { readVCards } from '../../../../platform/vcard/readVCards';
 import type { VCard } from '../../../../platform/vcard/VCard';
 import { CARDDAV_FILE_LISTING_MARKER } from '../../../constants/build';
-import type { CardDavAccount, CardDavSyncResult } from '../../../types/contacts';
+import { addCertificates } from '../../../shared/certificateLists';
+import type { CardDavAccount, CardDavCardInfo, CardDavSyncResult } from '../../../types/contacts';
+import type { PkiItem } from '../../../types/pkiItem';
 import { report } from '../../report';
 import { dataBase } from '../../singletons';
-import { convertVcardToLocalContacts } from '../cards/convertVcardToLocalContacts';
+import { readContacts } from '../cards/convertVcardToLocalContacts';
 import { isGroupCard } from '../cards/groupCards';
 import { LdapContactToAddCardDavContactInfo } from '../cards/LdapContactToAddCardDavContactInfo';
+import { certificateAddresses, fetchedCertificates } from '../cards/readCertificates';
 import { CardDavBook, type ServerCard } from './CardDavBook';
 import { compareCards } from './compareCards';
 
@@ -30,6 +33,17 @@ export async function synchronizeFromCardDav(
   account: CardDavAccount,
   open: typeof openAccount = openAccount,
 ): Promise<CardDavSyncResult> {
+  try {
+    const result = await download(account, open);
+    dataBase.setCardDavSyncFailFlag(account.id, false);
+    return result;
+  } catch (error) {
+    dataBase.setCardDavSyncFailFlag(account.id, true);
+    throw error;
+  }
+}
+
+async function download(account: CardDavAccount, open: typeof openAccount): Promise<CardDavSyncResult> {
   // Before the server is asked: what is stored from now on may not be in its list yet.
   const stored = dataBase.getCardDavMarks(account.id);
   const book = await open(account);
@@ -50,13 +64,30 @@ export async function storeCards(cards: readonly ServerCard[], account: CardDavA
     const card = personOf(info, account);
     return card ? [{ info: { ...info, cdAccountId: account.id }, card }] : [];
   });
-  const contacts = await convertVcardToLocalContacts(people.map(({ card }) => card));
+  const contacts = await readContacts(people.map(({ card }) => card));
   return dataBase.transaction(() => {
-    const rows = people.map(({ info }, index) =>
-      dataBase.saveCardDavContacInfo(LdapContactToAddCardDavContactInfo(info, contacts[index]!)),
-    );
+    const rows = people.map(({ info }, index) => {
+      const { contact, unread } = contacts[index]!;
+      if (unread.length === 0)
+        return dataBase.saveCardDavContacInfo(LdapContactToAddCardDavContactInfo(info, contact));
+      const certificates = addCertificates(contact.certificates ?? [], certificatesBefore(info, unread));
+      const known = LdapContactToAddCardDavContactInfo(info, { ...contact, certificates });
+      return dataBase.saveCardDavContacInfo({ ...known, isUnfinished: true });
+    });
     return rows.some((id) => id > 0);
   });
+}
+
+/** Those that came from addresses which do not answer now. */
+function certificatesBefore(
+  { cdAccountId, url }: CardDavCardInfo,
+  unread: readonly string[],
+): readonly PkiItem[] {
+  const id = dataBase.getCardDavMarks(cdAccountId).find((card) => card.url === url)?.id;
+  if (!id) return [];
+  const [card = []] = readVCards(dataBase.getCardDavContact(id).vCard ?? '');
+  if (!certificateAddresses(card).some((address) => unread.includes(address))) return [];
+  return fetchedCertificates(card, dataBase.getCardDavContactAsLdapContact(id)?.certificates);
 }
 
 /** Groups and damaged cards, by address and mark: each is read and told of once, not at every download. */

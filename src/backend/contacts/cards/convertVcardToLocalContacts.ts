@@ -3,16 +3,25 @@ import type { ContactValue, LocalContact } from '../../../types/contacts';
 import { uidOf } from './groupCards';
 import { certificateFetcher, readCertificates } from './readCertificates';
 
+interface ReadContact {
+  readonly contact: LocalContact;
+  /** Addresses of certificates that did not answer. */
+  readonly unread: readonly string[];
+}
+
 /** The contacts of cards, in their order. Groups are cards too: the caller takes them out first. */
-export async function convertVcardToLocalContacts(cards: readonly VCard[]): Promise<LocalContact[]> {
+export async function readContacts(cards: readonly VCard[]): Promise<ReadContact[]> {
   const fetchCertificate = certificateFetcher();
   return Promise.all(
     cards.map(async (card) => {
-      const certificates = await readCertificates(card, fetchCertificate);
-      return { ...contactOf(card), ...(certificates.length > 0 && { certificates }) };
+      const { certificates, unread } = await readCertificates(card, fetchCertificate);
+      return { contact: { ...contactOf(card), ...(certificates.length > 0 && { certificates }) }, unread };
     }),
   );
 }
+
+export const convertVcardToLocalContacts = async (cards: readonly VCard[]): Promise<LocalContact[]> =>
+  (await readContacts(cards)).map(({ contact }) => contact);
 
 function contactOf(card: VCard): LocalContact {
   const textsOf = (name: string): string[] =>

@@ -25,33 +25,58 @@ export function certificateIn(key: VCardProperty): Certificate | undefined {
 const LIMITS = { connectMs: 5000, silenceMs: 10_000, timeoutMs: 30_000, maxBytes: 1024 * 1024 };
 const AT_ONCE = 8;
 
+/** Nothing when there is no certificate under the address; "unread" when that could not be found out. */
+type Fetched = Certificate | 'unread' | undefined;
+
 /** What gets the certificates that cards name by their addresses. A server that was silent once is not asked again. */
-export function certificateFetcher(): (url: string) => Promise<Certificate | undefined> {
+export function certificateFetcher(): (url: string) => Promise<Fetched> {
   const silent = new Set<string>();
   return atMost(AT_ONCE, async (url: string) => {
     const host = URL.canParse(url) ? new URL(url).host : '';
-    if (!host || silent.has(host)) return undefined;
+    if (!host) return undefined;
+    if (silent.has(host)) return 'unread';
     try {
       const { success, data } = await sendGETRequest(url, [], LIMITS);
-      return success ? read(data) : undefined;
+      return success ? read(data) : 'unread';
     } catch {
       silent.add(host);
-      return undefined;
+      return 'unread';
     }
   });
 }
 
-/** Each once. What cannot be had or is no certificate is left out. */
+/** Where the certificate stands that a card names by its address. */
+const addressOf = (key: VCardProperty): string | undefined =>
+  /^\s*(https?:\/\/.*?)\s*$/is.exec(textOf(key))?.[1];
+
+export const certificateAddresses = (card: VCard): string[] =>
+  propertiesOf(card, 'KEY').flatMap((key) => addressOf(key) ?? []);
+
+/** Those of a contact that came from addresses in its card. */
+export function fetchedCertificates(
+  card: VCard,
+  certificates: readonly PkiItem[] | null | undefined,
+): readonly PkiItem[] {
+  if (certificateAddresses(card).length === 0) return [];
+  const inCard = new Set(propertiesOf(card, 'KEY').map((key) => certificateIn(key)?.thumbprint));
+  return (certificates ?? []).filter(({ hash }) => !inCard.has(hash));
+}
+
+/** Each once. What is no certificate is left out; `unread` are the addresses that did not answer. */
 export async function readCertificates(
   card: VCard,
-  fetchCertificate: (url: string) => Promise<Certificate | undefined>,
-): Promise<PkiItem[]> {
+  fetchCertificate: (url: string) => Promise<Fetched>,
+): Promise<{ readonly certificates: PkiItem[]; readonly unread: readonly string[] }> {
+  const unread: string[] = [];
   const found = await Promise.all(
-    propertiesOf(card, 'KEY').map((key) => {
-      const url = textOf(key).trim();
-      return /^https?:\/\//i.test(url) ? fetchCertificate(url) : certificateIn(key);
+    propertiesOf(card, 'KEY').map(async (key) => {
+      const url = addressOf(key);
+      const fetched = url ? await fetchCertificate(url) : certificateIn(key);
+      if (fetched !== 'unread') return fetched;
+      unread.push(url!);
+      return undefined;
     }),
   );
   const certificates = new Map(found.flatMap((one) => (one ? [[one.thumbprint, one] as const] : [])));
-  return [...certificates.values()].map((one) => describeCertificate(one));
+  return { certificates: [...certificates.values()].map((one) => describeCertificate(one)), unread };
 }

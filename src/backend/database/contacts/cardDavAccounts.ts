@@ -50,6 +50,10 @@ export function saveCardDavAddressBook(store: Store, book: Omit<CardDavAddressBo
 export const getCardDavAddressBook = (store: Store, accountId: number): CardDavAddressBook[] =>
   store.rows('SELECT * FROM CardDavAddressBook WHERE cdAccountId = ? ORDER BY id', accountId);
 
+export function setCardDavSyncFailFlag(store: Store, accountId: number, hasFailed: boolean): void {
+  store.run('UPDATE CardDavAccount SET syncFailed = ? WHERE id = ?', hasFailed, accountId);
+}
+
 /** End of the last download in milliseconds since the epoch. */
 export const getLastUpdateTime = (store: Store, accountId: number): number =>
   store.row<Pick<CardDavAccount, 'lastSyncTimestamp'>>(

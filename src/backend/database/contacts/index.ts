@@ -7,6 +7,7 @@ export {
   modifyCardDavAccount,
   saveCardDavAccount,
   saveCardDavAddressBook,
+  setCardDavSyncFailFlag,
   setLastUpdateTime,
 } from './cardDavAccounts';
 export {
@@ -24,6 +25,7 @@ export { getLdapContact, ldapUpdateContacts } from './ldapContacts';
 export { ldapFindRoot, ldapGetModifyDate, ldapSetModifyDate } from './ldapFolders';
 export {
   getAllLdapProfiles,
+  noteLdapDownload,
   setLdapSyncFailFlag,
   updateLdapProfileSearchBase,
   updateLdapProfileUpdateDate,
