@@ -7,6 +7,12 @@ export const foldText = (text: string): string =>
     .replace(/[\s\0]+/g, ' ')
     .trim();
 
+/** Whether any of some texts holds the wanted one; an empty one is in all. */
+export function textFinder(text: string): (...texts: readonly (string | null | undefined)[]) => boolean {
+  const wanted = foldText(text);
+  return (...texts) => wanted === '' || texts.some((one) => one && foldText(one).includes(wanted));
+}
+
 /** Whether a name that may be written without blanks holds the text. */
 export function nameFinder(text: string): (name: string) => boolean {
   const squeeze = (part: string): string => foldText(part).replaceAll(' ', '');

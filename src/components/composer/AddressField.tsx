@@ -5,6 +5,7 @@ import type { SxProps, Theme } from '@mui/material/styles';
 import { BookUser, Mail } from 'lucide-react';
 import { useState } from 'react';
 import { getEmail } from '../../shared/addresses';
+import { textFinder } from '../../shared/foldText';
 import { nameOf, selectContactsByAddress } from '../../store/mail/drafts/recipients';
 import { useAppSelector } from '../../store/state';
 import { ListAvatar } from '../common/ListAvatar';
@@ -79,18 +80,18 @@ export function AddressField({
   };
 
   function suggestions(): readonly Suggestion[] {
-    const wanted = text.trim().toLowerCase();
+    const holds = textFinder(text);
     const taken = new Set(entries.map((entry) => getEmail(entry).toLowerCase()));
     const found: Suggestion[] = [];
     const offer = (kind: Suggestion['kind'], name: string, email: string, searched = name): void => {
       const key = email.toLowerCase();
-      if (taken.has(key) || !`${searched} ${key}`.toLowerCase().includes(wanted)) return;
+      if (taken.has(key) || !holds(`${searched} ${key}`)) return;
       taken.add(key);
       found.push({ kind, name, email });
     };
     if (ownEmail) offer('self', 'Письмо себе', ownEmail, '');
     const most = found.length + MOST_PEOPLE;
-    const people = wanted ? [] : recent.map((entry) => [nameIn(entry), getEmail(entry)] as const);
+    const people = text.trim() ? [] : recent.map((entry) => [nameIn(entry), getEmail(entry)] as const);
     for (const [name, email] of people) if (found.length < most) offer('person', name, email);
     for (const [email, contact] of contacts) {
       if (found.length === most) break;
@@ -146,7 +147,7 @@ export function AddressField({
             {kind === 'person' && <ListAvatar contact={{ name, email }} />}
             {kind === 'self' && <Mail {...ICON} />}
             {kind === 'all' && <BookUser {...ICON} />}
-            <ListItemText primary={name} secondary={email} sx={{ my: 0, ml: 1.5 }} />
+            <ListItemText primary={name} secondary={email !== name && email} sx={{ my: 0, ml: 1.5 }} />
           </li>
         );
       }}

@@ -1,6 +1,7 @@
 import { styled } from '@mui/material/styles';
 import { useState } from 'react';
 import { isSameCertificate } from '../../shared/certificateLists';
+import { textFinder } from '../../shared/foldText';
 import { selectPersonalCertificatesForTrustedService } from '../../store/certificates/lists';
 import { useAppDispatch, useAppSelector } from '../../store/state';
 import { userActions } from '../../store/user/userSlice';
@@ -45,9 +46,8 @@ export function SignCertificateTable({ chosen, choose }: SignCertificateTablePro
   const sort = useAppSelector(({ user }) => user.sortParams[TABLE]);
   const [text, setText] = useState('');
   const { choose: ask, question } = useInvalidQuestion(choose);
-  const found = all.filter(({ subjectFriendlyName = '' }) =>
-    subjectFriendlyName.toLowerCase().includes(text.toLowerCase()),
-  );
+  const holds = textFinder(text);
+  const found = all.filter(({ subjectFriendlyName }) => holds(subjectFriendlyName));
   const isChosen = (certificate: PkiItem): boolean =>
     chosen !== undefined && isSameCertificate(certificate, chosen);
   return (

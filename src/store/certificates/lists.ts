@@ -1,4 +1,5 @@
 import { createSelector } from '@reduxjs/toolkit';
+import { textFinder } from '../../shared/foldText';
 import { sortList } from '../../shared/lists';
 import type { KeyContainer } from '../../types/certificates';
 import type { PkiItem } from '../../types/pkiItem';
@@ -23,8 +24,11 @@ export const isInSection =
   ({ type, category }: PkiItem): boolean =>
     section === 'CRL' ? type === 'CRL' : type !== 'CRL' && CATEGORIES[section].includes(category ?? '');
 
-const nameHolds = (item: PkiItem, wanted: string): boolean =>
-  (item.subjectFriendlyName ?? item.issuerFriendlyName ?? '').toLowerCase().includes(wanted);
+/** Those whose owner or, of a revocation list, whose issuer is searched for. */
+function named(items: readonly PkiItem[], text: string | undefined): readonly PkiItem[] {
+  const holds = textFinder(text ?? '');
+  return items.filter((item) => holds(item.subjectFriendlyName ?? item.issuerFriendlyName));
+}
 
 const sorted = <T>(data: readonly T[], sort: SortParams | undefined): readonly T[] =>
   sort ? sortList({ ...sort, sortBy: sort.sortBy as keyof T, data }) : data;
@@ -38,9 +42,7 @@ export const selectSortedCertificates = createSelector(
     ({ user }: RootState) => user.sortParams[ROUTE],
   ],
   (items, section, text, sort) => {
-    const wanted = text?.toLowerCase();
-    const inSection = items.filter(isInSection(section));
-    const certs = sorted(wanted ? inSection.filter((item) => nameHolds(item, wanted)) : inSection, sort);
+    const certs = sorted(named(items.filter(isInSection(section)), text), sort);
     return { certs, ids: certs.flatMap(({ id }) => id ?? []) };
   },
 );
@@ -93,14 +95,14 @@ export const selectPickerCertificates = createSelector(
     ({ user }: RootState, route: string) => user.sortParams[route],
   ],
   (items, categories, typeOperation, text, sort): readonly PkiItem[] => {
-    const wanted = text.toLowerCase();
+    const holds = textFinder(text);
     const offered = items.filter(
       ({ category, publicKeyAlgorithm, key, subjectFriendlyName }) =>
         category &&
         categories.includes(category) &&
         PRESENT_KEYS.includes(publicKeyAlgorithm ?? '') &&
         (key || !needsPrivateKey(typeOperation)) &&
-        (!wanted || subjectFriendlyName?.toLowerCase().includes(wanted)),
+        holds(subjectFriendlyName),
     );
     return sorted(offered, sort);
   },
@@ -113,8 +115,8 @@ export const selectSortedContainers = createSelector(
     ({ user }: RootState, route: string) => user.sortParams[route],
   ],
   (containers, text = '', sort) => {
-    const wanted = text.toLowerCase();
-    const found = containers.filter(({ friendlyName }) => friendlyName.toLowerCase().includes(wanted));
+    const holds = textFinder(text);
+    const found = containers.filter(({ friendlyName }) => holds(friendlyName));
     const shown = sorted<KeyContainer>(found, sort);
     return { containers: shown, ids: shown.map(({ id }) => id) };
   },

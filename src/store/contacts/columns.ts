@@ -1,3 +1,4 @@
+import { readStoredList } from '../../shared/localContacts';
 import type { ContactEntry } from './contactsState';
 
 /** One column of the table of contacts, in the form in which it is stored. */
@@ -63,19 +64,22 @@ export const DEFAULT_COLUMNS: readonly ContactColumn[] = [
   minWidth,
 }));
 
-/** The stored list; nothing when it is not one that the table could show. */
+/**
+ * The columns as the user has arranged them. Those that the program did not know yet when they were stored follow; nothing
+ * when none of the stored ones is known.
+ */
 export function readColumns(text: string | undefined): readonly ContactColumn[] | undefined {
-  try {
-    const stored = JSON.parse(text ?? '') as Partial<ContactColumn>[];
-    const isWhole =
-      stored.length === DEFAULT_COLUMNS.length &&
-      DEFAULT_COLUMNS.every(({ id, name }) =>
-        stored.some((one) => one.id === id && one.dataKey === name && one.width! >= one.minWidth!),
-      );
-    return isWhole ? (stored as ContactColumn[]) : undefined;
-  } catch {
-    return undefined;
-  }
+  const stored = readStoredList<Partial<ContactColumn> | null>(text) ?? [];
+  const known = DEFAULT_COLUMNS.flatMap((column) => {
+    const one = stored.find((other) => other?.id === column.id && other.dataKey === column.name);
+    if (!one) return [];
+    const { order = column.order, checked = column.checked, width = 0 } = one;
+    return [{ ...column, order, checked, width: Math.max(width, column.minWidth) }];
+  });
+  if (known.length === 0) return undefined;
+  known.sort((a, b) => a.order - b.order);
+  const added = DEFAULT_COLUMNS.filter(({ id }) => !known.some((one) => one.id === id));
+  return [...known, ...added].map((one, index) => ({ ...one, order: index + 1 }));
 }
 
 /** Puts the column at the place of another; the two change places. */

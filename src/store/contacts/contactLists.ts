@@ -1,7 +1,9 @@
 import { createSelector } from '@reduxjs/toolkit';
 import { AddressBookType, SyncOrder } from '../../constants/addressBooks';
 import { contactType } from '../../shared/contactIds';
+import { foldText } from '../../shared/foldText';
 import { sortList } from '../../shared/lists';
+import { phoneFinder } from '../../shared/phoneDigits';
 import type { RootState } from '../state';
 import type { SortParams } from '../user/userState';
 import type { ContactEntry, ContactsState } from './contactsState';
@@ -106,24 +108,55 @@ const selectInOrder = createSelector(
   },
 );
 
-const SEARCHED = ['email', 'organization', 'title'] as const satisfies (keyof ContactEntry)[];
+interface SearchedTexts {
+  readonly name: string;
+  readonly others: readonly string[];
+  readonly phones: readonly string[];
+}
 
-/** The parts of a name may be typed in any order. */
-function matches(contact: ContactEntry, text: string): boolean {
-  const wanted = text.trim().toLowerCase();
-  const name = contact.fullName.toLowerCase();
-  if (wanted.split(/\s+/).every((word) => name.includes(word))) return true;
-  if (SEARCHED.some((field) => contact[field]?.toLowerCase().includes(wanted))) return true;
-  const digits = contact.number?.replace(/[^\d+]/g, '') ?? '';
-  // An empty field for a number holds "+7".
-  return digits.length > 2 && digits.includes(text);
+/** Of many thousands of people the texts are prepared once, not for every letter that is typed. */
+const searchedTexts = new WeakMap<ContactEntry, SearchedTexts>();
+
+function textsOf(contact: ContactEntry): SearchedTexts {
+  const known = searchedTexts.get(contact);
+  if (known) return known;
+  const { fullName, email, emailArr, organization, title } = contact;
+  const { number, cityNumber, extension, mobileNumber } = contact;
+  const filled = (texts: readonly (string | null | undefined)[]): readonly string[] =>
+    texts.flatMap((one) => one || []);
+  const texts = {
+    name: foldText(fullName),
+    others: filled([email, ...(emailArr ?? []).map(({ value }) => value), organization, title]).map(foldText),
+    phones: filled([
+      number,
+      cityNumber && (extension ? `${cityNumber} вн. ${extension}` : cityNumber),
+      ...(mobileNumber ?? []).map(({ value }) => value),
+    ]),
+  };
+  searchedTexts.set(contact, texts);
+  return texts;
+}
+
+/** Finds people by their names, whose parts may be typed in any order, and by all their addresses and phones. */
+export function contactFinder(text: string): (contact: ContactEntry) => boolean {
+  const wanted = foldText(text);
+  const words = wanted.split(' ');
+  const isPhone = phoneFinder(text);
+  return (contact) => {
+    const { name, others, phones } = textsOf(contact);
+    return (
+      words.every((word) => name.includes(word)) ||
+      others.some((one) => one.includes(wanted)) ||
+      (isPhone !== undefined && phones.some(isPhone))
+    );
+  };
 }
 
 /** What the table of contacts shows. */
 export const selectSortedContacts = createSelector(
   [selectInOrder, ({ user }: RootState) => user.searchString[CONTACTS_ROUTE]],
   (contacts, text) => {
-    const shown = text ? contacts.filter((contact) => matches(contact, text)) : contacts;
+    const shown = text ? contacts.filter(contactFinder(text)) : contacts;
     return { contacts: shown, ids: shown.map(({ id }) => id) };
   },
 );

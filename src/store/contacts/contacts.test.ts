@@ -32,7 +32,16 @@ beforeEach(() => {
     { id: 1, name: 'Анна', surname: 'Яшина', organization: 'АО «Север»' },
     { id: 2, name: 'Борис', surname: 'Ёлкин', number: '+7 (812) 555-01-48' },
     { id: 3, name: 'Вера', surname: 'Орлова', number: '+7 (___) ___-__-__' },
-    { id: 4, name: 'Глеб', surname: 'Жуков', title: 'Инженер' },
+    {
+      id: 4,
+      name: 'Глеб',
+      surname: 'Жуков',
+      title: 'Инженер',
+      cityNumber: '+7 (495) 100-00-00',
+      extension: '12',
+      mobileNumber: [{ value: '112' }, { value: '8 916 123-45-67' }],
+      emailArr: [{ value: 'g@x' }, { value: 'second@x' }],
+    },
     { id: 6, name: 'Ева', surname: 'Зимина', isInTheBasket: 1 },
   );
   save(LDAP, { id: 7, name: 'Иван', adressBookId: '1' });
@@ -89,8 +98,19 @@ describe('the list', () => {
     ['глеб ЖУК', ['Глеб']],
     ['север', ['Анна']],
     ['инженер', ['Глеб']],
+    ['яшина АННА', ['Анна']],
+    ['Елкин', ['Борис']],
+    ['Е\u0308лкин', ['Борис']],
     ['5550', ['Борис']],
-    ['7', ['Борис']],
+    ['7', ['Борис', 'Глеб']],
+    ['8 (812) 555', ['Борис']],
+    ['9161234567', ['Глеб']],
+    ['+79161234567', ['Глеб']],
+    ['89161234567', ['Глеб']],
+    ['+7 (916) 123-45-67', ['Глеб']],
+    ['916 123', ['Глеб']],
+    ['+7 (495) 100-00-00 вн. 12', ['Глеб']],
+    ['second@x', ['Глеб']],
     ['никто', []],
   ])('finds "%s"', (text, found) => expect(search(text)).toEqual(found));
 
@@ -163,6 +183,18 @@ it('keeps the columns as the user has arranged them, and none that the table cou
     name: name!.minWidth + 1,
   });
   expect(readColumns(JSON.stringify(moved))).toEqual(moved);
-  for (const damaged of [undefined, '[]', '{', JSON.stringify([name, { ...email, width: 1 }]), '[null]'])
-    expect(readColumns(damaged)).toBeUndefined();
+  // Stored by a program that knew fewer columns.
+  const older = readColumns(
+    JSON.stringify([
+      { ...email, order: 1, width: 1 },
+      { ...name, order: 2, checked: false },
+    ]),
+  );
+  expect(older).toHaveLength(DEFAULT_COLUMNS.length);
+  expect(older!.slice(0, 3)).toMatchObject([
+    { dataKey: 'email', order: 1, width: email!.minWidth },
+    { dataKey: 'name', checked: false },
+    { dataKey: 'number', order: 3 },
+  ]);
+  for (const damaged of [undefined, '[]', '{', '[null]']) expect(readColumns(damaged)).toBeUndefined();
 });

@@ -1,4 +1,5 @@
-import { type Groups, groupOfContact } from './contactLists';
+import { foldText } from '../../shared/foldText';
+import { contactFinder, type Groups, groupOfContact } from './contactLists';
 import type { ContactEntry } from './contactsState';
 import { childGroupsOf } from './groupTree';
 
@@ -33,8 +34,8 @@ interface TreeOrder {
  */
 export function treeRows(groups: Groups, order: TreeOrder): readonly TreeRow[] {
   const { localAddressBooks, nestedGroups } = groups;
-  const wanted = order.searchString?.trim().toLowerCase() ?? '';
-  const holds = (text: string | null | undefined): boolean => text?.toLowerCase().includes(wanted) ?? false;
+  const wanted = foldText(order.searchString ?? '');
+  const isFoundHere = contactFinder(wanted);
 
   const directly = new Map<number, ContactEntry[]>();
   for (const contact of order.contacts) {
@@ -45,10 +46,8 @@ export function treeRows(groups: Groups, order: TreeOrder): readonly TreeRow[] {
   }
 
   const rowsOf = (group: GroupRow['group'], level: number, isFound: boolean): readonly TreeRow[] => {
-    const isWhole = isFound || holds(group.name);
-    const own = (directly.get(group.id) ?? []).filter(
-      ({ fullName, email }) => isWhole || holds(fullName) || holds(email),
-    );
+    const isWhole = isFound || foldText(group.name).includes(wanted);
+    const own = (directly.get(group.id) ?? []).filter((contact) => isWhole || isFoundHere(contact));
     const inner = childGroupsOf(group.id, nestedGroups).map((child) => rowsOf(child, level + 1, isWhole));
     const below = inner.flatMap(([first]) => (first && 'group' in first ? first.contacts : []));
     const contacts = [...own, ...below];

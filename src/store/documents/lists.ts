@@ -1,4 +1,5 @@
 import { createSelector } from '@reduxjs/toolkit';
+import { textFinder } from '../../shared/foldText';
 import { getArrayOfObjectsWithUniqueKey, sortList } from '../../shared/lists';
 import type { DocumentFileEntry } from '../../types/documents';
 import type { RootState } from '../state';
@@ -22,8 +23,8 @@ export const sorted = <File extends DocumentFileEntry>(
 ): readonly File[] => (sort ? sortList({ ...sort, sortBy: sort.sortBy as keyof File, data: docs }) : docs);
 
 const named = (docs: DocumentList, text: string | undefined): DocumentList => {
-  const wanted = text?.toLowerCase();
-  return wanted ? docs.filter(({ name }) => !name || name.toLowerCase().includes(wanted)) : docs;
+  const holds = textFinder(text ?? '');
+  return text ? docs.filter(({ name }) => !name || holds(name)) : docs;
 };
 
 const sortOf = ({ user }: RootState, route: string) => user.sortParams[route];

@@ -1,4 +1,5 @@
 import { createSelector } from '@reduxjs/toolkit';
+import { textFinder } from '../../shared/foldText';
 import { sortList } from '../../shared/lists';
 import { timestampOf } from '../../shared/timestampOf';
 import type { JournalEntry } from '../../types/journal';
@@ -10,9 +11,6 @@ export const journalRoute = (index: string): string => fullRoute('/journal/:inde
 
 const NONE: readonly JournalEntry[] = [];
 const REST_OF_LAST_DAY_MS = 86_399_000;
-
-const includes = (value: string | undefined, text: string): boolean =>
-  value?.toLowerCase().includes(text) ?? false;
 
 function passesFilter({ service, level, fromDate, toDate }: JournalFilter): (entry: JournalEntry) => boolean {
   const [from, to] = [timestampOf(fromDate), timestampOf(toDate + REST_OF_LAST_DAY_MS)];
@@ -34,13 +32,11 @@ export const filterJournalEntries = createSelector(
   ],
   (entries, filter, searchString, sort) => {
     // The search box of a filtered journal holds a summary of the filter.
-    const text = searchString && (filter?.isActiveFilter ? filter.includesText : searchString).toLowerCase();
+    const text = searchString && (filter?.isActiveFilter ? filter.includesText : searchString);
     let notes = entries;
     if (text) {
-      notes = notes.filter(
-        ({ title, service, operation }) =>
-          includes(title, text) || includes(service, text) || includes(operation, text),
-      );
+      const holds = textFinder(text);
+      notes = notes.filter(({ title, service, operation }) => holds(title, service, operation));
     }
     if (filter) notes = notes.filter(passesFilter(filter));
     if (sort) notes = sortList({ ...sort, sortBy: sort.sortBy as keyof JournalEntry, data: notes });

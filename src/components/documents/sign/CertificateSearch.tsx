@@ -3,6 +3,7 @@ import ListItem from '@mui/material/ListItem';
 import TextField from '@mui/material/TextField';
 import { IdCard } from 'lucide-react';
 import { useState } from 'react';
+import { textFinder } from '../../../shared/foldText';
 import type { PkiItem } from '../../../types/pkiItem';
 import { CertificateLines } from '../../certificateViews/CertificateLines';
 
@@ -19,9 +20,9 @@ interface CertificateSearchProps {
 /** Finds a certificate by a part of its owner's name. */
 export function CertificateSearch({ certificates, choose, showAll }: CertificateSearchProps) {
   const [text, setText] = useState('');
-  const wanted = text.trim().toLowerCase();
+  const holds = textFinder(text);
   const found = certificates
-    .filter(({ subjectFriendlyName = '' }) => subjectFriendlyName.toLowerCase().includes(wanted))
+    .filter(({ subjectFriendlyName }) => holds(subjectFriendlyName))
     .slice(0, MOST_OFFERED);
   return (
     <Autocomplete<PkiItem | typeof ALL, false, true, true>
