@@ -143,6 +143,18 @@ it.each([
   expect(now.rows.Preview![0]).toMatchObject(extra);
 });
 
+it('a table gets the columns that it lacks, whatever version its file names', () => {
+  const file = oldFile(TABLE_VERSION_CURRENT, [
+    'CardDavContact.certificates',
+    'CardDavContact.isInTheBasket',
+  ]);
+  contents(file);
+  const db = new Sqlite(file);
+  const insert = `INSERT INTO CardDavContact (url, certificates, isInTheBasket) VALUES ('a', '[]', 0)`;
+  expect(db.prepare(insert).run().changes).toBe(1);
+  db.close();
+});
+
 function change(file: string, sql: string): void {
   const db = new Sqlite(file);
   db.exec(sql);

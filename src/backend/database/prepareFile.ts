@@ -82,11 +82,27 @@ function missingTables(store: Store): string[] {
   );
 }
 
-/** The statements for tables and indexes that the file lacks. */
+/** These only a new table can have. */
+const IS_FIXED = /PRIMARY KEY|UNIQUE|NOT NULL(?!.*DEFAULT)/;
+
+/** The statements for columns that a table of the file lacks. */
+function missingColumns(store: Store, name: string, { columns }: Table): string[] {
+  const known = store.rows<{ name: string }>('SELECT name FROM pragma_table_info(?)', name);
+  const present = new Set(known.map((column) => column.name.toLowerCase()));
+  return Object.entries(columns)
+    .filter(([column, declaration]) => !present.has(column.toLowerCase()) && !IS_FIXED.test(declaration))
+    .map(
+      ([column, declaration]) => `ALTER TABLE ${quoted(name)} ADD COLUMN ${quoted(column)} ${declaration}`,
+    );
+}
+
+/** The statements for tables, columns and indexes that the file lacks. */
 function missing(store: Store): string[] {
   const [tables, indexes] = [namesOf(store, 'table'), namesOf(store, 'index')];
   return LASTING.flatMap(([name, table]) => [
-    ...(tables.has(name) ? [] : [createTable(name, table), BEGINNINGS[name as TableName] ?? '']),
+    ...(tables.has(name)
+      ? missingColumns(store, name, table)
+      : [createTable(name, table), BEGINNINGS[name as TableName] ?? '']),
     ...(Object.keys(table.indexes ?? {}).some((index) => !indexes.has(index))
       ? createIndexes(name, table)
       : []),
