@@ -46,18 +46,22 @@ it('moves a contact or a group whole, and never a group into itself', () => {
   expect(() => dataBase.getLocalAddressBookById(group)).toThrow(`Адресная книга с id=${group} не найдена`);
 });
 
-it('puts the contacts of a removed book into the basket, from its groups of every depth', () => {
+it('puts the contacts of a removed group or book into the basket, from where they come back above it', () => {
   const book = dataBase.createAddressBook('Работа');
   const group = dataBase.createGroup('Отдел', '', book);
   const inner = dataBase.createGroup('Бюро', '', group);
   save({ name: 'а' }, { name: 'б' }, { name: 'в' }, { name: 'г' });
   [book, group, inner, 0].forEach((parent, index) => dataBase.putContactIntoGroup(index + 1, parent));
+  dataBase.removeGroup(group);
+  const places = () => [book, 0].map((id) => names(dataBase.getChildContacts(id)));
+  expect(places()).toEqual([['а', 'б', 'в'], ['г']]);
   dataBase.removeAddressBook(book);
+  expect(places()).toEqual([[], ['а', 'б', 'в', 'г']]);
   expect(contacts().map(({ isInTheBasket }) => isInTheBasket)).toEqual([1, 1, 1, null]);
-  const rest = ['Group', 'GroupByGroup', 'GroupByContact'].map(
+  const rest = ['Group', 'GroupByGroup'].map(
     (table) => dataBase.executeQuery(`SELECT * FROM "${table}"`, true).length,
   );
-  expect(rest).toEqual([0, 0, 1]);
+  expect(rest).toEqual([0, 0]);
 });
 
 it('changes what a record of a contact names, and leaves the rest', () => {

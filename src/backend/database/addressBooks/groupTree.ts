@@ -112,15 +112,26 @@ export function editContactsGroup(store: Store, name: string, id: number, parent
   });
 }
 
-/** Removes the group with all groups under it. Their contacts stay, in the basket. */
+/** The address book that holds the group; the built-in one when the group is a book itself. */
+const bookAbove = (store: Store, groupId: number): number =>
+  store.row<{ id: number }>(
+    `WITH RECURSIVE path (id) AS (
+       SELECT parentGroupId FROM GroupByGroup WHERE subGroupId = @groupId
+       UNION SELECT parentGroupId FROM GroupByGroup JOIN path ON subGroupId = path.id
+     )
+     SELECT id FROM "Group" WHERE isAddressBook = 1 AND id IN path`,
+    { groupId },
+  )?.id ?? BUILT_IN.id;
+
+/** Removes the group with all groups under it. Their contacts stay, in the basket of the address book above. */
 export function removeGroup(store: Store, groupId: number): void {
   store.transaction(() => {
     const groups = `(SELECT value FROM json_each(@groups))`;
-    const values = { groups: JSON.stringify(groupsBelow(store, groupId)) };
+    const values = { groups: JSON.stringify(groupsBelow(store, groupId)), book: bookAbove(store, groupId) };
     const commands = [
       `UPDATE local_contacts SET isInTheBasket = 1
        WHERE id IN (SELECT contactId FROM GroupByContact WHERE parentGroupId IN ${groups})`,
-      `DELETE FROM GroupByContact WHERE parentGroupId IN ${groups}`,
+      `UPDATE GroupByContact SET parentGroupId = @book WHERE parentGroupId IN ${groups}`,
       `DELETE FROM GroupByGroup WHERE subGroupId IN ${groups}`,
       `DELETE FROM "Group" WHERE id IN ${groups}`,
     ];
