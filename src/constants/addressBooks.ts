@@ -5,6 +5,9 @@ export type AddressBookType = (typeof AddressBookType)[keyof typeof AddressBookT
 export const SyncOrder = { bothWays: 0, downLoad: 1, upLoad: 2 } as const;
 export type SyncOrder = (typeof SyncOrder)[keyof typeof SyncOrder];
 
+/** In `syncFailed`: the last download has succeeded or failed, or it has begun and never came to its end. */
+export const SyncFailed = { no: 0, yes: 1, unfinished: 2 } as const;
+
 /** What the window's field for a telephone number holds as long as nothing was typed: no number at all. */
 export const EMPTY_PHONE = '+7 (___) ___-__-__';
 

@@ -1,5 +1,5 @@
 import { createSelector } from '@reduxjs/toolkit';
-import { AddressBookType } from '../../constants/addressBooks';
+import { AddressBookType, SyncFailed } from '../../constants/addressBooks';
 import type { CardDavAccount, LdapProfile } from '../../types/contacts';
 import { loadUserParam, saveUserParam } from '../requests/userParams';
 import type { AppThunk, RootState } from '../state';
@@ -34,7 +34,7 @@ export const selectAddressBooks = createSelector(
       id: book.id,
       name: book.name ?? '',
       serverUrl: book.serverUrl ?? '',
-      hasFailed: Boolean(book.syncFailed),
+      hasFailed: book.syncFailed === SyncFailed.yes,
     });
     return [
       ...localBooks.map((book) => ({ ...book, type: AddressBookType.local })),

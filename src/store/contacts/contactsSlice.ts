@@ -1,7 +1,7 @@
 import { createSlice, type Draft, original } from '@reduxjs/toolkit';
 import { AddressBookType } from '../../constants/addressBooks';
 import { addCertificates, withoutCertificates } from '../../shared/certificateLists';
-import { contactType } from '../../shared/contactIds';
+import { contactId, contactType } from '../../shared/contactIds';
 import type { DuplicateContactsGroup } from '../../types/contacts';
 import type { PkiItem } from '../../types/pkiItem';
 import { deleteTabData } from '../deleteTabData';
@@ -74,12 +74,18 @@ function letGo(state: State, ids: readonly string[]): void {
   if (gone.has(state.selectedContactId)) state.selectedContactId = '';
 }
 
+const toDuplicates = (contacts: DuplicateContactsGroup): readonly Duplicates[] => {
+  const [first] = contacts;
+  return first ? [{ email: first.email, contacts, mainId: first.id }] : [];
+};
+
 export const contactsSlice = createSlice({
   name: 'contactsSlice',
   reducerPath: 'contacts',
   initialState: initialContactsState,
   reducers: {
     setContactsLoading: set('isContactsLoading'),
+    setRefreshing: set('isRefreshing'),
     /** All contacts of one source, in the place of those before. */
     saveContacts: by(
       (
@@ -212,12 +218,54 @@ export const contactsSlice = createSlice({
 
     setBoundCertificate: set('boundCertificate'),
 
+    /** Those whom an import has brought. */
     setDuplicatesGroup: by((state: State, groups: readonly DuplicateContactsGroup[]) => {
-      state.duplicates = groups.flatMap((contacts) => {
-        const [first] = contacts;
-        return first ? [{ email: first.email, contacts, mainId: first.id }] : [];
-      });
+      state.duplicates = groups.flatMap(toDuplicates);
+      state.hasAllDuplicates = false;
     }),
+    /** What a new search has found. Choices stay, and so does what was merged. */
+    renewDuplicates: by(
+      (
+        state: State,
+        {
+          groups,
+          isWhole,
+        }: { readonly groups: readonly DuplicateContactsGroup[]; readonly isWhole?: boolean },
+      ) => {
+        state.hasAllDuplicates ||= isWhole === true;
+        const found = new Map(groups.flatMap(toDuplicates).map((one) => [one.email, one]));
+        const known = state.duplicates.flatMap((one) => {
+          const now = found.get(one.email);
+          found.delete(one.email);
+          if (one.mergedId || !now) return now ?? (one.mergedId ? one : []);
+          const isMainThere = now.contacts.some(({ id }) => id === one.mainId);
+          return { ...one, contacts: now.contacts, mainId: isMainThere ? one.mainId : now.mainId };
+        });
+        state.duplicates = state.hasAllDuplicates ? [...known, ...found.values()] : known;
+      },
+    ),
+    /** Of the contacts that share an address one is left, with all that they had. */
+    saveMergedContacts: by(
+      (state: State, merged: readonly { readonly group: Duplicates; readonly contact: ContactEntry }[]) => {
+        const results = new Map(merged.map(({ group, contact }) => [group.email, contact]));
+        const before = contactsBefore(state);
+        const contacts = { ...before[AddressBookType.local] };
+        const gone = merged.flatMap(({ group }) =>
+          group.contacts.map(({ id }) => contactId(AddressBookType.local, id)),
+        );
+        for (const id of gone) delete contacts[id];
+        for (const contact of results.values()) contacts[contact.id] = contact;
+        state.contacts = { ...before, [AddressBookType.local]: contacts };
+        letGo(
+          state,
+          gone.filter((id) => !contacts[id]),
+        );
+        state.duplicates = state.duplicates.map((one) => {
+          const mergedId = results.get(one.email)?.id;
+          return mergedId ? { ...one, mergedId } : one;
+        });
+      },
+    ),
     changeDuplicatesGroup: by(
       (state: State, { email, ...changes }: Pick<Duplicates, 'email'> & Partial<Duplicates>) => {
         state.duplicates = state.duplicates.map((one) =>
@@ -225,9 +273,7 @@ export const contactsSlice = createSlice({
         );
       },
     ),
-    skipDuplicates: by((state: State, email: string) => {
-      state.duplicates = state.duplicates.filter((one) => one.email !== email);
-    }),
+    setMergeRun: set('mergeRun'),
 
     setColumnSettings: set('columnsSettings'),
     setShowRightPanel: set('showRightPanel'),
@@ -238,7 +284,10 @@ export const contactsSlice = createSlice({
       .addCase(deleteTabData, (state, { payload: { route, index } }) => {
         if (route === 'contacts') forgetChoice(state);
         if (route === 'newContact' || route === 'editContact') delete state.drafts[index];
-        if (route === 'searchDuplicates') state.duplicates = [];
+        if (route === 'searchDuplicates') {
+          state.duplicates = [];
+          state.hasAllDuplicates = false;
+        }
       })
       .addCase(applySearch, (state, { payload: { route } }) => {
         if (route === '/contacts') forgetChoice(state);

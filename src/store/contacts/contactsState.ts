@@ -48,6 +48,8 @@ export interface ContactDraft {
   readonly certificates: readonly PkiItem[];
   /** The local address book or group that it will lie in. */
   readonly groupId: number;
+  /** The account that takes a new contact; a local one when left out. */
+  readonly accountId?: number;
 }
 
 /** Local contacts that share an e-mail address. */
@@ -58,6 +60,8 @@ export interface Duplicates {
   readonly mainId: number;
   /** The contact that they have become. */
   readonly mergedId?: string;
+  /** The user has passed them over. */
+  readonly isSkipped?: boolean;
 }
 
 /** A file of contacts that is to be imported. */
@@ -71,6 +75,8 @@ export interface VCardFile {
 export interface ContactsState {
   contacts: Readonly<Record<AddressBookType, ContactSet>>;
   isContactsLoading: boolean;
+  /** All servers are asked for their contacts. */
+  isRefreshing: boolean;
   /** Where local contacts lie, by their id; those without an entry lie in the built-in book. */
   groupByContact: Readonly<Record<string, number>>;
   /** The built-in book with the id 0 comes first. */
@@ -88,6 +94,10 @@ export interface ContactsState {
 
   drafts: Record<string, ContactDraft>;
   duplicates: readonly Duplicates[];
+  /** Everybody was searched, not only those whom an import has brought. */
+  hasAllDuplicates: boolean;
+  /** Names the run that merges all of them, while it goes on. */
+  mergeRun?: string;
   /** The dialog for an import is open while there is something. */
   importedFile?: VCardFile;
   /** The panel that gives a certificate to a contact is open while there is one. */
@@ -108,6 +118,7 @@ export const BUILT_IN_BOOK: AddressBook = { type: AddressBookType.local, id: 0 }
 export const initialContactsState: ContactsState = {
   contacts: { [AddressBookType.local]: {}, [AddressBookType.LDAP]: {}, [AddressBookType.cardDav]: {} },
   isContactsLoading: false,
+  isRefreshing: false,
   groupByContact: {},
   localAddressBooks: [{ id: 0, name: 'Контакты' }],
   nestedGroups: {},
@@ -120,6 +131,7 @@ export const initialContactsState: ContactsState = {
   checkedContactsIds: [],
   drafts: {},
   duplicates: [],
+  hasAllDuplicates: false,
   columnsSettings: DEFAULT_COLUMNS,
   showRightPanel: false,
   widthRightPanel: 490,

@@ -3,7 +3,12 @@ import type { AppThunk } from '../state';
 import { tellFailure } from '../user/tellFailure';
 import { CONTACTS_ROUTE } from './contactLists';
 import { contactsActions } from './contactsSlice';
-import { reloadCardDavContacts, reloadLdapBooks, reloadLdapContacts } from './loadContacts';
+import {
+  reloadCardDavAccounts,
+  reloadCardDavContacts,
+  reloadLdapBooks,
+  reloadLdapContacts,
+} from './loadContacts';
 
 /** What the worker's periodic downloads have changed. */
 
@@ -12,6 +17,8 @@ export const hearAccounts =
   (dispatch) => {
     const errors = results.flatMap(({ error }) => error ?? []);
     if (errors.length > 0) dispatch(tellFailure(CONTACTS_ROUTE, errors));
+    // Which of them work may have changed.
+    if (results.length > 0) void dispatch(reloadCardDavAccounts());
     if (results.some(({ changedAddressBooks }) => changedAddressBooks.length > 0))
       void dispatch(reloadCardDavContacts());
   };

@@ -3,13 +3,16 @@ import type { CardDavAccountForm, LdapProfile } from '../../types/contacts';
 import { saveLdapConnectionProfile } from '../requests/contacts';
 import { invokeBackend } from '../requests/invokeBackend';
 import type { AppThunk } from '../state';
+import type { NoticePlace } from '../user/errors';
 import { fullRoute } from '../user/routes';
 import { tellFailure } from '../user/tellFailure';
 import { telling } from '../user/telling';
 import { userActions } from '../user/userSlice';
 import type { NamedBook } from './addressBooks';
 import { CONTACTS_ROUTE } from './contactLists';
+import { contactsActions } from './contactsSlice';
 import {
+  loadAllAddressBooks,
   reloadCardDavAccounts,
   reloadCardDavContacts,
   reloadLdapBooks,
@@ -40,6 +43,39 @@ export const editRemoteBook = ({ type, id, name }: NamedBook) => {
   });
 };
 
+/** Copies the contacts of an account, and tells of a failure at `place`. */
+const downloadAccount =
+  (place: NoticePlace, id: number): AppThunk<Promise<void>> =>
+  async (dispatch) => {
+    await dispatch(telling(place, () => invokeBackend('syncCardDavAccount', id)));
+    await Promise.all([dispatch(reloadCardDavAccounts()), dispatch(reloadCardDavContacts())]);
+  };
+
+const downloadDirectory =
+  (place: NoticePlace, id: number): AppThunk<Promise<void>> =>
+  async (dispatch, getState) => {
+    const profile = getState().contacts.ldapAdressBooks.find((book) => book.id === id);
+    if (!profile) return;
+    const asked = { ...profile, possibleAttributes: LDAP_POSSIBLE_ATTRIBUTES };
+    await dispatch(telling(place, () => invokeBackend('fetchLdap', asked)));
+    await Promise.all([dispatch(reloadLdapBooks()), dispatch(reloadLdapContacts())]);
+  };
+
+/** Reads all address books anew and asks all servers for theirs. Accounts that only send have nothing to give. */
+export const refreshAddressBooks = (): AppThunk<Promise<void>> => async (dispatch, getState) => {
+  if (getState().contacts.isRefreshing) return;
+  dispatch(contactsActions.setRefreshing(true));
+  await dispatch(loadAllAddressBooks());
+  const { ldapAdressBooks, cardDavAdressBooks } = getState().contacts;
+  await Promise.all([
+    ...ldapAdressBooks.map(({ id }) => dispatch(downloadDirectory(CONTACTS_ROUTE, id))),
+    ...cardDavAdressBooks
+      .filter(({ syncOrder }) => syncOrder !== SyncOrder.upLoad)
+      .map(({ id }) => dispatch(downloadAccount(CONTACTS_ROUTE, id))),
+  ]);
+  dispatch(contactsActions.setRefreshing(false));
+};
+
 /**
  * Stores what a form says and then asks the server for its contacts, which may take minutes: the form need not wait. False
  * when nothing could be stored.
@@ -60,34 +96,34 @@ const savingBook =
     }
   };
 
-/** Without an id it is a new account; a stored one is asked for its contacts when its time has come. */
-export const saveCardDavBook = (account: CardDavAccountForm, known?: number): AppThunk<Promise<boolean>> =>
-  savingBook(
+/** Whether the contacts of an account are still to come: its last download has failed, or there was none. */
+async function lacksContacts(id: number): Promise<boolean> {
+  const account = (await invokeBackend('getCardDavAccounts')).find((one) => one.id === id);
+  return Boolean(account?.syncFailed) || !account?.lastSyncTimestamp;
+}
+
+/** Without an id it is a new account. One that works is asked for its contacts when its time has come. */
+export const saveCardDavBook = (account: CardDavAccountForm, known?: number): AppThunk<Promise<boolean>> => {
+  let isWaiting = true;
+  return savingBook(
     async () => {
       if (known === undefined) return invokeBackend('saveCardDavAccount', account);
+      isWaiting = await lacksContacts(known);
       await invokeBackend('modifyCardDavAccount', { ...account, id: known });
       return known;
     },
     (id) => async (dispatch) => {
       await dispatch(reloadCardDavAccounts());
-      if (known !== undefined || account.syncOrder === SyncOrder.upLoad) return;
-      await dispatch(telling('global', () => invokeBackend('syncCardDavAccount', id)));
-      await dispatch(reloadCardDavContacts());
+      if (isWaiting && account.syncOrder !== SyncOrder.upLoad) await dispatch(downloadAccount('global', id));
     },
   );
+};
 
 export const saveLdapBook = (profile: Partial<LdapProfile>): AppThunk<Promise<boolean>> =>
   savingBook(
     () => saveLdapConnectionProfile({ ...profile, lastUpdate: String(Math.floor(Date.now() / 1000)) }),
-    (id) => async (dispatch, getState) => {
+    (id) => async (dispatch) => {
       await dispatch(reloadLdapBooks());
-      const stored = getState().contacts.ldapAdressBooks.find((book) => book.id === id);
-      await dispatch(
-        telling('global', async () => {
-          if (stored)
-            await invokeBackend('fetchLdap', { ...stored, possibleAttributes: LDAP_POSSIBLE_ATTRIBUTES });
-        }),
-      );
-      await Promise.all([dispatch(reloadLdapBooks()), dispatch(reloadLdapContacts())]);
+      await dispatch(downloadDirectory('global', id));
     },
   );

@@ -9,6 +9,9 @@ import { dataBase } from '../../singletons';
 import { numberIn } from './Directory';
 import { synchronizeWithLdap } from './synchronizeWithLdap';
 
+const service = 'Контакты';
+const RUN = { service, operation: 'Синхронизация контактов LDAP' };
+
 /** While nothing is to be updated, and after a run that failed. */
 const IDLE_GAP_MS = 180_000;
 const OVERDUE_GAP_MS = 500;
@@ -17,31 +20,37 @@ const OVERDUE_GAP_MS = 500;
 const secondsLeft = ({ lastUpdate, catalogAutoUpdate }: LdapProfile): number =>
   numberIn(lastUpdate) + numberIn(catalogAutoUpdate) * 60 - Math.floor(Date.now() / 1000);
 
-const automaticProfiles = (): LdapProfile[] =>
-  dataBase.getAllLdapProfiles().filter(({ catalogAutoUpdate }) => numberIn(catalogAutoUpdate) !== 0);
+const isAutomatic = ({ catalogAutoUpdate }: LdapProfile): boolean => numberIn(catalogAutoUpdate) !== 0;
 
 /** Milliseconds until the next run. */
 export function calculateNearestUpdate(): number {
-  const left = automaticProfiles().map(secondsLeft);
+  const left = dataBase.getAllLdapProfiles().filter(isAutomatic).map(secondsLeft);
   if (left.length === 0) return IDLE_GAP_MS;
   return Math.max(Math.min(...left) * 1000, OVERDUE_GAP_MS);
 }
 
-/** Updates the directories that are due, with `isForced` all that are updated by themselves. */
+/**
+ * Updates the directories that are due, with `isForced` all that are updated by themselves, and those of which a part is
+ * missing since their last download.
+ */
 export async function synchronizeAllLdapProfiles(
   isForced: boolean,
 ): Promise<{ result: LdapSyncRunResult; logInfo: ErrorMsg }> {
-  const due = automaticProfiles().filter((profile) => isForced || secondsLeft(profile) <= 0);
+  const due = dataBase
+    .getAllLdapProfiles()
+    .filter((profile) =>
+      isAutomatic(profile) ? isForced || secondsLeft(profile) <= 0 : isForced && profile.syncFailed,
+    );
   const outcomes = await Promise.allSettled(due.map((profile) => synchronizeWithLdap(profile)));
   const fails: number[] = [];
   const success: number[] = [];
   const lines: string[] = [];
   for (const [index, outcome] of outcomes.entries()) {
     const { id, name } = due[index]!;
-    const hasFailed = outcome.status === 'rejected';
-    dataBase.setLdapSyncFailFlag(id, hasFailed);
-    if (hasFailed) fails.push(id);
-    else {
+    if (outcome.status === 'rejected') {
+      fails.push(id);
+      report(outcome.reason, { title: `Не удалось обновить каталог ${name}`, ...RUN });
+    } else {
       success.push(id);
       lines.push(`\t ${name}: recieved - ${outcome.value}`);
     }
@@ -58,9 +67,6 @@ export async function synchronizeAllLdapProfiles(
     }),
   };
 }
-
-const service = 'Контакты';
-const RUN = { service, operation: 'Синхронизация контактов LDAP' };
 
 /** Keeps the copies of directories up to date; until a run has succeeded, each updates all of them. */
 export class LdapProfilesAutoSynchronizer extends Autosynchronizer {

@@ -26,6 +26,19 @@ export async function synchronizeWithLdap(
 ): Promise<number> {
   const { id } = profile;
   dataBase.updateLdapProfileUpdateDate(id);
+  dataBase.noteLdapDownload(id);
+  try {
+    const count = await download(profile, tellCut);
+    dataBase.setLdapSyncFailFlag(id, false);
+    return count;
+  } catch (error) {
+    dataBase.setLdapSyncFailFlag(id, true);
+    throw error;
+  }
+}
+
+async function download(profile: Asked, tellCut?: (record: ErrorMsg) => void): Promise<number> {
+  const { id } = profile;
   const directory = await Directory.open(profile);
   try {
     const searchBase = profile.searchBase?.trim() || (await lookUpSearchBase(directory, id));

@@ -1,3 +1,4 @@
+import { SyncFailed } from '../../../constants/addressBooks';
 import type { LdapProfile } from '../../../types/contacts';
 import { asErrorMsg } from '../../failure';
 import type { Store } from '../Store';
@@ -36,6 +37,11 @@ export const updateLdapProfileUpdateDate = (store: Store, id: number): void =>
     value: String(Math.floor(Date.now() / 1000)),
     title: 'Не удалось обновить дату обновления профиля',
   });
+
+/** Until the download ends, one way or the other. */
+export function noteLdapDownload(store: Store, id: number): void {
+  store.run('UPDATE ldap_connection_params SET syncFailed = ? WHERE id = ?', SyncFailed.unfinished, id);
+}
 
 export function setLdapSyncFailFlag(store: Store, id: number, hasFailed: boolean): void {
   store.run('UPDATE ldap_connection_params SET syncFailed = ? WHERE id = ?', hasFailed, id);

@@ -1,10 +1,10 @@
-import { Pencil, RefreshCw, Trash2 } from 'lucide-react';
+import { Pencil, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import { type NamedBook, selectBookName } from '../../../store/contacts/addressBooks';
-import { loadAllAddressBooks } from '../../../store/contacts/loadContacts';
-import { editRemoteBook } from '../../../store/contacts/remoteBooks';
+import { editRemoteBook, refreshAddressBooks } from '../../../store/contacts/remoteBooks';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { AppIconButton } from '../../common/AppIconButton';
+import { RefreshIconButton } from '../../common/RefreshIconButton';
 import { TopBarButton } from '../../shell/topBar/TopBarButton';
 import { TopBarDrawer } from '../../shell/topBar/TopBarDrawer';
 import { AddressBookList } from './AddressBookList';
@@ -17,6 +17,7 @@ export function AddressBookSwitcher() {
   const dispatch = useAppDispatch();
   const name = useAppSelector(selectBookName);
   const { type } = useAppSelector(({ contacts }) => contacts.choosedAdressBook);
+  const isRefreshing = useAppSelector(({ contacts }) => contacts.isRefreshing);
   const [isOpen, setIsOpen] = useState(false);
   /** The book on a server whose settings stand in the place of the list. */
   const [viewed, setViewed] = useState<NamedBook>();
@@ -33,11 +34,7 @@ export function AddressBookSwitcher() {
   };
 
   const ofList = (
-    <AppIconButton
-      title="Обновить"
-      icon={<RefreshCw />}
-      clickAction={() => void dispatch(loadAllAddressBooks())}
-    />
+    <RefreshIconButton isBusy={isRefreshing} clickAction={() => void dispatch(refreshAddressBooks())} />
   );
   const ofBook = (
     <>
