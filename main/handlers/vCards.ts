@@ -12,7 +12,7 @@ import { vCardToLocalContacts } from '../../src/backend/contacts/importContacts'
 import { failure } from '../../src/backend/failure';
 import { cleanFileName, joinInside, makeTempSubfolder, replaceFile } from '../../src/backend/files';
 import { logger } from '../../src/backend/journal';
-import { reporting } from '../../src/backend/report';
+import { report, reporting } from '../../src/backend/report';
 import { DEFAULT_ATTACHMENTS_DIR } from '../../src/constants/paths';
 import { getDeclination } from '../../src/shared/format';
 import { uuidv4 } from '../../src/shared/uuidv4';
@@ -94,15 +94,13 @@ export function vCardHandlers({ shell }: Application): Handlers<VCardRequests> {
       return reporting({ functionName: 'mergeContactsInGroup', ...about }, getContactsGroupArr);
     },
 
-    mergeContacts: ({ groupContacts, mainId }) => {
+    mergeContacts: (orders) => {
       const title = 'Не удалось объединить контакты';
-      const about = { title, service, operation: 'Объединение контактов' };
-      return reporting({ functionName: 'mergeContacts', ...about }, () =>
-        mergeContacts(
-          groupContacts.map(({ id }) => id),
-          mainId,
-        ),
-      );
+      const about = { title, functionName: 'mergeContacts', service, operation: 'Объединение контактов' };
+      return reporting(about, () => {
+        const { contacts, failures } = mergeContacts(orders);
+        return { data: contacts, errorMsgs: failures.map((failed) => report(failed, about)) };
+      });
     },
   };
 }

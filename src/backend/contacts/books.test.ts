@@ -95,7 +95,7 @@ it('brings an address book back from its file: people with all that they have, i
     ...rest,
     UID: expect.not.stringContaining(anna.UID!) as string,
     mobileNumber: [...anna.mobileNumber!, { value: cityNumber }],
-    birthday: (anna.birthday as Date).toJSON(),
+    birthday: String(anna.birthday),
     certificates: [{ hash: certificate.hash, x509: certificate.x509 }],
   });
   expect(fileNameOf(cardOfContact(copy.id!))).toBe('АннаИвановнаПетрова');
@@ -174,19 +174,20 @@ it('finds contacts with one address, each once, and folds them into the one that
   const groups = getContactsGroupArr();
   expect(groups).toMatchObject([[{ id: first, email: 'x' }, { id: second }, { id: third, name: 'В' }]]);
 
-  const ids = groups[0]!.map(({ id }) => id);
-  expect(() => mergeContacts([...ids, 99], first)).toThrow('99 не найден');
-  const merged = mergeContacts(ids, second);
+  const gone = { ...groups[0]![0]!, id: 99 };
+  const order = { groupContacts: [...groups[0]!, gone], mainId: second };
+  const [merged, again] = mergeContacts([order, order]).contacts;
+  expect(again).toBeNull();
   expect(merged).toMatchObject({
     id: `${second}.local`,
     name: 'Б',
     surname: 'Я',
-    note: 'в',
+    note: 'Из объединённого контакта: А\nв\nИз объединённого контакта: В',
     cityNumber: '2',
     mobileNumber: [{ value: '1' }],
     certificates: [{ hash: certificate.hash }],
   });
-  expect(merged.emailArr).toHaveLength(3);
+  expect(merged!.emailArr).toHaveLength(3);
   expect(contactsIn(group1)).toEqual([merged]);
   expect(contactsIn(0).map(({ name }) => name)).toEqual(['Г', 'Д']);
 });

@@ -1,4 +1,3 @@
-import { EMPTY_PHONE } from '../../constants/addressBooks';
 import { contactRowId } from '../../shared/contactIds';
 import { groupByKey } from '../../shared/lists';
 import { readStoredList } from '../../shared/localContacts';
@@ -7,9 +6,14 @@ import type {
   DuplicateContact,
   DuplicateContactsGroup,
   LocalContact,
+  MergedContacts,
+  MergeOrder,
 } from '../../types/contacts';
 import { deleteLocalContactQuery, getEmailArrayInTableQuery } from '../database';
+import { LISTED } from '../database/statements';
+import { tryPart } from '../database/tryPart';
 import { dataBase } from '../singletons';
+import { joinContacts } from './joinContacts';
 
 /**
  * Local contacts that share an e-mail address, outside the basket. Each contact stands in one group only: that of the
@@ -20,63 +24,57 @@ export function getContactsGroupArr(): DuplicateContactsGroup[] {
     getEmailArrayInTableQuery('local_contacts'),
   );
   const holders = rows.flatMap(({ id, emailArr }) =>
-    [...new Set(readStoredList<ContactValue>(emailArr)?.map(valueOf))].map((email) => ({ email, id })),
+    [...new Set(readStoredList<ContactValue>(emailArr)?.map(({ value }) => value))].map((email) => ({
+      email,
+      id,
+    })),
   );
   const grouped = new Set<number>();
-  const groups: DuplicateContactsGroup[] = [];
+  const groups: { readonly email: string; readonly ids: readonly number[] }[] = [];
   for (const [email, sharing] of groupByKey(holders, (holder) => holder.email)) {
     if (!email || sharing.length === 1) continue;
     const ids = sharing.map(({ id }) => id).filter((id) => !grouped.has(id));
     for (const id of ids) grouped.add(id);
-    if (ids.length > 1) groups.push(ids.map((id) => toDuplicate(id, email)));
+    if (ids.length > 1) groups.push({ email, ids });
   }
-  return groups;
-}
-
-function toDuplicate(id: number, email: string): DuplicateContact {
-  const { name = null, surname = null, middleName = null } = dataBase.getLocalContact(id);
-  return { id, name, surname, middleName, email };
+  const names = dataBase.rows<Omit<DuplicateContact, 'email'>>(
+    `SELECT id, name, surname, middleName FROM local_contacts WHERE id ${LISTED}`,
+    JSON.stringify([...grouped]),
+  );
+  const people = new Map(names.map((person) => [person.id, person]));
+  return groups.map(({ email, ids }) => ids.map((id) => ({ ...people.get(id)!, email })));
 }
 
 /**
- * Folds contacts into one and deletes the others. What the kept one says itself wins; where it says nothing, the first
- * other one that does is heard.
+ * Folds each group into one contact and deletes the others. Contacts that have gone or have another address by now are
+ * left alone. A group that fails holds up no other.
  */
-export function mergeContacts(ids: readonly number[], mainId: number): LocalContact {
+export function mergeContacts(orders: readonly MergeOrder[]): {
+  readonly contacts: MergedContacts;
+  readonly failures: readonly unknown[];
+} {
   return dataBase.transaction(() => {
-    const contacts = [...new Set(ids)].map((id) => dataBase.getLocalContact(id));
-    if (contacts.some(({ isInTheBasket }) => isInTheBasket)) throw new Error('Контакт лежит в корзине');
-    const main = contacts.find(({ id }) => contactRowId(id!) === mainId) ?? contacts[0];
-    if (!main) throw new Error('Нет контактов для объединения');
-    const others = contacts.filter((contact) => contact !== main);
-    const merged = contacts.reduce(fold, main);
-    dataBase.saveLocalContacts([merged]);
-    dataBase.run(deleteLocalContactQuery(others.map(({ id }) => id!)));
-    return merged;
+    const results = orders.map((order) => tryPart(dataBase, () => mergeGroup(order)));
+    return {
+      contacts: results.map((one) => (one.status === 'fulfilled' ? one.value : null)),
+      failures: results.flatMap((one) => (one.status === 'rejected' ? [one.reason as unknown] : [])),
+    };
   });
 }
 
-const isEmpty = (value: unknown): boolean => !value || value === EMPTY_PHONE;
-
-function fold(kept: LocalContact, other: LocalContact): LocalContact {
-  const missing = Object.entries(other).filter(([key]) => isEmpty(kept[key as keyof LocalContact]));
-  return {
-    ...kept,
-    ...Object.fromEntries(missing),
-    emailArr: joinLists(kept.emailArr, other.emailArr, valueOf),
-    mobileNumber: joinLists(kept.mobileNumber, other.mobileNumber, valueOf),
-    certificates: joinLists(kept.certificates, other.certificates, ({ hash, x509 }) => hash ?? x509),
-  };
-}
-
-const valueOf = ({ value }: ContactValue): string => value;
-
-/** Both lists, without what the first one has already. */
-function joinLists<Item>(
-  list: readonly Item[] | null | undefined,
-  other: readonly Item[] | null | undefined,
-  keyOf: (item: Item) => unknown,
-): Item[] {
-  const known = new Set(list?.map(keyOf));
-  return [...(list ?? []), ...(other ?? []).filter((item) => !known.has(keyOf(item)))];
+function mergeGroup({ groupContacts, mainId }: MergeOrder): LocalContact | null {
+  const address = new Map(groupContacts.map(({ id, email }) => [id, email]));
+  const contacts = dataBase
+    .getLocalContacts([...address.keys()])
+    .filter(
+      ({ id, emailArr, isInTheBasket }) =>
+        !isInTheBasket && emailArr?.some(({ value }) => value === address.get(contactRowId(id!))),
+    );
+  if (contacts.length < 2) return null;
+  const main = contacts.find(({ id }) => contactRowId(id!) === mainId) ?? contacts[0]!;
+  const others = contacts.filter((contact) => contact !== main);
+  const merged = others.reduce(joinContacts, main);
+  dataBase.saveLocalContacts([merged]);
+  dataBase.run(deleteLocalContactQuery(others.map(({ id }) => id!)));
+  return merged;
 }

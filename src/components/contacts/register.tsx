@@ -3,7 +3,7 @@ import { leaveMissingBook, restoreAddressBook } from '../../store/contacts/addre
 import { CONTACTS_ROUTE, selectContact, selectShownGroup } from '../../store/contacts/contactLists';
 import { contactsActions, contactsSlice } from '../../store/contacts/contactsSlice';
 import { openNewContact } from '../../store/contacts/contactTabs';
-import { showDuplicates } from '../../store/contacts/duplicates';
+import { showDuplicates, stopMerging } from '../../store/contacts/duplicates';
 import { loadAllAddressBooks } from '../../store/contacts/loadContacts';
 import { hearAccounts, hearDirectories } from '../../store/contacts/hearUpdates';
 import { loadTableLayout } from '../../store/contacts/tableLayout';
@@ -88,6 +88,7 @@ const contacts: Area = {
   ],
   dialogs: [VCardImportDialog],
   pushes: { autoSyncCardDav: hearAccounts, autoSyncLdap: hearDirectories },
+  onTabClosed: ({ route }) => (route === 'searchDuplicates' ? stopMerging() : undefined),
   noticeLinks: [
     {
       phrase: 'со схожими данными.',

@@ -1,41 +1,81 @@
+import { createSelector } from '@reduxjs/toolkit';
 import { AddressBookType } from '../../constants/addressBooks';
-import { contactId } from '../../shared/contactIds';
+import { uuidv4 } from '../../shared/uuidv4';
 import { loadDuplicates, requestMergeContacts } from '../requests/addressBooks';
-import type { AppThunk } from '../state';
+import type { AppThunk, RootState } from '../state';
+import { tellFailure } from '../user/tellFailure';
 import { telling } from '../user/telling';
 import { userActions } from '../user/userSlice';
 import { CONTACTS_ROUTE } from './contactLists';
 import { contactsActions } from './contactsSlice';
-import { reloadLocalContacts } from './loadContacts';
+import type { Duplicates } from './contactsState';
+import { toEntry } from './loadContacts';
 
 const ROUTE = '/searchDuplicates';
+
+/** Those that the user has not passed over. */
+export const selectDuplicates = createSelector(
+  [({ contacts }: RootState) => contacts.duplicates],
+  (duplicates): readonly Duplicates[] => duplicates.filter(({ isSkipped }) => !isSkipped),
+);
+
+const selectUnmerged = (state: RootState): readonly Duplicates[] =>
+  selectDuplicates(state).filter(({ mergedId }) => !mergedId);
 
 /** Shows the groups of duplicates that are known. */
 export const showDuplicates = () =>
   userActions.createNewTab({ route: ROUTE, label: 'Поиск дубликатов', parentRoute: CONTACTS_ROUTE });
 
+/** Contacts may have been changed since they were found. */
+export const renewDuplicates = (): AppThunk<Promise<void>> =>
+  telling(CONTACTS_ROUTE, async (dispatch) => {
+    dispatch(contactsActions.renewDuplicates({ groups: await loadDuplicates() }));
+  });
+
 /** Looks for local contacts that share an e-mail address. */
 export const openDuplicates = (): AppThunk<Promise<void>> =>
   telling(CONTACTS_ROUTE, async (dispatch) => {
-    dispatch(contactsActions.setDuplicatesGroup(await loadDuplicates()));
+    dispatch(contactsActions.renewDuplicates({ groups: await loadDuplicates(), isWhole: true }));
     dispatch(showDuplicates());
   });
 
-/** Joins the contacts that share these addresses. Groups are named by their address: others may go meanwhile. */
-export const mergeDuplicates =
-  (emails: readonly string[]): AppThunk<Promise<void>> =>
-  async (dispatch, getState) => {
-    const groups = getState().contacts.duplicates.filter(
-      ({ email, mergedId }) => emails.includes(email) && !mergedId,
+/** Joins the contacts that share these addresses. Nothing comes back when none could be joined. */
+export const mergeDuplicates = (emails: readonly string[]): AppThunk<Promise<true | undefined>> =>
+  telling(CONTACTS_ROUTE, async (dispatch, getState) => {
+    const wanted = new Set(emails);
+    const groups = selectUnmerged(getState()).filter(({ email }) => wanted.has(email));
+    const { data, errorMsgs } = await requestMergeContacts(
+      groups.map(({ contacts, mainId }) => ({ groupContacts: contacts, mainId })),
     );
-    for (const { email, contacts, mainId } of groups) {
-      await dispatch(
-        telling(CONTACTS_ROUTE, async () => {
-          const { id } = await requestMergeContacts(contacts, mainId);
-          const mergedId = contactId(AddressBookType.local, id!);
-          dispatch(contactsActions.changeDuplicatesGroup({ email, mergedId }));
-        }),
-      );
-    }
-    await dispatch(reloadLocalContacts());
-  };
+    const merged = groups.flatMap((group, index) => {
+      const contact = data[index];
+      return contact ? [{ group, contact: toEntry(AddressBookType.local, contact) }] : [];
+    });
+    dispatch(contactsActions.saveMergedContacts(merged));
+    if (errorMsgs.length > 0) dispatch(tellFailure(CONTACTS_ROUTE, errorMsgs));
+    // Contacts that have been changed meanwhile are shown as they are now.
+    if (merged.length < groups.length) await dispatch(renewDuplicates());
+    return errorMsgs.length < groups.length || undefined;
+  });
+
+const GROUPS_AT_ONCE = 50;
+
+/** Goes on until all are joined or the tab is closed. */
+export const mergeAllDuplicates = (): AppThunk<Promise<void>> => async (dispatch, getState) => {
+  const run = uuidv4();
+  const isGoingOn = (): boolean => getState().contacts.mergeRun === run;
+  const tried = new Set<string>();
+  dispatch(contactsActions.setMergeRun(run));
+  while (isGoingOn()) {
+    const next = selectUnmerged(getState())
+      .map(({ email }) => email)
+      .filter((email) => !tried.has(email))
+      .slice(0, GROUPS_AT_ONCE);
+    for (const email of next) tried.add(email);
+    if (next.length === 0 || !(await dispatch(mergeDuplicates(next)))) break;
+  }
+  if (isGoingOn()) dispatch(contactsActions.setMergeRun(undefined));
+};
+
+/** What was merged by then stays so. */
+export const stopMerging = () => contactsActions.setMergeRun(undefined);

@@ -4,6 +4,8 @@ import type {
   ContactGroup,
   DuplicateContactsGroup,
   LocalContact,
+  MergedContacts,
+  MergeOrder,
   VCardImportResult,
 } from '../../types/contacts';
 import type { ServiceResult } from '../../types/errors';
@@ -75,8 +77,7 @@ export const requestExportAddressBookTovCard = (
 /** Groups of local contacts that share an e-mail address. */
 export const loadDuplicates = (): Promise<DuplicateContactsGroup[]> => requestMain('mergeContactsInGroup');
 
-/** The others go; gives what the kept one has become. */
+/** Gives what each group has become. */
 export const requestMergeContacts = (
-  groupContacts: DuplicateContactsGroup,
-  mainId: number,
-): Promise<LocalContact> => requestMain('mergeContacts', { groupContacts, mainId });
+  orders: readonly MergeOrder[],
+): Promise<Required<ServiceResult<MergedContacts>>> => requestMain('mergeContacts', orders);

@@ -7,6 +7,8 @@ import type {
   LdapProfile,
   LdapSyncRunResult,
   LocalContact,
+  MergedContacts,
+  MergeOrder,
   StoredLocalContact,
   VCardImportResult,
 } from '../contacts';
@@ -66,11 +68,8 @@ export interface VCardRequests {
   }): string | undefined;
   /** Groups of local contacts that share an e-mail address. */
   mergeContactsInGroup(): DuplicateContactsGroup[];
-  /** Folds the contacts of a group into one of them, deletes the others and gives what it has become. */
-  mergeContacts(request: {
-    readonly groupContacts: DuplicateContactsGroup;
-    readonly mainId: number;
-  }): LocalContact;
+  /** Folds the contacts of each group into one of them and deletes the others; `errorMsgs` tells of groups that failed. */
+  mergeContacts(orders: readonly MergeOrder[]): Required<ServiceResult<MergedContacts>>;
 }
 
 export interface VCardImportRequest {

@@ -20,4 +20,4 @@ export {
   removeGroup,
   removeGroup as removeAddressBook,
 } from './groupTree';
-export { getLocalContact, getLocalContactUids, saveLocalContacts } from './localContacts';
+export { getLocalContact, getLocalContacts, getLocalContactUids, saveLocalContacts } from './localContacts';

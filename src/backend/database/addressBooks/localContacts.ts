@@ -2,6 +2,7 @@ import { contactRowId } from '../../../shared/contactIds';
 import { toLocalContact } from '../../../shared/localContacts';
 import { saveContactStatement } from '../../../shared/saveContactStatement';
 import type { LocalContact, StoredLocalContact } from '../../../types/contacts';
+import { LISTED } from '../statements';
 import type { Store } from '../Store';
 import { getTableSchemaQuery } from './contactStatements';
 
@@ -9,6 +10,16 @@ export function getLocalContact(store: Store, id: number): LocalContact {
   const row = store.row<StoredLocalContact>('SELECT * FROM local_contacts WHERE id = ?', id);
   if (!row) throw new Error(`Контакт с идентификатором ${id} не найден`);
   return toLocalContact(row);
+}
+
+/** Those of the contacts that are stored, in the order of the ids. */
+export function getLocalContacts(store: Store, ids: readonly number[]): LocalContact[] {
+  const rows = store.rows<StoredLocalContact>(
+    `SELECT * FROM local_contacts WHERE id ${LISTED}`,
+    JSON.stringify(ids),
+  );
+  const known = new Map(rows.map((row) => [row.id, toLocalContact(row)]));
+  return [...new Set(ids)].flatMap((id) => known.get(id) ?? []);
 }
 
 /** Stores contacts, those without an id as new ones; gives the numbers of their rows. */

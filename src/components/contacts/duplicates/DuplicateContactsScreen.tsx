@@ -1,36 +1,65 @@
-import { mergeDuplicates } from '../../../store/contacts/duplicates';
+import { useCallback, useEffect, useState } from 'react';
+import type { Duplicates } from '../../../store/contacts/contactsState';
+import { mergeAllDuplicates, renewDuplicates, selectDuplicates } from '../../../store/contacts/duplicates';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { userActions } from '../../../store/user/userSlice';
 import { DialogButtonRow } from '../../common/DialogButtonRow';
 import { PanelBody } from '../../common/layout';
+import { LongStack } from '../../common/LongStack';
 import { EmptyTabPlaceholder } from '../../shell/EmptyTabPlaceholder';
 import { useTabRoute } from '../../shell/tabPlace';
-import { DuplicatesBox } from './DuplicatesBox';
+import { DuplicatesBox, heightOfBox } from './DuplicatesBox';
 
 /** Local contacts that share an e-mail address, to be joined into one. */
 export function DuplicateContactsScreen() {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
-  const duplicates = useAppSelector(({ contacts }) => contacts.duplicates);
-  const isDone = duplicates.every(({ mergedId }) => mergedId);
+  const duplicates = useAppSelector(selectDuplicates);
+  const isMerging = useAppSelector(({ contacts }) => contacts.mergeRun !== undefined);
+  /** By their addresses. */
+  const [open, setOpen] = useState<ReadonlySet<string>>(new Set());
+  const left = duplicates.filter(({ mergedId }) => !mergedId).length;
+
+  // Contacts may have been changed while another tab was shown.
+  useEffect(() => {
+    void dispatch(renewDuplicates());
+  }, [dispatch]);
+
   const close = (): void => void dispatch(userActions.closeTab(route));
-  const mergeAll = (): void => void dispatch(mergeDuplicates(duplicates.map(({ email }) => email)));
+  const toggle = (email: string): void => {
+    const next = new Set(open);
+    if (!next.delete(email)) next.add(email);
+    setOpen(next);
+  };
+  const heightOf = useCallback((group: Duplicates) => heightOfBox(group, open.has(group.email)), [open]);
   return (
     <>
-      <PanelBody sx={{ bgcolor: 'background.paper' }}>
-        {duplicates.length === 0 ? (
+      {duplicates.length === 0 ? (
+        <PanelBody sx={{ bgcolor: 'background.paper' }}>
           <EmptyTabPlaceholder tab="duplicates" />
-        ) : (
-          duplicates.map((group) => <DuplicatesBox key={group.email} group={group} />)
-        )}
-      </PanelBody>
-      {isDone ? (
+        </PanelBody>
+      ) : (
+        <LongStack
+          items={duplicates}
+          heightOf={heightOf}
+          draw={(group) => (
+            <DuplicatesBox
+              key={group.email}
+              group={group}
+              isOpen={open.has(group.email)}
+              toggle={() => toggle(group.email)}
+            />
+          )}
+        />
+      )}
+      {left === 0 ? (
         <DialogButtonRow acceptTitle="Закрыть" acceptAction={close} />
       ) : (
         <DialogButtonRow
           cancelAction={close}
-          acceptTitle={`Объединить все(${duplicates.length})`}
-          acceptAction={mergeAll}
+          acceptTitle={`Объединить все(${left})`}
+          acceptAction={() => void dispatch(mergeAllDuplicates())}
+          disabled={isMerging}
         />
       )}
     </>

@@ -1,7 +1,7 @@
 import ButtonBase from '@mui/material/ButtonBase';
 import { styled } from '@mui/material/styles';
 import { Check, ChevronDown, ChevronRight } from 'lucide-react';
-import { useId, useState } from 'react';
+import { useId } from 'react';
 import { getDeclination } from '../../../shared/format';
 import { showDirectionMarks } from '../../../shared/showDirectionMarks';
 import { contactsActions } from '../../../store/contacts/contactsSlice';
@@ -13,11 +13,22 @@ import { CutText } from '../../common/CutText';
 import { InfoHint } from '../../common/InfoHint';
 import { LinkButton } from '../../common/LinkButton';
 import { ListAvatar } from '../../common/ListAvatar';
+import { theme } from '../../theme/theme';
+
+const { formRow, tableRow } = theme.look.size;
+const LINKS = 20;
+const GAP = 16;
+
+/** As high as the box is drawn, so that a long list need not draw it to know. */
+export const heightOfBox = ({ contacts, mergedId }: Duplicates, isOpen: boolean): number => {
+  const lines = isOpen ? (mergedId ? 1 : contacts.length) : 0;
+  return 2 + formRow + lines * (tableRow + 1) + 8 + LINKS + GAP;
+};
 
 const Box = styled('section')(({ theme: { look, palette, typography } }) => ({
   ...typography.body2,
   maxWidth: 720,
-  margin: `0 0 16px ${look.size.textStart - look.size.panelPadding}px`,
+  margin: `0 0 ${GAP}px ${look.size.textStart - look.size.panelPadding}px`,
   '& > .box': { border: `1px solid ${look.line.strong}`, borderRadius: look.radius.small },
   '& .head, & li > button': {
     ...typography.body2,
@@ -31,7 +42,7 @@ const Box = styled('section')(({ theme: { look, palette, typography } }) => ({
     '&.Mui-focusVisible': { outlineOffset: look.focus.offsetInside },
     '&:hover': { backgroundColor: look.row.hover },
   },
-  '& .head': { minHeight: look.size.formRow, borderRadius: look.radius.small, fontWeight: 500 },
+  '& .head': { height: look.size.formRow, borderRadius: look.radius.small, fontWeight: 500 },
   '& ul': { margin: 0, padding: 0, listStyle: 'none' },
   '& li': { display: 'flex', alignItems: 'center', borderTop: `1px solid ${look.line.soft}` },
   '& li > button': { flex: 1, minWidth: 0, height: look.size.tableRow },
@@ -42,7 +53,7 @@ const Box = styled('section')(({ theme: { look, palette, typography } }) => ({
     marginRight: 16,
     color: palette.text.secondary,
   },
-  '& .links': { display: 'flex', justifyContent: 'flex-end', gap: 24, marginTop: 8 },
+  '& .links': { display: 'flex', justifyContent: 'flex-end', gap: 24, height: LINKS, marginTop: 8 },
 }));
 
 const WORDS = ['контакт', 'контакта', 'контактов'] as const;
@@ -51,13 +62,14 @@ const HINT = 'Выберите один из контактов главным. 
 
 interface DuplicatesBoxProps {
   readonly group: Duplicates;
+  readonly isOpen: boolean;
+  readonly toggle: () => void;
 }
 
 /** Contacts that share an address. Those that have been joined lead to what they have become. */
-export function DuplicatesBox({ group }: DuplicatesBoxProps) {
+export function DuplicatesBox({ group, isOpen, toggle }: DuplicatesBoxProps) {
   const dispatch = useAppDispatch();
   const id = useId();
-  const [isOpen, setIsOpen] = useState(false);
   const { email, contacts, mainId, mergedId } = group;
   const count = `${contacts.length} ${getDeclination(contacts.length, [...WORDS])}`;
   const Chevron = isOpen ? ChevronDown : ChevronRight;
@@ -65,7 +77,7 @@ export function DuplicatesBox({ group }: DuplicatesBoxProps) {
   return (
     <Box aria-labelledby={id}>
       <div className="box">
-        <ButtonBase id={id} className="head" aria-expanded={isOpen} onClick={() => setIsOpen(!isOpen)}>
+        <ButtonBase id={id} className="head" aria-expanded={isOpen} onClick={toggle}>
           <Chevron size={18} aria-hidden />
           <CutText>
             {mergedId ? `Объединено ${count} с почтой ` : `Найдено ${count} `}
@@ -109,7 +121,9 @@ export function DuplicatesBox({ group }: DuplicatesBoxProps) {
           <LinkButton onClick={() => dispatch(viewContact(mergedId))}>Перейти к контакту</LinkButton>
         ) : (
           <>
-            <LinkButton onClick={() => dispatch(contactsActions.skipDuplicates(email))}>
+            <LinkButton
+              onClick={() => dispatch(contactsActions.changeDuplicatesGroup({ email, isSkipped: true }))}
+            >
               Пропустить
             </LinkButton>
             <LinkButton onClick={() => void dispatch(mergeDuplicates([email]))}>Объединить</LinkButton>

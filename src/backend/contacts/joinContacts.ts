@@ -1,0 +1,140 @@
+import { EMPTY_PHONE } from '../../constants/addressBooks';
+import { getAddress } from '../../shared/addresses';
+import { foldText } from '../../shared/foldText';
+import { longDate } from '../../shared/longDate';
+import { birthdayOf } from '../../shared/birthday';
+import { phoneDigits } from '../../shared/phoneDigits';
+import type { ContactValue, LocalContact } from '../../types/contacts';
+
+type Field = keyof LocalContact;
+
+/** An address is one thing: parts of two would lead to a place that does not exist. */
+const PLACE = ['address', 'city', 'region', 'postIndex'] as const satisfies Field[];
+const NAMES: readonly Field[] = ['surname', 'name', 'middleName'];
+const JOB = ['organization', 'organizationUnit', 'title'] as const satisfies Field[];
+/** Put together below, part by part. */
+const APART: readonly Field[] = [...PLACE, ...JOB, 'cityNumber', 'extension', 'note'];
+
+/**
+ * One contact that has all that both know. What the kept one says itself wins; what the other says otherwise and has no
+ * field to stand in goes into the note.
+ */
+export function joinContacts(kept: LocalContact, other: LocalContact): LocalContact {
+  const missing = Object.entries(other).filter(
+    ([key, value]) =>
+      isEmpty(kept[key as Field]) &&
+      !APART.includes(key as Field) &&
+      // The whole name may stand in one field.
+      !(NAMES.includes(key as Field) && isSaid(String(value ?? ''), kept)),
+  );
+  const joined = {
+    ...kept,
+    ...Object.fromEntries(missing),
+    ...joinPhones(kept, other),
+    ...(isWithin(kept, other, PLACE) && partsOf(other, PLACE)),
+    ...joinJobs(kept, other),
+    emailArr: joinLists(kept.emailArr, other.emailArr, valueOf),
+    certificates: joinLists(kept.certificates, other.certificates, ({ hash, x509 }) => hash ?? x509),
+  };
+  return { ...joined, note: joinNotes(kept.note, other.note, unsaidIn(joined, other)) };
+}
+
+const isEmpty = (value: unknown): boolean => !value || value === EMPTY_PHONE;
+const textOf = (value: unknown): string => (isEmpty(value) ? '' : foldText(String(value)));
+const valueOf = ({ value }: ContactValue): string => value;
+
+const partsOf = (contact: LocalContact, fields: readonly Field[]): LocalContact =>
+  Object.fromEntries(fields.map((field) => [field, contact[field]]));
+
+/** The second contact says of these fields all that the first one says. */
+const isWithin = (one: LocalContact, whole: LocalContact, fields: readonly Field[]): boolean =>
+  fields.every((field) => isEmpty(one[field]) || textOf(one[field]) === textOf(whole[field]));
+
+/** Nobody has the position that he has in one firm in another one, too. */
+function joinJobs(kept: LocalContact, other: LocalContact): LocalContact {
+  const isOneFirm = isWithin(kept, other, ['organization']) || isEmpty(other.organization);
+  if (!isOneFirm) return {};
+  return partsOf({ ...other, ...filled(partsOf(kept, JOB)) }, JOB);
+}
+
+const filled = (contact: LocalContact): LocalContact =>
+  Object.fromEntries(Object.entries(contact).filter(([, value]) => !isEmpty(value)));
+
+const landlineOf = ({ cityNumber, extension }: LocalContact): string =>
+  [isEmpty(cityNumber) ? '' : cityNumber, extension && `вн. ${extension}`].filter(Boolean).join(' ');
+
+const digitsOf = (number: string): string => phoneDigits(number) || number;
+
+/** A contact has one landline with its extension: a further one joins the other phones. */
+function joinPhones(kept: LocalContact, other: LocalContact): LocalContact {
+  const [own, others] = [kept, other].map(({ mobileNumber }) =>
+    (mobileNumber ?? []).filter(({ value }) => !isEmpty(value)),
+  );
+  const ownLandline = landlineOf(kept);
+  const known = new Set([...own!.map(valueOf), kept.cityNumber ?? '', ownLandline].map(digitsOf));
+  const isNew = (number: string): boolean => number !== '' && !known.has(digitsOf(number));
+  const further = others!.filter(({ value }) => isNew(value));
+  const mobileNumber = joinLists(own, further, ({ value }) => digitsOf(value));
+  const { cityNumber, extension } = other;
+  const landline = landlineOf(other);
+  if (!isNew(landline)) return { mobileNumber };
+  if (!ownLandline) return { mobileNumber, cityNumber, extension };
+  const isSameNumber = !isEmpty(cityNumber) && digitsOf(cityNumber!) === digitsOf(kept.cityNumber ?? '');
+  if (isSameNumber && !kept.extension) return { mobileNumber, extension };
+  return { mobileNumber: joinLists(mobileNumber, [{ value: landline }], ({ value }) => digitsOf(value)) };
+}
+
+/** What another contact says and the joined one does not. */
+function unsaidIn(joined: LocalContact, other: LocalContact): string {
+  const isBorn = birthdayOf(other.birthday)?.getTime() === birthdayOf(joined.birthday)?.getTime();
+  const { region, city, address, postIndex } = other;
+  const place = {
+    region: region ?? '',
+    city: city ?? '',
+    address: address ?? '',
+    postIndex: postIndex ?? '',
+  };
+  return [
+    !isSaid(nameOf(other), joined) && nameOf(other),
+    ...JOB.map((field) => !isWithin(other, joined, [field]) && other[field]),
+    !isWithin(other, joined, PLACE) && getAddress(place),
+    !isBorn && longDate(birthdayOf(other.birthday)),
+  ]
+    .filter(Boolean)
+    .join('; ');
+}
+
+/** All words of the text stand in the contact's name, or it was made of an address in want of a name. */
+function isSaid(text: string, contact: LocalContact): boolean {
+  if (contact.emailArr?.some(({ value }) => foldText(value.replace(/@.*/s, '')) === foldText(text)))
+    return true;
+  const said = foldText(nameOf(contact)).split(' ');
+  return foldText(text)
+    .split(' ')
+    .every((word) => word === '' || said.includes(word));
+}
+
+const nameOf = ({ surname, name, middleName }: LocalContact): string =>
+  [surname, name, middleName].filter(Boolean).join(' ');
+
+function joinNotes(kept: LocalContact['note'], other: LocalContact['note'], unsaid: string): string | null {
+  const notes = [kept, other, unsaid && `Из объединённого контакта: ${unsaid}`];
+  const joined = notes.reduce<string>((all, note) => {
+    const isNew = note?.trim() && !foldText(all).includes(foldText(note));
+    return isNew ? [all, note].filter(Boolean).join('\n') : all;
+  }, '');
+  return joined || null;
+}
+
+/** Both lists, each thing once. */
+function joinLists<Item>(
+  list: readonly Item[] | null | undefined,
+  other: readonly Item[] | null | undefined,
+  keyOf: (item: Item) => unknown,
+): Item[] {
+  const known = new Set(list?.map(keyOf));
+  return [
+    ...(list ?? []),
+    ...(other ?? []).filter((item) => !known.has(keyOf(item)) && known.add(keyOf(item))),
+  ];
+}
