@@ -35,6 +35,7 @@ const CERTIFICATE_REASONS: Readonly<Record<string, string>> = {
   CERT_HAS_EXPIRED: 'срок действия сертификата сервера истёк',
   CERT_NOT_YET_VALID: 'срок действия сертификата сервера не наступил',
   ERR_TLS_CERT_ALTNAME_INVALID: 'сертификат сервера выдан для другого адреса',
+  INVALID_PURPOSE: 'сертификат не предназначен для серверов',
   NOT_PINNED: 'у сервера другой сертификат, чем раньше',
 };
 

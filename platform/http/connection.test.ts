@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
 import { TestAuthority, type Holder } from '../crypto/test/openssl';
-import { readServerChain } from './connection';
+import { examineServer } from './connection';
 import { exchange, type HttpRequest } from './exchange';
 import { closeServers, serve, serveProxy, serveSecure } from './test/servers';
 
@@ -50,7 +50,10 @@ describe.each(servers)('a server whose certificate %s', (_, holder) => {
 
   it('shows its certificates without being asked for anything', async () => {
     heard.length = 0;
-    expect(await readServerChain(urls.get(holder)!)).toEqual([pem(holder)]);
+    expect(await examineServer(urls.get(holder)!, { trustedRoots })).toMatchObject({
+      chain: expect.arrayContaining([pem(holder)]) as string[],
+      refusal: { failure: 'certificate' },
+    });
     expect(heard).toEqual([]);
   });
 });
@@ -75,7 +78,8 @@ it('a proxy opens the way to a protected server and sees no request', async () =
   const proxy = { address, user: 'ivan', password: 'secret' };
   expect(await ask(known, { proxy, trustedRoots })).toBe('да');
   expect(await ask(known, { proxy, pinned: pem(known) })).toBe('да');
-  expect(await readServerChain(urls.get(known)!, { proxy })).toEqual([pem(known)]);
+  const shown = await examineServer(urls.get(known)!, { proxy, trustedRoots });
+  expect(shown).toEqual({ chain: [pem(known), pem(root)] });
   expect(passed).toEqual(Array(3).fill(`CONNECT ${new URL(urls.get(known)!).host}`));
   await expect(ask(known, { proxy: { address }, trustedRoots })).rejects.toThrow(
     'Прокси-сервер отвечает: 407',

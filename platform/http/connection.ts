@@ -68,25 +68,40 @@ export async function openConnection(url: URL, route: HttpRoute, signal: AbortSi
   throw certificateFailure({ code: 'NOT_PINNED' }, url.host);
 }
 
+/** Whom a server has shown itself to be. */
+export interface ShownCertificates {
+  /** As PEM, its own first. */
+  readonly chain: readonly string[];
+  /** Why the usual check refuses them. */
+  readonly refusal?: HttpError;
+}
+
 /**
- * The certificates that a server shows, as PEM, its own first: whoever issued them, so that the user can be asked. No
- * request is sent.
+ * The certificates that a server shows, whoever issued them, and what the usual check says, so that the user can be asked.
+ * Both come from one connection: the next may lead to somebody else. No request is sent.
  */
-export async function readServerChain(
+export async function examineServer(
   address: string,
-  { proxy, connectMs = CONNECT_MS }: { readonly proxy?: Proxy; readonly connectMs?: number } = {},
-): Promise<string[]> {
+  {
+    proxy,
+    connectMs = CONNECT_MS,
+    trustedRoots = [],
+  }: Pick<HttpRoute, 'proxy' | 'trustedRoots'> & { readonly connectMs?: number } = {},
+): Promise<ShownCertificates> {
   const url = webAddress(address);
   if (url.protocol !== 'https:') throw new HttpError('certificate', `${url.host} не использует TLS`);
   const patience = new Patience(undefined, undefined);
   patience.waitFor(url.host, connectMs);
   try {
     const socket = await openWayTo(url, proxy, patience.signal);
-    // Without roots of our own in it, the chain is what the server has sent.
-    const tls = await protect(socket, url, { rejectUnauthorized: false, ca: [] });
+    const secureContext = contextWith(trustedRoots);
+    const tls = await protect(socket, url, { rejectUnauthorized: false, secureContext });
     const chain = chainOf(tls);
+    // Node.js gives the code alone, whatever its types say.
+    const code = String(tls.authorizationError);
+    const refusal = tls.authorized ? undefined : certificateFailure({ code, message: code }, url.host);
     tls.destroy();
-    return chain;
+    return { chain, ...(refusal && { refusal }) };
   } catch (error) {
     throw patience.reasonFor(error);
   } finally {

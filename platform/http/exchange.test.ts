@@ -70,6 +70,20 @@ describe('redirects', () => {
     expect(heard).toEqual(['["GET",null,null]']);
   });
 
+  it('lead to no answer of a stranger where only the server itself counts, and never drop what it has to take', async () => {
+    const other = await serve(echo);
+    const url = await serve((request, response) => {
+      if (request.url === '/new') return echo(request, response);
+      const location = request.url === '/away' ? other : '/new';
+      return request.resume().on('end', () => response.writeHead(302, { location }).end());
+    });
+    const ask = (path: string, request: Partial<HttpRequest>) =>
+      exchange({ ...post, url: `${url}${path}`, followRedirects: true, ...request });
+    await expect(ask('/away', { onlyAtOrigin: true })).rejects.toThrow(/ответ оттуда не принимается/);
+    expect(textOf(await ask('/', { onlyAtOrigin: true }))).toBe(`GET /new ${basic} `);
+    expect(await ask('/', { keepsBody: true })).toMatchObject({ statusCode: 302 });
+  });
+
   it.each([
     ['/', /без конца/],
     ['file:///etc/passwd', /http или https/],

@@ -6,7 +6,7 @@ import { bodyLength, readBody, saveBody, sendBody, type HttpBody } from './body'
 import { basic, CONNECT_MS, openConnection, proxyLogin, type HttpRoute, type Login } from './connection';
 import { HttpError } from './HttpError';
 import { Patience } from './Patience';
-import { isRedirect, redirected, type Step } from './redirect';
+import { asksForAnother, isRedirect, redirected, type Step } from './redirect';
 
 export interface HttpLimits {
   /** For the whole exchange, redirects included; without it the exchange may last as long as something moves. */
@@ -27,6 +27,10 @@ export interface HttpRequest extends HttpLimits, HttpRoute {
   readonly login?: Login;
   readonly body?: HttpBody;
   readonly followRedirects?: boolean;
+  /** Nobody but the server that was asked may answer: a redirect to another one is an error. */
+  readonly onlyAtOrigin?: boolean;
+  /** Where a redirect would ask for something else in place of taking the body, it is the answer. */
+  readonly keepsBody?: boolean;
   /** A moved service gets the POST again, where by custom it would be asked with GET. */
   readonly repeatPost?: boolean;
   /** The answer ends with its headers, and the server is not heard any further. */
@@ -60,6 +64,7 @@ export async function exchange(request: HttpRequest): Promise<HttpAnswer> {
       const answer = await exchangeOnce(step, patience);
       const location = headerValue(answer, 'location');
       if (!request.followRedirects || !isRedirect(answer.statusCode) || !location) return answer;
+      if (request.keepsBody && asksForAnother(answer.statusCode, request)) return answer;
       step = redirected(step, answer.statusCode, location);
     }
     throw new HttpError('redirect', `${step.url.host} перенаправляет без конца`);

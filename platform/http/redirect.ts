@@ -24,6 +24,12 @@ export function redirected({ url, request }: Step, statusCode: number, location:
   }
   const next = asksForAnother(statusCode, request) ? withoutBody(request) : request;
   if (isSameService(url, target)) return { url: target, request: next };
+  if (next.onlyAtOrigin) {
+    throw new HttpError(
+      'redirect',
+      `${url.host} перенаправляет на ${target.host}: ответ оттуда не принимается`,
+    );
+  }
   if (next.body !== undefined) {
     throw new HttpError(
       'redirect',
@@ -34,7 +40,7 @@ export function redirected({ url, request }: Step, statusCode: number, location:
 }
 
 /** RFC 9110, 15.4: a 303, and by custom a 301 or 302 after a POST, leads to an answer that is fetched with GET. */
-const asksForAnother = (statusCode: number, { method, repeatPost }: HttpRequest): boolean =>
+export const asksForAnother = (statusCode: number, { method, repeatPost }: HttpRequest): boolean =>
   statusCode === 303 ? method !== 'HEAD' : statusCode < 303 && method === 'POST' && !repeatPost;
 
 const withoutHeaders = (headers: HttpRequest['headers'], isDropped: (name: string) => boolean) =>

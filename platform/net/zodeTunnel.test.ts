@@ -6,7 +6,7 @@ import { afterAll, afterEach, expect, it } from 'vitest';
 import { TestAuthority, testFile, testFolder, type Holder } from '../crypto/test/openssl';
 import { exchange, type HttpRequest } from '../http/exchange';
 import { closeServers, serveBytes, serveSecure } from '../http/test/servers';
-import { openZodeTunnel, readZodeChain } from './zodeTunnel';
+import { openZodeTunnel, examineZodeServer } from './zodeTunnel';
 
 const pem = (holder: Holder): string => readFileSync(holder.certificateFile, 'latin1');
 const NAMED = ['subjectAltName = DNS:localhost'];
@@ -53,7 +53,7 @@ it('speaks to a server that offers the national suites and has a trusted certifi
   const { statusCode, body } = await ask(port, { trustedRoots });
   expect([statusCode, Buffer.from(body).toString()]).toEqual([200, 'привет']);
   await expect(ask(port, {})).rejects.toMatchObject({ failure: 'certificate' });
-  expect(await readZodeChain({ host: 'localhost', port })).toEqual([pem(known)]);
+  expect(await examineZodeServer({ host: 'localhost', port, trustedRoots })).toEqual({ chain: [pem(known)] });
 });
 
 it.each<[string, Holder]>([
@@ -64,7 +64,12 @@ it.each<[string, Holder]>([
   const { port, heard } = await serveZode(holder);
   await expect(ask(port, { trustedRoots })).rejects.toMatchObject({ failure: 'certificate' });
   await expect(ask(port, { trustedRoots, pinned: pem(known) })).rejects.toThrow(/другой сертификат/);
-  expect(await readZodeChain({ host: 'localhost', port })).toEqual([pem(holder)]);
+  for (const roots of [trustedRoots, []]) {
+    expect(await examineZodeServer({ host: 'localhost', port, trustedRoots: roots })).toMatchObject({
+      chain: [pem(holder)],
+      refusal: { code: expect.any(String) as string },
+    });
+  }
   expect(heard()).not.toContain('whole.txt');
   expect(await ask(port, { pinned: pem(holder) })).toMatchObject({ statusCode: 200 });
   expect(heard()).toContain('whole.txt');

@@ -10,6 +10,8 @@ import type { TlsServer } from '../http/connection';
 /** Without `pinned` a server that none of the roots vouches for is refused. */
 export interface ZodeServer extends TlsServer {
   readonly withoutCheck?: boolean;
+  /** The check tells what it finds, and refuses nobody. */
+  readonly isExamined?: boolean;
   /** The protocol in which the connection is first asked to become a protected one. */
   readonly startTls?: 'smtp' | 'imap' | 'pop3';
 }
@@ -101,13 +103,14 @@ async function* heard(output: Readable, ended: Promise<void>): AsyncGenerator<Bu
   await ended;
 }
 
-/** The certificates that the server shows, whoever issued them; its own comes first. */
-export async function readZodeChain(
-  server: Pick<ZodeServer, 'host' | 'port' | 'startTls'>,
-): Promise<string[]> {
-  const { child, dispose } = await startClient({ ...server, trustedRoots: [], withoutCheck: true }, [
-    '-showcerts',
-  ]);
+/**
+ * The certificates that the server shows, whoever issued them, its own first, and why they are refused, if they are: both
+ * from one connection.
+ */
+export async function examineZodeServer(
+  server: Pick<ZodeServer, 'host' | 'port' | 'startTls' | 'trustedRoots'>,
+): Promise<{ readonly chain: readonly string[]; readonly refusal?: ZodeTlsError }> {
+  const { child, dispose } = await startClient({ ...server, isExamined: true }, ['-showcerts']);
   child.stdin.end();
   let output = '';
   let report = '';
@@ -122,19 +125,26 @@ export async function readZodeChain(
   });
   const chain = output.match(/-----BEGIN CERTIFICATE-----[^-]+-----END CERTIFICATE-----\n/g) ?? [];
   if (code !== 0 || chain.length === 0) throw failureOf(report);
-  return chain;
+  return report.includes('verify error:') ? { chain, refusal: failureOf(report) } : { chain };
 }
 
 /** What openssl asks of the server's certificate; the file holds whom it trusts. */
-function checkOf({ host, trustedRoots, pinned, withoutCheck }: ZodeServer, file: string): string[] {
+function checkOf(
+  { host, trustedRoots, pinned, withoutCheck, isExamined }: ZodeServer,
+  file: string,
+): string[] {
   if (withoutCheck) return ['-no-CAfile'];
+  const name = [isIP(host) ? '-verify_ip' : '-verify_hostname', host];
+  if (isExamined) {
+    return [...(trustedRoots.length > 0 ? ['-CAfile', file] : ['-no-CAfile']), '-verify', '10', ...name];
+  }
   const check = ['-CAfile', file, '-verify_return_error', '-verify', '10'];
   // The one certificate vouches for itself, for whatever name, time and purpose.
   if (pinned) return [...check, '-partial_chain', '-no_check_time', '-purpose', 'any'];
   if (trustedRoots.length === 0) {
     throw new ZodeTlsError('нет доверенных корневых сертификатов', CERTIFICATE_CODES[20]);
   }
-  return [...check, isIP(host) ? '-verify_ip' : '-verify_hostname', host];
+  return [...check, ...name];
 }
 
 async function startClient(

@@ -45,9 +45,9 @@ it('trusts a service whose authority the user has put among the roots, and then 
 it('shows the certificate of a service that nobody vouches for, which can then be pinned', async () => {
   const stranger = new TestAuthority({ subject: '/CN=Сервис', key: 'ec' });
   const strange = await serveSecure(stranger, (request, response) => request.pipe(response));
-  const [shown, ...more] = await transport.getAllServerCerts(strange);
-  expect([shown, more]).toEqual([`Cert:${readFileSync(stranger.certificateFile, 'latin1')}`, []]);
-  const pinned = shown!.slice('Cert:'.length);
+  const pinned = readFileSync(stranger.certificateFile, 'latin1');
+  const reason = expect.stringContaining('не предназначен для серверов') as string;
+  expect(await transport.getAllServerCerts(strange)).toEqual({ chain: [pinned], reason });
   const post = (options: object) => transport.sendPOSTRequest(strange, [], '[1]', options);
   await expect(post({})).rejects.toMatchObject({ title: 'Ошибка в POST запросе ' });
   expect(await post({ pinned })).toMatchObject({ success: true, data: [1] });

@@ -1,8 +1,9 @@
 import { endpointOf, webAddress } from '../../platform/http/address';
 import { bodyLength, type HttpBody } from '../../platform/http/body';
-import { CONNECT_MS, openConnection, readServerChain } from '../../platform/http/connection';
+import { examineServer } from '../../platform/http/connection';
 import { exchange, type HttpAnswer, type HttpRequest } from '../../platform/http/exchange';
-import { openZodeTunnel, readZodeChain } from '../../platform/net/zodeTunnel';
+import { connectionFailure } from '../../platform/http/HttpError';
+import { examineZodeServer, openZodeTunnel } from '../../platform/net/zodeTunnel';
 import { failure, messageOf } from './failure';
 import { dataBase } from './singletons';
 import { trustedRoots } from './trustedRoots';
@@ -12,10 +13,19 @@ const DEFAULT_TIMEOUT_S = 600;
 /** TLS with the national suites alone, or ordinary TLS: the option of this moment counts. */
 const isStrict = (): Promise<boolean> => dataBase.getGlobalOption('strictZodeForApi');
 
-/** What a caller may ask of a request besides: limits, the server's one accepted certificate, a proxy. */
+/** What a caller may ask of a request besides: limits, who may answer, a proxy. */
 export type RequestOptions = Pick<
   HttpRequest,
-  'timeoutMs' | 'connectMs' | 'silenceMs' | 'maxBytes' | 'pinned' | 'proxy' | 'signal' | 'saveTo'
+  | 'timeoutMs'
+  | 'connectMs'
+  | 'silenceMs'
+  | 'maxBytes'
+  | 'pinned'
+  | 'onlyAtOrigin'
+  | 'keepsBody'
+  | 'proxy'
+  | 'signal'
+  | 'saveTo'
 >;
 
 const send = async (request: HttpRequest): Promise<HttpAnswer> =>
@@ -93,46 +103,31 @@ export async function sendGETRequest(
   }
 }
 
-/**
- * The server's certificates as it shows them, each as "Cert:" and its PEM text; whether they can be trusted is for the
- * caller to say. No request is sent.
- */
+/** Whom a server shows itself to be, and in one sentence why the usual check refuses it. */
+export interface ServerCheck {
+  /** PEM texts, its own first. */
+  readonly chain: readonly string[];
+  readonly reason?: string;
+}
+
+/** Looks at a server's certificates, whoever issued them. No request is sent. */
 export async function getAllServerCerts(
   url: string,
   limits: Pick<RequestOptions, 'connectMs'> = {},
-): Promise<string[]> {
+): Promise<ServerCheck> {
   if (!url) {
     const title = `Ошибка для запроса сертификата сервера ${url}`;
     throw failure({ title, text: 'getTrustedServiceCertificates: Error with CURL:empty URL' });
   }
   const title = `Ошибка обработки сертификата для сервера ${url}`;
-  let chain: string[];
   try {
-    chain = (await isStrict())
-      ? await readZodeChain(endpointOf(webAddress(url)))
-      : await readServerChain(url, limits);
+    const { chain, refusal } = (await isStrict())
+      ? await examineZodeServer({ ...endpointOf(webAddress(url)), trustedRoots: trustedRoots() })
+      : await examineServer(url, { ...limits, trustedRoots: trustedRoots() });
+    const reason = refusal && connectionFailure(refusal, webAddress(url).host).message;
+    if (chain.length > 0) return { chain, ...(reason && { reason }) };
   } catch (error) {
     throw failure({ title, text: `getTrustedServiceCertificates: CURL error:${messageOf(error)}` });
   }
-  if (chain.length === 0) {
-    throw failure({ title, text: 'getAllServerCerts: Error while receiving certificate info' });
-  }
-  return chain.map((pem) => `Cert:${pem}`);
-}
-
-/** Why the usual check of a server's certificate refuses it; nothing when it is in order. No request is sent. */
-export async function whyNotTrusted(url: string): Promise<string | undefined> {
-  const openTls = (await isStrict()) ? openZodeTunnel : undefined;
-  const signal = AbortSignal.timeout(CONNECT_MS);
-  try {
-    const connection = await openConnection(
-      webAddress(url),
-      { trustedRoots: trustedRoots(), openTls },
-      signal,
-    );
-    connection.destroy();
-    return undefined;
-  } catch (error) {
-    return messageOf(error);
-  }
+  throw failure({ title, text: 'getAllServerCerts: Error while receiving certificate info' });
 }

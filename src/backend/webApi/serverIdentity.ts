@@ -3,7 +3,7 @@ import type { ServiceIdentity } from '../../types/webApi';
 import { describeCertificate, verdictOn, x509toObject } from '../crypto/pkiItems';
 import { expectProvider } from '../crypto/provider';
 import { failure } from '../failure';
-import { getAllServerCerts, whyNotTrusted } from '../httpTransport';
+import { getAllServerCerts } from '../httpTransport';
 import { logger } from '../journal';
 
 const SERVER_AUTHENTICATION = '1.3.6.1.5.5.7.3.1';
@@ -18,14 +18,13 @@ export interface ServerIdentity extends ServiceIdentity {
 /** Whom the user would allow. Only the server's own certificate counts: it may send any others along. */
 export async function readServerIdentity(origin: string): Promise<ServerIdentity> {
   expectProvider();
-  const texts = (await getAllServerCerts(origin)).map((text) => text.slice('Cert:'.length));
-  const pinned = texts[0]!;
-  const certificates = texts.map(x509toObject);
+  const { chain, reason: refusal } = await getAllServerCerts(origin);
+  const pinned = chain[0]!;
+  const certificates = chain.map(x509toObject);
   const fitness = fitnessOf(certificates[0]!);
   if (fitness === 'none') return { pinned, chain: [] };
   if (fitness === 'unsaid') tellUnfit();
-  const reason =
-    fitness === 'unsaid' ? 'Сертификат не предназначен для серверов' : await whyNotTrusted(origin);
+  const reason = fitness === 'unsaid' ? 'Сертификат не предназначен для серверов' : refusal;
   const [certificate, ...issuers] = certificates as [pki.Certificate, ...pki.Certificate[]];
   const verdict = { status: !reason, ...(reason && { reason }) };
   const cert = { ...describeCertificate(certificate), x509: pinned, ...verdict };

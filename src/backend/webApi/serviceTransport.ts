@@ -47,8 +47,8 @@ export async function postCancel(
 
 async function certificateOf(url: string): Promise<string | undefined> {
   try {
-    const [own] = await getAllServerCerts(url, { connectMs: 1000 * CANCEL_PATIENCE_S });
-    return own?.slice('Cert:'.length);
+    const { chain } = await getAllServerCerts(url, { connectMs: 1000 * CANCEL_PATIENCE_S });
+    return chain[0];
   } catch {
     return undefined;
   }
