@@ -101,7 +101,10 @@ export interface CertificateKeyParams extends Partial<Record<KeyUsageName | Exte
 }
 
 export interface CertificateRequestParams {
-  /** The owner's name by attribute; "_" stands for each full stop of the identifier: "2_5_4_3" is the common name. */
+  /**
+   * The owner's name by attribute; "_" stands for each full stop of the identifier: "2_5_4_3" is the common name. Another
+   * one of the same kind is "2_5_4_3.2".
+   */
   readonly certificateRequests: Readonly<Record<string, string>>;
   readonly CRKeyParametres: CertificateKeyParams;
   /** Makes a certificate of one's own instead of a request to an authority. */

@@ -74,7 +74,7 @@ function aRequest({ certificateRequests, CRKeyParametres: key }: CertificateRequ
   if (!ALGORITHMS.includes(algorithm)) throw new Error(`Неизвестный алгоритм ключа «${algorithm}»`);
   const subject = Object.entries(certificateRequests)
     .filter(([, value]) => value.trim())
-    .map(([name, value]) => ({ type: name.replaceAll('_', '.'), value }));
+    .map(([name, value]) => ({ type: name.split('.', 1)[0]!.replaceAll('_', '.'), value }));
   if (subject.length === 0) throw new Error('Не указано имя владельца сертификата');
   const request = new pki.CertificationRequest();
   request.subject = subject;

@@ -19,7 +19,7 @@ import { useTabKey, useTabRoute } from '../../shell/tabPlace';
 import { KeyParametersForm } from './KeyParametersForm';
 import { OwnerFieldsForm } from './OwnerFieldsForm';
 import { ownerData } from './ownerData';
-import { keyForm, nameOfOid, ownerValue, requestParams, type Typed, withSelfSigned } from './requestForm';
+import { keyForm, ownerFields, ownerValue, requestParams, type Typed, withSelfSigned } from './requestForm';
 import { RequestTemplatePanel } from './RequestTemplatePanel';
 
 const Page = styled('form')(({ theme: { look, palette, typography } }) => ({
@@ -96,7 +96,8 @@ function RequestOf({ template }: { readonly template: CertificateRequestTemplate
   const [keyParams, setKeyParams] = useState<Typed>(() => ({ containerName: uuidv4() }));
   const [takenName, setTakenName] = useState<string>();
   const key = keyForm(template, keyParams, provider);
-  const faulty = template.RDN.filter((field) => ownerFieldError(field, ownerValue(owner, field)));
+  const named = ownerFields(template);
+  const faulty = named.filter((field) => ownerFieldError(field, ownerValue(owner, field)));
 
   function fillIn(values: Typed<string>): void {
     setOwner((before) => ({ ...before, ...values }));
@@ -120,7 +121,7 @@ function RequestOf({ template }: { readonly template: CertificateRequestTemplate
     check: () => {
       if (faulty.length === 0)
         return { ...requestParams(template, owner, key), selfSigned: isSelfSigned, CRSavePath: folder };
-      setChecked(template.RDN.map(({ Oid }) => nameOfOid(Oid)));
+      setChecked(named.map(({ name }) => name));
       setPage('owner');
       return undefined;
     },
@@ -131,7 +132,7 @@ function RequestOf({ template }: { readonly template: CertificateRequestTemplate
     },
   });
 
-  const hasHiddenFault = page === 'key' && faulty.some(({ Oid }) => checked.includes(nameOfOid(Oid)));
+  const hasHiddenFault = page === 'key' && faulty.some(({ name }) => checked.includes(name));
   return (
     <>
       <Page {...form}>
@@ -173,7 +174,7 @@ function RequestOf({ template }: { readonly template: CertificateRequestTemplate
         </Tabs>
         <div hidden={page !== 'owner'}>
           <OwnerFieldsForm
-            fields={template.RDN}
+            fields={named}
             owner={owner}
             isChecked={(name) => checked.includes(name)}
             onChange={(name, value) => fillIn({ [name]: value })}

@@ -1,11 +1,10 @@
-import type { RequestNameField } from '../../../types/certificates';
 import { ownerFieldError } from '../../../shared/ownerFieldError';
 import { InputField } from '../../common/InputField';
-import { nameOfOid, ownerValue, type Typed } from './requestForm';
+import { type OwnerField, ownerValue, type Typed } from './requestForm';
 import { RequestGrid } from './RequestGrid';
 
 interface OwnerFieldsFormProps {
-  readonly fields: readonly RequestNameField[];
+  readonly fields: readonly OwnerField[];
   readonly owner: Typed<string>;
   /** Whether a fault is shown: not before somebody has been at the field, or wanted to save. */
   readonly isChecked: (name: string) => boolean;
@@ -16,12 +15,11 @@ interface OwnerFieldsFormProps {
 export const OwnerFieldsForm = ({ fields, owner, isChecked, onChange }: OwnerFieldsFormProps) => (
   <RequestGrid>
     {fields.map((field) => {
-      const { Oid, LocalizedName, Length, ProhibitEmpty, ProhibitChange } = field;
-      const name = nameOfOid(Oid);
+      const { name, LocalizedName, Length, ProhibitEmpty, ProhibitChange } = field;
       const value = ownerValue(owner, field);
       return (
         <InputField
-          key={Oid}
+          key={name}
           label={ProhibitEmpty ? `${LocalizedName} *` : LocalizedName}
           placeholder={LocalizedName}
           value={value}

@@ -1,4 +1,4 @@
-import { nameOfOid, type Typed } from './requestForm';
+import { namesOfFields, type Typed } from './requestForm';
 
 const isRecord = (value: unknown): value is Readonly<Record<string, unknown>> =>
   typeof value === 'object' && value !== null;
@@ -6,12 +6,12 @@ const isRecord = (value: unknown): value is Readonly<Record<string, unknown>> =>
 /** The owner's data in an XML file, by the names of the form's fields; what names no field is passed over. */
 export function ownerData(person: unknown): Typed<string> {
   const entries = isRecord(person) ? Object.values(person).flat() : [];
-  return Object.fromEntries(
-    entries.flatMap((entry) => {
-      if (!isRecord(entry) || typeof entry.Oid !== 'string') return [];
-      const oid = entry.Oid.trim();
-      const { DefaultValue: value } = entry;
-      return /^\d+(\.\d+)+$/.test(oid) && typeof value === 'string' ? [[nameOfOid(oid), value.trim()]] : [];
-    }),
-  );
+  const fields = entries.flatMap((entry) => {
+    if (!isRecord(entry) || typeof entry.Oid !== 'string') return [];
+    const oid = entry.Oid.trim();
+    const { DefaultValue: value } = entry;
+    return /^\d+(\.\d+)+$/.test(oid) && typeof value === 'string' ? [{ oid, value: value.trim() }] : [];
+  });
+  const names = namesOfFields(fields.map(({ oid }) => oid));
+  return Object.fromEntries(fields.map(({ value }, place) => [names[place]!, value]));
 }

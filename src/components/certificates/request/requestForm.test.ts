@@ -18,6 +18,10 @@ it('sends what the shown template asks for, and keeps the rest for another one',
   expect(sent(simple!)).toMatchObject({ '2_5_4_3': 'Анна', '2_5_4_6': 'RU', '2_5_4_10': '' });
   expect(sent(simple!)).not.toHaveProperty('1_2_643_100_5');
   expect(sent(businessman!)).toMatchObject({ '1_2_643_100_5': '312780000004171' });
+
+  const unit = { ...simple!.RDN[0]!, Oid: '2.5.4.11', ProhibitChange: true };
+  const RDN = ['Завод', 'Цех'].map((DefaultValue) => ({ ...unit, DefaultValue }));
+  expect(sent({ ...simple!, RDN })).toEqual({ '2_5_4_11': 'Завод', '2_5_4_11.2': 'Цех' });
 });
 
 it('lets the purpose of a key decide what it may be used for, each with ticks of its own', () => {

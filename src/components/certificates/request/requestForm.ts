@@ -15,8 +15,24 @@ export type ProviderInfo = NonNullable<SystemInformation['providerInfo']>;
 /** What the user has typed and ticked, by name. It outlives a change of the template; what is not there is preset. */
 export type Typed<Value = string | boolean> = Readonly<Record<string, Value>>;
 
-/** "2_5_4_3" for the field 2.5.4.3. */
-export const nameOfOid = (oid: string): string => oid.replaceAll('.', '_');
+const nameOfOid = (oid: string): string => oid.replaceAll('.', '_');
+
+/** "2_5_4_11" for the first field 2.5.4.11, "2_5_4_11.2" for the second: departments stand in departments. */
+export const namesOfFields = (oids: readonly string[]): readonly string[] =>
+  oids.map((oid, place) => {
+    const before = oids.slice(0, place).filter((other) => other === oid).length;
+    return before === 0 ? nameOfOid(oid) : `${nameOfOid(oid)}.${before + 1}`;
+  });
+
+export interface OwnerField extends RequestNameField {
+  /** Under which its value is kept and sent. */
+  readonly name: string;
+}
+
+export function ownerFields({ RDN }: Template): readonly OwnerField[] {
+  const names = namesOfFields(RDN.map(({ Oid }) => Oid));
+  return RDN.map((field, place) => ({ ...field, name: names[place]! }));
+}
 
 /** What is locked is as the template says, whatever was typed for another one. */
 const valueOf = <Value extends string | boolean>(
@@ -28,8 +44,8 @@ const valueOf = <Value extends string | boolean>(
 
 export const ownerValue = (
   owner: Typed<string>,
-  { Oid, DefaultValue, ProhibitChange }: RequestNameField,
-): string => valueOf(owner, nameOfOid(Oid), DefaultValue ?? '', ProhibitChange && Boolean(DefaultValue));
+  { name, DefaultValue, ProhibitChange }: OwnerField,
+): string => valueOf(owner, name, DefaultValue ?? '', ProhibitChange && Boolean(DefaultValue));
 
 /** How the applicant proved who he is, with the codes of the request. */
 const IDENTIFICATION_KINDS: Readonly<Record<string, string>> = {
@@ -203,7 +219,7 @@ export const requestParams = (
   form: KeyForm,
 ): Pick<CertificateRequestParams, 'certificateRequests' | 'CRKeyParametres'> => ({
   certificateRequests: Object.fromEntries(
-    template.RDN.map((field) => [nameOfOid(field.Oid), ownerValue(owner, field)]),
+    ownerFields(template).map((field) => [field.name, ownerValue(owner, field)]),
   ),
   CRKeyParametres: {
     identificationKind: IDENTIFICATION_KINDS[form.identificationKind],
