@@ -1,4 +1,5 @@
 import type { pki } from '../../../platform/crypto';
+import { readableNames } from '../../shared/readableNames';
 import type { ServiceIdentity } from '../../types/webApi';
 import { describeCertificate, verdictOn, x509toObject } from '../crypto/pkiItems';
 import { expectProvider } from '../crypto/provider';
@@ -24,7 +25,8 @@ export async function readServerIdentity(origin: string): Promise<ServerIdentity
   const fitness = fitnessOf(certificates[0]!);
   if (fitness === 'none') return { pinned, chain: [] };
   if (fitness === 'unsaid') tellUnfit();
-  const reason = fitness === 'unsaid' ? 'Сертификат не предназначен для серверов' : refusal;
+  const reason =
+    fitness === 'unsaid' ? 'Сертификат не предназначен для серверов' : refusal && readableNames(refusal);
   const [certificate, ...issuers] = certificates as [pki.Certificate, ...pki.Certificate[]];
   const verdict = { status: !reason, ...(reason && { reason }) };
   const cert = { ...describeCertificate(certificate), x509: pinned, ...verdict };

@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { readableNames } from '../../shared/readableNames';
 import { useAppDispatch, useAppSelector } from '../../store/state';
 import { answerCommand } from '../../store/webApi/answers';
 import { selectAsked } from '../../store/webApi/questions';
@@ -23,7 +24,7 @@ function Consent({ question }: { readonly question: ApiQuestion<'diagnostics'> }
       closeDialog={refuse}
       title="Диагностика рабочего места"
       messages={[
-        `Ресурс ${hostname.trim()} обращается к приложению Кворвекс ГОСТ для проведения диагностики рабочего места.`,
+        `Ресурс ${readableNames(hostname.trim())} обращается к приложению Кворвекс ГОСТ для проведения диагностики рабочего места.`,
       ]}
       successText="Разрешить"
       successAction={() => dispatch(answerCommand(question, { action: true, diagnosticBackgroundMode }))}

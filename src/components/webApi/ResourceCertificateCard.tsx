@@ -1,6 +1,7 @@
 import { styled } from '@mui/material/styles';
 import { Cloud, CloudOff } from 'lucide-react';
 import { useState } from 'react';
+import { readableNames } from '../../shared/readableNames';
 import type { PkiItem } from '../../types/pkiItem';
 import type { TrustedServiceRecord } from '../../types/trustedService';
 import { CertificateChain } from '../certificateViews/CertificateChain';
@@ -52,7 +53,7 @@ export function ResourceCertificateCard({ service, onOpen }: ResourceCertificate
           <Icon size={18} aria-hidden />
         </span>
         <div className="texts">
-          <CutText>{name}</CutText>
+          <CutText>{readableNames(name)}</CutText>
           <CutText className="note">{certificate?.issuerFriendlyName}</CutText>
           <div className={`verdict ${state}`}>Сертификат {isValid ? 'действителен' : 'недействителен'}</div>
           {!isValid && <div className="note">{whyResourceInvalid(certificate)}</div>}

@@ -1,3 +1,4 @@
+import { readableNames } from '../../shared/readableNames';
 import { openExternalLink } from '../../store/requests/openExternalLink';
 import { CutText } from '../common/CutText';
 import { Facts } from '../common/Facts';
@@ -10,7 +11,7 @@ export const ServiceAddress = ({ name }: { readonly name: string }) => (
       [
         'Адрес ресурса',
         <LinkButton key="link" sx={{ maxWidth: '100%' }} onClick={() => openExternalLink(name)}>
-          <CutText>{name}</CutText>
+          <CutText>{readableNames(name)}</CutText>
         </LinkButton>,
       ],
     ]}

@@ -1,3 +1,4 @@
+import { readableNames } from '../../shared/readableNames';
 import type { ProcessSettings } from '../../types/documents';
 import type { ApiQuestion, ApiQuestionKind } from '../../types/webApi';
 import type { ClosedTab } from '../deleteTabData';
@@ -59,7 +60,7 @@ export function selectServiceOfKey({ webApi }: WithCommands, key: string): strin
   const command = webApi.questions.find(
     ({ kind, parsedURL }) => hasTab(kind) && parsedURL.key === key && !parsedURL.isLocal,
   );
-  return command && shortened(command.parsedURL.hostname);
+  return command && shortened(readableNames(command.parsedURL.hostname));
 }
 
 const NONE: ProcessSettings = {};
