@@ -14,7 +14,9 @@ export type ImportQuestion =
       readonly store: string;
       readonly isFromService?: boolean;
     }
-  | { readonly about: 'password'; readonly isWrong: boolean };
+  | { readonly about: 'password'; readonly isWrong: boolean }
+  /** A web service wants it trusted. */
+  | { readonly about: 'root'; readonly certificate: PkiItem; readonly service: string };
 
 /** What the panel for choosing certificates was opened for. */
 export interface CertificateChoice {

@@ -5,6 +5,7 @@ import type {
   ImportedFile,
   ImportedObject,
 } from '../../types/certificates';
+import type { PkiItem } from '../../types/pkiItem';
 import { requestMain } from '../requests/requestMain';
 import type { AppThunk } from '../state';
 import { selectErrorRoute } from '../user/selectors';
@@ -68,6 +69,16 @@ export const chooseStoreForService =
     const answer = await dispatch(ask(question));
     dispatch(endQuestion(question));
     return answer?.store;
+  };
+
+/** Whether a web service may have a certificate trusted with all that it will issue. */
+export const mayBecomeRoot =
+  (certificate: PkiItem, service: string): AppThunk<Promise<boolean>> =>
+  async (dispatch) => {
+    const question = { about: 'root', certificate, service } as const;
+    const answer = await dispatch(ask(question));
+    dispatch(endQuestion(question));
+    return answer !== undefined;
   };
 
 const questionOf = (result: Exclude<CertificateImportResult, ImportedFile>, store: string): ImportQuestion =>

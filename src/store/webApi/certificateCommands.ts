@@ -1,10 +1,11 @@
 import { BUILTIN_REQUEST_TEMPLATES, KEY_USAGE_SETS } from '../../constants/requestTemplates';
 import { addCertificates, withoutCertificates } from '../../shared/certificateLists';
+import { storeForService } from '../../shared/storeForService';
 import type { BestStore, CertificateRequestTemplate } from '../../types/certificates';
 import type { PkiItem } from '../../types/pkiItem';
 import type { ApiQuestion, CertificateSection } from '../../types/webApi';
 import { certificatesActions } from '../certificates/certificatesSlice';
-import { chooseStoreForService } from '../certificates/importCertificate';
+import { chooseStoreForService, mayBecomeRoot } from '../certificates/importCertificate';
 import { requestsActions } from '../certificates/request/requestsSlice';
 import type { AppThunk } from '../state';
 import { fullRoute } from '../user/routes';
@@ -75,12 +76,14 @@ export const removeFromExport =
 export const acceptImport =
   (command: Command<'importCertificate'>): AppThunk<Promise<void>> =>
   async (dispatch) => {
-    const { storeName, bestStore } = command.question;
+    const { storeName, bestStore, cert } = command.question;
     const isSettled = storeName !== '' || bestStore === 'AddressBook';
     const store = isSettled
       ? storeName || 'AddressBook'
       : await dispatch(chooseStoreForService(bestStore as BestStore));
     if (!store) return;
+    const isRoot = storeForService(store, bestStore as BestStore, cert) === 'ROOT';
+    if (isRoot && !(await dispatch(mayBecomeRoot(cert, command.parsedURL.hostname)))) return;
     dispatch(answerCommand(command, { store, isCanceled: false }));
     dispatch(userActions.closeTab(fullRoute('/APIImportCertificate/:index', command.parsedURL.key)));
   };

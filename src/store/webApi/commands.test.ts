@@ -1,6 +1,7 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import type { ApiQuestionKind, ApiQuestions, APIParams } from '../../types/webApi';
 import { certificatesSlice } from '../certificates/certificatesSlice';
+import { answerImport } from '../certificates/importCertificate';
 import { type AppStore, createAppStore } from '../createAppStore';
 import { documentsActions, documentsSlice } from '../documents/documentsSlice';
 import type { FileOutcome } from '../documents/run/run';
@@ -155,10 +156,26 @@ it.each([
 });
 
 it.each([
-  ['CaAndRoot', 'ROOT', 'CaAndRoot'],
+  ['CaAndRoot', 'CA', 'CaAndRoot'],
   ['', 'AddressBook', 'AddressBook'],
-])('imports into the store "%s" without a further question', async (storeName, bestStore, chosen) => {
-  ask('importCertificate', { cert: { hash: 'a' }, storeName, bestStore });
+] as const)('imports into the store "%s" without a further question', async (storeName, category, chosen) => {
+  ask('importCertificate', { cert: { hash: 'a', category }, storeName, bestStore: category });
   await store.dispatch(acceptImport(selectCommand(store.getState(), 'importCertificate', KEY)!));
   expect(answers).toEqual([{ isCanceled: false, store: chosen }]);
+});
+
+it('has a root trusted only when the user knows which one, and what that means', async () => {
+  const cert = { hash: 'a', category: 'ROOT' } as const;
+  ask('importCertificate', { cert, storeName: 'CaAndRoot', bestStore: 'ROOT' });
+  const accept = async (answer?: { store: string }) => {
+    const accepted = store.dispatch(acceptImport(selectCommand(store.getState(), 'importCertificate', KEY)!));
+    const about = { about: 'root', certificate: cert, service: 'https://a.example' };
+    expect(store.getState().certificate.importQuestion).toEqual(about);
+    answerImport(answer);
+    await accepted;
+  };
+  await accept();
+  expect(answers).toEqual([]);
+  await accept({ store: 'ROOT' });
+  expect(answers).toEqual([{ isCanceled: false, store: 'CaAndRoot' }]);
 });

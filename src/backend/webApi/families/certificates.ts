@@ -1,6 +1,6 @@
 import type { pki } from '../../../../platform/crypto';
 import { utils } from '../../../../platform/crypto';
-import type { BestStore } from '../../../types/certificates';
+import { storeForService } from '../../../shared/storeForService';
 import type { PkiItem } from '../../../types/pkiItem';
 import { handleCertificateImport } from '../../crypto/certStore/importCertificate';
 import { categoryOf, describeCertificate, x509toObject } from '../../crypto/pkiItems';
@@ -53,35 +53,12 @@ async function importCert(command: Command, props: Props): Promise<void> {
   const cert = describeCertificate(certificate);
   const wish = await askUser('importCertificate', command, { cert, storeName, bestStore });
   if (wish.isCanceled) throw new ApiFailure(method, CANCELED);
-  const store = storeFor(wish.store, bestStore, certificate);
+  const store = storeForService(wish.store, bestStore, cert);
   if (!store) throw new ApiFailure(method, 'certificate not import');
   handleCertificateImport(certStore, certificate, store, container);
   const title = `Импортирован сертификат. Субъект: ${certificate.subjectName}`;
   logger.info(failure({ title, service: 'Сертификаты', operation: 'Импорт сертификата' }));
   await answer(command, method, { status: 'Completed' });
-}
-
-/** No service gets a certificate trusted as an authority that is none; nothing stands for refusal. */
-function storeFor(
-  asked: string,
-  best: BestStore,
-  { isCA, isSelfSigned }: pki.Certificate,
-): BestStore | undefined {
-  switch (asked) {
-    case 'MY':
-    case 'MyAll':
-      return 'MY';
-    case 'AddressBook':
-      return 'AddressBook';
-    case 'CA':
-      return isCA ? 'CA' : undefined;
-    case 'ROOT':
-    case 'CaAndRoot':
-      if (!isCA) return undefined;
-      return isSelfSigned ? 'ROOT' : 'CA';
-    default:
-      return best;
-  }
 }
 
 async function exportCert(command: Command, { store, multy }: Props): Promise<void> {

@@ -5,6 +5,7 @@ import { answerImport, type ImportAnswer } from '../../../store/certificates/imp
 import { useAppSelector } from '../../../store/state';
 import { DialogFrame } from '../../common/DialogFrame';
 import { PasswordQuestion } from './PasswordQuestion';
+import { RootQuestion } from './RootQuestion';
 import { StoreQuestion } from './StoreQuestion';
 
 /** Asks what an import has to know: where the certificate belongs, or the password of a file with a key. */
@@ -22,19 +23,19 @@ export function CertificateImportDialog() {
     setAnswered(shown);
     answerImport(given);
   };
-  const frame = (title: string, children: ReactNode) => (
+  const frame = (title: string, children: ReactNode, accept = 'Применить') => (
     <DialogFrame
       isOpen={question !== undefined}
       close={() => answerImport()}
       title={title}
       actions={
         <>
-          <Button variant="outlined" onClick={() => answerImport()}>
+          <Button variant="outlined" autoFocus={shown.about === 'root'} onClick={() => answerImport()}>
             Отмена
           </Button>
           {/* Keys take a moment to be put away; then the dialog closes or asks again. */}
           <Button variant="contained" type="submit" form={form} disabled={answered === shown}>
-            Применить
+            {accept}
           </Button>
         </>
       }
@@ -42,7 +43,16 @@ export function CertificateImportDialog() {
       {children}
     </DialogFrame>
   );
-  return shown.about === 'store'
-    ? frame('Импорт сертификата', <StoreQuestion question={shown} {...{ form, answer }} />)
-    : frame('Ввод пароля', <PasswordQuestion question={shown} {...{ form, answer }} />);
+  switch (shown.about) {
+    case 'store':
+      return frame('Импорт сертификата', <StoreQuestion question={shown} {...{ form, answer }} />);
+    case 'password':
+      return frame('Ввод пароля', <PasswordQuestion question={shown} {...{ form, answer }} />);
+    case 'root':
+      return frame(
+        'Доверенный корневой сертификат',
+        <RootQuestion question={shown} {...{ form, answer }} />,
+        'Доверять',
+      );
+  }
 }
