@@ -63,7 +63,7 @@ function CertificateList({ certificates, actionsFor, accept, note }: Certificate
   const view = {
     text: 'Открыть',
     icon: <ExternalLink size={18} />,
-    disabled: chosen.length === 0,
+    disabled: chosen.length !== 1,
     action: () => void dispatch(viewCertificate(route, chosen[0]!)),
   };
   return (
