@@ -24,10 +24,11 @@ it('answers once for each order of a worker that has ended, and for no other', a
   waiting.add(operation('two', '1', 'https://b'), mailer);
   waiting.setMethod('one', 'verify');
   waiting.remove('done');
+  waiting.add(operation('answered', '4', 'https://a'), backend);
+  waiting.setAnswered('answered');
 
-  waiting.forget(backend);
-  waiting.forget(backend);
+  expect([waiting.forget(backend), waiting.forget(backend)]).toEqual([true, false]);
   await waiting.allAnswered();
   expect(told).toEqual(['https://a 1 PEM verify App closed']);
-  expect([over, waiting.isEmpty]).toEqual([['done', 'one', 'local'], false]);
+  expect([over, waiting.isEmpty]).toEqual([['done', 'one', 'local', 'answered'], false]);
 });

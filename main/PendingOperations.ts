@@ -9,6 +9,7 @@ export type AnswerCancel = (
 interface Entry {
   readonly operation: PendingAPIOperation;
   readonly worker: object;
+  readonly isAnswered?: boolean;
 }
 
 /**
@@ -40,20 +41,27 @@ export class PendingOperations {
     );
   }
 
+  /** The worker has told the service how the operation ended. It is under way until the service has taken that. */
+  setAnswered(key: string): void {
+    this.list = this.list.map((entry) =>
+      entry.operation.parsedURL.key === key ? { ...entry, isAnswered: true } : entry,
+    );
+  }
+
   remove(key: string): void {
     this.drop(({ operation }) => operation.parsedURL.key === key);
   }
 
-  /** Answers for a worker that has ended. */
-  forget(worker: object): void {
-    const owed = this.drop((entry) => entry.worker === worker).filter(
-      ({ operation }) => operation.parsedURL.responseUrl,
-    );
+  /** Answers for a worker that has ended. True when it has left anything undone. */
+  forget(worker: object): boolean {
+    const left = this.drop((entry) => entry.worker === worker);
+    const owed = left.filter(({ operation, isAnswered }) => operation.parsedURL.responseUrl && !isAnswered);
     const answers = owed.map(({ operation: { method, parsedURL } }) =>
       this.answerCancel(parsedURL, { method, message: 'App closed' }),
     );
     this.answers = [...this.answers, ...answers];
     for (const answer of answers) answer.catch((error: unknown) => console.error(error));
+    return left.length > 0;
   }
 
   /** Resolves when no answer is under way any more. */

@@ -19,6 +19,7 @@ const handlers: MainRequestHandlers = {
   addPendingOperation: (app, operation, worker) => app.pendingAPIOperations.add(operation, worker),
   setPendingOperationMethod: (app, { operationId, method }) =>
     app.pendingAPIOperations.setMethod(operationId, method),
+  setPendingOperationAnswered: (app, key) => app.pendingAPIOperations.setAnswered(key),
   removePendingOperationById: (app, key) => app.pendingAPIOperations.remove(key),
   setAreAllLocalAPICallsAllowed: (app, isAllowed) => {
     app.areAllLocalAPICallsAllowed = isAllowed;

@@ -34,6 +34,8 @@ export interface Beginning {
   readonly preloader: ShellWindow;
 }
 
+const SYSTEM = { service: 'Кворвекс ГОСТ', operation: 'Системная операция' };
+
 /** Starts the workers, wires the desktop's events and opens the windows. */
 export async function startApplication({
   shell,
@@ -53,7 +55,10 @@ export async function startApplication({
     runMainRequest: (name, data, worker) => runMainRequest(app, name, data, worker),
     onWorkerLost: (worker) => {
       isBusy.forget(worker);
-      pendingAPIOperations.forget(worker);
+      if (pendingAPIOperations.forget(worker) && !app.isQuitting) {
+        const title = 'Фоновый процесс завершился: заказы веб-сервисов и программ прерваны';
+        reportEverywhere(router.pushToPage, 'worker process exited', { title, ...SYSTEM });
+      }
     },
   });
   const entry = (file: string) => join(APP_DIR, 'dist', file);
@@ -61,8 +66,7 @@ export async function startApplication({
     router.setupBackendApiRetranslator(child, role);
   const onTrouble = (name: string): void => {
     const title = 'Фоновый процесс не запускается. Попытки продолжаются';
-    const about = { service: 'Кворвекс ГОСТ', operation: 'Системная операция' };
-    reportEverywhere(router.pushToPage, name, { title, ...about });
+    reportEverywhere(router.pushToPage, name, { title, ...SYSTEM });
   };
   const app: Application = {
     shell,

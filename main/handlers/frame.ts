@@ -62,9 +62,10 @@ export function frameHandlers(app: Application): Handlers<FrameRequests> {
         return false;
       }
     },
-    removeTrustedService: (id) => {
+    removeTrustedService: ({ id, name }) => {
       try {
         dataBase.removeTrustedService(id);
+        void app.router.callBackendApiFromMain('endOrdersOf', name, true);
       } catch (error) {
         tell(error, 'removeTrustedService');
       }

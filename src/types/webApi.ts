@@ -32,10 +32,12 @@ export interface ApiQuestions {
   /** A program on this computer wants something. */
   localApproval(about: object): LocalApproval;
   /** A web service that is not allowed yet, or has a new certificate. */
-  access(service: ServiceIdentity): AccessAnswer;
+  access(service: AccessQuestion): AccessAnswer;
   diagnostics(about: DiagnosticsQuestion): DiagnosticsAnswer;
   /** Opens the sign tab. `apiFiles` brings the files; until then nothing can be run. */
   signAndEncrypt(order: SignOrder): ApiOperationReply;
+  /** Some files of an order could not be had: the user goes on without them or not. */
+  missingFiles(missing: { readonly names: readonly string[] }): { readonly isCanceled: boolean };
   /** Opens the tab that checks and takes apart. `apiFiles` brings the files, already checked. */
   verify(order: VerifyOrder): ApiOperationReply;
   importCertificate(offer: CertificateOffer): CertificateImportAnswer;
@@ -73,6 +75,11 @@ export interface ServiceIdentity {
   readonly cert?: PkiItem;
   /** The certificate first, its root last. */
   readonly chain: readonly PkiItem[];
+}
+
+export interface AccessQuestion extends ServiceIdentity {
+  /** What the user has chosen for the service when it had another certificate. */
+  readonly before?: Pick<TrustedServiceRecord, 'signCertificate' | 'archivedCopy'>;
 }
 
 export type AccessAnswer =

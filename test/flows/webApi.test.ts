@@ -1,12 +1,20 @@
 import { execFileSync, spawnSync } from 'node:child_process';
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import type { ServerResponse } from 'node:http';
+import { connect, createServer, type AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { PDFDocument } from '@cantoo/pdf-lib';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import { openssl, testWorld } from '../../platform/crypto/test/openssl';
-import { aServerCertificate, aService, type Heard } from '../../src/backend/webApi/service.fixture';
+import { openssl, TestAuthority, testWorld } from '../../platform/crypto/test/openssl';
+import {
+  aServerCertificate,
+  aService,
+  authority,
+  type Heard,
+} from '../../src/backend/webApi/service.fixture';
 import { getOwnCertificate } from './ownCertificate';
+import { askMain } from './requests';
 import { waitFor, Workstation } from './workstation';
 
 const station = new Workstation();
@@ -31,11 +39,18 @@ const comes = (name: string) =>
 const asksForAccess = () => page.getByRole('dialog').getByText('запрашивает доступ к').waitFor();
 
 /** A web service that gives out its orders by their ids and files by their names. */
-async function aPlatform(files: Readonly<Record<string, string | Uint8Array>> = {}) {
+async function aPlatform(
+  files: Readonly<Record<string, string | Uint8Array>> = {},
+  /** Its own way to take results. */
+  take?: (response: ServerResponse) => void,
+) {
   const orders: Record<string, object> = {};
   const service = await aService(({ url, method, id, params }: Heard, response) => {
+    if (params && take) return void take(response);
     if (method) return params ? {} : { id, result: orders[id!] };
-    response.end(files[decodeURIComponent(url.slice(1))]);
+    const name = decodeURIComponent(url.slice(1));
+    if (name in files) response.end(files[name]);
+    else response.writeHead(404).end('Нет такого файла');
     return undefined;
   });
   const answers = (id: string) =>
@@ -270,6 +285,94 @@ it('keeps two services with the same id apart, whatever the id is', async () => 
       return signedContent((directResults as [Result])[0]).toString();
     });
     expect(await Promise.all(contents)).toEqual(['первой', 'второй']);
+  }
+});
+
+it('is not deceived by a relay that shows one certificate and leads to another server', async () => {
+  const path = join(station.home, 'root.cer');
+  writeFileSync(path, authority.certificate);
+  expect(await askMain(page, 'importCertificate', { path, store: 'ROOT' })).toMatchObject({ success: true });
+  const genuine = await aPlatform();
+  const forger = new TestAuthority({ subject: '/CN=Подделка', key: 'ec' });
+  const forged = await aService(() => ({}), aServerCertificate(undefined, forger));
+  let connections = 0;
+  const relay = createServer((socket) => {
+    const { url } = connections++ === 0 ? forged : genuine;
+    const onward = connect(Number(new URL(url).port), '127.0.0.1');
+    socket
+      .on('error', () => undefined)
+      .pipe(onward.on('error', () => undefined))
+      .pipe(socket);
+  });
+  await new Promise<void>((resolve) => relay.listen(0, '127.0.0.1', resolve));
+  const { port } = relay.address() as AddressInfo;
+  for (const [url, verdict] of [
+    [`https://127.0.0.1:${port}`, 'Сертификат ресурса недействителен'],
+    [genuine.url, 'Сертификат ресурса действителен'],
+  ]) {
+    open(`quorvex://diagnostics/${url}/`);
+    await page.getByRole('dialog').filter({ hasText: url }).getByText(verdict!).waitFor();
+    await press('Отменить');
+  }
+  relay.close();
+});
+
+it('says how an order has ended that was not done, to the service and to the user', async () => {
+  const sign = async () => {
+    await chooseSigner();
+    await press('Выполнить');
+    await press('Подтверждаю');
+  };
+  const tells = (text: string) => page.getByRole('alert').filter({ hasText: text }).waitFor();
+  const orderOf = ({ order, files, url }: Awaited<ReturnType<typeof aPlatform>>, id: string) => {
+    const missing = { id: 'акт', name: 'акт.txt', url: `${url}/missing` };
+    return order('signandencrypt', id, {
+      operation: ['SIGN'],
+      props: { extra: {}, files: [...files, missing] },
+    });
+  };
+
+  const refusing = await aPlatform({ 'первый.txt': 'Текст' }, (response) => response.writeHead(500).end());
+  open(orderOf(refusing, 'refused'));
+  await asksForAccess();
+  await press('Сохранить');
+  await page.getByRole('dialog').getByText('акт.txt').waitFor();
+  await press('Продолжить');
+  await sign();
+  await tells('Сервис не принял ответ (500)');
+  expect(await refusing.answerTo('refused')).toMatchObject({
+    status: 'Error',
+    directResults: [
+      { id: 'первый.txt', signValid: true },
+      { id: 'акт', out: null },
+    ],
+  });
+
+  const closed = await aPlatform({ 'второй.txt': 'Текст' }, (response) =>
+    response.writeHead(302, { location: '/login' }).end(),
+  );
+  open(orderOf(closed, 'login'));
+  await asksForAccess();
+  await press('Сохранить');
+  await press('Продолжить');
+  await sign();
+  await tells('направил на другую страницу (302)');
+  const kept = readdirSync(join(station.data, 'Documents'));
+  expect(kept).toEqual(expect.arrayContaining(['первый.txt.sig', 'второй.txt.sig']));
+
+  const stranger = await aPlatform({ 'чужой.txt': 'Текст' });
+  const leading = await aService(({ params }: Heard, response) => {
+    if (params) return {};
+    response.writeHead(302, { location: stranger.url }).end();
+    return undefined;
+  });
+  open(`quorvex://signandencrypt/${leading.url}/?id=away`);
+  await asksForAccess();
+  await press('Сохранить');
+  await tells('ответ оттуда не принимается');
+  expect(stranger.heard).toEqual([]);
+  for (const { heard } of [refusing, closed, leading]) {
+    expect(heard.filter(({ params }) => params)).toHaveLength(1);
   }
 });
 

@@ -13,6 +13,19 @@ export class ApiFailure extends Error {
   }
 }
 
+/** What was made for a caller has not reached him, or nobody knows whether it has. The message says why. */
+export class NotDelivered extends Error {
+  override name = 'NotDelivered';
+
+  constructor(
+    message: string,
+    /** A sentence that tells the user, and him alone, where it lies. */
+    readonly place?: string,
+  ) {
+    super(message);
+  }
+}
+
 /** The user has changed his mind: the service hears it, and nobody else. */
 export const CANCELED = 'Operation canceled';
 /** The user has closed the window or the program. */

@@ -5,7 +5,7 @@ import { asErrorMsg, messageOf } from '../failure';
 import { dataBase } from '../singletons';
 import { DENIED } from './ApiFailure';
 import { askUser } from './askUser';
-import { askTogether, isLocal, type Command } from './runningCommands';
+import { askInTurn, askTogether, isLocal, type Command } from './runningCommands';
 import { readServerIdentity, type ServerIdentity } from './serverIdentity';
 import { tellUser } from './tellUser';
 
@@ -30,7 +30,7 @@ export async function admitCaller(
     return;
   }
   const about = `${command.hostname} ${server.pinned}`;
-  const isAllowed = await askTogether(about, () => askForAccess(identified, server));
+  const isAllowed = await askTogether(about, () => askInTurn(() => askForAccess(identified, server)));
   if (!isAllowed) throw new Error(DENIED);
 }
 
@@ -63,7 +63,9 @@ function isKnown(origin: string, { certificate }: ServerIdentity): boolean {
 
 async function askForAccess(command: Command, server: ServerIdentity): Promise<boolean> {
   const { cert, chain } = server;
-  const answer = await askUser('access', command, { cert, chain });
+  const stored = (await dataBase.getTrustedService()).find(({ name }) => name === command.hostname);
+  const before = stored && { signCertificate: stored.signCertificate, archivedCopy: stored.archivedCopy };
+  const answer = await askUser('access', command, { cert, chain, before });
   if (!answer.action) return false;
   const { signCertificate = null, archivedCopy, ...modes } = answer.params;
   save({

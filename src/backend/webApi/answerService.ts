@@ -1,14 +1,48 @@
-import type { HttpBody } from '../../../platform/http/body';
-import type { PostAnswer } from '../httpTransport';
-import { beginAnswer, type Command } from './runningCommands';
+import { bodyLength, type HttpBody, type PiecedBody } from '../../../platform/http/body';
+import { isSuccess } from '../../../platform/http/exchange';
+import { isRedirect } from '../../../platform/http/redirect';
+import { messageOf } from '../failure';
+import { NotDelivered } from './ApiFailure';
+import { beginAnswer, noteAnswered, type Command } from './runningCommands';
 import { postToService } from './serviceTransport';
 
-/** Tells a service how its order has ended. It hears that, or that nothing comes of it, and never both. */
-export function answerService(
+/**
+ * Tells a service how its order has ended, and rejects unless the service takes that. It hears it, or that nothing comes of
+ * its order, and never both.
+ */
+export async function answerService(
   command: Command,
   body: HttpBody,
   to?: { readonly url: string },
-): Promise<PostAnswer> {
+): Promise<void> {
   beginAnswer(command);
-  return postToService(command, body, to);
+  const noted = whenHandedOver(body, () => noteAnswered(command));
+  const { statusCode } = await postToService(command, noted, { ...to, keepsBody: true }).catch(
+    (error: unknown) => {
+      throw new NotDelivered(messageOf(error));
+    },
+  );
+  if (isRedirect(statusCode)) {
+    throw new NotDelivered(
+      `Сервис не принял ответ, а направил на другую страницу (${statusCode}), возможно, для входа`,
+    );
+  }
+  if (!isSuccess(statusCode)) throw new NotDelivered(`Сервис не принял ответ (${statusCode})`);
+}
+
+/** Calls back before the last piece goes: from then on the other side may have everything, whatever becomes of the connection. */
+function whenHandedOver(body: HttpBody, onLast: () => void): PiecedBody {
+  const length = bodyLength(body);
+  return {
+    length,
+    async *pieces() {
+      let left = length;
+      const pieces = typeof body === 'string' || body instanceof Uint8Array ? [body] : body.pieces();
+      for await (const piece of pieces) {
+        left -= Buffer.byteLength(piece);
+        if (left <= 0) onLast();
+        yield piece;
+      }
+    },
+  };
 }

@@ -16,14 +16,13 @@ export async function askParameters(
 ): Promise<Parameters> {
   const answer = isLocal(command)
     ? (JSON.parse(command.paramsJson!) as unknown)
-    : (
-        await postToService(
-          command,
-          JSON.stringify({ jsonrpc: '2.0', method, id: command.id, ...diagnostics }),
-        )
-      ).data;
+    : await askService(command, JSON.stringify({ jsonrpc: '2.0', method, id: command.id, ...diagnostics }));
   return asRecord(answer);
 }
+
+/** The user has allowed this service: nobody else may say what is ordered. */
+const askService = async (command: Command, message: string): Promise<unknown> =>
+  (await postToService(command, message, { onlyAtOrigin: true })).data;
 
 /** The facts about this computer that every command but diagnostics begins with. */
 export const defaultDiagnostics = () => diagnosticsData(DEFAULT_OPERATIONS);

@@ -11,6 +11,7 @@ const CHANNELS: Readonly<Record<ApiQuestionKind, string>> = {
   diagnostics: 'APIDiagnostics::',
   signAndEncrypt: 'APIProcessFileResult::',
   verify: 'APIReverseOperation::',
+  missingFiles: 'APIMissingFiles::',
   importCertificate: 'APICertImport::',
   exportCertificates: 'APICertExport::',
   showCertificate: 'APICertInformation::',

@@ -2,11 +2,11 @@ import type { ApiCalls } from '../../types/messages';
 import { callMainApi } from '../channel/workerMessages';
 import { messageOf } from '../failure';
 import { admitCaller } from './admitCaller';
-import { ApiFailure, CANCELED, CLOSED } from './ApiFailure';
+import { ApiFailure, CANCELED, DENIED, NotDelivered } from './ApiFailure';
 import { families, type Family } from './families';
 import { parseCommandUrl } from './parseCommandUrl';
 import { readParameters } from './readParameters';
-import { isLocal, methodOf, withKey, type Command } from './runningCommands';
+import { isAnswered, isAnswering, isLocal, methodOf, withKey, type Command } from './runningCommands';
 import { postCancel } from './serviceTransport';
 import { tellUser } from './tellUser';
 
@@ -36,33 +36,53 @@ async function runOne(command: Command, call: Omit<ApiCalls, 'argv'>): Promise<v
   owe(command);
   try {
     const work = admitCaller(command, call.areAllLocalAPICallsAllowed, owe).then(() => family?.run(admitted));
-    // Whatever it waits for, it ends at once when it is called off.
-    await Promise.race([work, calledOff(command)]);
+    const isDone = await Promise.race([work, calledOff(command)]);
     callMainApi('removePendingOperationById', command.key);
-    if (!family?.leavesWindow?.(command)) callMainApi('utilHideWindow', call);
+    // What has not been done is told in the window.
+    if (isDone !== false && !family?.leavesWindow?.(command)) callMainApi('utilHideWindow', call);
   } catch (error) {
     callMainApi('removePendingOperationById', command.key);
-    await answerFailure(admitted, family, command.over.aborted ? command.over.reason : error);
+    await answerFailure(admitted, family, error);
   }
 }
 
-const calledOff = ({ over }: Command): Promise<never> =>
-  new Promise((_, reject) => over.addEventListener('abort', () => reject(over.reason as Error)));
+/** Whatever a command waits for, it ends at once; but what was made is put in safety when it cannot be delivered. */
+const calledOff = (command: Command): Promise<never> =>
+  new Promise((_, reject) =>
+    command.over.addEventListener('abort', () => {
+      if (!isAnswering(command)) reject(command.over.reason as Error);
+    }),
+  );
 
 function addPendingOperation({ id, key, responseUrl, pinned }: Command, method: string): void {
   callMainApi('addPendingOperation', { parsedURL: { id, key, responseUrl, pinned }, method });
 }
 
 async function answerFailure(command: Command, family: Family | undefined, error: unknown): Promise<void> {
-  // Who called locally sees the window; there is nobody else to tell.
-  if (isLocal(command)) return;
-  const message = messageOf(error);
-  const reached = message === CLOSED ? methodOf(command) : undefined;
+  const { over } = command;
+  const message = messageOf(over.aborted ? over.reason : error);
+  const reached = over.aborted ? methodOf(command) : undefined;
   const { method = reached ?? family?.parametersMethod ?? `${command.command}.parameters`, url } =
     error instanceof ApiFailure ? error : {};
-  if (message !== CANCELED && message !== CLOSED) {
-    const text = `Во время обработки API запроса произошла ошибка:\n${method}\n${message}`;
+  if (error instanceof NotDelivered) tellUndelivered(command, error);
+  else if (!isWishOfUser(command, message)) {
+    const text = `Во время обработки API запроса произошла ошибка:\n${method}\n${inOneSentence(message)}`;
     tellUser(text, { title: 'Ошибка обработки API запроса' });
   }
+  if (isLocal(command) || isAnswered(command)) return;
   await postCancel(command, { method, message, url }).catch((failed: unknown) => tellUser(failed));
 }
+
+/** Notices show a text up to its next colon: the names of functions go, and the reason stays. */
+const inOneSentence = (message: string): string => message.replace(/^(\w+: )+/, '').replaceAll(': ', ' — ');
+
+/** He may have closed the window meanwhile, sure that all was done. */
+function tellUndelivered(command: Command, { message, place }: NotDelivered): void {
+  const title = isLocal(command) ? 'Результаты не сохранены' : 'Результаты не переданы веб-сервису';
+  callMainApi('utilShowWindow');
+  tellUser(inOneSentence(message), { title: [title, place].filter(Boolean).join('.\n') });
+}
+
+/** A service learns from the notice why it got nothing, a local program from nobody: the user has just refused it. */
+const isWishOfUser = (command: Command, message: string): boolean =>
+  command.over.aborted || message === CANCELED || (isLocal(command) && message === DENIED);

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { setTimeout } from 'node:timers/promises';
 import type { ParsedApiUrl } from '../../types/webApi';
 import { callMainApi } from '../channel/workerMessages';
-import { CLOSED } from './ApiFailure';
+import { CLOSED, DENIED } from './ApiFailure';
 
 /** A command at work. */
 export interface Command extends ParsedApiUrl {
@@ -20,6 +20,8 @@ interface Running {
   method?: string;
   /** Its service is being told how it has ended. */
   isAnswering?: boolean;
+  /** It may have heard that to the end: whatever follows, it is told nothing else. */
+  isAnswered?: boolean;
 }
 
 export const isLocal = ({ paramsJson }: Pick<ParsedApiUrl, 'paramsJson'>): boolean =>
@@ -73,6 +75,16 @@ export function beginAnswer({ key, over }: Command): void {
   running.get(key)!.isAnswering = true;
 }
 
+export const isAnswering = ({ key }: Command): boolean => running.get(key)?.isAnswering ?? false;
+
+export function noteAnswered({ key }: Command): void {
+  running.get(key)!.isAnswered = true;
+  // Nor by the main process, when this one dies.
+  callMainApi('setPendingOperationAnswered', key);
+}
+
+export const isAnswered = ({ key }: Command): boolean => running.get(key)?.isAnswered ?? false;
+
 /** For the answers that are under way when the program ends. */
 const ANSWER_PATIENCE_MS = 3000;
 
@@ -91,6 +103,22 @@ export async function callOffOrders(isEnding = false): Promise<void> {
       await hasEnded;
     }),
   );
+}
+
+/** Ends whatever a service has ordered whose permission the user has taken back, be it signed already. */
+export async function endOrdersOf(hostname: string): Promise<void> {
+  const orders = [...running.values()].filter(({ command }) => command.hostname === hostname);
+  for (const { end } of orders) end.abort(new Error(DENIED));
+  await Promise.all(orders.map(({ hasEnded }) => hasEnded));
+}
+
+let lastTurn: Promise<unknown> = Promise.resolve();
+
+/** Each begins when the one before it has its answer. */
+export function askInTurn<T>(ask: () => Promise<T>): Promise<T> {
+  const turn = lastTurn.then(ask);
+  lastTurn = turn.catch(() => undefined);
+  return turn;
 }
 
 /** Commands that want to know the same at the same time ask once. */

@@ -17,10 +17,10 @@ type Reply = (heard: Heard, response: ServerResponse) => unknown;
 /** Ids of orders stand in addresses. */
 const LONGEST_ADDRESS = 4 * 1024 ** 2;
 const SERVER = ['subjectAltName = IP:127.0.0.1', 'extendedKeyUsage = serverAuth'];
-const authority = new TestAuthority({ subject: '/CN=Удостоверяющий центр', key: 'ec' });
+export const authority = new TestAuthority({ subject: '/CN=Удостоверяющий центр', key: 'ec' });
 
-export const aServerCertificate = (extensions: readonly string[] = SERVER): Holder =>
-  authority.issue({ subject: '/CN=Площадка', key: 'ec', extensions });
+export const aServerCertificate = (extensions: readonly string[] = SERVER, issuer = authority): Holder =>
+  issuer.issue({ subject: '/CN=Площадка', key: 'ec', extensions });
 
 const filesOf = ({ certificateFile, keyFile }: Holder) => ({
   cert: readFileSync(certificateFile),

@@ -1,5 +1,11 @@
 import type { HttpBody } from '../../../platform/http/body';
-import { getAllServerCerts, getHeaderFields, sendPOSTRequest, type PostAnswer } from '../httpTransport';
+import {
+  getAllServerCerts,
+  getHeaderFields,
+  sendPOSTRequest,
+  type PostAnswer,
+  type RequestOptions,
+} from '../httpTransport';
 
 /** Whom an answer is for. */
 export interface Service {
@@ -20,15 +26,20 @@ const MAX_ANSWER_BYTES = 64 * 1024 * 1024;
 export const pinFor = (url: string, { responseUrl, pinned }: Service): string | undefined =>
   URL.canParse(url) && new URL(url).origin === new URL(responseUrl).origin ? pinned : undefined;
 
+interface Way extends Pick<RequestOptions, 'onlyAtOrigin' | 'keepsBody'> {
+  readonly url?: string;
+  readonly timeout?: number;
+}
+
 /** Sends a message to the service, or to the address that it has named for this. */
 export function postToService(
   service: Service,
   body: HttpBody,
-  { url = service.responseUrl, timeout = PATIENCE_S } = {},
+  { url = service.responseUrl, timeout = PATIENCE_S, ...redirects }: Way = {},
 ): Promise<PostAnswer> {
-  const pinned = pinFor(url, service);
   const limits = { timeout, maxBytes: MAX_ANSWER_BYTES, signal: service.over };
-  return sendPOSTRequest(url, getHeaderFields(body), body, { ...limits, pinned });
+  const options = { ...limits, ...redirects, pinned: pinFor(url, service) };
+  return sendPOSTRequest(url, getHeaderFields(body), body, options);
 }
 
 /**

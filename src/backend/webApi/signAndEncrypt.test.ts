@@ -1,11 +1,13 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import type { ServerResponse } from 'node:http';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { beforeAll, expect, it, vi } from 'vitest';
 import { openssl, testFile, testWorld } from '../../../platform/crypto/test/openssl';
-import { TEMP_DIR } from '../../constants/paths';
-import type { ApiFiles } from '../../types/webApi';
+import { DEFAULT_DOCUMENTS_DIR, TEMP_DIR } from '../../constants/paths';
+import type { ApiFiles, APIParams } from '../../types/webApi';
 import { openDataFolder } from '../dataFolder';
+import { endOrdersOf } from './runningCommands';
 import { questions, sent } from './sent.fixture';
 import { aService, type Heard } from './service.fixture';
 import { ALLOWED, answerAs, open } from './test.fixture';
@@ -19,12 +21,27 @@ const filesSent = () =>
   sent.flatMap((one) =>
     one.type === 'channelPush' && one.channelName === 'apiFiles' ? [one.data as ApiFiles] : [],
   );
+/** Stands for the user's run: its results are the files themselves. */
+const giveBack = (question: APIParams) => {
+  void vi
+    .waitUntil(() => filesSent()[0], { timeout: 10_000 })
+    .then(({ files }) => answerAs(question, { resultFiles: files, isCanceled: false }));
+  return undefined;
+};
+const notices = () =>
+  sent.flatMap((one) => (one.type === 'commonPush' ? JSON.stringify(one.data) : [])).join('\n');
+const isWindowLeft = () => !JSON.stringify(sent).includes('utilHideWindow');
 
-/** Gives the files of an order as they are asked for, and takes whatever is posted. */
-const aPlatform = (result: (url: string) => object, files: Record<string, string | Buffer> = {}) => {
-  const service = aService(({ url, method }: Heard, response) => {
+/** Gives the files of an order as they are asked for, and takes whatever is posted, unless it has another answer to that. */
+const aPlatform = (
+  result: (url: string) => object,
+  files: Record<string, string | Buffer> = {},
+  take?: (response: ServerResponse) => void,
+) => {
+  const service = aService(({ url, method, params }: Heard, response) => {
     if (method?.endsWith('.parameters')) return { result: result(`https://${response.req.headers.host}`) };
     const path = url.split('?')[0]!;
+    if (params && take) return void take(response);
     if (method) return {};
     if (path === '/silence') return undefined;
     if (path === '/away') response.writeHead(302, { location: 'file:///etc/passwd' }).end();
@@ -54,6 +71,7 @@ it('has the files of a service signed, and gives back what came of them', async 
   );
   const asked = await open(`quorvex://signandencrypt/${service.url}/?id=заказ`, {
     access: ALLOWED,
+    missingFiles: { isCanceled: false },
     signAndEncrypt: (question) => {
       void vi
         .waitUntil(() => filesSent()[0], { timeout: 10_000 })
@@ -70,10 +88,11 @@ it('has the files of a service signed, and gives back what came of them', async 
       return undefined;
     },
   });
-  expect(asked).toEqual(['access', 'signAndEncrypt']);
+  expect(asked).toEqual(['access', 'signAndEncrypt', 'missingFiles']);
+  expect(questions().at(-1)?.question).toEqual({ names: ['passwd', 'away', 'missing.pdf'] });
   // Only what the order says is fixed.
   const timestamps = expect.objectContaining({ timestampOnSign: false }) as object;
-  expect(questions().at(-1)?.question).toMatchObject({
+  expect(questions().at(-2)?.question).toMatchObject({
     processProps: { signType: 'detached', settingsCMS: timestamps, settingsCAdES: timestamps },
   });
   const result = service.heard.at(-1);
@@ -87,10 +106,72 @@ it('has the files of a service signed, and gives back what came of them', async 
       directResults: [
         { id: 5, out: Buffer.from('первый').toString('base64') },
         { id: 5, out: null },
+        { id: 'passwd', out: null },
+        { id: 'away', out: null },
+        { id: 'missing', out: null },
       ],
     },
   });
   expect(readdirSync(DOWNLOADS)).toEqual([]);
+  expect(isWindowLeft()).toBe(true);
+});
+
+it.each<[string, (response: ServerResponse) => void, string]>([
+  ['refuses them', (response) => response.writeHead(500).end(), 'Сервис не принял ответ (500)'],
+  [
+    'asks for a login',
+    (response) => response.writeHead(302, { location: '/login' }).end(),
+    'направил на другую страницу (302)',
+  ],
+  ['breaks off', (response) => response.destroy(), 'соединение прервано'],
+])(
+  'keeps the results of a service that %s, says where, and tells it nothing else',
+  async (name, take, why) => {
+    const files = [{ id: 1, name: `${name}.txt`, url: '' }];
+    const order = (url: string) => ({
+      operation: ['SIGN'],
+      props: { extra: {}, files: files.map((file) => ({ ...file, url: `${url}/a` })) },
+    });
+    const service = await aPlatform(order, { '/a': name }, take);
+    await open(`quorvex://signandencrypt/${service.url}`, { access: ALLOWED, signAndEncrypt: giveBack });
+    expect(service.heard.filter(({ params }) => params)).toMatchObject([{ params: { status: 'Completed' } }]);
+    expect(service.heard.some(({ url }) => url === '/login')).toBe(false);
+    expect(notices()).toContain(why);
+    expect(notices()).toContain(`Файлы лежат в Архиве (${DEFAULT_DOCUMENTS_DIR})`);
+    expect(readFileSync(join(DEFAULT_DOCUMENTS_DIR, `${name}.txt`), 'utf8')).toBe(name);
+    expect(isWindowLeft()).toBe(true);
+  },
+);
+
+it('ends the orders of a service whose permission is taken back, though they are signed', async () => {
+  const service = await aPlatform(
+    (url) => ({ operation: ['SIGN'], props: { extra: {}, files: [{ id: 1, name: 'a', url: `${url}/a` }] } }),
+    { '/a': 'a' },
+  );
+  const signAndEncrypt = (question: APIParams) => {
+    void endOrdersOf(service.url);
+    return giveBack(question);
+  };
+  await open(`quorvex://signandencrypt/${service.url}`, { access: ALLOWED, signAndEncrypt });
+  expect(service.heard.filter(({ params }) => params)).toMatchObject([
+    { params: { status: 'Canceled', ErrorDescription: 'Access denied' } },
+  ]);
+});
+
+it('takes no order from a stranger to whom a service leads', async () => {
+  const props = { extra: {}, files: [{ id: 1, name: 'a', url: 'https://127.0.0.1:1/a' }] };
+  const stranger = await aService(() => ({ result: { operation: ['SIGN'], props } }));
+  const service = await aService(({ params }: Heard, response) => {
+    if (params) return {};
+    response.writeHead(303, { location: stranger.url }).end();
+    return undefined;
+  });
+  expect(await open(`quorvex://signandencrypt/${service.url}`, { access: ALLOWED })).toEqual(['access']);
+  expect(stranger.heard).toEqual([]);
+  const ErrorDescription = expect.stringContaining('ответ оттуда не принимается') as string;
+  expect(service.heard.at(-1)).toMatchObject({ params: { status: 'Canceled', ErrorDescription } });
+  expect(notices()).toContain('\\n127.0.0.1:');
+  expect(notices()).toContain(' — ответ оттуда не принимается');
 });
 
 it('checks signatures without a question once the user has allowed it', async () => {
@@ -102,7 +183,10 @@ it('checks signatures without a question once the user has allowed it', async ()
     (url) => ({
       operation: ['VERIFYSIGN'],
       props: {
-        files: [{ id: 'x', name: 'document.txt.sig', url: `${url}/s`, urlDetached: `${url}/d` }],
+        files: [
+          { id: 'x', name: 'document.txt.sig', url: `${url}/s`, urlDetached: `${url}/d` },
+          { id: 'y', name: 'другой.sig', url: `${url}/y` },
+        ],
       },
     }),
     { '/s': signature, '/d': 'текст' },
@@ -112,7 +196,7 @@ it('checks signatures without a question once the user has allowed it', async ()
   expect(service.heard.at(-1)).toMatchObject({
     method: 'signAndEncrypt.verifySignResults',
     params: {
-      status: 'Completed',
+      status: 'Error',
       verifySignResults: [
         {
           id: 'x',
@@ -120,9 +204,29 @@ it('checks signatures without a question once the user has allowed it', async ()
           signers: [{ signerCertificate: { subjectFriendlyName: 'Иванов Иван', rootCAMinComSvyaz: false } }],
           out: null,
         },
+        { id: 'y', out: null },
       ],
     },
   });
+});
+
+it('sends nothing over an open way that others could read', async () => {
+  const file = (url: string) => ({ id: 1, name: 'a', url: `${url}/a` });
+  const cases: [(url: string) => object, boolean][] = [
+    [(url) => ({ extra: {}, files: [file(url)], uploader: 'http://a.example/' }), false],
+    [(url) => ({ extra: { token: 't' }, files: [file(url), file('http://a.example')] }), false],
+    [(url) => ({ extra: {}, files: [file(url)], uploader: 'http://127.0.0.1:1/' }), true],
+  ];
+  for (const [props, isAsked] of cases) {
+    const service = await aPlatform((url) => ({ operation: ['SIGN'], props: props(url) }), { '/a': 'a' });
+    const signAndEncrypt = { resultFiles: [], isCanceled: true };
+    const asked = await open(`quorvex://signandencrypt/${service.url}`, { access: ALLOWED, signAndEncrypt });
+    expect(asked.includes('signAndEncrypt')).toBe(isAsked);
+    if (isAsked) continue;
+    const ErrorDescription = expect.stringContaining('plain http: a.example') as string;
+    expect(service.heard.at(-1)).toMatchObject({ params: { status: 'Canceled', ErrorDescription } });
+    expect(notices()).toContain('без защиты');
+  }
 });
 
 it('keeps the document of a detached signature beside it, whatever else the service sends', async () => {
@@ -202,17 +306,18 @@ it('takes the files of a local caller where they lie, and writes each result int
   };
   const order = JSON.stringify({ id: '7', result: { operation: ['SIGN'], props } });
   writeFileSync(join(folder, 'order.json'), order);
-  const signAndEncrypt = (question: Parameters<typeof answerAs>[0]) => {
-    void vi
-      .waitUntil(() => filesSent()[0])
-      .then(({ files }) => answerAs(question, { resultFiles: files, isCanceled: false }));
-    return undefined;
-  };
-  await open(`quorvex://signandencrypt/file://${folder}/order.json`, { signAndEncrypt }, true);
+  const command = `quorvex://signandencrypt/file://${folder}/order.json`;
+  await open(command, { signAndEncrypt: giveBack }, true);
   expect(existsSync(join(folder, 'a.txt'))).toBe(true);
   expect(JSON.parse(readFileSync(join(folder, 'direct-result-7-a-b.json'), 'utf8'))).toEqual({
     jsonrpc: '2.0',
     method: 'signAndEncrypt.outDirectResults',
     params: { id: '7', status: 'Completed', directResults: [{ id: 'a/b', out: 'YQ==' }] },
   });
+  expect(isWindowLeft()).toBe(false);
+
+  writeFileSync(join(folder, 'order.json'), order.replace(`"savePath":"file://${folder}`, '$&/a.txt'));
+  await open(command, { signAndEncrypt: giveBack }, true);
+  expect(notices()).toContain(`Результаты не сохранены.\\nФайлы лежат в папке ${folder}`);
+  expect(isWindowLeft()).toBe(true);
 });

@@ -26,7 +26,7 @@ it('asks about a service once, and again when its certificate changes; before th
   const order = `quorvex://DiagNostics/${service.url}/rpc?id=a42`;
   const access = () => {
     expect(service.heard).toEqual([]);
-    return ALLOWED;
+    return { action: true, params: { archivedCopy: true } } as const;
   };
   const background = { action: true, diagnosticBackgroundMode: true };
   expect(await open(order, { access, diagnostics: background })).toEqual(['access', 'diagnostics']);
@@ -41,6 +41,7 @@ it('asks about a service once, and again when its certificate changes; before th
 
   service.changeCertificate(aServerCertificate());
   expect(await open(order, { access: { action: false } })).toEqual(['access']);
+  expect(questions()[0]?.question).toMatchObject({ before: { archivedCopy: true } });
   expect(service.heard).toMatchObject([
     { id: 'a42', method: 'diagnostics.parameters', params: canceled('Access denied') },
   ]);
@@ -58,7 +59,7 @@ it('shows an unfit certificate as not valid or not at all, and then asks every t
   for (let i = 0; i < 2; i++) {
     const asked = await open(order(unfit.url), { access: ALLOWED, diagnostics: { action: true } });
     expect(asked).toEqual(['access', 'diagnostics']);
-    expect(questions()[0]?.question).toEqual({ chain: [] });
+    expect(questions()[0]?.question).toMatchObject({ cert: undefined, chain: [] });
   }
   expect(unfit.heard).toHaveLength(4);
 });
@@ -154,18 +155,21 @@ it('hears no endless answer to its end', async () => {
   ]);
 });
 
-it('asks once for orders that come together from a service that nobody knows', async () => {
-  const service = await asksForVersions();
+it('asks once for orders that come together from a service that nobody knows, and of one service at a time', async () => {
+  const [service, other] = [await asksForVersions(), await asksForVersions()];
   const order = (id: string) => `quorvex://diagnostics/${service.url}/?id=${id}`;
   const diagnostics = { action: true };
-  await Promise.all([open(order('a'), { diagnostics }), open(order('b'), { diagnostics }), answerFirst()]);
-  expect(questions().map(({ kind }) => kind)).toEqual(['access', 'diagnostics', 'diagnostics']);
-  expect(service.heard).toHaveLength(4);
+  const access = (asked: APIParams) => (asked === questions()[0] ? undefined : ALLOWED);
+  const given = { diagnostics, access };
+  const last = `quorvex://diagnostics/${other.url}/?id=c`;
+  await Promise.all([open(order('a'), given), open(order('b'), given), open(last, given), answerFirst()]);
+  expect(questions().filter(({ kind }) => kind === 'access')).toHaveLength(2);
+  expect(service.heard.length + other.heard.length).toBe(6);
 
   async function answerFirst() {
     const identified = () =>
       sent.filter((one) => one.type === 'mainRequest' && one.functionName === 'addPendingOperation');
-    await vi.waitUntil(() => identified().length === 4 && questions().length === 1, { timeout: 10_000 });
+    await vi.waitUntil(() => identified().length === 6 && questions().length === 1, { timeout: 10_000 });
     answerAs(questions()[0]!, ALLOWED);
   }
 });

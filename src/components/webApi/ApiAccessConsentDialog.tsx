@@ -3,6 +3,7 @@ import { styled } from '@mui/material/styles';
 import Tab from '@mui/material/Tab';
 import Tabs from '@mui/material/Tabs';
 import { type ReactNode, useState } from 'react';
+import { readableNames } from '../../shared/readableNames';
 import { useAppDispatch, useAppSelector } from '../../store/state';
 import { answerCommand } from '../../store/webApi/answers';
 import { selectAsked } from '../../store/webApi/questions';
@@ -53,10 +54,11 @@ type Parameters = Extract<AccessAnswer, { action: true }>['params'];
 
 function Consent({ question }: { readonly question: ApiQuestion<'access'> }) {
   const dispatch = useAppDispatch();
-  const { cert, chain } = question.question;
+  const { cert, chain, before } = question.question;
+  // What goes on without a question has to be allowed anew: another certificate may be another service.
   const [params, setParams] = useState<Parameters>({
-    signCertificate: null,
-    archivedCopy: false,
+    signCertificate: before?.signCertificate ?? null,
+    archivedCopy: before?.archivedCopy ?? false,
     diagnosticBackgroundMode: false,
     verifySignBackgroundMode: false,
   });
@@ -113,9 +115,9 @@ function Consent({ question }: { readonly question: ApiQuestion<'access'> }) {
         </>
       }
     >
-      <b>{question.parsedURL.hostname}</b> запрашивает доступ к Кворвекс ГОСТ. Ресурс сможет обращаться к
-      приложению для выполнения различных операций. Настройки ресурса будут сохранены в сетевом профиле
-      раздела Документы.
+      <b>{readableNames(question.parsedURL.hostname)}</b> запрашивает доступ к Кворвекс ГОСТ. Ресурс сможет
+      обращаться к приложению для выполнения различных операций. Настройки ресурса будут сохранены в сетевом
+      профиле раздела Документы.
       <Tabs value={tab} onChange={(_event, next: number) => setTab(next)} sx={{ mt: 1 }}>
         <Tab label="Сведения о ресурсе" />
         <Tab label="Параметры" />

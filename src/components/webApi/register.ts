@@ -1,3 +1,4 @@
+import { readableNames } from '../../shared/readableNames';
 import { loadTrustedServices } from '../../store/webApi/allowedServices';
 import {
   addForExport,
@@ -19,6 +20,7 @@ import {
 import { cleanOrder } from './cleanOrder';
 import { DiagnosticsConsentDialog } from './DiagnosticsConsentDialog';
 import { LocalApiApprovalDialog } from './LocalApiApprovalDialog';
+import { MissingFilesDialog } from './MissingFilesDialog';
 import { TrustedServiceEditForm } from './TrustedServiceEditForm';
 
 const { changeTrustedServiceDraft } = webApiActions;
@@ -28,7 +30,7 @@ const webApi: Area = {
   screens: [
     {
       path: '/trustedServiceSettings/:index',
-      title: (_, key) => key,
+      title: (_, key) => readableNames(key),
       Component: TrustedServiceEditForm,
     },
     {
@@ -61,7 +63,7 @@ const webApi: Area = {
       remove: (_, { key }) => changeTrustedServiceDraft({ key, serviceDraft: { signCertificate: null } }),
     },
   },
-  dialogs: [LocalApiApprovalDialog, ApiAccessConsentDialog, DiagnosticsConsentDialog],
+  dialogs: [LocalApiApprovalDialog, ApiAccessConsentDialog, DiagnosticsConsentDialog, MissingFilesDialog],
   channels: {
     APIParams: (question) => receiveQuestion(cleanOrder(question)),
     apiFiles: receiveFiles,

@@ -92,13 +92,20 @@ it.each<[string, PkiItem | undefined, string, string]>([
   ['refused', { status: false, reason: 'Отозван' }, 'Соединение не защищено', 'Отозван'],
   ['missing', undefined, 'Соединение не защищено', 'У ресурса отсутствует сертификат сервера'],
 ])('says what a %s certificate of a service means, before it is allowed', (_, cert, ...texts) => {
-  ask('access', 'a', { cert, chain: [] });
+  const before = { archivedCopy: true, signCertificate: { hash: 'own' } };
+  ask('access', 'a', { cert, chain: [], before });
   for (const text of texts) screen.getByText(new RegExp(text));
   press('Параметры', 'tab');
-  press('Создать копию в Архиве', 'checkbox');
+  press(/проверки подписи/, 'checkbox');
   press('Сохранить');
   expect(answers).toMatchObject([
-    ['access::a', { action: true, params: { archivedCopy: true, diagnosticBackgroundMode: false } }],
+    [
+      'access::a',
+      {
+        action: true,
+        params: { ...before, diagnosticBackgroundMode: false, verifySignBackgroundMode: true },
+      },
+    ],
   ]);
 });
 

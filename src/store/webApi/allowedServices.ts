@@ -1,4 +1,5 @@
 import { isSameCertificate } from '../../shared/certificateLists';
+import { readableNames } from '../../shared/readableNames';
 import type { PkiItem } from '../../types/pkiItem';
 import type { TrustedServiceRecord } from '../../types/trustedService';
 import { dataOf } from '../requests/dataOf';
@@ -11,11 +12,14 @@ import { telling } from '../user/telling';
 import { userActions } from '../user/userSlice';
 import { webApiActions } from './webApiSlice';
 
-/** "torgi.example:8443" of "https://torgi.example:8443": what the user reads, and the key of the tab that edits it. */
-export const nameOfService = (origin: string): string => origin.replace(/^https?:\/\//, '').trim();
+/** "torgi.example:8443" of "https://torgi.example:8443" */
+const withoutScheme = (origin: string): string => origin.replace(/^https?:\/\//, '').trim();
+
+/** What the user reads. */
+export const nameOfService = (origin: string): string => readableNames(withoutScheme(origin));
 
 const routeOf = (origin: string): string =>
-  fullRoute('/trustedServiceSettings/:index', nameOfService(origin));
+  fullRoute('/trustedServiceSettings/:index', withoutScheme(origin));
 
 export const loadTrustedServices = (): AppThunk<Promise<void>> =>
   telling('global', async (dispatch) => {
@@ -74,7 +78,7 @@ export const forgetServiceCertificate =
 export const removeTrustedService =
   ({ id, name }: TrustedServiceRecord): AppThunk<Promise<void>> =>
   async (dispatch) => {
-    await dispatch(telling('global', () => requestMain('removeTrustedService', id!)));
+    await dispatch(telling('global', () => requestMain('removeTrustedService', { id: id!, name })));
     await dispatch(loadTrustedServices());
     // Saved from an open tab it would be allowed again.
     dispatch(closeSettingsOfRemoved(name));

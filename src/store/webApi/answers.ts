@@ -10,6 +10,7 @@ const REFUSALS: { readonly [K in ApiQuestionKind]: ApiAnswer<K> } = {
   diagnostics: { action: false },
   signAndEncrypt: { resultFiles: [], isCanceled: true },
   verify: { resultFiles: [], isCanceled: true },
+  missingFiles: { isCanceled: true },
   importCertificate: { isCanceled: true },
   exportCertificates: { certs: [], isCanceled: true },
   showCertificate: {},

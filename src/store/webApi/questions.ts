@@ -14,8 +14,8 @@ import { openSignCommand, openVerifyCommand } from './documentCommands';
 import { openLetterCommand } from './letterCommands';
 import { webApiActions } from './webApiSlice';
 
-type DialogKind = 'localApproval' | 'access' | 'diagnostics';
-const IN_DIALOGS: readonly ApiQuestionKind[] = ['localApproval', 'access', 'diagnostics'];
+type DialogKind = 'localApproval' | 'access' | 'diagnostics' | 'missingFiles';
+const IN_DIALOGS: readonly ApiQuestionKind[] = ['localApproval', 'access', 'diagnostics', 'missingFiles'];
 
 /** The question that a dialog shows: one at a time, in the order in which they came. */
 export const selectAsked = <K extends DialogKind>(
@@ -35,6 +35,7 @@ export const receiveQuestion =
       case 'localApproval':
       case 'access':
       case 'diagnostics':
+      case 'missingFiles':
         return;
       case 'signAndEncrypt':
         dispatch(openSignCommand(question));

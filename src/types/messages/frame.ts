@@ -31,7 +31,8 @@ export interface FrameRequests {
   writeJournalInformation(record: ErrorMsg): void;
 
   getTrustedServices(): TrustedServiceRecord[] | false;
-  removeTrustedService(id: number): void;
+  /** Its open orders end with the permission. */
+  removeTrustedService(service: { readonly id: number; readonly name: string }): void;
   saveTrustedService(record: TrustedServiceRecord): ServiceResult<unknown>;
 }
 
@@ -74,6 +75,8 @@ export interface WebApiWorkerFunctions {
   handleAPICalls(call: ApiCalls): void;
   /** Tells web services that nothing comes of their orders, because the window or the whole program is closed. */
   callOffOrders(why: { readonly isEnding: boolean }): void;
+  /** The user has taken back the permission of the service with this origin. */
+  endOrdersOf(hostname: string): void;
 }
 
 export interface ApiCalls {
@@ -136,6 +139,8 @@ export interface MainRequests {
   addPendingOperation(operation: PendingAPIOperation): void;
   /** `operationId` is the operation's `key`. */
   setPendingOperationMethod(change: { operationId: string; method: string }): void;
+  /** The service may have heard how it has ended: it is told nothing else. */
+  setPendingOperationAnswered(key: string): void;
   removePendingOperationById(key: string): void;
   setAreAllLocalAPICallsAllowed(allowed: boolean): void;
 }

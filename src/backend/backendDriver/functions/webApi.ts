@@ -1,6 +1,6 @@
 import type { WebApiWorkerFunctions, WorkerHandlers } from '../../../types/messages';
 import { runCommand } from '../../webApi/runCommand';
-import { callOffOrders } from '../../webApi/runningCommands';
+import { callOffOrders, endOrdersOf } from '../../webApi/runningCommands';
 
 /** Command URLs of web services and local programs. */
 export const webApiFunctions: WorkerHandlers<WebApiWorkerFunctions> = {
@@ -10,6 +10,10 @@ export const webApiFunctions: WorkerHandlers<WebApiWorkerFunctions> = {
   },
   callOffOrders: async ({ isEnding }) => {
     await callOffOrders(isEnding);
+    return {};
+  },
+  endOrdersOf: async (hostname) => {
+    await endOrdersOf(hostname);
     return {};
   },
 };

@@ -10,7 +10,8 @@ import { runStartView } from './startView';
 export interface Family {
   /** The first step; it also answers for all that has no step of its own. */
   readonly parametersMethod: string;
-  run(command: Command): Promise<void>;
+  /** False when not everything could be done: the window stays, and says why. */
+  run(command: Command): Promise<boolean | void>;
   /** The window stays as it is then, with what the command has shown in it. */
   leavesWindow?(command: Command): boolean;
 }

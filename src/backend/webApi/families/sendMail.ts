@@ -18,8 +18,8 @@ export async function runSendMail(command: Command): Promise<void> {
   setMethod(command, STATUS);
   const folder = await makeOrderFolder(command);
   const attachments = asList(given.attachments).map(asFileRef);
-  const files = await fetchFiles(command, attachments, folder);
-  for (const { id, name } of attachments) if (!files.some((file) => file.id === id)) tellMissing(name);
+  const { files, missing } = await fetchFiles(command, attachments, folder);
+  for (const { name } of missing) tellMissing(name);
 
   const { isCanceled } = await askUser('newLetter', command, { ...letterOf(given), files });
   // Only now: a letter whose order is called off stays with the user.

@@ -2,12 +2,15 @@ import { randomUUID } from 'node:crypto';
 import { mkdtemp } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
 import { isSuccess } from '../../../../../platform/http/exchange';
+import { readableNames } from '../../../../shared/readableNames';
 import type { SignerProps } from '../../../../types/signatures';
 import type { UploadedApiFile } from '../../../../types/webApi';
 import { getSignProps } from '../../../crypto/getSignProps';
 import { unzip } from '../../../crypto/unzip';
+import { messageOf } from '../../../failure';
 import { fillNewFile, getFileInfo, hasSignatureExtension } from '../../../files';
 import { getHeaderFields, sendGETRequest } from '../../../httpTransport';
+import { report } from '../../../report';
 import { localPath } from '../../localPath';
 import { isLocal, type Command } from '../../runningCommands';
 import { pinFor } from '../../serviceTransport';
@@ -16,40 +19,52 @@ import { told, type ApiFileRef, type Order } from './readOrder';
 const LONGEST_FETCH_MS = 30 * 60_000;
 const SILENCE_MS = 60_000;
 const MAX_FILE_BYTES = 4 * 1024 ** 3;
+const FETCHING = { service: 'Кворвекс API', operation: 'Получение файлов' };
 
-/** What an order works on, in its order; without any file there is nothing to be done. */
-export async function getFiles(command: Command, order: Order, folder: string): Promise<UploadedApiFile[]> {
-  const { archive, extra } = order;
-  if (!archive) {
-    const files = await fetchFiles(command, order.files, folder, extra.token);
-    if (files.length > 0) return files;
-    throw told('Не удалось получить ни одного файла', 'Files for operation are not loaded');
-  }
-  const [found] = await fetchFiles(command, [archive], folder, extra.token);
-  if (!found) {
-    throw told('Архив с файлами для операций не загружен', 'Archive with files for operations is not loaded');
-  }
-  const paths = await unzip(found.path, folder);
-  return Promise.all(paths.map(async (path) => ({ ...(await getFileInfo(path)), id: randomUUID() })));
+export interface Fetched {
+  readonly files: readonly UploadedApiFile[];
+  /** Could not be had: the journal says why. */
+  readonly missing: readonly ApiFileRef[];
 }
 
-/** One after another. A file that cannot be had is left out. */
+/** What an order works on, in its order; without any file there is nothing to be done. */
+export async function getFiles(command: Command, order: Order, folder: string): Promise<Fetched> {
+  const { archive, extra } = order;
+  const fetched = await fetchFiles(command, archive ? [archive] : order.files, folder, extra.token);
+  const [first] = fetched.files;
+  if (!archive) {
+    if (first) return fetched;
+    throw told('Не удалось получить ни одного файла', 'Files for operation are not loaded');
+  }
+  if (!first) {
+    throw told('Архив с файлами для операций не загружен', 'Archive with files for operations is not loaded');
+  }
+  const paths = await unzip(first.path, folder);
+  const files = paths.map(async (path) => ({ ...(await getFileInfo(path)), id: randomUUID() }));
+  return { files: await Promise.all(files), missing: [] };
+}
+
+/** One after another. */
 export async function fetchFiles(
   command: Command,
   refs: readonly ApiFileRef[],
   folder: string,
   token?: unknown,
-): Promise<UploadedApiFile[]> {
+): Promise<Fetched> {
   const files: UploadedApiFile[] = [];
+  const missing: ApiFileRef[] = [];
   for (const ref of refs) {
     command.over.throwIfAborted();
     try {
       files.push(await getOne(command, ref, folder, token));
     } catch (error) {
-      console.error('fetchFiles: ', error);
+      command.over.throwIfAborted();
+      const title = `Не удалось получить файл «${ref.name}» от ${readableNames(command.hostname.trim())}`;
+      report(new Error(messageOf(error)), { functionName: 'fetchFiles', title, ...FETCHING });
+      missing.push(ref);
     }
   }
-  return files;
+  return { files, missing };
 }
 
 async function getOne(

@@ -3,7 +3,6 @@ import { stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
-import { isSuccess } from '../../../../../platform/http/exchange';
 import { FileInBase64, jsonWithFiles } from '../../../../../platform/http/jsonWithFiles';
 import type { Moment } from '../../../../types/fileInfo';
 import type { ApiResultFile } from '../../../../types/webApi';
@@ -12,7 +11,7 @@ import { answerService } from '../../answerService';
 import { checkRootCertIsMinComSvyaz } from '../../diagnosticsData';
 import { localPath } from '../../localPath';
 import type { Command } from '../../runningCommands';
-import type { Order } from './readOrder';
+import type { ApiFileRef, Order } from './readOrder';
 
 const listName = ({ isVerification }: Order) => (isVerification ? 'verifySignResults' : 'directResults');
 export const resultMethod = ({ isVerification }: Order): string =>
@@ -21,10 +20,11 @@ export const resultMethod = ({ isVerification }: Order): string =>
 type Entry = Awaited<ReturnType<typeof describeResult>>;
 
 /** What a service learns of one result: its first signer, and the whole file. */
-async function describeResult({ id, path, signProps }: ApiResultFile, { files }: Order) {
+async function describeResult({ id, path, signProps }: ApiResultFile, { files, isVerification }: Order) {
   const [signer] = signProps ?? [];
   const out = path ? new FileInBase64(path) : null;
-  const isWhole = Boolean(path && (await stat(path)).size > 0);
+  // A check of signatures has no files to give back.
+  const isWhole = isVerification || Boolean(path && (await stat(path)).size > 0);
   const certificate = signer?.certs?.[0];
   const ref = files.find((file) => file.id === id);
   const entry = {
@@ -56,38 +56,39 @@ async function describeResult({ id, path, signProps }: ApiResultFile, { files }:
 
 const timeOf = (moment?: Moment): number => (moment ? new Date(moment).getTime() : 0);
 
-export const describeResults = (results: readonly ApiResultFile[], order: Order): Promise<Entry[]> =>
-  Promise.all(results.map((result) => describeResult(result, order)));
+/** What could not be fetched has an entry too, in which nothing stands. */
+export const describeResults = async (
+  results: readonly ApiResultFile[],
+  missing: readonly ApiFileRef[],
+  order: Order,
+): Promise<Entry[]> => [
+  ...(await Promise.all(results.map((result) => describeResult(result, order)))),
+  ...missing.map(({ givenId }) => ({ entry: { id: givenId, out: null }, isWhole: false })),
+];
 
-const message = (id: string, order: Order, entries: readonly Entry[], isCompleted: boolean) =>
-  jsonWithFiles({
+export const isCompleted = (entries: readonly Entry[]): boolean => entries.every(({ isWhole }) => isWhole);
+
+function message(id: string, order: Order, entries: readonly Entry[]) {
+  const isDone = isCompleted(entries);
+  return jsonWithFiles({
     jsonrpc: '2.0',
     method: resultMethod(order),
     params: {
       id,
-      status: isCompleted ? 'Completed' : 'Error',
-      ...(!isCompleted && { Error: true }),
+      status: isDone ? 'Completed' : 'Error',
+      ...(!isDone && { Error: true }),
       [listName(order)]: entries.map(({ entry }) => entry),
     },
   });
+}
 
-/** Throws when the service does not take the results. A check of signatures has no files to give back. */
 export async function sendResults(
   command: Command,
   order: Order,
   entries: readonly Entry[],
   url: string,
 ): Promise<void> {
-  const isCompleted = order.isVerification || entries.every(({ isWhole }) => isWhole);
-  const body = await message(command.id, order, entries, isCompleted);
-  const { statusCode } = await answerService(command, body, { url });
-  if (!isSuccess(statusCode)) throw new RejectedError(statusCode);
-}
-
-export class RejectedError extends Error {
-  constructor(statusCode: number) {
-    super(`Сервис не принял результаты: ${statusCode}`);
-  }
+  await answerService(command, await message(command.id, order, entries), { url });
 }
 
 /** Writes the results where a local caller wants them: in one file, or each in a file of its own. */
@@ -97,7 +98,7 @@ export async function saveResults(command: Command, order: Order, entries: reado
   if (!folder) return;
   const start = `${order.isVerification ? 'verify' : 'direct'}-result-${command.id}`;
   const save = async (name: string, some: readonly Entry[]) => {
-    const { pieces } = await message(command.id, order, some, true);
+    const { pieces } = await message(command.id, order, some);
     await fillNewFile(join(folder, cleanFileName(`${name}.json`)), (part) =>
       pipeline(Readable.from(pieces()), createWriteStream(part, { flags: 'wx' })),
     );

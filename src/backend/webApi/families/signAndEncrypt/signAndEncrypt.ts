@@ -1,20 +1,23 @@
 import type { ApiOperationReply, ApiQuestion } from '../../../../types/webApi';
 import { sendMessageToRendererChannel } from '../../../channel/workerMessages';
 import { dataBase } from '../../../singletons';
-import { ApiFailure, CANCELED } from '../../ApiFailure';
+import { messageOf } from '../../../failure';
+import { ApiFailure, CANCELED, NotDelivered } from '../../ApiFailure';
 import { askParameters, defaultDiagnostics } from '../../askParameters';
 import { askUser } from '../../askUser';
 import { localPath } from '../../localPath';
 import { isLocal, setMethod, type Command } from '../../runningCommands';
 import { tellUser } from '../../tellUser';
 import { makeOrderFolder, removeOrderFolder } from '../orderFolder';
-import { getFiles, withToken } from './getFiles';
+import { expectProtectedWays } from './expectProtectedWays';
+import { getFiles, withToken, type Fetched } from './getFiles';
+import { keepResults } from './keepResults';
 import { processProps, proposedProps } from './processProps';
 import { PARAMETERS, readOrder, type Order } from './readOrder';
-import { describeResults, RejectedError, resultMethod, saveResults, sendResults } from './results';
+import { describeResults, isCompleted, resultMethod, saveResults, sendResults } from './results';
 
 /** Has files signed, packed and encrypted, or their signatures checked; the user looks at them first. */
-export async function runSignAndEncrypt(command: Command): Promise<void> {
+export async function runSignAndEncrypt(command: Command): Promise<boolean> {
   const order = readOrder(
     await askParameters(
       command,
@@ -24,36 +27,37 @@ export async function runSignAndEncrypt(command: Command): Promise<void> {
   );
   const method = resultMethod(order);
   setMethod(command, method);
+  if (!isLocal(command)) expectProtectedWays(order);
   const folder = await makeOrderFolder(command);
 
   // A wrong address is refused before anybody has worked for it.
   const url = isLocal(command) ? '' : withToken(order.uploader || command.responseUrl, order.extra.token);
-  const { resultFiles, isCanceled } = await carryOut(command, order, folder);
+  const fetched = getFiles(command, order, folder);
+  // Whoever waits for the files hears it; the user may have refused the order before.
+  fetched.catch(() => {});
+  const { resultFiles, isCanceled } = await carryOut(command, order, fetched);
   if (isCanceled) throw new ApiFailure(method, CANCELED, url);
-  const entries = await describeResults(resultFiles, order);
-  if (isLocal(command)) await saveResults(command, order, entries);
-  else if (!(await isDelivered(() => sendResults(command, order, entries, url)))) return;
-  await removeOrderFolder(folder);
-}
-
-/** A service that has refused its results needs no further answer; the user has to know. */
-async function isDelivered(send: () => Promise<void>): Promise<boolean> {
+  const entries = await describeResults(resultFiles, (await fetched).missing, order);
   try {
-    await send();
-    return true;
+    if (isLocal(command)) await saveResults(command, order, entries);
+    else await sendResults(command, order, entries, url);
   } catch (error) {
-    if (!(error instanceof RejectedError)) throw error;
-    tellUser(error, { title: 'Результаты не переданы веб-сервису' });
-    return false;
+    throw new NotDelivered(messageOf(error), await keepResults(resultFiles));
   }
+  await removeOrderFolder(folder);
+  return isCompleted(entries);
 }
 
-async function carryOut(command: Command, order: Order, folder: string): Promise<ApiOperationReply> {
+async function carryOut(
+  command: Command,
+  order: Order,
+  fetched: Promise<Fetched>,
+): Promise<ApiOperationReply> {
   const files = order.files.map(({ id, name }) => ({ id, name }));
   if (!order.isVerification) {
     const { operations, extra, archive, isArchiveAlone } = order;
     const pathToSaveFile = isLocal(command) ? localPath(order.uploader) : '';
-    return askWithFiles('signAndEncrypt', command, order, folder, {
+    return askWithFiles('signAndEncrypt', command, order, fetched, {
       files: archive ? [{ id: archive.id, name: archive.name }] : files,
       processOperations: {
         sign: operations.includes('SIGN'),
@@ -65,23 +69,36 @@ async function carryOut(command: Command, order: Order, folder: string): Promise
     });
   }
   if (!dataBase.getPropByNameTrastedService(command.hostname, 'verifySignBackgroundMode')) {
-    return askWithFiles('verify', command, order, folder, { files });
+    return askWithFiles('verify', command, order, fetched, { files });
   }
-  return { resultFiles: (await getFiles(command, order, folder)).map(withoutPath), isCanceled: false };
+  const { files: checked, missing } = await fetched;
+  if (missing.length > 0) {
+    tellUser(`Не получены: ${namesOf(missing).join(', ')}`, { title: 'Проверены не все документы веб-сервиса' });
+  }
+  return { resultFiles: checked.map(withoutPath), isCanceled: false };
 }
 
 const withoutPath = ({ id, signProps }: ApiOperationReply['resultFiles'][number]) => ({ id, signProps });
 
-/** The user sees at once what is wanted, and may refuse while the files are still on their way. */
+const namesOf = (missing: Fetched['missing']): string[] => missing.map(({ name }) => name);
+
+/**
+ * The user sees at once what is wanted, and may refuse while the files are still on their way. He begins only when he knows
+ * that some have not come.
+ */
 async function askWithFiles<K extends 'signAndEncrypt' | 'verify'>(
   kind: K,
   command: Command,
   order: Order,
-  folder: string,
+  fetched: Promise<Fetched>,
   question: ApiQuestion<K>['question'],
 ): Promise<ApiOperationReply> {
   const answer: Promise<ApiOperationReply> = askUser(kind, command, question);
-  const prepared = getFiles(command, order, folder).then((files) => {
+  const prepared = fetched.then(async ({ files, missing }) => {
+    const isRefused =
+      missing.length > 0 &&
+      (await askUser('missingFiles', command, { names: namesOf(missing) })).isCanceled;
+    if (isRefused) return { resultFiles: [], isCanceled: true };
     sendMessageToRendererChannel('apiFiles', { key: command.key, files });
     return answer;
   });

@@ -1,0 +1,21 @@
+import { told, type Order } from './readOrder';
+
+/** Nobody else can listen on the user's own computer. */
+const OWN_COMPUTER = /^(localhost|.+\.localhost|127(\.\d+){3}|\[::1\])$/;
+
+const hostOnOpenWay = (address: string): string | undefined => {
+  const url = URL.canParse(address) ? new URL(address) : undefined;
+  return url?.protocol === 'http:' && !OWN_COMPUTER.test(url.hostname) ? url.host : undefined;
+};
+
+/** On an open way anybody reads results and access tokens: an order that wants them sent there is refused. */
+export function expectProtectedWays({ uploader, extra, files, archive }: Order): void {
+  const withToken = extra.token ? [...files, ...(archive ? [archive] : [])] : [];
+  const addresses = [uploader, ...withToken.flatMap(({ url, urlDetached }) => [url, urlDetached])];
+  const host = addresses.map(hostOnOpenWay).find(Boolean);
+  if (!host) return;
+  throw told(
+    `Веб-сервис просит передавать данные на ${host} без защиты, по http`,
+    `Results and access tokens are not sent over plain http: ${host}`,
+  );
+}

@@ -1,0 +1,28 @@
+import { dirname } from 'node:path';
+import { DEFAULT_DOCUMENTS_DIR } from '../../../../constants/paths';
+import type { ApiResultFile } from '../../../../types/webApi';
+import { messageOf } from '../../../failure';
+import { copyFilePromise, isFileExistsAndSame, isPassing } from '../../../files';
+
+/**
+ * The service has not taken them, and they are the user's work: what would go with the program is copied to the Archive. Gives a
+ * sentence that says where everything lies; nothing when there are no files.
+ */
+export async function keepResults(results: readonly ApiResultFile[]): Promise<string | undefined> {
+  const folders = new Set<string>();
+  for (const { path } of results) if (path) folders.add(await keep(path));
+  if (folders.size === 0) return undefined;
+  return `Файлы лежат ${[...folders].join(', ')}`;
+}
+
+async function keep(path: string): Promise<string> {
+  if (!isPassing(path)) return `в папке ${dirname(path)}`;
+  try {
+    // The user may have all results of the service copied there.
+    if (!(await isFileExistsAndSame(path, DEFAULT_DOCUMENTS_DIR)))
+      await copyFilePromise(path, DEFAULT_DOCUMENTS_DIR);
+    return `в Архиве (${DEFAULT_DOCUMENTS_DIR})`;
+  } catch (error) {
+    return `до закрытия программы в папке ${dirname(path)} (${messageOf(error)})`;
+  }
+}
