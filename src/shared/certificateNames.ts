@@ -1,6 +1,7 @@
 import { NameProperties } from '../constants/certificateNames';
 import type { StampRequisite } from '../types/pdfStamp';
 import type { PkiItem } from '../types/pkiItem';
+import { shortDate } from './dates';
 
 const ZODE_KEYS = ['1.2.643.7.1.1.1.1', '1.2.643.7.1.1.1.2', '1.2.643.2.2.19'];
 
@@ -36,12 +37,6 @@ export const subjectRows = ({ subjectName = '' }: PkiItem): [label: string, valu
     });
 
 const NOT_GIVEN = 'Не указано';
-
-/** "05.03.2024", local time. */
-export const shortDate = (time: Date | string | undefined): string =>
-  time
-    ? new Date(time).toLocaleDateString('ru-RU', { day: '2-digit', month: '2-digit', year: 'numeric' })
-    : '';
 
 export function getPdfCertRequisiteValueByDataKey(
   certificate: PkiItem | undefined,

@@ -1,7 +1,7 @@
 import { EMPTY_PHONE } from '../../constants/addressBooks';
 import { getAddress } from '../../shared/addresses';
 import { foldText } from '../../shared/foldText';
-import { longDate } from '../../shared/longDate';
+import { longDate } from '../../shared/dates';
 import { birthdayOf } from '../../shared/birthday';
 import { phoneDigits } from '../../shared/phoneDigits';
 import type { ContactValue, LocalContact } from '../../types/contacts';

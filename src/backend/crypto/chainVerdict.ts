@@ -1,4 +1,5 @@
 import { gravestFault, type ChainLink, type ChainResult } from '../../../platform/crypto';
+import { longDate } from '../../shared/dates';
 import type { PkiItem } from '../../types/pkiItem';
 
 /** Whether a certificate is valid, and in one sentence why not. */
@@ -26,7 +27,7 @@ function reasonOf({ certificate, revokedAt }: ChainLink, fault: Fault, isIssuer:
     case 'issuerNotFound':
       return `Нет сертификата издателя «${certificate.issuerFriendlyName}»`;
     case 'revoked':
-      return `Сертификат${ofIssuer} отозван${revokedAt ? ` ${dateOf(revokedAt)}` : ''}`;
+      return `Сертификат${ofIssuer} отозван${revokedAt ? ` ${longDate(revokedAt)}` : ''}`;
     case 'notAuthority':
     case 'pathTooLong':
       return `Издатель ${name} не вправе выпускать такие сертификаты`;
@@ -37,14 +38,10 @@ function reasonOf({ certificate, revokedAt }: ChainLink, fault: Fault, isIssuer:
     case 'badUsage':
       return 'Сертификат не предназначен для такого использования';
     case 'notYetValid':
-      return `Срок действия${ofIssuersCertificate} начнётся ${dateOf(certificate.notBefore)}`;
+      return `Срок действия${ofIssuersCertificate} начнётся ${longDate(certificate.notBefore)}`;
     case 'expired':
-      return `Срок действия${ofIssuersCertificate} истёк ${dateOf(certificate.notAfter)}`;
+      return `Срок действия${ofIssuersCertificate} истёк ${longDate(certificate.notAfter)}`;
     case 'revocationUnknown':
       return `Не удалось узнать, не отозван ли сертификат${ofIssuer}`;
   }
 }
-
-/** "3 мая 2026 г." */
-const dateOf = (time: Date): string =>
-  time.toLocaleDateString('ru-RU', { day: 'numeric', month: 'long', year: 'numeric' });

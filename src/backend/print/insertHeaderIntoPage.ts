@@ -1,5 +1,4 @@
-import dayjs from 'dayjs';
-import 'dayjs/locale/ru';
+import { longTime } from '../../shared/dates';
 import { findBodyTag } from '../../shared/quoteLetter';
 import type { PrintedMail } from '../../types/fileRequests';
 
@@ -16,7 +15,7 @@ export const pagesOfLetters = (letters: readonly PrintedMail[]): string[] =>
 export function insertHeaderIntoPage(message: PrintedMail, inChain = false): string {
   const { htmlContent, subject, date, from, to } = message;
   const lines = [
-    dayjs(date).locale('ru').format('D MMMM YYYY г., H:mm'),
+    longTime(date),
     `<b>От кого:</b> ${escapeHtml(withoutBrackets(from))}`,
     `<b>Кому:</b> ${escapeHtml(withoutBrackets(to.join(', ')))}`,
   ].map((line) => `<div>${line}</div>`);

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { subjectRows } from '../../shared/certificateNames';
-import { timeInWords } from '../../shared/timeInWords';
+import { longTime } from '../../shared/dates';
 import type { PkiItem } from '../../types/pkiItem';
 import { Facts } from '../common/Facts';
 import { PanelSection } from '../common/PanelSection';
@@ -24,8 +24,8 @@ export function CertificateFacts({
   // It is listed under a certificate of a minute that signs itself: issuer and dates of that mean nothing.
   const isRequest = certificate.category === 'Request';
   const validity: readonly (readonly [label: string, value: string])[] = [
-    ['Действителен c', timeInWords(certificate.notBefore)],
-    ['Действителен до', timeInWords(certificate.notAfter)],
+    ['Действителен c', longTime(certificate.notBefore)],
+    ['Действителен до', longTime(certificate.notAfter)],
   ];
   return (
     <>

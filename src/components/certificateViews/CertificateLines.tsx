@@ -1,6 +1,6 @@
 import { styled } from '@mui/material/styles';
+import { shortTime } from '../../shared/dates';
 import { isPast } from '../../shared/isPast';
-import { shortTime } from '../../shared/shortTime';
 import type { PkiItem } from '../../types/pkiItem';
 import { CutText } from '../common/CutText';
 import { CertificateIcon } from './CertificateIcon';

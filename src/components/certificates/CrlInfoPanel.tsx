@@ -1,5 +1,5 @@
 import { OIDs } from '../../constants/certificateNames';
-import { timeInWords } from '../../shared/timeInWords';
+import { longTime } from '../../shared/dates';
 import type { PkiItem } from '../../types/pkiItem';
 import { CertificateIcon } from '../certificateViews/CertificateIcon';
 import { Facts } from '../common/Facts';
@@ -27,8 +27,8 @@ export function CrlInfoPanel({ certificate: list }: { readonly certificate?: Pki
         <PanelSection title="Список отзыва">
           <Facts
             rows={[
-              ['Действителен с', timeInWords(lastUpdate)],
-              ['Следующее обновление', timeInWords(nextUpdate)],
+              ['Действителен с', longTime(lastUpdate)],
+              ['Следующее обновление', longTime(nextUpdate)],
               ...(algorithm ? [['Алгоритм подписи', algorithm] as const] : []),
               ['Отпечаток', list.hash],
               ['Номер CRL', list.crlNumber],

@@ -1,4 +1,4 @@
-import { shortTime } from '../../shared/shortTime';
+import { shortTime } from '../../shared/dates';
 import type { PkiItem } from '../../types/pkiItem';
 import type { Column } from '../common/table/column';
 import { DataTable } from '../common/table/DataTable';
@@ -30,7 +30,7 @@ const COLUMNS: readonly Column<PkiItem>[] = [
     share: 0.3,
     minWidth: 170,
     isQuiet: true,
-    cell: ({ lastUpdate }) => lastUpdate && shortTime(lastUpdate),
+    cell: ({ lastUpdate }) => shortTime(lastUpdate),
   },
   {
     id: 'nextUpdate',
@@ -39,7 +39,7 @@ const COLUMNS: readonly Column<PkiItem>[] = [
     minWidth: 170,
     isQuiet: true,
     besidePanel: false,
-    cell: ({ nextUpdate }) => nextUpdate && shortTime(nextUpdate),
+    cell: ({ nextUpdate }) => shortTime(nextUpdate),
   },
 ];
 

@@ -1,5 +1,5 @@
+import { shortTime } from '../../shared/dates';
 import { isPast } from '../../shared/isPast';
-import { shortTime } from '../../shared/shortTime';
 import type { Moment } from '../../types/fileInfo';
 import type { PkiItem } from '../../types/pkiItem';
 import { verdictOf } from '../certificateViews/verdictOf';

@@ -2,7 +2,7 @@ import Box from '@mui/material/Box';
 import type { ReactNode } from 'react';
 import { EMPTY_PHONE } from '../../constants/addressBooks';
 import { getAddress } from '../../shared/addresses';
-import { longDate } from '../../shared/longDate';
+import { longDate } from '../../shared/dates';
 import { showDirectionMarks } from '../../shared/showDirectionMarks';
 import { followMailLink } from '../../store/mail/drafts/beginLetter';
 import { useAppDispatch } from '../../store/state';

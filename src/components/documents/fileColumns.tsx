@@ -1,5 +1,5 @@
+import { shortTime } from '../../shared/dates';
 import { bytesToSize } from '../../shared/format';
-import { shortTime } from '../../shared/shortTime';
 import type { DocumentFileEntry } from '../../types/documents';
 import { FileName } from '../common/FileName';
 import { StatusIcon } from '../common/Status';
@@ -39,5 +39,5 @@ export const changedAt = (time: 'mtime' | 'ctime'): Column<DocumentFileEntry> =>
   share: 0,
   minWidth: 180,
   isQuiet: true,
-  cell: ({ [time]: moment }) => moment && shortTime(moment),
+  cell: ({ [time]: moment }) => shortTime(moment),
 });

@@ -6,7 +6,8 @@ import Select from '@mui/material/Select';
 import { styled } from '@mui/material/styles';
 import dayjs from 'dayjs';
 import { type FormEvent, useState } from 'react';
-import { asDay, journalFilterSummary } from '../../store/journal/journalFilterSummary';
+import { shortDate } from '../../shared/dates';
+import { journalFilterSummary } from '../../store/journal/journalFilterSummary';
 import { journalActions, type JournalFilter } from '../../store/journal/journalSlice';
 import { useAppDispatch, useAppSelector } from '../../store/state';
 import { userActions } from '../../store/user/userSlice';
@@ -33,7 +34,8 @@ const Form = styled('form')(({ theme: { look, palette, typography } }) => ({
 
 /** What is wrong with the typed days; `first` and `last` are the times of the journal's first and last entry. */
 function daysError({ fromDate, toDate }: JournalFilter, first: number, last: number): string | undefined {
-  if (!(fromDate >= first && toDate <= last)) return `Укажите дни с ${asDay(first)} по ${asDay(last)}`;
+  if (!(fromDate >= first && toDate <= last))
+    return `Укажите дни с ${shortDate(first)} по ${shortDate(last)}`;
   return fromDate > toDate ? 'Начало позже конца' : undefined;
 }
 

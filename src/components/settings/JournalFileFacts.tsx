@@ -1,13 +1,12 @@
 import Link from '@mui/material/Link';
 import { useEffect, useState } from 'react';
+import { longTime } from '../../shared/dates';
 import { requestMain } from '../../store/requests/requestMain';
 import { revealInFolder } from '../../store/requests/revealInFolder';
 import { useAppDispatch } from '../../store/state';
-import type { FileInfo, Moment } from '../../types/fileInfo';
+import type { FileInfo } from '../../types/fileInfo';
 import { Facts } from '../common/Facts';
 import { FileName } from '../common/FileName';
-
-const asTime = (moment: Moment): string => new Date(moment).toLocaleString('ru');
 
 /** "1.50 КБ (1 536 байт)". */
 const asSize = (bytes: number): string =>
@@ -38,8 +37,8 @@ export function JournalFileFacts({ labelWidth }: { readonly labelWidth: number }
         ['Полное имя', file && <FileName name={file.name} />],
         ['Расположен', folder],
         ['Размер', file && asSize(file.size)],
-        ['Создан', file && asTime(file.birthtime)],
-        ['Изменен', file && asTime(file.mtime)],
+        ['Создан', longTime(file?.birthtime)],
+        ['Изменен', longTime(file?.mtime)],
       ]}
     />
   );

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
+import { shortTime } from '../../shared/dates';
 import { isPast } from '../../shared/isPast';
-import { shortTime } from '../../shared/shortTime';
 import { asKnownNow } from '../../store/certificates/asKnownNow';
 import { useAppSelector } from '../../store/state';
 import type { PkiItem } from '../../types/pkiItem';

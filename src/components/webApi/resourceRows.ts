@@ -1,4 +1,4 @@
-import { timeInWords } from '../../shared/timeInWords';
+import { longTime } from '../../shared/dates';
 import type { PkiItem } from '../../types/pkiItem';
 import { detailRows } from '../certificateViews/detailRows';
 
@@ -6,6 +6,6 @@ import { detailRows } from '../certificateViews/detailRows';
 export const resourceRows = (certificate: PkiItem): readonly (readonly [string, string])[] => [
   ['Имя владельца', certificate.subjectFriendlyName ?? ''],
   ['Имя издателя', certificate.issuerFriendlyName ?? ''],
-  ...(certificate.notAfter ? [['Действителен до', timeInWords(certificate.notAfter)] as const] : []),
+  ...(certificate.notAfter ? [['Действителен до', longTime(certificate.notAfter)] as const] : []),
   ...detailRows(certificate),
 ];

@@ -1,7 +1,5 @@
-import dayjs from 'dayjs';
+import { shortDate } from '../../shared/dates';
 import type { JournalFilter } from './journalSlice';
-
-export const asDay = (time: number): string => dayjs(time).format('DD.MM.YYYY');
 
 /** The filter as the search box shows it. */
 export function journalFilterSummary({ service, fromDate, toDate, includesText }: JournalFilter): string {
@@ -9,6 +7,6 @@ export function journalFilterSummary({ service, fromDate, toDate, includesText }
   return [
     includesText && `${includesText} в `,
     ...sections.map((name) => `${name}, `),
-    `c ${asDay(fromDate)} по ${asDay(toDate)}`,
+    `c ${shortDate(fromDate)} по ${shortDate(toDate)}`,
   ].join('');
 }

@@ -1,6 +1,6 @@
-import dayjs from 'dayjs';
 import { NO_SIGNATURE } from '../../../constants/mailFooters';
 import { getEmail } from '../../../shared/addresses';
+import { numericTime } from '../../../shared/dates';
 import { initNewMessage, previewToMail } from '../../../shared/mailMessages';
 import { escaped, quoteLetter } from '../../../shared/quoteLetter';
 import type { MailAccountProfile, MailSignature } from '../../../types/mailAccount';
@@ -70,7 +70,7 @@ export async function forwardOf(letter: RuledLetter, action: RuleAction): Promis
     References,
     // Lists show its beginning only.
     preview: letter.plainText ?? '',
-    content: quoteLetter(mail!, dayjs(letter.date).format('DD.MM.YYYY, HH:mm')),
+    content: quoteLetter(mail!, numericTime(letter.date)),
   };
   return [
     { account: dataBase.getMailAccount(letter.accountId!), message, attaches: await attachmentsOf(letter) },

@@ -4,7 +4,7 @@ import { CirclePlus, X } from 'lucide-react';
 import { useState } from 'react';
 import { EMPTY_PHONE } from '../../../constants/addressBooks';
 import { getAddress } from '../../../shared/addresses';
-import { longDate } from '../../../shared/longDate';
+import { longDate } from '../../../shared/dates';
 import { AppIconButton } from '../../common/AppIconButton';
 import { CutText } from '../../common/CutText';
 import { DateField } from '../../common/DateField';

@@ -1,5 +1,5 @@
 import { EMPTY_PHONE } from '../../../constants/addressBooks';
-import { longDate } from '../../../shared/longDate';
+import { longDate } from '../../../shared/dates';
 import type { ContactColumn, ContactField } from '../../../store/contacts/columns';
 import type { ContactEntry } from '../../../store/contacts/contactsState';
 import { ListAvatar } from '../../common/ListAvatar';

@@ -1,6 +1,6 @@
 import Box from '@mui/material/Box';
-import dayjs from 'dayjs';
 import { useLayoutEffect } from 'react';
+import { columnDate } from '../../../shared/dates';
 import { documentsActions } from '../../../store/documents/documentsSlice';
 import { selectPanelDocuments } from '../../../store/documents/lists';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
@@ -24,7 +24,7 @@ const COLUMNS: readonly Column<DocumentFileEntry>[] = [
     share: 0,
     minWidth: 110,
     isQuiet: true,
-    cell: ({ mtime }) => mtime && dayjs(mtime).format('DD.MM.YY [г.]'),
+    cell: ({ mtime }) => columnDate(mtime),
   },
 ];
 

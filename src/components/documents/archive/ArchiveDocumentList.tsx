@@ -1,6 +1,6 @@
 import { styled } from '@mui/material/styles';
 import { useEffect } from 'react';
-import { shortTime } from '../../../shared/shortTime';
+import { shortTime } from '../../../shared/dates';
 import { showDirectionMarks } from '../../../shared/showDirectionMarks';
 import { copyToArchive, reloadLocalDocuments } from '../../../store/documents/archive';
 import { reloadAttachedDocuments } from '../../../store/documents/attachments';
@@ -50,7 +50,7 @@ const ATTACHMENTS: readonly Column<DocumentFileEntry>[] = [
     share: 0,
     minWidth: 180,
     isQuiet: true,
-    cell: ({ birthtime }) => birthtime && shortTime(birthtime),
+    cell: ({ birthtime }) => shortTime(birthtime),
   },
 ];
 

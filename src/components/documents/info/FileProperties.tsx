@@ -1,6 +1,6 @@
 import Link from '@mui/material/Link';
+import { shortTime } from '../../../shared/dates';
 import { bytesToSize } from '../../../shared/format';
-import { shortTime } from '../../../shared/shortTime';
 import { revealInFolder } from '../../../store/requests/revealInFolder';
 import { useAppDispatch } from '../../../store/state';
 import type { DocumentFileEntry } from '../../../types/documents';

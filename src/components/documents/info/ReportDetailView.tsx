@@ -1,3 +1,4 @@
+import { longTime } from '../../../shared/dates';
 import type { ReportDetail } from '../../../store/documents/tab/reportDetail';
 import type { PkiItem } from '../../../types/pkiItem';
 import type { TSPProps } from '../../../types/signatures';
@@ -5,7 +6,7 @@ import { CertificateChain } from '../../certificateViews/CertificateChain';
 import { CertificateIcon } from '../../certificateViews/CertificateIcon';
 import { Facts } from '../../common/Facts';
 import { PanelSection } from '../../common/PanelSection';
-import { certificateRows, ownerRows, timeOf } from './certificateRows';
+import { certificateRows, ownerRows } from './certificateRows';
 import { OF_CERTIFICATE, ResponderRow, SignatureDetails, StampRow } from './SignatureDetails';
 import { SignatureRow } from './SignatureOverview';
 import { useOpenDetail } from './useReport';
@@ -77,7 +78,7 @@ function TimestampProperties({ stamp }: { readonly stamp: TSPProps }) {
         <Facts
           rows={[
             ['Серийный номер', stamp.SerialNumber],
-            ['Время формирования', timeOf(stamp.Time)],
+            ['Время формирования', longTime(stamp.Time)],
             ['Идентификатор политики', stamp.PolicyID],
           ]}
         />

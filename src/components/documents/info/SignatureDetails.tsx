@@ -1,6 +1,5 @@
-import { shortDate } from '../../../shared/certificateNames';
+import { longTime, shortDate, shortTime } from '../../../shared/dates';
 import { getSignFormat } from '../../../shared/getSignFormat';
-import { shortTime } from '../../../shared/shortTime';
 import { stampVerdict } from '../../../shared/stampVerdict';
 import { isVerdictAwaited, signerVerdict } from '../../../store/documents/signatureVerdict';
 import type { RowSignProps } from '../../../types/documents';
@@ -10,7 +9,7 @@ import { CertificateChain } from '../../certificateViews/CertificateChain';
 import { CertificateIcon } from '../../certificateViews/CertificateIcon';
 import { Facts } from '../../common/Facts';
 import { PanelSection } from '../../common/PanelSection';
-import { algorithmName, certificateRows, ownerRows, timeOf } from './certificateRows';
+import { algorithmName, certificateRows, ownerRows } from './certificateRows';
 import { FoldedFacts, FoldedSections } from './FoldedFacts';
 import { timestampKindName } from './timestampKindName';
 import { useOpenDetail } from './useReport';
@@ -38,7 +37,7 @@ export function SignatureDetails({ sign }: { readonly sign: RowSignProps }) {
         >
           <Facts
             rows={[
-              ...(isXml ? [] : [['Поставлена', timeOf(sign.signingTime)] as const]),
+              ...(isXml ? [] : [['Поставлена', longTime(sign.signingTime)] as const]),
               ['Математическая корректность', correctness(sign)],
               ['Стандарт', format],
             ]}
@@ -111,8 +110,8 @@ function OcspResponse({ response }: { readonly response: Partial<OCSPProps> }) {
       <Facts
         rows={[
           ['Статус сертификата подписчика', status],
-          ['Статус проверен', timeOf(response.thisUpdate)],
-          ['Подпись поставлена', timeOf(response.producedAt)],
+          ['Статус проверен', longTime(response.thisUpdate)],
+          ['Подпись поставлена', longTime(response.producedAt)],
           ['Алгортм подписи OCSP-ответа', algorithmName(response.signatureAlgorithmOid)],
         ]}
       />

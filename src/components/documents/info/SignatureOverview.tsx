@@ -1,5 +1,5 @@
 import { styled } from '@mui/material/styles';
-import { longTime } from '../../../shared/longTime';
+import { longTime } from '../../../shared/dates';
 import { signatureVerdict, signerVerdict } from '../../../store/documents/signatureVerdict';
 import type { DocumentFileEntry, RowSignProps } from '../../../types/documents';
 import { CertificateIcon } from '../../certificateViews/CertificateIcon';

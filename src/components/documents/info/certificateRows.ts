@@ -1,12 +1,9 @@
 import { NameProperties, OIDs } from '../../../constants/certificateNames';
 import { getPairWithValues } from '../../../shared/certificateNames';
-import { longTime } from '../../../shared/longTime';
-import type { Moment } from '../../../types/fileInfo';
+import { longTime } from '../../../shared/dates';
 import type { PkiItem } from '../../../types/pkiItem';
 
 type Row = readonly [label: string, value: string];
-
-export const timeOf = (moment: Moment | undefined): string => (moment ? longTime(moment) : '');
 
 export const algorithmName = (oid = ''): string => (Object.hasOwn(OIDs, oid) ? OIDs[oid]! : '');
 
@@ -19,8 +16,8 @@ export const certificateRows = (
   certificate: PkiItem = {},
   digestOid = certificate.signatureDigestAlgorithm,
 ): readonly Row[] => [
-  ['Действителен с', timeOf(certificate.notBefore)],
-  ['Действителен по', timeOf(certificate.notAfter)],
+  ['Действителен с', longTime(certificate.notBefore)],
+  ['Действителен по', longTime(certificate.notAfter)],
   ['Серийный номер', certificate.serial ?? ''],
   ['Алгоритм подписи', algorithmName(certificate.signatureAlgorithm)],
   ['Алгоритм открытого ключа', algorithmName(certificate.publicKeyAlgorithm)],

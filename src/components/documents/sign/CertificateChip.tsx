@@ -2,8 +2,8 @@ import Box from '@mui/material/Box';
 import Chip from '@mui/material/Chip';
 import { X } from 'lucide-react';
 import { isNotRSA } from '../../../shared/certificateNames';
+import { longTime } from '../../../shared/dates';
 import { isPast } from '../../../shared/isPast';
-import { longTime } from '../../../shared/longTime';
 import { OIDs } from '../../../constants/certificateNames';
 import { asKnownNow } from '../../../store/certificates/asKnownNow';
 import { useAppSelector } from '../../../store/state';
@@ -42,7 +42,7 @@ export function CertificateChip({ certificate: chosen, isRecipient = false, remo
   const facts = [
     ['Владелец', subjectFriendlyName],
     ['выдан', certificate.organizationName],
-    ['Действителен до', notAfter && longTime(notAfter)],
+    ['Действителен до', longTime(notAfter)],
     ['Алгоритм открытого ключа', OIDs[publicKeyAlgorithm ?? ''] ?? publicKeyAlgorithm],
   ] as const;
   return (

@@ -1,8 +1,8 @@
 import Popover from '@mui/material/Popover';
 import { styled } from '@mui/material/styles';
-import dayjs from 'dayjs';
 import { CheckCheck, MailCheck, X } from 'lucide-react';
 import { useState } from 'react';
+import { columnTime } from '../../../shared/dates';
 import { useAppSelector } from '../../../store/state';
 import type { MailMessage } from '../../../types/mailMessage';
 import { AppIconButton } from '../../common/AppIconButton';
@@ -38,8 +38,7 @@ const Sections = styled('div')(({ theme: { palette, typography } }) => ({
   '& .person': { flex: 1, minWidth: 0, overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' },
 }));
 
-const Time = ({ time }: Pick<ReportEntry, 'time'>) =>
-  time && <time>{dayjs(time).format('DD.MM.YY, HH:mm')}</time>;
+const Time = ({ time }: Pick<ReportEntry, 'time'>) => time && <time>{columnTime(time)}</time>;
 
 function Entry({ email, time }: ReportEntry) {
   const person = useAppSelector((state) => selectKnownPeople(state).get(email)?.contact) ?? { email };

@@ -3,12 +3,13 @@ import { styled } from '@mui/material/styles';
 import { X } from 'lucide-react';
 import { useEffect, useEffectEvent, useState } from 'react';
 import { isNotRSA } from '../../../shared/certificateNames';
-import { shortTime } from '../../../shared/shortTime';
+import { shortTime } from '../../../shared/dates';
 import { letterVerdict } from '../../../shared/letterVerdict';
 import { checkLetter, needsCheck } from '../../../store/mail/letters/checkLetter';
 import { openSignDetails } from '../../../store/mail/letters/signDetails';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { selectIsProviderMissing } from '../../../store/user/selectors';
+import type { Moment } from '../../../types/fileInfo';
 import type { MailMessage } from '../../../types/mailMessage';
 import { CertificateIcon } from '../../certificateViews/CertificateIcon';
 import { AppIconButton } from '../../common/AppIconButton';
@@ -38,7 +39,7 @@ const Body = styled('div')(({ theme: { palette, typography } }) => ({
 
 const NO_DATA = 'нет данных';
 const NOT_OPENED = 'На этом компьютере нет нужного ключа, или письмо повреждено';
-const timeInWords = (time: string): string => (time ? shortTime(time) : NO_DATA);
+const timeInWords = (time?: Moment): string => shortTime(time) || NO_DATA;
 
 function titleOf({ isSigned, isDecrypted, decryptStatus }: MailMessage): string {
   if (isSigned) return isDecrypted ? 'Письмо подписано и зашифровано' : 'Письмо подписано';
@@ -129,7 +130,7 @@ function SecurityDetails({ letter, close }: SecurityDetailsProps) {
         rows={[
           ['Владелец', certificate.subjectFriendlyName],
           ['Выдан', certificate.issuerFriendlyName],
-          ['Действует до', certificate.notAfter ? shortTime(certificate.notAfter) : NO_DATA],
+          ['Действует до', timeInWords(certificate.notAfter)],
         ]}
       />
       <LinkButton

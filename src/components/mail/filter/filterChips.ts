@@ -1,5 +1,5 @@
-import dayjs from 'dayjs';
 import { createSelector } from '@reduxjs/toolkit';
+import { shortDate } from '../../../shared/dates';
 import { messagesActions } from '../../../store/mail/messagesSlice';
 import { emptyMailFilter } from '../../../store/mail/messagesState';
 import type { RootState } from '../../../store/state';
@@ -8,8 +8,7 @@ import type { SearchChip } from '../../shell/area';
 
 /** "дата: от 21.12.2026 до 30.12.2026"; a missing end is the beginning of time, or today. */
 export function dateRangeLabel({ fromDate, toDate }: Pick<MailFilter, 'fromDate' | 'toDate'>): string {
-  const day = (date: string | number | undefined): string => dayjs(date).format('DD.MM.YYYY');
-  return `дата: от ${day(fromDate ?? 0)} до ${day(toDate)}`;
+  return `дата: от ${shortDate(fromDate ?? 0)} до ${shortDate(toDate ?? Date.now())}`;
 }
 
 export const READ_STATUS = { ' ': 'Любое', '>': 'Прочитано', '=': 'Не прочитано' } as const;

@@ -1,10 +1,10 @@
+import { letterDate } from '../../../shared/dates';
 import { showDirectionMarks } from '../../../shared/showDirectionMarks';
 import { useAppSelector } from '../../../store/state';
 import type { MailMessage } from '../../../types/mailMessage';
 import { ListAvatar } from '../../common/ListAvatar';
 import type { Column } from '../../common/table/column';
 import { RowName } from '../../common/table/RowName';
-import { letterDate } from './letterDate';
 import { LetterMarks } from './LetterMarks';
 import { DATE_WIDTH } from './LetterRows';
 import { personName, rowPeople, selectKnownPeople } from './rowPeople';

@@ -3,6 +3,7 @@ import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import dayjs from 'dayjs';
 import { Provider } from 'react-redux';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { letterDate } from '../../../shared/dates';
 import { contactsSlice } from '../../../store/contacts/contactsSlice';
 import type { ContactEntry } from '../../../store/contacts/contactsState';
 import { type AppStore, createAppStore } from '../../../store/createAppStore';
@@ -10,7 +11,6 @@ import { mailAccountsActions, mailAccountsSlice } from '../../../store/mail/acco
 import { messagesActions, messagesSlice } from '../../../store/mail/messagesSlice';
 import { userActions } from '../../../store/user/userSlice';
 import { AppTheme } from '../../theme/AppTheme';
-import { letterDate } from './letterDate';
 import { MessageList } from './MessageList';
 import { personName, rowPeople } from './rowPeople';
 

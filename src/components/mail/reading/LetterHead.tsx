@@ -3,6 +3,7 @@ import { ChevronDown, ChevronUp, Paperclip } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import { FolderFlag } from '../../../constants/mailFlags';
 import { getEmail } from '../../../shared/addresses';
+import { letterTime } from '../../../shared/dates';
 import { showDirectionMarks } from '../../../shared/showDirectionMarks';
 import { useAppSelector } from '../../../store/state';
 import type { MailMessage } from '../../../types/mailMessage';
@@ -13,7 +14,6 @@ import { LocalOnlyNote } from '../../letter/marks/LocalOnlyNote';
 import { ReportStatusPopover } from '../../letter/marks/ReportStatusPopover';
 import { SecurityBadge } from '../../letter/marks/SecurityBadge';
 import { AddressPopover } from './AddressPopover';
-import { letterTime } from './letterTime';
 import { allRecipients, recipientsInFull, recipientsInShort, senderName } from './people';
 
 const Head = styled('header')(({ theme: { look, palette, typography } }) => ({
@@ -64,7 +64,7 @@ export function LetterHead({ letter, isFolded, children }: LetterHeadProps) {
               <CutText>{name}</CutText>
             </button>
           </AddressPopover>
-          <time>{Date && letterTime(Date)}</time>
+          <time>{letterTime(Date)}</time>
           {letter.localMessage && <LocalOnlyNote />}
           <SecurityBadge letter={letter} />
           {isOwn && (enableDeliveryReport || enableReadReport) && <ReportStatusPopover letter={letter} />}

@@ -2,8 +2,8 @@ import Box from '@mui/material/Box';
 import ClickAwayListener from '@mui/material/ClickAwayListener';
 import { Printer, X } from 'lucide-react';
 import { subjectRows } from '../../../shared/certificateNames';
+import { longTime } from '../../../shared/dates';
 import { isPast } from '../../../shared/isPast';
-import { longTime } from '../../../shared/longTime';
 import { letterVerdict } from '../../../shared/letterVerdict';
 import { openCertificateInfo } from '../../../store/certificates/certificateInfo';
 import { checkLetter } from '../../../store/mail/letters/checkLetter';
@@ -30,7 +30,7 @@ import { useTabRoute } from '../../shell/tabPlace';
 import { senderName } from './people';
 
 const LABELS = 164;
-const timeInWords = (time?: Moment | null): string => (time ? longTime(time) : 'нет данных');
+const timeInWords = (time?: Moment | null): string => longTime(time) || 'нет данных';
 
 const reportOf = ({ Subject, From, Date, signingTime, ...letter }: MailMessage) => ({
   ...letter,
@@ -109,7 +109,7 @@ function LetterSections({ letter }: { readonly letter: MailMessage }) {
           rows={[
             ['Тема', Subject],
             ['От', senderName(From)],
-            ['Дата', Date && longTime(Date)],
+            ['Дата', longTime(Date)],
           ]}
         />
       </PanelSection>

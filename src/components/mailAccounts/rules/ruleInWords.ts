@@ -1,5 +1,5 @@
-import dayjs from 'dayjs';
 import { extractEmailsToDisplay } from '../../../shared/addresses';
+import { shortDate } from '../../../shared/dates';
 import { getDeclination } from '../../../shared/format';
 import type { MailAccountRecord } from '../../../types/mailAccount';
 import type { MailProcessingRule, RuleAction, RuleCondition } from '../../../types/mailRules';
@@ -43,7 +43,7 @@ function comparison({ type, matchSeverity = 'contain', status, value, contacts }
       return [STATUSES[status ?? 'signed']];
     case 'date': {
       const severity = { '>': 'после', '<': 'до' }[matchSeverity as string] ?? SEVERITIES[matchSeverity];
-      return [severity, dayjs(value).format('DD.MM.YYYY')];
+      return [severity, shortDate(value)];
     }
     case 'sender':
     case 'reciever':

@@ -1,6 +1,6 @@
 import { StyleSheet, Text } from '@react-pdf/renderer';
+import { longTime } from '../../../shared/dates';
 import { isAnySignExtension } from '../../../shared/extensions';
-import { longTime } from '../../../shared/longTime';
 import { Line } from './reportLines';
 import type { ReportDocumentProps } from './reportContents';
 

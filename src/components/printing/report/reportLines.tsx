@@ -1,7 +1,7 @@
 import { StyleSheet, Text, View } from '@react-pdf/renderer';
 import type { ReactNode } from 'react';
 import theme from '../../../constants/theme.json';
-import { longTime } from '../../../shared/longTime';
+import { longTime } from '../../../shared/dates';
 import type { Moment } from '../../../types/fileInfo';
 import type { PkiItem } from '../../../types/pkiItem';
 import { ReportStatusMark } from './ReportStatusMark';
@@ -20,7 +20,7 @@ const styles = StyleSheet.create({
 /** "не" stands directly before the word. */
 export const verdict = (isValid: boolean | undefined, word: string): string => (isValid ? word : `не${word}`);
 
-export const timeOf = (moment: Moment | undefined): string => (moment ? longTime(moment) : 'нет данных');
+export const timeOf = (moment: Moment | undefined): string => longTime(moment) || 'нет данных';
 
 /** Distinguished names come with the most general part last. */
 const nameOf = (lines = ''): string => lines.split(/\r?\n/).filter(Boolean).reverse().join(', ');

@@ -1,6 +1,6 @@
-import dayjs from 'dayjs';
 import { FileText, Settings2 } from 'lucide-react';
 import type { ReactNode } from 'react';
+import { shortDate } from '../../../shared/dates';
 import { isPast } from '../../../shared/isPast';
 import { nameOfProfile } from '../../../store/signProfiles/nameOfProfile';
 import type { SignProfile } from '../../../types/signProfile';
@@ -38,7 +38,7 @@ export const ProfileList = ({ profiles, chosen, choose, showDetails, children }:
                   <span
                     className={certificate.notAfter && isPast(certificate.notAfter) ? 'broken' : undefined}
                   >
-                    {dayjs(certificate.notAfter).format('DD.MM.YYYY')} г.
+                    {shortDate(certificate.notAfter)} г.
                   </span>
                 </CutText>
               </>

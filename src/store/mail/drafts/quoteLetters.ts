@@ -1,10 +1,10 @@
 import { cidsIn, meantCids, picturesWithLetter, withLetter } from '../../../shared/cidAddress';
+import { timeWithOffset } from '../../../shared/dates';
 import { quoteLetter } from '../../../shared/quoteLetter';
 import type { MailMessage } from '../../../types/mailMessage';
 import type { AppThunk } from '../../state';
 import { tellFailure } from '../../user/tellFailure';
 import { carryAttachments } from '../letters/carryAttachments';
-import { momentInWords } from '../letters/momentInWords';
 import type { AttachedFile, MessageDraft } from '../messagesState';
 
 export interface Quote extends Required<Pick<MessageDraft, 'resendContent' | 'quotedIds'>> {
@@ -30,7 +30,7 @@ export const quoteLetters =
     const texts = letters.map((letter) =>
       quoteLetter(
         { ...letter, content: picturesWithLetter(letter.content ?? '', letter.id) },
-        momentInWords(letter.Date),
+        timeWithOffset(letter.Date),
         letters.length > 1,
       ),
     );

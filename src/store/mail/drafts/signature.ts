@@ -1,5 +1,5 @@
-import dayjs from 'dayjs';
 import { DEFAULT_SIGN_HTML, SIGN_WITH_SIGNATURE_INFO_HTML } from '../../../constants/mailFooters';
+import { shortDate } from '../../../shared/dates';
 import { escaped, findBodyTag } from '../../../shared/quoteLetter';
 import type { MailAccountRecord, MailSignature } from '../../../types/mailAccount';
 import type { PkiItem } from '../../../types/pkiItem';
@@ -7,8 +7,6 @@ import type { ChosenSign, MessageDraft } from '../messagesState';
 
 const STYLE =
   'margin: 0; color: #9CA0A8; font-size: 12px; font-family: inter; font-weight: normal; line-height: 15px; letter-spacing: 0.4px';
-
-const day = (moment: PkiItem['notAfter']): string => dayjs(moment).format('DD.MM.YYYY');
 
 export const certificateLines = ({
   hash,
@@ -18,7 +16,7 @@ export const certificateLines = ({
 }: PkiItem): readonly string[] => [
   `Сертификат ${hash ?? ''}`,
   `Владелец ${subjectFriendlyName ?? ''}`,
-  `Действителен с ${day(notBefore)} по ${day(notAfter)}`,
+  `Действителен с ${shortDate(notBefore)} по ${shortDate(notAfter)}`,
 ];
 
 const certificateHtml = (certificate: PkiItem): string =>

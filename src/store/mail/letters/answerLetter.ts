@@ -1,4 +1,5 @@
 import { getEmail } from '../../../shared/addresses';
+import { timeWithOffset } from '../../../shared/dates';
 import { initNewMessage } from '../../../shared/mailMessages';
 import { escaped } from '../../../shared/quoteLetter';
 import type { MailMessage } from '../../../types/mailMessage';
@@ -9,7 +10,6 @@ import { selectAccount, selectChosenAccount } from '../accounts/mailAccountsSlic
 import { type NewLetter, newMessageId, openNewLetter } from '../drafts/openNewLetter';
 import { quoteLetters } from '../drafts/quoteLetters';
 import { messagesActions } from '../messagesSlice';
-import { momentInWords } from './momentInWords';
 
 const withPrefix = (prefix: string, subject: string | null): string =>
   subject?.includes(prefix) ? subject : `${prefix} ${subject ?? ''}`;
@@ -104,6 +104,6 @@ export const sendReadConfirmation =
   };
 
 function confirmation(reader: string, subject: string): string {
-  const when = momentInWords();
+  const when = timeWithOffset(Date.now());
   return `<p>${escaped(reader)} прочитал письмо «${escaped(subject)}» в приложении Кворвекс ГОСТ: ${when}</p>`;
 }
