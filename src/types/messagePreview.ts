@@ -87,4 +87,6 @@ export interface MessagePreview extends Partial<PreviewRow>, Partial<ParsedFlags
   readonly references?: readonly string[];
   /** Under which the server has given the `UID`: the letter is refused once the folder is known under another one. */
   readonly uidValidity?: number;
+  /** It was written here, and its server has still to get it. */
+  readonly isUnfiled?: boolean;
 }

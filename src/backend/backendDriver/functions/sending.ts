@@ -1,9 +1,13 @@
+import type { SendMessageParams } from '../../../types/mailRequests';
 import type { SendError, SendingFunctions, WorkerHandlers } from '../../../types/messages';
+import { sendMessageToRenderer } from '../../channel/workerMessages';
 import { logger } from '../../journal';
 import { buildAndSaveMessage } from '../../mail/sending/buildAndSaveMessage';
 import { buildAndSendMessage } from '../../mail/sending/buildAndSendMessage';
 import { finishSending } from '../../mail/sending/keepCopy';
+import { tellHandedOver } from '../../mail/sending/tellHandedOver';
 import { report, reportAll } from '../../report';
+import { dataBase } from '../../singletons';
 
 const service = 'Почта';
 const SENDING = { service, operation: 'Отправление письма' };
@@ -23,10 +27,20 @@ async function noted<Result>(work: Promise<Result>): Promise<Result> {
   }
 }
 
+/** The draft of the letter says for as long as nobody knows whether it goes out. */
+async function send(params: SendMessageParams) {
+  const { id } = params.message;
+  try {
+    return await buildAndSendMessage(params, undefined, false, () => dataBase.markAsHandedOver(id));
+  } finally {
+    dataBase.endHandingOver(id);
+  }
+}
+
 export const sendingFunctions: WorkerHandlers<SendingFunctions> = {
   sendMessage: async (params) => {
     try {
-      const { result: data, logsInfo } = await noted(buildAndSendMessage(params));
+      const { result: data, logsInfo } = await noted(send(params));
       for (const line of logsInfo) logger.info({ ...SENDING, ...line });
       return { result: { data } };
     } catch (errors) {
@@ -39,7 +53,11 @@ export const sendingFunctions: WorkerHandlers<SendingFunctions> = {
     }
   },
 
-  finishSending: (message) => ({ result: finishSending(message) }),
+  finishSending: (message) => {
+    const isSent = finishSending(message);
+    if (!isSent) tellHandedOver(sendMessageToRenderer);
+    return { result: isSent };
+  },
 
   saveMessageDraft: async (params) => {
     try {

@@ -73,6 +73,22 @@ export const getDrafts = (
     )
     .map(({ id }) => id);
 
+/** Drafts that were written here and whose letters have gone out: an account's Sent folder has them. */
+export const getSentDrafts = (store: Store, accountId: number): number[] =>
+  store
+    .rows<{ id: number }>(
+      `SELECT draft.id FROM Preview AS draft
+         JOIN Folder AS place ON place.id = draft.folderId AND place.flags & @drafts <> 0
+       WHERE place.accountId = @accountId AND draft.messageId <> '' AND draft.signingTime <> ''
+         AND EXISTS (
+           SELECT 1 FROM Preview AS letter JOIN Folder AS folder ON folder.id = letter.folderId
+           WHERE letter.messageId = draft.messageId AND folder.accountId = @accountId AND folder.flags & @sent <> 0
+         )
+       ORDER BY draft.id`,
+      { accountId, drafts: FolderFlag.FolderFlagDrafts, sent: FolderFlag.FolderFlagSentMail },
+    )
+    .map(({ id }) => id);
+
 export const getUid = (
   store: Store,
   messageId: string,

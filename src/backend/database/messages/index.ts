@@ -8,6 +8,7 @@ export {
 } from './changeFlags';
 export {
   getDrafts,
+  getSentDrafts,
   getMessageInfoByUid,
   getMessageIsLocal,
   getMessagePreviewInfoById,
@@ -26,6 +27,7 @@ export {
 } from './findMessages';
 export { beginRuleLetter, forgetRuleLetter } from './ruleLetters';
 export { addLettersForRules, beginRules, endRules, getLettersForRules } from './lettersForRules';
+export { endHandingOver, markAsHandedOver, takeHandedOver } from './handedOverDrafts';
 export { messageSave, saveMessages } from './messageSave';
 export { moveMessage, moveMessages } from './moveMessage';
 export {
@@ -37,6 +39,7 @@ export {
   rememberPopUids,
 } from './popMessages';
 export { messageClearFolderData, messageRemove, messageRemoveByUid, removeMessages } from './removeMessages';
+export { forgetReplacedDraft, getReplacedDrafts, replaceDraft } from './replacedDrafts';
 export { messageSigningCertificateSave, updateDecryptResult, updateVerifyResult } from './smimeResults';
 export {
   deleteMessages,

@@ -11,6 +11,7 @@ import type { Store } from '../Store';
 import { tryPart } from '../tryPart';
 import { messageSigningCertificateSave } from './smimeResults';
 import { fileSource, keepFileIfStored, putSource } from './sources';
+import { markAsUnfiled } from './unfiledMessages';
 
 /** What the record of a letter fills; the other columns belong to threads, attachments and checks. */
 const COLUMNS = [
@@ -117,6 +118,8 @@ function putLetter(store: Store, preview: MessagePreview, isDraft: boolean, file
     if (filed) putSource(store, id, filed, source?.decryptedContent);
     if (preview.references) putReferences(store, id, preview.references);
     if (preview.signerCert) saveSigner(store, id, preview.signerCert);
+    // With the letter: a process that is killed in between would keep it from its server for good.
+    if (preview.isUnfiled) markAsUnfiled(store, id);
     return id;
   });
   if (!source) return 0;

@@ -171,6 +171,19 @@ export const MAIL_TABLES = {
   UnfiledPreview: {
     columns: { previewId: 'INTEGER NOT NULL PRIMARY KEY REFERENCES "Preview" ("id") ON DELETE CASCADE' },
   },
+  /** Drafts that only their servers still have: see `messages/replacedDrafts.ts`. */
+  ReplacedDraft: {
+    columns: {
+      folderId: 'INTEGER NOT NULL REFERENCES "Folder" ("id") ON DELETE CASCADE',
+      UID: 'INTEGER NOT NULL',
+      uidValidity: 'INTEGER NOT NULL',
+      messageId: 'TEXT NOT NULL',
+    },
+  },
+  /** Drafts whose letters may have gone out: see `messages/handedOverDrafts.ts`. */
+  HandedOverDraft: {
+    columns: { previewId: 'INTEGER NOT NULL PRIMARY KEY REFERENCES "Preview" ("id") ON DELETE CASCADE' },
+  },
   /** Letters on which the rules of their account are still to run: see `messages/lettersForRules.ts`. */
   PreviewForRules: {
     columns: {

@@ -1,7 +1,7 @@
 import { composeMessage } from '../../../../platform/mail/mime/composeMessage';
 import type { ErrorMsg } from '../../../types/errors';
 import type { SendMessageParams } from '../../../types/mailRequests';
-import type { MessageSaveResult } from '../../../types/mailResults';
+import type { FolderChanges, MessageSaveResult } from '../../../types/mailResults';
 import { failure } from '../../failure';
 import { inTempSubfolder } from '../../files';
 import { inTurn } from '../../sideBySide';
@@ -11,7 +11,7 @@ import { passedOn } from '../sync/passedOn';
 import { buildMessage, filledIn, messageIdOf } from './buildMessage';
 import { changesOf } from './changesOf';
 import { notOnServer, putOnServer } from './putOnServer';
-import { removeDrafts } from './removeDrafts';
+import { removeDrafts, removeDraftsHere, removeDraftsThere } from './removeDrafts';
 import { storeLetter } from './storeLetter';
 
 const letterOf = ({ message }: SendMessageParams): string => message.Message_ID || String(message.id);
@@ -22,13 +22,15 @@ const letterOf = ({ message }: SendMessageParams): string => message.Message_ID 
  */
 export async function buildAndSaveMessage(params: SendMessageParams): Promise<MessageSaveResult> {
   try {
-    return await replaceEarlier({ params, draft: await storeDraft(params) });
+    const draft = await storeDraft(params);
+    return params.isBeingSent ? await keepBeforeSending(draft) : await replaceEarlier({ params, draft });
   } catch (error) {
     throw passedOn(error, 'buildAndSaveMessage', 'Не удалось сохранить сообщение');
   }
 }
 
 interface StoredDraft {
+  readonly accountId: number;
   readonly previewId: number;
   readonly folderId: number;
   readonly messageId: string;
@@ -71,6 +73,7 @@ const storeDraft = inTurn(letterOf, async (params: SendMessageParams): Promise<S
     return storeLetter(letter, folderId, { isKeptHere: params.encrypted });
   });
   return {
+    accountId: account.id,
     previewId,
     folderId,
     messageId: header.messageID,
@@ -80,6 +83,24 @@ const storeDraft = inTurn(letterOf, async (params: SendMessageParams): Promise<S
   };
 });
 
+/** The server hears of the draft with the next synchronisation, when the letter has not gone out by then. */
+async function keepBeforeSending(draft: StoredDraft): Promise<MessageSaveResult> {
+  const { folderChanges } = await removeDraftsHere(draft.earlier);
+  return resultOf(draft, folderChanges, draft.suberrors);
+}
+
+const resultOf = (
+  { accountId, previewId, folderId, messageId }: StoredDraft,
+  removed: readonly FolderChanges[],
+  suberrors: readonly ErrorMsg[],
+): MessageSaveResult => ({
+  status: true,
+  messageId,
+  msgId: previewId,
+  suberrors: suberrors.map((record) => passedOn(record, 'buildAndSaveMessage')),
+  profileChanges: changesOf(accountId, folderId, previewId, removed),
+});
+
 interface SavedDraft {
   readonly params: SendMessageParams;
   readonly draft: StoredDraft;
@@ -87,22 +108,18 @@ interface SavedDraft {
 
 const replaceEarlier = inTurn(
   ({ params }: SavedDraft) => letterOf(params),
-  async ({ params, draft }): Promise<MessageSaveResult> => {
-    const { previewId, folderId, messageId, earlier, suberrors } = draft;
-    const { profileId: accountId } = params.message;
+  async ({ draft }): Promise<MessageSaveResult> => {
+    const { accountId, previewId, earlier, suberrors } = draft;
     const sessions = new ServerSessions();
+    const here = await removeDraftsHere(earlier);
     const unsent: ErrorMsg[] = [];
     await putOnServer(sessions, previewId).catch((error: unknown) => unsent.push(notOnServer(error)));
-    const removed = await removeDrafts(sessions, earlier);
+    const removed = await removeDraftsThere(sessions, here);
+    // The letter may have gone out meanwhile, as when the program ends just after it was sent.
+    if (dataBase.getSentDrafts(accountId).includes(previewId)) await removeDrafts(sessions, [previewId]);
     void sessions.end();
     // Without a connection the server keeps its old version until the next time.
     const failures = [...suberrors, ...(unsent.length > 0 ? unsent : removed.suberrors)];
-    return {
-      status: true,
-      messageId,
-      msgId: previewId,
-      suberrors: failures.map((record) => passedOn(record, 'buildAndSaveMessage')),
-      profileChanges: changesOf(accountId, folderId, previewId, removed.folderChanges),
-    };
+    return resultOf(draft, removed.folderChanges, failures);
   },
 );

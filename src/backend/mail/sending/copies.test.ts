@@ -55,8 +55,11 @@ describe('a letter that has gone out counts as sent', () => {
   it('without a folder for its copy', async () => {
     const anna = await aSender('nowhere@x');
     dataBase.run('UPDATE Folder SET flags = 0 WHERE id = ?', anna.sent);
-    const { errorMsgs } = await send(order(aLetter(anna)));
+    const message = aLetter(anna);
+    const { data } = await saveDraft(message);
+    const { errorMsgs } = await send(order({ ...message, id: data!.msgId! }));
     expect(errorMsgs).toMatchObject([{ title: /Письмо было отправлено без сохранения/, sent: true }]);
+    expect(await inFolder(anna, 'Drafts')).toEqual({ onServer: [], stored: [] });
   });
 
   it('when there is no room for its copy; then the draft stays', async () => {
@@ -117,9 +120,8 @@ it('keeps a draft without a connection, in one version, and gives it to the serv
     expect(errorMsgs).toMatchObject([{ title: 'Не удалось сохранить на сервере. Ошибка соединения' }]);
     id = data!.msgId!;
   }
-  // The server still has the first one.
-  const versions = (await inFolder(anna, 'Drafts')).stored.map(({ htmlBody }) => htmlBody);
-  expect(versions.sort()).toEqual(['3', '<p>Текст</p>']);
+  // Nobody can go on with the first one, which the server still has.
+  expect(await inFolder(anna, 'Drafts')).toMatchObject({ onServer: [{}], stored: [{ htmlBody: '3' }] });
   changeAccount(anna.accountId, { imapPort });
   await synchronizeAllMailAccounts(true);
   const filed = { onServer: [{}], stored: [{ htmlBody: '3', localMessage: 0 }] };
@@ -129,6 +131,20 @@ it('keeps a draft without a connection, in one version, and gives it to the serv
     onServer: [{}],
     stored: [{ htmlBody: '4', to: 'Иванов Иван <boris@x>' }],
   });
+});
+
+it('keeps a letter here before it goes out, and no draft that is stored when it has gone', async () => {
+  const anna = await aSender('ends@x');
+  const message = aLetter(anna);
+  const first = await saveDraft(message);
+  const changed = { ...message, id: first.data!.msgId!, content: 'Новое' };
+  const { data } = await saveDraft(changed, { isBeingSent: true });
+  const stored = [{ htmlBody: 'Новое', localMessage: 1 }];
+  expect(await inFolder(anna, 'Drafts')).toMatchObject({ onServer: [{}], stored });
+  await send(order({ ...changed, id: data!.msgId! }));
+  expect(await inFolder(anna, 'Drafts')).toEqual({ onServer: [], stored: [] });
+  await saveDraft({ ...changed, id: data!.msgId! });
+  expect(await inFolder(anna, 'Drafts')).toEqual({ onServer: [], stored: [] });
 });
 
 it('takes a draft from the server as soon as it is to be encrypted, and keeps it here', async () => {
@@ -152,7 +168,9 @@ describe('a process that is killed', () => {
     const anna = await aSender(`${step}-${isDraft}@x`);
     const message = aLetter(anna);
     const { data } = await saveDraft(message);
-    const changed = { ...message, id: data!.msgId!, content: 'Новое' };
+    let changed = { ...message, id: data!.msgId!, content: 'Новое' };
+    if (!isDraft)
+      changed = { ...changed, id: (await saveDraft(changed, { isBeingSent: true })).data!.msgId! };
     const child = spawn(process.execPath, [program, step, JSON.stringify(order(changed, { isDraft }))], {
       stdio: 'ignore',
     });
@@ -174,20 +192,26 @@ describe('a process that is killed', () => {
     },
   );
 
-  it.each(['sendMessageOperation', 'messageSave', 'appendMessageAsync'])(
+  it.each(['markAsHandedOver', 'sendMessageOperation', 'messageSave', 'appendMessageAsync'])(
     'after %s has kept the letter that has gone out: as a draft, or once in the Sent folder',
     async (step) => {
       const { anna, changed } = await cutOff(step, false);
       const [drafts, sent] = [await inFolder(anna, 'Drafts'), await inFolder(anna, 'Sent')];
-      if (step === 'sendMessageOperation') expect(drafts.stored).toHaveLength(1);
+      const isUnknown = !['messageSave', 'appendMessageAsync'].includes(step);
+      if (isUnknown) expect(drafts.stored).toMatchObject([{ htmlBody: 'Новое' }]);
       else expect(sent.stored).toMatchObject([{ htmlBody: 'Новое' }]);
       expect(sent.onServer.length).toBe(sent.stored.filter(({ localMessage }) => !localMessage).length);
 
-      // Whoever has sent it asks the next process, and sends it again only if he has to.
-      const { result: isSent } = await sendingFunctions.finishSending(changed);
-      expect(isSent).toBe(step !== 'sendMessageOperation');
-      if (!isSent) return;
-      await sentCopies();
+      // Whoever has sent it asks the next process, and sends it again only if he has to. When the program has died, too,
+      // the next synchronisation sees to it.
+      if (step === 'messageSave') await synchronizeAllMailAccounts(true);
+      else {
+        const { result: isSent } = await sendingFunctions.finishSending(changed);
+        expect(isSent).toBe(!isUnknown);
+        expect(dataBase.takeHandedOver()).toEqual([]);
+        if (!isSent) return;
+        await sentCopies();
+      }
       expect((await inFolder(anna, 'Drafts')).onServer).toEqual([]);
       expect(await inFolder(anna, 'Sent')).toMatchObject({ onServer: [{}], stored: [{ localMessage: 0 }] });
     },

@@ -3,15 +3,24 @@ import type { FolderChanges } from '../../../types/mailResults';
 import { dataBase } from '../../singletons';
 import type { ServerSessions } from '../server/ServerSessions';
 import { notOnServer, putOnServer } from './putOnServer';
-import { removeDrafts } from './removeDrafts';
+import { removeDrafts, removeReplaced } from './removeDrafts';
 
 /** Thousands may wait, once a server's Sent folder has become known; new mail must not. */
 const MOST_AT_ONCE = 100;
 
-/** Puts letters on the account's server that were written here while it could not be reached. */
+/**
+ * Puts letters on the account's server that were written here while it could not be reached, and takes drafts from it that
+ * others stand for by now. Those of letters that have gone out go, too: a process may have ended before it came to that.
+ */
 export async function fileLetters(sessions: ServerSessions, accountId: number) {
   const folderChanges: FolderChanges[] = [];
   const suberrors: ErrorMsg[] = [];
+  const remove = async (previewIds: readonly number[]) => {
+    const removed = await removeDrafts(sessions, previewIds);
+    folderChanges.push(...removed.folderChanges);
+    suberrors.push(...removed.suberrors);
+  };
+  await remove(dataBase.getSentDrafts(accountId));
   for (const previewId of dataBase.getUnfiledMessages(accountId).slice(0, MOST_AT_ONCE)) {
     const letter = dataBase.getMessagePreviewInfoById(previewId);
     if (!letter) continue;
@@ -21,15 +30,12 @@ export async function fileLetters(sessions: ServerSessions, accountId: number) {
       folderChanges.push({ folderId, recieved: [], changed: [previewId], removed: [] });
       // The server still had those that this one stands for.
       const versions = dataBase.getDrafts({ id: 0, messageId: messageId ?? '' });
-      const removed = await removeDrafts(
-        sessions,
-        versions.filter((id) => id < previewId),
-      );
-      folderChanges.push(...removed.folderChanges);
-      suberrors.push(...removed.suberrors);
+      await remove(versions.filter((id) => id < previewId));
     } catch (error) {
       suberrors.push(notOnServer(error));
     }
   }
+  const draftFolders = dataBase.getFolderIdsByAccIdAndType(accountId, { Drafts: true });
+  suberrors.push(...(await removeReplaced(sessions, draftFolders)));
   return { folderChanges, suberrors };
 }

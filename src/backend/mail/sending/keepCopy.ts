@@ -3,7 +3,7 @@ import type { MailOperationResult } from '../../../types/mailResults';
 import { failure } from '../../failure';
 import { dataBase } from '../../singletons';
 import { serverFolder } from '../server/serverFolders';
-import { ServerSessions } from '../server/ServerSessions';
+import { ServerSessions, withSessions } from '../server/ServerSessions';
 import { sessionLoginIfNeeded } from '../sessions/statuses';
 import { messageIdOf } from './buildMessage';
 import { changesOf } from './changesOf';
@@ -27,13 +27,15 @@ export async function keepCopy(letter: WrittenLetter): Promise<MailOperationResu
   const { header } = message;
   if (params.message.mailRead) dataBase.readReceiptWasSent(account.id, header.inReplyTo[0] ?? '');
   const [folderId] = dataBase.getFolderIdsByAccIdAndType(account.id, { SentMail: true });
-  if (!folderId)
+  const drafts = { id: params.message.id, messageId: header.messageID };
+  if (!folderId) {
+    await withSessions((sessions) => removeDrafts(sessions, dataBase.getDrafts(drafts)));
     throw failure({
       title: 'Отсутствует папка $Sent$. Письмо было отправлено без сохранения копии в папке "Исходящие".',
       text: `sendMessageOperation: ${account.id}`,
     });
+  }
 
-  const drafts = { id: params.message.id, messageId: header.messageID };
   const { previewId, suberrors } = await storeLetter(letter, folderId);
   const sessions = new ServerSessions();
   const folder = serverFolder(folderId);

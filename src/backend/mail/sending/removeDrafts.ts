@@ -1,21 +1,88 @@
+import { MailError } from '../../../../platform/mail/connection/MailError';
 import type { ErrorMsg } from '../../../types/errors';
 import type { FolderChanges } from '../../../types/mailResults';
+import type { ReplacedDraft } from '../../database/messages/replacedDrafts';
 import { asErrorMsg } from '../../failure';
 import { dataBase } from '../../singletons';
 import { deleteMessage } from '../letters/deleteMessage';
+import { inTurn } from '../server/onLetter';
+import { expectNumbers, serverFolder } from '../server/serverFolders';
 import type { ServerSessions } from '../server/ServerSessions';
 
-/** Removes drafts that another letter stands for by now: a newer version, or the one that was sent. */
-export async function removeDrafts(sessions: ServerSessions, previewIds: readonly number[]) {
+const notDeleted = (error: unknown): ErrorMsg =>
+  asErrorMsg(error, 'deleteMessage', { title: 'Не удалось удалить прежний черновик' });
+
+interface RemovedHere {
+  readonly folderChanges: readonly FolderChanges[];
+  /** Those whose server has to be asked first. */
+  readonly left: readonly number[];
+}
+
+/**
+ * Removes drafts from this device that another letter stands for by now: whatever their server does, nobody can go on with them.
+ * It loses them by `removeDraftsThere`, or with the next synchronisation.
+ */
+export async function removeDraftsHere(previewIds: readonly number[]): Promise<RemovedHere> {
   const folderChanges: FolderChanges[] = [];
+  const left: number[] = [];
+  for (const id of previewIds) {
+    const folderId = dataBase.getMessagePreviewInfoById(id)?.folderId;
+    if (!folderId) continue;
+    if (await inTurn([id], () => dataBase.replaceDraft(id)))
+      folderChanges.push({ folderId, recieved: [], changed: [], removed: [id] });
+    else left.push(id);
+  }
+  return { folderChanges, left };
+}
+
+/** Both at once. */
+export const removeDrafts = async (sessions: ServerSessions, previewIds: readonly number[]) =>
+  removeDraftsThere(sessions, await removeDraftsHere(previewIds));
+
+export async function removeDraftsThere(sessions: ServerSessions, here: RemovedHere) {
+  const folderChanges = [...here.folderChanges];
   const suberrors: ErrorMsg[] = [];
-  for (const id of previewIds)
+  for (const id of here.left)
     try {
       const folderId = dataBase.getMessagePreviewInfoById(id)?.folderId;
       if (!(await deleteMessage(sessions, id))) throw new Error('Сервер не удаляет письмо');
       if (folderId) folderChanges.push({ folderId, recieved: [], changed: [], removed: [id] });
     } catch (error) {
-      suberrors.push(asErrorMsg(error, 'deleteMessage', { title: 'Не удалось удалить прежний черновик' }));
+      suberrors.push(notDeleted(error));
     }
-  return { folderChanges, suberrors };
+  const folders = new Set(folderChanges.map(({ folderId }) => folderId));
+  return { folderChanges, suberrors: [...suberrors, ...(await removeReplaced(sessions, [...folders]))] };
+}
+
+/** Removes from their servers what was removed here from these folders. Gives the failures. */
+export async function removeReplaced(
+  sessions: ServerSessions,
+  folderIds: readonly number[],
+): Promise<ErrorMsg[]> {
+  const suberrors: ErrorMsg[] = [];
+  for (const folderId of folderIds)
+    try {
+      for (const draft of dataBase.getReplacedDrafts(folderId)) await removeThere(sessions, draft);
+    } catch (error) {
+      suberrors.push(notDeleted(error));
+    }
+  return suberrors;
+}
+
+async function removeThere(sessions: ServerSessions, draft: ReplacedDraft): Promise<void> {
+  const { folderId, UID, uidValidity, messageId } = draft;
+  const folder = serverFolder(folderId);
+  if (folder) {
+    const session = await sessions.of(folder.accountId);
+    await expectNumbers(session, folder);
+    const areNumbersSame = dataBase.messageGetUidValidity(folder.accountId, folderId) === uidValidity;
+    const [shown] = areNumbersSame ? await session.identifyManyAsync(folder.name, [UID]) : [];
+    if (shown?.messageId === messageId)
+      await session.deleteManyAsync(folder.name, [UID]).catch((error: unknown) => {
+        // It comes back with the next full synchronisation, and the user can see to it.
+        if (error instanceof MailError && error.failure === 'refused') dataBase.forgetReplacedDraft(draft);
+        throw error;
+      });
+  }
+  dataBase.forgetReplacedDraft(draft);
 }

@@ -103,8 +103,8 @@ export async function storeLetter(
   folderId: number,
   { isKeptHere = false } = {},
 ): Promise<{ readonly previewId: number; readonly suberrors: readonly ErrorMsg[] }> {
-  const previewId = await dataBase.messageSave(toPreview(letter, folderId), false);
-  if (!isKeptHere && serverFolder(folderId)) dataBase.markAsUnfiled(previewId);
+  const isUnfiled = !isKeptHere && serverFolder(folderId) !== undefined;
+  const previewId = await dataBase.messageSave({ ...toPreview(letter, folderId), isUnfiled }, false);
   const suberrors: ErrorMsg[] = [];
   if (staysEncrypted(letter)) dataBase.updateMsgAttachCount(previewId, letter.params.attaches?.length);
   else suberrors.push(...(await storeAttachments(previewId, letter.message)));

@@ -29,8 +29,12 @@ const anOrder: LetterOrder = {
 };
 
 it.each([
-  ['goes out all the same, and leaves no draft', true, ['sendMessage', { isCanceled: false }]],
-  ['comes back when it cannot, and its service goes on waiting', false, ['sendMessage']],
+  [
+    'goes out all the same, and leaves no draft',
+    true,
+    ['saveMessageDraft', 'sendMessage', { isCanceled: false }],
+  ],
+  ['comes back when it cannot, and its service goes on waiting', false, ['saveMessageDraft', 'sendMessage']],
 ])('a letter whose tab is closed while it is being sent %s', async (_, isSent, expected) => {
   heard.length = 0;
   goesOut = undefined;

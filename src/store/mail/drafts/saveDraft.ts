@@ -97,7 +97,7 @@ const forget =
   };
 
 /** Once no save of the letter is under way. */
-export const savesOf = (index: string): Promise<unknown> => saving.get(index) ?? Promise.resolve();
+const savesOf = (index: string): Promise<unknown> => saving.get(index) ?? Promise.resolve();
 
 /** Sends a letter, unless that is being done already. */
 export function sendOnce(index: string, send: () => Promise<boolean>): Promise<boolean> {
@@ -113,7 +113,7 @@ export function sendOnce(index: string, send: () => Promise<boolean>): Promise<b
 }
 
 const keep =
-  (index: string, now: Written): AppThunk<Promise<void>> =>
+  (index: string, now: Written, isBeingSent: boolean): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {
     const { encrypt } = now.draft;
     // Saved meanwhile, the letter has a row that its next version takes the place of.
@@ -127,6 +127,7 @@ const keep =
       sign: false,
       encrypted: encrypt,
       isDraft: true,
+      isBeingSent,
     });
     if (!data?.status) throw errorMsgs;
     kept.set(index, { print: fingerprint(now), encrypt });
@@ -153,23 +154,36 @@ const noteBeside =
   };
 
 const saveChanged =
-  (index: string, now: Written | undefined): AppThunk<Promise<void>> =>
-  async (dispatch) => {
+  (index: string, now: Written | undefined, isBeingSent = false): AppThunk<Promise<void>> =>
+  async (dispatch, getState) => {
     if (!now || sent.has(index)) return;
-    if (isKept(index, now)) {
+    const isStored = () => Boolean((written(getState(), index) ?? now).draft.message.id);
+    const isSafe = () => isKept(index, now) && (!isBeingSent || isStored());
+    if (isSafe()) {
       const { id, Message_ID } = now.draft.message;
       // Its signature alone may have changed.
       if (id && Message_ID) await dispatch(noteBeside(Message_ID, now));
       return;
     }
     const turn = savesOf(index).then(async () => {
-      if (!isKept(index, now)) await dispatch(keep(index, now));
+      if (!isSafe()) await dispatch(keep(index, now, isBeingSent));
     });
     saving.set(
       index,
       turn.catch(() => {}),
     );
     await turn;
+  };
+
+/**
+ * A letter is stored on this device before it goes out, whatever becomes of the program meanwhile. One that cannot be stored
+ * goes out all the same: its copy meets the same obstacle, and then that is told.
+ */
+export const keepBeforeSending =
+  (index: string, now: Written): AppThunk<Promise<void>> =>
+  async (dispatch) => {
+    await dispatch(saveChanged(index, now, true)).catch(() => {});
+    await savesOf(index);
   };
 
 /** Another tab is shown: what was written is safe from now on, or the reason is told in its tab. */

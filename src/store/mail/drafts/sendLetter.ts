@@ -12,7 +12,7 @@ import { noteBesideDraft } from './besideDrafts';
 import { attachmentsFor } from './inlineImages';
 import { plainLetter } from './plainLetter';
 import { certificateOfAccount, certificatesOf } from './recipients';
-import { readLetter, savesOf, sendOnce, type Written } from './saveDraft';
+import { keepBeforeSending, readLetter, sendOnce, type Written } from './saveDraft';
 import { namedCertificate, signatureHtml, signatureOf, withSignature } from './signature';
 
 /** What the worker is told to send. */
@@ -68,7 +68,7 @@ const send =
   (index: string, route: string, letter: Written): AppThunk<Promise<boolean>> =>
   async (dispatch, getState) => {
     try {
-      await savesOf(index);
+      await dispatch(keepBeforeSending(index, letter));
       // The last save has given it a new row.
       const { id, Message_ID } = getState().messages.messageDrafts[index]?.message ?? letter.draft.message;
       const draft = { ...letter.draft, message: { ...letter.draft.message, id, Message_ID } };
