@@ -8,6 +8,7 @@ import type { Application } from '../Application';
 import { leaveWindow } from '../leaveWindow';
 import { openLink } from '../openLink';
 import { quitApp } from '../quitApp';
+import { tellAtStart } from '../tellAtStart';
 import { TempFolders } from '../TempFolders';
 
 /** Window buttons, links, the temp folder and the allowed web services. */
@@ -20,6 +21,7 @@ export function frameHandlers(app: Application): Handlers<FrameRequests> {
   return {
     pageReady: async () => {
       app.starts.open();
+      tellAtStart(app);
       // A new page lists no files yet.
       await tempFolders.keep([]);
     },

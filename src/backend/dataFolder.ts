@@ -1,7 +1,19 @@
+import { existsSync, readdirSync } from 'node:fs';
+import { join } from 'node:path';
+import { PROVIDER_DIR } from '../constants/paths';
 import { upgradeIfOlder } from './database';
 import { emptyTempDir, importXsd, makeDefaultDirsSync } from './files';
 import { openStores } from './openStores';
 import { makeSecretKey } from './secrets';
+import { dataBase } from './singletons';
+
+/** Whether the data folder came without the key of what is sealed in it. */
+export let isKeyLost = false;
+
+const hasKeyContainers = (): boolean => {
+  const folder = join(PROVIDER_DIR, 'keys');
+  return existsSync(folder) && readdirSync(folder).some((name) => name.endsWith('.key'));
+};
 
 /**
  * Prepares the data folder for all three processes, and opens it for this one. Only for the main process, once it
@@ -9,10 +21,11 @@ import { makeSecretKey } from './secrets';
  */
 export async function openDataFolder(onUpgrade = () => {}): Promise<void> {
   makeDefaultDirsSync();
-  makeSecretKey();
+  const isKeyNew = makeSecretKey();
   await emptyTempDir();
   await upgradeIfOlder(onUpgrade);
   openStores('main');
+  isKeyLost ||= isKeyNew && (dataBase.hasSealedValues() || hasKeyContainers());
   // Needed only when the user opens a power of attorney: the start does not wait for it.
   void importXsd();
 }

@@ -26,7 +26,8 @@ export interface Secrets {
   readonly openBytes: (sealed: Uint8Array) => Uint8Array;
 }
 
-const MARK = 'sealed:1:';
+/** Begins each sealed text. */
+export const MARK = 'sealed:1:';
 const ALGORITHM = 'aes-256-gcm';
 const [KEY_BYTES, IV_BYTES, TAG_BYTES] = [32, 12, 16];
 
@@ -70,12 +71,12 @@ function readKey(keyFile: string): Buffer {
   return key;
 }
 
-/** Makes the key file when there is none. Only for the main process, before the workers start. */
-export function makeSecretKey(keyFile = PATH_TO_SECRET_KEY): void {
+/** Makes the key file when there is none; tells whether it had to. Only for the main process, before the workers start. */
+export function makeSecretKey(keyFile = PATH_TO_SECRET_KEY): boolean {
   try {
     readKey(keyFile);
     chmodSync(keyFile, 0o600);
-    return;
+    return false;
   } catch (error) {
     const code = (error as NodeJS.ErrnoException).code;
     // A damaged key opens nothing, but it is kept: somebody may still repair it.
@@ -95,6 +96,7 @@ export function makeSecretKey(keyFile = PATH_TO_SECRET_KEY): void {
     rmSync(beside, { force: true });
   }
   syncFolder(dirname(keyFile));
+  return true;
 }
 
 /** What is sealed from now on must not outlive the key's name in a power cut. */

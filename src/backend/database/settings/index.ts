@@ -1,6 +1,7 @@
 export { addFirstStart, checkFirstStart } from './firstStart';
 export { checksMailServerCertificate, getGlobalOption, setGlobalOption } from './globalOptions';
 export { changeJournalSettings, getJournalSettings } from './journalSettings';
+export { hasSealedValues } from './sealedValues';
 export { saveImportedProfiles } from './signProfiles';
 export {
   certificateByTrustedService,
