@@ -31,6 +31,7 @@ const NEW_TABLES = [
   'PreviewTextChanges',
   'PopUidMovedAway',
   'UnsettledPreview',
+  'UnsentFlags',
   'UnfiledPreview',
   'MailingUnderWay',
   'PreviewForRules',

@@ -6,6 +6,7 @@ import { inSteps } from '../inSteps';
 import type { Store } from '../Store';
 import { updateLocalCount, updateUreadCount } from '../threads/threadParams';
 import { findByUid, getMessagePreviewInfoById } from './findMessages';
+import { noteUnsentFlags } from './unsentFlags';
 
 /** Threads whose unread letters have to be counted anew: once for all letters that are changed together. */
 type Uncounted = Set<number>;
@@ -102,6 +103,7 @@ function applyChange(store: Store, change: FlagChange, uncounted: Uncounted): nu
   );
   if (flags === old) return -1;
   writeFlags(store, letter, flags, uncounted);
+  noteUnsentFlags(store, letter.id, old, flags);
   return flags;
 }
 

@@ -37,6 +37,7 @@ export {
   getKeptPopMessages,
   getPOP3MessageUIDs,
   rememberPopUids,
+  setPopUid,
 } from './popMessages';
 export { messageClearFolderData, messageRemove, messageRemoveByUid, removeMessages } from './removeMessages';
 export { forgetReplacedDraft, getReplacedDrafts, replaceDraft } from './replacedDrafts';
@@ -49,6 +50,7 @@ export {
   getSourceSize,
   saveSourceMessage,
 } from './sources';
+export { forgetUnsentFlags, getUnsentFlags, getUnsentFlagsOf } from './unsentFlags';
 export { getUnfiledMessages, markAsFiled, markAsUnfiled } from './unfiledMessages';
 export {
   findMovingMessages,

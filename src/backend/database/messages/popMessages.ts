@@ -47,6 +47,11 @@ export const getPOP3MessageUIDs = (store: Store, accountId: number): PopMessage[
     accountId,
   );
 
+/** Its server lists the letter under another id from now on. */
+export function setPopUid(store: Store, previewId: number, popUID: string): void {
+  store.run('UPDATE Preview SET popUID = ? WHERE id = ?', popUID, previewId);
+}
+
 /** Those that are kept only here. Their server should no longer list them. */
 export const getKeptPopMessages = (store: Store, accountId: number): PopMessage[] =>
   store.rows(

@@ -167,6 +167,14 @@ export const MAIL_TABLES = {
       movingTo: 'INTEGER REFERENCES "Folder" ("id") ON DELETE CASCADE',
     },
   },
+  /** Flags that were changed here and that their server has still to get: see `messages/unsentFlags.ts`. */
+  UnsentFlags: {
+    columns: {
+      previewId: 'INTEGER NOT NULL PRIMARY KEY REFERENCES "Preview" ("id") ON DELETE CASCADE',
+      added: 'INTEGER NOT NULL',
+      removed: 'INTEGER NOT NULL',
+    },
+  },
   /** Letters that were written here and have still to be put on their server: see `messages/unfiledMessages.ts`. */
   UnfiledPreview: {
     columns: { previewId: 'INTEGER NOT NULL PRIMARY KEY REFERENCES "Preview" ("id") ON DELETE CASCADE' },

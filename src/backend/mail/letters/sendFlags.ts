@@ -1,0 +1,43 @@
+import { MailError } from '../../../../platform/mail/connection/MailError';
+import { groupByKey } from '../../../shared/lists';
+import { dataBase } from '../../singletons';
+import { onLetters } from '../server/onLetters';
+import type { ServerSessions } from '../server/ServerSessions';
+
+/**
+ * Gives servers the flags that were changed here; they keep those that other programs have set. Gives the reasons of servers
+ * that refuse: they are not asked again. What could not be sent goes with the next synchronisation.
+ */
+export async function sendFlags(
+  sessions: ServerSessions,
+  previewIds: readonly number[],
+): Promise<readonly unknown[]> {
+  const failures = await onLetters(sessions, previewIds, async (places, elsewhere) => {
+    // What has gone from its server goes here too, with the next synchronisation.
+    dataBase.forgetUnsentFlags(dataBase.getUnsentFlagsOf(elsewhere));
+    const [server] = places;
+    if (!server) return;
+    const session = await sessions.of(server.accountId);
+    const uids = new Map(places.map(({ id, UID }) => [id, UID]));
+    const unsent = dataBase.getUnsentFlagsOf([...uids.keys()]);
+    for (const [field, kind] of [
+      ['added', 'StoreFlagsKindAdd'],
+      ['removed', 'StoreFlagsKindRemove'],
+    ] as const)
+      for (const [bits, letters] of groupByKey(unsent, (letter) => letter[field]))
+        if (bits !== 0)
+          await session.storeFlagsOfManyAsync(
+            server.path,
+            letters.map(({ previewId }) => uids.get(previewId)!),
+            kind,
+            bits,
+          );
+    dataBase.forgetUnsentFlags(unsent);
+  });
+  const refused = [...failures].filter(([, error]) => !mayPass(error));
+  dataBase.forgetUnsentFlags(dataBase.getUnsentFlagsOf(refused.map(([id]) => id)));
+  return [...new Set(refused.map(([, error]) => error))];
+}
+
+const mayPass = (error: unknown): boolean =>
+  error instanceof MailError && !['refused', 'gone'].includes(error.failure);
