@@ -1,5 +1,8 @@
 /** How far a synchronisation of mail has come. */
 export interface SyncStatInfo {
+  /** Several accounts are synchronised side by side: which run tells this, and in which process. */
+  readonly run?: number;
+  readonly process?: string;
   /** "Быстрая", "Полная" or "Начальная". */
   readonly syncType?: string;
   readonly accountName?: string;

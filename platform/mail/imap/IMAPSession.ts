@@ -36,8 +36,8 @@ import type {
   StoreFlagsKind,
 } from './types';
 
-/** What is asked for at once: small letters come ten times as fast as one by one. */
-const LETTERS_AT_ONCE = 50;
+/** What is asked for at once: from a server far away small letters come by the hundred nearly as fast as one. */
+const LETTERS_AT_ONCE = 500;
 const BYTES_AT_ONCE = 4 << 20;
 /** Servers do not take commands of any length. */
 const SEARCHED_AT_ONCE = 25;
@@ -189,17 +189,25 @@ export class IMAPSession {
   /**
    * Fetches letters, many at once where they are small; large ones as files in the given folder, which are the caller's to
    * remove. Letters that have gone meanwhile are left out, and one that the server cannot give does not end the others.
-   * Between two of them other commands may be given.
+   * Between two of them other commands may be given. The next ones are on their way while the last are used.
    */
   async *fetchLetters(path: string, uids: readonly number[], folder: string): AsyncGenerator<FetchedLetter> {
+    for await (const letters of ahead(this.fetchGroups(path, uids, folder))) yield* letters;
+  }
+
+  private async *fetchGroups(
+    path: string,
+    uids: readonly number[],
+    folder: string,
+  ): AsyncGenerator<readonly FetchedLetter[]> {
     for (let start = 0; start < uids.length; start += LETTERS_AT_ONCE) {
       const wanted = uids.slice(start, start + LETTERS_AT_ONCE);
-      const sizes = await this.inFolder(path, (client) => fetchSized(client, wanted, {}));
-      for (const group of groupBySize(sizes)) {
+      const shown = await this.inFolder(path, (client) => fetchSized(client, wanted, {}));
+      for (const group of groupBySize(inOrder(wanted, shown))) {
         const [{ uid, size }] = group;
-        if (size > MAX_IN_MEMORY) yield await this.fetchLarge(path, uid, join(folder, randomUUID()));
+        if (size > MAX_IN_MEMORY) yield [await this.fetchLarge(path, uid, join(folder, randomUUID()))];
         else
-          yield* await this.fetchSmall(
+          yield await this.fetchSmall(
             path,
             group.map((letter) => letter.uid),
           );
@@ -353,6 +361,24 @@ function purposesKnownBy(listed: readonly ListResponse[]): (folder: ListResponse
   };
 }
 
+/** Has the next item made while the last one is in use. Whoever stops waits until nothing is being made any more. */
+async function* ahead<Item>(items: AsyncGenerator<Item>): AsyncGenerator<Item> {
+  let next = items.next();
+  try {
+    for (;;) {
+      const { value, done } = await next;
+      if (done) return;
+      next = items.next();
+      // It is told when its turn comes.
+      next.catch(() => {});
+      yield value as Item;
+    }
+  } finally {
+    await next.catch(() => {});
+    await items.return(undefined);
+  }
+}
+
 /** Only a refusal concerns the one letter; whatever else goes wrong ends the run. */
 function refusedLetter(uid: number, error: MailError): FetchedLetter {
   if (error.failure === 'refused' || error.failure === 'gone') return { uid, error };
@@ -360,6 +386,12 @@ function refusedLetter(uid: number, error: MailError): FetchedLetter {
 }
 
 type Sized = { readonly uid: number; readonly size: number };
+
+/** Servers show letters in the order of their numbers, whatever they were asked for. */
+function inOrder(wanted: readonly number[], shown: readonly Sized[]): Sized[] {
+  const found = new Map(shown.map((letter) => [letter.uid, letter]));
+  return wanted.flatMap((uid) => found.get(uid) ?? []);
+}
 
 /** Large letters alone, small ones together. */
 function groupBySize(letters: readonly Sized[]): [Sized, ...Sized[]][] {

@@ -70,9 +70,17 @@ export class Dovecot {
 
   /** Numbers the letters of an inbox anew, as a server does that was restored. Nobody may be logged in there. */
   renumber(username: string): void {
+    this.forget(username, /^dovecot(-uidlist|\.index)/);
+  }
+
+  /** The same, but letters keep their numbers: the count of changes begins anew. */
+  rebuildIndexes(username: string): void {
+    this.forget(username, /^dovecot\.index/);
+  }
+
+  private forget(username: string, files: RegExp): void {
     const mailbox = join(this.folder, 'mail', username);
-    for (const name of readdirSync(mailbox))
-      if (/^dovecot(-uidlist|\.index)/.test(name)) rmSync(join(mailbox, name));
+    for (const name of readdirSync(mailbox)) if (files.test(name)) rmSync(join(mailbox, name));
   }
 
   /** What went wrong in the server's own words. */

@@ -1,12 +1,12 @@
 import { createSlice, type PayloadAction } from '@reduxjs/toolkit';
-import type { SyncNotice } from '../../types/syncProgress';
+import type { SyncNotice, SyncStatInfo } from '../../types/syncProgress';
 import { progressText } from './progressText';
 
 export interface NotificationsState {
-  /** The progress of the synchronisation under way; empty when there is none. */
+  /** The progress of a synchronisation under way; empty when there is none. */
   currentNotification: string;
-  /** Which kind of synchronisation it tells of. */
-  currentSyncType?: string;
+  /** All runs under way that have something to tell, in their order. The first is shown, and the next once it has ended. */
+  runs: readonly { readonly info: SyncStatInfo; readonly text: string }[];
   currentNoticeTimestamp?: SyncNotice['timestamp'];
   cachedNotifications: readonly SyncNotice[];
 }
@@ -19,7 +19,7 @@ declare module '../state' {
 
 const FAST = 'Быстрая';
 
-const initialState: NotificationsState = { currentNotification: '', cachedNotifications: [] };
+const initialState: NotificationsState = { currentNotification: '', runs: [], cachedNotifications: [] };
 
 export const notificationsSlice = createSlice({
   name: 'notificationsSlice',
@@ -28,11 +28,16 @@ export const notificationsSlice = createSlice({
   reducers: {
     addNotification: (state, { payload: { syncStatInfo: info } }: PayloadAction<SyncNotice>) => {
       if (!info) return;
-      // Several times a minute a fast pass finds nothing: nobody needs to see that, least of all in the place of a full one.
+      // What a process has not come to tell the end of has ended with it.
+      const runs = state.runs.filter((one) => one.info.process === info.process);
+      const place = runs.findIndex((one) => one.info.run === info.run);
+      const text = progressText(info);
+      // Several times a minute a fast run finds nothing: nobody needs to see that.
       const isRoutine = info.syncType === FAST && !info.messagesTotal;
-      if (isRoutine && state.currentSyncType !== FAST) return;
-      state.currentNotification = progressText(info);
-      state.currentSyncType = state.currentNotification ? info.syncType : undefined;
+      if (place >= 0) runs.splice(place, 1, ...(text ? [{ info, text }] : []));
+      else if (text && !isRoutine) runs.push({ info, text });
+      state.runs = runs;
+      state.currentNotification = runs[0]?.text ?? '';
     },
   },
 });

@@ -3,6 +3,7 @@ import type { MailSyncResult } from '../../../types/mailResults';
 import type { MailSyncFunctions, WorkerHandlers } from '../../../types/messages';
 import { initialSynchronization } from '../../mail/sync/initialSynchronization';
 import { synchronizeAndTell } from '../../mail/sync/MailAutoSynchronizer';
+import type { AccountSyncResult } from '../../mail/sync/fetchMailWithPop3';
 import { journalResult } from '../../mail/sync/journalResult';
 import { synchronizeAllMailAccounts } from '../../mail/sync/synchronizeAllMailAccounts';
 import { resultOf } from '../../report';
@@ -17,7 +18,7 @@ export const mailSyncFunctions: WorkerHandlers<MailSyncFunctions> = {
     const { data = [], errorMsgs = [] } = await resultOf({ service, operation }, () => {
       // Accounts that were left out take part again.
       dataBase.clearAllMailAccountsErrorCount();
-      return synchronizeAllMailAccounts(true);
+      return synchronizeAllMailAccounts(true, showLetters);
     });
     for (const outcome of data) {
       const failures = journalResult(outcome, operation);
@@ -42,6 +43,11 @@ export const mailSyncFunctions: WorkerHandlers<MailSyncFunctions> = {
   },
 };
 
+/** While others are still being asked. What has failed stands in the answer, and the user sees the letters come. */
+const showLetters = ({ result: { recievedInfo: _, ...result } }: AccountSyncResult): void => {
+  if (result.status) sendMessageToRenderer('autoSyncMail', { data: [result] });
+};
+
 interface FirstFetch {
   readonly accountId: number;
   readonly name: string;
@@ -58,7 +64,7 @@ async function fetchOtherFolders(fetch: FirstFetch): Promise<void> {
   const { data, errorMsgs } = await fetchFirst(fetch);
   sendMessageToRenderer('autoSyncMail', { data: data ? [data] : [], errorMsgs });
   // The older letters follow at once: the next periodic run may be minutes away.
-  if (data?.status) await synchronizeAndTell(false);
+  if (data?.status) await synchronizeAndTell(fetch.accountId, false);
 }
 
 const LETTERS_OF_INBOX = 20;

@@ -1,10 +1,11 @@
 import type { IMAPSession } from '../../../../platform/mail/imap/IMAPSession';
 import type { FolderStatus } from '../../../../platform/mail/imap/types';
 import type { ErrorMsg } from '../../../types/errors';
-import type { FolderChanges, MailSyncResult, RecievedInfo } from '../../../types/mailResults';
+import type { FolderChanges, MailSyncResult } from '../../../types/mailResults';
 import { dataBase } from '../../singletons';
 import type { ServerFolder } from '../server/serverFolders';
 import { passedOn } from './passedOn';
+import type { Arrival } from './newsOf';
 import type { SyncProgress } from './progress';
 
 export interface FolderTask {
@@ -19,7 +20,9 @@ export interface FolderTask {
   readonly progress: SyncProgress;
 }
 
-export interface FolderResult extends MailSyncResult {
+export interface FolderResult extends Omit<MailSyncResult, 'recievedInfo'> {
+  /** Letters of which the user may want to know. */
+  readonly news: readonly Arrival[];
   readonly folderChanges?: FolderChanges;
 }
 
@@ -31,7 +34,9 @@ export class FolderRun {
   oldInARow = 0;
   failedInARow = 0;
   readonly uids = { recieved: [] as number[], changed: [] as number[], removed: [] as number[] };
-  readonly recievedInfo: RecievedInfo[] = [];
+  /** What is fetched now has come since the last run: it was not there before the folder was known. */
+  hasNews = false;
+  readonly news: Arrival[] = [];
   readonly suberrors: ErrorMsg[] = [];
   /** ISO text: letters from before are not wanted. Empty when all are. */
   readonly oldest: string;
@@ -47,14 +52,14 @@ export class FolderRun {
   }
 
   result(): FolderResult {
-    const { messagesRecieved, messagesChanged, messagesRemoved, uids, recievedInfo, suberrors } = this;
+    const { messagesRecieved, messagesChanged, messagesRemoved, uids, news, suberrors } = this;
     const hasChanges = Object.values(uids).some(({ length }) => length > 0);
     return {
       status: messagesRecieved > 0 || suberrors.length === 0,
       messagesRecieved,
       messagesChanged,
       messagesRemoved,
-      recievedInfo,
+      news,
       suberrors: suberrors.map((error) => passedOn(error, 'fetchMailWithImap')),
       ...(hasChanges && { folderChanges: { folderId: this.task.folder.id, ...uids } }),
     };

@@ -1,16 +1,13 @@
-import type { ErrorMsg } from '../../../types/errors';
 import { Autosynchronizer } from '../../Autosynchronizer';
 import { sendMessageToRenderer } from '../../channel/workerMessages';
 import { report } from '../../report';
-import type { AccountSyncResult } from './fetchMailWithPop3';
-import { journalResult } from './journalResult';
-import { synchronizeAllMailAccounts } from './synchronizeAllMailAccounts';
+import { dataBase } from '../../singletons';
+import { journalRun } from './journalRun';
+import { synchronizeAccount } from './synchronizeAccount';
+import { removeEmptyFolders } from './synchronizeAllMailAccounts';
 
 const service = 'Почта';
 const operation = 'Синхронизация почты для всех аккаунтов';
-
-/** Accounts that have failed last time, whichever job it was: the user is told once, the journal each time. */
-const failing = new Set<number>();
 
 interface MailJob {
   readonly fastSync: boolean;
@@ -19,48 +16,53 @@ interface MailJob {
   readonly startupSyncDelay: number;
 }
 
-/** Brings all mail accounts up to date again and again: the fast job fetches what is new, the full one compares everything. */
+/**
+ * Brings all mail accounts up to date again and again: the fast job fetches what is new, the full one compares everything. Each
+ * account has runs of its own, so that a silent server keeps no other waiting; this job looks which accounts there are.
+ */
 export class MailAutoSynchronizer extends Autosynchronizer {
-  constructor({ fastSync, syncGap, startupSyncDelay }: MailJob) {
-    super(syncGap, startupSyncDelay);
-    this.syncCallbackAsync = () => synchronizeAndTell(fastSync);
+  private readonly accounts = new Map<number, Autosynchronizer>();
+
+  constructor(private readonly job: MailJob) {
+    super(job.syncGap, job.startupSyncDelay);
+    this.syncCallback = () => this.lookAfterAccounts();
   }
 
   override logCatchedError(error: unknown): void {
-    const about = { title: 'Autosynchronizer callback error', service, operation: 'Синхронизация' };
-    report(error, { functionName: 'Autosynchronizer.syncCallbackAsync error', ...about });
-  }
-}
-
-/** Brings all accounts up to date, and tells the window what has come of it. */
-export async function synchronizeAndTell(fastSync: boolean): Promise<void> {
-  try {
-    const results = await synchronizeAllMailAccounts(fastSync);
-    sendMessageToRenderer('autoSyncMail', {
-      data: results.map(({ result }) => result),
-      errorMsgs: results.flatMap(newFailures),
-    });
-  } catch (error) {
     const title = 'Не удалось синхронизировать почту';
-    sendMessageToRenderer('autoSyncMail', {
-      data: [],
-      errorMsgs: [report(error, { title, service, operation })],
-    });
+    const errorMsgs = [report(error, { title, service, operation })];
+    sendMessageToRenderer('autoSyncMail', { data: [], errorMsgs });
+  }
+
+  override async Shutdown(): Promise<void> {
+    await Promise.all([super.Shutdown(), ...[...this.accounts.values()].map((one) => one.Shutdown())]);
+  }
+
+  private lookAfterAccounts(): void {
+    const active = new Set(dataBase.getActiveMailAccounts().map(({ id }) => id));
+    for (const [id, runs] of this.accounts) {
+      if (active.has(id)) continue;
+      void runs.Shutdown();
+      this.accounts.delete(id);
+    }
+    for (const id of active) if (!this.accounts.has(id)) this.accounts.set(id, this.beginRuns(id));
+    removeEmptyFolders();
+  }
+
+  private beginRuns(accountId: number): Autosynchronizer {
+    const { fastSync, syncGap } = this.job;
+    const runs = new Autosynchronizer(syncGap, 1);
+    runs.syncCallbackAsync = () => synchronizeAndTell(accountId, fastSync);
+    runs.logCatchedError = (error) => this.logCatchedError(error);
+    return runs;
   }
 }
 
-/** What the user is told of an account that could not be brought up to date: the first of several failures in a row. */
-function newFailures(outcome: AccountSyncResult): ErrorMsg[] {
-  const { result, logInfo } = outcome;
-  const { status, profileChanges } = result;
-  const isIdle = status && !result.messagesRecieved && !result.messagesChanged && !result.messagesRemoved;
-  // Several times a minute nothing has happened: the journal would soon hold little else.
-  const failures = journalResult({ result, logInfo: isIdle ? undefined : logInfo }, operation);
-  // A run that another one has kept out says nothing about the account.
-  if (!profileChanges) return [];
-  const { accountId, connErrorsCount = 1 } = profileChanges;
-  const isNew = connErrorsCount === 1 && !failing.has(accountId);
-  if (status) failing.delete(accountId);
-  else failing.add(accountId);
-  return isNew && !status ? failures : [];
+/** Brings an account up to date, and tells the window what has come of it. */
+export async function synchronizeAndTell(accountId: number, fastSync: boolean): Promise<void> {
+  const account = dataBase.getActiveMailAccounts().find(({ id }) => id === accountId);
+  const outcome = account && (await synchronizeAccount(account, fastSync));
+  if (!outcome) return;
+  const errorMsgs = journalRun(outcome, fastSync);
+  sendMessageToRenderer('autoSyncMail', { data: [outcome.result], errorMsgs });
 }

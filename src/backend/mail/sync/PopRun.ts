@@ -2,7 +2,7 @@ import type { PopMessage, POPSession } from '../../../../platform/mail/pop3/POPS
 import { isDiskFull } from '../../../shared/causeInWords';
 import type { ErrorMsg } from '../../../types/errors';
 import type { MailAccountProfile } from '../../../types/mailAccount';
-import type { MailSyncResult, RecievedInfo } from '../../../types/mailResults';
+import type { MailSyncResult } from '../../../types/mailResults';
 import type { PreviewRow } from '../../../types/messagePreview';
 import { failure, messageOf } from '../../failure';
 import { dataBase } from '../../singletons';
@@ -13,10 +13,13 @@ import { journalText } from './accountRun';
 import { fetchAndSavePop3Message } from './fetchAndSave';
 import type { AccountSyncResult } from './fetchMailWithPop3';
 import { finishMessages } from './finishMessages';
+import { newsOf, type Arrival } from './newsOf';
 import { passedOn } from './passedOn';
 import type { SyncProgress } from './progress';
 import { runWaitingRules } from './runRules';
 import { inPieces } from './storedLetters';
+import { takeNewIds } from './takeNewIds';
+import { tellSoon } from './tellSoon';
 import { threadLetters } from './threadLetters';
 
 export interface PopTask {
@@ -44,7 +47,8 @@ const refused = new Map<number, Set<string>>();
 export class PopRun {
   private readonly recieved: string[] = [];
   private readonly removed: string[] = [];
-  private readonly recievedInfo: RecievedInfo[] = [];
+  private readonly news: Arrival[] = [];
+  private hasNews = false;
   private readonly suberrors: ErrorMsg[] = [];
   private readonly oldest: number;
   private refusedInARow = 0;
@@ -88,18 +92,22 @@ export class PopRun {
   }
 
   private async synchronize(session: POPSession): Promise<void> {
-    const { account, fastSync } = this.task;
-    // Read before the server is asked: what comes later is not in its list.
+    const { account, inboxFolderId, fastSync } = this.task;
+    const listed = await session.fetchMessages();
+    const isKnown = (message: PopMessage) => this.isStored(message) || this.isRefused(message);
+    const unknown = listed.filter((message) => !isKnown(message));
+    await takeNewIds(session, account.id, listed, unknown);
+    // No other run of the account stores letters meanwhile.
     const stored = fastSync ? [] : dataBase.getPOP3MessageUIDs(account.id);
     const kept = fastSync ? [] : dataBase.getKeptPopMessages(account.id);
-    const listed = await session.fetchMessages();
-    const firstNew = listed.findLastIndex((message) => this.isStored(message) || this.isRefused(message)) + 1;
+    const firstNew = listed.findLastIndex(isKnown) + 1;
+    // What a mailbox held when it was opened for the first time is no news.
+    this.hasNews = firstNew > 0 || dataBase.messageGetModSeq(account.id, inboxFolderId) > 0n;
     await this.fetchMissing(session, listed.slice(firstNew));
+    this.hasNews = false;
+    dataBase.messageSetModSeq(account.id, inboxFolderId, 1n);
     if (fastSync) return;
-    const news = this.recievedInfo.length;
     await this.fetchMissing(session, listed.slice(0, firstNew));
-    // The user is told of new letters, not of old ones that follow.
-    this.recievedInfo.splice(news);
     await this.removeGone(stored, new Set(listed.map(({ UID }) => UID)));
     await deleteKeptLetters(session, kept, listed);
   }
@@ -139,12 +147,14 @@ export class PopRun {
   private async fetch(session: POPSession, message: PopMessage): Promise<boolean> {
     const { account, inboxFolderId } = this.task;
     const fetched = await fetchAndSavePop3Message(session, account.id, inboxFolderId, message);
-    if (fetched.previewId !== undefined) {
+    const { previewId, recievedInfo = [] } = fetched;
+    if (previewId !== undefined) {
       this.recieved.push(message.UID);
-      this.recievedInfo.push(...(fetched.recievedInfo ?? []));
+      if (this.hasNews) this.news.push(...recievedInfo.map((info) => ({ ...info, previewId })));
+      tellSoon(account.id, inboxFolderId);
     }
     const reason = fetched.suberrors.at(-1);
-    const isRefused = fetched.previewId === undefined && reason !== undefined;
+    const isRefused = previewId === undefined && reason !== undefined;
     this.refusedInARow = isRefused ? this.refusedInARow + 1 : 0;
     const endsRun = session.isDisconnected || this.refusedInARow === MANY_IN_A_ROW;
     if (reason && (endsRun || isDiskFull(reason))) throw reason;
@@ -170,14 +180,14 @@ export class PopRun {
   private async finish(status: boolean): Promise<MailSyncResult> {
     const { account, inboxFolderId } = this.task;
     await runWaitingRules(account);
-    const { recieved, removed, recievedInfo } = this;
+    const { recieved, removed } = this;
     const folderChanges = [{ folderId: inboxFolderId, recieved, changed: [], removed }];
     return {
       status,
       messagesRecieved: recieved.length,
       messagesChanged: 0,
       messagesRemoved: removed.length,
-      recievedInfo,
+      recievedInfo: newsOf(this.news),
       suberrors: [...this.suberrors, ...(await threadLetters())],
       profileChanges: { accountId: account.id, folderChanges },
     };

@@ -4,9 +4,10 @@ import type { MailAccountProfile } from '../../../types/mailAccount';
 import type { MailSyncResult } from '../../../types/mailResults';
 import { failure } from '../../failure';
 import { dataBase } from '../../singletons';
-import { sessionLoginIfNeeded } from '../sessions/statuses';
+import { mailCodeToDescription, sessionLoginIfNeeded, type SessionLoginResult } from '../sessions/statuses';
 import type { AccountSyncResult } from './fetchMailWithPop3';
 import { syncFlags, type SyncType } from './SyncFlagHolder';
+import { leaveToResult } from './tellSoon';
 
 /** Runs a synchronisation of the account, unless another one keeps it out. */
 export async function holdingAccount(
@@ -21,7 +22,9 @@ export async function holdingAccount(
   }
   syncFlags.setSyncFlag(id, true, type);
   try {
-    return await run();
+    const outcome = await run();
+    leaveToResult(outcome.result.profileChanges);
+    return outcome;
   } finally {
     syncFlags.setSyncFlag(id, false, type);
   }
@@ -48,24 +51,31 @@ export interface LoginRejection extends ErrorMsg {
 /** The status of a refused name or password. */
 const WRONG_LOGIN = 5;
 
-/** Logs in. Failures are counted in the account; those of the connection never so often that it is left out. */
-export async function logIn(session: IMAPSession, { id, email }: MailAccountProfile): Promise<void> {
-  const { status, title: meaning, reason } = await sessionLoginIfNeeded(session);
-  if (status === 0) return;
+/** Logs in. */
+export async function logIn(session: IMAPSession, { id }: MailAccountProfile): Promise<void> {
+  const login = await sessionLoginIfNeeded(session);
+  if (login.status !== 0) throw countFailure(id, login);
+}
+
+/** Failures are counted in the account; those of the connection never so often that it is left out. */
+export function countFailure(
+  id: number,
+  { status, title: meaning = mailCodeToDescription(status), reason = '' }: SessionLoginResult,
+): LoginRejection {
+  const { email } = dataBase.getMailAccount(id);
   const count = dataBase.getMailAccount(id).errorCount ?? 0;
   const isCounted = count < 2 || status === WRONG_LOGIN;
   const title =
     status === WRONG_LOGIN
       ? `Ошибка аутентификации <${email}>\r\nПроверьте параметры учетных данных.`
       : `Ошибка соединения <${email}>\r\nПроверьте параметры подключения или соединение с интернетом.`;
-  const rejection: LoginRejection = {
+  return {
     ...failure({
       title,
       text: `fetchMailWithImapForAllFolders: ${meaning}. Code: ${status}. ${reason}`,
     }),
     errorCount: isCounted ? dataBase.incrementMailAccountErrorCount(id) : count,
   };
-  throw rejection;
 }
 
 /** What the journal is told of a run that has come to its end. */

@@ -27,11 +27,14 @@ const BYTES_AT_ONCE = 4 << 20;
 /**
  * Fetches letters and stores them with all that belongs to them; gives what came of each, in their order. A letter without
  * a `previewId` has not been stored. When the connection breaks, the first letter that has not come says so.
+ *
+ * `each` is told what has come of some of them as soon as it is known; when it says false, no more are fetched.
  */
 export async function fetchAndSaveImapMessages(
   session: IMAPSession,
   folder: ServerFolder,
   entries: readonly ServerMessage[],
+  each: (results: ReadonlyMap<number, FetchAndSaveResult>) => Promise<boolean> = async () => true,
 ): Promise<FetchAndSaveResult[]> {
   const target: Target = {
     account: dataBase.getMailAccount(folder.accountId),
@@ -50,9 +53,13 @@ export async function fetchAndSaveImapMessages(
     dataBase.transaction(() => letters.forEach(settleErased));
   };
 
-  const store = async (letters: readonly FetchedLetter[]) => {
+  const note = (some: readonly (readonly [number, FetchAndSaveResult])[]): Promise<boolean> => {
+    for (const [uid, result] of some) results.set(uid, result);
+    return each(new Map(some));
+  };
+  const store = async (letters: readonly FetchedLetter[]): Promise<boolean> => {
     const stored = await storeLetters(target, letters, erase);
-    letters.forEach(({ UID }, index) => results.set(UID!, stored[index]!));
+    return note(letters.map(({ UID }, index) => [UID!, stored[index]!]));
   };
   const fetch = async (folderForFiles: string) => {
     const waiting: FetchedLetter[] = [];
@@ -62,30 +69,32 @@ export async function fetchAndSaveImapMessages(
         const { uid: UID } = fetched;
         if ('error' in fetched) {
           // Somebody may have deleted it meanwhile.
-          results.set(UID, fetched.error.failure === 'gone' ? NOT_STORED : notStored(fetched.error));
-          continue;
+          const result = fetched.error.failure === 'gone' ? NOT_STORED : notStored(fetched.error);
+          if (await note([[UID, result]])) continue;
+          return;
         }
         const letter = { UID, uidValidity, popUID: '', allFlags: flags.get(UID), source: fetched };
         if ('file' in fetched) {
-          await store([letter]);
+          const goesOn = await store([letter]);
           await rm(fetched.file);
-          continue;
+          if (goesOn) continue;
+          return;
         }
         waiting.push(letter);
         bytes += fetched.content.length;
         if (waiting.length < LETTERS_AT_ONCE && bytes < BYTES_AT_ONCE) continue;
         bytes = 0;
-        await store(waiting.splice(0));
+        if (!(await store(waiting.splice(0)))) return;
       }
     } finally {
-      await store(waiting);
+      if (waiting.length > 0) await store(waiting);
     }
   };
   try {
     await inTempSubfolder(fetch);
   } catch (error) {
     const missing = entries.find(({ uid }) => !results.has(uid));
-    if (missing) results.set(missing.uid, notStored(error));
+    if (missing) await note([[missing.uid, notStored(error)]]);
   }
   return entries.map(({ uid }) => results.get(uid) ?? NOT_STORED);
 }

@@ -5,16 +5,22 @@ import type { ErrorMsg } from '../../../types/errors';
 import type { MailFolder } from '../../../types/mailFolder';
 import type { MailSyncResult } from '../../../types/mailResults';
 import { messageOf } from '../../failure';
+import { dataBase } from '../../singletons';
+import { sendFlags } from '../letters/sendFlags';
 import { fileLetters } from '../sending/fileLetters';
 import { settleAccount } from '../server/onLetter';
 import { openFolder } from '../server/serverFolders';
 import type { ServerSessions } from '../server/ServerSessions';
-import { isActive } from './accountRun';
+import { countFailure, isActive, type LoginRejection } from './accountRun';
 import { fetchMailWithImap } from './fetchMailWithImap';
 import { finishMessages } from './finishMessages';
 import type { FolderResult, FolderTask } from './FolderRun';
+import { newsOf } from './newsOf';
 import { passedOn } from './passedOn';
 import { threadLetters } from './threadLetters';
+
+/** The status of a broken connection. */
+const CONNECTION_FAILED = 1;
 
 export type ListedFolder = Pick<MailFolder, 'id' | 'name' | 'decodedName' | 'flags'>;
 
@@ -28,7 +34,7 @@ interface FoldersTask extends Pick<FolderTask, 'fastSync' | 'fetchLast' | 'progr
 
 /**
  * Brings folders of an IMAP account up to date, one after another. What fails in one does not keep the others from it, unless
- * the disk is full: then the whole run has failed.
+ * the disk is full or the connection has broken: then the whole run has failed, and says so once.
  */
 export async function fetchFolders(task: FoldersTask): Promise<MailSyncResult> {
   const { accountId, sessions, progress, functionName } = task;
@@ -38,12 +44,21 @@ export async function fetchFolders(task: FoldersTask): Promise<MailSyncResult> {
     return undefined;
   };
   const session = await sessions.of(accountId);
+  // So many failures have nothing to do with the end of the connection.
+  let others = 0;
+  const isConnected = () => {
+    if (!session.isDisconnected) others = suberrors.length;
+    return !session.isDisconnected;
+  };
   // Before letters are compared: the server would show traces of what was cut off as the deeds of others.
   if (!task.fastSync) {
     const reasons = new Set((await settleAccount(sessions, accountId)).map(messageOf));
     reasons.forEach(fail('Не удалось завершить действие с письмом'));
   }
+  const unsent = dataBase.getUnsentFlags(accountId).map(({ previewId }) => previewId);
+  (await sendFlags(sessions, unsent)).forEach(fail('Не удалось обновить состояние флагов'));
   for (const error of await finishMessages(accountId)) suberrors.push(passedOn(error, functionName));
+  isConnected();
 
   const filed = await fileLetters(sessions, accountId);
   for (const error of filed.suberrors) suberrors.push(passedOn(error, functionName));
@@ -52,7 +67,7 @@ export async function fetchFolders(task: FoldersTask): Promise<MailSyncResult> {
   // Folders that only hold other folders cannot be opened.
   const folders = task.folders.filter(({ flags }) => !((flags ?? 0) & FolderFlag.FolderFlagNoSelect));
   for (const [index, { id, name, decodedName }] of folders.entries()) {
-    if (session.isDisconnected || !isActive(accountId) || suberrors.some(isDiskFull)) break;
+    if (!isConnected() || !isActive(accountId) || suberrors.some(isDiskFull)) break;
     progress.tell({
       curFolder: index + 1,
       foldersTotal: folders.length,
@@ -70,22 +85,31 @@ export async function fetchFolders(task: FoldersTask): Promise<MailSyncResult> {
     results.push(result);
     suberrors.push(...result.suberrors);
   }
+  // An account that is being removed has no connection either.
+  const broken =
+    isConnected() || !isActive(accountId) ? undefined : breakOff(accountId, suberrors.splice(others));
+  if (broken) suberrors.push(broken);
   suberrors.push(...(await threadLetters()));
 
   const full = suberrors.find(isDiskFull);
   const sum = (key: 'messagesRecieved' | 'messagesChanged' | 'messagesRemoved') =>
     results.reduce((total, result) => total + result[key], 0);
   return {
-    status: !full,
+    status: !full && !broken,
     messagesRecieved: sum('messagesRecieved'),
     messagesChanged: sum('messagesChanged') + filed.folderChanges.length,
     messagesRemoved: sum('messagesRemoved'),
-    recievedInfo: results.flatMap(({ recievedInfo = [] }) => recievedInfo),
+    recievedInfo: newsOf(results.flatMap(({ news }) => news)),
     // Each letter has said the same.
     suberrors: suberrors.filter((error) => error === full || !isDiskFull(error)),
     profileChanges: {
       accountId,
       folderChanges: [...filed.folderChanges, ...results.flatMap(({ folderChanges }) => folderChanges ?? [])],
+      connErrorsCount: broken?.errorCount,
     },
   };
 }
+
+/** Whatever was under way has failed for the same reason. */
+const breakOff = (accountId: number, failures: readonly ErrorMsg[]): LoginRejection =>
+  countFailure(accountId, { status: CONNECTION_FAILED, reason: failures.at(-1)?.text });

@@ -31,15 +31,22 @@ async function catchUp(run: FolderRun): Promise<void> {
   const { id, accountId } = run.task.folder;
   const { uidNext, highestModSeqValue } = run.task.status;
   const lastUid = dataBase.messageGetLastUpdatedMessageId(accountId, id);
-  const modSeq = run.isToldChanges ? dataBase.messageGetModSeq(accountId, id) : 0n;
-  if (modSeq > 0n && modSeq >= highestModSeqValue) return;
-  await (modSeq > 0n ? takeChanges(run, modSeq, lastUid) : takeNew(run, lastUid));
+  const modSeq = dataBase.messageGetModSeq(accountId, id);
+  // Where changes are not told, it only says that the folder was caught up with: an empty one has no last letter.
+  const current = run.isToldChanges ? highestModSeqValue : 1n;
+  if (modSeq === current && lastUid >= uidNext - 1) return;
+  // A server that has rebuilt its indexes counts from the beginning again. Then full runs find what has changed.
+  if (run.isToldChanges && modSeq > 0n && modSeq <= highestModSeqValue) await takeChanges(run, modSeq);
+  run.hasNews = modSeq > 0n || lastUid > 0;
+  await takeNew(run, lastUid);
+  run.hasNews = false;
   if (run.task.session.isDisconnected || run.suberrors.some(isDiskFull)) return;
   dataBase.messageSetLastUpdatedMessageId(accountId, id, uidNext - 1);
-  if (run.isToldChanges) dataBase.messageSetModSeq(accountId, id, highestModSeqValue);
+  dataBase.messageSetModSeq(accountId, id, current);
 }
 
-async function takeChanges(run: FolderRun, modSeq: bigint, lastUid: number): Promise<void> {
+/** Flags, and letters that have gone. */
+async function takeChanges(run: FolderRun, modSeq: bigint): Promise<void> {
   const { session, folder, status } = run.task;
   const { modifiedOrAddedMessages: shown, vanishedMessages } = await session
     .syncMessagesByUIDAsync(folder.name, modSeq)
@@ -55,11 +62,9 @@ async function takeChanges(run: FolderRun, modSeq: bigint, lastUid: number): Pro
   }
   await removeGone(folder, status.uidNext, vanishedMessages);
   run.messagesRemoved += vanishedMessages.length;
-  // Full runs fetch what is missing of those before.
-  const added = shown.filter(({ uid }) => uid > lastUid && uid < status.uidNext);
-  await fetchMissing(run, added, storedUnder(folder, added.map(uidOf)));
 }
 
+/** Full runs fetch what is missing of those before. */
 async function takeNew(run: FolderRun, lastUid: number): Promise<void> {
   const all = { first: lastUid + 1, last: run.task.status.uidNext - 1 };
   for await (const { first, last, shown } of shownDown(run, all))
@@ -70,7 +75,6 @@ async function takeNew(run: FolderRun, lastUid: number): Promise<void> {
 async function compareAll(run: FolderRun): Promise<void> {
   const { folder, status } = run.task;
   const lastUid = dataBase.messageGetLastUpdatedMessageId(folder.accountId, folder.id);
-  const news = run.recievedInfo.length;
   run.oldInARow = 0;
   const all = { first: 1, last: lastUid };
   for await (const { first, last, shown } of shownDown(run, all)) {
@@ -81,8 +85,6 @@ async function compareAll(run: FolderRun): Promise<void> {
     for (const uid of await takeFlags(folder, status.keptFlags, shown, stored)) run.uids.changed.push(uid);
     if (!(await fetchMissing(run, shown, stored, all))) break;
   }
-  // The user is told of new letters, not of old ones that follow.
-  run.recievedInfo.splice(news);
   run.messagesRemoved += run.uids.removed.length;
   run.messagesChanged += run.uids.changed.length;
 }

@@ -18,6 +18,7 @@ export function fetchMailWithImapForAllFolders(
 ): Promise<AccountSyncResult> {
   const account = dataBase.getMailAccount(accountId);
   return holdingAccount(account, fastSync ? 'fast' : 'full', async () => {
+    const progress = new SyncProgress(statInfoValues);
     const sessions = new ServerSessions();
     try {
       const session = await sessions.of(accountId);
@@ -28,15 +29,17 @@ export function fetchMailWithImapForAllFolders(
         sessions,
         fastSync,
         folders: dataBase.getMessagesFolders(accountId),
-        progress: new SyncProgress(statInfoValues),
+        progress,
         functionName: 'fetchMailWithImapForAllFolders',
       });
-      if (account.errorCount) dataBase.clearMailAccountErrorCount(accountId);
+      if (account.errorCount && !fetched.profileChanges?.connErrorsCount)
+        dataBase.clearMailAccountErrorCount(accountId);
       const result = { ...fetched, needToRefreshFolders, suberrors: [...errorMsgs, ...fetched.suberrors] };
       if (!result.status) return { result };
       const title = 'Синхронизация почтового аккаунта';
       return { result, logInfo: failure({ title, text: journalText(account, result) }) };
     } finally {
+      progress.tell({ endOfSynchronization: true });
       await sessions.end();
     }
   });

@@ -62,7 +62,7 @@ const counts = async (run: ReturnType<typeof fetchMailWithPop3>) => {
 it('fetches what is new, and takes away what has gone unless its only copy is here', async () => {
   const { sync, deliver, stored, removeThere, idOf, inbox, accountId } = await aPopAccount('anna@x');
   for (const number of [1, 2, 3, 4]) await deliver(number);
-  expect(await counts(sync(true, 2))).toEqual([2, 0, 2]);
+  expect(await counts(sync(true, 2))).toEqual([2, 0, 0]);
   expect(stored()).toEqual(['3', '4']);
   await deliver(5);
   expect(await counts(sync(true))).toEqual([1, 0, 1]);
@@ -85,7 +85,7 @@ it('goes past single old letters, and stops where all are old', async () => {
   for (let number = 0; number < 50; number++) await deliver(`old ${number}`, old);
   await deliver('new');
   await deliver('misdated', old);
-  expect(await counts(sync(true))).toEqual([52, 0, 52]);
+  expect(await counts(sync(true))).toEqual([52, 0, 0]);
   expect(stored()).not.toContain('unreached');
 });
 
@@ -181,7 +181,7 @@ it('holds each letter of a restored mailbox once, although all have new ids', as
   await sync(true);
   await server.sessions.end();
   server.dovecot.renumber('restored@x');
-  expect(await counts(sync(false))).toEqual([2, 2, 2]);
+  expect(await counts(sync(false))).toEqual([0, 0, 0]);
   expect(stored()).toEqual(['1', '2']);
 });
 

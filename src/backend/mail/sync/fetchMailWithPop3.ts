@@ -24,7 +24,10 @@ export function fetchMailWithPop3(
   fetchLast?: number,
 ): Promise<AccountSyncResult> {
   const progress = new SyncProgress(statInfoValues);
-  const run = () => new PopRun({ account: mailAccount, inboxFolderId, fastSync, fetchLast, progress }).run();
+  const run = () =>
+    new PopRun({ account: mailAccount, inboxFolderId, fastSync, fetchLast, progress })
+      .run()
+      .finally(() => progress.tell({ endOfSynchronization: true }));
   if (fetchLast) return run();
   // Most servers let only one session into a mailbox: a fast and a full run would shut each other out.
   return holdingAccount(mailAccount, 'fast', () => holdingAccount(mailAccount, 'full', run));

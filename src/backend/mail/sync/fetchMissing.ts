@@ -5,15 +5,16 @@ import { fetchAndSaveImapMessages, type FetchAndSaveResult } from './fetchAndSav
 import type { FolderRun } from './FolderRun';
 import type { NumberRange } from './shownDown';
 import type { StoredLetters } from './storedLetters';
+import { tellSoon } from './tellSoon';
 import { threadLetters } from './threadLetters';
-
-const AT_ONCE = 50;
 
 /**
  * One letter may be old among new ones: somebody has moved it here. One may be damaged. When so many in a row are old, those
  * below them are, too; when so many cannot be stored, the reason lies elsewhere.
  */
 const MANY_IN_A_ROW = 50;
+/** Where old letters are not wanted, no more are asked for than it takes to see that they are old. */
+const AT_ONCE = 1000;
 
 /**
  * Fetches those of the shown letters that are not stored, the newest first. False when there is no use in going on below
@@ -23,51 +24,69 @@ export async function fetchMissing(
   run: FolderRun,
   shown: readonly ServerMessage[],
   stored: StoredLetters,
-  { first, last }: NumberRange = { first: shown[0]?.uid ?? 0, last: shown.at(-1)?.uid ?? 0 },
+  range: NumberRange,
 ): Promise<boolean> {
-  const { session, folder, fetchLast = Infinity, progress } = run.task;
+  const { fetchLast = Infinity } = run.task;
   const newestFirst = shown.toReversed();
   for (let done = 0; done < newestFirst.length;) {
-    const wanted = Math.min(AT_ONCE, fetchLast - run.messagesRecieved);
-    if (wanted <= 0 || session.isDisconnected || !isActive(folder.accountId)) return false;
+    const wanted = Math.min(run.oldest ? MANY_IN_A_ROW : AT_ONCE, fetchLast - run.messagesRecieved);
+    if (wanted <= 0 || isOver(run)) return false;
     const some = newestFirst.slice(done, done + wanted);
     const fetched = await fetch(
       run,
       some.filter(({ uid }) => !stored.has(uid)),
+      range,
     );
     for (const { uid } of some) {
       const isOld =
         fetched.get(uid)?.dateRestrictionReached ?? (stored.get(uid)?.date ?? run.oldest) < run.oldest;
       run.oldInARow = isOld ? run.oldInARow + 1 : 0;
     }
-    if (run.oldInARow >= MANY_IN_A_ROW || run.failedInARow >= MANY_IN_A_ROW) return false;
+    if (run.oldInARow >= MANY_IN_A_ROW) return false;
     done += some.length;
-    progress.count(last - some.at(-1)!.uid + 1, last - first + 1);
+    countDownTo(run, some.at(-1)!.uid, range);
   }
-  return true;
+  return !isOver(run);
 }
+
+const isOver = ({ task: { session, folder }, failedInARow }: FolderRun): boolean =>
+  session.isDisconnected || failedInARow >= MANY_IN_A_ROW || !isActive(folder.accountId);
+
+const countDownTo = ({ task: { progress } }: FolderRun, uid: number, { first, last }: NumberRange): void =>
+  progress.count(last - uid + 1, last - first + 1);
 
 /** Gives what has come of each letter, by its number. */
 async function fetch(
   run: FolderRun,
   letters: readonly ServerMessage[],
+  range: NumberRange,
 ): Promise<ReadonlyMap<number, FetchAndSaveResult>> {
-  if (letters.length === 0) return new Map();
-  const results = await fetchAndSaveImapMessages(run.task.session, run.task.folder, letters);
-  const byUid = new Map(letters.map(({ uid }, index) => [uid, results[index]!]));
-  for (const [uid, { previewId, recievedInfo = [], suberrors }] of byUid) {
-    // Somebody has moved the letter here, and it is stored by now.
-    if (previewId === undefined && dataBase.getPreviewId(run.task.folder.id, uid)) continue;
-    run.suberrors.push(...suberrors);
-    if (previewId === undefined) {
-      run.failedInARow += suberrors.length;
-      continue;
+  const fetched = new Map<number, FetchAndSaveResult>();
+  if (letters.length === 0) return fetched;
+  const { session, folder } = run.task;
+  await fetchAndSaveImapMessages(session, folder, letters, async (results) => {
+    for (const [uid, result] of results) {
+      fetched.set(uid, result);
+      note(run, uid, result);
     }
-    run.failedInARow = 0;
-    run.messagesRecieved++;
-    run.uids.recieved.push(uid);
-    run.recievedInfo.push(...recievedInfo);
+    run.suberrors.push(...(await threadLetters()));
+    countDownTo(run, Math.min(...results.keys()), range);
+    if (run.messagesRecieved > 0) tellSoon(folder.accountId, folder.id);
+    return !isOver(run);
+  });
+  return fetched;
+}
+
+function note(run: FolderRun, uid: number, { previewId, recievedInfo = [], suberrors }: FetchAndSaveResult) {
+  // Somebody has moved the letter here, and it is stored by now.
+  if (previewId === undefined && dataBase.getPreviewId(run.task.folder.id, uid)) return;
+  run.suberrors.push(...suberrors);
+  if (previewId === undefined) {
+    run.failedInARow += suberrors.length;
+    return;
   }
-  run.suberrors.push(...(await threadLetters()));
-  return byUid;
+  run.failedInARow = 0;
+  run.messagesRecieved++;
+  run.uids.recieved.push(uid);
+  if (run.hasNews) run.news.push(...recievedInfo.map((info) => ({ ...info, previewId })));
 }

@@ -32,8 +32,9 @@ export function initialSynchronization(
     });
     const fetchLast = fetchLastCount || ENOUGH_LETTERS;
     const run = account.incomeProtocol === 'pop' ? firstOfPop3 : firstOfImap;
-    const result = await run(account, { fetchInbox, fetchLast, progress });
-    progress.tell({ endOfSynchronization: true });
+    const result = await run(account, { fetchInbox, fetchLast, progress }).finally(() =>
+      progress.tell({ endOfSynchronization: true }),
+    );
     if (!result.status) return { result };
     const title = 'Начальная синхронизация почтового аккаунта';
     return { result, logInfo: failure({ title, text: journalText(account, result) }) };

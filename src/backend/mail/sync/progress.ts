@@ -1,40 +1,36 @@
-import type { SyncNotice, SyncStatInfo } from '../../../types/syncProgress';
+import type { SyncStatInfo } from '../../../types/syncProgress';
 import { sendMessageToRenderer } from '../../channel/workerMessages';
 
 const PAUSE_MS = 150;
-
-function sendAppNotification(notice: SyncNotice): void {
-  sendMessageToRenderer('appNotification', { timestamp: Date.now(), ...notice });
-}
-
-let timer: ReturnType<typeof setTimeout> | undefined;
-
-/**
- * Tells the window how far a synchronisation has come, as the record stands after a pause: of several calls in a row only
- * the last one is heard. So whoever has much to tell calls it every 300 ms at most.
- */
-export function sendSyncStatinfo(syncStatInfo: SyncStatInfo): void {
-  clearTimeout(timer);
-  timer = setTimeout(() => sendAppNotification({ syncStatInfo }), PAUSE_MS);
-}
+const HEARD_EVERY_MS = 2 * PAUSE_MS;
 
 type Writable<T> = { -readonly [Key in keyof T]: T[Key] };
 
-const HEARD_EVERY_MS = 2 * PAUSE_MS;
+/** Runs are told apart by their number, those of a process that has ended by its start. */
+const PROCESS = String(Math.round(performance.timeOrigin));
+let runs = 0;
 
-/** How far a run has come. */
+/**
+ * How far a run has come. The window is told after a pause, as the record stands then: of several calls in a row only the last
+ * one is heard.
+ */
 export class SyncProgress {
   readonly record: Writable<SyncStatInfo>;
   private toldAt = 0;
+  private timer: ReturnType<typeof setTimeout> | undefined;
 
   constructor(record: SyncStatInfo) {
-    this.record = { ...record };
+    this.record = { process: PROCESS, run: ++runs, ...record };
   }
 
   tell(changes: SyncStatInfo): void {
     Object.assign(this.record, changes);
     this.toldAt = performance.now();
-    sendSyncStatinfo(this.record);
+    clearTimeout(this.timer);
+    this.timer = setTimeout(
+      () => sendMessageToRenderer('appNotification', { timestamp: Date.now(), syncStatInfo: this.record }),
+      PAUSE_MS,
+    );
   }
 
   /** For what changes many times a second. */

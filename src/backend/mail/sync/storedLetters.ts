@@ -30,7 +30,7 @@ export async function* inPieces<Item>(items: readonly Item[]): AsyncGenerator<re
 
 /**
  * Takes over the flags that the server shows of stored letters; gives the numbers of those that differed. Flags that the
- * folder cannot keep are known here alone.
+ * folder cannot keep are known here alone, and so are those that were changed here and not yet sent.
  */
 export function takeFlags(
   { id: folderId, accountId }: ServerFolder,
@@ -38,12 +38,14 @@ export function takeFlags(
   shown: readonly ServerMessage[],
   stored: StoredLetters,
 ): Promise<number[]> {
+  const unsent = new Map(dataBase.getUnsentFlags(accountId).map((letter) => [letter.previewId, letter]));
   const letters = shown.flatMap(({ uid, flags }) => {
     const letter = stored.get(uid);
     // One that is being moved or deleted has flags of ours on the server.
     if (!letter?.isMirror) return [];
     const old = letter.allFlags ?? 0;
-    const taken = (flags & keptFlags) | (old & ~keptFlags);
+    const { added = 0, removed = 0 } = unsent.get(letter.id) ?? {};
+    const taken = (((flags & keptFlags) | (old & ~keptFlags)) & ~removed) | added;
     return taken === old ? [] : { uid, flags: taken };
   });
   return dataBase.updateFlagsIfChanged({ accountId, folderId }, letters);

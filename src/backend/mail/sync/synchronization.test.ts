@@ -4,15 +4,18 @@ import type { IMAPSession } from '../../../../platform/mail/imap/IMAPSession';
 import { closeScripted, serveScript, type Script } from '../../../../platform/mail/test/scriptedServer';
 import { FolderFlag } from '../../../constants';
 import { causeInWords } from '../../../shared/causeInWords';
+import type { ErrorMsg } from '../../../types/errors';
 import type { CommonPushes } from '../../../types/messages';
 import { mailSyncFunctions } from '../../backendDriver/functions/mailSync';
+import { logger } from '../../journal';
 import { dataBase } from '../../singletons';
 import { aLetter, useMailServer, type StoredAccount } from '../mailServer.fixture';
 import { keepHere } from '../letters/keepHere';
+import { saveFlags } from '../letters/saveFlags';
 import { onLetter } from '../server/onLetter';
 import { fetchMailWithImapForAllFolders } from './fetchMailWithImapForAllFolders';
 import { initialSynchronization } from './initialSynchronization';
-import { MailAutoSynchronizer } from './MailAutoSynchronizer';
+import { MailAutoSynchronizer, synchronizeAndTell } from './MailAutoSynchronizer';
 import { syncFolders } from './syncFolders';
 
 const pushed = vi.hoisted(() => [] as CommonPushes['autoSyncMail'][]);
@@ -177,6 +180,51 @@ it('has one folder for each purpose once it shows what those of the server are f
   expect(dataBase.getUnfiledMessages(accountId)).toEqual([id]);
 });
 
+it('gets new letters also from a server that has rebuilt its indexes', async () => {
+  const anna = await anAccount('rebuilt@x');
+  await append(anna, 'INBOX', 2);
+  for (const kind of ['StoreFlagsKindAdd', 'StoreFlagsKindRemove'] as const)
+    for (const uid of [1, 2]) await anna.session.storeFlagsByUIDAsync('INBOX', uid, kind, 1);
+  await synchronize(anna, 'fast');
+  await server.sessions.end();
+  server.dovecot.rebuildIndexes('rebuilt@x');
+  await append({ ...anna, session: await server.sessions.of(anna.accountId) }, 'INBOX', 1);
+  const [fast, again] = await synchronize(anna, 'fast', 'fast');
+  expect([fast!.messagesRecieved, again!.messagesRecieved]).toEqual([1, 0]);
+});
+
+it('tells the user of unread letters that have just come, and of no others', async () => {
+  const anna = await anAccount('news@x');
+  const news = async () => (await synchronize(anna, 'fast')).map(({ recievedInfo }) => recievedInfo!.length);
+  await append(anna, 'Archive', 1);
+  expect(await news()).toEqual([0]);
+  for (const folder of ['INBOX', 'INBOX', 'Archive', 'Sent', 'Trash']) await append(anna, folder, 1);
+  await anna.session.storeFlagsByUIDAsync('INBOX', 1, 'StoreFlagsKindAdd', 1);
+  expect(await news()).toEqual([2]);
+  await server.sessions.end();
+  server.dovecot.renumber('news@x');
+  expect(await news()).toEqual([0]);
+});
+
+it('gives the server marks that were set without a connection, and never takes its own in their place', async () => {
+  const anna = await anAccount('offline@x');
+  const { accountId, folders, session } = anna;
+  await append(anna, 'INBOX', 2);
+  await synchronize(anna, 'fast');
+  const ids = rowsOf(anna).map(({ id }) => id);
+  const { imapPort } = dataBase.getMailAccount(accountId);
+  const connectTo = (port: number | null) =>
+    dataBase.run('UPDATE MailAccount SET imapPort = ? WHERE id = ?', port, accountId);
+  connectTo(1);
+  const changes = ids.map((previewId) => ({ accountId, folderId: folders.INBOX, previewId, isViewed: true }));
+  expect(await saveFlags(changes)).toEqual({ status: true, errorMsgs: [] });
+  connectTo(imapPort);
+  await synchronize(anna, 'full');
+  expect(ids.map((id) => dataBase.getPreviewFlags(id))).toEqual([1, 1]);
+  expect(await session.fetchMessagesByUIDAsync('INBOX', 1, 9)).toMatchObject([{ flags: 1 }, { flags: 1 }]);
+  expect(dataBase.getUnsentFlags(accountId)).toEqual([]);
+});
+
 it('says that there is no room for new letters, and fetches them as soon as there is', async () => {
   const anna = await anAccount('full@x');
   await append(anna, 'INBOX', 3, 'x'.repeat(100_000));
@@ -199,29 +247,48 @@ describe('an account whose server fails', () => {
   };
   const counts = (...ids: readonly number[]) => ids.map((id) => dataBase.getMailAccount(id).errorCount);
 
-  it('keeps no other from its mail, is told to the user once, and left out when it refuses the login', async () => {
+  it('is told to the user once, written down when that changes, and left out when it refuses the login', async () => {
     const refused = await failing('refused@x', { LOGIN: 'NO [AUTHENTICATIONFAILED] wrong' });
     const broken = await failing('broken@x', { GREETING: 'END' });
-    const good = await anAccount('good@x');
-    await append(good, 'INBOX', 1);
-    const job = new MailAutoSynchronizer({ fastSync: true, syncGap: 1e6, startupSyncDelay: 1e6 });
-    for (let pass = 0; pass < 4; pass++) await job.performSync();
-    await job.Shutdown();
-    expect(pushed.map(({ data }) => data.map(({ status }) => status))).toEqual([
-      [false, false, true],
-      [false, false, true],
-      [false, false, true],
-      [false, true],
+    const written = vi.spyOn(logger, 'error');
+    const told: unknown[][] = [];
+    for (let pass = 0; pass < 4; pass++)
+      for (const id of [refused, broken]) {
+        pushed.length = 0;
+        await synchronizeAndTell(id, true);
+        told.push(pushed.flatMap(({ data, errorMsgs }) => [data[0]!.status, errorMsgs!.length]));
+      }
+    expect(told).toEqual([[false, 1], [false, 1], ...Array<unknown>(4).fill([false, 0]), [], [false, 0]]);
+    expect(written.mock.calls.map(([record]) => (record as ErrorMsg).title)).toEqual([
+      expect.stringMatching(/^Ошибка аутентификации <refused@x>/),
+      expect.stringMatching(/^Ошибка соединения <broken@x>/),
     ]);
-    expect(pushed.map(({ errorMsgs }) => errorMsgs!.length)).toEqual([2, 0, 0, 0]);
-    expect(pushed[0]!.errorMsgs![0]!.title).toMatch(/^Ошибка аутентификации <refused@x>/);
-    expect(rowsOf(good)).toHaveLength(1);
     expect(counts(refused, broken)).toEqual([3, 2]);
 
+    const recovery = vi.spyOn(logger, 'info');
+    const { port } = server.dovecot.server('broken@x');
+    dataBase.run('UPDATE MailAccount SET imapPort = ? WHERE id = ?', port, broken);
+    for (let pass = 0; pass < 2; pass++) await synchronizeAndTell(broken, true);
+    const title = 'Синхронизация почтового аккаунта восстановлена';
+    expect(recovery.mock.calls).toMatchObject([[{ title }]]);
+    vi.restoreAllMocks();
+
     const { result } = await mailSyncFunctions.syncMail(undefined as never);
-    expect(result).toMatchObject({ data: [{ status: false }, { status: false }, { status: true }] });
-    expect(result!.errorMsgs).toHaveLength(2);
-    expect(counts(refused, broken)).toEqual([1, 1]);
+    expect(result).toMatchObject({ data: [{ status: false }, { status: true }], errorMsgs: [{}] });
+    expect(counts(refused, broken)).toEqual([1, 0]);
+  });
+
+  it('keeps no other from its mail', async () => {
+    const silent = await failing('mute@x', { GREETING: 'SILENCE' });
+    const good = await anAccount('good@x');
+    const job = new MailAutoSynchronizer({ fastSync: true, syncGap: 20, startupSyncDelay: 1 });
+    for (const count of [1, 2]) {
+      await append(good, 'INBOX', 1);
+      await vi.waitFor(() => expect(rowsOf(good)).toHaveLength(count), { timeout: 10_000 });
+    }
+    expect(counts(silent)).toEqual([0]);
+    closeScripted();
+    await job.Shutdown();
   });
 
   it('is given up when it says nothing, and can be tried again', async () => {
@@ -236,7 +303,9 @@ describe('an account whose server fails', () => {
   it('tells once that the connection has broken, not for each folder', async () => {
     const cut = await failing('cut@x', { LIST: '* LIST () "/" INBOX\r\n* LIST () "/" Trash', SELECT: 'END' });
     const { result } = await fetchMailWithImapForAllFolders(cut, true, {});
-    expect(result.suberrors).toMatchObject([{ title: 'Не удалось получить статус папки INBOX' }]);
+    const title = expect.stringMatching(/^Ошибка соединения <cut@x>/) as string;
+    expect(result).toMatchObject({ status: false, suberrors: [{ title }] });
+    expect(counts(cut)).toEqual([1]);
   });
 });
 

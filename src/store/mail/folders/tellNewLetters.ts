@@ -8,9 +8,9 @@ const listed = (letters: readonly RecievedInfo[]): string =>
 
 /** On the desktop, where the user sees it also while the window is hidden. */
 export function tellNewLetters(results: readonly Partial<MailSyncResult>[]): void {
-  const count = results.reduce((sum, { messagesRecieved = 0 }) => sum + messagesRecieved, 0);
-  if (count === 0) return;
-  const first = results.flatMap(({ recievedInfo = [] }) => recievedInfo).slice(0, MOST_LISTED);
+  const news = results.flatMap(({ recievedInfo = [] }) => recievedInfo);
+  const count = news.filter(({ subject }) => subject !== RECEIPT).length;
+  const first = news.slice(0, MOST_LISTED);
   const receipts = first.filter(({ subject }) => subject === RECEIPT);
   const letters = first.filter((one) => !receipts.includes(one));
   if (receipts.length > 0) new Notification('Подтверждение о прочтении', { body: listed(receipts) });

@@ -1,0 +1,44 @@
+import type { MailAccountProfile } from '../../../types/mailAccount';
+import { asErrorMsg } from '../../failure';
+import { NOTHING, type LoginRejection } from './accountRun';
+import { fetchMailWithImapForAllFolders } from './fetchMailWithImapForAllFolders';
+import { fetchMailWithPop3, type AccountSyncResult } from './fetchMailWithPop3';
+import { inboxOfPop3 } from './inboxOfPop3';
+
+/** Brings an account up to date. A failure is told in the result; there is none for a protocol that nobody knows. */
+export async function synchronizeAccount(
+  account: MailAccountProfile,
+  fastSync: boolean,
+): Promise<AccountSyncResult | undefined> {
+  const progress = { syncType: fastSync ? 'Быстрая' : 'Полная', accountName: account.name ?? '' };
+  try {
+    switch (account.incomeProtocol || 'imap') {
+      case 'imap':
+        return await fetchMailWithImapForAllFolders(account.id, fastSync, progress);
+      case 'pop':
+        return await fetchMailWithPop3(account, inboxOfPop3(account.id), fastSync, progress);
+      default:
+        return undefined;
+    }
+  } catch (error) {
+    return failedResult(account, error);
+  }
+}
+
+function failedResult(
+  { id, name, email, errorCount }: MailAccountProfile,
+  error: unknown,
+): AccountSyncResult {
+  const title = `Ошибка синхронизации почтового аккаунта ${name}`;
+  const record = asErrorMsg(error, '', { title });
+  const text = `${title} (email: ${email}, id: ${id}) ${record.text ?? ''}`;
+  const connErrorsCount = (error as Partial<LoginRejection>).errorCount || (errorCount ?? 0) + 1;
+  return {
+    result: {
+      ...NOTHING,
+      status: false,
+      suberrors: [{ ...record, text }],
+      profileChanges: { accountId: id, folderChanges: [], connErrorsCount },
+    },
+  };
+}

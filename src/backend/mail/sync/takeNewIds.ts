@@ -1,0 +1,63 @@
+import { MailError } from '../../../../platform/mail/connection/MailError';
+import type { PopMessage, POPSession } from '../../../../platform/mail/pop3/POPSession';
+import { beginningOf, wholeOf } from '../../../../platform/mail/mime/LetterSource';
+import { inTempSubfolder } from '../../files';
+import { dataBase } from '../../singletons';
+import { readStoredLetter } from '../server/storedLetter';
+import { inPieces } from './storedLetters';
+
+/**
+ * A POP3 server that was moved or restored lists its letters under new ids. Those that are stored take them: they would come a
+ * second time otherwise, and the first ones would go.
+ */
+export async function takeNewIds(
+  session: POPSession,
+  accountId: number,
+  listed: readonly PopMessage[],
+  unknown: readonly PopMessage[],
+): Promise<void> {
+  if (unknown.length === 0) return;
+  const ids = new Set(listed.map(({ UID }) => UID));
+  const gone = dataBase.getPOP3MessageUIDs(accountId).filter(({ popUID }) => !ids.has(popUID!));
+  const bySize = new Map<number, Set<number>>();
+  for await (const some of inPieces(gone))
+    for (const { id } of some) {
+      const size = await dataBase.getSourceSize(id);
+      bySize.set(size, (bySize.get(size) ?? new Set()).add(id));
+    }
+  for (const message of unknown) {
+    const candidates = bySize.get(message.size);
+    const id = candidates?.size && (await findSame(session, message, candidates));
+    if (!id) continue;
+    dataBase.setPopUid(id, message.UID);
+    candidates.delete(id);
+  }
+}
+
+async function findSame(
+  session: POPSession,
+  message: PopMessage,
+  candidates: Iterable<number>,
+): Promise<number | undefined> {
+  const messageId = await session.fetchMessageId(message.index).catch(unlessRefused);
+  if (messageId === undefined) return undefined;
+  const beginning = messageId === '' ? await beginningOnServer(session, message) : undefined;
+  for (const id of candidates) {
+    const letter = await readStoredLetter(id);
+    if (letter.messageId !== messageId) continue;
+    if (!beginning || letter.beginning.equals(beginning.subarray(0, letter.beginning.length))) return id;
+  }
+  return undefined;
+}
+
+/** Not every server shows headers alone. */
+function unlessRefused(error: unknown): undefined {
+  if (!(error instanceof MailError) || error.failure !== 'refused') throw error;
+}
+
+/** Only the letter itself tells one without a Message-ID from others. */
+const beginningOnServer = (session: POPSession, message: PopMessage): Promise<Buffer> =>
+  inTempSubfolder(async (folder) => {
+    const letter = await session.fetchMessage(message, folder);
+    return beginningOf(await wholeOf(letter), message.size);
+  });
