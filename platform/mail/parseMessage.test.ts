@@ -13,6 +13,18 @@ const read = (letter: string): Promise<ParsedMessage> =>
 
 const names = ({ attachments }: ParsedMessage): string[] => attachments.map(({ filename }) => filename);
 
+const ATTACHED = [
+  'Subject: inner',
+  'Content-Type: multipart/mixed; boundary=i',
+  '',
+  '--i',
+  'Content-Type: text/html',
+  '',
+  '<b>inner</b>',
+  '--i--',
+  '',
+].join('\r\n');
+
 it('reads a letter as it was written, with all that belongs to it', async () => {
   const letter: NewMessage = {
     header: {
@@ -34,6 +46,7 @@ it('reads a letter as it was written, with all that belongs to it', async () => 
     attachments: [
       { filename: 'Счёт № 17.pdf', content: Buffer.from('PDF') },
       { filename: 'письмо.eml', content: Buffer.from('Subject: a\n\nтекст\n'), mimeType: 'message/rfc822' },
+      { filename: 'Договор.eml', content: Buffer.from(ATTACHED) },
       { filename: 'unseen.png', content: Buffer.from('PNG'), contentID: 'unseen' },
     ],
     relatedAttachments: [{ filename: 'logo.png', content: Buffer.from('PNG'), contentID: 'лого@1' }],
@@ -57,8 +70,12 @@ it('reads a letter as it was written, with all that belongs to it', async () => 
   });
   expect(extraHeaderValueForName('disposition-notification-to')).toBe('<anna@office.ru>');
   expect([message.HtmlRendering, message.PlainTextRendering]).toEqual([letter.htmlBody, 'Привет']);
-  expect(names(message)).toEqual(['unseen.png', 'Счёт № 17.pdf', 'письмо.eml']);
-  expect(message.attachments.at(-1)).toMatchObject({ content: Buffer.from('Subject: a\n\nтекст\n') });
+  expect(names(message)).toEqual(['unseen.png', 'Счёт № 17.pdf', 'письмо.eml', 'Договор.eml']);
+  expect(message.attachments.slice(2)).toMatchObject([
+    // On its way it could be changed.
+    { content: Buffer.from('Subject: a\n\nтекст\n') },
+    { content: Buffer.from(ATTACHED), mimeType: 'message/rfc822' },
+  ]);
   expect(message.htmlInlineAttachments).toMatchObject([{ filename: 'logo.png', contentID: 'лого@1' }]);
   const { content } = source as { content: Buffer };
   expect(/[^\r]\n/.test(content.toString('latin1'))).toBe(false);

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import MailComposer, { type MailComposerAttachment } from 'nodemailer/lib/mail-composer';
 import { parseAddress } from './addresses';
 import { crlfPieces } from './crlf';
-import { gather, type LetterSource } from './LetterSource';
+import { gather, piecesOf, wholeOf, type LetterSource } from './LetterSource';
 
 /** What a letter says of itself. Addresses are bare, or a name and the address in angle brackets. */
 export interface NewHeader {
@@ -53,21 +53,36 @@ const asTheyStand = (fields: Readonly<Record<string, string>> = {}) =>
 
 const bracketed = (id: string): string => `<${id}>`;
 
-const toPart = (attachment: NewAttachment): MailComposerAttachment => {
-  const { filename, mimeType, contentID } = attachment;
+const MAX_LINE = 998;
+
+/** RFC 2046, 5.2.1: a letter within a letter is never encoded, so it has to pass as it is through any program on its way. */
+async function mayStayPlain(attachment: NewAttachment): Promise<boolean> {
+  let length = 0;
+  for await (const piece of piecesOf(await wholeOf(attachment)))
+    for (const byte of piece) {
+      length = byte === 10 ? 0 : length + 1;
+      if (byte > 127 || byte === 0 || length > MAX_LINE) return false;
+    }
+  return true;
+}
+
+async function toPart(attachment: NewAttachment): Promise<MailComposerAttachment> {
+  const { filename, mimeType = '', contentID } = attachment;
+  const isLetter = /^message\//i.test(mimeType) || /\.eml$/i.test(filename);
+  const isPlain = isLetter && (await mayStayPlain(attachment));
+  const otherwise = isLetter ? 'application/octet-stream' : mimeType || undefined;
   return {
     filename,
-    // As a letter it would travel as it is, and programs on its way may change it.
-    contentType:
-      /^message\//i.test(mimeType ?? '') || /\.eml$/i.test(filename) ? 'application/octet-stream' : mimeType,
-    contentTransferEncoding: 'base64',
+    contentType: isPlain ? 'message/rfc822' : otherwise,
+    contentTransferEncoding: isPlain ? '7bit' : 'base64',
+    ...(isPlain && { contentDisposition: 'attachment' }),
     cid: contentID,
     ...('file' in attachment ? { path: attachment.file } : { content: Buffer.from(attachment.content) }),
   };
-};
+}
 
 /** Writes a letter so that no program on its way has a reason to change it. A large one becomes a file in the folder. */
-export function composeMessage(message: NewMessage, folder: string): Promise<LetterSource> {
+export async function composeMessage(message: NewMessage, folder: string): Promise<LetterSource> {
   const { header, htmlBody, textBody, attachments, relatedAttachments } = message;
   const composer = new MailComposer({
     date: header.date,
@@ -84,7 +99,7 @@ export function composeMessage(message: NewMessage, folder: string): Promise<Let
     headers: { 'User-Agent': header.userAgent, ...asTheyStand(header.extraHeaders) },
     text: textBody,
     html: htmlBody,
-    attachments: [...relatedAttachments, ...attachments].map(toPart),
+    attachments: await Promise.all([...relatedAttachments, ...attachments].map(toPart)),
     encoding: 'base64',
     disableUrlAccess: true,
   });
