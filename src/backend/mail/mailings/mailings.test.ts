@@ -95,6 +95,7 @@ it('sends each file of a watched folder once, and takes it away', async () => {
   expect((await inFolder(anna, 'Sent')).stored[0]).toMatchObject({
     subject: `<i>акт.pdf ${timestampOf().slice(0, 10)}`,
     htmlBody: 'Файл:<br /><b>&lt;i&gt;акт.pdf</b>',
+    plainText: 'Файл:\n<i>акт.pdf',
     containAttachments: 1,
   });
   expect(tell.mock.calls.map(([line]) => line)).toMatchObject([

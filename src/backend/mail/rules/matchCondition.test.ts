@@ -27,7 +27,8 @@ type Case = [
 
 it.each<Case>([
   ['sender', undefined, ['Karl@office.ru'], true],
-  ['sender', 'contain', ['karl@office.ru'], false],
+  ['sender', 'contain', ['karl@OFFICE.ru'], true],
+  ['sender', 'contain', ['arl@office.ru'], false],
   ['sender', '==', ['Karl@office.ru', 'anna@office.ru'], true],
   ['sender', '!=', [], false],
   ['reciever', 'not contain', ['boris@office.ru'], false],

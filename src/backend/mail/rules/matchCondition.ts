@@ -66,16 +66,18 @@ const includes =
 const matchText = (text: string, operator: Operator, value: string): boolean =>
   decide(operator, text.toUpperCase().includes(value.toUpperCase()), text === value);
 
+const bareAddress = (entry?: string): string => getEmail(entry).toLowerCase();
+
 function matchAddresses(condition: RuleCondition, text: string): boolean {
   const { type, matchSeverity: operator = 'contain', contacts = [] } = condition;
-  const wanted = contacts.map(({ email }) => getEmail(email));
-  const addresses = text.split(', ').map(getEmail);
+  const wanted = contacts.map(({ email }) => bareAddress(email));
+  const addresses = text.split(', ').map(bareAddress);
   // Without a contact to compare with, a letter is neither the same nor another.
   if (wanted.length === 0 && (operator === '==' || operator === '!=')) return false;
   return decide(
     operator,
     addresses.some((address) => wanted.includes(address)),
-    type === 'sender' ? getEmail(text) === wanted[0] : wanted.every((email) => addresses.includes(email)),
+    type === 'sender' ? bareAddress(text) === wanted[0] : wanted.every((email) => addresses.includes(email)),
   );
 }
 

@@ -233,25 +233,35 @@ it('leaves letters in a folder that another program has renamed', async () => {
   expect((await inFolder(anna, 'Old deals')).stored).toMatchObject([{ subject: 'Договор' }]);
 });
 
-it('passes on what came encrypted as it came, and saves its files', async () => {
-  const folder = mkdtempSync(join(tmpdir(), 'rules-'));
-  const forward = { autoForward: true, autoForwardRecipients: [{ email: 'vera@office.ru' }] };
-  setRules(anna, { ...forward, saveAttachments: true, saveAttachmentsPath: folder });
-  const content = Buffer.from('тайна').toString('base64');
-  const protection = { encrypted: true, recipients: [service.ivan], attaches: [{ name: 'a.txt', content }] };
-  await send(order(aLetter(boris, { To: ['anna@office.ru'] }), protection));
-  await synchronize();
-  expect(failuresIn('ruleErrors')).toEqual([]);
-  expect(readFileSync(join(folder, 'a.txt'), 'utf8')).toBe('тайна');
-  const [, forwarded] = service.smtp.letters;
-  expect(forwarded!.to).toEqual(['vera@office.ru']);
-  const { PlainTextRendering: text, attachments } = await parseMessage(
-    { content: forwarded!.source },
-    folder,
-  );
-  expect(text).toContain('Сообщение зашифровано');
-  expect(attachments.map(({ filename }) => filename)).toEqual(['Сообщение.eml']);
-});
+it.each([0, 1])(
+  'passes on what came encrypted as it came, kept open %i, and saves its files',
+  async (open) => {
+    changeAccount(anna.accountId, { inDecryptedForm: open });
+    const folder = mkdtempSync(join(tmpdir(), 'rules-'));
+    const forward = { autoForward: true, autoForwardRecipients: [{ email: 'vera@office.ru' }] };
+    setRules(anna, { ...forward, saveAttachments: true, saveAttachmentsPath: folder });
+    const content = Buffer.from('тайна').toString('base64');
+    const protection = {
+      encrypted: true,
+      recipients: [service.ivan],
+      attaches: [{ name: 'a.txt', content }],
+    };
+    await send(order(aLetter(boris, { To: ['anna@office.ru'] }), protection));
+    await synchronize();
+    changeAccount(anna.accountId, { inDecryptedForm: 0 });
+    expect(failuresIn('ruleErrors')).toEqual([]);
+    expect(readFileSync(join(folder, 'a.txt'), 'utf8')).toBe('тайна');
+    const [, forwarded] = service.smtp.letters;
+    expect(forwarded!.to).toEqual(['vera@office.ru']);
+    const { PlainTextRendering: text, attachments } = await parseMessage(
+      { content: forwarded!.source },
+      folder,
+    );
+    expect(text).toContain('Сообщение зашифровано');
+    expect(text).not.toContain('Текст');
+    expect(attachments.map(({ filename }) => filename)).toEqual(['Сообщение.eml']);
+  },
+);
 
 it('tells of many letters that fail in one way once, and goes on with the other actions', async () => {
   for (const name of ['1', '2', '3']) await write(['anna@office.ru'], `Отчёт ${name}`, ...withFiles('a.txt'));

@@ -8,6 +8,7 @@ import type { MessageAttachmentInput } from '../../../types/mailRequests';
 import type { RuleAction } from '../../../types/mailRules';
 import { dataBase } from '../../singletons';
 import { letterSource } from '../letters/letterSource';
+import { ENCRYPTED_TEXT } from '../letters/storedTexts';
 import { newAutomaticId, signaturePictures, type AutomaticLetter } from '../sending/AutomaticSender';
 import { readMarks } from './automaticMarks';
 import { expectAttachments } from './saveAttachments';
@@ -54,7 +55,10 @@ function signatureOf({ signParams }: MailAccountProfile, id: string | undefined)
 /** The letter as it is passed on; nothing of one that a machine has sent, as this program does it with those that it passes on. */
 export async function forwardOf(letter: RuledLetter, action: RuleAction): Promise<AutomaticLetter[]> {
   if ((await readMarks(letter.id)).isAutomatic) return [];
-  const [mail] = previewToMail([letter]);
+  // What came encrypted goes on as it came, also where its text is kept open: it has not been opened for others.
+  const texts = letter.isEncrypted ? { plainText: ENCRYPTED_TEXT, htmlBody: ENCRYPTED_TEXT } : {};
+  const passed = { ...letter, ...texts };
+  const [mail] = previewToMail([passed]);
   const { autoForwardRecipients: recipients = [] } = action;
   const subject = letter.subject ?? '';
   const empty = initNewMessage({
@@ -69,7 +73,7 @@ export async function forwardOf(letter: RuledLetter, action: RuleAction): Promis
     In_Reply_To,
     References,
     // Lists show its beginning only.
-    preview: letter.plainText ?? '',
+    preview: passed.plainText ?? '',
     content: quoteLetter(mail!, numericTime(letter.date)),
   };
   return [
@@ -77,9 +81,8 @@ export async function forwardOf(letter: RuledLetter, action: RuleAction): Promis
   ];
 }
 
-/** What came encrypted, and is not kept open here either, goes on as it came. */
 async function attachmentsOf(letter: RuledLetter): Promise<MessageAttachmentInput[]> {
-  if (letter.isEncrypted && !letter.decryptStatus) {
+  if (letter.isEncrypted) {
     const source = await letterSource(letter.id);
     const bytes = source && 'file' in source ? { path: source.file } : { content: base64(source?.content) };
     return [{ name: 'Сообщение.eml', ...bytes }];

@@ -1,4 +1,5 @@
 import { hostname } from 'node:os';
+import { textOfHtml } from '../../../../platform/mail/mime/textOfHtml';
 import { cidsIn } from '../../../shared/cidAddress';
 import { uuidv4 } from '../../../shared/uuidv4';
 import type { MailAccountProfile } from '../../../types/mailAccount';
@@ -27,6 +28,14 @@ export const signaturePictures = (html: string): MessageAttachmentInput[] =>
     ({ name, content, contentId }) => ({ name, content, contentId }),
   );
 
+/** For readers whose programs show no HTML. */
+const plainText = (html: string): string =>
+  textOfHtml(html)
+    .map((line) => line.replace(/\s+/g, ' ').trim())
+    .join('\n')
+    .replace(/\n{3,}/g, '\n\n')
+    .trim();
+
 /** For the letters after one that a server has not answered for: each would wait for as long. */
 const NOT_TRIED: SendError = {
   title: 'Ошибка соединения',
@@ -54,7 +63,8 @@ export class AutomaticSender {
     // Each is filed over a connection of its own.
     await sentCopies();
     try {
-      const params = { message, attaches, sign: false, encrypted: false, isDraft: false };
+      const whole = { ...message, preview: message.preview || plainText(message.content ?? '') };
+      const params = { message: whole, attaches, sign: false, encrypted: false, isDraft: false };
       return (await buildAndSendMessage(params, account, true, beforeEnd)).result;
     } catch (errors) {
       const obstacle = obstacleIn(errors);
