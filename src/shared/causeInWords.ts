@@ -1,6 +1,7 @@
 import type { ErrorMsg } from '../types/errors';
 
 const NO_RIGHTS = 'Не хватает прав на файл или папку';
+const NOT_FOUND = 'Файл или папка не найдены';
 const NO_SPACE = 'На диске нет места';
 
 /** What the system complains of, by its codes. */
@@ -11,7 +12,8 @@ const BY_CODE: Readonly<Record<string, string>> = {
   ENOSPC: NO_SPACE,
   EDQUOT: NO_SPACE,
   'database or disk is full': NO_SPACE,
-  ENOENT: 'Файл или папка не найдены',
+  ENOENT: NOT_FOUND,
+  ENOTDIR: NOT_FOUND,
   ENAMETOOLONG: 'Слишком длинное имя файла',
   EBUSY: 'Файл занят другой программой',
 };

@@ -339,7 +339,7 @@ it('says how an order has ended that was not done, to the service and to the use
   await page.getByRole('dialog').getByText('акт.txt').waitFor();
   await press('Продолжить');
   await sign();
-  await tells('Сервис не принял ответ (500)');
+  await tells(`Сервис ${new URL(refusing.url).host} не принял ответ (500)`);
   expect(await refusing.answerTo('refused')).toMatchObject({
     status: 'Error',
     directResults: [

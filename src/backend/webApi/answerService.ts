@@ -3,7 +3,7 @@ import { isSuccess } from '../../../platform/http/exchange';
 import { isRedirect } from '../../../platform/http/redirect';
 import { messageOf } from '../failure';
 import { NotDelivered } from './ApiFailure';
-import { beginAnswer, noteAnswered, type Command } from './runningCommands';
+import { beginAnswer, isAnswered, noteAnswered, type Command } from './runningCommands';
 import { postToService } from './serviceTransport';
 
 /**
@@ -16,18 +16,20 @@ export async function answerService(
   to?: { readonly url: string },
 ): Promise<void> {
   beginAnswer(command);
+  const service = `Сервис ${new URL(to?.url ?? command.responseUrl).host}`;
   const noted = whenHandedOver(body, () => noteAnswered(command));
   const { statusCode } = await postToService(command, noted, { ...to, keepsBody: true }).catch(
     (error: unknown) => {
-      throw new NotDelivered(messageOf(error));
+      const reason = messageOf(error).replace(/^sendPOSTRequest: /, '');
+      throw new NotDelivered(isAnswered(command) ? `${service} не подтвердил получение: ${reason}` : reason);
     },
   );
   if (isRedirect(statusCode)) {
     throw new NotDelivered(
-      `Сервис не принял ответ, а направил на другую страницу (${statusCode}), возможно, для входа`,
+      `${service} не принял ответ, а направил на другую страницу (${statusCode}), возможно, для входа`,
     );
   }
-  if (!isSuccess(statusCode)) throw new NotDelivered(`Сервис не принял ответ (${statusCode})`);
+  if (!isSuccess(statusCode)) throw new NotDelivered(`${service} не принял ответ (${statusCode})`);
 }
 
 /** Calls back before the last piece goes: from then on the other side may have everything, whatever becomes of the connection. */

@@ -76,13 +76,14 @@ async function answerFailure(command: Command, family: Family | undefined, error
 /** Notices show a text up to its next colon: the names of functions go, and the reason stays. */
 const inOneSentence = (message: string): string => message.replace(/^(\w+: )+/, '').replaceAll(': ', ' — ');
 
-/** He may have closed the window meanwhile, sure that all was done. */
+/** He may have closed the window meanwhile, sure that all was done. A program that ends stays out of sight. */
 function tellUndelivered(command: Command, { message, place }: NotDelivered): void {
   const title = isLocal(command) ? 'Результаты не сохранены' : 'Результаты не переданы веб-сервису';
-  callMainApi('utilShowWindow');
-  tellUser(inOneSentence(message), { title: [title, place].filter(Boolean).join('.\n') });
+  if (!command.over.aborted) callMainApi('utilShowWindow');
+  const text = isLocal(command) ? message : inOneSentence(message);
+  tellUser(text, { title: [title, place].filter(Boolean).join('.\n') });
 }
 
-/** A service learns from the notice why it got nothing, a local program from nobody: the user has just refused it. */
+/** Nobody has to tell the user what he has done himself: closed the window, taken back a permission, refused a program. */
 const isWishOfUser = (command: Command, message: string): boolean =>
   command.over.aborted || message === CANCELED || (isLocal(command) && message === DENIED);

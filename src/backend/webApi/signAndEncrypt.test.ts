@@ -117,7 +117,7 @@ it('has the files of a service signed, and gives back what came of them', async 
 });
 
 it.each<[string, (response: ServerResponse) => void, string]>([
-  ['refuses them', (response) => response.writeHead(500).end(), 'Сервис не принял ответ (500)'],
+  ['refuses them', (response) => response.writeHead(500).end(), 'не принял ответ (500)'],
   [
     'asks for a login',
     (response) => response.writeHead(302, { location: '/login' }).end(),
@@ -150,7 +150,8 @@ it('ends the orders of a service whose permission is taken back, though they are
   );
   const signAndEncrypt = (question: APIParams) => {
     void endOrdersOf(service.url);
-    return giveBack(question);
+    answerAs(question, { resultFiles: [], isCanceled: false });
+    return undefined;
   };
   await open(`quorvex://signandencrypt/${service.url}`, { access: ALLOWED, signAndEncrypt });
   expect(service.heard.filter(({ params }) => params)).toMatchObject([
@@ -318,6 +319,7 @@ it('takes the files of a local caller where they lie, and writes each result int
 
   writeFileSync(join(folder, 'order.json'), order.replace(`"savePath":"file://${folder}`, '$&/a.txt'));
   await open(command, { signAndEncrypt: giveBack }, true);
+  expect(notices()).toContain('ENOTDIR: ');
   expect(notices()).toContain(`Результаты не сохранены.\\nФайлы лежат в папке ${folder}`);
   expect(isWindowLeft()).toBe(true);
 });

@@ -6,10 +6,16 @@ import { reportEverywhere, type Task } from '../report';
 
 /** What goes wrong with an order stands in the journal and in a notice, whatever its service hears. */
 export function tellUser(error: unknown, { functionName = '', ...about }: Partial<Task> = {}): ErrorMsg {
-  const { title = '', text = '', ...record } = asErrorMsg(error, functionName, about);
-  return reportEverywhere(
-    sendMessageToRenderer,
-    { ...record, title: readableNames(title), text: readableNames(text) },
-    { service: 'Кворвекс API', operation: 'Обработка API запроса', ...about },
-  );
+  const record = asErrorMsg(error, functionName, about);
+  const { title, text } = record;
+  const shown = {
+    ...record,
+    ...(title && { title: readableNames(title) }),
+    ...(text && { text: readableNames(text) }),
+  };
+  return reportEverywhere(sendMessageToRenderer, shown, {
+    service: 'Кворвекс API',
+    operation: 'Обработка API запроса',
+    ...about,
+  });
 }

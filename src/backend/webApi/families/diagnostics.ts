@@ -1,8 +1,9 @@
 import { join } from 'node:path';
 import { callMainApi } from '../../channel/workerMessages';
+import { messageOf } from '../../failure';
 import { cleanFileName, writeNewFile } from '../../files';
 import { dataBase } from '../../singletons';
-import { ApiFailure, DENIED } from '../ApiFailure';
+import { ApiFailure, DENIED, NotDelivered } from '../ApiFailure';
 import { answerService } from '../answerService';
 import { askParameters, asRecord, asText } from '../askParameters';
 import { askUser } from '../askUser';
@@ -29,7 +30,10 @@ export async function runDiagnostics(command: Command): Promise<void> {
   }
   const savePath = asText(asRecord(asRecord(asRecord(result).props).localResultParams).savePath);
   if (!savePath) return;
-  await writeNewFile(join(localPath(savePath), cleanFileName(`diagnostics-${command.id}.json`)), message);
+  const path = join(localPath(savePath), cleanFileName(`diagnostics-${command.id}.json`));
+  await writeNewFile(path, message).catch((error: unknown) => {
+    throw new NotDelivered(messageOf(error));
+  });
 }
 
 const noOperation = () => new ApiFailure(PARAMETERS, 'Property "operation" can`t empty');

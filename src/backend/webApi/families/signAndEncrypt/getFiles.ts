@@ -2,7 +2,6 @@ import { randomUUID } from 'node:crypto';
 import { mkdtemp } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
 import { isSuccess } from '../../../../../platform/http/exchange';
-import { readableNames } from '../../../../shared/readableNames';
 import type { SignerProps } from '../../../../types/signatures';
 import type { UploadedApiFile } from '../../../../types/webApi';
 import { getSignProps } from '../../../crypto/getSignProps';
@@ -59,7 +58,7 @@ export async function fetchFiles(
       files.push(await getOne(command, ref, folder, token));
     } catch (error) {
       command.over.throwIfAborted();
-      const title = `Не удалось получить файл «${ref.name}» от ${readableNames(command.hostname.trim())}`;
+      const title = `Не удалось получить файл «${ref.name}»`;
       report(new Error(messageOf(error)), { functionName: 'fetchFiles', title, ...FETCHING });
       missing.push(ref);
     }

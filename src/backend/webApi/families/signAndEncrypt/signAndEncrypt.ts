@@ -1,12 +1,12 @@
 import type { ApiOperationReply, ApiQuestion } from '../../../../types/webApi';
 import { sendMessageToRendererChannel } from '../../../channel/workerMessages';
-import { dataBase } from '../../../singletons';
 import { messageOf } from '../../../failure';
+import { dataBase } from '../../../singletons';
 import { ApiFailure, CANCELED, NotDelivered } from '../../ApiFailure';
 import { askParameters, defaultDiagnostics } from '../../askParameters';
 import { askUser } from '../../askUser';
 import { localPath } from '../../localPath';
-import { isLocal, setMethod, type Command } from '../../runningCommands';
+import { beginAnswer, isLocal, setMethod, type Command } from '../../runningCommands';
 import { tellUser } from '../../tellUser';
 import { makeOrderFolder, removeOrderFolder } from '../orderFolder';
 import { expectProtectedWays } from './expectProtectedWays';
@@ -37,15 +37,17 @@ export async function runSignAndEncrypt(command: Command): Promise<boolean> {
   fetched.catch(() => {});
   const { resultFiles, isCanceled } = await carryOut(command, order, fetched);
   if (isCanceled) throw new ApiFailure(method, CANCELED, url);
-  const entries = await describeResults(resultFiles, (await fetched).missing, order);
+  // The user has done his part: closing the window takes nothing back.
+  beginAnswer(command);
   try {
+    const entries = await describeResults(resultFiles, (await fetched).missing, order);
     if (isLocal(command)) await saveResults(command, order, entries);
     else await sendResults(command, order, entries, url);
+    await removeOrderFolder(folder);
+    return isCompleted(entries);
   } catch (error) {
     throw new NotDelivered(messageOf(error), await keepResults(resultFiles));
   }
-  await removeOrderFolder(folder);
-  return isCompleted(entries);
 }
 
 async function carryOut(
@@ -73,7 +75,9 @@ async function carryOut(
   }
   const { files: checked, missing } = await fetched;
   if (missing.length > 0) {
-    tellUser(`Не получены: ${namesOf(missing).join(', ')}`, { title: 'Проверены не все документы веб-сервиса' });
+    tellUser(`Не получены ${namesOf(missing).join(', ')}`, {
+      title: 'Проверены не все документы веб-сервиса',
+    });
   }
   return { resultFiles: checked.map(withoutPath), isCanceled: false };
 }
@@ -96,8 +100,7 @@ async function askWithFiles<K extends 'signAndEncrypt' | 'verify'>(
   const answer: Promise<ApiOperationReply> = askUser(kind, command, question);
   const prepared = fetched.then(async ({ files, missing }) => {
     const isRefused =
-      missing.length > 0 &&
-      (await askUser('missingFiles', command, { names: namesOf(missing) })).isCanceled;
+      missing.length > 0 && (await askUser('missingFiles', command, { names: namesOf(missing) })).isCanceled;
     if (isRefused) return { resultFiles: [], isCanceled: true };
     sendMessageToRendererChannel('apiFiles', { key: command.key, files });
     return answer;
