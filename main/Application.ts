@@ -22,10 +22,12 @@ export interface Application {
   preloader?: ShellWindow;
   /** Local web-API calls run without asking the user; passed on with every one of them. */
   areAllLocalAPICallsAllowed: boolean;
-  /** The page keeps letters that are being written; it has been asked to finish. */
-  onPageDone?: () => void;
+  /** The page has been asked to keep the letters that are being written; takes whether it could. */
+  onPageDone?: (isAllKept: boolean) => void;
   /** Set when quitting begins: from then on closing the window ends it. */
   isQuitting: boolean;
+  /** Whoever ends the program does not wait for the user: what cannot be stored now is lost. */
+  mustEnd?: boolean;
 }
 
 /** Dropped without a word when there is no main window. */

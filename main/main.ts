@@ -1,6 +1,7 @@
 import { mkdirSync } from 'node:fs';
 import { claimInstance } from '../platform/shell';
 import { OSTREL_DIR, PATH_TO_APP_DATA_DIR } from '../src/constants/paths';
+import { WAY_TO_SEE } from './wayToSee';
 
 /**
  * The main process. Nothing is opened before the data folder is ours: a second start hands its command line
@@ -18,7 +19,11 @@ async function main(): Promise<void> {
       return runWorkstation(claim.instance, start);
     }
     case 'handedOver':
-      console.log('Программа уже запущена: её окно открыто');
+      console.log(
+        claim.isUnseen
+          ? `Программа уже запущена, но без окна: экран не найден. ${WAY_TO_SEE}`
+          : 'Программа уже запущена: её окно открыто',
+      );
       return process.exit(0);
     case 'unanswered':
       throw new Error('Она уже работает, но не отвечает. Завершите её и запустите снова.');

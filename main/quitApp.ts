@@ -5,9 +5,10 @@ import type { Application } from './Application';
 import { sendToPage } from './Application';
 
 const CALL_OFF_PATIENCE_MS = 6000;
-const PAGE_PATIENCE_MS = 3000;
+/** A busy worker may take long to store a letter. A second start waits longer than that for this one's end. */
+const PAGE_PATIENCE_MS = 30_000;
 
-/** Quits, or asks the user first when work is under way. */
+/** Quits, or asks the user first when work is under way. Stays when a letter cannot be stored, until it is asked again. */
 export async function quitApp(app: Application, forceQuit = false): Promise<void> {
   if (app.isQuitting) return;
   if (!app.isBusy.isEmpty && !forceQuit) {
@@ -17,14 +18,27 @@ export async function quitApp(app: Application, forceQuit = false): Promise<void
   app.isQuitting = true;
   // From now on a second start waits for the end of this one, and then runs by itself.
   app.instance.beginQuitting();
+  // Gone from the screen at once. A window that hangs does not hold the rest up.
+  void app.mainWindow?.hide().catch(() => {});
+  if (!(await finishPage(app)) && !app.mustEnd) {
+    app.isQuitting = false;
+    app.instance.stay();
+    await app.commandWindow.show();
+    return;
+  }
+  await callOffOrders(app);
+  await endRest(app);
+  process.exit();
+}
+
+/** What the user has written is stored by now, and web services have their answers. */
+async function endRest(app: Application): Promise<void> {
   try {
     dataBase.clearAllMailAccountsErrorCount();
   } catch (error) {
     console.error(error);
   }
-  // Gone from the screen at once. A window that hangs does not hold the rest up.
-  void Promise.allSettled([app.shell.setTray(undefined), app.mainWindow?.hide()]);
-  await Promise.all([finishPage(app), callOffOrders(app)]);
+  void app.shell.setTray(undefined).catch(() => {});
   await Promise.allSettled([app.backendDriver.stop(), app.mailerDriver.stop()]);
   await app.pendingAPIOperations.allAnswered();
   await app.shell.quit();
@@ -35,15 +49,17 @@ export async function quitApp(app: Application, forceQuit = false): Promise<void
   } catch (error) {
     console.error(error);
   }
-  process.exit();
 }
 
-/** Lets the page keep what the user is writing. Nobody waits for one that hangs or has not begun yet. */
-async function finishPage(app: Application): Promise<void> {
-  if (!app.mainWindow || !app.starts.isListening) return;
-  const done = new Promise<void>((resolve) => (app.onPageDone = resolve));
+/**
+ * Lets the page keep what the user is writing; false when it could not, and tells why. Nobody waits for one that hangs, is
+ * lost or has not begun yet.
+ */
+async function finishPage(app: Application): Promise<boolean> {
+  if (!app.mainWindow || !app.starts.isListening) return true;
+  const done = new Promise<boolean>((resolve) => (app.onPageDone = resolve));
   sendToPage(app, 'programEnds', true);
-  await Promise.race([done, setTimeout(PAGE_PATIENCE_MS)]);
+  return Promise.race([done, setTimeout(PAGE_PATIENCE_MS, true)]);
 }
 
 /** The worker knows best what its web services have heard already. For one that hangs, the answers come after its end. */

@@ -2,6 +2,7 @@ import { startShell, type DesktopShell, type Instance, type Start } from '../pla
 import { PATH_TO_APP_DATA_DIR } from '../src/constants/paths';
 import { offerWaysToOpen } from './offerWaysToOpen';
 import { shellOptions } from './shellOptions';
+import { WAY_TO_SEE } from './wayToSee';
 import { openPreloader } from './windows/openPreloader';
 
 /** Starts everything in the instance that holds the data folder. */
@@ -17,17 +18,25 @@ export async function runWorkstation(instance: Instance, start: Start): Promise<
     void preloader.then((window) => window.show()).catch(() => {});
   });
   const tellUpgrade = () => void preloader.then((window) => window.send('showUpgrade', true)).catch(() => {});
+  shell.then(tellIfUnseen).catch(() => {});
   const { openDataFolder } = await import('../src/backend/dataFolder');
   for (;;) {
     try {
       await openDataFolder(tellUpgrade);
       break;
     } catch (error) {
+      // Its question is answered where it can be seen.
+      if ((await shell).isHeadless)
+        instance.giveWay(() => void shell.then((own) => endWithout(own, instance)));
       if (!(await offerWaysToOpen(await shell, error))) return endWithout(await shell, instance);
     }
   }
   const { startApplication } = await import('./startApplication');
   await startApplication({ shell: await shell, instance, start, later, preloader: await preloader });
+}
+
+function tellIfUnseen({ isHeadless }: DesktopShell): void {
+  if (isHeadless) console.log(`Экран не найден: программа работает без окна. ${WAY_TO_SEE}`);
 }
 
 async function endWithout(shell: DesktopShell, instance: Instance): Promise<void> {

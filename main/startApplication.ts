@@ -86,8 +86,12 @@ export async function startApplication({
     isQuitting: false,
   };
 
-  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const)
-    process.on(signal, () => void quitApp(app, true));
+  const endInOrder = (): void => {
+    app.mustEnd = true;
+    void quitApp(app, true);
+  };
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, endInOrder);
+  if (shell.isHeadless) instance.giveWay(endInOrder);
   shell.onFailure((error) => void endWithoutWindow(app, error));
   if (start.args.some((word) => word.toLowerCase() === '--logcrypto')) startCryptoLogs(app);
   for (const next of [start, ...later]) app.starts.add(next);

@@ -25,7 +25,7 @@ export function frameHandlers(app: Application): Handlers<FrameRequests> {
       // A new page lists no files yet.
       await tempFolders.keep([]);
     },
-    pageIsDone: () => app.onPageDone?.(),
+    pageIsDone: (isAllKept) => app.onPageDone?.(isAllKept),
     closeWindow: async () => {
       leaveWindow(app);
       await app.mainWindow?.putAway();

@@ -47,12 +47,14 @@ function takeMainWindow(app: Application, window: ShellWindow): void {
   window.on('lost', ({ reason }) => {
     console.error(`The page was lost and is loaded anew: ${reason}`);
     app.starts.close();
+    app.onPageDone?.(true);
     void tellNewPage(app);
   });
   window.on('keyBlocked', ({ key }) => console.log(`${key} is pressed: Shortcut Disabled`));
   window.on('closeRequested', () => leaveWindow(app));
   window.on('closed', () => {
     app.mainWindow = undefined;
+    app.onPageDone?.(true);
     if (!app.isQuitting) void quitApp(app, true);
   });
 }

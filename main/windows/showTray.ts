@@ -13,7 +13,9 @@ const isRussian = (): boolean => {
 };
 
 export async function showTray(app: Application): Promise<void> {
-  const show = (): void => void app.commandWindow.show();
+  const show = (): void => {
+    if (!app.isQuitting) void app.commandWindow.show();
+  };
   await app.shell.setTray({
     icon: join(APP_DIR, 'resources', 'public', 'tray.png'),
     tooltip: 'Кворвекс ГОСТ',

@@ -4,7 +4,8 @@ export type DataPaths = ReturnType<typeof dataPaths>;
 interface Place {
   /** The folder that holds the data folder. */
   readonly home: string;
-  readonly temp: string;
+  /** `own` is a folder in the data folder, for when the usual one cannot be had. */
+  readonly temp: (own: string) => string;
   readonly join: (...parts: string[]) => string;
   readonly beta: boolean;
 }
@@ -17,7 +18,7 @@ export function dataPaths({ home, temp, join, beta }: Place) {
   return {
     HOME_DIR: home,
     /** One subfolder for each operation or tab; gone when the program quits. */
-    TEMP_DIR: temp,
+    TEMP_DIR: temp(inData('temp')),
     /** Holds the data folders of all generations of the product. */
     OSTREL_DIR,
     PATH_TO_APP_DATA_DIR,

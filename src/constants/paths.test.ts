@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, rmdirSync, symlinkSync } from 'node:fs';
+import { existsSync, mkdirSync, rmdirSync, rmSync, symlinkSync } from 'node:fs';
 import { homedir, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, it } from 'vitest';
@@ -14,10 +14,17 @@ it('keeps everything in the data folder of the home folder, and nothing is made 
   expect(Object.values(DATA_PATHS).filter((path) => path !== homedir() && existsSync(path))).toEqual([]);
 });
 
-it('takes a temp folder of its own name when the plain one is a link', () => {
-  const elsewhere = join(tmpdir(), 'elsewhere');
+it('takes a temp folder that nobody else holds, and stays with one of its own', () => {
+  const [elsewhere, own] = [join(tmpdir(), 'elsewhere'), join(homedir(), 'temp')];
+  const tempDir = () => ownTempDir(tmpdir(), 'Linked', own);
   mkdirSync(elsewhere);
   symlinkSync(elsewhere, join(tmpdir(), 'Linked'));
-  expect(ownTempDir(tmpdir(), 'Linked')).toMatch(/Linked-\w+$/);
-  rmdirSync(elsewhere);
+  expect(tempDir()).toMatch(/Linked-\w+$/);
+  symlinkSync(elsewhere, tempDir());
+  expect(tempDir()).toBe(own);
+  mkdirSync(own);
+  rmSync(join(tmpdir(), 'Linked'));
+  expect(tempDir()).toBe(own);
+  rmdirSync(own);
+  expect(tempDir()).toBe(join(tmpdir(), 'Linked'));
 });

@@ -18,7 +18,7 @@ export const SHIPPED_XSD_DIR = join(APP_DIR, 'resources', 'xsd');
 /** The whole record, for pages: they cannot compute it themselves. */
 export const DATA_PATHS = dataPaths({
   home: IS_PORTABLE ? APP_DIR : homedir(),
-  temp: ownTempDir(IS_PORTABLE ? APP_DIR : tmpdir(), BETA ? 'QuorvexBeta' : 'Quorvex'),
+  temp: (own) => ownTempDir(IS_PORTABLE ? APP_DIR : tmpdir(), BETA ? 'QuorvexBeta' : 'Quorvex', own),
   join,
   beta: BETA,
 });

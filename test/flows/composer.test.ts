@@ -1,5 +1,6 @@
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import Sqlite from 'better-sqlite3';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { openssl, testFile, testWorld, tryOpenssl } from '../../platform/crypto/test/openssl';
@@ -179,4 +180,19 @@ it('keeps with a draft whether it is to be encrypted, and its text from the serv
   await changeEncryption(false);
   await button('Отменить').last().click();
   await expect.poll(() => inFolder(ANNA, 'Drafts')).toEqual([]);
+});
+
+it('stays open with a letter that it cannot store, and ends when it is asked again', async () => {
+  await button('Новое сообщение').click();
+  await page.getByRole('textbox', { name: 'Тема' }).fill('Смета');
+  const database = new Sqlite(join(station.data, 'db', 'quorvex_zode.db'));
+  database.exec(`UPDATE Folder SET flags = 0 WHERE name = 'Drafts'`);
+  database.close();
+  await tab('Почта').click();
+  await askMain(page, 'quit');
+  await page.getByRole('alert').getByText('Не найдена папка с черновиками').waitFor();
+  expect(await page.getByRole('textbox', { name: 'Тема' }).inputValue()).toBe('Смета');
+  expect(station.process.exitCode).toBeNull();
+  await askMain(page, 'quit').catch(() => {});
+  await station.hasEnded();
 });

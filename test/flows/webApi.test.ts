@@ -104,8 +104,8 @@ it('signs the files of a web service that the user allows, and gives them back t
   const order = (id: string) => platform.order('signandencrypt', id, { operation: ['SIGN'], props });
 
   // As a browser does it; the program has told the system that these addresses are its own.
-  // Where there is a screen, it would start a message bus that outlives the program.
-  const env = { ...station.env, DISPLAY: ':0', DBUS_SESSION_BUS_ADDRESS: 'disabled:' };
+  // It wants a screen. On one that is there, a window would open in place of this program.
+  const env = { ...station.env, DISPLAY: ':9999', DBUS_SESSION_BUS_ADDRESS: 'disabled:' };
   expect(spawnSync('/usr/bin/xdg-open', [order('a42')], { env, encoding: 'utf8' })).toMatchObject({
     status: 0,
   });

@@ -44,7 +44,7 @@ export class Workstation {
   private browser?: Browser;
 
   /** Its windows are unseen, unless `display` says where to show them. */
-  constructor(private readonly display: TestDisplay['env'] = { DISPLAY: '' }) {
+  constructor(private readonly display: TestDisplay['env'] = { DISPLAY: '', WAYLAND_DISPLAY: '' }) {
     for (const name of ['tmp', 'run', 'bin']) mkdirSync(join(this.home, name), { mode: 0o700 });
     // In the place of the desktop's own program for opening things.
     const note = `#!/bin/sh\necho "$1" >> '${join(this.home, 'opened')}'\n`;
@@ -85,9 +85,15 @@ export class Workstation {
     return this.page('index.html');
   }
 
-  /** Ends the program as the system would, and starts it again on the same data. */
+  /** Ends the program as Ctrl+C and the system's shutdown do, which reach its workers too, and starts it again. */
   async restart(): Promise<Page> {
-    this.process.kill('SIGTERM');
+    for (const pid of [this.process.pid!, this.worker('Backend'), this.worker('Mailer')]) {
+      try {
+        process.kill(pid, 'SIGTERM');
+      } catch {
+        // It has ended in the meantime.
+      }
+    }
     await this.hasEnded();
     return this.start();
   }

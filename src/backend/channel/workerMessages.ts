@@ -53,8 +53,12 @@ export function setupApiProcessingForMailer(mailer: Pick<Autosynchronizer, 'forc
 /** As long as the main process waits for a worker that it stops. When it has died, nobody else would end this one. */
 const FINISH_PATIENCE_MS = 5000;
 
-/** Ends this worker when the main process closes the channel or is gone; runs under way may finish first. */
+/**
+ * Ends this worker when the main process closes the channel or is gone; runs under way may finish first. Ctrl+C and the
+ * system's shutdown reach every process: the main one still has letters for this one to store.
+ */
 export function endWithMainProcess(finish: () => Promise<unknown>): void {
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => {});
   const end = (): void => {
     setTimeout(() => process.exit(0), FINISH_PATIENCE_MS);
     void finish()

@@ -18,7 +18,6 @@ const OWNER_ONLY = 0o700;
 
 /** Makes the folders that are missing, for the owner only; throws the system's error when one cannot be made. */
 export function makeDefaultDirsSync(): void {
-  makePrivateTempDir();
   for (const folder of [
     OSTREL_DIR,
     PATH_TO_APP_DATA_DIR,
@@ -32,6 +31,7 @@ export function makeDefaultDirsSync(): void {
     XSD_DIR,
   ])
     makeFolder(folder);
+  makePrivateTempDir();
 }
 
 /** Three processes may start at once: a folder that another has just made is as good. */

@@ -10,8 +10,8 @@ import type { APIParams, ApiFiles, CertificateSection } from '../webApi';
 export interface FrameRequests {
   /** The main window's page has its listeners in place: waiting links and files may come. */
   pageReady(): void;
-  /** Answers `programEnds`. */
-  pageIsDone(): void;
+  /** Answers `programEnds`. False when a letter could not be stored, whose tab now says why. */
+  pageIsDone(isAllKept: boolean): void;
   closeWindow(): void;
   minimizeWindow(): void;
   toggleMaximizeWindow(): void;

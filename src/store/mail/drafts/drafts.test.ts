@@ -3,18 +3,27 @@ import type { MailAccountRecord } from '../../../types/mailAccount';
 import type { LetterOrder } from '../../../types/webApi';
 import { createAppStore } from '../../createAppStore';
 import { contactsSlice } from '../../contacts/contactsSlice';
+import { userActions } from '../../user/userSlice';
 import { receiveQuestion } from '../../webApi/questions';
 import { webApiSlice } from '../../webApi/webApiSlice';
 import { mailAccountsActions, mailAccountsSlice } from '../accounts/mailAccountsSlice';
 import { messagesActions, messagesSlice } from '../messagesSlice';
-import { closeDraft, rememberDraft } from './saveDraft';
+import { openNewLetter } from './openNewLetter';
+import { closeDraft, keepAllDrafts, rememberDraft } from './saveDraft';
 import { sendLetter } from './sendLetter';
 
 /** What the worker and the service that waits have heard. */
 const heard: unknown[] = [];
 let goesOut: ((isSent: boolean) => void) | undefined;
+/** What comes of the next drafts that are to be stored; all others are. */
+let saves: (() => Promise<unknown>)[] = [];
+vi.mock('../../requests/requestMain', () => ({
+  requestMain: (...request: unknown[]) => Promise.resolve(void heard.push(request)),
+}));
 vi.mock('../../requests/invokeBackend', () => ({
   invokeBackend: async (name: string) => {
+    const save = name === 'saveMessageDraft' && saves.shift();
+    if (save) return save();
     const status = name !== 'sendMessage' || (await new Promise<boolean>((resolve) => (goesOut = resolve)));
     heard.push(name);
     return { data: { status } };
@@ -27,6 +36,46 @@ const anOrder: LetterOrder = {
   ...{ to: ['c@d.ru'], cc: [], bcc: [], subject: '', content: '', htmlContent: '', files: [] },
   ...{ deliveryReport: false, readReport: false, sign: false, encrypt: false },
 };
+
+function aLetter(index: string) {
+  const store = createAppStore([messagesSlice, mailAccountsSlice, contactsSlice, webApiSlice]);
+  store.dispatch(mailAccountsActions.saveMailAccount([anAccount as MailAccountRecord]));
+  store.dispatch(mailAccountsActions.saveChoosedMailAccountId(1));
+  store.dispatch(openNewLetter({ key: index }));
+  store.dispatch(rememberDraft(index));
+  store.dispatch(messagesActions.saveMessageSubject({ index, subject: 'Счёт' }));
+  return store;
+}
+const diskIsFull = () => Promise.resolve({ errorMsgs: [{ title: 'Нет места' }] });
+
+it('a letter that cannot be kept holds the end of the program up once, and says why', async () => {
+  heard.length = 0;
+  const store = aLetter('full');
+  store.dispatch(userActions.createNewTab({ route: '/journal', label: 'Журнал' }));
+  saves = [diskIsFull, diskIsFull];
+  await store.dispatch(keepAllDrafts());
+  const { user } = store.getState();
+  expect(user.userTabs[user.currentTab]?.route).toBe('/message/:full');
+  expect(user.errors['/message/:full']).toMatchObject([{ title: 'Нет места' }]);
+  await store.dispatch(keepAllDrafts());
+  expect(heard).toEqual([
+    ['pageIsDone', false],
+    ['pageIsDone', true],
+  ]);
+});
+
+it('the end of the program waits for a letter whose tab was closed, also when the worker dies over it', async () => {
+  heard.length = 0;
+  const store = aLetter('closed');
+  let die!: () => void;
+  saves = [() => new Promise((_, reject) => (die = () => reject([{ title: 'Операция прервана' }])))];
+  store.dispatch(userActions.closeTab('/message/:closed'));
+  void store.dispatch(closeDraft('closed', '/message/:closed'));
+  const ending = store.dispatch(keepAllDrafts());
+  await vi.waitFor(() => die());
+  await ending;
+  expect(heard).toEqual(['saveMessageDraft', ['pageIsDone', true]]);
+});
 
 it.each([
   [

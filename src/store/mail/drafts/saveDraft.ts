@@ -2,6 +2,7 @@ import { withCarriedPictures } from '../../../shared/cidAddress';
 import { invokeBackend } from '../../requests/invokeBackend';
 import { requestMain } from '../../requests/requestMain';
 import { flushEditors } from '../../richText/openEditors';
+import type { SendMessageParams } from '../../../types/mailRequests';
 import type { AppThunk, RootState } from '../../state';
 import { tellFailure } from '../../user/tellFailure';
 import { telling } from '../../user/telling';
@@ -37,10 +38,17 @@ const saving = new Map<string, Promise<unknown>>();
 const sending = new Map<string, Promise<boolean>>();
 /** Letters that have gone out: closing their tabs keeps no draft. */
 const sent = new Set<string>();
-/** Letters whose tabs have been closed and that are still being stored, by Message-ID. */
-const closing = new Map<string, Promise<void>>();
+/** Letters whose tabs have been closed and that are still being stored, or sent before that. */
+interface Closed {
+  readonly messageId: string;
+  readonly now?: Written;
+  readonly settling: Promise<void>;
+}
+const closing = new Map<string, Closed>();
 /** Those that could not be kept when their tabs were closed. */
 const refused = new Map<string, string>();
+/** The same for the end of the program. */
+const refusedAtEnd = new Map<string, string>();
 
 /** With the last keys. */
 export const readLetter =
@@ -92,7 +100,7 @@ const forget =
   (index: string): AppThunk =>
   (dispatch) => {
     dispatch(answerWithLetter(index, sent.has(index)));
-    for (const known of [kept, saving, sending, sent, refused]) known.delete(index);
+    for (const known of [kept, saving, sending, sent, refused, refusedAtEnd]) known.delete(index);
     releaseLetter(index);
   };
 
@@ -112,6 +120,10 @@ export function sendOnce(index: string, send: () => Promise<boolean>): Promise<b
   return sends;
 }
 
+/** Rejects only when the worker has died over the letter: then the next one stores it. */
+const storeDraft = (letter: SendMessageParams) =>
+  invokeBackend('saveMessageDraft', letter).catch(() => invokeBackend('saveMessageDraft', letter));
+
 const keep =
   (index: string, now: Written, isBeingSent: boolean): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {
@@ -121,7 +133,7 @@ const keep =
     const message = { ...now.draft.message, id, Folder_ID, Message_ID };
     const content = message.content ?? '';
     const attaches = await attachmentsFor(now.files, { content, msgId: id || undefined });
-    const { data, errorMsgs } = await invokeBackend('saveMessageDraft', {
+    const { data, errorMsgs } = await storeDraft({
       message: { ...message, content: withCarriedPictures(content) },
       attaches,
       sign: false,
@@ -197,19 +209,46 @@ export const saveDraftOnLeaving =
   };
 
 /**
- * The program ends and waits a little for the answer. Letters on their way are kept, too: whoever sends them removes their
- * drafts when they have arrived.
+ * The program ends and waits for the answer. Letters on their way are kept, too, also those whose tabs have been closed:
+ * whoever sends them removes their drafts when they have arrived.
  */
 export const keepAllDrafts = (): AppThunk<Promise<void>> => async (dispatch, getState) => {
   // Mail signatures have editors, too.
   flushEditors();
-  const drafts = Object.keys(getState().messages.messageDrafts);
-  await Promise.allSettled([
-    ...drafts.map((index) => dispatch(saveChanged(index, dispatch(readLetter(index))))),
-    whenAllSaved(),
+  const isOpen = (index: string): boolean => index in getState().messages.messageDrafts;
+  const open = Object.keys(getState().messages.messageDrafts);
+  const closed = [...closing].filter(([index]) => !open.includes(index));
+  const areKept = await Promise.all([
+    ...open.map((index) => dispatch(keepAtEnd(index, dispatch(readLetter(index))))),
+    ...closed.map(async ([index, { now, settling }]) => {
+      if (sending.has(index)) return dispatch(keepAtEnd(index, now));
+      await settling;
+      // One that could not be kept has its tab again.
+      return !isOpen(index);
+    }),
   ]);
-  await requestMain('pageIsDone');
+  await whenAllSaved().catch(() => {});
+  await requestMain('pageIsDone', areKept.every(Boolean));
 };
+
+/** False when the letter cannot be kept, and its tab says why. One that has not changed since then is given up. */
+const keepAtEnd =
+  (index: string, now: Written | undefined): AppThunk<Promise<boolean>> =>
+  async (dispatch, getState) => {
+    try {
+      await dispatch(saveChanged(index, now));
+      return true;
+    } catch (error) {
+      const print = now && fingerprint(now);
+      if (!print || refusedAtEnd.get(index) === print) return true;
+      refusedAtEnd.set(index, print);
+      const routes = [`/message/:${index}`, `/messageDraft/:${index}`];
+      const tab = getState().user.userTabs.find(({ route }) => routes.includes(route));
+      if (tab) dispatch(userActions.createNewTab(tab));
+      dispatch(tellFailure(tab?.route ?? MAIL_ROUTE, error));
+      return false;
+    }
+  };
 
 const reopen =
   (index: string, route: string, { draft, files, sign }: Written): AppThunk =>
@@ -231,17 +270,19 @@ export const closeDraft =
     const now = dispatch(readLetter(index));
     // The state of the tab is dropped before a large file has been read.
     dispatch(messagesActions.holdFiles({ index, files: now?.files }));
-    const id = now?.draft.message.Message_ID ?? '';
+    const messageId = now?.draft.message.Message_ID ?? '';
     const settling = dispatch(settle(index, route, now));
-    closing.set(id, settling);
+    closing.set(index, { messageId, now, settling });
     await settling;
-    if (closing.get(id) === settling) closing.delete(id);
+    if (closing.get(index)?.settling === settling) closing.delete(index);
     dispatch(messagesActions.holdFiles({ index }));
   };
 
 /** Before a draft is opened again: until then the store has an older version. */
-export const whenClosed = (messageId: string | null): Promise<void> =>
-  closing.get(messageId ?? '') ?? Promise.resolve();
+export const whenClosed = async (messageId: string | null): Promise<void> => {
+  const versions = [...closing.values()].filter((letter) => letter.messageId === (messageId ?? ''));
+  await Promise.all(versions.map(({ settling }) => settling));
+};
 
 const settle =
   (index: string, route: string, now: Written | undefined): AppThunk<Promise<void>> =>
