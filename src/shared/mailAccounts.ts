@@ -1,5 +1,6 @@
 import type { MailAccountParams, MailAccountProfile, MailAccountRecord } from '../types/mailAccount';
 import type { SpecialFolderInfo } from '../types/mailFolder';
+import { getObjectEntries } from './objects';
 import { storedJson } from './storedJson';
 
 /**
@@ -22,7 +23,58 @@ export const storedFolders = (folders: Folders): Folders =>
     ]),
   );
 
-const toBit = (isOn: boolean | undefined): number => (isOn ? 1 : 0);
+type SafetyParams = MailAccountRecord['mailAccountSafetyParams'];
+type CommonParams = NonNullable<MailAccountRecord['mailAccountCommonParams']>;
+
+type SwitchIn<Part> = {
+  [Name in keyof Part]-?: boolean extends Part[Name] ? Name : never;
+}[keyof Part];
+
+/** Switches, each with how its number in the row is read: one list for both directions. */
+type Switches<Name extends string> = Readonly<Record<Name, (stored: number | null) => boolean>>;
+
+const isOne = (stored: number | null): boolean => stored === 1;
+
+const SAFETY_SWITCHES: Switches<SwitchIn<SafetyParams>> = {
+  addSignInfoToLetters: isOne,
+  addElectronicSign: isOne,
+  emailMatchingForIncoming: isOne,
+  emailMatchingForYours: isOne,
+  encryptOutgoingLetters: isOne,
+  encryptOutgoingForMyself: isOne,
+  inDecryptedForm: isOne,
+  inEncryptedForm: isOne,
+  eraseMailFromServer: isOne,
+};
+
+const COMMON_SWITCHES: Switches<SwitchIn<CommonParams>> = {
+  imagesDisplay: isOne,
+  lettersGrouping: isOne,
+  markAsRead: isOne,
+  newLetterNotification: isOne,
+  noticeDelivery: Boolean,
+  noticeRead: Boolean,
+  hideReports: Boolean,
+};
+
+const mapValues = <Name extends string, Value, Result>(
+  record: Readonly<Record<Name, Value>>,
+  map: (value: Value, name: Name) => Result,
+) =>
+  Object.fromEntries(getObjectEntries(record).map(([name, value]) => [name, map(value, name)])) as Record<
+    Name,
+    Result
+  >;
+
+const toNumbers = <Name extends string>(
+  switches: Switches<Name>,
+  part: { readonly [N in Name]?: boolean },
+): Record<Name, number> => mapValues(switches, (_, name) => (part[name] ? 1 : 0));
+
+const toBooleans = <Name extends string>(
+  switches: Switches<Name>,
+  row: Readonly<Record<Name, number | null>>,
+): Record<Name, boolean> => mapValues(switches, (read, name) => read(row[name]));
 
 const toPort = (port: string | undefined): number | null => {
   const number = Number.parseInt(port ?? '', 10);
@@ -63,22 +115,8 @@ export function fillProfileFromAccount(
     smtpConnectionType: outgoing.encryption ?? null,
     // Stored certificates hold no apostrophes.
     certificate: safety.certificate ? storedJson(safety.certificate).replaceAll("'", '') : null,
-    addSignInfoToLetters: toBit(safety.addSignInfoToLetters),
-    addElectronicSign: toBit(safety.addElectronicSign),
-    emailMatchingForIncoming: toBit(safety.emailMatchingForIncoming),
-    emailMatchingForYours: toBit(safety.emailMatchingForYours),
-    encryptOutgoingLetters: toBit(safety.encryptOutgoingLetters),
-    encryptOutgoingForMyself: toBit(safety.encryptOutgoingForMyself),
-    inDecryptedForm: toBit(safety.inDecryptedForm),
-    inEncryptedForm: toBit(safety.inEncryptedForm),
-    eraseMailFromServer: toBit(safety.eraseMailFromServer),
-    imagesDisplay: toBit(common.imagesDisplay),
-    lettersGrouping: toBit(common.lettersGrouping),
-    markAsRead: toBit(common.markAsRead),
-    newLetterNotification: toBit(common.newLetterNotification),
-    noticeDelivery: toBit(common.noticeDelivery),
-    noticeRead: toBit(common.noticeRead),
-    hideReports: toBit(common.hideReports),
+    ...toNumbers(SAFETY_SWITCHES, safety),
+    ...toNumbers(COMMON_SWITCHES, common),
     sendCancel: common.sendCancel ?? null,
     sendNoticeRead: common.sendNoticeRead ?? null,
     signParams: JSON.stringify(account.mailAccountSignParams ?? []),
@@ -119,24 +157,10 @@ function toAccount(row: MailAccountProfile): MailAccountRecord {
     },
     mailAccountSafetyParams: {
       certificate: parsed(row.certificate),
-      addSignInfoToLetters: row.addSignInfoToLetters === 1,
-      addElectronicSign: row.addElectronicSign === 1,
-      emailMatchingForIncoming: row.emailMatchingForIncoming === 1,
-      emailMatchingForYours: row.emailMatchingForYours === 1,
-      encryptOutgoingLetters: row.encryptOutgoingLetters === 1,
-      encryptOutgoingForMyself: row.encryptOutgoingForMyself === 1,
-      inDecryptedForm: row.inDecryptedForm === 1,
-      inEncryptedForm: row.inEncryptedForm === 1,
-      eraseMailFromServer: row.eraseMailFromServer === 1,
+      ...toBooleans(SAFETY_SWITCHES, row),
     },
     mailAccountCommonParams: {
-      imagesDisplay: row.imagesDisplay === 1,
-      lettersGrouping: row.lettersGrouping === 1,
-      markAsRead: row.markAsRead === 1,
-      newLetterNotification: row.newLetterNotification === 1,
-      noticeDelivery: Boolean(row.noticeDelivery),
-      noticeRead: Boolean(row.noticeRead),
-      hideReports: Boolean(row.hideReports),
+      ...toBooleans(COMMON_SWITCHES, row),
       sendCancel: row.sendCancel ?? undefined,
       sendNoticeRead: row.sendNoticeRead ?? undefined,
     },

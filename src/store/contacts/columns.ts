@@ -1,4 +1,5 @@
 import { readStoredList } from '../../shared/localContacts';
+import { getObjectEntries } from '../../shared/objects';
 import type { ContactEntry } from './contactsState';
 
 /** One column of the table of contacts, in the form in which it is stored. */
@@ -33,36 +34,35 @@ export type ContactField = keyof ContactEntry &
     | 'postIndex'
   );
 
-const column = (name: ContactField, title: string, minWidth: number, checked = false) => ({
-  name,
-  title,
-  checked,
-  minWidth,
-});
+/** In the order in which they begin. */
+const COLUMNS: Readonly<Record<ContactField, readonly [title: string, minWidth: number, checked?: boolean]>> =
+  {
+    name: ['Имя', 250, true],
+    email: ['Электронная почта', 200, true],
+    number: ['Мобильный номер телефона', 160],
+    cityNumber: ['Городской номер телефона', 160],
+    title: ['Должность', 160, true],
+    organization: ['Организация', 160],
+    organizationUnit: ['Отдел', 160, true],
+    birthday: ['Дата рождения', 130],
+    region: ['Регион', 130],
+    city: ['Город', 130],
+    address: ['Адрес', 160],
+    postIndex: ['Индекс', 130],
+  };
 
-export const DEFAULT_COLUMNS: readonly ContactColumn[] = [
-  column('name', 'Имя', 250, true),
-  column('email', 'Электронная почта', 200, true),
-  column('number', 'Мобильный номер телефона', 160),
-  column('cityNumber', 'Городской номер телефона', 160),
-  column('title', 'Должность', 160, true),
-  column('organization', 'Организация', 160),
-  column('organizationUnit', 'Отдел', 160, true),
-  column('birthday', 'Дата рождения', 130),
-  column('region', 'Регион', 130),
-  column('city', 'Город', 130),
-  column('address', 'Адрес', 160),
-  column('postIndex', 'Индекс', 130),
-].map(({ name, title, checked, minWidth }, index) => ({
-  id: index + 1,
-  order: index + 1,
-  name,
-  title,
-  checked,
-  dataKey: name,
-  width: minWidth,
-  minWidth,
-}));
+export const DEFAULT_COLUMNS: readonly ContactColumn[] = getObjectEntries(COLUMNS).map(
+  ([name, [title, minWidth, checked = false]], index) => ({
+    id: index + 1,
+    order: index + 1,
+    name,
+    title,
+    checked,
+    dataKey: name,
+    width: minWidth,
+    minWidth,
+  }),
+);
 
 /**
  * The columns as the user has arranged them. Those that the program did not know yet when they were stored follow; nothing

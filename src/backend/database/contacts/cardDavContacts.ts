@@ -1,6 +1,7 @@
 import { AddressBookType } from '../../../constants/addressBooks';
 import { contactRowId } from '../../../shared/contactIds';
 import { readStoredList } from '../../../shared/localContacts';
+import { getObjectKeys } from '../../../shared/objects';
 import { storedJson } from '../../../shared/storedJson';
 import type { CardDavContact, ContactValue, LocalContact } from '../../../types/contacts';
 import type { PkiItem } from '../../../types/pkiItem';
@@ -14,30 +15,33 @@ type StoredCard = Omit<Row<'CardDavContact'>, 'etag'> & { readonly eTag: string 
 const CARDS = 'SELECT *, etag AS eTag FROM CardDavContact';
 
 /** What is kept of a record; it may carry more, such as lists that the interface has read from the card. */
-const FIELDS = [
-  'cdAccountId',
-  'url',
-  'vCard',
-  'UID',
-  'name',
-  'surname',
-  'middleName',
-  'email',
-  'mobileNumber',
-  'cityNumber',
-  'extension',
-  'number',
-  'organization',
-  'organizationUnit',
-  'title',
-  'x509',
-  'region',
-  'city',
-  'address',
-  'postIndex',
-  'birthday',
-  'note',
-] as const satisfies (keyof CardDavContact)[];
+const FIELDS = getObjectKeys({
+  cdAccountId: true,
+  url: true,
+  vCard: true,
+  UID: true,
+  name: true,
+  surname: true,
+  middleName: true,
+  email: true,
+  mobileNumber: true,
+  cityNumber: true,
+  extension: true,
+  number: true,
+  organization: true,
+  organizationUnit: true,
+  title: true,
+  x509: true,
+  region: true,
+  city: true,
+  address: true,
+  postIndex: true,
+  birthday: true,
+  note: true,
+} satisfies Record<
+  Exclude<keyof CardDavContact, 'eTag' | 'isUnfinished' | 'emailArr' | 'certificates' | 'isInTheBasket'>,
+  true
+>);
 
 /** Stands before the mark of a card that is to be read again. */
 const UNFINISHED = 'unfinished ';
@@ -119,25 +123,31 @@ export const getCardDavMarks = (
 ): { readonly id: number; readonly url: string; readonly eTag: string | null }[] =>
   store.rows('SELECT id, url, etag AS eTag FROM CardDavContact WHERE cdAccountId = ? ORDER BY id', accountId);
 
-const TEXTS = [
-  'name',
-  'surname',
-  'middleName',
-  'email',
-  'number',
-  'cityNumber',
-  'extension',
-  'organization',
-  'organizationUnit',
-  'title',
-  'x509',
-  'region',
-  'city',
-  'address',
-  'postIndex',
-  'birthday',
-  'note',
-] as const satisfies (keyof StoredCard & keyof LocalContact)[];
+const TEXTS = getObjectKeys({
+  name: true,
+  surname: true,
+  middleName: true,
+  email: true,
+  number: true,
+  cityNumber: true,
+  extension: true,
+  organization: true,
+  organizationUnit: true,
+  title: true,
+  x509: true,
+  region: true,
+  city: true,
+  address: true,
+  postIndex: true,
+  birthday: true,
+  note: true,
+} satisfies Record<
+  Exclude<
+    keyof StoredCard & keyof LocalContact,
+    'id' | 'UID' | 'emailArr' | 'mobileNumber' | 'certificates' | 'isInTheBasket'
+  >,
+  true
+>);
 
 function toContact(stored: StoredCard): LocalContact {
   const card = withLists(stored);

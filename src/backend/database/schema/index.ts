@@ -1,3 +1,14 @@
+import type {
+  CardDavAccount,
+  CardDavAddressBook,
+  CardDavContact,
+  LdapProfile,
+  StoredLocalContact,
+} from '../../../types/contacts';
+import type { MailAccountProfile } from '../../../types/mailAccount';
+import type { MailFolder } from '../../../types/mailFolder';
+import type { StoredAttachment } from '../../../types/messageAttachment';
+import type { PreviewRow } from '../../../types/messagePreview';
 import { CONTACT_TABLES } from './contactTables';
 import { MAIL_TABLES } from './mailTables';
 import { SETTINGS_TABLES } from './settingsTables';
@@ -31,3 +42,29 @@ export type Row<T extends TableName> = {
       : ValueOf<C, Declaration> | null
     : never;
 };
+
+/** What one of the two has and the other lacks. */
+type Difference<T extends TableName, Fields> =
+  Exclude<ColumnOf<T>, keyof Fields> | Exclude<keyof Fields, ColumnOf<T>>;
+
+/** The columns of cards that only the store itself reads. */
+type OfCards = Readonly<Record<'id' | 'etag' | 'addressBookId' | 'cdAccount', unknown>>;
+
+type None<Names extends never> = Names;
+
+/**
+ * Records that stand for whole rows. What has no column is not stored, and nobody would say so; here the compiler names
+ * the field.
+ */
+export type RowsAreComplete = [
+  None<Difference<'MailAccount', MailAccountProfile>>,
+  None<Difference<'Preview', PreviewRow>>,
+  None<Difference<'Folder', MailFolder>>,
+  None<Difference<'Attachment', Omit<StoredAttachment, 'file'>>>,
+  None<Difference<'local_contacts', Omit<StoredLocalContact, 'photo' | 'type' | 'adressBookId'>>>,
+  None<Difference<'ldap_connection_params', LdapProfile>>,
+  None<Difference<'CardDavAccount', CardDavAccount>>,
+  None<Difference<'CardDavAddressBook', CardDavAddressBook>>,
+  None<Difference<'CardDavContact', Omit<CardDavContact, 'eTag' | 'isUnfinished'> & OfCards>>,
+  None<Exclude<ColumnOf<'local_contacts'>, ColumnOf<'CardDavContact'>>>,
+];

@@ -1,5 +1,6 @@
 import dayjs from 'dayjs';
 import { getEmail } from '../../../shared/addresses';
+import { assertNever } from '../../../shared/assertNever';
 import type { RuleCondition } from '../../../types/mailRules';
 import type { StoredPreview } from '../../../types/messagePreview';
 
@@ -15,7 +16,7 @@ export interface MatchedLetter extends Pick<
 
 const BYTES_IN_MB = 1 << 20;
 
-/** One of type "allIncoming" never holds here: whoever honours it asks `isForAll`. */
+/** What is no condition yet holds for no letter; "allIncoming" neither: whoever honours it asks `isForAll`. */
 export function matchCondition(condition: RuleCondition, letter: MatchedLetter): boolean {
   const { type, value = '', matchSeverity: operator = 'contain' } = condition;
   const { attachmentNames: names } = letter;
@@ -36,8 +37,11 @@ export function matchCondition(condition: RuleCondition, letter: MatchedLetter):
       return compare(letter.size / BYTES_IN_MB, operator, Number(value));
     case 'status':
       return matchStatus(condition, letter);
-    default:
+    case 'default':
+    case 'allIncoming':
       return false;
+    default:
+      return assertNever(type, false);
   }
 }
 
@@ -53,8 +57,11 @@ function decide(operator: Operator, contains: boolean, isEqual: boolean): boolea
       return isEqual;
     case '!=':
       return !isEqual;
-    default:
+    case '>':
+    case '<':
       return false;
+    default:
+      return assertNever(operator, false);
   }
 }
 
@@ -100,7 +107,9 @@ function matchStatus({ status }: RuleCondition, letter: MatchedLetter): boolean 
       return Boolean(letter.isEncrypted);
     case 'containsAttachment':
       return (letter.containAttachments ?? 0) > 0;
-    default:
+    case undefined:
       return false;
+    default:
+      return assertNever(status, false);
   }
 }

@@ -2,6 +2,7 @@ import FormHelperText from '@mui/material/FormHelperText';
 import { styled } from '@mui/material/styles';
 import dayjs from 'dayjs';
 import { X } from 'lucide-react';
+import { assertNever } from '../../../shared/assertNever';
 import type { RuleCondition } from '../../../types/mailRules';
 import { AppIconButton } from '../../common/AppIconButton';
 import { ChoiceField } from '../../common/ChoiceField';
@@ -149,7 +150,13 @@ function ValueField({ condition: { type, value }, error, change }: ValueFieldPro
           </FormHelperText>
         </FieldFrame>
       );
-    default:
+    case 'sender':
+    case 'reciever':
+    case 'status':
+    case 'allIncoming':
+    case 'default':
       return null;
+    default:
+      return assertNever(type, null);
   }
 }

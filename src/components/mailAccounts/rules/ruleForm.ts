@@ -1,4 +1,5 @@
 import { checkEmail } from '../../../shared/addresses';
+import { assertNever } from '../../../shared/assertNever';
 import { replaceComma, trimZerosFirst } from '../../../shared/format';
 import { uuidv4 } from '../../../shared/uuidv4';
 import type { MailProcessingRule, NamedAddress, RuleAction, RuleCondition } from '../../../types/mailRules';
@@ -56,8 +57,14 @@ export function severitiesOf(type: RuleCondition['type']): Readonly<Partial<Reco
     case 'allIncoming':
     case 'default':
       return {};
-    default:
+    case 'sender':
+    case 'reciever':
+    case 'subject':
+    case 'content':
+    case 'attachment':
       return OF_TEXTS;
+    default:
+      return assertNever(type, {});
   }
 }
 
@@ -109,9 +116,11 @@ export function formOf(rule: MailProcessingRule | undefined, rules: readonly Mai
   return {
     name: rule?.name ?? uniqueCopyName('Новое правило', rules),
     isAtLeastOne: rule?.isAtLeastOne ?? false,
-    conditions: rule?.conditions.map((condition) => ({ key: uuidv4(), ...fitting(condition) })) ?? [
-      newCondition(),
-    ],
+    conditions: rule?.conditions.map((condition) => ({
+      key: uuidv4(),
+      // A later version may have stored a type that is unknown here.
+      ...fitting(condition.type in TYPES ? condition : { ...condition, type: 'default' }),
+    })) ?? [newCondition()],
     // Stored letters are asked for anew each time.
     action: { ...NO_ACTION, ...rule?.action, applyToExisting: false },
   };
@@ -139,6 +148,7 @@ export function ruleOf(
 }
 
 const EMPTY = 'Заполните поле';
+const UNKNOWN = 'Укажите условие';
 
 /** Nothing when all is well; an empty text when the addresses show it themselves. */
 export function contactsError(contacts: readonly NamedAddress[]): string | undefined {
@@ -149,7 +159,7 @@ export function contactsError(contacts: readonly NamedAddress[]): string | undef
 export function conditionError({ type, value, contacts }: RuleCondition): string | undefined {
   switch (type) {
     case 'default':
-      return 'Укажите условие';
+      return UNKNOWN;
     case 'sender':
     case 'reciever':
       return contactsError(contacts);
@@ -159,8 +169,13 @@ export function conditionError({ type, value, contacts }: RuleCondition): string
     case 'status':
     case 'allIncoming':
       return undefined;
-    default:
+    case 'subject':
+    case 'content':
+    case 'attachment':
+    case 'date':
       return value.trim() ? undefined : EMPTY;
+    default:
+      return assertNever(type, UNKNOWN);
   }
 }
 

@@ -1,4 +1,5 @@
 import { extractEmailsToDisplay } from '../../../shared/addresses';
+import { assertNever } from '../../../shared/assertNever';
 import { shortDate } from '../../../shared/dates';
 import { getDeclination } from '../../../shared/format';
 import type { MailAccountRecord } from '../../../types/mailAccount';
@@ -48,8 +49,14 @@ function comparison({ type, matchSeverity = 'contain', status, value, contacts }
     case 'sender':
     case 'reciever':
       return [SEVERITIES[matchSeverity], extractEmailsToDisplay(contacts)];
-    default:
+    case 'subject':
+    case 'content':
+    case 'attachment':
+    case 'size':
+    case 'default':
       return [SEVERITIES[matchSeverity], value];
+    default:
+      return assertNever(type, []);
   }
 }
 

@@ -26,7 +26,7 @@ export const newAccount = ({
     encryptOutgoingForMyself: true,
     addElectronicSign: false,
     eraseMailFromServer,
-  },
+  } satisfies Required<MailAccountRecord['mailAccountSafetyParams']>,
   mailAccountCommonParams: {
     lettersGrouping: true,
     sendCancel: '5',
@@ -37,7 +37,7 @@ export const newAccount = ({
     noticeRead: false,
     hideReports,
     sendNoticeRead: 'request',
-  },
+  } satisfies Required<MailAccountRecord['mailAccountCommonParams']>,
   mailAccountSignParams: [
     { id: uuidv4(), name: 'Подпись', signTextHtml: DEFAULT_SIGN_HTML, default: true, addBeforeText: false },
   ],
