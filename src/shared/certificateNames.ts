@@ -1,6 +1,7 @@
 import { NameProperties } from '../constants/certificateNames';
-import type { StampRequisite } from '../types/pdfStamp';
+import type { StampDataKey, StampRequisite } from '../types/pdfStamp';
 import type { PkiItem } from '../types/pkiItem';
+import { assertNever } from './assertNever';
 import { shortDate } from './dates';
 
 const ZODE_KEYS = ['1.2.643.7.1.1.1.1', '1.2.643.7.1.1.1.2', '1.2.643.2.2.19'];
@@ -38,9 +39,15 @@ export const subjectRows = ({ subjectName = '' }: PkiItem): [label: string, valu
 
 const NOT_GIVEN = 'Не указано';
 
+/** Stored stamps may name other details of the certificate. */
+function ownText(certificate: PkiItem, name: string): string {
+  const value = Object.hasOwn(certificate, name) ? certificate[name as keyof PkiItem] : undefined;
+  return value ? String(value) : NOT_GIVEN;
+}
+
 export function getPdfCertRequisiteValueByDataKey(
   certificate: PkiItem | undefined,
-  dataKey?: string,
+  dataKey?: StampDataKey,
 ): string {
   if (!certificate || !dataKey) return NOT_GIVEN;
   const subject = (certificate.subjectName ?? '').split(/\r?\n/).map(keyAndValue);
@@ -58,10 +65,13 @@ export function getPdfCertRequisiteValueByDataKey(
           .map(([, value]) => value)
           .join(', ') || NOT_GIVEN
       );
-    default: {
-      const value = Object.hasOwn(certificate, dataKey) ? certificate[dataKey as keyof PkiItem] : undefined;
-      return value ? String(value) : NOT_GIVEN;
-    }
+    case 'serial':
+    case 'subjectFriendlyName':
+    case 'organizationName':
+    case 'issuerFriendlyName':
+      return certificate[dataKey] || NOT_GIVEN;
+    default:
+      return assertNever(dataKey, ownText(certificate, dataKey));
   }
 }
 

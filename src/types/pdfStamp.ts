@@ -59,11 +59,22 @@ export interface StampMockupSettings {
   readonly isHiddenLogo?: boolean;
 }
 
+/** What a line of a stamp can tell of the certificate, or of the moment of signing. */
+export type StampDataKey =
+  | 'signTime'
+  | 'validityTimeSpan'
+  | 'jobPosition'
+  | 'location'
+  | 'serial'
+  | 'subjectFriendlyName'
+  | 'organizationName'
+  | 'issuerFriendlyName';
+
 /** One line of a stamp: what it is called, and where its value comes from. */
 export interface StampRequisite {
   readonly title: string;
   /** A detail of the certificate; without it the line has only the user's own text. */
-  readonly dataKey?: string;
+  readonly dataKey?: StampDataKey;
   /** Only such lines are printed. */
   readonly isEnabled?: boolean;
   /** The user may give a text of his own. */
