@@ -1,5 +1,6 @@
 import type { ShellWindow } from '../../platform/shell';
 import { toErrorList } from '../../src/backend/backendDriver/setupApiProcessing';
+import { joinAreas } from '../../src/shared/joinAreas';
 import { replyName, WORKER_CALL } from '../../src/types/messages';
 import type { BackendCall, Handlers, PageReply, PageRequest, PageRequests } from '../../src/types/messages';
 import type { Application } from '../Application';
@@ -18,21 +19,22 @@ import { systemHandlers } from './system';
 import { vCardHandlers } from './vCards';
 
 /** The main process's answers to every request of a page, by area. */
-const allHandlers = (app: Application): Handlers<PageRequests> => ({
-  ...attachmentHandlers(app),
-  ...certificateHandlers(app),
-  ...contactHandlers(),
-  ...databaseHandlers(),
-  ...fileHandlers(app),
-  ...frameHandlers(app),
-  ...journalHandlers(app),
-  ...preloaderHandlers(app),
-  ...printHandlers(app),
-  ...requestFileHandlers(app),
-  ...signatureHandlers(app),
-  ...systemHandlers(app),
-  ...vCardHandlers(app),
-});
+const allHandlers = (app: Application): Handlers<PageRequests> =>
+  joinAreas(
+    attachmentHandlers(app),
+    certificateHandlers(app),
+    contactHandlers(),
+    databaseHandlers(),
+    fileHandlers(app),
+    frameHandlers(app),
+    journalHandlers(app),
+    preloaderHandlers(app),
+    printHandlers(app),
+    requestFileHandlers(app),
+    signatureHandlers(app),
+    systemHandlers(app),
+    vCardHandlers(app),
+  );
 
 /** What answers the messages of a page: each request gets exactly one reply, under its own id. */
 export function pageAnswerer(app: Application) {

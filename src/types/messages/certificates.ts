@@ -96,6 +96,4 @@ export interface CertificateWorkerFunctions {
    */
   removeContainerByCeritificate(certificate: PkiItem): ServiceResult<void>;
   removeCertificate(certificate: PkiItem): ServiceResult<void>;
-  /** Forgets what was decrypted, such as after the certificate that opened it has been removed. */
-  clearDecryptedAttachesCache(): void;
 }

@@ -84,8 +84,6 @@ export interface FileWorkerFunctions {
   findChangedFiles(files: readonly { readonly path: string; readonly since: number }[]): string[];
   /** Deletes for good; one outcome for each file, in the same order. */
   removeFiles(files: readonly RemovableFile[]): FileRemoval[];
-  /** Whether anything exists at the path; fails when that cannot be found out. */
-  getFolderStatus(path: string): boolean;
 }
 
 /** Attachments of stored letters, for the documents archive. */

@@ -85,6 +85,7 @@ export interface MailListFunctions {
   getAllMailFolders(accountId: number): ListedFolder[];
   /** Whether the account has letters that are kept on this device alone. */
   containsArchivedMessages(accountId: number): boolean;
+  /** Forgets what was decrypted, such as after the certificate that opened it has been removed. */
   clearDecryptedAttachesCache(): void;
 }
 
@@ -167,7 +168,7 @@ export interface MailAccountFunctions {
     readonly capabilityCreateSpecialUse: boolean;
     readonly editMode: boolean;
   }): boolean;
-  /** Whether there is anything at a path of this computer. */
+  /** Whether anything exists at the path; fails when that cannot be found out. */
   getFolderStatus(path: string): boolean;
 }
 

@@ -12,7 +12,7 @@ import { describeCertificate, describeChain, verdictOn } from '../../crypto/pkiI
 import { asErrorMsg, failure } from '../../failure';
 import { logger } from '../../journal';
 import { reportAll, resultOf } from '../../report';
-import { certStore, dataBase } from '../../singletons';
+import { certStore } from '../../singletons';
 
 const service = 'Сертификаты';
 
@@ -136,10 +136,5 @@ export const certificateFunctions: WorkerHandlers<CertificateWorkerFunctions> = 
       tellRemoved(item);
     });
     return { result };
-  },
-
-  clearDecryptedAttachesCache: async () => {
-    await dataBase.clearDecryptedAttachesCache();
-    return {};
   },
 };

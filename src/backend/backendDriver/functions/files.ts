@@ -122,15 +122,4 @@ export const fileFunctions: WorkerHandlers<FileWorkerFunctions> = {
     await sideBySide(files, hasChanged, (isChanged, { path }) => isChanged && changed.push(path));
     return { result: changed };
   },
-
-  getFolderStatus: async (path) => {
-    try {
-      await stat(path);
-      return { result: true };
-    } catch (error) {
-      if (isGone(error)) return { result: false };
-      const about = { title: 'Не удалось проверить путь', service: 'Почта', operation: 'Сортировка писем' };
-      return { result: false, errorMsgs: [report(error, { functionName: 'getFolderStatus', ...about })] };
-    }
-  },
 };

@@ -1,3 +1,4 @@
+import { joinAreas } from '../../../shared/joinAreas';
 import type { WorkerFunctions, WorkerHandlers } from '../../../types/messages';
 import { attachmentFunctions } from './attachments';
 import { batchFunctions } from './batches';
@@ -15,19 +16,19 @@ import { settingsFunctions } from './settings';
 import { webApiFunctions } from './webApi';
 
 /** Every function of the backend worker, by area. */
-export const workerFunctions: WorkerHandlers<WorkerFunctions> = {
-  ...attachmentFunctions,
-  ...batchFunctions,
-  ...certificateFunctions,
-  ...contactFunctions,
-  ...fileFunctions,
-  ...letterFunctions,
-  ...mailAccountFunctions,
-  ...mailListFunctions,
-  ...mailRuleFunctions,
-  ...mailSyncFunctions,
-  ...pageFunctions,
-  ...sendingFunctions,
-  ...settingsFunctions,
-  ...webApiFunctions,
-};
+export const workerFunctions: WorkerHandlers<WorkerFunctions> = joinAreas(
+  attachmentFunctions,
+  batchFunctions,
+  certificateFunctions,
+  contactFunctions,
+  fileFunctions,
+  letterFunctions,
+  mailAccountFunctions,
+  mailListFunctions,
+  mailRuleFunctions,
+  mailSyncFunctions,
+  pageFunctions,
+  sendingFunctions,
+  settingsFunctions,
+  webApiFunctions,
+);

@@ -1,0 +1,12 @@
+type NameIn<Area> = Area extends unknown ? keyof Area : never;
+
+type Repeated<Areas> = Areas extends readonly [infer First, ...infer Rest]
+  ? (keyof First & NameIn<Rest[number]>) | Repeated<Rest>
+  : never;
+
+type Joined<Areas> = Areas extends readonly [infer First, ...infer Rest] ? First & Joined<Rest> : unknown;
+
+/** One record of all areas. A name that two of them have does not compile: only the last would ever be used. */
+export const joinAreas = <const Areas extends readonly object[]>(
+  ...areas: [Repeated<Areas>] extends [never] ? Areas : readonly Repeated<Areas>[]
+): Joined<Areas> => Object.assign({}, ...areas) as Joined<Areas>;
