@@ -1,4 +1,5 @@
 import { availableParallelism } from 'node:os';
+import { setTimeout as sleep } from 'node:timers/promises';
 
 /**
  * Works on as many items at once as the computer has cores, and hands the results on in the order of the items.
@@ -61,4 +62,15 @@ export function inTurn<Item, Result>(
     done.then(forget, forget);
     return done;
   };
+}
+
+/** Waits for work, but no longer than so many milliseconds: then it goes on by itself, and there is no result. */
+export async function atMostFor<Result>(ms: number, work: Promise<Result>): Promise<Result | undefined> {
+  const timer = new AbortController();
+  const end = sleep(ms, undefined, { signal: timer.signal }).catch(() => undefined);
+  try {
+    return await Promise.race([work, end]);
+  } finally {
+    timer.abort();
+  }
 }

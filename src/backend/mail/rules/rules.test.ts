@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 import { MailError } from '../../../../platform/mail/connection/MailError';
+import { closeScripted, serveScript } from '../../../../platform/mail/test/scriptedServer';
 import { parseMessage } from '../../../../platform/mail/parseMessage';
 import { POPSession } from '../../../../platform/mail/pop3/POPSession';
 import type { MailProcessingRule, RuleAction, RuleCondition } from '../../../types/mailRules';
@@ -83,6 +84,25 @@ const sent = () => service.smtp.letters.map(({ from, to }) => `${from} > ${to.jo
 
 describe('letters that rules write', () => {
   const autoReply = { autoReply: true, autoReplyMessage: 'Я в отпуске <до мая>\nИван' };
+
+  it('do not keep new mail waiting when their server says nothing', async () => {
+    setRules(anna, autoReply);
+    const { smtpPort } = dataBase.getMailAccount(anna.accountId);
+    const { server: silent } = await serveScript('smtp', { GREETING: 'SILENCE' });
+    changeAccount(anna.accountId, { smtpPort: silent.port });
+    const start = performance.now();
+    for (const subject of ['Первое', 'Второе']) {
+      await write(['anna@office.ru'], subject);
+      await synchronizeAllMailAccounts(true);
+    }
+    const subjects = (await inFolder(anna, 'INBOX')).stored.map(({ subject }) => subject);
+    const elapsed = performance.now() - start;
+    changeAccount(anna.accountId, { smtpPort });
+    closeScripted();
+    expect(subjects).toEqual(expect.arrayContaining(['Первое', 'Второе']));
+    expect(elapsed).toBeLessThan(10_000);
+    await vi.waitFor(() => expect(dataBase.getLettersForRules(anna.accountId)).toEqual([]), 10_000);
+  });
 
   it('answer people once, from each account that was written to', async () => {
     setRules(anna, autoReply);

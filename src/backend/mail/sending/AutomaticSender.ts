@@ -11,7 +11,7 @@ import { failure, isErrorMsg, messageOf } from '../../failure';
 import { takeInlineImages } from '../../messages/takeInlineImages';
 import { dataBase } from '../../singletons';
 import { buildAndSendMessage } from './buildAndSendMessage';
-import { sentCopies } from './keepCopy';
+import { fewCopies } from './keepCopy';
 
 export interface AutomaticLetter {
   readonly account: MailAccountProfile;
@@ -60,8 +60,7 @@ export class AutomaticSender {
     beforeEnd?: () => void,
   ): Promise<MailOperationResult> {
     if (this.isUnreachable(account.id)) throw this.unreachable.get(account.id);
-    // Each is filed over a connection of its own.
-    await sentCopies();
+    await fewCopies();
     try {
       const whole = { ...message, preview: message.preview || plainText(message.content ?? '') };
       const params = { message: whole, attaches, sign: false, encrypted: false, isDraft: false };

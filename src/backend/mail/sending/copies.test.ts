@@ -3,6 +3,7 @@ import { once } from 'node:events';
 import { rmSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
+import { closeScripted, serveScript } from '../../../../platform/mail/test/scriptedServer';
 import { bundled } from '../../../../test/bundled';
 import { sendingFunctions } from '../../backendDriver/functions/sending';
 import { dataBase } from '../../singletons';
@@ -90,6 +91,24 @@ describe('a letter that has gone out counts as sent', () => {
     expect(await inFolder(anna, 'Sent')).toMatchObject(filed);
     expect(await inFolder(anna, 'Drafts')).toEqual({ onServer: [], stored: [] });
   });
+});
+
+it('sends one letter after another beside a mail server that says nothing', async () => {
+  const anna = await aSender('silent@x');
+  const { imapPort } = dataBase.getMailAccount(anna.accountId);
+  const { server: silent } = await serveScript('imap', { GREETING: 'SILENCE' });
+  changeAccount(anna.accountId, { imapPort: silent.port });
+  const start = performance.now();
+  for (const _ of [1, 2]) {
+    const { result } = await sendingFunctions.sendMessage(order(aLetter(anna)));
+    expect(result).toMatchObject({ data: { status: true } });
+  }
+  expect(performance.now() - start).toBeLessThan(8000);
+  closeScripted();
+  await sentCopies();
+  changeAccount(anna.accountId, { imapPort });
+  await synchronizeAllMailAccounts(true);
+  expect((await inFolder(anna, 'Sent')).onServer).toHaveLength(2);
 });
 
 it('files letters of a POP3 account on this device', async () => {

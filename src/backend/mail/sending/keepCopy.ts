@@ -1,6 +1,7 @@
 import type { MailMessage } from '../../../types/mailMessage';
 import type { MailOperationResult } from '../../../types/mailResults';
 import { failure } from '../../failure';
+import { atMostFor } from '../../sideBySide';
 import { dataBase } from '../../singletons';
 import { serverFolder } from '../server/serverFolders';
 import { ServerSessions, withSessions } from '../server/ServerSessions';
@@ -14,6 +15,12 @@ import type { WrittenLetter } from './writeLetter';
 
 /** Letters that have gone out and are still being filed on their servers. */
 const underWay = new Set<Promise<void>>();
+
+/** A letter that has gone out is told as sent, whatever the server of its copy does. */
+const PATIENCE_MS = 1000;
+
+/** Before the next of many letters: each is filed over a connection of its own, and a silent server must not stop them. */
+export const fewCopies = (): Promise<unknown> => atMostFor(PATIENCE_MS, sentCopies());
 
 /** For the end of the process: a copy that is cut off goes to its server with the next synchronisation. */
 export const sentCopies = async (): Promise<void> => void (await Promise.all(underWay));
@@ -48,7 +55,8 @@ export async function keepCopy(letter: WrittenLetter): Promise<MailOperationResu
     return { status: true, suberrors: [], profileChanges };
   }
 
-  const { status, title, reason } = await sessionLoginIfNeeded(await sessions.of(account.id));
+  const login = sessionLoginIfNeeded(await sessions.of(account.id));
+  const { status = 0, title, reason } = (await atMostFor(PATIENCE_MS, login)) ?? {};
   if (status !== 0) {
     // Those that are only here go; the server keeps its own until the letter is deleted there.
     await removeDrafts(sessions, dataBase.getDrafts(drafts));

@@ -1,12 +1,16 @@
+import { setImmediate as nextTurn } from 'node:timers/promises';
 import type { ErrorMsg } from '../../../types/errors';
 import type { MailAccountParams, MailAccountProfile } from '../../../types/mailAccount';
 import { sendMessageToRenderer } from '../../channel/workerMessages';
 import type { LetterForRules } from '../../database/messages/lettersForRules';
 import { asErrorMsg } from '../../failure';
 import { reportAll } from '../../report';
+import { atMostFor } from '../../sideBySide';
 import { dataBase } from '../../singletons';
 import { processMessagesWithRules } from '../rules/processMessagesWithRules';
-import { inPieces } from './storedLetters';
+
+/** So many letters share what their rules do on servers. */
+const AT_ONCE = 100;
 
 const rulesOf = ({ otherParams }: MailAccountProfile) =>
   (JSON.parse(otherParams || '{}') as MailAccountParams).mailProcessingRules ?? [];
@@ -22,27 +26,41 @@ export const runRules = (account: MailAccountProfile, letters: readonly LetterFo
     if (account.incomeProtocol !== 'pop') await runWaitingRules(account);
   });
 
-/** Letters on which rules are running: a fast and a full synchronisation go on side by side. */
-const running = new Set<number>();
+/** Rules that save to a drive or write letters can take long. The account's mail comes all the same. */
+const RULES_PATIENCE_MS = 3000;
+
+/** Rules that are running, by their account: a fast and a full synchronisation go on side by side. */
+const running = new Map<number, Promise<unknown>>();
+/** Accounts whose rules have taken longer than anybody waits for. */
+const slow = new Set<number>();
 
 /** The rules that were put off, or cut off by the end of a process. */
-export const runWaitingRules = (account: MailAccountProfile): Promise<void> =>
-  tellingFailures(async () => {
-    const waiting = dataBase
-      .getLettersForRules(account.id)
-      .filter(({ previewId }) => !running.has(previewId));
-    for (const { previewId } of waiting) running.add(previewId);
-    try {
-      for await (const letters of inPieces(waiting)) {
-        const ids = letters.map(({ previewId }) => previewId);
-        dataBase.beginRules(ids);
-        tell(await processMessagesWithRules(letters, rulesOf(account)));
-        dataBase.endRules(ids);
-      }
-    } finally {
-      for (const { previewId } of waiting) running.delete(previewId);
+export async function runWaitingRules(account: MailAccountProfile): Promise<void> {
+  const { id } = account;
+  if (slow.has(id)) return;
+  const rules = running.get(id) ?? tellingFailures(() => runAll(account));
+  running.set(id, rules);
+  await atMostFor(RULES_PATIENCE_MS, rules);
+  if (running.get(id) === rules) slow.add(id);
+}
+
+async function runAll(account: MailAccountProfile): Promise<void> {
+  const { id } = account;
+  // Whoever has begun it notes that first.
+  await nextTurn();
+  try {
+    // Also for letters that come meanwhile.
+    for (let letters; (letters = dataBase.getLettersForRules(id).slice(0, AT_ONCE)).length > 0;) {
+      const ids = letters.map(({ previewId }) => previewId);
+      dataBase.beginRules(ids);
+      tell(await processMessagesWithRules(letters, rulesOf(account)));
+      dataBase.endRules(ids);
     }
-  });
+  } finally {
+    running.delete(id);
+    slow.delete(id);
+  }
+}
 
 const about = { service: 'Почта', operation: 'Обработка входящих сообщений' };
 
