@@ -1,5 +1,5 @@
 import { basename, dirname } from 'node:path';
-import { revocationDataSettled } from '../../platform/crypto';
+import { askAuthoritiesAnew, revocationDataSettled } from '../../platform/crypto';
 import { atMost } from '../../src/backend/sideBySide';
 import { getSignProps } from '../../src/backend/crypto/getSignProps';
 import { failure } from '../../src/backend/failure';
@@ -19,7 +19,7 @@ const check = atMost(8, getSignProps);
 /** Checks signature files for the page that shows them. */
 export function signatureHandlers(app: Application): Handlers<SignatureRequests> {
   return {
-    getSignProps: async ({ filepath, showDialog, isPatient, document: known }) => {
+    getSignProps: async ({ filepath, showDialog, isPatient, isAsked, document: known }) => {
       const name = basename(filepath);
       const document = showDialog
         ? await app.shell.chooseFile({
@@ -31,6 +31,7 @@ export function signatureHandlers(app: Application): Handlers<SignatureRequests>
           ? known
           : undefined;
       if (showDialog && document === undefined) return {};
+      if (isAsked) askAuthoritiesAnew();
       if (isPatient) await revocationDataSettled();
       const title = `Не удалось выбрать исходный файл для подписи ${name}`;
       const task = { functionName: 'getSignProps', title, service: SERVICE, operation: 'Проверка подписи' };

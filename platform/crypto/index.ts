@@ -12,7 +12,7 @@ export * as pkistore from './module/pkiStore';
 export * as utils from './module/utils';
 export * as values from './module/values';
 export { configureProvider, type ProviderSettings } from './provider/provider';
-export { revocationDataSettled } from './provider/chainCheck';
+export { askAuthoritiesAnew, revocationDataSettled } from './provider/chainCheck';
 export { watchProvider } from './provider/watchProvider';
 export type { SignerTrust } from './provider/signerTrust';
 export { gravestFault, type ChainLink, type ChainPurpose, type ChainResult } from './trust/chain';

@@ -1,3 +1,5 @@
+const UNSTORED = ['reason', 'isUnanswered'];
+
 /** JSON text for the store. Why a certificate is not valid is found out anew each time, so it is left out. */
 export const storedJson = (value: unknown): string =>
-  JSON.stringify(value, (key, part: unknown) => (key === 'reason' ? undefined : part));
+  JSON.stringify(value, (key, part: unknown) => (UNSTORED.includes(key) ? undefined : part));

@@ -11,7 +11,7 @@ import type { CertificateData } from '../x509/certificate';
 import type { RevocationListData } from '../x509/revocationList';
 import { sameName } from '../x509/names';
 import { verifySigned } from '../x509/signed';
-import { provider } from './provider';
+import { isProviderReady, provider } from './provider';
 
 export interface ChainCheck {
   readonly certificate: CertificateData;
@@ -93,6 +93,11 @@ export async function checkChainOnline(check: ChainCheck): Promise<OnlineChainRe
 
 /** When no authority that was asked may still answer. */
 export const revocationDataSettled = (): Promise<void> => provider().revocationData.settled();
+
+/** For a user who wants to know now: nobody is spared who was out of reach or has answered just before. */
+export function askAuthoritiesAnew(): void {
+  if (isProviderReady()) provider().revocationData.askAnew();
+}
 
 /** Whether a revocation list is in force and signed by an authority that is trusted. */
 export function checkRevocationList(list: RevocationListData): boolean {

@@ -10,7 +10,7 @@ import { buildRevocationList } from '../test/buildRevocationList';
 import { aProviderFolder } from '../test/providerFolder';
 import { parseCertificate, type CertificateData } from '../x509/certificate';
 import { parseRevocationList } from '../x509/revocationList';
-import { checkChain, checkChainOnline, revocationDataSettled } from './chainCheck';
+import { askAuthoritiesAnew, checkChain, checkChainOnline, revocationDataSettled } from './chainCheck';
 import { configureProvider, provider, type ProviderSettings } from './provider';
 
 /** Answers with the file of the asked name; in a process of its own, since some callers stand still meanwhile. */
@@ -217,6 +217,21 @@ describe('revocation data', () => {
       expect((await checkChainOnline({ certificate: withList })).state).toBe('invalid');
     }
     expect(asked().filter((url) => url === '/issuer.crl')).toHaveLength(1);
+  });
+
+  it('are asked for at once when the user wants to know, whatever came of it just before', async () => {
+    const list = `crlDistributionPoints = URI:${address}/back.crl`;
+    const person = issuer.issue({ subject: '/CN=L', extensions: [...PERSON, list] });
+    const ask = () => checkChainOnline({ certificate: parseCertificate(person.certificate) });
+    expect((await ask()).state).toBe('invalid');
+    writeFileSync(inFolder('back.crl'), issuer.revocationList());
+    expect((await ask()).state).toBe('invalid');
+    askAuthoritiesAnew();
+    expect((await ask()).state).toBe('valid');
+    writeFileSync(inFolder('back.crl'), issuer.revocationListWith(person, []));
+    expect((await ask()).state).toBe('valid');
+    askAuthoritiesAnew();
+    expect(await ask()).toMatchObject({ reason: 'revoked' });
   });
 
   it('are not asked for in the name of a stranger', async () => {

@@ -45,6 +45,8 @@ export class RevocationData {
   private readonly underWay = new Map<string, Request>();
   /** When each pause ends, by a clock that nobody sets: a wrong date must not silence the services for years. */
   private readonly pauses = new Map<string, number>();
+  /** What came before does not count as recent, by both clocks. */
+  private anewSince = { clock: -Infinity, date: -Infinity };
 
   constructor(
     folder: string,
@@ -71,7 +73,9 @@ export class RevocationData {
   knows(certificate: CertificateData, issuer: CertificateData): boolean {
     const now = new Date();
     const known = this.answers.get(certificate.thumbprint);
-    const ocspResponses = known && performance.now() - known.cameAt < RECENT_MS ? [known.answer] : [];
+    const isRecent =
+      known && known.cameAt >= this.anewSince.clock && performance.now() - known.cameAt < RECENT_MS;
+    const ocspResponses = isRecent ? [known.answer] : [];
     const revocationLists = certificate.crlUrls.flatMap((url) => this.recentList(url) ?? []);
     if (certificate.notAfter < now) {
       // Authorities forget expired certificates: what they say now clears nobody, but may still name the revoked.
@@ -91,6 +95,13 @@ export class RevocationData {
     );
   }
 
+  /** From now on everybody is asked again, whoever was out of reach or has answered just before. */
+  askAnew(): void {
+    this.anewSince = { clock: performance.now(), date: Date.now() };
+    this.pauses.clear();
+    this.underWay.clear();
+  }
+
   /** When everybody who was asked has answered, or is given up. */
   async settled(): Promise<void> {
     await Promise.all([...this.underWay.values()].map(({ end }) => end));
@@ -99,7 +110,9 @@ export class RevocationData {
   private recentList(url: string): RevocationListData | undefined {
     const list = this.folder.entries().get(fileNameOf(url));
     const file = list && statSync(join(this.folder.path, fileNameOf(url)), { throwIfNoEntry: false });
-    return file && Math.abs(Date.now() - file.mtimeMs) < RECENT_MS ? list : undefined;
+    const isRecent =
+      file && file.mtimeMs >= this.anewSince.date && Math.abs(Date.now() - file.mtimeMs) < RECENT_MS;
+    return isRecent ? list : undefined;
   }
 
   /** Asks the certificate's OCSP services, then for its lists, until one of them tells; false when nothing came. */
@@ -131,6 +144,8 @@ export class RevocationData {
       return Promise.resolve(false);
     const known = this.underWay.get(mark);
     if (known) return known.inTime;
+    // After `askAnew` it speaks for nobody any more.
+    const isCurrent = (): boolean => this.underWay.get(mark) === current;
     const answer = request().then(
       () => {
         this.pauses.delete(url);
@@ -138,7 +153,7 @@ export class RevocationData {
       },
       (error: unknown) => {
         // A service that is out of reach has nothing to say about other certificates either.
-        if (error instanceof HttpError) {
+        if (error instanceof HttpError && isCurrent()) {
           this.pause(url, error.failure === 'silence' ? SILENCE_MS : PAUSE_MS);
         }
         log('warning', 'No revocation data', error);
@@ -146,16 +161,17 @@ export class RevocationData {
       },
     );
     const patience = setTimeout(PATIENCE_MS, false, { ref: false }).then((nothing) => {
-      if (this.underWay.has(mark)) this.pause(url, SILENCE_MS);
+      if (isCurrent()) this.pause(url, SILENCE_MS);
       return nothing;
     });
     const end = answer.then(() => {
+      if (!isCurrent()) return;
       this.underWay.delete(mark);
       this.pause(mark, PAUSE_MS);
     });
-    const inTime = Promise.race([answer, patience]);
-    this.underWay.set(mark, { inTime, end });
-    return inTime;
+    const current: Request = { inTime: Promise.race([answer, patience]), end };
+    this.underWay.set(mark, current);
+    return current.inTime;
   }
 
   private pause(key: string, ms: number): void {

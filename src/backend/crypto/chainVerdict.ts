@@ -3,15 +3,24 @@ import { longDate } from '../../shared/dates';
 import type { PkiItem } from '../../types/pkiItem';
 
 /** Whether a certificate is valid, and in one sentence why not. */
-export type Verdict = Required<Pick<PkiItem, 'status'>> & Pick<PkiItem, 'reason'>;
+export type Verdict = Required<Pick<PkiItem, 'status'>> & Pick<PkiItem, 'reason' | 'isUnanswered'>;
 
 /** What one check of a chain tells about each of its members, in the order of the chain. */
 export const chainVerdict = ({ links }: ChainResult): Verdict[] =>
   links.map((_, member) => {
     const found = gravestFault(links, member);
     if (!found) return { status: true };
-    return { status: false, reason: reasonOf(links[found.at]!, found.fault, found.at > member) };
+    const link = links[found.at]!;
+    return {
+      status: false,
+      reason: reasonOf(link, found.fault, found.at > member),
+      ...(found.fault === 'revocationUnknown' && hasAddresses(link) && { isUnanswered: true }),
+    };
   });
+
+/** Without any there is nobody to ask. */
+const hasAddresses = ({ certificate: { ocspUrls, crlUrls } }: ChainLink): boolean =>
+  ocspUrls.length + crlUrls.length > 0;
 
 type Fault = ChainLink['faults'][number];
 

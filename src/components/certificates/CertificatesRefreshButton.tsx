@@ -14,5 +14,10 @@ export function CertificatesRefreshButton() {
   const isBusy = useAppSelector(({ certificate }) => certificate.isContainersLoading);
   if (isProviderMissing) return null;
   if (!isAboutKeys) return <RefreshButton />;
-  return <RefreshIconButton isBusy={isBusy} clickAction={() => void dispatch(loadContainers(route))} />;
+  return (
+    <RefreshIconButton
+      isBusy={isBusy}
+      clickAction={() => void dispatch(loadContainers(route, { isAsked: true }))}
+    />
+  );
 }

@@ -12,11 +12,11 @@ import { removeCertificate } from './removeCertificate';
 
 /** Failures are told in the tab of `route`, as in all that follows. */
 export const loadContainers =
-  (route: string): AppThunk<Promise<void>> =>
+  (route: string, { isAsked = false } = {}): AppThunk<Promise<void>> =>
   async (dispatch) => {
     dispatch(certificatesActions.setContainersLoading(true));
     try {
-      const { data, errorMsgs } = await invokeBackend('getContainers');
+      const { data, errorMsgs } = await invokeBackend('getContainers', isAsked);
       if (data) dispatch(certificatesActions.saveContainers(data));
       dispatch(tellFailure(route, errorMsgs));
     } catch (error) {

@@ -11,13 +11,15 @@ import { selectIsOpen } from '../user/selectors';
 import { tellFailure } from '../user/tellFailure';
 import type { DocumentList } from './documentsState';
 import { documentsActions } from './documentsSlice';
-import { canBeChecked, isDocumentMissing, isVerdictAwaited } from './signatureVerdict';
+import { canBeChecked, isDocumentMissing, isUnanswered, isVerdictAwaited } from './signatureVerdict';
 
 interface CheckOptions {
   /** The user first chooses the document that a detached signature belongs to. */
   readonly showDialog?: boolean;
   /** Waits for the authorities that have not answered the last check in time. */
   readonly isPatient?: boolean;
+  /** The user himself wants to know: the authorities are asked again, whatever they have said. */
+  readonly isAsked?: boolean;
   /** Nobody has asked: what was told before is not told again. */
   readonly isRepeated?: boolean;
 }
@@ -29,6 +31,11 @@ interface Check {
 
 /** More would keep other requests of the window waiting. */
 const SIDE_BY_SIDE = 8;
+
+/** An authority that was out of reach is asked again after this. */
+const AGAIN_MS = 60_000;
+/** The last check of files whose verdicts wait for that. */
+const unanswered = new Map<string, symbol>();
 
 /** The last check of each file in each tab that has no answer yet. */
 const underWay = new Map<string, symbol>();
@@ -42,7 +49,7 @@ const failed = (errorMsgs: readonly ErrorMsg[]): Check => ({
 /** Nothing when the user has cancelled the choice of a document. */
 async function askAbout(
   { path: filepath, signProps }: DocumentFileEntry,
-  { showDialog, isPatient, isRepeated }: CheckOptions,
+  { showDialog, isPatient, isAsked, isRepeated }: CheckOptions,
 ): Promise<Check | undefined> {
   try {
     const document = signProps?.[0]?.isDetached ? signProps[0].originalFile : undefined;
@@ -50,6 +57,7 @@ async function askAbout(
       filepath,
       ...(showDialog && { showDialog }),
       ...(isPatient && { isPatient }),
+      ...(isAsked && { isAsked }),
       ...((isPatient || isRepeated) && { document }),
     };
     const { data, errorMsgs = [] } = await requestMain('getSignProps', request);
@@ -70,7 +78,10 @@ export const checkSignatures =
   async (dispatch, getState) => {
     const own = Symbol(route);
     const wanted = files.filter(canBeChecked);
-    for (const file of wanted) underWay.set(placeOf(route, file), own);
+    for (const file of wanted) {
+      underWay.set(placeOf(route, file), own);
+      unanswered.delete(placeOf(route, file));
+    }
     const checked = new Gathering<Check & { readonly fileId: string }>((checks) => {
       dispatch(documentsActions.updateFilesInfo({ routeName: routeFamily(route), fullRoute: route, checks }));
       const errors = checks.flatMap(({ errorMsgs }) => errorMsgs);
@@ -95,10 +106,29 @@ export const checkSignatures =
     };
     await Promise.all(Array.from({ length: SIDE_BY_SIDE }, work));
     checked.handOver();
-    const unsettled = found.filter(({ signProps }) => signProps?.some(isVerdictAwaited));
+    const isUnsettled = ({ signProps }: DocumentFileEntry) => signProps?.some(isVerdictAwaited);
+    const unsettled = found.filter(isUnsettled);
     // Until then they are shown as being checked.
     if (unsettled.length > 0) void dispatch(checkSignatures(route, unsettled, { isPatient: true }));
+    const settled = found.filter((file) => !isUnsettled(file));
+    dispatch(askAgainLater(route, settled, own));
     return found;
+  };
+
+const askAgainLater =
+  (route: string, checked: DocumentList, own: symbol): AppThunk =>
+  (dispatch, getState) => {
+    const files = checked.filter(({ signProps }) => signProps?.some(isUnanswered));
+    if (files.length === 0) return;
+    for (const file of files) unanswered.set(placeOf(route, file), own);
+    setTimeout(() => {
+      // The others have been checked since.
+      const left = files.filter((file) => unanswered.get(placeOf(route, file)) === own);
+      for (const file of left) unanswered.delete(placeOf(route, file));
+      if (left.length > 0 && selectIsOpen(getState(), route)) {
+        void dispatch(checkSignatures(route, left, { isRepeated: true }));
+      }
+    }, AGAIN_MS);
   };
 
 /**

@@ -16,6 +16,12 @@ export const isDocumentMissing = ([first]: readonly RowSignProps[] = []): boolea
 export const isVerdictAwaited = ({ isValidSign, isPreliminary }: RowSignProps): boolean =>
   isValidSign === true && isPreliminary === true;
 
+/** Whether the verdict may turn good as soon as an authority can be reached again. */
+export const isUnanswered = ({ isValid, isValidSign, certs, timestamps = [] }: RowSignProps): boolean =>
+  isValidSign === true &&
+  !isValid &&
+  [certs?.[0], ...timestamps.map(({ TSACertificate }) => TSACertificate)].some((one) => one?.isUnanswered);
+
 /** What a check has found out about one signer. */
 export function signerVerdict(signer: RowSignProps): Verdict {
   if (signer.verifyError) return 'failed';

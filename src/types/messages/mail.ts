@@ -110,7 +110,10 @@ export interface LetterFunctions {
   removeMessagesFromServer(letters: readonly MessageRef[]): LetterPlaceResult[];
   appendThreadsToServer(threadIds: readonly number[]): ThreadsPlaceResult;
   removeThreadsFromServer(threadIds: readonly number[]): ThreadsPlaceResult;
-  verifyDecryptSmimeMessage(letter: MailMessage): ServiceResult<SmimeCheckResult>;
+  /** With `isAsked` the authorities are asked again, whatever they have said. */
+  verifyDecryptSmimeMessage(
+    letter: MailMessage & { readonly isAsked?: boolean },
+  ): ServiceResult<SmimeCheckResult>;
   /** As an .eml file. */
   saveMessageToFile(request: {
     readonly msgId: number;

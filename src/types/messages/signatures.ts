@@ -16,6 +16,8 @@ export interface SignPropsRequest {
   readonly showDialog?: boolean;
   /** Waits for the authorities that have not answered an earlier check in time. */
   readonly isPatient?: boolean;
+  /** Asks the authorities whatever is known already, and whether they were out of reach or not. */
+  readonly isAsked?: boolean;
   /** The document of a detached signature, when an earlier check has found it. */
   readonly document?: string;
 }

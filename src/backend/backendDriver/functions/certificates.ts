@@ -1,3 +1,4 @@
+import { askAuthoritiesAnew } from '../../../../platform/crypto';
 import type { CertificateWorkerFunctions, WorkerHandlers } from '../../../types/messages';
 import type { ErrorMsg } from '../../../types/errors';
 import type { PkiItem } from '../../../types/pkiItem';
@@ -71,7 +72,10 @@ export const certificateFunctions: WorkerHandlers<CertificateWorkerFunctions> = 
   getCerts: async (isUpdateNeeded) => {
     const opening = { service, operation: 'Загрузка сертификатов' };
     const { data: listed, errorMsgs } = await resultOf(opening, () => {
-      if (isUpdateNeeded) certStore.loadStore();
+      if (isUpdateNeeded) {
+        certStore.loadStore();
+        askAuthoritiesAnew();
+      }
       return certStore.getItems();
     });
     if (!listed) return { result: { errorMsgs } };
@@ -88,16 +92,19 @@ export const certificateFunctions: WorkerHandlers<CertificateWorkerFunctions> = 
   // Asked for every certificate of a list: the journal would fill with the same failure.
   getCertStatus: async (item) => {
     try {
-      const { status, reason } = await verdictOn(certStore.getCertificate(item));
-      return { result: { data: status, ...(reason && { reason }) } };
+      const { status, ...why } = await verdictOn(certStore.getCertificate(item));
+      return { result: { data: status, ...why } };
     } catch (error) {
       const record = asErrorMsg(error, 'getCertStatus', { title: 'Не удалось проверить сертификат' });
       return { result: { errorMsgs: [{ ...record, service, operation: 'Проверка сертификата' }] } };
     }
   },
 
-  getContainers: async () => ({
-    result: await resultOf({ service, operation: 'Загрузка контейнеров' }, loadAllContainers),
+  getContainers: async (isAsked) => ({
+    result: await resultOf({ service, operation: 'Загрузка контейнеров' }, () => {
+      if (isAsked) askAuthoritiesAnew();
+      return loadAllContainers();
+    }),
   }),
 
   installCertificateFromContainer: async (name) => {

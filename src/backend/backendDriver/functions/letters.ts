@@ -1,3 +1,4 @@
+import { askAuthoritiesAnew } from '../../../../platform/crypto';
 import type { ErrorMsg, Pointer } from '../../../types/errors';
 import type { MessageRef } from '../../../types/mailRequests';
 import type { LetterPlaceResult, ThreadsPlaceResult } from '../../../types/mailResults';
@@ -122,8 +123,11 @@ export const letterFunctions: WorkerHandlers<LetterFunctions> = {
   removeMessagesFromServer: (letters) => changeLetters(TO_DEVICE, letters),
   appendThreadsToServer: (threadIds) => changeConversations(TO_SERVER, threadIds),
   removeThreadsFromServer: (threadIds) => changeConversations(TO_DEVICE, threadIds),
-  verifyDecryptSmimeMessage: async (letter) => ({
-    result: await resultOf(CHECKING, () => verifyAndDecryptSmimeMessage(letter)),
+  verifyDecryptSmimeMessage: async ({ isAsked, ...letter }) => ({
+    result: await resultOf(CHECKING, () => {
+      if (isAsked) askAuthoritiesAnew();
+      return verifyAndDecryptSmimeMessage(letter);
+    }),
   }),
   saveMessageToFile: async (request) => ({
     result: await resultOf({ service, operation: 'Сохранение письма' }, () => saveMessageToFile(request)),

@@ -143,7 +143,9 @@ function useFreshFile(file: DocumentFileEntry) {
   const refresh = async (): Promise<void> => {
     setJobs((count) => count + 1);
     const isXml = isXmlExtension(file.extname);
-    await (isXml ? dispatch(readPowerOfAttorney(route, file)) : dispatch(checkSignatures(route, [file])));
+    await (isXml
+      ? dispatch(readPowerOfAttorney(route, file))
+      : dispatch(checkSignatures(route, [file], { isAsked: true })));
     setJobs((count) => count - 1);
   };
   return {

@@ -2,7 +2,7 @@ import Box from '@mui/material/Box';
 import Chip from '@mui/material/Chip';
 import { X } from 'lucide-react';
 import type { LocalContact } from '../../../types/contacts';
-import { CertificateIcon } from '../../certificateViews/CertificateIcon';
+import { KeptCertificateIcon } from '../../certificateViews/KeptCertificateIcon';
 import { ContactAvatar } from '../../common/ContactAvatar';
 import { LightTooltip } from '../../common/LightTooltip';
 
@@ -30,8 +30,8 @@ export function ContactChip({
             <Box sx={{ typography: 'subtitle2' }}>{label}</Box>
             {organization && <Box sx={{ color: 'text.secondary' }}>{organization}</Box>}
             <Box sx={{ display: 'flex', alignItems: 'center', gap: 1, mt: 1 }}>
-              {shown.map(({ category, status }, place) => (
-                <CertificateIcon key={place} category={category} status={status} size={20} />
+              {shown.map((certificate, place) => (
+                <KeptCertificateIcon key={place} certificate={certificate} />
               ))}
               {surplus > 0 && `+${surplus}`}
             </Box>

@@ -12,7 +12,7 @@ import { MAIL_ROUTE } from '../../../store/mail/messagesState';
 import { type AppThunk, useAppDispatch, useAppSelector } from '../../../store/state';
 import { userActions } from '../../../store/user/userSlice';
 import { TOOLTIP_DELAY_MS } from '../../common/AppTooltip';
-import { CertificateIcon } from '../../certificateViews/CertificateIcon';
+import { KeptCertificateIcon } from '../../certificateViews/KeptCertificateIcon';
 import { CutText } from '../../common/CutText';
 import { ListAvatar } from '../../common/ListAvatar';
 import { useTabRoute } from '../../shell/tabPlace';
@@ -93,8 +93,8 @@ function AddressCard({ name, email, close }: AddressCardProps) {
           <CutText className="more">{email}</CutText>
           {known?.certificates && known.certificates.length > 0 && (
             <div className="certificates">
-              {known.certificates.slice(0, MOST_CERTIFICATES).map(({ category, status }, place) => (
-                <CertificateIcon key={place} category={category} status={status} size={20} />
+              {known.certificates.slice(0, MOST_CERTIFICATES).map((certificate, place) => (
+                <KeptCertificateIcon key={place} certificate={certificate} />
               ))}
             </div>
           )}

@@ -76,7 +76,7 @@ export function SignDetailsPanel() {
                 <SaveToAddressBookMenu
                   certificate={certificate}
                   route={route}
-                  refresh={() => void dispatch(checkLetter(route, letter))}
+                  refresh={() => void dispatch(checkLetter(route, letter, { isAsked: true }))}
                 />
               )}
               {closeButton}

@@ -84,13 +84,13 @@ export function useLetterActions(letter: MailMessage, isInOwnTab = false) {
     check: isSigned && {
       text: 'Проверить подпись',
       icon: <ShieldCheck size={18} />,
-      action: () => void dispatch(checkLetter(route, letter)),
+      action: () => void dispatch(checkLetter(route, letter, { isAsked: true })),
     },
     open: isDecrypted &&
       !decryptStatus && {
         text: 'Расшифровать',
         icon: <LockOpen size={18} />,
-        action: () => void dispatch(checkLetter(route, letter)),
+        action: () => void dispatch(checkLetter(route, letter, { isAsked: true })),
       },
     keep: !folder?.local && {
       text: localMessage ? 'Вернуть на сервер' : 'Переместить на устройство',

@@ -12,7 +12,7 @@ import { answerWithRun } from '../../webApi/documentCommands';
 import { checkSignatures } from '../checkSignatures';
 import { documentsActions } from '../documentsSlice';
 import { printedStamp } from '../stamp/printedStamp';
-import { isVerdictAwaited } from '../signatureVerdict';
+import { isUnanswered, isVerdictAwaited } from '../signatureVerdict';
 import { makeRequests } from './makeRequests';
 import { resultRoute, type FileOutcome, type RunOrder } from './run';
 
@@ -73,7 +73,9 @@ export const startRun =
     dispatch(endRun(fullRoute, result));
     dispatch(answerWithRun(order.key));
     const results = getState().documents.processedFiles[fullRoute] ?? [];
-    const unsettled = results.filter(({ signProps }) => signProps?.some(isVerdictAwaited));
+    const unsettled = results.filter(({ signProps }) =>
+      signProps?.some((signer) => isVerdictAwaited(signer) || isUnanswered(signer)),
+    );
     if (unsettled.length > 0) void dispatch(checkSignatures(fullRoute, unsettled, { isPatient: true }));
   };
 

@@ -198,6 +198,22 @@ it('asks once more, and waits, when an authority has not answered in time', asyn
   expect(ask.mock.calls.slice(1)).toEqual([['getSignProps', request]]);
 });
 
+it('asks again by itself for an authority that was out of reach', async () => {
+  vi.useFakeTimers();
+  try {
+    const file = aFile('/offline.sig');
+    store.dispatch(documentsActions.saveUploadedForProcessFiles({ fullRoute: R, data: [file] }));
+    const unanswered = { isValid: false, isValidSign: true, certs: [{ status: false, isUnanswered: true }] };
+    ask.mockResolvedValueOnce({ data: [unanswered] }).mockResolvedValueOnce({ data: [{ isValid: true }] });
+    await store.dispatch(checkSignatures(R, [file]));
+    await vi.advanceTimersByTimeAsync(180_000);
+    expect(ask).toHaveBeenCalledTimes(2);
+    expect(documents().uploadedForProcessFiles[R]!.at(-1)!.signProps).toEqual([{ isValid: true }]);
+  } finally {
+    vi.useRealTimers();
+  }
+});
+
 it('does the same for the signatures under a power of attorney', async () => {
   const open = { isValid: true, isValidSign: true, isPreliminary: true };
   const answer = (signProps: object) => ({

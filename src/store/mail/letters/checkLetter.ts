@@ -6,6 +6,9 @@ import { tellFailure } from '../../user/tellFailure';
 import { userActions } from '../../user/userSlice';
 import { messagesActions } from '../messagesSlice';
 
+/** The signer's authority that was out of reach is asked again after this, as soon as the letter is seen. */
+const AGAIN_MS = 60_000;
+
 /** Letters that are being checked now. */
 const underWay = new Set<number>();
 
@@ -49,9 +52,12 @@ const contentChanges = (
     contentHtml !== undefined && { preview: content, content: contentHtml, containFiles }),
 });
 
-/** Checks the signature of a stored letter again, and opens it when it is encrypted. */
+/**
+ * Checks the signature of a stored letter again, and opens it when it is encrypted. When the user himself wants to know, the
+ * authorities are asked again, whatever they have said.
+ */
 export const checkLetter =
-  (route: string, letter: MailMessage): AppThunk<Promise<void>> =>
+  (route: string, letter: MailMessage, { isAsked = false } = {}): AppThunk<Promise<void>> =>
   async (dispatch) => {
     const { id } = letter;
     dispatch(note(id, { isBeingChecked: true }));
@@ -59,12 +65,15 @@ export const checkLetter =
     underWay.add(id);
     const done = { isBeingChecked: false, reVerifyed: true, reDecrypted: true, checkFailure: undefined };
     try {
-      const { data, errorMsgs } = await invokeBackend('verifyDecryptSmimeMessage', letter);
+      const { data, errorMsgs } = await invokeBackend('verifyDecryptSmimeMessage', { ...letter, isAsked });
       if (errorMsgs?.length) dispatch(tellFailure(route, errorMsgs));
       const found = data
         ? { ...contentChanges(letter, data), ...signatureChanges(letter, data) }
         : { verifyStatus: false, checkFailure: errorMsgs?.[0]?.title ?? '' };
       dispatch(note(id, { ...done, ...found }));
+      if (data?.signer?.isUnanswered) {
+        setTimeout(() => dispatch(note(id, { reVerifyed: false })), AGAIN_MS);
+      }
     } catch (error) {
       // Not checked is not the same as not valid, but nothing may say "valid" then.
       dispatch(note(id, { ...done, verifyStatus: false, checkFailure: '' }));
