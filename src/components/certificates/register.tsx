@@ -1,6 +1,10 @@
 import { IdCard, KeyRound, MousePointerClick, ScrollText } from 'lucide-react';
 import { certificatesSlice } from '../../store/certificates/certificatesSlice';
-import { loadCertificates, loadChangedCertificates } from '../../store/certificates/loadCertificates';
+import {
+  loadCertificates,
+  loadChangedCertificates,
+  watchCertificates,
+} from '../../store/certificates/loadCertificates';
 import { requestsSlice } from '../../store/certificates/request/requestsSlice';
 import { loadUserTemplates } from '../../store/certificates/request/templates';
 import type { AppThunk } from '../../store/state';
@@ -88,6 +92,7 @@ const certificates: Area = {
   channels: { certificatesChanged: loadChangedCertificates },
   start: () => (dispatch) => {
     void dispatch(loadCertificates());
+    dispatch(watchCertificates());
     void dispatch(loadUserTemplates());
   },
 };

@@ -1,7 +1,12 @@
 import { styled } from '@mui/material/styles';
 import { useEffect, useEffectEvent, useState } from 'react';
 import { timestampOf } from '../../shared/timestampOf';
-import { type Answers, checkBeforeSending, type Obstacle } from '../../store/mail/drafts/checkBeforeSending';
+import {
+  type Answers,
+  checkBeforeSending,
+  isSignerValidNow,
+  type Obstacle,
+} from '../../store/mail/drafts/checkBeforeSending';
 import { flushLetter } from '../../store/mail/drafts/letterEditors';
 import { rememberDraft, saveDraftOnLeaving } from '../../store/mail/drafts/saveDraft';
 import { followMailLink } from '../../store/mail/drafts/beginLetter';
@@ -42,9 +47,12 @@ const Paper = styled('div')(({ theme: { look } }) => ({
 type Question = Extract<Obstacle, { question: unknown }>['question'];
 
 const check =
-  (index: string, answers: Answers): AppThunk<Obstacle | undefined> =>
-  (_dispatch, getState) =>
-    checkBeforeSending(getState(), index, answers);
+  (index: string, answers: Answers): AppThunk<Promise<Obstacle | undefined>> =>
+  async (dispatch, getState) => {
+    const isSignerValid = answers.personCertStatus ?? (await dispatch(isSignerValidNow(index)));
+    flushLetter(index);
+    return checkBeforeSending(getState(), index, answers, isSignerValid);
+  };
 
 /** A letter that is being written: a new one, an answer, or a draft. */
 export function ComposerScreen() {
@@ -59,6 +67,7 @@ export function ComposerScreen() {
   );
   const [question, setQuestion] = useState<Question>();
   const [answers, setAnswers] = useState<Answers>({});
+  const [isChecking, setIsChecking] = useState(false);
   const [isSending, setIsSending] = useState(false);
   const [isAnswer] = useState(() => Boolean(draft?.message.To?.some(Boolean)));
 
@@ -73,8 +82,9 @@ export function ComposerScreen() {
   const close = (): void => void dispatch(userActions.closeTab(route));
 
   async function send(agreed: Answers): Promise<void> {
-    flushLetter(index);
-    const obstacle = dispatch(check(index, agreed));
+    setIsChecking(true);
+    const obstacle = await dispatch(check(index, agreed));
+    setIsChecking(false);
     if (obstacle && 'notice' in obstacle) {
       dispatch(tellFailure(route, [{ title: obstacle.notice, timestamp: timestampOf() }]));
       return;
@@ -133,7 +143,7 @@ export function ComposerScreen() {
           cancelTitle="Отменить"
           cancelAction={close}
           acceptTitle="Отправить"
-          disabled={isSending}
+          disabled={isChecking || isSending}
           acceptAction={() => void send(answers)}
         />
       </Stacked>

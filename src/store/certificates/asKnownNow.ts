@@ -1,10 +1,27 @@
 import { isSameCertificate } from '../../shared/certificateLists';
+import { isPast } from '../../shared/isPast';
+import { longDate } from '../../shared/dates';
 import type { PkiItem } from '../../types/pkiItem';
 import type { RootState } from '../state';
 
+/** Each record has one other that says that it has expired: views that show it are not drawn anew for nothing. */
+const expired = new WeakMap<PkiItem, PkiItem>();
+
+function asOfNow(certificate: PkiItem): PkiItem {
+  const { notAfter, status } = certificate;
+  if (!notAfter || status === false || !isPast(notAfter)) return certificate;
+  const known = expired.get(certificate) ?? {
+    ...certificate,
+    status: false,
+    reason: `Срок действия истёк ${longDate(notAfter)}`,
+  };
+  expired.set(certificate, known);
+  return known;
+}
+
 /**
  * A certificate that was chosen earlier, with what is known of it now: profiles and contacts keep it as it was on the day
- * on which they were saved.
+ * on which they were saved, and it may have expired since its last check.
  */
 export const asKnownNow = ({ certificate }: Pick<RootState, 'certificate'>, chosen: PkiItem): PkiItem =>
-  certificate.userCertsList.find((one) => isSameCertificate(one, chosen)) ?? chosen;
+  asOfNow(certificate.userCertsList.find((one) => isSameCertificate(one, chosen)) ?? chosen);

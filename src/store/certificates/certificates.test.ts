@@ -1,9 +1,10 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import type { PkiItem } from '../../types/pkiItem';
 import { type AppStore, createAppStore } from '../createAppStore';
+import { asKnownNow } from './asKnownNow';
 import { certificatesActions, certificatesSlice } from './certificatesSlice';
 import { selectPickerCertificates, selectSortedCertificates } from './lists';
-import { loadCertificates } from './loadCertificates';
+import { loadCertificates, watchCertificates } from './loadCertificates';
 
 const invoke = vi.hoisted(() => vi.fn<(name: string, params: unknown) => Promise<unknown>>());
 vi.mock('../requests/invokeBackend', () => ({ invokeBackend: invoke }));
@@ -72,6 +73,42 @@ it('lets nobody wait for a revocation service that does not answer', async () =>
   });
   void store.dispatch(loadCertificates());
   await vi.waitFor(() => expect(state().userCertsList.at(-1)).toMatchObject({ status: true }));
+});
+
+it('asks again for an authority that was out of reach, for who expires, and for all after an hour', async () => {
+  vi.useFakeTimers();
+  try {
+    const soon = aCertificate('soon', { notAfter: new Date(Date.now() + 150_000) });
+    const asked: string[] = [];
+    let isReachable = false;
+    invoke.mockImplementation((name, params) => {
+      if (name === 'getCerts') return Promise.resolve({ data: [aCertificate('far'), soon] });
+      const { hash = '', notAfter } = params as PkiItem;
+      asked.push(hash);
+      const isValid = notAfter ? new Date(notAfter) > new Date() : isReachable;
+      return Promise.resolve({ data: isValid, isUnanswered: !isValid && !notAfter });
+    });
+    const after = async (seconds: number) => {
+      await vi.advanceTimersByTimeAsync(seconds * 1000);
+      return [asked.splice(0).join(' '), ...state().userCertsList.map(({ status }) => status)];
+    };
+    void store.dispatch(loadCertificates());
+    store.dispatch(watchCertificates());
+    expect(await after(50)).toEqual(['far soon', false, true]);
+    isReachable = true;
+    expect(await after(60)).toEqual(['far', true, true]);
+    expect(await after(45)).toEqual(['', true, true]);
+    // Nobody has looked at it since.
+    expect(asKnownNow(store.getState(), soon)).toMatchObject({
+      status: false,
+      reason: expect.stringContaining('истёк') as string,
+    });
+    expect(await after(60)).toEqual(['far soon', true, false]);
+    expect(await after(3500)).toEqual(['', true, false]);
+    expect(await after(200)).toEqual(['far soon', true, false]);
+  } finally {
+    vi.useRealTimers();
+  }
 });
 
 it('offers for signing what has a key of the present standard, and finds owners in any letter case', () => {

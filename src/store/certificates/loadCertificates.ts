@@ -1,20 +1,16 @@
-import type { PkiItem } from '../../types/pkiItem';
-import { Gathering } from '../Gathering';
+import { isPast } from '../../shared/isPast';
 import { invokeBackend } from '../requests/invokeBackend';
 import type { AppThunk } from '../state';
 import { tellFailure } from '../user/tellFailure';
-import { type CheckedStatus, certificatesActions } from './certificatesSlice';
+import { certificatesActions } from './certificatesSlice';
+import { checkCertificates } from './checkCertificates';
 import { isInSection } from './lists';
 
 const ROUTE = '/settings';
 
-/** Few enough to leave the worker free for others. */
-const CHECKED_AT_ONCE = 16;
-/** A check that takes longer waits for a revocation service: nobody else has to wait with it. */
-const SLOW_MS = 150;
-
 let latestLoad = 0;
 let latestStart = 0;
+let latestCheck = 0;
 
 /**
  * Lists what the stores hold at once, then checks each certificate and shows its status as it becomes known: those in view
@@ -22,7 +18,7 @@ let latestStart = 0;
  */
 export const loadCertificates =
   ({ isUpdateNeeded = false } = {}): AppThunk<Promise<void>> =>
-  async (dispatch, getState) => {
+  async (dispatch) => {
     const load = ++latestLoad;
     latestStart = Date.now();
     const isLatest = () => load === latestLoad;
@@ -42,26 +38,21 @@ export const loadCertificates =
       }
     }
 
+    await dispatch(checkListed(isLatest));
+  };
+
+const checkListed =
+  (isLatest: () => boolean): AppThunk<Promise<void>> =>
+  (dispatch, getState) => {
+    latestCheck = Date.now();
     const { userCertsList, menuChoosed } = getState().certificate;
     const certificates = userCertsList.filter(({ type, hash }) => type !== 'CRL' && hash);
     const isInView = isInSection(menuChoosed);
-    const waiting = [
+    const inOrder = [
       ...certificates.filter(isInView),
       ...certificates.filter((certificate) => !isInView(certificate)),
     ];
-    const gathered = new Gathering<CheckedStatus>((checked) => {
-      if (isLatest()) dispatch(certificatesActions.setUserCertsStatuses(checked));
-    });
-    const slow: Promise<void>[] = [];
-    const checkNext = async (): Promise<void> => {
-      for (let next = waiting.shift(); next && isLatest(); next = waiting.shift()) {
-        const check = checkedStatus(next).then((checked) => checked && gathered.add(checked));
-        if (!(await endsSoon(check))) slow.push(check);
-      }
-    };
-    await Promise.all(Array.from({ length: CHECKED_AT_ONCE }, checkNext));
-    await Promise.all(slow);
-    gathered.handOver();
+    return dispatch(checkCertificates(inOrder, isLatest));
   };
 
 /** The stores changed at this time: after changes of its own the window has begun to load by then. */
@@ -73,18 +64,16 @@ export const refreshCertificates = (): AppThunk => (dispatch, getState) => {
   if (!getState().certificate.isCertLoading) void dispatch(loadCertificates({ isUpdateNeeded: true }));
 };
 
-async function endsSoon(work: Promise<void>): Promise<boolean> {
-  let timer: ReturnType<typeof setTimeout>;
-  const patience = new Promise<boolean>((resolve) => (timer = setTimeout(resolve, SLOW_MS, false)));
-  return Promise.race([work.then(() => true), patience]).finally(() => clearTimeout(timer));
-}
+const HOUR_MS = 3_600_000;
+const MINUTE_MS = 60_000;
 
-/** Nothing when the check itself has failed: then the status stays unknown. */
-async function checkedStatus(certificate: PkiItem): Promise<CheckedStatus | undefined> {
-  try {
-    const { data, reason } = await invokeBackend('getCertStatus', certificate);
-    return data === undefined ? undefined : { hash: certificate.hash!, status: data, reason };
-  } catch {
-    return undefined;
-  }
-}
+/** Checks the certificates again every hour, as anybody may be revoked, and as soon as one has expired. */
+export const watchCertificates = (): AppThunk => (dispatch, getState) => {
+  setInterval(() => {
+    const { userCertsList, isCertificatesLoading } = getState().certificate;
+    const hasExpired = userCertsList.some(({ status, notAfter }) => status && notAfter && isPast(notAfter));
+    if (isCertificatesLoading || !(hasExpired || Date.now() - latestCheck >= HOUR_MS)) return;
+    const check = ++latestLoad;
+    void dispatch(checkListed(() => check === latestLoad));
+  }, MINUTE_MS);
+};

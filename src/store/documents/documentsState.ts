@@ -28,7 +28,7 @@ export interface ProcessingLine {
   readonly isArchivingSuccessfull: boolean;
 }
 
-/** What the user has chosen by hand on a tab: nobody warns of it before a run. */
+/** What the user has chosen by hand on a tab: he was asked there about what was not valid. */
 export interface ChosenByHand {
   readonly MCHD?: boolean;
   readonly signCertificate?: boolean;

@@ -6,7 +6,7 @@ import { tabKey } from '../../user/routes';
 import { tellFailure } from '../../user/tellFailure';
 import { userActions } from '../../user/userSlice';
 import { checkRun } from './checkRun';
-import { findWarnings } from './findWarnings';
+import { findWarnings, selectTakenDespite } from './findWarnings';
 import { makeOrder } from './makeOrder';
 import { resultRoute } from './run';
 import { type DrawStamp, startRun } from './startRun';
@@ -38,6 +38,10 @@ export const attemptRun =
   async (dispatch, getState) => {
     const key = tabKey(route);
     const order = makeOrder(getState(), key);
+    const questioned = {
+      isAttorneyChosen: getState().documents.selectedSignDocumentsInSignMaster[route]?.MCHD,
+      certificates: selectTakenDespite(getState(), route),
+    };
     const isClosed = (): boolean => !getState().user.userTabs.some((tab) => tab.route === route);
     try {
       const isFolderChosen = chosenFolder !== undefined && chosenFolder === order.settings.pathToSaveFile;
@@ -51,8 +55,7 @@ export const attemptRun =
       }
       if (order.operations.sign) {
         if (!(await ask.hasReadDocuments())) return;
-        const byHand = getState().documents.selectedSignDocumentsInSignMaster[route];
-        const warnings = await findWarnings(order, byHand);
+        const warnings = await dispatch(findWarnings(order, questioned));
         if (signal?.aborted) return;
         if (!objectIsEmpty(warnings) && !(await ask.usesDespite(warnings, warningQuestion(order, warnings))))
           return;

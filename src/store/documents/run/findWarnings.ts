@@ -1,18 +1,22 @@
+import { isSameCertificate } from '../../../shared/certificateLists';
 import type { ProcessSettings } from '../../../types/documents';
 import type { ErrorMsg } from '../../../types/errors';
 import type { PkiItem } from '../../../types/pkiItem';
-import { invokeBackend } from '../../requests/invokeBackend';
+import { isValidNow } from '../../certificates/checkCertificates';
 import { requestMain } from '../../requests/requestMain';
-import type { ChosenByHand } from '../documentsState';
+import type { AppThunk, RootState } from '../../state';
 import { checkAttorneySign, hasAttorneyExpired, parseAttorney } from '../powerOfAttorney';
 import type { RunOrder } from './run';
 import type { RunWarnings } from './warnings';
 
-/** Right after the start nobody may have checked the certificate yet. */
-async function isValid(certificate: PkiItem): Promise<boolean> {
-  if (certificate.status !== undefined) return certificate.status;
-  const { data } = await invokeBackend('getCertStatus', certificate);
-  return data === true;
+/** Certificates that the user has chosen on the tab although they were not valid. */
+export function selectTakenDespite({ documents }: RootState, route: string): readonly PkiItem[] {
+  const { signCertificate, encryptCertificates = [] } = documents.processProps[route] ?? {};
+  const byHand = documents.selectedSignDocumentsInSignMaster[route];
+  return [
+    ...(byHand?.signCertificate && signCertificate ? [signCertificate] : []),
+    ...(byHand?.encryptionCertificate ? encryptCertificates : []),
+  ].filter(({ status }) => status === false);
 }
 
 /** What is wrong with a power of attorney and the signatures under it. */
@@ -33,21 +37,29 @@ async function findAttorneyFaults({ MCHD, MCHDSigns = [] }: ProcessSettings): Pr
   ];
 }
 
-/** Looks once more at what came with the profile. Whatever the user has chosen on the tab was questioned there. */
-export async function findWarnings(
-  { operations, settings }: RunOrder,
-  byHand: ChosenByHand = {},
-): Promise<RunWarnings> {
-  const { signCertificate, encryptCertificates = [] } = settings;
-  const recipients = operations.encrypt && !byHand.encryptionCertificate ? encryptCertificates : [];
-  const signer = operations.sign && !byHand.signCertificate ? signCertificate : undefined;
-  const faults = operations.sign && !byHand.MCHD ? await findAttorneyFaults(settings) : [];
-  const areRecipientsValid = await Promise.all(recipients.map(isValid));
-  return {
-    ...(faults.length > 0 && { MCHD: faults }),
-    ...(areRecipientsValid.includes(false) && {
-      encryptCertificates: ['Один или несколько сертификатов шифрования недействительные.'],
-    }),
-    ...(signer && !(await isValid(signer)) && { signCertificate: ['Личный сертификат недействительный.'] }),
-  };
+interface Questioned {
+  readonly isAttorneyChosen?: boolean;
+  readonly certificates: readonly PkiItem[];
 }
+
+/** Looks once more at all that the run uses, but for what the user was asked about when he chose it. */
+export const findWarnings =
+  ({ operations, settings }: RunOrder, questioned: Questioned): AppThunk<Promise<RunWarnings>> =>
+  async (dispatch) => {
+    const { signCertificate, encryptCertificates = [] } = settings;
+    const isGood = async (certificate: PkiItem): Promise<boolean> =>
+      questioned.certificates.some((one) => isSameCertificate(one, certificate)) ||
+      dispatch(isValidNow(certificate));
+    const [faults, isSignerGood, ...areRecipientsGood] = await Promise.all([
+      operations.sign && !questioned.isAttorneyChosen ? findAttorneyFaults(settings) : [],
+      operations.sign && signCertificate ? isGood(signCertificate) : true,
+      ...(operations.encrypt ? encryptCertificates : []).map(isGood),
+    ]);
+    return {
+      ...(faults.length > 0 && { MCHD: faults }),
+      ...(areRecipientsGood.includes(false) && {
+        encryptCertificates: ['Один или несколько сертификатов шифрования недействительные.'],
+      }),
+      ...(!isSignerGood && { signCertificate: ['Личный сертификат недействительный.'] }),
+    };
+  };

@@ -1,7 +1,8 @@
 import { getEmail, isRecipient } from '../../../shared/addresses';
-import type { RootState } from '../../state';
+import type { AppThunk, RootState } from '../../state';
 import { selectIsProviderMissing } from '../../user/selectors';
 import { selectAccount } from '../accounts/mailAccountsSlice';
+import { isValidNow } from '../../certificates/checkCertificates';
 import { PRESENT_KEYS } from '../../certificates/lists';
 import { certificatesOf, recipientsOf } from './recipients';
 
@@ -29,8 +30,23 @@ function badAddresses(recipients: readonly string[]): string | undefined {
 const inWords = (recipient: string): string =>
   recipient.replaceAll('"', '').replace('<', '(').replace('>', ')');
 
+/** Whether the certificate that a letter is to be signed with is valid at this moment. */
+export const isSignerValidNow =
+  (index: string): AppThunk<Promise<boolean>> =>
+  async (dispatch, getState) => {
+    const { sign, message } = getState().messages.messageDrafts[index] ?? {};
+    const account = message && selectAccount(getState(), message.profileId);
+    const { certificate } = account?.mailAccountSafetyParams ?? {};
+    return !sign || !certificate?.hash || dispatch(isValidNow(certificate));
+  };
+
 /** What keeps a letter from being sent; nothing when it can go. */
-export function checkBeforeSending(state: RootState, index: string, answers: Answers): Obstacle | undefined {
+export function checkBeforeSending(
+  state: RootState,
+  index: string,
+  answers: Answers,
+  isSignerValid: boolean,
+): Obstacle | undefined {
   const draft = state.messages.messageDrafts[index];
   if (!draft) return undefined;
   const { message, sign, encrypt } = draft;
@@ -59,8 +75,7 @@ export function checkBeforeSending(state: RootState, index: string, answers: Ans
       };
   }
   if (sign && !hasOwn && !answers.noPersonCert) return { question: 'noPersonCert' };
-  if (sign && hasOwn && certificate?.status === false && !answers.personCertStatus)
-    return { question: 'personCertStatus' };
+  if (sign && hasOwn && !isSignerValid && !answers.personCertStatus) return { question: 'personCertStatus' };
   // Pictures of texts are no files.
   const hasFiles = state.messages.attachedFiles[index]?.some(({ contentId }) => !contentId);
   const isEmpty = !message.preview.trim() && !message.Subject && !hasFiles;
