@@ -20,8 +20,10 @@ export async function answerService(
   const noted = whenHandedOver(body, () => noteAnswered(command));
   const { statusCode } = await postToService(command, noted, { ...to, keepsBody: true }).catch(
     (error: unknown) => {
+      const unsure = `${service} не подтвердил получение`;
+      if (command.over.aborted) throw new NotDelivered(unsure);
       const reason = messageOf(error).replace(/^sendPOSTRequest: /, '');
-      throw new NotDelivered(isAnswered(command) ? `${service} не подтвердил получение: ${reason}` : reason);
+      throw new NotDelivered(isAnswered(command) ? `${unsure}: ${reason}` : reason);
     },
   );
   if (isRedirect(statusCode)) {

@@ -5,13 +5,17 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { certificatesSlice } from '../../store/certificates/certificatesSlice';
 import { type AppStore, createAppStore } from '../../store/createAppStore';
 import { requestMain } from '../../store/requests/requestMain';
+import { userActions } from '../../store/user/userSlice';
 import { editTrustedService, saveEditedService } from '../../store/webApi/allowedServices';
+import { addForExport } from '../../store/webApi/certificateCommands';
 import { endCommand, receiveQuestion } from '../../store/webApi/questions';
 import { webApiActions, webApiSlice } from '../../store/webApi/webApiSlice';
 import type { PkiItem } from '../../types/pkiItem';
 import type { ApiQuestionKind, ApiQuestions, APIParams } from '../../types/webApi';
+import { TabPlace } from '../shell/tabPlace';
 import { AppTheme } from '../theme/AppTheme';
 import { ApiAccessConsentDialog } from './ApiAccessConsentDialog';
+import { ApiCertificateExportScreen } from './CertificateScreens';
 import { DiagnosticsConsentDialog } from './DiagnosticsConsentDialog';
 import { LocalApiApprovalDialog } from './LocalApiApprovalDialog';
 
@@ -107,6 +111,26 @@ it.each<[string, PkiItem | undefined, string, string]>([
       },
     ],
   ]);
+});
+
+it('opens exactly one of the certificates that a service gets', () => {
+  const { systemInfo } = store.getState().user.aboutInfo;
+  store.dispatch(userActions.saveSystemInfo({ ...systemInfo, type: 'Windows_NT' }));
+  ask('exportCertificates', 'a', { store: ['MY'], multy: true });
+  for (const hash of ['one', 'other']) store.dispatch(addForExport({ hash }, 'a'));
+  const isOff = () => screen.getByRole<HTMLButtonElement>('button', { name: 'Открыть' }).disabled;
+  render(
+    <Provider store={store}>
+      <AppTheme>
+        <TabPlace value="/APIExportCertificate/:a">
+          <ApiCertificateExportScreen />
+        </TabPlace>
+      </AppTheme>
+    </Provider>,
+  );
+  expect(isOff()).toBe(false);
+  press('Выделить все', 'checkbox');
+  expect(isOff()).toBe(true);
 });
 
 it('saves what was changed of a service, but not the certificate that it had when the tab was opened', async () => {
