@@ -3,8 +3,11 @@ import { ChevronDown, ChevronUp } from 'lucide-react';
 import { useState } from 'react';
 import { bytesToSize, getDeclination } from '../../../shared/format';
 import { showDirectionMarks } from '../../../shared/showDirectionMarks';
-import { contactsActions } from '../../../store/contacts/contactsSlice';
-import { openAttachments, saveAttachments } from '../../../store/mail/letters/openAttachments';
+import {
+  importAttachedContacts,
+  openAttachments,
+  saveAttachments,
+} from '../../../store/mail/letters/openAttachments';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import type { MailMessage } from '../../../types/mailMessage';
 import type { ListedAttachment } from '../../../types/messageAttachment';
@@ -57,15 +60,14 @@ export function AttachmentsPanel({ letter }: { readonly letter: MailMessage }) {
       action: () => void dispatch(openAttachments(route, chosen, 'verify')),
     },
   ];
-  const path = menu?.file?.contentPath;
   const ofFile: readonly MenuAction[] = [
     { text: 'Скачать файл', action: () => void dispatch(saveAttachments(route, chosen)) },
     ...into,
-    ...(path && menu.file?.filename?.endsWith('.vcf')
+    ...(menu?.file?.filename?.endsWith('.vcf')
       ? [
           {
             text: 'Импортировать vCard',
-            action: () => void dispatch(contactsActions.setImportedFile({ path, isAttachFile: true })),
+            action: () => void dispatch(importAttachedContacts(route, menu.file!)),
           },
         ]
       : []),
