@@ -1,6 +1,7 @@
 import { useMemo, useState } from 'react';
 import { selectRecipientCandidates } from '../../store/contacts/contactLists';
 import type { ContactEntry } from '../../store/contacts/contactsState';
+import { contactsInTree } from '../../store/contacts/treeRows';
 import { emailsOf } from '../../store/mail/drafts/recipients';
 import { useAppSelector } from '../../store/state';
 import { DialogButtonRow } from '../common/DialogButtonRow';
@@ -38,7 +39,13 @@ export function ChooseRecipientsPanel({
   const [shown, setShown] = useState<ContactEntry>();
   const taken = new Set(chosen.map((email) => email.toLowerCase()));
   const isTicked = ({ email }: ContactEntry): boolean => taken.has(email?.toLowerCase() ?? '');
-  const areAllTicked = people.length > 0 && people.every(isTicked);
+  const { localAddressBooks, nestedGroups, groupByContact } = useAppSelector((state) => state.contacts);
+  const found = useMemo(
+    () =>
+      contactsInTree({ localAddressBooks, nestedGroups, groupByContact }, { contacts: people, searchString }),
+    [localAddressBooks, nestedGroups, groupByContact, people, searchString],
+  );
+  const areAllTicked = found.length > 0 && found.every(isTicked);
 
   const change = (contacts: readonly ContactEntry[], isWanted: boolean): void => {
     for (const contact of contacts)
@@ -51,8 +58,8 @@ export function ChooseRecipientsPanel({
         <TickLine
           label="Выбрать все"
           checked={areAllTicked}
-          disabled={people.length === 0}
-          onChange={() => change(people, !areAllTicked)}
+          disabled={found.length === 0}
+          onChange={() => change(found, !areAllTicked)}
         />
         <ContactGroupTree
           contacts={people}

@@ -28,6 +28,12 @@ interface TreeOrder {
   readonly isOpen: (group: number) => boolean;
 }
 
+/** All contacts that the tree has, also in groups that are closed. */
+export const contactsInTree = (groups: Groups, order: Omit<TreeOrder, 'isOpen'>): readonly ContactEntry[] =>
+  treeRows(groups, { ...order, isOpen: () => false }).flatMap((row) =>
+    'group' in row && row.level === 0 ? row.contacts : [],
+  );
+
 /**
  * The rows of a tree of local address books. While something is searched everything is open: contacts that match, with all
  * above them, and groups that match, with all inside them.
