@@ -11,6 +11,7 @@ const Section = styled('section')(({ theme: { palette, typography } }) => ({
   '& > .fields': { position: 'relative', minWidth: 0, maxWidth: 640 },
   '& > .fields > .fold': { position: 'absolute', top: 1, right: 0 },
   '& > .folding': { paddingRight: 44 },
+  '&.folded, & > h2.closing': { cursor: 'pointer' },
   '& > .fields > .summary': { display: 'flex', alignItems: 'center', minHeight: 32 },
   '@container form (min-width: 1100px)': {
     display: 'grid',
@@ -32,9 +33,16 @@ interface FormSectionProps {
 export function FormSection({ title, hint, summary, children }: FormSectionProps) {
   const id = useId();
   const [isOpen, setIsOpen] = useState(!summary);
+  const isFolded = Boolean(summary) && !isOpen;
+  const canFold = Boolean(summary) && isOpen;
+  // With the mouse the whole section opens and its name closes it; the button is for everybody.
   return (
-    <Section aria-labelledby={id}>
-      <h2>
+    <Section
+      aria-labelledby={id}
+      className={isFolded ? 'folded' : undefined}
+      onClick={isFolded ? () => setIsOpen(true) : undefined}
+    >
+      <h2 className={canFold ? 'closing' : undefined} onClick={canFold ? () => setIsOpen(false) : undefined}>
         <span id={id}>{title}</span>
         {hint && <InfoHint about text={hint} />}
       </h2>

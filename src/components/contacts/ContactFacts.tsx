@@ -45,7 +45,11 @@ function Address({ email }: { readonly email: string }) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
   const link = `mailto:${encodeURIComponent(email)}`;
-  return <LinkButton onClick={() => dispatch(followMailLink(route, link))}>{email}</LinkButton>;
+  return (
+    <LinkButton sx={{ textAlign: 'left' }} onClick={() => dispatch(followMailLink(route, link))}>
+      {email}
+    </LinkButton>
+  );
 }
 
 /** What is known of a person. Sections without anything to say are left out. */

@@ -20,10 +20,18 @@ const List = styled('ul')(({ theme: { look, typography } }) => ({
     alignItems: 'center',
     gap: 8,
     height: look.size.menuRow,
-    padding: '0 16px 0 12px',
+    paddingLeft: 12,
     '&:hover': { backgroundColor: look.row.hover },
   },
-  '& .title': { flex: 1 },
+  '& label, & li > span:last-child': {
+    flex: 1,
+    display: 'flex',
+    alignItems: 'center',
+    justifyContent: 'space-between',
+    height: '100%',
+    paddingRight: 16,
+  },
+  '& label': { cursor: 'pointer' },
 }));
 
 const Title = styled('h2')(({ theme: { typography } }) => ({
@@ -55,13 +63,13 @@ export function ColumnChooser() {
       onDrop={() => dragged !== undefined && swap(dragged, id)}
     >
       <DragGrip name={title} onStep={(by) => swap(id, columns[index + by]?.id)} />
-      <span className="title">{title}</span>
-      {name !== 'name' && (
-        <Switch
-          checked={checked}
-          slotProps={{ input: { 'aria-label': title } }}
-          onChange={() => toggle(id)}
-        />
+      {name === 'name' ? (
+        <span>{title}</span>
+      ) : (
+        <label>
+          {title}
+          <Switch checked={checked} onChange={() => toggle(id)} />
+        </label>
       )}
     </li>
   );
