@@ -96,6 +96,8 @@ describe('contacts', () => {
     await saveLocalContactsToDb([{ name: 'Пётр' }]);
     const changed = await saveLocalContactsToDb([{ id, name: 'Анна', note: null, isInTheBasket: false }]);
     expect(changed).toEqual({ changes: 1, lastInsertRowid });
+    // Somebody has deleted it: a change alone makes no contact.
+    expect(await saveLocalContactsToDb([{ id: '99.local', note: 'x' }])).toMatchObject({ changes: 0 });
     dataBase.executeCommand("UPDATE local_contacts SET emailArr = '[' WHERE name = 'Пётр'");
     const [ann, peter] = await loadLocalContacts();
     expect(ann).toMatchObject({ id, name: 'Анна', emailArr, note: null, isInTheBasket: false });

@@ -104,7 +104,7 @@ export interface LdapProfile {
   readonly syncFailed: number | null;
 }
 
-/** A person of a directory as lists show him, with the first of his addresses and numbers. */
+/** A person of a directory as lists show him. */
 export interface LdapContact {
   readonly id: number;
   readonly adressBookId: number | null;
@@ -112,8 +112,11 @@ export interface LdapContact {
   readonly name: string | null;
   /** The path of the unit that he stands in. */
   readonly parent: string | null;
+  /** The first of his addresses. */
   readonly email: string | null;
-  readonly number: string | null;
+  readonly emailArr: readonly ContactValue[];
+  readonly mobileNumber: readonly ContactValue[];
+  readonly cityNumber?: string;
   readonly organization: string | null;
   readonly organizationUnit: string | null;
   readonly title: string | null;

@@ -44,6 +44,14 @@ const NO_FILE = (): ErrorMsg => ({
   timestamp: timestampOf(),
 });
 
+const CONTACT_GONE = (): ErrorMsg => ({
+  title: 'Не удалось добавить сертификат',
+  text: 'Контакт уже удалён.',
+  service: 'Контакты',
+  operation: 'Сохранение в базу данных',
+  timestamp: timestampOf(),
+});
+
 /** The contact that has the certificate already. */
 export const selectHolder = (
   state: Parameters<typeof selectRecipientCandidates>[0],
@@ -60,8 +68,11 @@ export const bindCertificate =
     // The reason of a verdict is for those who look at it now.
     const { reason: _, ...bound } = certificate;
     await dispatch(
-      telling(route, () =>
-        dispatch(saveLocalContact({ id, certificates: [...(certificates ?? []), bound] })),
-      ),
+      telling(route, async () => {
+        const saved = await dispatch(
+          saveLocalContact({ id, certificates: [...(certificates ?? []), bound] }),
+        );
+        if (!saved) throw [CONTACT_GONE()];
+      }),
     );
   };

@@ -4,6 +4,7 @@ import { contactType } from '../../shared/contactIds';
 import { foldText } from '../../shared/foldText';
 import { sortList } from '../../shared/lists';
 import { phoneFinder } from '../../shared/phoneDigits';
+import type { CardDavAccount } from '../../types/contacts';
 import type { RootState } from '../state';
 import type { SortParams } from '../user/userState';
 import type { ContactEntry, ContactsState } from './contactsState';
@@ -18,6 +19,15 @@ const { local, LDAP, cardDav } = AddressBookType;
 /** The contact of an id, of whatever source; also one in the basket. */
 export const selectContact = ({ contacts }: RootState, id: string): ContactEntry | undefined =>
   contacts.contacts[contactType(id)][id];
+
+/** The account when it takes contacts from here; it may have been removed, or only give them. */
+export const selectWritableAccount = (
+  { contacts }: RootState,
+  accountId: number | undefined,
+): CardDavAccount | undefined =>
+  contacts.cardDavAdressBooks.find(
+    ({ id, syncOrder }) => id === accountId && syncOrder !== SyncOrder.downLoad,
+  );
 
 /** People of a directory cannot be changed here, nor those of an account that is only read. */
 export const isWritable = (

@@ -5,7 +5,7 @@ import type { PkiItem } from '../../types/pkiItem';
 import type { AppThunk } from '../state';
 import { fullRoute } from '../user/routes';
 import { userActions } from '../user/userSlice';
-import { CONTACTS_ROUTE, groupOfContact, selectContact } from './contactLists';
+import { CONTACTS_ROUTE, groupOfContact, selectContact, selectWritableAccount } from './contactLists';
 import { contactsActions } from './contactsSlice';
 
 /** The only ways into the tabs of contacts. */
@@ -54,8 +54,13 @@ export const openNewContact =
     parentRoute = CONTACTS_ROUTE,
   }: NewContact = {}): AppThunk =>
   (dispatch, getState) => {
-    const index = String(getState().user.newContactIndex);
-    dispatch(contactsActions.changeContactDraft({ index, contact, certificates, groupId }));
+    const state = getState();
+    const { type, id } = state.contacts.choosedAdressBook;
+    const account = type === AddressBookType.cardDav ? selectWritableAccount(state, id) : undefined;
+    const index = String(state.user.newContactIndex);
+    dispatch(
+      contactsActions.changeContactDraft({ index, contact, certificates, groupId, accountId: account?.id }),
+    );
     dispatch(
       userActions.createNewTab({ route: `/newContact/${index}`, label: 'Новый контакт', parentRoute }),
     );

@@ -122,6 +122,8 @@ describe('the list', () => {
     expect(chosen()).toEqual(['2.local', '1.local']);
     store.dispatch(contactsActions.changeInTheBasketStatus({ ids: ['2.local'], isInTheBasket: true }));
     expect(chosen()).toEqual(['1.local']);
+    store.dispatch(contactsActions.showContacts({ kind: 'book' }));
+    expect(chosen()).toEqual(['1.local']);
     store.dispatch(contactsActions.showContacts({ kind: 'all' }));
     expect(chosen()).toEqual([]);
     store.dispatch(

@@ -187,7 +187,10 @@ export const contactsSlice = createSlice({
     ),
 
     changeAdressBook: by(chooseBook),
-    showContacts: by(show),
+    /** A click on what is shown already changes nothing. */
+    showContacts: by((state: State, place: ContactsPlace) => {
+      if (JSON.stringify(place) !== JSON.stringify(state.place)) show(state, place);
+    }),
     setSelectedContactId: set('selectedContactId'),
     setCheckedContactsIds: set('checkedContactsIds'),
 

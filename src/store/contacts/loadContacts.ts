@@ -15,6 +15,7 @@ import {
   loadLdapFolders,
   loadLdapProfiles,
   loadLocalContacts,
+  sortPhones,
 } from '../requests/contacts';
 import { invokeBackend } from '../requests/invokeBackend';
 import type { AppDispatch, AppThunk } from '../state';
@@ -107,7 +108,7 @@ const certificatesOf = (row: number): ReturnType<typeof loadLdapContactCertifica
     return [];
   });
 
-/** Lists of a directory hold one address and one number of each person: the others are read when he is looked at. */
+/** Lists of a directory hold no pictures and certificates: they are read when somebody is looked at. */
 export const loadDirectoryDetails =
   (id: string): AppThunk<Promise<void>> =>
   async (dispatch) => {
@@ -120,13 +121,10 @@ export const loadDirectoryDetails =
         loadLdapContactPhones(row),
         certificatesOf(row),
       ]);
-      const isMobile = ({ type }: { readonly type: string }): boolean => type.toLowerCase() === 'mobile';
-      const [desk, ...others] = phones.filter((phone) => !isMobile(phone));
       const changes = {
         photo,
         emailArr: emails.map(({ email }) => ({ value: email })),
-        mobileNumber: [...phones.filter(isMobile), ...others].map(({ number }) => ({ value: number })),
-        cityNumber: desk?.number,
+        ...sortPhones(phones),
         certificates,
       };
       dispatch(contactsActions.changeContact({ id, changes }));

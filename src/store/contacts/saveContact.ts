@@ -10,9 +10,9 @@ import { invokeBackend } from '../requests/invokeBackend';
 import type { AppThunk } from '../state';
 import { tabKey } from '../user/routes';
 import { tellFailure } from '../user/tellFailure';
-import { selectContact } from './contactLists';
+import { selectContact, selectWritableAccount } from './contactLists';
 import { contactsActions } from './contactsSlice';
-import { toEntry } from './loadContacts';
+import { reloadCardDavContacts, toEntry } from './loadContacts';
 
 /** With its own text: a contact keeps its certificates after they have left the store. */
 const withText = async (certificate: PkiItem): Promise<PkiItem> => {
@@ -25,23 +25,25 @@ const withText = async (certificate: PkiItem): Promise<PkiItem> => {
   }
 };
 
-/** Gives the id of the stored contact. What the record does not name stays as it is. */
+/** Gives the id of the stored contact, nothing when it has gone meanwhile. What the record does not name stays as it is. */
 const storing =
-  (type: AddressBookType, store: (contact: Partial<LocalContact>) => Promise<number>) =>
-  (contact: Partial<LocalContact>): AppThunk<Promise<string>> =>
+  (type: AddressBookType, store: (contact: Partial<LocalContact>) => Promise<number | undefined>) =>
+  (contact: Partial<LocalContact>): AppThunk<Promise<string | undefined>> =>
   async (dispatch, getState) => {
     const certificates = contact.certificates && (await Promise.all(contact.certificates.map(withText)));
     const record = { ...contact, ...(certificates && { certificates }) };
-    const id = contactId(type, await store(record));
+    const row = await store(record);
+    if (!row) return undefined;
+    const id = contactId(type, row);
     const before = selectContact(getState(), id);
     dispatch(contactsActions.saveContact(toEntry(type, { ...before, ...record, id })));
     return id;
   };
 
-export const saveLocalContact = storing(
-  AddressBookType.local,
-  async (contact) => (await saveLocalContactsToDb([contact])).lastInsertRowid!,
-);
+export const saveLocalContact = storing(AddressBookType.local, async (contact) => {
+  const { changes, lastInsertRowid } = await saveLocalContactsToDb([contact]);
+  return changes > 0 ? lastInsertRowid : undefined;
+});
 
 /** On the server too. `adressBookId` is the account. */
 const saveCardDavContact = storing(AddressBookType.cardDav, (contact) =>
@@ -62,34 +64,65 @@ function changedCertificates(
   return addCertificates(withoutCertificates(now, removed), withoutCertificates(chosen, begun));
 }
 
+export interface WrittenContact {
+  /** All that the form says. */
+  readonly whole: Partial<LocalContact>;
+  /** What it changes of a contact that is stored. */
+  readonly changes: Partial<LocalContact>;
+}
+
+/** Another device has changed the contact: the tab shows what it is now, beside what was typed. */
+const takeServersData =
+  (index: string): AppThunk<Promise<void>> =>
+  async (dispatch, getState) => {
+    await dispatch(reloadCardDavContacts());
+    const draft = getState().contacts.drafts[index];
+    const now = draft && selectContact(getState(), String(draft.contact.id));
+    if (!now) return;
+    const [begun, chosen] = [draft.contact.certificates ?? [], draft.certificates];
+    const certificates = changedCertificates(now.certificates ?? [], begun, chosen);
+    dispatch(contactsActions.changeContactDraft({ index, contact: now, certificates }));
+  };
+
 /**
- * Stores what a tab has written: a changed contact where it came from, a new one in the address book on the screen; those of
- * directories take none. False when it has failed, and the tab still has everything.
+ * Stores what a tab has written: a changed contact where it came from, a new one in the address book that was chosen when
+ * the tab was opened. One that somebody has deleted meanwhile is stored as a new one. False when it has failed, and the tab
+ * still has everything.
  */
 export const saveEditedContact =
-  (route: string, form: Partial<LocalContact>): AppThunk<Promise<boolean>> =>
+  (route: string, { whole, changes }: WrittenContact): AppThunk<Promise<boolean>> =>
   async (dispatch, getState) => {
     const index = tabKey(route);
-    const { drafts, choosedAdressBook } = getState().contacts;
-    const { contact, certificates, groupId } = drafts[index]!;
+    const { contact, certificates, groupId, accountId } = getState().contacts.drafts[index]!;
     const { id: known, UID = uuidv4() } = contact;
-    const book =
-      known === undefined
-        ? choosedAdressBook
-        : { type: contactType(known), id: Number(contact.adressBookId) };
-    const stored = known === undefined ? undefined : selectContact(getState(), String(known));
-    const record = {
-      ...form,
-      certificates: changedCertificates(stored?.certificates ?? [], contact.certificates ?? [], certificates),
-      UID,
-      id: known,
+    const isInAccount = known !== undefined && contactType(known) === AddressBookType.cardDav;
+    const fresh = { ...whole, certificates, UID };
+
+    const change = (): AppThunk<Promise<string | undefined>> => {
+      const stored = selectContact(getState(), String(known));
+      const chosen = changedCertificates(
+        stored?.certificates ?? [],
+        contact.certificates ?? [],
+        certificates,
+      );
+      const record = { ...changes, certificates: chosen, UID, id: known };
+      return isInAccount
+        ? saveCardDavContact({ ...record, adressBookId: contact.adressBookId })
+        : saveLocalContact(record);
     };
     try {
-      if (book.type === AddressBookType.cardDav) {
-        await dispatch(saveCardDavContact({ ...record, adressBookId: String(book.id) }));
+      let id = known === undefined ? undefined : await dispatch(change());
+      if (id && isInAccount) return true;
+      if (!id && known !== undefined) dispatch(contactsActions.deleteContacts([String(known)]));
+      const account = selectWritableAccount(
+        getState(),
+        isInAccount ? Number(contact.adressBookId) : accountId,
+      );
+      if (!id && account) {
+        await dispatch(saveCardDavContact({ ...fresh, adressBookId: String(account.id) }));
         return true;
       }
-      const id = await dispatch(saveLocalContact(record));
+      id ??= (await dispatch(saveLocalContact(fresh)))!;
       // Should the next step fail, another try changes this contact and makes no second one.
       dispatch(contactsActions.changeContactDraft({ index, contact: { ...contact, id, UID, certificates } }));
       await requestPutContactIntoGroup(id, groupId);
@@ -97,6 +130,7 @@ export const saveEditedContact =
       return true;
     } catch (error) {
       dispatch(tellFailure(route, error));
+      if (isInAccount) await dispatch(takeServersData(index));
       return false;
     }
   };

@@ -84,13 +84,44 @@ export const loadLocalContacts = async (): Promise<LocalContact[]> =>
 
 /** All people of all directories, without the pictures and whatever else a directory may hold of each. */
 export async function loadLdapContacts(): Promise<LdapContact[]> {
-  const first = (column: string, table: string) =>
-    `(SELECT ${column} FROM ${table} WHERE ${table}.contactId = tblLdapUser.id LIMIT 1) AS ${column}`;
+  const all = (column: string, table: string) =>
+    `(SELECT json_group_array(json_array(type, ${column})) FROM ${table} WHERE contactId = tblLdapUser.id)`;
   const query = `SELECT id, adressBookId, name, parent, organization, organizationUnit, title, birthday, isInTheBasket,
-      ${first('email', 'tblLdapEmail')}, ${first('number', 'tblLdapTelephone')}
+      ${all('email', 'tblLdapEmail')} AS emails, ${all('number', 'tblLdapTelephone')} AS phones
     FROM tblLdapUser`;
-  const rows = await queryDatabase<Omit<LdapContact, 'type'>>(query, [], READING);
-  return rows.map((row) => ({ ...row, type: AddressBookType.LDAP }));
+  const rows = await queryDatabase<StoredPerson>(query, [], READING);
+  return rows.map(({ emails, phones, ...person }) => {
+    const emailArr = valuesOf(emails).map(([, value]) => ({ value }));
+    return {
+      ...person,
+      email: emailArr[0]?.value ?? null,
+      emailArr,
+      ...sortPhones(valuesOf(phones).map(([type, number]) => ({ type, number }))),
+      type: AddressBookType.LDAP,
+    };
+  });
+}
+
+type StoredPerson = Omit<LdapContact, 'type' | 'email' | 'emailArr' | 'mobileNumber' | 'cityNumber'> & {
+  readonly emails: string;
+  readonly phones: string;
+};
+
+const valuesOf = (text: string) => JSON.parse(text) as readonly (readonly [type: string, value: string])[];
+
+interface Phone {
+  readonly type: string;
+  readonly number: string;
+}
+
+/** A directory knows many kinds of numbers; a contact has one of its office, and others. */
+export function sortPhones(phones: readonly Phone[]): Pick<LdapContact, 'mobileNumber' | 'cityNumber'> {
+  const isMobile = ({ type }: Phone): boolean => type?.toLowerCase() === 'mobile';
+  const [desk, ...others] = phones.filter((phone) => !isMobile(phone));
+  return {
+    mobileNumber: [...phones.filter(isMobile), ...others].map(({ number }) => ({ value: number })),
+    cityNumber: desk?.number,
+  };
 }
 
 /** Base64. */

@@ -101,7 +101,7 @@ export interface ContactWorkerFunctions {
   /** Downloads the contacts of an account now; fails for one that only sends them. */
   syncCardDavAccount(id: number): true;
   /**
-   * Saves a contact on its server and here; gives the number of its row. `addrBookId` is the account that gets a new
+   * Saves a contact on its server and here; gives the number of its row, 0 when it has gone meanwhile. `addrBookId` is the account that gets a new
    * contact. In an edited one, what the record does not name stays as it is, and null empties.
    */
   saveCardDavContact(request: {

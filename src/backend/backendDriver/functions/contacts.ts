@@ -96,8 +96,10 @@ export const contactFunctions: WorkerHandlers<ContactWorkerFunctions> = {
   saveCardDavContact: ({ contact, addrBookId, editMode }) =>
     answering(SAVING, () => {
       if (!editMode) return saveNewContactToCardDav(dataBase.getCardDavAccount(addrBookId), contact);
+      const id = contactRowId(contact.id ?? '');
+      if (id > 0 && !dataBase.getCardDavContactAsLdapContact(id)) return 0;
       // A contact is changed where it comes from, whatever book is shown.
-      const { cdAccountId } = dataBase.getCardDavContact(contactRowId(contact.id ?? ''));
+      const { cdAccountId } = dataBase.getCardDavContact(id);
       return updateContactToCardDav(dataBase.getCardDavAccount(cdAccountId!), contact);
     }),
 

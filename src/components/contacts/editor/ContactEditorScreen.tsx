@@ -26,6 +26,7 @@ import {
   type FormErrors,
   formErrors,
   formOf,
+  joinForms,
   nameErrors,
   trimmed,
 } from './contactForm';
@@ -58,16 +59,24 @@ function ContactEditor() {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
   const key = useTabKey();
-  const { contact, certificates, groupId } = useAppSelector(({ contacts }) => contacts.drafts[key]!);
-  const isInAccount = useAppSelector(
-    ({ contacts }) =>
-      (contact.id === undefined ? contacts.choosedAdressBook.type : contactType(contact.id)) ===
-      AddressBookType.cardDav,
+  const { contact, certificates, groupId, accountId } = useAppSelector(
+    ({ contacts }) => contacts.drafts[key]!,
   );
-  const [begun] = useState(() => formOf(contact));
-  const [isNew] = useState(contact.id === undefined);
+  const isInAccount =
+    contact.id === undefined ? accountId !== undefined : contactType(contact.id) === AddressBookType.cardDav;
+  const [source, setSource] = useState(contact);
+  const [begun, setBegun] = useState(() => formOf(contact));
   const [values, setValues] = useState(begun);
   const [errors, setErrors] = useState<FormErrors>({});
+  if (source !== contact) {
+    // Somebody has changed the contact elsewhere.
+    const now = formOf(contact);
+    const joined = joinForms(values, begun, now);
+    setSource(contact);
+    setBegun(now);
+    setValues(joined.values);
+    setErrors({ ...errors, ...joined.notes });
+  }
   const [isOnCertificates, setIsOnCertificates] = useState(false);
   const [isMoving, setIsMoving] = useState(false);
 
@@ -83,12 +92,14 @@ function ContactEditor() {
       const whole = trimmed(values);
       const found = { ...formErrors(whole, begun), ...nameErrors(whole) };
       setErrors(found);
-      if (Object.keys(found).length === 0) return isNew ? contactOf(whole) : changesOf(whole, begun);
+      if (Object.keys(found).length === 0) {
+        return { whole: contactOf(whole), changes: changesOf(whole, begun) };
+      }
       setIsOnCertificates(false);
       return undefined;
     },
-    save: async (record) => {
-      if (await dispatch(saveEditedContact(route, record))) close();
+    save: async (written) => {
+      if (await dispatch(saveEditedContact(route, written))) close();
     },
   });
 

@@ -7,6 +7,7 @@ import {
   errorsBeside,
   formErrors,
   formOf,
+  joinForms,
   nameErrors,
   trimmed,
 } from './contactForm';
@@ -49,6 +50,16 @@ it('stores of a known contact only what was changed: the rest may be newer than 
     birthday: null,
     email: 'old@x.ru',
     emailArr: [{ value: 'old@x.ru' }, { value: 'b@x.ru' }],
+  });
+});
+
+it('joins what is typed with what somebody has changed elsewhere, and tells where both differ', () => {
+  const begun = formOf({ name: 'Анна', title: 'Инженер', note: 'старая', emailArr: [{ value: 'a@x' }] });
+  const typed = { ...begun, title: 'Директор', note: 'моя', birthday: new Date(1990, 4, 1).getTime() };
+  const now = formOf({ name: 'Аня', title: 'Директор', note: 'другая', emailArr: [{ value: 'b@x' }] });
+  expect(joinForms(typed, begun, now)).toEqual({
+    values: { ...now, title: 'Директор', note: 'моя', birthday: typed.birthday },
+    notes: { note: 'На сервере: другая' },
   });
 });
 

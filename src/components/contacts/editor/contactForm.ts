@@ -1,5 +1,6 @@
 import { EMPTY_PHONE } from '../../../constants/addressBooks';
 import { birthdayOf, isoDay } from '../../../shared/birthday';
+import { longDate } from '../../../shared/dates';
 import type { LocalContact } from '../../../types/contacts';
 import { isWholePhone } from './maskPhone';
 
@@ -91,6 +92,38 @@ export function changesOf(form: ContactForm, begun: ContactForm): Partial<LocalC
       field === 'email' ? isTouched('emailArr', now.emailArr) : isTouched(field as keyof LocalContact, value),
     ),
   );
+}
+
+const textOf = (value: ContactForm[keyof ContactForm]): string => {
+  if (typeof value === 'number' || value === undefined) return longDate(value);
+  const texts = typeof value === 'string' ? [value] : value;
+  return texts.filter((text) => text && text !== EMPTY_PHONE).join(', ');
+};
+
+/**
+ * The form of a contact that was changed elsewhere since it was `begun`: as it is `now`, with what was typed here. Where both
+ * have changed a field, `notes` tell what the other one has written.
+ */
+export function joinForms(
+  typed: ContactForm,
+  begun: ContactForm,
+  now: ContactForm,
+): { readonly values: ContactForm; readonly notes: FormErrors } {
+  const fields = Object.keys({ ...begun, ...typed, ...now }) as (keyof ContactForm)[];
+  const differ = (a: ContactForm, b: ContactForm, field: keyof ContactForm): boolean =>
+    textOf(a[field]) !== textOf(b[field]);
+  const own = fields.filter((field) => differ(typed, begun, field));
+  const both = own.filter((field) => differ(now, begun, field) && differ(now, typed, field));
+  const isList = (field: string): boolean => field === 'mobileNumber' || field === 'emailArr';
+  return {
+    values: { ...now, ...Object.fromEntries(own.map((field) => [field, typed[field]])) },
+    notes: Object.fromEntries(
+      both.map((field) => [
+        isList(field) ? `${field}.0` : field,
+        `На сервере: ${textOf(now[field]) || 'пусто'}`,
+      ]),
+    ),
+  };
 }
 
 const longest = (most: number): readonly [number, string] => [
