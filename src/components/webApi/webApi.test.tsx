@@ -114,6 +114,7 @@ it.each<[string, PkiItem | undefined, string, string]>([
 });
 
 it('opens exactly one of the certificates that a service gets', () => {
+  vi.stubGlobal('ResizeObserver', class { observe() {} disconnect() {} }); // prettier-ignore
   const { systemInfo } = store.getState().user.aboutInfo;
   store.dispatch(userActions.saveSystemInfo({ ...systemInfo, type: 'Windows_NT' }));
   ask('exportCertificates', 'a', { store: ['MY'], multy: true });
