@@ -1,3 +1,4 @@
+import { styled } from '@mui/material/styles';
 import { AppCheckbox } from './AppCheckbox';
 import { AppTooltip } from './AppTooltip';
 
@@ -9,17 +10,26 @@ export interface TickAllProps {
   readonly onChange: (isTicked: boolean) => void;
 }
 
-/** The box that ticks the whole list, or lets go of all ticks. */
+const Count = styled('output')(({ theme: { palette, typography } }) => ({
+  ...typography.caption,
+  color: palette.text.secondary,
+  fontVariantNumeric: 'tabular-nums',
+}));
+
+/** The box that ticks the whole list, or lets go of all ticks. How many there are stands beside it. */
 export function TickAll({ count, of, onChange }: TickAllProps) {
   const name = count > 0 ? 'Снять выделение' : 'Выделить все';
   return (
-    <AppTooltip title={name}>
-      <AppCheckbox
-        label={name}
-        checked={of > 0 && count === of}
-        indeterminate={count > 0 && count !== of}
-        onChange={() => onChange(count === 0)}
-      />
-    </AppTooltip>
+    <>
+      <AppTooltip title={name}>
+        <AppCheckbox
+          label={name}
+          checked={of > 0 && count === of}
+          indeterminate={count > 0 && count !== of}
+          onChange={() => onChange(count === 0)}
+        />
+      </AppTooltip>
+      {count > 1 && <Count aria-label="Выбрано">{count.toLocaleString('ru')}</Count>}
+    </>
   );
 }

@@ -1,4 +1,5 @@
 import { ExternalLink, FolderSearch, Send } from 'lucide-react';
+import { chosenRows } from '../../store/chosenRows';
 import { findAttachments } from '../../store/documents/attachments';
 import { documentsActions } from '../../store/documents/documentsSlice';
 import type { ShownDocuments } from '../../store/documents/lists';
@@ -17,8 +18,7 @@ export function useChosenFiles({ docs }: ShownDocuments): readonly DocumentFileE
   const route = useTabRoute();
   const ticked = useAppSelector(({ documents }) => documents.idsOfCheckedDocuments[route]);
   const selectedId = useAppSelector(({ documents }) => documents.selectedDocumentId[route]);
-  const wanted = new Set(ticked?.length ? ticked : [selectedId]);
-  return docs.filter(({ id }) => wanted.has(id));
+  return chosenRows(docs, ticked, selectedId);
 }
 
 /** The box that ticks the tab's whole list. */

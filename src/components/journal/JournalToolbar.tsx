@@ -1,5 +1,6 @@
 import { Archive, FolderSearch, PanelRight, Printer, Save, Send, Settings2 } from 'lucide-react';
 import { useState } from 'react';
+import { chosenRows } from '../../store/chosenRows';
 import { filterJournalEntries, journalRoute } from '../../store/journal/filterJournalEntries';
 import {
   openJournalArchive,
@@ -32,9 +33,8 @@ export function JournalToolbar() {
   const [isPrinting, setIsPrinting] = useState(false);
 
   async function printChosen(): Promise<void> {
-    const chosen = new Set(ticked.length > 0 ? ticked : [selectedId]);
     setIsPrinting(true);
-    const sortedEntries = notes.filter(({ id }) => chosen.has(id));
+    const sortedEntries = chosenRows(notes, ticked, selectedId);
     await dispatch(printReport(journalRoute(index), { sortedEntries }));
     setIsPrinting(false);
   }

@@ -3,6 +3,7 @@ import { textFinder } from '../../shared/foldText';
 import { sortList } from '../../shared/lists';
 import type { KeyContainer } from '../../types/certificates';
 import type { PkiItem } from '../../types/pkiItem';
+import { chosenRows } from '../chosenRows';
 import type { RootState } from '../state';
 import type { SortParams } from '../user/userState';
 import type { CertificateSection } from './certificatesState';
@@ -54,10 +55,7 @@ export const selectCheckedCertificates = createSelector(
     ({ certificate }: RootState) => certificate.checkedCertsIds[certificate.menuChoosed],
     ({ certificate }: RootState) => certificate.selectedCertId[certificate.menuChoosed],
   ],
-  ({ certs }, ticked, selected): readonly PkiItem[] => {
-    const wanted = new Set(ticked?.length ? ticked : selected ? [selected] : []);
-    return certs.filter(({ id }) => id && wanted.has(id));
-  },
+  ({ certs }, ticked, selected): readonly PkiItem[] => chosenRows(certs, ticked, selected),
 );
 
 /** Keys of the present standard, of 256 and 512 bits. */
@@ -129,10 +127,7 @@ export const selectCheckedContainers = createSelector(
     ({ certificate }: RootState, route: string) => certificate.idsOfSelectedContainers[route],
     ({ certificate }: RootState, route: string) => certificate.selectedContainerId[route],
   ],
-  ({ containers }, ticked, selected): readonly KeyContainer[] => {
-    const wanted = new Set(ticked?.length ? ticked : selected ? [selected] : []);
-    return containers.filter(({ id }) => wanted.has(id));
-  },
+  ({ containers }, ticked, selected): readonly KeyContainer[] => chosenRows(containers, ticked, selected),
 );
 
 /** Certificates of the named stores, such as "MY". */

@@ -5,6 +5,7 @@ import { foldText } from '../../shared/foldText';
 import { sortList } from '../../shared/lists';
 import { phoneFinder } from '../../shared/phoneDigits';
 import type { CardDavAccount } from '../../types/contacts';
+import { chosenRows } from '../chosenRows';
 import type { RootState } from '../state';
 import type { SortParams } from '../user/userState';
 import type { ContactEntry, ContactsState } from './contactsState';
@@ -174,8 +175,5 @@ export const selectSortedContacts = createSelector(
 /** What a button above the list acts on: what is ticked, or else the current row. */
 export const selectChosenContacts = createSelector(
   [selectSortedContacts, select('checkedContactsIds'), select('selectedContactId')],
-  ({ contacts }, ticked, selected): readonly ContactEntry[] => {
-    const wanted = new Set(ticked.length > 0 ? ticked : [selected]);
-    return contacts.filter(({ id }) => wanted.has(id));
-  },
+  ({ contacts }, ticked, selected): readonly ContactEntry[] => chosenRows(contacts, ticked, selected),
 );

@@ -2,6 +2,7 @@ import { createSelector } from '@reduxjs/toolkit';
 import { textFinder } from '../../shared/foldText';
 import { getArrayOfObjectsWithUniqueKey, sortList } from '../../shared/lists';
 import type { DocumentFileEntry } from '../../types/documents';
+import { chosenRows } from '../chosenRows';
 import type { RootState } from '../state';
 import type { SortParams } from '../user/userState';
 import type { DocumentList, DocumentsState } from './documentsState';
@@ -76,10 +77,7 @@ export const selectDocumentsForAction = createSelector(
     ({ documents }: RootState) => documents.idsOfSelectedLocalDocuments,
     ({ documents }: RootState) => documents.selectedDocumentId[ARCHIVE],
   ],
-  ({ docs }, ticked, selected): DocumentList => {
-    const wanted = new Set(ticked.length > 0 ? ticked : selected ? [selected] : []);
-    return docs.filter(({ id }) => wanted.has(id));
-  },
+  ({ docs }, ticked, selected): DocumentList => chosenRows(docs, ticked, selected),
 );
 
 /** The archive as the panel lists it that adds documents to the tab of `route`. */

@@ -1,16 +1,17 @@
+import { chosenRows } from '../chosenRows';
 import { sendFile } from '../mail/drafts/beginLetter';
 import { requestMain } from '../requests/requestMain';
 import type { AppThunk, RootState } from '../state';
 import { telling } from '../user/telling';
 import { userActions } from '../user/userSlice';
-import { journalRoute } from './filterJournalEntries';
+import { filterJournalEntries, journalRoute } from './filterJournalEntries';
 import { journalActions } from './journalSlice';
 
-/** The ticked entries, or the selected one when none is ticked. */
-function chosenEntries({ logJournal }: RootState, index: string): readonly string[] | 'copyAll' {
-  const ticked = logJournal.checkedEntriesIds[index] ?? [];
-  if (ticked.length === 0) return [logJournal.selectedNoteId[index] ?? ''];
-  return ticked.length === logJournal.journal[index]?.journalFile?.length ? 'copyAll' : ticked;
+function chosenEntries(state: RootState, index: string): readonly string[] | 'copyAll' {
+  const { checkedEntriesIds, selectedNoteId, journal } = state.logJournal;
+  const { notes } = filterJournalEntries(state, index);
+  const ids = chosenRows(notes, checkedEntriesIds[index], selectedNoteId[index]).map(({ id }) => id);
+  return ids.length > 1 && ids.length === journal[index]?.journalFile?.length ? 'copyAll' : ids;
 }
 
 /** Gives the path of the new file, or nothing when the user has chosen none or saving has failed. */

@@ -12,14 +12,12 @@ import { Toolbar } from '../../common/Toolbar';
 import { useLast } from '../../common/useLast';
 import { useTabRoute } from '../../shell/tabPlace';
 
-/** Whether its buttons can be used follows the selected container; they act on the ticked one. */
 export function KeyContainersToolbar() {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
-  const { containers, ids } = useAppSelector((state) => selectSortedContainers(state, route));
+  const { ids } = useAppSelector((state) => selectSortedContainers(state, route));
   const chosen = useAppSelector((state) => selectCheckedContainers(state, route));
   const ticked = useAppSelector(({ certificate }) => certificate.idsOfSelectedContainers[route]?.length ?? 0);
-  const selectedId = useAppSelector(({ certificate }) => certificate.selectedContainerId[route]);
   const isPanelShown = useAppSelector(({ certificate }) =>
     Boolean(certificate.showPropertyContainerstsPage[route]),
   );
@@ -28,7 +26,7 @@ export function KeyContainersToolbar() {
   const [isCertificateToo, setIsCertificateToo] = useState(false);
   const [container] = chosen;
   const shown = useLast(asked);
-  const disabled = chosen.length !== 1 || !containers.find(({ id }) => id === selectedId)?.certificate;
+  const disabled = chosen.length !== 1 || !container?.certificate;
   return (
     <Toolbar
       ticks={{

@@ -75,8 +75,17 @@ it('walks through a tree by keys, and ticks a row together with what shows insid
   expect(screen.getAllByRole('row').map((row) => row.ariaLevel)).toEqual([null, '1', '2', '3', '2', '1']);
   press('ArrowLeft', 'ArrowLeft', 'ArrowLeft', ' ');
   expect(chosen()).toBe('zip zip sig xml');
-  press('ArrowLeft', ' ');
-  expect(chosen()).toBe('zip sig xml');
+  press('ArrowLeft');
+  expect(chosen()).toBe('zip zip');
+});
+
+it('takes the ticks from rows that go, also when they come back', () => {
+  const { rerender } = render(<List rows={files(4)} />);
+  press('Home', ' ', 'ArrowDown', ' ');
+  expect(chosen()).toBe('1 0 1');
+  rerender(<List rows={files(3, 1)} />);
+  rerender(<List rows={files(4)} />);
+  expect(chosen()).toBe('1 1');
 });
 
 it('passes over headings, which can hide their rows', () => {

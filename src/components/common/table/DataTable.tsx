@@ -4,6 +4,7 @@ import {
   type MouseEvent,
   type ReactNode,
   useEffect,
+  useEffectEvent,
   useId,
   useLayoutEffect,
   useMemo,
@@ -145,6 +146,19 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
     if (index >= first && index <= last) bringIntoView(index);
     // eslint-disable-next-line react-hooks/exhaustive-deps -- only another height moves the list
   }, [rowHeight]);
+
+  // Rows that go take their ticks along: nobody sees any more what a button would act on. Of a list that is loaded piece by
+  // piece only its owner knows them.
+  const isWhole = Array.isArray(props.rows) && !isLoading;
+  const untick = useEffectEvent(() => {
+    if (!onTick || ticked.length === 0) return;
+    const shown = new Set(allIds());
+    const left = ticked.filter((id) => shown.has(id));
+    if (left.length < ticked.length) onTick(left);
+  });
+  useLayoutEffect(() => {
+    if (isWhole) untick();
+  }, [props.rows, isWhole]);
 
   function tellSelected(row: Row): void {
     if (!props.onSelect) return;

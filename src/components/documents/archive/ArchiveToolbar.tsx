@@ -100,19 +100,12 @@ export function ArchiveToolbar({ shown, selected }: ArchiveToolbarProps) {
   );
 }
 
-/** Ticks that a search or the other list hides stay. While there are no others, the box lets go of them. */
 function useArchiveTicks({ ids }: ShownDocuments): TickAllProps {
   const dispatch = useAppDispatch();
-  const ticked = useAppSelector(({ documents }) => documents.idsOfSelectedLocalDocuments);
-  const listed = new Set(ids);
-  const hidden = ticked.filter((id) => !listed.has(id));
-  const count = ticked.length - hidden.length;
-  const tick = documentsActions.addToListOfSelectedLocalDocuments;
-  return count === 0 && hidden.length > 0
-    ? { count: hidden.length, of: 0, onChange: () => dispatch(tick([])) }
-    : {
-        count,
-        of: ids.length,
-        onChange: (isTicked) => dispatch(tick(isTicked ? [...hidden, ...ids] : hidden)),
-      };
+  const count = useAppSelector(({ documents }) => documents.idsOfSelectedLocalDocuments.length);
+  return {
+    count,
+    of: ids.length,
+    onChange: (isTicked) => dispatch(documentsActions.addToListOfSelectedLocalDocuments(isTicked ? ids : [])),
+  };
 }

@@ -1,5 +1,9 @@
-import { selectUploadedDocuments } from '../../../store/documents/lists';
-import { selectRowsInView, type VerifyRow } from '../../../store/documents/verify/rowsInView';
+import {
+  rowHolding,
+  selectFilesInView,
+  selectRowsInView,
+  type VerifyRow,
+} from '../../../store/documents/verify/rowsInView';
 import { canExpandReverseNode, reverseNodeStatus } from '../../../store/documents/verify/nodeStatus';
 import { tickBranches } from '../../../store/documents/verify/tickBranches';
 import { addToVerifyTab } from '../../../store/documents/verify/takeApart';
@@ -61,11 +65,11 @@ const COLUMNS: readonly Column<VerifyRow>[] = [
 export function VerifyScreen() {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
-  const shown = useAppSelector((state) => selectUploadedDocuments(state, route));
   const rows = useAppSelector((state) => selectRowsInView(state, route));
+  const shown = useAppSelector((state) => selectFilesInView(state, route));
   const isPanelShown = useAppSelector(({ user }) => user.showRightPanel);
   const isProviderMissing = useAppSelector(selectIsProviderMissing);
-  const selected = useSelectedFile(shown.docs);
+  const selected = useSelectedFile(shown.docs, (id) => rowHolding(rows, id));
   const command = useAppSelector((state) => selectCommandOfTab(state, route));
   const key = useTabKey();
   const areFilesThere = useAppSelector(({ webApi }) => webApi.serviceFiles[key] !== undefined);
@@ -77,7 +81,7 @@ export function VerifyScreen() {
   };
   const content = (
     <>
-      {shown.docs.length > 0 ? (
+      {rows.length > 0 ? (
         <>
           <VerifyToolbar shown={shown} addFiles={addFiles} />
           <SideBySide>

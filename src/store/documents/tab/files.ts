@@ -1,5 +1,6 @@
 import type { DocumentFileEntry, PowerOfAttorney, RowSignProps } from '../../../types/documents';
 import { asStored } from '../../asStored';
+import { chosenRows } from '../../chosenRows';
 import type { DocumentList, DocumentsState } from '../documentsState';
 import { changeNodes, type ReverseNode } from '../verify/reverseNode';
 import { closeReportDetails } from './report';
@@ -37,13 +38,13 @@ export function deleteUploadedForProcessFiles(
     state.uploadedForProcessFiles[fullRoute] = files.filter((file) => !paths.has(file.path));
     return;
   }
-  const ticked = state.idsOfCheckedDocuments[fullRoute] ?? [];
-  const selected = state.selectedDocumentId[fullRoute] ?? '';
-  const gone = new Set(ticked.length > 0 ? ticked : selected ? [selected] : []);
+  const selected = state.selectedDocumentId[fullRoute];
+  const gone = new Set(chosenRows(files, state.idsOfCheckedDocuments[fullRoute], selected));
   if (gone.size === 0) return;
-  state.uploadedForProcessFiles[fullRoute] = files.filter(({ id }) => !gone.has(id));
-  if (gone.has(selected)) state.selectedDocumentId[fullRoute] = '';
-  if (ticked.length > 0) state.idsOfCheckedDocuments[fullRoute] = [];
+  const left = files.filter((file) => !gone.has(file));
+  state.uploadedForProcessFiles[fullRoute] = left;
+  if (left.every(({ id }) => id !== selected)) state.selectedDocumentId[fullRoute] = '';
+  state.idsOfCheckedDocuments[fullRoute] = [];
 }
 
 /** A list takes the place of the ticks, one id joins them. */

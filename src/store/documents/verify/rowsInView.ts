@@ -2,6 +2,7 @@ import { createSelector } from '@reduxjs/toolkit';
 import type { DocumentFileEntry } from '../../../types/documents';
 import type { RootState } from '../../state';
 import type { DocumentList } from '../documentsState';
+import type { ShownDocuments } from '../lists';
 import type { Nodes, ReverseNode } from './reverseNode';
 
 /** A file of the tab with its place in the tree. */
@@ -40,3 +41,20 @@ export const selectRowsInView = createSelector(
     return walk(nodes);
   },
 );
+
+/** The files of these rows. What is folded away is out of reach. */
+export const selectFilesInView = createSelector(
+  [selectRowsInView, ({ documents }: RootState, route: string) => documents.uploadedForProcessFiles[route]],
+  (rows, files = NO_FILES): ShownDocuments => {
+    const byId = new Map(files.map((file) => [file.id, file]));
+    const docs = rows.flatMap(({ id }) => byId.get(id) ?? []);
+    return { docs, ids: docs.map(({ id }) => id) };
+  },
+);
+
+const holds = (node: ReverseNode, id: string): boolean =>
+  node.id === id || node.children.some((child) => holds(child, id));
+
+/** The row that a file was folded away into. */
+export const rowHolding = (rows: readonly VerifyRow[], id: string): string | undefined =>
+  rows.findLast(({ node }) => holds(node, id))?.id;
