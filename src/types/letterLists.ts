@@ -14,6 +14,8 @@ export interface PreviewPageRequest {
   /** "ASC" or "DESC"; the latter when absent. */
   readonly orderAscending?: string;
   readonly hideReports?: boolean;
+  /** Of the whole list only the rows with these ids. */
+  readonly ids?: readonly number[];
 }
 
 /** A conversation as a list shows it: its last letter with the conversation's own date, subject and length. */
@@ -57,4 +59,6 @@ export interface FilteredPreviewRequest {
   /** Places of the first and the last row wanted, both included. */
   readonly startIndex?: number;
   readonly stopIndex?: number;
+  /** Of all that is found only the letters with these ids. */
+  readonly ids?: readonly number[];
 }

@@ -36,8 +36,16 @@ const LISTED_COLUMNS = Object.keys(TABLES.Preview.columns).map((column) => {
  * Reads the letters that a query finds, in its order. The queries tell by indexes alone which letters stand on a page.
  * Letters of one date stand in the order of their ids, so that no page repeats or skips one.
  */
-function readFound(store: Store, columns: string, query: string, values: object): StoredPreview[] {
-  const ids = store.rows<{ id: number }>(query, values).map(({ id }) => id);
+function readFound(
+  store: Store,
+  columns: string,
+  query: string,
+  values: object,
+  only?: readonly number[],
+): StoredPreview[] {
+  const found = store.rows<{ id: number }>(query, values).map(({ id }) => id);
+  const wanted = only && new Set(only);
+  const ids = wanted ? found.filter((id) => wanted.has(id)) : found;
   const rows = store.rows<PreviewRow>(
     `SELECT ${columns} FROM Preview WHERE id ${LISTED}`,
     JSON.stringify(ids),
@@ -53,6 +61,10 @@ function readFound(store: Store, columns: string, query: string, values: object)
 export const readLetters = (store: Store, query: string, values: object): StoredPreview[] =>
   readFound(store, '*', query, values);
 
-/** Letters as lists show them: without their HTML, and with the beginning of their text. */
-export const listLetters = (store: Store, query: string, values: object): StoredPreview[] =>
-  readFound(store, LISTED_COLUMNS.join(', '), query, values);
+/** Letters as lists show them: without their HTML, and with the beginning of their text. With `only`, those alone. */
+export const listLetters = (
+  store: Store,
+  query: string,
+  values: object,
+  only?: readonly number[],
+): StoredPreview[] => readFound(store, LISTED_COLUMNS.join(', '), query, values, only);

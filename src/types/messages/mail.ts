@@ -48,16 +48,16 @@ export interface MailListFunctions {
   getThreads(request: PreviewPageRequest): ThreadPreview[];
   getThreadsCount(request: ListCounts): ItemCounts;
   /** Letters that are kept on this device alone, of every account. */
-  getLocalMessages(request: Pick<PreviewPageRequest, 'offset' | 'count'>): StoredPreview[];
+  getLocalMessages(request: Pick<PreviewPageRequest, 'offset' | 'count' | 'ids'>): StoredPreview[];
   getLocalMessagesCount(): ItemCounts;
-  getLocalThreads(request: Pick<PreviewPageRequest, 'offset' | 'count' | 'hideReports'>): ThreadPreview[];
+  getLocalThreads(
+    request: Pick<PreviewPageRequest, 'offset' | 'count' | 'hideReports' | 'ids'>,
+  ): ThreadPreview[];
   getLocalThreadsCount(): ItemCounts;
   /** Delivery and read reports. */
-  getReports(request: {
-    readonly accountId: number;
-    readonly offset?: number;
-    readonly count?: number;
-  }): StoredPreview[];
+  getReports(
+    request: { readonly accountId: number } & Pick<PreviewPageRequest, 'offset' | 'count' | 'ids'>,
+  ): StoredPreview[];
   getReportsCount(request: { readonly params: { readonly accountId: number } }): ItemCounts;
   getMailCounts(request: { readonly accountId: number; readonly hideReports: boolean }): MailCounts;
   getFilteredPreview(request: FilteredPreviewRequest): StoredPreview[];

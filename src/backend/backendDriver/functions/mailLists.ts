@@ -72,13 +72,14 @@ const SAVED_COUNT = 'Ошибка получения числа элементо
 export const mailListFunctions: WorkerHandlers<MailListFunctions> = {
   getMessages: (request) => listOf(folderInWords(request), () => dataBase.getMessages(request)),
   getThreads: (request) => listOf(folderInWords(request), () => dataBase.getThreads(request)),
-  getLocalMessages: ({ offset, count }) => listOf(SAVED, () => dataBase.getLocalMessages(offset, count)),
-  getLocalThreads: ({ hideReports, offset, count }) =>
-    listOf(SAVED, () => dataBase.getLocalThreads(Boolean(hideReports), offset, count)),
-  getReports: ({ accountId, offset, count }) =>
+  getLocalMessages: ({ offset, count, ids }) =>
+    listOf(SAVED, () => dataBase.getLocalMessages(offset, count, ids)),
+  getLocalThreads: ({ hideReports, offset, count, ids }) =>
+    listOf(SAVED, () => dataBase.getLocalThreads(Boolean(hideReports), offset, count, ids)),
+  getReports: ({ accountId, offset, count, ids }) =>
     listOf(
       'уведомлений',
-      () => dataBase.getReports(accountId, offset, count),
+      () => dataBase.getReports(accountId, offset, count, ids),
       'Получение списка уведомлений',
     ),
 

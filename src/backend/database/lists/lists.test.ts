@@ -32,6 +32,8 @@ it('lists a folder or all mail, page by page, without repeating or skipping a le
   // Without an account the folder says nothing, and a count alone makes no page.
   expect(dataBase.getMessages({ folderId: folders.Trash, count: 2 })).toHaveLength(6);
   expect(dataBase.getThreads({ ...at, offset: 0, count: 0 })).toHaveLength(5);
+  const elsewhere = dataBase.getMessages({ accountId, folderId: folders.Archive })[0]!.id;
+  expect(dataBase.getMessages({ ...at, ids: [4, 2, elsewhere] }).map(({ UID }) => UID)).toEqual([2, 4]);
   expect(() => dataBase.getMessages({ ...at, orderAscending: 'DESC; DROP TABLE Preview' })).toThrow(
     'direction',
   );
@@ -54,6 +56,8 @@ it('shows a conversation by its last letter, and once for each of its folders in
   expect(subjects(dataBase.getThreads({}))).toEqual(['Счёт', 'Счёт']);
   expect(subjects(dataBase.getThreads({ orderField: 'subjectDataKey' }))).toEqual(['Счёт', 'Счёт']);
   expect(subjects(dataBase.getThreads({ accountId, folderId: folders.Trash }))).toEqual(['Другое']);
+  // Of these letters only the last one has a row.
+  expect(dataBase.getThreads({ ...archive, ids: [first!, thread!.id, last!] })).toEqual([thread]);
 
   expect(dataBase.getThreadsCount(false, accountId, folders.Archive)).toBe(1);
   expect([dataBase.getThreadsCount(), dataBase.getThreadsUnread()]).toEqual([2, 4]);

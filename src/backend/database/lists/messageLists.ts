@@ -11,7 +11,7 @@ const WITHOUT_REPORTS = `AND id NOT IN
   (SELECT id FROM Preview INDEXED BY preview_by_date_if_report WHERE isReport = 1)`;
 
 export const getMessages = (store: Store, request: PreviewPageRequest): StoredPreview[] => {
-  const { accountId, folderId, offset, count, hideReports } = request;
+  const { accountId, folderId, offset, count, hideReports, ids } = request;
   const { column, direction } = letterOrder(request);
   const isFolder = isOneFolder(accountId, folderId);
   const index = `preview_by_${isFolder ? `folder_and_${column}` : `${column}_and_folder`}`;
@@ -21,16 +21,23 @@ export const getMessages = (store: Store, request: PreviewPageRequest): StoredPr
        ${hideReports ? WITHOUT_REPORTS : ''}
      ORDER BY "${column}" ${direction}, id ${PAGE}`,
     { folderId, ...pageOf(offset, count) },
+    ids,
   );
 };
 
 /** The letters that are kept only here, newest first; those of removed accounts too. */
-export const getLocalMessages = (store: Store, offset?: number, count?: number): StoredPreview[] =>
+export const getLocalMessages = (
+  store: Store,
+  offset?: number,
+  count?: number,
+  ids?: readonly number[],
+): StoredPreview[] =>
   listLetters(
     store,
     `SELECT id FROM Preview INDEXED BY preview_by_date_if_local
      WHERE ${SAVED} ORDER BY date DESC, id ${PAGE}`,
     pageOf(offset, count),
+    ids,
   );
 
 /** Delivery and read reports that the account has received, newest first. */
@@ -39,6 +46,7 @@ export const getReports = (
   accountId: number,
   offset?: number,
   count?: number,
+  ids?: readonly number[],
 ): StoredPreview[] =>
   listLetters(
     store,
@@ -46,6 +54,7 @@ export const getReports = (
      WHERE isReport = 1 AND accountId = @accountId AND folderId IN ${LISTED_FOLDERS}
      ORDER BY date DESC, id ${PAGE}`,
     { accountId, ...pageOf(offset, count) },
+    ids,
   );
 
 /** The letters that rules for incoming mail are applied to. */

@@ -45,12 +45,28 @@ const ROWS = `SELECT thread.id AS threadId, letter.id, thread.latestUpdate AS da
   FROM Thread AS thread LEFT JOIN Preview AS letter ON letter.id = thread.endId
   WHERE thread.id ${LISTED}`;
 
-/** Reads the conversations that a query finds, in its order; one may stand there twice. */
-function readThreads(store: Store, query: string, values: object): ThreadPreview[] {
-  const ids = store.rows<{ id: number }>(query, values).map(({ id }) => id);
+/** Reads the conversations that a query finds, in its order; one may stand there twice. With `letters`, only their rows. */
+function readThreads(
+  store: Store,
+  query: string,
+  values: object,
+  letters?: readonly number[],
+): ThreadPreview[] {
+  const found = store.rows<{ id: number }>(query, values).map(({ id }) => id);
+  const ids = letters ? withRowsOf(store, found, letters) : found;
   const rows = allAsStored(store, store.rows<PreviewRow>(ROWS, JSON.stringify(ids)));
   const threads = new Map(rows.map((thread) => [thread.threadId, thread as unknown as ThreadPreview]));
   return ids.flatMap((id) => threads.get(id) ?? []);
+}
+
+/** A conversation has the row of its last letter. */
+function withRowsOf(store: Store, threadIds: readonly number[], letters: readonly number[]): number[] {
+  const rows = store.rows<{ id: number }>(
+    `SELECT id FROM Thread WHERE endId ${LISTED}`,
+    JSON.stringify(letters),
+  );
+  const wanted = new Set(rows.map(({ id }) => id));
+  return threadIds.filter((id) => wanted.has(id));
 }
 
 const IN_FOLDER = '(SELECT threadId FROM ThreadByFolder WHERE folderId = @folderId)';
@@ -75,12 +91,14 @@ const byLastLetter = (isFolder: boolean, { column, direction }: LetterOrder): st
    ORDER BY letter."${column}" ${direction}, letter.id`;
 
 export const getThreads = (store: Store, request: PreviewPageRequest): ThreadPreview[] => {
-  const { accountId, folderId, offset, count, orderField = 'dateDataKey' } = request;
+  const { accountId, folderId, offset, count, ids, orderField = 'dateDataKey' } = request;
   const find = orderField === 'dateDataKey' ? byDate : byLastLetter;
-  return readThreads(store, `${find(isOneFolder(accountId, folderId), letterOrder(request))} ${PAGE}`, {
-    folderId,
-    ...pageOf(offset, count),
-  });
+  return readThreads(
+    store,
+    `${find(isOneFolder(accountId, folderId), letterOrder(request))} ${PAGE}`,
+    { folderId, ...pageOf(offset, count) },
+    ids,
+  );
 };
 
 /** The conversations that hold a letter which is kept only here, newest first. */
@@ -89,10 +107,12 @@ export const getLocalThreads = (
   _hideReports?: boolean,
   offset?: number,
   count?: number,
+  ids?: readonly number[],
 ): ThreadPreview[] =>
   readThreads(
     store,
     `SELECT id FROM Thread INDEXED BY thread_by_date_if_local WHERE localMessagesCount <> 0
        ORDER BY latestUpdate DESC, id ${PAGE}`,
     pageOf(offset, count),
+    ids,
   );

@@ -84,6 +84,9 @@ it('gives the rows from the first place to the last, reports left out when hidde
     );
   expect([await page(0, 0), await page(0, 1), await page(1, 30)]).toEqual([[4], [4, 3], [3, 1]]);
   expect(await page(0, 1, 'subjectDataKey')).toEqual([4, 3]);
+  const [last, , first] = await store.dataBase.getFilteredPreviewQuery(request);
+  const named = { ...request, ids: [first!.id, first!.id + 1] };
+  expect(await store.dataBase.getFilteredPreviewQuery(named), `not ${last!.id}`).toEqual([first]);
   vi.spyOn(console, 'error').mockImplementation(() => {});
   await expect(store.dataBase.getFilteredPreviewQuery({ ...request, orderAscending: 'up' })).rejects.toEqual([
     expect.objectContaining({ title: 'Не удалось обработать запрос', service: 'Почта' }),

@@ -1,4 +1,4 @@
-import type { ThreadPreview } from '../../../types/letterLists';
+import type { FilteredPreviewRequest, PreviewPageRequest, ThreadPreview } from '../../../types/letterLists';
 import type { StoredPreview } from '../../../types/messagePreview';
 import { invokeBackend } from '../../requests/invokeBackend';
 import { REPORTS, SAVED } from '../messagesState';
@@ -8,15 +8,24 @@ import { type ListQuestion, showsThreads } from './listQuestion';
 const placeOf = ({ list, accountId }: ListQuestion) =>
   list.startsWith('folder.') ? { accountId, folderId: Number(list.slice('folder.'.length)) } : {};
 
+type Rows = Promise<readonly (StoredPreview | ThreadPreview)[]>;
+
 /** The rows from one place to another, both included; fewer at the end of the list. */
-export function askRows(
+export const askRows = (question: ListQuestion, startIndex: number, stopIndex: number): Rows =>
+  question.search
+    ? ask(question, { startIndex, stopIndex })
+    : ask(question, { offset: startIndex, count: stopIndex - startIndex + 1 });
+
+/** Those of the letters that have rows in the list, wherever they stand. */
+export const askRowsOf = (question: ListQuestion, ids: readonly number[]): Rows => ask(question, { ids });
+
+function ask(
   question: ListQuestion,
-  startIndex: number,
-  stopIndex: number,
-): Promise<readonly (StoredPreview | ThreadPreview)[]> {
+  page: Pick<FilteredPreviewRequest, 'startIndex' | 'stopIndex' | 'ids'> &
+    Pick<PreviewPageRequest, 'offset' | 'count'>,
+): Rows {
   const { list, accountId, hideReports, order, search } = question;
-  const page = { offset: startIndex, count: stopIndex - startIndex + 1 };
-  if (search) return invokeBackend('getFilteredPreview', { ...search, startIndex, stopIndex, ...order });
+  if (search) return invokeBackend('getFilteredPreview', { ...search, ...page, ...order });
   const isGrouped = showsThreads(question);
   if (list === SAVED) return invokeBackend(isGrouped ? 'getLocalThreads' : 'getLocalMessages', page);
   if (list === REPORTS) return invokeBackend('getReports', { accountId, ...page });

@@ -25,10 +25,12 @@ interface Request {
   readonly count?: number;
   readonly startIndex?: number;
   readonly stopIndex?: number;
+  readonly ids?: readonly number[];
 }
-async function answer(name: string, { offset = 0, count = 0, startIndex, stopIndex }: Request = {}) {
+async function answer(name: string, { offset = 0, count = 0, startIndex, stopIndex, ids }: Request = {}) {
   if (name === 'getFilteredPreviewCount') return stored.length;
   if (name.endsWith('Count')) return { total: stored.length, unread: 0 };
+  if (ids) return stored.filter((id) => ids.includes(id)).map(aRow);
   const [first, last] = [startIndex ?? offset, stopIndex ?? offset + count - 1];
   return stored.slice(first, last + 1).map(aRow);
 }
@@ -165,6 +167,22 @@ it('keeps ticked letters at hand when the list forgets them, and goes on ticking
   store.dispatch(messagesActions.markListsStale(undefined));
   await look(0, 9);
   expect(targets(), 'without the new one').toEqual(before);
+});
+
+it('takes the ticks from letters that a list no longer has, and then acts on the selected one', async () => {
+  const targets = () => selectTargets(store.getState()).map(({ id }) => id);
+  await look(0, 9);
+  store.dispatch(messagesActions.changeSelectedMessageId(4));
+  store.dispatch(messagesActions.setCheckedMessages([3, 5]));
+  for (const [left, chosen] of [
+    [[2000, ...letters(1000).filter((id) => id !== 3)], [5]],
+    [letters(1000).filter((id) => id !== 3 && id !== 5), [4]],
+  ] as const) {
+    stored = [...left];
+    store.dispatch(messagesActions.markListsStale(undefined));
+    await look(0, 9);
+    expect(targets()).toEqual(chosen);
+  }
 });
 
 it('ends a list where its rows end, whatever was counted', async () => {
