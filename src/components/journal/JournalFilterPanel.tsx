@@ -3,7 +3,6 @@ import FormHelperText from '@mui/material/FormHelperText';
 import MenuItem from '@mui/material/MenuItem';
 import OutlinedInput from '@mui/material/OutlinedInput';
 import Select from '@mui/material/Select';
-import { styled } from '@mui/material/styles';
 import dayjs from 'dayjs';
 import { type FormEvent, useState } from 'react';
 import { shortDate } from '../../shared/dates';
@@ -14,23 +13,11 @@ import { userActions } from '../../store/user/userSlice';
 import { AppCheckbox } from '../common/AppCheckbox';
 import { DateField } from '../common/DateField';
 import { FieldError } from '../common/FieldError';
+import { FilterGrid } from '../common/FilterGrid';
 import { useTabKey, useTabRoute } from '../shell/tabPlace';
 
 const ALL = 'Выбрать все';
 const LEVELS = { all: ALL, INFO: 'Информация', ERROR: 'Ошибка' } as const;
-
-const Form = styled('form')(({ theme: { look, palette, typography } }) => ({
-  display: 'grid',
-  gridTemplateColumns: '120px minmax(0, 1fr) 76px minmax(0, 1fr)',
-  alignItems: 'center',
-  gap: '12px 0',
-  padding: '20px 24px',
-  ...typography.body2,
-  color: palette.text.secondary,
-  '& .between': { textAlign: 'center' },
-  '& .wide': { gridColumn: '2 / -1' },
-  '& .MuiInputBase-root': { width: '100%', height: look.size.field },
-}));
 
 /** What is wrong with the typed days; `first` and `last` are the times of the journal's first and last entry. */
 function daysError({ fromDate, toDate }: JournalFilter, first: number, last: number): string | undefined {
@@ -93,7 +80,7 @@ export function JournalFilterPanel({ close }: { readonly close: () => void }) {
   }
 
   return (
-    <Form onSubmit={submit}>
+    <FilterGrid sx={{ gridTemplateColumns: '120px minmax(0, 1fr) 76px minmax(0, 1fr)' }} onSubmit={submit}>
       Дата
       {/* Made anew after a refusal: for some seconds a field adds new digits to those typed before. */}
       <DateField
@@ -166,6 +153,6 @@ export function JournalFilterPanel({ close }: { readonly close: () => void }) {
       >
         Поиск
       </Button>
-    </Form>
+    </FilterGrid>
   );
 }

@@ -1,26 +1,20 @@
-import Popover from '@mui/material/Popover';
 import { styled } from '@mui/material/styles';
-import { CheckCheck, MailCheck, X } from 'lucide-react';
+import { CheckCheck, MailCheck } from 'lucide-react';
 import { useState } from 'react';
 import { columnTime } from '../../../shared/dates';
 import { useAppSelector } from '../../../store/state';
 import type { MailMessage } from '../../../types/mailMessage';
-import { AppIconButton } from '../../common/AppIconButton';
 import { LinkButton } from '../../common/LinkButton';
 import { ListAvatar } from '../../common/ListAvatar';
-import { PanelHead } from '../../common/PanelHead';
 import { personName, selectKnownPeople } from '../../mail/list/rowPeople';
+import { MarkPopover } from './MarkPopover';
 import { recipientCount, type ReportEntry, reportSections, reportState } from './reports';
 
 const FIRST_ENTRIES = 2;
 
-const Trigger = styled('button')(({ theme: { look } }) => ({
-  all: 'unset',
-  display: 'flex',
-  cursor: 'pointer',
+const Mark = styled(MarkPopover)(({ theme: { look } }) => ({
   color: look.letter.plain,
   '&.complete': { color: look.progress.bar },
-  '&:focus-visible': { outline: `${look.focus.width}px solid ${look.focus.color}` },
 }));
 
 const Sections = styled('div')(({ theme: { palette, typography } }) => ({
@@ -58,34 +52,17 @@ const askedReports = ({ enableDeliveryReport, enableReadReport }: MailMessage): 
 
 /** Whether a sent letter has arrived and was read: told by the colour of a sign, and for each recipient after a click. */
 export function ReportStatusPopover({ letter }: { readonly letter: MailMessage }) {
-  const [anchor, setAnchor] = useState<HTMLElement | null>(null);
   const [showsAll, setShowsAll] = useState(false);
   const { isRead, isComplete } = reportState(letter);
   const count = recipientCount(letter);
-  const title = `Письмо с уведомлением ${askedReports(letter)}`;
   const Icon = isRead ? CheckCheck : MailCheck;
-  const close = (): void => setAnchor(null);
   return (
-    // The row below hears nothing of what is clicked here.
-    <span onClick={(event) => event.stopPropagation()}>
-      <Trigger
-        type="button"
-        aria-label={title}
-        className={isComplete ? 'complete' : undefined}
-        onClick={({ currentTarget }) => setAnchor(currentTarget)}
-      >
-        <Icon size={18} aria-hidden />
-      </Trigger>
-      <Popover
-        open={anchor !== null}
-        anchorEl={anchor}
-        onClose={close}
-        anchorOrigin={{ vertical: 'bottom', horizontal: 'right' }}
-        transformOrigin={{ vertical: 'top', horizontal: 'right' }}
-      >
-        <PanelHead title={title}>
-          <AppIconButton title="Закрыть" icon={<X />} clickAction={close} />
-        </PanelHead>
+    <Mark
+      title={`Письмо с уведомлением ${askedReports(letter)}`}
+      icon={<Icon size={18} aria-hidden />}
+      className={isComplete ? 'complete' : undefined}
+    >
+      {() => (
         <Sections>
           {reportSections(letter).map(({ title: name, entries }) => (
             <section key={name}>
@@ -112,7 +89,7 @@ export function ReportStatusPopover({ letter }: { readonly letter: MailMessage }
             </section>
           ))}
         </Sections>
-      </Popover>
-    </span>
+      )}
+    </Mark>
   );
 }

@@ -1,7 +1,5 @@
-import Popover from '@mui/material/Popover';
 import { styled } from '@mui/material/styles';
-import { X } from 'lucide-react';
-import { useEffect, useEffectEvent, useState } from 'react';
+import { useEffect, useEffectEvent } from 'react';
 import { isNotRSA } from '../../../shared/certificateNames';
 import { shortTime } from '../../../shared/dates';
 import { letterVerdict } from '../../../shared/letterVerdict';
@@ -12,20 +10,12 @@ import { selectIsProviderMissing } from '../../../store/user/selectors';
 import type { Moment } from '../../../types/fileInfo';
 import type { MailMessage } from '../../../types/mailMessage';
 import { CertificateIcon } from '../../certificateViews/CertificateIcon';
-import { AppIconButton } from '../../common/AppIconButton';
 import { Facts } from '../../common/Facts';
 import { LinkButton } from '../../common/LinkButton';
-import { PanelHead } from '../../common/PanelHead';
 import { useTabRoute } from '../../shell/tabPlace';
+import { MarkPopover } from './MarkPopover';
 import { ProtectionIcon } from './ProtectionIcon';
 import { VerdictLines } from './VerdictLines';
-
-const Trigger = styled('button')(({ theme: { look } }) => ({
-  all: 'unset',
-  display: 'flex',
-  cursor: 'pointer',
-  '&:focus-visible': { outline: `${look.focus.width}px solid ${look.focus.color}` },
-}));
 
 const Body = styled('div')(({ theme: { palette, typography } }) => ({
   ...typography.body2,
@@ -48,33 +38,16 @@ function titleOf({ isSigned, isDecrypted, decryptStatus }: MailMessage): string 
 
 /** How the letter is protected, by its picture; a click tells more. A letter without protection has nothing to tell. */
 export function SecurityBadge({ letter }: { readonly letter: MailMessage }) {
-  const [anchor, setAnchor] = useState<HTMLElement | null>(null);
-  if (!letter.isSigned && !letter.isDecrypted) return <ProtectionIcon letter={letter} />;
-  const close = (): void => setAnchor(null);
+  const icon = <ProtectionIcon letter={letter} />;
+  if (!letter.isSigned && !letter.isDecrypted) return icon;
   return (
-    <span onClick={(event) => event.stopPropagation()}>
-      <Trigger
-        type="button"
-        aria-label="Посмотреть свойства"
-        onClick={({ currentTarget }) => setAnchor(currentTarget)}
-      >
-        <ProtectionIcon letter={letter} />
-      </Trigger>
-      <Popover
-        open={anchor !== null}
-        anchorEl={anchor}
-        onClose={close}
-        anchorOrigin={{ vertical: 'bottom', horizontal: 'right' }}
-        transformOrigin={{ vertical: 'top', horizontal: 'right' }}
-      >
-        <PanelHead title={titleOf(letter)}>
-          <AppIconButton title="Закрыть" icon={<X />} clickAction={close} />
-        </PanelHead>
+    <MarkPopover label="Посмотреть свойства" title={titleOf(letter)} icon={icon}>
+      {(close) => (
         <Body>
           <SecurityDetails letter={letter} close={close} />
         </Body>
-      </Popover>
-    </span>
+      )}
+    </MarkPopover>
   );
 }
 

@@ -2,7 +2,6 @@ import Button from '@mui/material/Button';
 import MenuItem from '@mui/material/MenuItem';
 import OutlinedInput from '@mui/material/OutlinedInput';
 import Select from '@mui/material/Select';
-import { styled } from '@mui/material/styles';
 import dayjs from 'dayjs';
 import { type FormEvent, useState } from 'react';
 import { messagesActions } from '../../../store/mail/messagesSlice';
@@ -10,21 +9,9 @@ import { useAppDispatch, useAppSelector } from '../../../store/state';
 import type { MailFilter } from '../../../types/letterLists';
 import { CutText } from '../../common/CutText';
 import { DateField } from '../../common/DateField';
+import { FilterGrid } from '../../common/FilterGrid';
 import { TickLine } from '../../common/TickLine';
 import { LETTER_STATUS, READ_STATUS } from './filterChips';
-
-const Form = styled('form')(({ theme: { look, palette, typography } }) => ({
-  display: 'grid',
-  gridTemplateColumns: '140px minmax(0, 1fr) 24px minmax(0, 1fr)',
-  alignItems: 'center',
-  gap: '12px 0',
-  padding: '20px 24px',
-  ...typography.body2,
-  color: palette.text.secondary,
-  '& .between': { textAlign: 'center' },
-  '& .wide': { gridColumn: '2 / -1' },
-  '& .MuiInputBase-root': { width: '100%', height: look.size.field },
-}));
 
 const TEXTS = { From: 'От', To: 'Кому', Subject: 'Тема', containWords: 'Содержит слова' } as const;
 
@@ -94,7 +81,7 @@ export function MailFilterForm({ close }: { readonly close: () => void }) {
   }
 
   return (
-    <Form onSubmit={submit}>
+    <FilterGrid onSubmit={submit}>
       {Object.entries(TEXTS).map(([key, label], index) => (
         <FilterText
           key={key}
@@ -156,7 +143,7 @@ export function MailFilterForm({ close }: { readonly close: () => void }) {
       <Button type="submit" variant="contained" sx={{ gridColumn: '4', justifySelf: 'end' }}>
         Поиск
       </Button>
-    </Form>
+    </FilterGrid>
   );
 }
 

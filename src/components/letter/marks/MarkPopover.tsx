@@ -1,0 +1,49 @@
+import Popover from '@mui/material/Popover';
+import { styled } from '@mui/material/styles';
+import { X } from 'lucide-react';
+import { type ReactNode, useState } from 'react';
+import { AppIconButton } from '../../common/AppIconButton';
+import { PanelHead } from '../../common/PanelHead';
+
+const Trigger = styled('button')(({ theme: { look } }) => ({
+  all: 'unset',
+  display: 'flex',
+  cursor: 'pointer',
+  '&:focus-visible': { outline: `${look.focus.width}px solid ${look.focus.color}` },
+}));
+
+interface MarkPopoverProps {
+  /** What the mark is called, when that is not the title. */
+  readonly label?: string;
+  readonly title: string;
+  readonly icon: ReactNode;
+  /** Of the mark. */
+  readonly className?: string;
+  readonly children: (close: () => void) => ReactNode;
+}
+
+/** A letter's mark that tells more after a click. */
+export function MarkPopover({ title, label = title, icon, className, children }: MarkPopoverProps) {
+  const [anchor, setAnchor] = useState<HTMLElement | null>(null);
+  const close = (): void => setAnchor(null);
+  return (
+    // The row below hears nothing of what is clicked here.
+    <span onClick={(event) => event.stopPropagation()}>
+      <Trigger type="button" aria-label={label} className={className} onClick={({ currentTarget }) => setAnchor(currentTarget)}>
+        {icon}
+      </Trigger>
+      <Popover
+        open={anchor !== null}
+        anchorEl={anchor}
+        onClose={close}
+        anchorOrigin={{ vertical: 'bottom', horizontal: 'right' }}
+        transformOrigin={{ vertical: 'top', horizontal: 'right' }}
+      >
+        <PanelHead title={title}>
+          <AppIconButton title="Закрыть" icon={<X />} clickAction={close} />
+        </PanelHead>
+        {children(close)}
+      </Popover>
+    </span>
+  );
+}
