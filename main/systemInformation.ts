@@ -32,7 +32,7 @@ export async function getSystemInformation(): Promise<ServiceResult<SystemInform
       cspVersionSKZI: Csp.getCPCSPVersionSKZI(),
       cspSecurityLvl: Csp.getCPCSPSecurityLvl(),
       cadesEnabled,
-      // The provider brings both clients along.
+      // Both clients are parts of the provider.
       tspStatus: isCspAvailable,
       ocspStatus: isCspAvailable,
     };

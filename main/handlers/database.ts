@@ -4,7 +4,7 @@ import { dataBase } from '../../src/backend/singletons';
 import { packRows } from '../../src/shared/packRows';
 import type { Handlers, StoreRequests } from '../../src/types/messages';
 
-/** For fewer rows it makes no difference. */
+/** Long lists travel without the names of their columns in every row; for shorter ones that saves no time. */
 const MANY = 100;
 
 export const databaseHandlers = (): Handlers<StoreRequests> => ({

@@ -95,7 +95,7 @@ export function fileHandlers(app: Application): Handlers<FileRequests> {
         const folder = await shell.chooseFolder({ startPath: downloadsFolder() });
         if (folder === undefined) return undefined;
         try {
-          // Windows tells only by trying.
+          // On Windows `access` does not look at the rights.
           if (process.platform === 'win32') await (await opendir(folder)).close();
           else await access(folder, constants.X_OK);
           return folder;

@@ -90,7 +90,7 @@ export function journalHandlers(app: Application): Handlers<JournalRequests> {
 }
 
 async function exportEntries({ entries, originFilepath }: JournalExport, path: string): Promise<void> {
-  // The newest file there counts as the journal.
+  // The program would take the new file for its journal, and go on writing there.
   if (dirname(path) === PATH_TO_LOG_DIR) throw new Error('В папке журнала пишет только сама программа');
   if (entries === 'copyAll') await copyJournal(originFilepath, path);
   else await saveEntriesToFile({ entries, originFilepath, filepath: path });

@@ -11,7 +11,7 @@ export function preloaderHandlers(app: Application): Handlers<PreloaderRequests>
   const askWhetherToImport = (): Promise<boolean> =>
     new Promise((resolve) => {
       answer = resolve;
-      // A preloader that is closed has answered "no".
+      // Whoever closes the window does not want the import.
       if (!app.preloader) return resolve(false);
       app.preloader.on('closed', () => resolve(false));
       app.preloader.send('showImportDialog', true);

@@ -46,7 +46,7 @@ export async function openBatch(settings: ProcessFileRequest): Promise<Batch> {
     archiving,
     encrypt,
     signer: sign ? certStore.getCertificate(signCert!) : undefined,
-    // Each of them, or the file would be encrypted for fewer people than were chosen.
+    // One that is missing ends the batch: otherwise fewer people than chosen could read the files.
     recipients: encrypt ? encryptCerts.map((item) => certStore.getCertificate(item)) : [],
     tmpDir: await makeTempSubfolder(tmpDirName || randomUUID()),
     selectedPath,

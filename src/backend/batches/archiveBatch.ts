@@ -37,7 +37,7 @@ export async function archiveBatch(
     try {
       return await getFileInfo(await make());
     } catch (error) {
-      // What is broken off is no failure.
+      // The user has stopped the batch: that is no failure to report.
       if (!stop?.aborted) errors.push(report(error, stepOf(operation, title)));
       return undefined;
     }

@@ -12,7 +12,7 @@ export function attorneyCarrier(batch: Batch): CarryAttorney {
   const carried = new Map<string, Promise<readonly ResultFileInfo[]>>();
   const carry = async (folder: string): Promise<readonly ResultFileInfo[]> => {
     const files = batch.powersOfAttorney;
-    // Archives take the files from where they are.
+    // An archive takes them from where they lie: no copies are needed.
     const used = isResultAnArchive(batch) ? files : await layBeside(files, folder);
     return used.map((file) => ({ ...file, isMCHD: true }));
   };

@@ -22,7 +22,7 @@ const CANCELLED = { service: SERVICE, title: 'Операция отменена'
 /** For a file that is not begun any more. */
 export const cancelled = (filePath: string): ErrorMsg => failure({ ...CANCELLED, text: filePath });
 
-/** One line for all of them. */
+/** One line of the journal for the whole of a batch that was stopped. */
 export const journalCancelled = (done: number, all: number): void =>
   logger.info(failure({ ...CANCELLED, text: `Обработано файлов: ${done} из ${all}` }));
 

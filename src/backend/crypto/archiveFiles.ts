@@ -27,7 +27,7 @@ export async function archiveFiles(
   { isNamedAfterFirst = files.length === 1, placeOf = (file) => file, stop }: ArchiveOptions = {},
 ): Promise<string> {
   try {
-    // Nobody could open it again.
+    // This program opens no archive with more.
     if (files.length > MAX_FILES) throw new Error(`В архив помещается не больше ${MAX_FILES} файлов`);
     const names = await namesTogether(files.map((file) => withFitName(placeOf(file))));
     const entries = await Promise.all(files.map((file, index) => describe(file, names[index]!)));

@@ -43,7 +43,7 @@ export async function getSignProps(
       try {
         signProps.push(await checkSigner(signedData, signer, shownPath, content));
       } catch (error) {
-        // The others have verdicts of their own.
+        // One signer who cannot be checked must not hide the verdicts on the others.
         if (signers.length === 1) throw error;
         const title = `Не удалось проверить подпись для файла ${basename(shownPath)}`;
         const reason = causeInWords(report(error, { functionName: 'getSignProps', title }));

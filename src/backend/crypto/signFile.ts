@@ -61,8 +61,8 @@ export async function signFile(order: SignOrder): Promise<StepResult> {
     const { signature, copy } = await save(prepared, order);
     const { signProps, remark } = await checkSaved(signature, prepared, order);
 
-    // The source may go only when the new signer's signature holds, which stands last.
-    const isDeleted =
+    // The batch deletes the source at its end, not this function; but one that will go is no result. The new signer stands last.
+    const isSourceUnwanted =
       order.deleteSourceFiles &&
       signParams.signType !== 'detached' &&
       signature !== filePath &&
@@ -70,7 +70,7 @@ export async function signFile(order: SignOrder): Promise<StepResult> {
     const files: ResultFileInfo[] = [
       { ...(await getFileInfo(signature)), signProps, isFinal: !order.willBeEncryptAfterSign },
     ];
-    if (!prepared.isCosigned && !isDeleted) {
+    if (!prepared.isCosigned && !isSourceUnwanted) {
       files.push({ ...(await getFileInfo(filePath)), isOriginalFile: prepared.document !== undefined });
     }
     if (prepared.isCosigned && prepared.document) {
@@ -196,7 +196,7 @@ async function save(
   }
 }
 
-/** Comes from web services as well. */
+/** Web services name it, too: it must not lead into another folder. */
 const extensionOf = ({ signatureExtension = '' }: SignParams): string =>
   /^[\p{L}\p{N}]{1,20}$/u.test(signatureExtension) ? signatureExtension : 'sig';
 

@@ -50,7 +50,7 @@ export async function downloadImageFromURL(url: string): Promise<Picture> {
   const contentType = headerValue(answer, 'content-type') ?? '';
   const kind = /^[^/]*\/.*?(jpeg|jpg|png|gif)/.exec(contentType)?.[1];
   if (!kind) throw new Error('Неверный формат файла');
-  // Only a parameter names a format.
+  // "image/; name=a.png": the format is only guessed from a parameter.
   if (/^[^/]*\/;/.test(contentType)) throw new Error('Неизвестный формат файла');
   return { name: `inline-attach.${kind}`, bytes: answer.body, contentType };
 }

@@ -79,7 +79,7 @@ export const isAnswering = ({ key }: Command): boolean => running.get(key)?.isAn
 
 export function noteAnswered({ key }: Command): void {
   running.get(key)!.isAnswered = true;
-  // Nor by the main process, when this one dies.
+  // The main process must not answer once more when this one dies.
   callMainApi('setPendingOperationAnswered', key);
 }
 

@@ -8,7 +8,7 @@ const MOST_LETTERS = 60;
 
 /** The first words of a signature. */
 export function beginningOf(html: string): string {
-  // Lines would run into one another.
+  // The text alone has no line breaks: the last word of a line would join the first of the next.
   const spaced = html.replace(/<(br|\/p|\/div|\/li|\/td|\/h\d)\b/gi, ' $&');
   const text = (bodyOf(cleanForEditing(spaced)).textContent ?? '').trim().replace(/\s+/g, ' ');
   return text.length > MOST_LETTERS ? `${text.slice(0, MOST_LETTERS)}…` : text;

@@ -3,7 +3,7 @@ import { invokeBackend } from '../../store/requests/invokeBackend';
 
 async function findMissing(paths: readonly string[]): Promise<ReadonlySet<string>> {
   const asked = [...new Set(paths.filter(Boolean))];
-  // What nobody can tell is not wrong.
+  // A path that could not be looked at is not called missing.
   const areThere = await Promise.all(
     asked.map((path) => invokeBackend('getFolderStatus', path).catch(() => true)),
   );

@@ -15,7 +15,7 @@ export function listenToMain(areas: readonly Area[], opening: Promise<AppStore>)
   const react = (answer: () => Reaction) =>
     void opening.then(
       (store) => dispatchReaction(store, answer),
-      // Whoever opens the window tells of it.
+      // `openWindow` fails for the same reason, and its caller tells of it.
       () => {},
     );
   for (const { channels } of areas) {

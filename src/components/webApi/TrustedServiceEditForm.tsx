@@ -60,7 +60,7 @@ function ServiceForm({ draft }: { readonly draft: TrustedServiceRecord }) {
       <SideBySide>
         <FormPage
           {...form}
-          // The tabs have a line of their own.
+          // The tabs above it draw a line already.
           sx={{ borderTop: 0 }}
         >
           {page === 0 ? (

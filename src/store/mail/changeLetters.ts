@@ -31,7 +31,7 @@ const LEFT_OUT =
   FolderFlag.FolderFlagDrafts |
   FolderFlag.FolderFlagSpam;
 
-/** So many letters more than before. */
+/** What is to be added to the counters of a folder; negative for letters that leave it. */
 interface CounterChange extends FolderCounters {
   readonly folderId: number;
 }
@@ -144,7 +144,7 @@ export function removeLetters(state: MessagesState, { letters, targetFolderId }:
   );
   countOn(state, [...left, ...arrived]);
   state.checkedMessagesIds = state.checkedMessagesIds.filter((id) => !gone.has(id));
-  // Those that are loaded later were not meant.
+  // "All of the folder" was ticked: letters that come into view later must not be ticked, too.
   state.checkedMessagesFolderId = null;
   const opened = messagesToView[0]?.filter(({ id }) => !gone.has(id));
   if (gone.has(state.selectedMessageId)) {

@@ -74,6 +74,6 @@ export const endCommand =
       if (question.parsedURL.key === key) dispatch(webApiActions.removeQuestion(question));
     }
     for (const { route } of tabs) if (tabKey(route) === key) dispatch(userActions.closeTab(route));
-    // It may have had its service allowed.
+    // The command may have had its service allowed: the list of services shows that.
     void dispatch(loadTrustedServices());
   };

@@ -27,7 +27,7 @@ export const mailRuleFunctions: WorkerHandlers<MailRuleFunctions> = {
       return {};
     }),
 
-  // The window takes a result for the failure.
+  // The window expects a failure as the result; a refusal would be told a second time.
   saveMailingSettings: ({ accountId, mailingSettings }) => {
     try {
       dataBase.saveMailingSettings(accountId, mailingSettings);

@@ -55,7 +55,7 @@ export async function getFileType(path: string): Promise<pki.Certificate | pki.C
     try {
       return kind.load(path, format);
     } catch {
-      // It is of another kind.
+      // The file may hold the next kind.
     }
   }
   return undefined;

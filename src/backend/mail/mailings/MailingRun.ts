@@ -80,7 +80,7 @@ export class MailingRun {
       const { path } = file;
       if (dataBase.isfileRegisteredAsMailingFileError(path, file) || dataBase.isMailingUnderWay(path))
         continue;
-      // Thousands may have come before it.
+      // The letters before it may have taken hours.
       if (await isStillThere(file)) await this.mailFile(accountId, mailing, file);
     }
   }

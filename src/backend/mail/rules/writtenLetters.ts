@@ -72,7 +72,6 @@ export async function forwardOf(letter: RuledLetter, action: RuleAction): Promis
     Subject: subject.includes('Fwd:') ? subject : `Fwd: ${subject}`,
     In_Reply_To,
     References,
-    // Lists show its beginning only.
     preview: passed.plainText ?? '',
     content: quoteLetter(mail!, numericTime(letter.date)),
   };

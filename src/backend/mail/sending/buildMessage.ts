@@ -57,7 +57,7 @@ async function toPart({ name, content, path, contentId }: MessageAttachmentInput
 async function expectReadable(path: string): Promise<void> {
   const file = await open(path);
   try {
-    // Only reading tells that this is a folder.
+    // A folder can be opened, and fails only when it is read.
     await file.read(Buffer.alloc(1), 0, 1, 0);
   } finally {
     await file.close();
@@ -72,7 +72,7 @@ function headerFor(message: MailMessage, account: MailAccountProfile): NewHeader
   const email = account.email ?? '';
   const isBare = !account.name || BARE_FROM_SMTP_HOSTS.includes(account.smtpServer ?? '');
   return {
-    // As letters tell it.
+    // Letters name whole seconds.
     date: new Date(Math.floor(Date.now() / 1000) * 1000),
     sender: email,
     from: isBare ? email : `${account.name} <${email}>`,

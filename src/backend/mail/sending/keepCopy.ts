@@ -84,7 +84,7 @@ export function finishSending(message: MailMessage): boolean {
   const previewId = folderId && dataBase.previewIdByUid(accountId, folderId, 0, messageId);
   if (!previewId) return false;
   const [sessions, folder, drafts] = [new ServerSessions(), serverFolder(folderId), { id, messageId }];
-  // Its process may not have come to that.
+  // The process that sent the letter may have died before it noted that the copy is still to be filed.
   if (folder && dataBase.getMessageIsLocal(previewId)) dataBase.markAsUnfiled(previewId);
   if (folder) fileCopy(sessions, { folder, previewId, drafts, suberrors: [] });
   else void removeDrafts(sessions, dataBase.getDrafts(drafts)).then(() => sessions.end());

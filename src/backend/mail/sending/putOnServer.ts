@@ -52,7 +52,7 @@ async function file(
     const place = isErased && (await placeOf(sessions, previewId));
     if (place) await keepHere(sessions, [place]);
   } else if (!isErased) {
-    // Without a connection nothing has begun.
+    // When this fails nothing has been sent; after that the copy may have arrived in spite of a failure.
     await (await sessions.of(folder.accountId)).loginIfNeededAsync();
     dataBase.markAsOnServer(previewId, await appendLetter(sessions, previewId, folder));
   }

@@ -42,7 +42,7 @@ function toPreview(letter: WrittenLetter, folderId: number): MessagePreview {
     replyTo: people(header.replyTo),
     to: people(header.to),
     cc: people(header.cc),
-    // Only here: the letter itself does not say it.
+    // Kept in the row alone: the letter itself must not name them.
     bcc: people(filledIn(params.message.Bcc)),
     messageId: header.messageID,
     inReplyTo: header.inReplyTo[0] ?? '',
@@ -67,7 +67,7 @@ function toPreview(letter: WrittenLetter, folderId: number): MessagePreview {
     recipientsOfReadReport: '',
     sendReadReceipt: 0,
     messageValue: { ...sourceRecord(source), decryptedContent: html },
-    // Until a server has a copy.
+    // It has the only copy until a server has one, too.
     localMessage: 1,
     isReport: 0,
     signerCert: params.sign ? account.certificate : undefined,

@@ -100,7 +100,7 @@ export async function fetchFolders(task: FoldersTask): Promise<MailSyncResult> {
     messagesChanged: sum('messagesChanged') + filed.folderChanges.length,
     messagesRemoved: sum('messagesRemoved'),
     recievedInfo: newsOf(results.flatMap(({ news }) => news)),
-    // Each letter has said the same.
+    // A full disk fails every letter that comes: it is told once.
     suberrors: suberrors.filter((error) => error === full || !isDiskFull(error)),
     profileChanges: {
       accountId,

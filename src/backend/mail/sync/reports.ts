@@ -50,7 +50,7 @@ export async function readReport(letter: ReadMessage): Promise<Report | undefine
   return { confirmations, isFailure: /^Action:[ \t]*failed/im.test(status) };
 }
 
-/** Nobody writes longer ones. */
+/** In bytes: all that a report has to say stands before that. */
 const MAX_REPORT = 1 << 18;
 
 async function partOf({ attachments }: ReadMessage, type: RegExp): Promise<string> {

@@ -26,7 +26,7 @@ export async function syncFolders(session: IMAPSession, accountId: number): Prom
   const known = new Set(dataBase.getMessagesFolders(accountId).map(({ name }) => name));
   // Some servers list a folder twice.
   const added = shown.filter(({ path }) => !known.has(path) && known.add(path));
-  // There may be thousands.
+  // With a transaction for each, thousands of folders would take minutes.
   const failures = dataBase.transaction(() => added.map((folder) => addFolder(accountId, folder)));
   const hasNewPurposes = await takePurposes(accountId, shown);
   for (const folder of gone) failures.push(await removeFolder(accountId, folder));

@@ -24,7 +24,7 @@ export async function runSendMail(command: Command): Promise<void> {
   const { isCanceled } = await askUser('newLetter', command, { ...letterOf(given), files });
   // Only now: a letter whose order is called off stays with the user.
   await removeOrderFolder(folder);
-  // Who called locally sees it in the window.
+  // A call without a service comes from the user, who sees in the window how it has ended.
   if (isLocal(command)) return;
   const params = { id: command.id, status: isCanceled ? 'canceled' : 'success' };
   await answerService(command, JSON.stringify({ jsonrpc: '2.0', method: STATUS, params }));

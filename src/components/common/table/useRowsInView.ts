@@ -41,7 +41,7 @@ export function useRowsInView({ scroller, layer, layout, rows, source, onView }:
   function place(): void {
     if (!scroller.current || !layer.current) return;
     const { scrollTop, clientHeight } = scroller.current;
-    // Without the bar that scrolls to the side.
+    // `clientHeight` leaves out the bar that scrolls to the side.
     scroller.current.style.setProperty('--view', `${clientHeight}px`);
     layer.current.style.transform = `translateY(${layout.topOf(first) - scrollTop}px)`;
     const top = layout.indexAt(scrollTop);

@@ -67,7 +67,7 @@ export function OperationsRow({ areSettingsOpen, toggleSettings }: OperationsRow
         <FormControlLabel
           key={operation}
           label={label}
-          // A service gets what it has asked for.
+          // A web service has ordered these operations: the user may only refuse the order.
           disabled={isOrdered}
           control={<Switch checked={Boolean(operations?.[operation])} sx={{ mr: 1 }} />}
           onChange={() => dispatch(toggle(route, operation))}

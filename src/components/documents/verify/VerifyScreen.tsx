@@ -101,7 +101,7 @@ export function VerifyScreen() {
                       : undefined,
                 onToggle: (row, isOpen) => dispatch(toggleNode(route, row, isOpen)),
               }}
-              // They stand as they have come.
+              // Files stand in the order in which they were added, with what they hold below them.
               onSort={undefined}
               empty={placeholder}
             />

@@ -60,7 +60,7 @@ export function VerifyToolbar({ shown, addFiles }: VerifyToolbarProps) {
         {
           text: 'Добавить файлы',
           icon: <FilePlus size={18} />,
-          // A service hears about its own files.
+          // A web service hears the verdict on the files that it has sent, and on no others.
           disabled: isOrdered,
           entries: [
             {

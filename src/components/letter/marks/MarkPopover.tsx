@@ -29,7 +29,12 @@ export function MarkPopover({ title, label = title, icon, className, children }:
   return (
     // The row below hears nothing of what is clicked here.
     <span onClick={(event) => event.stopPropagation()}>
-      <Trigger type="button" aria-label={label} className={className} onClick={({ currentTarget }) => setAnchor(currentTarget)}>
+      <Trigger
+        type="button"
+        aria-label={label}
+        className={className}
+        onClick={({ currentTarget }) => setAnchor(currentTarget)}
+      >
         {icon}
       </Trigger>
       <Popover

@@ -5,7 +5,7 @@ export const Fields = styled('div')(({ theme: { look, typography } }) => ({
   display: 'grid',
   gridTemplateColumns: 'minmax(0, 272fr) minmax(0, 144fr) minmax(0, 232fr) minmax(0, 200fr)',
   gap: '0 16px',
-  // Captions stand beside the name of the section.
+  // So that the captions stand at the height of the section's name.
   paddingTop: 8,
   // The error of a narrow field may reach below the next one.
   '& .MuiFormHelperText-root': { whiteSpace: 'nowrap' },

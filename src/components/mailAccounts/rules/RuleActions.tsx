@@ -34,7 +34,7 @@ const Actions = styled('div')({
   display: 'flex',
   flexDirection: 'column',
   alignItems: 'flex-start',
-  // What an action needs belongs to its tick.
+  // The fields of an action stand close below its tick.
   '& > div:not(.line)': { display: 'flex', flexDirection: 'column', gap: 8 },
   '& > div:not(.line), & > .MuiFormControl-root': {
     alignSelf: 'stretch',

@@ -13,7 +13,7 @@ interface AttorneySignProps {
 
 /** One of the principal's signatures under a power of attorney: whose it is, and whether it can be relied on. */
 export function AttorneySign({ sign: { name, signProps }, children }: AttorneySignProps) {
-  // Of several signers in one file, whoever spoils it.
+  // A file with several signers shows one whose signature does not hold, if there is any.
   const signer = signProps?.find(({ isValid }) => !isValid) ?? signProps?.[0];
   const owner = signer?.certs?.[0]?.subjectFriendlyName ?? (signer && 'Сертификат не найден');
   const verdict = signer?.isValid ? 'Действительна' : 'Недействительна';

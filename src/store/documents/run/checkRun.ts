@@ -88,7 +88,7 @@ export function checkRun(order: RunOrder, place: RunPlace): string | undefined {
     ...(encrypt ? ofEncryption(order) : []),
     [
       !settings.pathToSaveFile &&
-        // The archive would not know where to stand.
+        // The archive stands beside its files, and these lie in several folders.
         ((archiving && files.some(({ dirname }) => dirname !== files[0]?.dirname)) ||
           // The results would go with the files of another tab.
           (!settings.resultFilesCreateCopy && files.some(({ fromTmpDir }) => fromTmpDir))),

@@ -97,7 +97,7 @@ const runSteps =
       (errorMsgs: readonly ErrorMsg[]) => errorMsgs,
     );
     heard.forEach((stopHearing) => stopHearing());
-    // The worker has died with these.
+    // No answer has come for these: the worker has died.
     for (const file of waiting) ended.add({ end: end(file, [], true), errorMsgs: [] });
     ended.handOver();
     tell(reason);

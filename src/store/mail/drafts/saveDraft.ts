@@ -50,7 +50,7 @@ const refused = new Map<string, string>();
 /** The same for the end of the program. */
 const refusedAtEnd = new Map<string, string>();
 
-/** With the last keys. */
+/** The letter as it is written now, with keys that its editor has not handed over yet. */
 export const readLetter =
   (index: string): AppThunk<Written | undefined> =>
   (_dispatch, getState) => {
