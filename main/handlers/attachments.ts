@@ -1,5 +1,5 @@
 import { createWriteStream } from 'node:fs';
-import { mkdtemp } from 'node:fs/promises';
+import { chmod, mkdtemp } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { ZipFile } from 'yazl';
@@ -73,7 +73,11 @@ export function attachmentHandlers(app: Application): Handlers<AttachmentRequest
           for (const attachment of await withContents(router, attachedFiles)) {
             target = join(folder, nameOf(attachment));
             const path = await writeNewFile(target, bytesOf(attachment));
-            if (justOpen) await openFile(shell, path);
+            if (justOpen) {
+              // What somebody changes in this copy would go with it.
+              await chmod(path, 0o400);
+              await openFile(shell, path);
+            }
             const { content: _, ...rest } = attachment;
             written.push({
               ...rest,

@@ -25,6 +25,7 @@ import {
   importXsd,
   isFileExistsAndSame,
   joinInside,
+  MAIL_TEMP_DIRS,
   makeDefaultDirsSync,
   makeTempSubfolder,
   moveFilePromise,
@@ -131,6 +132,7 @@ it.each([
   ['..', '--'],
   ['../../.bashrc', '..-..-.bashrc'],
   ['nul.txt', 'nul-.txt'],
+  ['договор\u202Efdp.exe', 'договорfdp.exe'],
   ['nullable.txt', 'nullable.txt'],
   [`${'ж'.repeat(300)}.pdf.sig`, `${'ж'.repeat(106)}.pdf.sig`],
 ])('makes one path component of %s', (name, cleaned) => expect(cleanFileName(name)).toBe(cleaned));
@@ -164,8 +166,10 @@ describe('data folders', () => {
       await expect(removeTempSubfolder(name)).rejects.toThrow('Недопустимое');
     await removeTempSubfolder('processResult3');
     expect([existsSync(one), existsSync(other)]).toEqual([false, true]);
+    const opened = mkdtempSync(MAIL_TEMP_DIRS);
+    writeFileSync(join(opened, 'a.pdf'), '', { mode: 0o400 });
     await emptyTempDir();
-    expect(readdirSync(TEMP_DIR)).toEqual([]);
+    expect([readdirSync(TEMP_DIR), existsSync(opened)]).toEqual([[], false]);
   });
 
   it('adds a missing schema and keeps one that the user has', async () => {

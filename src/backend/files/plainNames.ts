@@ -6,10 +6,15 @@ const DEVICE = /^(con|prn|aux|nul|com\d|lpt\d)(?=\.|$)/i;
 /** File systems allow 255 bytes; a counter and an extension of our own must still fit. */
 const MAX_BYTES = 220;
 
+/** Unseen, they turn what follows around: "договор\u202Efdp.exe" would look like "договорexe.pdf". */
+const DIRECTION_MARKS = /[\u202A-\u202E\u2066-\u2069]/g;
+
 /** Turns a name from outside (a letter, a contact, a web service) into one path component. */
 export function cleanFileName(filename: string): string {
   return avoidSpecialNames(
-    Array.from(filename, (char) => (FORBIDDEN.has(char) || char < ' ' ? '-' : char)).join(''),
+    Array.from(filename.replace(DIRECTION_MARKS, ''), (char) =>
+      FORBIDDEN.has(char) || char < ' ' ? '-' : char,
+    ).join(''),
   );
 }
 

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { mkdir, readdir, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
-import { join, resolve, sep } from 'node:path';
+import { basename, dirname, join, resolve, sep } from 'node:path';
 import { isFreeOrOwn } from '../../constants/ownTempDir';
 import { DEFAULT_ATTACHMENTS_DIR, TEMP_DIR } from '../../constants/paths';
 import { cleanFileName } from './plainNames';
@@ -41,13 +41,27 @@ export async function inTempSubfolder<T>(work: (folder: string) => Promise<T>): 
   }
 }
 
+/** Copies of attachments, also of encrypted letters. */
+async function removeMailTempDirs(): Promise<void> {
+  const [shared, start] = [dirname(MAIL_TEMP_DIRS), basename(MAIL_TEMP_DIRS)];
+  const names = await readdir(shared).catch(() => []);
+  const own = names.filter((name) => name.startsWith(start)).map((name) => join(shared, name));
+  // A file that another program holds open goes the next time.
+  await Promise.allSettled(
+    own.filter(isFreeOrOwn).map((folder) => rm(folder, { recursive: true, force: true })),
+  );
+}
+
 /** Removes what a crash left behind. Only for the instance that holds the lock. */
 export async function emptyTempDir(): Promise<void> {
+  await removeMailTempDirs();
   if (!isFreeOrOwn(TEMP_DIR)) return;
   const names = await readdir(TEMP_DIR).catch(() => []);
   await Promise.all(names.map((name) => rm(join(TEMP_DIR, name), { recursive: true, force: true })));
 }
 
+/** To be called when all drafts are stored: files that were taken into them lie there, too. */
 export async function removeTempDir(): Promise<void> {
+  await removeMailTempDirs();
   if (isFreeOrOwn(TEMP_DIR)) await rm(TEMP_DIR, { recursive: true, force: true });
 }
