@@ -76,7 +76,8 @@ export class Connection implements Store {
     connection.pragma('foreign_keys = on');
     // Plain contents of decrypted attachments lie in temporary tables and must not reach the disk.
     connection.pragma('temp_store = memory');
-    connection.pragma('secure_delete = fast');
+    // Deleted letters must not stay readable in the file.
+    connection.pragma('secure_delete = on');
     for (const [name, seal] of sealingFunctions(this.secrets)) connection.function(name, seal);
   }
 

@@ -1,4 +1,4 @@
-import { mkdtempSync, readdirSync, readFileSync, utimesSync } from 'node:fs';
+import { mkdtempSync, readdirSync, readFileSync, statSync, utimesSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import Sqlite from 'better-sqlite3';
@@ -200,6 +200,25 @@ it('passwords of an earlier program leave the file, also what it has overwritten
   reader.close();
   expect(contents(file).rows.MailAccount).toMatchObject([{ password: 'plain-secret' }, { password: null }]);
   expect(holdsPlain()).toBe(false);
+});
+
+it('what is deleted leaves the file, and a large file that is mostly free becomes small again', () => {
+  const file = oldFile(3070800, []);
+  const letters = 'тайна договора '.repeat(2000);
+  new DataBase({ file }).close();
+  change(file, 'PRAGMA journal_mode = wal');
+  const dataBase = new DataBase({ file });
+  dataBase.transaction(() => {
+    for (let id = 1000; id < 3000; id++)
+      dataBase.run('INSERT INTO Preview (id, folderId, plainText) VALUES (?, 1, ?)', id, letters);
+  });
+  dataBase.run('DELETE FROM Preview WHERE id >= 1000');
+  dataBase.close();
+  const size = statSync(file).size;
+  expect(size).toBeGreaterThan(50_000_000);
+  expect(readFileSync(file).includes(letters.slice(0, 100))).toBe(false);
+  new DataBase({ file }).close();
+  expect(statSync(file).size).toBeLessThan(size / 10);
 });
 
 it('a whole copy is made before the first step, without plain passwords, and goes after a month', () => {

@@ -1,4 +1,4 @@
-import { chmodSync, readdirSync, renameSync, rmSync, statSync } from 'node:fs';
+import { chmodSync, readdirSync, renameSync, rmSync, statfsSync, statSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import type Sqlite from 'better-sqlite3';
 import { ONE_DAY } from '../../constants';
@@ -38,6 +38,7 @@ export function prepareFile(store: Store, connection: Sqlite.Database, file: str
     for (const step of MIGRATIONS.filter(({ to }) => to > version)) runStep(store, connection, step);
   } else removeOldCopies(file);
   addMissing(store);
+  shrink(store, connection, file);
 }
 
 /** False for a file that `prepareFile` may take minutes with, when it holds many letters. */
@@ -46,7 +47,8 @@ export const isPrepared = (store: Store): boolean =>
   missing(store).length === 0 &&
   isSearchPrepared(store) &&
   findPlainSecrets(store).length === 0 &&
-  !readParam(store, PLAIN_REMAINS, true);
+  !readParam(store, PLAIN_REMAINS, true) &&
+  !isMostlyFree(store);
 
 /** Writes only what is missing: a current file is opened without waiting for other writers. */
 function addMissing(store: Store): void {
@@ -199,6 +201,40 @@ function rewriteFile(connection: Sqlite.Database): boolean {
   }
   const [result] = connection.pragma('wal_checkpoint(truncate)') as { readonly busy: number }[];
   return result?.busy === 0;
+}
+
+/** Smaller ones are no burden to anybody. */
+const LARGE_BYTES = 50_000_000;
+
+interface Sizes {
+  readonly whole: number;
+  readonly free: number;
+}
+
+const sizesOf = (store: Store): Sizes =>
+  store.row<Sizes>(
+    `SELECT page_count * page_size AS whole, freelist_count * page_size AS free
+     FROM pragma_page_count(), pragma_freelist_count(), pragma_page_size()`,
+  )!;
+
+/** Whether more than half of a large file is room that deleted letters have left. */
+function isMostlyFree(store: Store): boolean {
+  const { whole, free } = sizesOf(store);
+  return whole > LARGE_BYTES && free * 2 > whole;
+}
+
+/** Gives the system back what deleted letters have left. What fails here is tried again at the next start. */
+function shrink(store: Store, connection: Sqlite.Database, file: string): void {
+  if (!isMostlyFree(store)) return;
+  const { whole, free } = sizesOf(store);
+  const { bavail, bsize } = statfsSync(dirname(file));
+  // For a while it stands there three times: as it is, in a temporary file, and in the log.
+  if (bavail * bsize < 2 * (whole - free)) return;
+  try {
+    rewriteFile(connection);
+  } catch (error) {
+    console.error('The database could not be made smaller:', error);
+  }
 }
 
 const copyName = (file: string, version: number | string): string =>
