@@ -1,4 +1,6 @@
 import { expect, it, vi } from 'vitest';
+import { AddressBookType } from '../../../constants/addressBooks';
+import { initNewMessage } from '../../../shared/mailMessages';
 import type { MailAccountRecord } from '../../../types/mailAccount';
 import type { LetterOrder } from '../../../types/webApi';
 import { createAppStore } from '../../createAppStore';
@@ -9,6 +11,7 @@ import { webApiSlice } from '../../webApi/webApiSlice';
 import { mailAccountsActions, mailAccountsSlice } from '../accounts/mailAccountsSlice';
 import { messagesActions, messagesSlice } from '../messagesSlice';
 import { openNewLetter } from './openNewLetter';
+import { certificatesOf } from './recipients';
 import { closeDraft, keepAllDrafts, rememberDraft } from './saveDraft';
 import { sendLetter } from './sendLetter';
 
@@ -101,4 +104,27 @@ it.each([
   await vi.waitFor(() => goesOut!(isSent));
   await Promise.all([sending, closing]);
   expect(heard).toEqual(expected);
+});
+
+it('encrypts for certificates that are valid, and takes expired ones for none', () => {
+  const store = createAppStore([messagesSlice, mailAccountsSlice, contactsSlice]);
+  const [past, future] = ['2020-01-01T00:00:00Z', '2090-01-01T00:00:00Z'];
+  const aCertificate = (hash: string, notAfter: string, status = true) => ({ hash, notAfter, status });
+  const contacts = [
+    [aCertificate('old', past), aCertificate('unproven', future, false), aCertificate('valid', future)],
+    [aCertificate('old', past)],
+    [aCertificate('unproven', future, false)],
+  ].map((certificates, id) => ({ id, email: `${id}@d.ru`, certificates }));
+  store.dispatch(
+    contactsSlice.actions.saveContacts({ type: AddressBookType.local, contacts } as unknown as Parameters<
+      typeof contactsSlice.actions.saveContacts
+    >[0]),
+  );
+  const message = initNewMessage({ Message_ID: '', profileId: 1, To: ['0@d.ru', '1@D.ru', '2@d.ru'] });
+  const found = certificatesOf(store.getState(), { message, sign: false, encrypt: true });
+  expect(found.map(({ certificates }) => certificates.map(({ hash }) => hash))).toEqual([
+    ['valid'],
+    [],
+    ['unproven'],
+  ]);
 });

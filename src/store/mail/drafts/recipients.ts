@@ -1,5 +1,6 @@
 import { createSelector } from '@reduxjs/toolkit';
 import { addressesIn, getEmail, personWithAddress } from '../../../shared/addresses';
+import { isPast } from '../../../shared/isPast';
 import type { MailAccountRecord } from '../../../types/mailAccount';
 import type { NamedAddress } from '../../../types/mailRules';
 import type { PkiItem } from '../../../types/pkiItem';
@@ -67,6 +68,13 @@ export const removeGroup =
 export const recipientsOf = ({ message: { To = [], Cc, Bcc } }: MessageDraft): readonly string[] =>
   [...To, ...Cc, ...Bcc].filter(Boolean);
 
+/** Without those that have expired: nobody may have their keys any more. Of the others the ones that were found valid come first. */
+function holding(certificates: readonly PkiItem[]): readonly PkiItem[] {
+  const current = certificates.filter(({ notAfter }) => !notAfter || !isPast(notAfter));
+  const valid = current.filter(({ status }) => status !== false);
+  return valid.length > 0 ? valid : current;
+}
+
 /** Whom a letter can be encrypted for: the certificates of each recipient, as the address books have them now. */
 export function certificatesOf(
   state: RootState,
@@ -78,7 +86,7 @@ export function certificatesOf(
     const address = getEmail(recipient).toLowerCase();
     const isOwn = own?.mailAccountConnectionParams.mail.toLowerCase() === address;
     const ownOnes = isOwn ? certificateOfAccount(own) : [];
-    const known = contacts.get(address)?.certificates ?? [];
+    const known = holding(contacts.get(address)?.certificates ?? []);
     return { recipient, certificates: known.length > 0 ? known : ownOnes };
   });
 }
