@@ -116,6 +116,7 @@ it.each<[string, string, string[]]>([
     mixed(part('text/x; name="../../.bashrc"') + part('text/x; name=".."')),
     ['..-..-.bashrc', 'attachment.txt'],
   ],
+  ['a file of certificates', mixed(part('application/pkcs7-mime; name=ivanov.p7c')), ['ivanov.p7c']],
   ['a name with control signs', mixed(part('text/x; name="=?utf-8?B?YQ0KAGIudHh0?="')), ['ab.txt']],
   ['multiparts within one another without end', `Subject: Важно\n${nested(20_000)}`, ['letter.eml']],
   ['thousands of parts', mixed(part('text/x').repeat(5000)), ['letter.eml']],

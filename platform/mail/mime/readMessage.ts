@@ -176,7 +176,8 @@ function describe({ filename, contentType, cid }: AttachmentStream) {
     .replace(/[\\/]/g, '-')
     .replace(/\p{Cc}/gu, '')
     .trim();
-  const isUsable = given && !/^\.+$/.test(given) && (!isEnvelope || /\.p7m/i.test(given));
+  // Files of certificates, such as "ivanov.p7c", are of the same type.
+  const isUsable = given && !/^\.+$/.test(given) && (!isEnvelope || /\.p7[a-z]/i.test(given));
   const usual = isEnvelope ? 'smime.p7m' : `attachment.${detectExtension(contentType)}`;
   return { filename: isUsable ? given : usual, mimeType: contentType, contentID: cid };
 }
