@@ -58,5 +58,8 @@ export class CadrDavAutoSynchronizer extends Autosynchronizer {
   }
 }
 
-const isDue = ({ syncOrder, syncPeriod, lastSyncTimestamp }: CardDavAccount): boolean =>
-  syncOrder !== SyncOrder.upLoad && (!syncPeriod || (lastSyncTimestamp ?? 0) + syncPeriod <= Date.now());
+const isDue = ({ syncOrder, syncPeriod, lastSyncTimestamp }: CardDavAccount): boolean => {
+  const age = Date.now() - (lastSyncTimestamp ?? 0);
+  // The clock may have been ahead at the last run.
+  return syncOrder !== SyncOrder.upLoad && (!syncPeriod || age >= syncPeriod || age < 0);
+};

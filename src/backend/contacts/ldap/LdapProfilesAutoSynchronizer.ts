@@ -17,8 +17,11 @@ const IDLE_GAP_MS = 180_000;
 const OVERDUE_GAP_MS = 500;
 
 /** Seconds until the next update; below 0 it is overdue. Only for a directory that is updated by itself. */
-const secondsLeft = ({ lastUpdate, catalogAutoUpdate }: LdapProfile): number =>
-  numberIn(lastUpdate) + numberIn(catalogAutoUpdate) * 60 - Math.floor(Date.now() / 1000);
+function secondsLeft({ lastUpdate, catalogAutoUpdate }: LdapProfile): number {
+  const age = Math.floor(Date.now() / 1000) - numberIn(lastUpdate);
+  // The clock may have been ahead at the last run.
+  return age < 0 ? 0 : numberIn(catalogAutoUpdate) * 60 - age;
+}
 
 const isAutomatic = ({ catalogAutoUpdate }: LdapProfile): boolean => numberIn(catalogAutoUpdate) !== 0;
 

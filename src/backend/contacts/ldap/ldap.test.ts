@@ -172,7 +172,11 @@ it('updates the directories that are due; a silent one holds up no other', async
   expect(calculateNearestUpdate()).toBe(180_000);
   const fresh = aProfile({ catalogAutoUpdate: '30', lastUpdate: String(now) });
   expect(calculateNearestUpdate()).toBeGreaterThan(1_790_000);
-  const broken = aProfile({ catalogAutoUpdate: '30', port: silent, waitingTime: '1' });
+  // The clock was ahead when it was updated.
+  const broken = aProfile({
+    ...{ catalogAutoUpdate: '30', lastUpdate: String(now + 9999) },
+    ...{ port: silent, waitingTime: '1' },
+  });
   const due = aProfile({
     catalogAutoUpdate: '30',
     lastUpdate: String(now - 1801),

@@ -1,5 +1,6 @@
 import { readdir, stat } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
+import { ONE_DAY } from '../../../constants';
 import { isGone, isUnfinished } from '../../files';
 
 export interface WatchedFile {
@@ -55,10 +56,19 @@ async function filesIn(folder: string): Promise<WatchedFile[]> {
 /** Somebody may still be writing what has changed so lately. */
 export const SETTLING_MS = 3000;
 
+/** Network folders have clocks of their own, and some tell the time of another zone. */
+const CLOCKS_DIFFER_MS = ONE_DAY;
+
+/** A file that is dated far ahead is not always just being written. */
+function isFresh({ modified }: WatchedFile): boolean {
+  const age = Date.now() - modified;
+  return age < SETTLING_MS && age > -CLOCKS_DIFFER_MS;
+}
+
 /** The files of a folder that nobody is writing any more. `settle` waits for those that have just changed. */
 export async function completeFiles(folder: string, settle: () => Promise<unknown>): Promise<WatchedFile[]> {
   const files = await filesIn(folder);
-  if (!files.some(({ modified }) => modified > Date.now() - SETTLING_MS)) return files;
+  if (!files.some(isFresh)) return files;
   await settle();
   const now = new Map((await filesIn(folder)).map((file) => [file.name, file]));
   return files.filter((file) => isSame(file, now.get(file.name)));
