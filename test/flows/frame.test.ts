@@ -202,8 +202,9 @@ describe('a page', () => {
     await waitFor(() => station.opened().length > 1, 'the browser and the mail program');
     expect(station.opened().sort()).toEqual(['https://example.org/a?b=c', 'mailto:a@example.org']);
 
-    station.refuseToOpen();
     const title = 'Не удалось открыть ссылку';
+    expect(station.journal().map((line) => line.title)).not.toContain(title);
+    station.refuseToOpen();
     await expect(askMain(page, 'openLink', 'https://example.org/')).rejects.toThrow(title);
     expect(station.journal().map((line) => line.title)).toContain(title);
   });

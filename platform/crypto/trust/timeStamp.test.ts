@@ -124,6 +124,8 @@ describe('time stamps', () => {
         requestTimeStamp({ ...request, service: { url: '' }, send: () => Promise.resolve(bytes) });
       const other = buildTimeStampRequest({ hash: 'zode512', digest: hashBytes('zode512', fromHex('00')) });
       await expect(answer(answerTimeStamp(other, world.stampService))).rejects.toThrow(/otherData/);
+      const earlier = buildTimeStampRequest({ ...request, nonce: 5n });
+      await expect(answer(answerTimeStamp(earlier, world.stampService))).rejects.toThrow(/на другой запрос/);
       const refusal = fromHex('3011' + '300f020102300a0c084e6f206d6f6e6579');
       await expect(answer(refusal)).rejects.toThrow(/отказала: No money/);
     } finally {

@@ -195,6 +195,9 @@ it('asks about local calls, and writes their result where they say', async () =>
     params: { id: '/7' },
   });
 
+  // Asking another computer for a file would tell it who the user is.
+  expect(await open(`quorvex://diagnostics/file:///${file}`, {}, true)).toEqual([]);
+
   const refuse = { approve: false, areAllLocalAPICallsAllowed: false };
   expect(await open(order, { localApproval: refuse })).toEqual(['localApproval']);
   expect(sent.filter(({ type }) => type === 'commonPush')).toEqual([]);

@@ -1,14 +1,24 @@
-import { beforeEach, describe, expect, it } from 'vitest';
+import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { AddressBookType } from '../../constants/addressBooks';
 import type { LocalContact } from '../../types/contacts';
 import { applySearch } from '../searchActions';
 import { type AppStore, createAppStore } from '../createAppStore';
 import { userActions } from '../user/userSlice';
+import { deleteContacts } from './changeContacts';
 import { DEFAULT_COLUMNS, readColumns, swapColumns, widthsOf, withWidths } from './columns';
 import { isWritable, selectChosenContacts, selectContact, selectSortedContacts } from './contactLists';
 import { contactsActions, contactsSlice } from './contactsSlice';
 import { toEntry } from './loadContacts';
 import { treeRows } from './treeRows';
+
+/** A server that deletes one of two contacts. */
+vi.mock('../requests/invokeBackend', () => ({
+  invokeBackend: () => Promise.reject([{ title: 'Сервер отказал' }] as unknown as Error),
+}));
+vi.mock('../requests/contacts', async (original) => ({
+  ...(await original<object>()),
+  loadCardDavContacts: () => Promise.resolve([{ id: 1, name: 'Майя', adressBookId: '1' }]),
+}));
 
 const { local, LDAP, cardDav } = AddressBookType;
 const aGroup = (id: number, parentId: number, name = `Группа ${id}`) => ({ id, parentId, name, UID: '' });
@@ -79,6 +89,14 @@ describe('the list', () => {
     expect(show({ kind: 'group', id: 20 })).toEqual([]);
     store.dispatch(contactsActions.changeAdressBook({ type: cardDav, id: 2 }));
     expect(listed()).toEqual(['Ника']);
+  });
+
+  it('goes on showing a contact that its server does not delete, and tells why', async () => {
+    await store.dispatch(deleteContacts(['1.cardDav', '2.cardDav']));
+    store.dispatch(contactsActions.showContacts({ kind: 'all' }));
+    expect(listed()).toContain('Майя');
+    expect(listed()).not.toContain('Ника');
+    expect(Object.values(store.getState().user.errors).flat()).toMatchObject([{ title: 'Сервер отказал' }]);
   });
 
   it('shows of a directory the people of a unit and of the units in it', () => {

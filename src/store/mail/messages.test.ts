@@ -5,6 +5,7 @@ import { initNewMessage } from '../../shared/mailMessages';
 import type { StoredPreview } from '../../types/messagePreview';
 import { type AppStore, createAppStore } from '../createAppStore';
 import { mailAccountsSlice } from './accounts/mailAccountsSlice';
+import { replyToMessage } from './letters/answerLetter';
 import { messagesActions, messagesSlice } from './messagesSlice';
 
 const INBOX = 3;
@@ -117,6 +118,17 @@ it('changes recipients and files of a letter being written', () => {
   dispatch(messagesActions.saveAttachedFiles({ index, data: [file('a', '/home/a')] }));
   dispatch(messagesActions.deleteAttachedFiles({ index, fileIndex: 0, filePath: '/tmp/b' }));
   expect(messages().attachedFiles[index]).toEqual([file('c')]);
+});
+
+it.each([
+  ['everybody, with the copies', false, ['anna@a', 'vera@a'], ['gleb@a'], ['eva@a']],
+  ['the sender alone', true, ['anna@a'], [], []],
+])('answers %s', async (_, replyToOne, ...recipients) => {
+  const people = { From: 'anna@a', To: ['vera@a'], Cc: ['gleb@a'], Bcc: ['eva@a'] };
+  const letter = { ...initNewMessage({ Message_ID: 'question@a', profileId: 1 }), ...people };
+  await store.dispatch(replyToMessage('/mail', letter, replyToOne));
+  const [draft] = Object.values(messages().messageDrafts);
+  expect([draft!.message.To, draft!.message.Cc, draft!.message.Bcc]).toEqual(recipients);
 });
 
 it('groups the folders of an account by their purpose', () => {

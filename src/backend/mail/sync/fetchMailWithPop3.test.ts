@@ -68,7 +68,14 @@ it('fetches what is new, and takes away what has gone unless its only copy is he
   expect(await counts(sync(true))).toEqual([1, 0, 1]);
   expect(await counts(sync(false))).toEqual([2, 0, 0]);
   dataBase.setMessageIsLocal(idOf('2'), true);
-  for (const uid of [1, 2]) await removeThere(uid);
+  for (const uid of [1, 2, 3]) await removeThere(uid);
+  // That of another one becomes the only copy while the run is under way.
+  const listStored = dataBase.getPOP3MessageUIDs.bind(dataBase);
+  vi.spyOn(dataBase, 'getPOP3MessageUIDs').mockImplementation((id) => {
+    const rows = listStored(id);
+    dataBase.setMessageIsLocal(idOf('3'), true);
+    return rows;
+  });
   const { result, logInfo } = await sync(false);
   expect(result).toMatchObject({ messagesRemoved: 1, profileChanges: { accountId } });
   expect(result.profileChanges!.folderChanges).toMatchObject([

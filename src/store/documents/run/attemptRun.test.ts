@@ -1,4 +1,5 @@
 import { beforeEach, expect, it, vi } from 'vitest';
+import type { PowerOfAttorney } from '../../../types/documents';
 import { certificatesActions, certificatesSlice } from '../../certificates/certificatesSlice';
 import { type AppStore, createAppStore } from '../../createAppStore';
 import { signProfilesSlice } from '../../signProfiles/signProfilesSlice';
@@ -11,6 +12,16 @@ import type { RunOrder } from './run';
 const started: RunOrder[] = [];
 vi.mock('./startRun', () => ({
   startRun: (order: RunOrder) => () => void started.push(order),
+}));
+
+vi.mock('../../requests/requestMain', () => ({
+  requestMain: (name: string) =>
+    Promise.resolve({
+      data:
+        name === 'getMCHDFileProps'
+          ? [{ fileInfo: {}, xmlObject: '{"Срок":{"$":{"ДатаКонДовер":"2020-01-31"}}}' }]
+          : [],
+    }),
 }));
 
 const anna = { hash: 'a', status: true, subjectFriendlyName: 'Анна' };
@@ -51,7 +62,17 @@ it('runs what the tab held when the user asked for it, whatever changes while qu
   expect(routes()).toEqual([expect.any(String), '/processResult/:0']);
 });
 
+it('warns of a power of attorney that has expired', async () => {
+  const data = { fileInfo: { path: '/m.xml' } } as PowerOfAttorney;
+  store.dispatch(documentsActions.setMCHDFile({ fullRoute: route, data }));
+  const usesDespite = vi.fn(() => Promise.resolve(false));
+  await attempt({ usesDespite });
+  const MCHD = expect.arrayContaining(['Срок действия доверенности истёк.']) as string[];
+  expect(usesDespite).toHaveBeenCalledWith(expect.objectContaining({ MCHD }), expect.any(String));
+});
+
 it('begins nothing when the user says no, or closes the tab meanwhile', async () => {
+  await attempt({ hasReadDocuments: () => Promise.resolve(false) });
   await attempt({ usesDespite: () => Promise.resolve(false) });
   // While certificates are looked at: nobody is asked about them any more.
   const usesDespite = vi.fn();

@@ -10,6 +10,7 @@ import { receiveQuestion } from '../../webApi/questions';
 import { webApiSlice } from '../../webApi/webApiSlice';
 import { mailAccountsActions, mailAccountsSlice } from '../accounts/mailAccountsSlice';
 import { messagesActions, messagesSlice } from '../messagesSlice';
+import { checkBeforeSending } from './checkBeforeSending';
 import { openNewLetter } from './openNewLetter';
 import { certificatesOf } from './recipients';
 import { closeDraft, keepAllDrafts, rememberDraft } from './saveDraft';
@@ -50,6 +51,15 @@ function aLetter(index: string) {
   return store;
 }
 const diskIsFull = () => Promise.resolve({ errorMsgs: [{ title: 'Нет места' }] });
+
+it('a letter that is to be encrypted does not go to somebody without a certificate', () => {
+  const store = aLetter('secret');
+  store.dispatch(userActions.saveProviderInfo({ isCspAvailable: true }));
+  store.dispatch(openNewLetter({ key: 'secret', To: ['c@d.ru'], encrypt: true }));
+  expect(checkBeforeSending(store.getState(), 'secret', {}, true)).toEqual({
+    notice: expect.stringContaining('у получателей: c@d.ru') as string,
+  });
+});
 
 it('a letter that cannot be kept holds the end of the program up once, and says why', async () => {
   heard.length = 0;
