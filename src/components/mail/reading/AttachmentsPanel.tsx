@@ -53,11 +53,11 @@ export function AttachmentsPanel({ letter }: { readonly letter: MailMessage }) {
   const into: readonly MenuAction[] = [
     {
       text: 'Подпись и шифрование',
-      action: () => void dispatch(openAttachments(route, chosen, 'sign')),
+      action: () => void dispatch(openAttachments(route, chosen, 'sign', files)),
     },
     {
       text: 'Проверка и расшифрование',
-      action: () => void dispatch(openAttachments(route, chosen, 'verify')),
+      action: () => void dispatch(openAttachments(route, chosen, 'verify', files)),
     },
   ];
   const ofFile: readonly MenuAction[] = [

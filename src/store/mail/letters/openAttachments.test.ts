@@ -1,0 +1,35 @@
+import { expect, it, vi } from 'vitest';
+import { createAppStore } from '../../createAppStore';
+import { documentsSlice } from '../../documents/documentsSlice';
+import { signProfilesSlice } from '../../signProfiles/signProfilesSlice';
+import { openAttachments } from './openAttachments';
+
+interface Written {
+  readonly filename: string;
+}
+const ask = vi.hoisted(() =>
+  vi.fn<(name: string, params: { attachedFiles: readonly Written[] }) => Promise<unknown>>(),
+);
+vi.mock('../../requests/requestMain', () => ({ requestMain: ask }));
+
+it.each([
+  ['счёт.pdf.sig', ['акт.pdf', 'счёт.pdf'], 'счёт.pdf'],
+  ['счёт(1).pdf.sig', ['счёт.pdf'], 'счёт.pdf'],
+  ['счёт(1).pdf.sig', ['счёт.pdf', 'счёт(1).pdf'], 'счёт(1).pdf'],
+  // As a Mac writes it.
+  ['мой.pdf.sig'.normalize('NFC'), ['мой.pdf'.normalize('NFD')], 'мой.pdf'.normalize('NFD')],
+  ['счёт.pdf', ['счёт'], undefined],
+])('takes the document of %s in a letter along', async (signature, others, document) => {
+  const files = [signature, ...others].map((filename, id) => ({ id, previewId: 1, filename, size: 1 }));
+  ask
+    .mockReset()
+    .mockImplementation((_, { attachedFiles }) =>
+      Promise.resolve(attachedFiles.map(({ filename }) => ({ path: `/tmp/${filename}`, name: filename }))),
+    );
+  const store = createAppStore([documentsSlice, signProfilesSlice]);
+  await store.dispatch(openAttachments('/mail', [files[0]!] as never, 'verify', files as never));
+  const [, { attachedFiles }] = ask.mock.calls[0]!;
+  expect(attachedFiles.map(({ filename }) => filename)).toEqual([signature, ...(document ? [document] : [])]);
+  const listed = Object.values(store.getState().documents.uploadedForProcessFiles).flat();
+  expect(listed).toMatchObject([{ name: signature }]);
+});
