@@ -10,14 +10,12 @@ const UNICODE_NAME = 0x7075;
 
 /** A colon names a second stream of a file on Windows; the others cannot be in a name there. */
 const UNFIT = process.platform === 'win32' ? /[\p{Cc}:<>"|?*]/gu : /[\p{Cc}:]/gu;
-/** File systems allow 255 bytes; a counter must still fit. */
-const MAX_BYTES = 245;
 
-/** Where a file lies in its archive. Its name is fit to be written, whatever the archive says; the folders are not. */
+/** Where a file lies in its archive. Its name is fit to be written, but may be too long; the folders are not. */
 export function archivedPath(entry: NamedEntry): string {
   const folders = wholeName(entry).split(/[\\/]/);
   const name = folders.pop()!;
-  return [...folders, avoidSpecialNames(name.replace(UNFIT, '-'), MAX_BYTES) || '-'].join('/');
+  return [...folders, avoidSpecialNames(name.replace(UNFIT, '-')) || '-'].join('/');
 }
 
 export const isFolder = ({ fileNameRaw }: NamedEntry): boolean =>

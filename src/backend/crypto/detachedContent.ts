@@ -1,5 +1,5 @@
-import { access, constants, stat } from 'node:fs/promises';
-import { extname } from 'node:path';
+import { access, constants, readdir, stat } from 'node:fs/promises';
+import { basename, dirname, extname, join } from 'node:path';
 import { cms } from '../../../platform/crypto';
 import { withoutCounter } from '../files';
 import { membersOf } from './membersOf';
@@ -44,21 +44,37 @@ export async function provideContent(
 
 /**
  * "договор(1).pdf.sig" belongs to "договор(1).pdf": a signature that is valid for another file would make that one look
- * signed. Without such a file it may be a second signature of "договор.pdf", which counts when the signature says so:
- * shown as changed, it would be a false alarm.
+ * signed. Without such a file others are likely, and count when the signature says so: shown as changed, they would be a
+ * false alarm.
  */
 async function findDetachedContent(
   signedData: cms.SignedData,
   signaturePath: string,
 ): Promise<string | undefined> {
   const namesake = await getOriginalDetachedFile(signaturePath);
-  const unnumbered = withoutCounter(signaturePath);
-  if (namesake || !unnumbered) return namesake;
-  const other = await getOriginalDetachedFile(unnumbered);
-  if (other && (await isSignedBySomebody(signedData, other))) return other;
+  if (namesake) return namesake;
+  for (const path of await likelyDocuments(signaturePath)) {
+    if (await isSignedBySomebody(signedData, path)) return path;
+  }
   signedData.freeContent();
   return undefined;
 }
+
+/** Files whose names are written with other bytes, as on a Mac, and the document that has several numbered signatures. */
+async function likelyDocuments(signaturePath: string): Promise<string[]> {
+  const unnumbered = withoutCounter(signaturePath);
+  const other = unnumbered && (await getOriginalDetachedFile(unnumbered));
+  const wanted = [signaturePath, unnumbered].flatMap((path) =>
+    path ? basename(path, extname(path)).normalize() : [],
+  );
+  const folder = dirname(signaturePath);
+  const names = isDecomposable(wanted[0]!) ? await readdir(folder).catch(() => []) : [];
+  const alike = wanted.flatMap((name) => names.filter((one) => one.normalize() === name));
+  return [...(other ? [other] : []), ...alike.map((name) => join(folder, name))];
+}
+
+/** "й" and "ё" are one character or two. */
+const isDecomposable = (name: string): boolean => name.normalize('NFD') !== name;
 
 async function isSignedBySomebody(signedData: cms.SignedData, contentPath: string): Promise<boolean> {
   if (!(await setDetachedContent(signedData, contentPath))) return false;

@@ -147,6 +147,16 @@ describe('the document of a detached signature', () => {
     expect(lost).not.toHaveProperty('originalFile');
   });
 
+  it('is found under a name that a Mac writes with other bytes, once the signature proves it', async () => {
+    const name = 'Мой счёт.pdf'.normalize('NFC');
+    const { path } = await sign(world.ivan, { signType }, aFile(name));
+    rmSync(join(folder, name));
+    const found = aFile(name.normalize('NFD'));
+    expect(await check(path)).toMatchObject([{ isValid: true, originalFile: found }]);
+    writeFileSync(found, 'Другой договор');
+    expect((await check(path))[0]).not.toHaveProperty('originalFile');
+  });
+
   it('is missed when it is not there, and can be shown', async () => {
     const document = aFile('один(1).pdf');
     const { path } = await sign(

@@ -134,7 +134,8 @@ it.each([
   ['nul.txt', 'nul-.txt'],
   ['договор\u202Efdp.exe', 'договорfdp.exe'],
   ['nullable.txt', 'nullable.txt'],
-  [`${'ж'.repeat(300)}.pdf.sig`, `${'ж'.repeat(106)}.pdf.sig`],
+  [`${'ж'.repeat(300)}.pdf`, `${'ж'.repeat(108)}.pdf`],
+  [`${'ж'.repeat(300)}.pdf.sig`, `${'ж'.repeat(108)}.pdf.sig`],
 ])('makes one path component of %s', (name, cleaned) => expect(cleanFileName(name)).toBe(cleaned));
 
 it.each(['', '.', '..', '../b', 'a/../..', 'a/\0'])('keeps the path "%s" from leaving its folder', (path) => {

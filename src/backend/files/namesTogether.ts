@@ -1,10 +1,15 @@
 import { basename, join } from 'node:path';
 import { isTaken } from './exists';
 import { beforeAllExtensions, withoutExtensions } from './freeNames';
+import { shortenBy } from './plainNames';
+
+/** What file systems allow. */
+const MAX_BYTES = 255;
 
 /**
  * Names for files that go from different folders into one place: an archive, or `folder`. Those of one folder whose names
- * differ in their extensions alone get one number, since a detached signature is checked against the document of its name.
+ * differ in their extensions alone get one number, since a detached signature is checked against the document of its name. For the same reason too long ones are shortened
+ * together.
  */
 export async function namesTogether(paths: readonly string[], folder?: string): Promise<string[]> {
   const names = paths.map((path) => basename(path));
@@ -17,7 +22,10 @@ export async function namesTogether(paths: readonly string[], folder?: string): 
     const key = [...related.keys()].join('/');
     const places = [...related.values()];
     for (let number = tried.get(key) ?? 0; ; number++) {
-      const numbered = places.map((place) => beforeAllExtensions(basename(paths[place]!), number));
+      const numbered = numberedAlike(
+        places.map((place) => basename(paths[place]!)),
+        number,
+      );
       if ((await Promise.all(numbered.map(isFree))).includes(false)) continue;
       tried.set(key, number + 1);
       places.forEach((place, index) => (names[place] = numbered[index]!));
@@ -28,6 +36,12 @@ export async function namesTogether(paths: readonly string[], folder?: string): 
   return names;
 }
 
+function numberedAlike(names: readonly string[], number: number): string[] {
+  const bytesOf = (name: string): number => Buffer.byteLength(beforeAllExtensions(name, number));
+  const surplus = names.reduce((most, name) => Math.max(most, bytesOf(name) - MAX_BYTES), 0);
+  return names.map((name) => beforeAllExtensions(surplus > 0 ? shortenBy(name, surplus) : name, number));
+}
+
 /** Most programs take "Акт.pdf" and "акт.PDF" for one file. */
 const folded = (name: string): string => name.normalize().toLowerCase();
 
@@ -35,7 +49,7 @@ const folded = (name: string): string => name.normalize().toLowerCase();
 function relatives(paths: readonly string[]): Iterable<ReadonlyMap<string, number>> {
   const all = new Map<string, Map<string, number>>();
   for (const [place, path] of paths.entries()) {
-    const [stem, name] = [withoutExtensions(path), folded(basename(path))];
+    const [stem, name] = [withoutExtensions(path).normalize(), folded(basename(path))];
     const related = all.get(stem) ?? new Map<string, number>();
     if (related.has(name)) all.set(`${place}/`, new Map([[name, place]]));
     else all.set(stem, related.set(name, place));
