@@ -67,3 +67,25 @@ it('finds any of thousands of letters by keys and by a search, and stays where i
   await letter(1234).waitFor();
   expect(await list().getAttribute('aria-rowcount')).toBe('2');
 });
+
+it('takes the ticks from letters that a search no longer finds when others come', async () => {
+  await page.getByRole('combobox', { name: 'Поиск' }).fill('Письмо 123');
+  await page.keyboard.press('Enter');
+  await letter(1231).click();
+  for (const number of [1234, 1236, 1238])
+    await list()
+      .getByRole('row')
+      .filter({ hasText: `Письмо ${number}` })
+      .getByRole('checkbox')
+      .click();
+  const count = page.getByRole('status', { name: 'Выбрано' });
+  expect(await count.textContent()).toBe('3');
+  dataBase.run(`UPDATE Preview SET subject = 'Другое' WHERE id = 1234`);
+  await receive(COUNT + 41, 1);
+  await letter(1234).waitFor({ state: 'detached' });
+  await expect.poll(() => count.textContent()).toBe('2');
+  dataBase.run(`UPDATE Preview SET subject = 'Другое' WHERE id IN (1236, 1238)`);
+  await receive(COUNT + 42, 1);
+  await page.getByRole('checkbox', { name: 'Выделить все' }).waitFor();
+  await list().locator('[aria-current]').getByText('Письмо 1231').waitFor();
+});
