@@ -38,7 +38,7 @@ export function CertificateToolbar() {
   const hasViewer = useAppSelector(selectHasCertificateViewer);
   const isPanelShown = useAppSelector(({ user }) => user.showRightPanel);
   const [exported, setExported] = useState<KeyExport>();
-  const [removed, setRemoved] = useState<PkiItem>();
+  const [removed, setRemoved] = useState<readonly PkiItem[]>();
 
   async function askHowToExport(certificate: PkiItem): Promise<void> {
     const canTakeKey = Boolean(await dispatch(isKeyExportable(route, certificate)));
@@ -65,7 +65,7 @@ export function CertificateToolbar() {
       sections: ALL,
       order: 90,
       takes: 'some',
-      run: ([first]) => void setRemoved(first),
+      run: (all) => void setRemoved(all),
     },
   ];
   return (
@@ -100,7 +100,7 @@ export function CertificateToolbar() {
         clickAction={() => dispatch(userActions.setShowRightPanel(!isPanelShown))}
       />
       <CertificateExportDialog of={exported} close={() => setExported(undefined)} />
-      <RemoveCertificateDialog certificate={removed} close={() => setRemoved(undefined)} />
+      <RemoveCertificateDialog certificates={removed} close={() => setRemoved(undefined)} />
     </Toolbar>
   );
 }

@@ -1,5 +1,6 @@
 import Typography from '@mui/material/Typography';
 import { useState } from 'react';
+import { getDeclination } from '../../shared/format';
 import { removeCertificate } from '../../store/certificates/removeCertificate';
 import { useAppDispatch, useAppSelector } from '../../store/state';
 import type { PkiItem } from '../../types/pkiItem';
@@ -8,17 +9,31 @@ import { TickLine } from '../common/TickLine';
 import { useLast } from '../common/useLast';
 import { useTabRoute } from '../shell/tabPlace';
 
+const TEXTS = {
+  certificate: {
+    one: 'Удаление сертификата',
+    several: 'Удаление сертификатов',
+    words: ['сертификат', 'сертификата', 'сертификатов'],
+  },
+  list: {
+    one: 'Удаление списка отзыва',
+    several: 'Удаление списков отзыва',
+    words: ['список отзыва', 'списка отзыва', 'списков отзыва'],
+  },
+} as const;
+
 interface RemoveCertificateDialogProps {
-  /** A certificate, a request or a revocation list; the dialog is open while there is one. */
-  readonly certificate: PkiItem | undefined;
+  /** Certificates, requests or revocation lists; the dialog is open while there are some. */
+  readonly certificates: readonly PkiItem[] | undefined;
   readonly close: () => void;
 }
 
-/** Asks before a row goes, and whether a certificate's private key is to go with it. */
-export function RemoveCertificateDialog({ certificate, close }: RemoveCertificateDialogProps) {
+/** Asks before rows go, and of a single certificate whether its private key is to go with it. */
+export function RemoveCertificateDialog({ certificates, close }: RemoveCertificateDialogProps) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
-  const shown = useLast(certificate) ?? {};
+  const all = useLast(certificates) ?? [];
+  const [shown = {}, ...others] = all;
   const [isKeyToo, setIsKeyToo] = useState(false);
   // A renewed certificate may need the same key.
   const keySharer = useAppSelector(({ certificate: { userCertsList } }) =>
@@ -26,23 +41,39 @@ export function RemoveCertificateDialog({ certificate, close }: RemoveCertificat
       ({ category, key, hash }) => category === 'MY' && key === shown.key && hash !== shown.hash,
     ),
   );
-  const isList = shown.type === 'CRL';
-  const hasOwnKey = shown.category === 'MY' && Boolean(shown.key);
-  const name = shown.subjectFriendlyName || shown.issuerFriendlyName || shown.issuerName;
+  const isOne = others.length === 0;
+  const { words, ...titles } = TEXTS[shown.type === 'CRL' ? 'list' : 'certificate'];
+  const hasOwnKey = isOne && shown.category === 'MY' && Boolean(shown.key);
+  const names = all.map(
+    ({ subjectFriendlyName, issuerFriendlyName, issuerName }) =>
+      subjectFriendlyName || issuerFriendlyName || issuerName,
+  );
+  const usage = isOne
+    ? 'Сертификат будет удален из всех разделов, где используется.'
+    : 'Сертификаты будут удалены из всех разделов, где используются.';
+
+  async function remove(): Promise<void> {
+    for (const item of all) await dispatch(removeCertificate(route, item, isKeyToo && hasOwnKey));
+  }
   return (
     <ConfirmDialog
-      showDialog={certificate !== undefined}
+      showDialog={certificates !== undefined}
       closeDialog={() => {
         setIsKeyToo(false);
         close();
       }}
-      title={isList ? 'Удаление списка отзыва' : 'Удаление сертификата'}
+      title={isOne ? titles.one : titles.several}
       messages={[
-        `Вы действительно хотите удалить ${isList ? 'список отзыва' : 'сертификат'} ${name}?`,
-        ...(shown.category === 'MY' ? ['Сертификат будет удален из всех разделов, где используется.'] : []),
+        ...(isOne
+          ? [`Вы действительно хотите удалить ${words[0]} ${names[0]}?`]
+          : [
+              `Вы действительно хотите удалить ${all.length} ${getDeclination(all.length, words)}?`,
+              names.join(', '),
+            ]),
+        ...(shown.category === 'MY' ? [usage] : []),
       ]}
       successText="Удалить"
-      successAction={() => void dispatch(removeCertificate(route, shown, isKeyToo))}
+      successAction={() => void remove()}
       failureText="Отмена"
       failureAction={() => {}}
     >

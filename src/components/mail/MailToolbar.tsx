@@ -29,6 +29,7 @@ import { userActions } from '../../store/user/userSlice';
 import type { MenuAction } from '../common/ActionMenu';
 import { AppIconButton } from '../common/AppIconButton';
 import { Toolbar } from '../common/Toolbar';
+import { useWhenOpened } from '../common/useWhenOpened';
 import { DeleteLettersDialog } from './DeleteLettersDialog';
 
 /** What can be done with the ticked letters, or else with the selected one. */
@@ -48,6 +49,7 @@ export function MailToolbar() {
   const isPanelShown = useAppSelector(({ user }) => user.showRightPanel);
   const [isChangingPlace, setIsChangingPlace] = useState(false);
   const [isDeleting, setIsDeleting] = useState(false);
+  const doomed = useWhenOpened(targets, isDeleting);
 
   const folder = folders?.find(({ id }) => id === folderId);
   const isVirtual = (one: FolderSubtype): boolean => !folderId && subtype === one;
@@ -66,7 +68,7 @@ export function MailToolbar() {
   function remove(): void {
     if (isForEver) setIsDeleting(true);
     else if (trash && account?.id)
-      void dispatch(moveChosen({ targetAccountId: account.id, targetFolderId: trash.id }));
+      void dispatch(moveChosen(targets, { targetAccountId: account.id, targetFolderId: trash.id }));
     else dispatch(messagesActions.setShowDeletionConsentDialog(true));
   }
 
@@ -141,10 +143,10 @@ export function MailToolbar() {
         clickAction={() => dispatch(userActions.setShowRightPanel(!isPanelShown))}
       />
       <DeleteLettersDialog
-        count={targets.length}
+        count={doomed.length}
         isOpen={isDeleting}
         close={() => setIsDeleting(false)}
-        confirm={() => void dispatch(deleteChosen())}
+        confirm={() => void dispatch(deleteChosen(doomed))}
       />
     </Toolbar>
   );

@@ -3,7 +3,7 @@ import { Check } from 'lucide-react';
 import { useState } from 'react';
 import { isLeftOut } from '../../../shared/mailAccounts';
 import type { FolderTarget } from '../../../store/mail/letters/changeLetterPlace';
-import { moveChosen, selectShowsSaved } from '../../../store/mail/letters/chosenLetters';
+import { moveChosen, selectShowsSaved, selectTargets } from '../../../store/mail/letters/chosenLetters';
 import { messagesActions } from '../../../store/mail/messagesSlice';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { DialogButtonRow } from '../../common/DialogButtonRow';
@@ -11,6 +11,7 @@ import { FoldingSection } from '../../common/FoldingSection';
 import { PanelBody } from '../../common/layout';
 import { SearchField } from '../../common/SearchField';
 import { SideBarListItem } from '../../common/SideBarListItem';
+import { useWhenOpened } from '../../common/useWhenOpened';
 import { TopBarDrawer } from '../../shell/topBar/TopBarDrawer';
 import { folderIcon } from './folderIcon';
 import { nestFolders } from './nestFolders';
@@ -118,13 +119,14 @@ export function MoveLettersPanel() {
   const dispatch = useAppDispatch();
   const isOpen = useAppSelector(({ messages }) => messages.showFoldersPanel);
   const areSaved = useAppSelector(selectShowsSaved);
+  const moved = useWhenOpened(useAppSelector(selectTargets), isOpen);
   return (
     <MoveToFolderPanel
       key={String(isOpen)}
       isOpen={isOpen}
       isOneAccount={!areSaved}
       close={() => dispatch(messagesActions.setShowFoldersPanel(false))}
-      choose={(target) => void dispatch(moveChosen(target))}
+      choose={(target) => void dispatch(moveChosen(moved, target))}
     />
   );
 }

@@ -9,7 +9,7 @@ import { applySearch } from '../../searchActions';
 import { mailAccountsActions, mailAccountsSlice } from '../accounts/mailAccountsSlice';
 import { messagesActions, messagesSlice } from '../messagesSlice';
 import { MAIL_ROUTE, shownListKey } from '../messagesState';
-import { deleteChosen, moveChosen, selectShowsSaved } from './chosenLetters';
+import { deleteChosen, moveChosen, selectShowsSaved, selectTargets } from './chosenLetters';
 
 const { ask } = vi.hoisted(() => ({ ask: vi.fn() }));
 vi.mock('../../requests/invokeBackend', () => ({ invokeBackend: ask }));
@@ -44,7 +44,7 @@ it('gives up where a server refuses everything, and tells the reason once', asyn
     return Promise.resolve({ data, errorMsgs: removed.length > 0 ? [] : [failure] });
   });
   choose(1000);
-  await store.dispatch(deleteChosen());
+  await store.dispatch(deleteChosen(selectTargets(store.getState())));
   expect(sent).toEqual([200, 200, 200]);
   const { messages, user } = store.getState();
   expect(Object.values(user.errors).flat()).toEqual([expect.objectContaining(failure)]);
@@ -59,7 +59,7 @@ it('deletes of a saved conversation only what is saved: the server has the other
   });
   store.dispatch(messagesActions.chooseFolder({ id: 0, subtype: FolderSubtype.localMail }));
   choose(1, { lettersGrouping: true });
-  await store.dispatch(deleteChosen());
+  await store.dispatch(deleteChosen(selectTargets(store.getState())));
   const messagesToRemove = [expect.objectContaining({ id: 1 })];
   expect(ask).toHaveBeenCalledWith('deleteMessage', expect.objectContaining({ messagesToRemove }));
 });
@@ -75,7 +75,9 @@ it.each([
     return Promise.resolve(name === 'getMessagesThreadsById' ? [1, 2, 3].map(aRow) : {});
   });
   choose(1, habits);
-  await store.dispatch(moveChosen({ targetAccountId: 1, targetFolderId: 4 }));
+  await store.dispatch(
+    moveChosen(selectTargets(store.getState()), { targetAccountId: 1, targetFolderId: 4 }),
+  );
   expect(moved).toEqual(expected);
 });
 

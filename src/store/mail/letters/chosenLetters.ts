@@ -64,16 +64,17 @@ const lettersOfRows =
     return [...single, ...found.filter(({ localMessage }) => !isSaved || localMessage)];
   };
 
-const actOnChosen = (
+const actOnRows = (
+  rows: readonly MailMessage[],
   act: (letters: readonly MailMessage[]) => AppThunk<Promise<unknown>>,
 ): AppThunk<Promise<void>> =>
-  telling(MAIL_ROUTE, async (dispatch, getState) => {
-    await dispatch(act(await dispatch(lettersOfRows(selectTargets(getState())))));
+  telling(MAIL_ROUTE, async (dispatch) => {
+    await dispatch(act(await dispatch(lettersOfRows(rows))));
   });
 
-/** All letters that the ticked rows stand for, or else the selected one. */
-export const moveChosen = (target: FolderTarget): AppThunk<Promise<void>> =>
-  actOnChosen((letters) => moveLetters(MAIL_ROUTE, letters, target));
+/** All letters that the rows stand for. Those are of the moment when the user was asked: `selectTargets` may give others by now. */
+export const moveChosen = (rows: readonly MailMessage[], target: FolderTarget): AppThunk<Promise<void>> =>
+  actOnRows(rows, (letters) => moveLetters(MAIL_ROUTE, letters, target));
 
-export const deleteChosen = (): AppThunk<Promise<void>> =>
-  actOnChosen((letters) => deleteLetters(MAIL_ROUTE, letters));
+export const deleteChosen = (rows: readonly MailMessage[]): AppThunk<Promise<void>> =>
+  actOnRows(rows, (letters) => deleteLetters(MAIL_ROUTE, letters));
