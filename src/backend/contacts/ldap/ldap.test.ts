@@ -9,6 +9,7 @@ import { closeServers, serveBytes } from '../../../../platform/http/test/servers
 import { LDAP_POSSIBLE_ATTRIBUTES } from '../../../constants/addressBooks';
 import type { LdapProfile } from '../../../types/contacts';
 import { openDataFolder } from '../../dataFolder';
+import { logger } from '../../journal';
 import { certStore, dataBase } from '../../singletons';
 import { cardOfContact, writeVCards } from '../exportContacts';
 import { directoryUrl } from './Directory';
@@ -183,12 +184,23 @@ it('updates the directories that are due; a silent one holds up no other', async
     searchFilter: 'cn=Сотрудник 7',
   });
   expect(calculateNearestUpdate()).toBe(500);
+  const journal = vi.spyOn(logger, 'error');
   const { result, logInfo } = await synchronizeAllLdapProfiles(false);
+  expect(journal.mock.calls).toMatchObject([
+    [{ title: 'Не удалось обновить каталог Завод', text: expect.stringContaining('не отвечает') as string }],
+  ]);
   expect(result).toEqual({ status: true, accountSyncFails: [broken.id], accountSyncSuccess: [due.id] });
   expect(logInfo.text).toBe('Синхронизация была проведена для: \t Завод: recieved - 1');
   expect(dataBase.getAllLdapProfiles().map(({ syncFailed }) => syncFailed)).toEqual([null, null, 1, 0]);
   dataBase.run('DELETE FROM ldap_connection_params WHERE id = ?', broken.id);
-  expect((await synchronizeAllLdapProfiles(true)).result.accountSyncSuccess).toEqual([fresh.id, due.id]);
+  // The program was ended in the midst of this download.
+  const unfinished = aProfile({ catalogAutoUpdate: '0' });
+  dataBase.noteLdapDownload(unfinished.id);
+  expect((await synchronizeAllLdapProfiles(true)).result.accountSyncSuccess).toEqual([
+    fresh.id,
+    due.id,
+    unfinished.id,
+  ]);
 });
 
 it.each([
