@@ -25,6 +25,11 @@ it.each<[string, Partial<ContactForm>, object]>([
   expect(formErrors({ ...empty, ...changes }, empty)).toMatchObject(errors);
 });
 
+it('takes an office number with its extension among the others', () => {
+  const form = { ...empty, mobileNumber: ['+7 (495) 123-45-67 вн. 12'] };
+  expect(formErrors(form, empty)).toEqual({});
+});
+
 it('never refuses what came from elsewhere and was not touched', () => {
   const form = formOf({
     emailArr: [{ value: 'анна+1@пример.рф' }],

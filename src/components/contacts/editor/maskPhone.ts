@@ -1,6 +1,7 @@
 import { EMPTY_PHONE } from '../../../constants/addressBooks';
 
-const WHOLE = /^\+7 \(\d{3}\) \d{3}-\d\d-\d\d$/;
+/** A further number of an office stands among the others, with its extension. */
+const WHOLE = /^\+7 \(\d{3}\) \d{3}-\d\d-\d\d( вн\. \d+)?$/;
 const MASKED = /^\+7 \([\d_]{3}\) [\d_]{3}-[\d_]{2}-[\d_]{2}$/;
 const LENGTH = 10;
 

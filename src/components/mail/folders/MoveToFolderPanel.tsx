@@ -1,6 +1,7 @@
 import { styled } from '@mui/material/styles';
 import { Check } from 'lucide-react';
 import { useState } from 'react';
+import { textFinder } from '../../../shared/foldText';
 import { isLeftOut } from '../../../shared/mailAccounts';
 import type { FolderTarget } from '../../../store/mail/letters/changeLetterPlace';
 import { moveChosen, selectShowsSaved, selectTargets } from '../../../store/mail/letters/chosenLetters';
@@ -46,6 +47,7 @@ export function MoveToFolderPanel({
   const selectedId = useAppSelector(({ messages }) => messages.selectedFolderId);
   const shownId = from?.targetFolderId ?? selectedId;
   const [text, setText] = useState('');
+  const holds = textFinder(text);
   const [target, setTarget] = useState<FolderTarget>();
   const chosen = target?.targetFolderId ?? chosenFolderId;
   const listed = isOneAccount ? accounts.filter(({ id }) => id === ownId) : accounts;
@@ -60,7 +62,7 @@ export function MoveToFolderPanel({
           const all = folders[id] ?? [];
           const found = text
             ? all
-                .filter(({ decodedName }) => decodedName?.toLowerCase().includes(text.toLowerCase()))
+                .filter(({ decodedName }) => holds(decodedName))
                 .map((folder) => ({ folder, title: folder.decodedName ?? '', level: 0 }))
             : nestFolders(all);
           return (
