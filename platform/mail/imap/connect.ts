@@ -101,3 +101,7 @@ export function imapFailure(error: unknown, host: string): MailError {
   }
   return brokenConnection(error, host);
 }
+
+/** RFC 5530: the owner has to make room before the server takes more. */
+export const isMailboxFull = ({ cause }: MailError): boolean =>
+  (cause as Partial<ImapFailure> | undefined)?.serverResponseCode === 'OVERQUOTA';

@@ -1,7 +1,7 @@
 import { MessageFlag } from '../../../constants/mailFlags';
 import type { MailCounts } from '../../../types/mailResults';
 import type { Store } from '../Store';
-import { ALL_MAIL, isOneFolder, LISTED_FOLDERS, SAVED } from './allMail';
+import { ALL_MAIL, isOneFolder, LISTED_FOLDERS, SAVED, WITH_SAVED } from './allMail';
 
 /** How many rows each list has, and how much of it is unread. Every one is told by indexes alone. */
 
@@ -43,10 +43,7 @@ export const getThreadsUnread = (store: Store, accountId?: number, folderId?: nu
       );
 
 export const getLocalThreadsCount = (store: Store): number =>
-  count(
-    store,
-    'SELECT count(*) AS total FROM Thread INDEXED BY thread_by_date_if_local WHERE localMessagesCount <> 0',
-  );
+  count(store, `SELECT count(*) AS total FROM Thread INDEXED BY thread_by_date_if_local WHERE ${WITH_SAVED}`);
 
 interface CountedLetters {
   readonly accountId?: number;

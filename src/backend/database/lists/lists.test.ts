@@ -134,17 +134,24 @@ it('never shows a store that cannot be read as an empty one', () => {
 it('keeps the saved letters of a removed account in their own list only', async () => {
   const { dataBase } = store;
   const other = addAccount(dataBase, 'olga@b.ru');
-  const [saved] = await store.saveThreaded(
-    { accountId: other.accountId, folderId: other.folders.INBOX, localMessage: 1 },
+  const { accountId } = other;
+  const [saved, draft] = await store.saveThreaded(
+    { accountId, folderId: other.folders.INBOX, localMessage: 1 },
+    { accountId, folderId: other.folders.Drafts, localMessage: 1, date: '2000-01-01' },
+    { accountId, folderId: other.folders.Trash, localMessage: 1 },
     { subject: 'Моё' },
   );
+  expect(dataBase.getLocalMessages(0, 30).map(({ id }) => id)).toEqual([saved]);
   expect(dataBase.getAccountIncomeMsgIds(other.accountId)).toEqual([saved]);
   await dataBase.deleteMailAccount(other.accountId, true);
   expect(subjects(dataBase.getMessages({}))).toEqual(['Моё']);
   expect(subjects(dataBase.getThreads({}))).toEqual(['Моё']);
   expect([dataBase.getMessagesUnread(), dataBase.getThreadsUnread()]).toEqual([1, 1]);
   expect(dataBase.getAccountIncomeMsgIds(other.accountId)).toEqual([]);
-  expect(dataBase.getLocalMessages(0, 30).map(({ id }) => id)).toEqual([saved]);
-  expect(dataBase.getLocalThreads(false, 0, 30).map(({ id }) => id)).toEqual([saved]);
-  expect([dataBase.getLocalMessagesCount(), dataBase.getLocalThreadsCount()]).toEqual([1, 1]);
+  expect(dataBase.getLocalMessages(0, 30).map(({ id }) => id)).toEqual([saved, draft]);
+  expect(dataBase.getLocalThreads(false, 0, 30).map(({ id }) => id)).toEqual([saved, draft]);
+  expect([dataBase.getLocalMessagesCount(), dataBase.getLocalThreadsCount()]).toEqual([2, 2]);
+  const filter = { ...EMPTY_FILTER, localMessage: true };
+  const found = await dataBase.getFilteredPreviewQuery({ choosedMailAccountId: 0, filter });
+  expect(found.map(({ id }) => id)).toEqual([saved, draft]);
 });

@@ -4,7 +4,7 @@ import { letterOrder, type LetterOrder } from '../letterOrder';
 import { LISTED } from '../statements';
 import type { Store } from '../Store';
 import { allAsStored, shownText } from '../storedPreview';
-import { ALL_MAIL, isOneFolder } from './allMail';
+import { ALL_MAIL, isOneFolder, WITH_SAVED } from './allMail';
 import { PAGE, pageOf } from './page';
 
 /** What a row takes over from the last letter of the conversation. */
@@ -111,7 +111,7 @@ export const getLocalThreads = (
 ): ThreadPreview[] =>
   readThreads(
     store,
-    `SELECT id FROM Thread INDEXED BY thread_by_date_if_local WHERE localMessagesCount <> 0
+    `SELECT id FROM Thread INDEXED BY thread_by_date_if_local WHERE ${WITH_SAVED}
        ORDER BY latestUpdate DESC, id ${PAGE}`,
     pageOf(offset, count),
     ids,

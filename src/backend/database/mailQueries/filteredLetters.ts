@@ -3,7 +3,7 @@ import { foldText, nameFinder } from '../../../shared/foldText';
 import type { FilteredPreviewRequest, MailFilter } from '../../../types/letterLists';
 import type { StoredPreview } from '../../../types/messagePreview';
 import { letterOrder } from '../letterOrder';
-import { ALL_MAIL, LISTED_FOLDERS } from '../lists/allMail';
+import { ALL_MAIL, LISTED_FOLDERS, SAVED } from '../lists/allMail';
 import { PAGE } from '../lists/page';
 import { findTexts, type TextCondition } from '../search/findTexts';
 import type { Store } from '../Store';
@@ -109,7 +109,7 @@ function collectMsgFilterParamsToQuery(
   const peopleNamed = (name: string) => addressesOf(contacts, name);
   return {
     conditions: [
-      choose(AMONG, String(among)) ?? (filter.localMessage ? 'localMessage = 1' : 'accountId = @accountId'),
+      choose(AMONG, String(among)) ?? (filter.localMessage ? `(${SAVED})` : 'accountId = @accountId'),
       folder && 'folderId = @folder',
       fromDate && 'date >= @fromDate',
       toDate && 'date < @toDate',

@@ -15,6 +15,7 @@ import { sentCopies } from './keepCopy';
 import { aLetter, changeAccount, inFolder, order, saveDraft, send, useSenders } from './senders.fixture';
 
 const { server, service, aSender } = useSenders();
+afterAll(closeScripted);
 
 describe('a service that files sent letters by itself', () => {
   it.each([
@@ -164,6 +165,17 @@ it('keeps a letter here before it goes out, and no draft that is stored when it 
   expect(await inFolder(anna, 'Drafts')).toEqual({ onServer: [], stored: [] });
   await saveDraft({ ...changed, id: data!.msgId! });
   expect(await inFolder(anna, 'Drafts')).toEqual({ onServer: [], stored: [] });
+});
+
+it.each([
+  ['[OVERQUOTA] Quota exceeded', 'Почтовый ящик переполнен'],
+  ['what', 'Сервер не принимает письмо'],
+])('says why a server refuses a draft: %s', async (answer, reason) => {
+  const anna = await aSender(`refused${answer.length}@x`);
+  const { server: refusing } = await serveScript('imap', { APPEND: `NO ${answer}` });
+  changeAccount(anna.accountId, { imapPort: refusing.port });
+  const { errorMsgs } = await saveDraft(aLetter(anna));
+  expect(errorMsgs).toMatchObject([{ title: `Не удалось сохранить на сервере. ${reason}` }]);
 });
 
 it('takes a draft from the server as soon as it is to be encrypted, and keeps it here', async () => {

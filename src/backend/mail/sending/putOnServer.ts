@@ -1,4 +1,5 @@
 import { MailError } from '../../../../platform/mail/connection/MailError';
+import { isMailboxFull } from '../../../../platform/mail/imap/connect';
 import { MessageFlag } from '../../../constants';
 import type { ErrorMsg } from '../../../types/errors';
 import { asErrorMsg, failure } from '../../failure';
@@ -16,7 +17,8 @@ import { takeOverCopy } from './takeOverCopy';
 export function notOnServer(error: unknown): ErrorMsg {
   const title = 'Не удалось сохранить на сервере';
   if (!(error instanceof MailError)) return asErrorMsg(error, 'putOnServer', { title });
-  const description = mailCodeToDescription(error.status);
+  const refusal = isMailboxFull(error) ? 'Почтовый ящик переполнен' : 'Сервер не принимает письмо';
+  const description = error.failure === 'refused' ? refusal : mailCodeToDescription(error.status);
   const text = `${error.message}: ${description}. Code: ${error.status}`;
   return failure({ title: `${title}. ${description}`, text });
 }
