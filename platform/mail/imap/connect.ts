@@ -74,6 +74,7 @@ interface ImapFailure extends Partial<NodeJS.ErrnoException> {
   readonly responseStatus?: string;
   readonly responseText?: string;
   readonly serverResponseCode?: string;
+  readonly response?: ImapAnswer;
   readonly authenticationFailed?: boolean;
   readonly tlsFailed?: boolean;
 }
@@ -102,6 +103,9 @@ export function imapFailure(error: unknown, host: string): MailError {
   return brokenConnection(error, host);
 }
 
-/** RFC 5530: the owner has to make room before the server takes more. */
-export const isMailboxFull = ({ cause }: MailError): boolean =>
-  (cause as Partial<ImapFailure> | undefined)?.serverResponseCode === 'OVERQUOTA';
+/** RFC 5530: the owner has to make room before the server takes more. Of some commands the library gives the answer as it came. */
+export function isMailboxFull({ cause }: MailError): boolean {
+  const { serverResponseCode, response } = (cause ?? {}) as ImapFailure;
+  const code = serverResponseCode ?? response?.attributes?.[0]?.section?.[0]?.value;
+  return code?.toUpperCase() === 'OVERQUOTA';
+}
