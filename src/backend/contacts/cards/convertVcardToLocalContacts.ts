@@ -23,6 +23,24 @@ export async function readContacts(cards: readonly VCard[]): Promise<ReadContact
 export const convertVcardToLocalContacts = async (cards: readonly VCard[]): Promise<LocalContact[]> =>
   (await readContacts(cards)).map(({ contact }) => contact);
 
+type Name = 'surname' | 'name' | 'middleName';
+
+/** Of a contact, what no card tells; its certificates are read apart. */
+type Untold =
+  | 'id'
+  | 'type'
+  | 'adressBookId'
+  | 'number'
+  | 'cityNumber'
+  | 'extension'
+  | 'organizationUnit'
+  | 'x509'
+  | 'certificates';
+
+type Told = Pick<LocalContact, Name> & {
+  readonly [Field in Exclude<keyof LocalContact, Name | Untold>]-?: LocalContact[Field] | undefined;
+};
+
 function contactOf(card: VCard): LocalContact {
   const textsOf = (name: string): string[] =>
     propertiesOf(card, name)
@@ -33,7 +51,7 @@ function contactOf(card: VCard): LocalContact {
 
   const emails = textsOf('EMAIL');
   const [address] = propertiesOf(card, 'ADR').map(componentsOf);
-  const contact: LocalContact = {
+  const contact: Told = {
     UID: uidOf(card),
     ...namesOf(card, first('FN') ?? emails[0]?.replace(/@.*/s, '')),
     email: emails[0],
@@ -53,7 +71,7 @@ function contactOf(card: VCard): LocalContact {
   return Object.fromEntries(Object.entries(contact).filter(([, value]) => value !== undefined));
 }
 
-function namesOf(card: VCard, otherName: string | undefined): LocalContact {
+function namesOf(card: VCard, otherName: string | undefined): Pick<LocalContact, Name> {
   const [parts = []] = propertiesOf(card, 'N').map(componentsOf);
   const [surname, name, middleName] = parts.map((part) => part.trim());
   return surname || name || middleName ? { surname, name, middleName } : { name: otherName };

@@ -1,24 +1,40 @@
 import { EMPTY_PHONE } from '../../../constants/addressBooks';
 import { birthdayOf, isoDay } from '../../../shared/birthday';
 import { longDate } from '../../../shared/dates';
+import { getObjectKeys } from '../../../shared/objects';
 import type { LocalContact } from '../../../types/contacts';
 import { isWholePhone } from './maskPhone';
 
-const TEXTS = [
-  'surname',
-  'name',
-  'middleName',
-  'organization',
-  'organizationUnit',
-  'title',
-  'cityNumber',
-  'extension',
-  'region',
-  'city',
-  'address',
-  'postIndex',
-  'note',
-] as const;
+/** What the form keeps in another way, or the user does not type. */
+type Apart =
+  | ListField
+  | 'id'
+  | 'UID'
+  | 'email'
+  | 'number'
+  | 'birthday'
+  | 'photo'
+  | 'certificates'
+  | 'x509'
+  | 'isInTheBasket'
+  | 'type'
+  | 'adressBookId';
+
+const TEXTS = getObjectKeys({
+  surname: true,
+  name: true,
+  middleName: true,
+  organization: true,
+  organizationUnit: true,
+  title: true,
+  cityNumber: true,
+  extension: true,
+  region: true,
+  city: true,
+  address: true,
+  postIndex: true,
+  note: true,
+} satisfies Record<Exclude<keyof LocalContact, Apart>, true>);
 export type TextField = (typeof TEXTS)[number];
 export type ListField = 'mobileNumber' | 'emailArr';
 
