@@ -93,8 +93,9 @@ it('does not take a connection that was cut for the end of an answer', async () 
   });
   await new Promise<void>((resolve) => relay.listen(0, '127.0.0.1', resolve));
   const url = (to: number) => `https://localhost:${to}/endless.txt`;
-  const { body } = await ask(0, { trustedRoots, url: url(port) });
-  expect(body.length).toBe(5_000_000);
+  // The connection may be over long before its reader has come to the end.
+  const answers = Array.from({ length: 6 }, () => ask(0, { trustedRoots, url: url(port) }));
+  for (const { body } of await Promise.all(answers)) expect(body.length).toBe(5_000_000);
   await expect(ask(0, { trustedRoots, url: url((relay.address() as AddressInfo).port) })).rejects.toThrow();
   relay.close();
 });

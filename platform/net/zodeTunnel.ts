@@ -4,7 +4,7 @@ import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { isIP } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { Duplex, Readable } from 'node:stream';
+import { Duplex } from 'node:stream';
 import type { TlsServer } from '../http/connection';
 
 /** Without `pinned` a server that none of the roots vouches for is refused. */
@@ -90,17 +90,42 @@ export async function openZodeTunnel(server: ZodeServer): Promise<Duplex> {
   const refuse = (): never => {
     throw failureOf(report, server.pinned);
   };
-  const stream = Duplex.from({ readable: Readable.from(heard(child.stdout, ended)), writable: child.stdin });
+  const stream = speakThrough(child, ended);
   // A refusal reaches the caller below; later ones whoever uses the stream.
-  stream.on('error', () => {}).once('close', () => child.kill());
+  stream.on('error', () => {});
   await Promise.race([accepted(child, server, () => report), ended.then(refuse)]);
   return stream;
 }
 
-/** What the server has said is complete only when openssl has seen it end the connection, and not somebody on the way. */
-async function* heard(output: Readable, ended: Promise<void>): AsyncGenerator<Buffer> {
-  yield* output as AsyncIterable<Buffer>;
-  await ended;
+/**
+ * What the server has said is complete only when openssl has seen it end the connection, and not somebody on the way. It can
+ * be read to its end though nothing more can be written.
+ */
+function speakThrough(child: ChildProcessWithoutNullStreams, ended: Promise<void>): Duplex {
+  const { stdin, stdout } = child;
+  const stream = new Duplex({
+    allowHalfOpen: false,
+    read: () => void stdout.resume(),
+    write: (bytes: Buffer, _, done) => void stdin.write(bytes, () => done()),
+    final: (done) => {
+      stdin.end();
+      done();
+    },
+    destroy: (error, done) => {
+      child.kill();
+      done(error);
+    },
+  });
+  stdout.on('data', (part: Buffer) => {
+    if (!stream.push(part)) stdout.pause();
+  });
+  stdout.once('end', () =>
+    ended.then(
+      () => stream.push(null),
+      (error: Error) => stream.destroy(error),
+    ),
+  );
+  return stream;
 }
 
 /**
