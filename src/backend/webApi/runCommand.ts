@@ -78,7 +78,8 @@ const inOneSentence = (message: string): string => message.replace(/^(\w+: )+/, 
 
 /** He may have closed the window meanwhile, sure that all was done. A program that ends stays out of sight. */
 function tellUndelivered(command: Command, { message, place }: NotDelivered): void {
-  const title = isLocal(command) ? 'Результаты не сохранены' : 'Результаты не переданы веб-сервису';
+  const what = place ? 'Результаты не переданы' : 'Ответ не передан';
+  const title = isLocal(command) ? 'Результаты не сохранены' : `${what} веб-сервису`;
   if (!command.over.aborted) callMainApi('utilShowWindow');
   const text = isLocal(command) ? message : inOneSentence(message);
   tellUser(text, { title: [title, place].filter(Boolean).join('.\n') });
