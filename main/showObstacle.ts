@@ -30,7 +30,7 @@ interface Words {
  */
 export async function showObstacle(error: unknown, outlook?: string): Promise<void> {
   const { title, advice, reason } = wordsFor(error);
-  console.error(`${title}: ${messageOf(error)}`);
+  console.error([`${title}: ${messageOf(error)}`, advice].filter(Boolean).join('\n'));
   const text = [advice, outlook, reason].filter(Boolean).join('\n\n');
   await showMessage({ ...SIGN, title, text, button: 'Закрыть' }).catch((cause: unknown) =>
     console.error(messageOf(cause)),

@@ -2,6 +2,7 @@
 import { spawnSync } from 'node:child_process';
 import { existsSync, mkdirSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
+import { giveUp } from './setup.mjs';
 
 export const root = join(import.meta.dirname, '..');
 export const dist = join(root, 'dist');
@@ -123,7 +124,7 @@ export function buildIfOlder() {
     console.log('Собирается программа');
     // On its own: the program that starts afterwards would keep the builder's memory.
     const { status } = spawnSync(process.execPath, [import.meta.filename], { stdio: 'inherit' });
-    if (status !== 0) process.exit(status ?? 1);
+    if (status !== 0) giveUp('Не удалось собрать программу', status);
   }
 }
 

@@ -2,8 +2,8 @@
 // No dependencies of its own; when nothing is missing it only looks at a few files.
 import { spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
-import { delimiter, join } from 'node:path';
+import { existsSync, mkdirSync, readFileSync, statfsSync, writeFileSync } from 'node:fs';
+import { delimiter, dirname, join } from 'node:path';
 
 const root = join(import.meta.dirname, '..');
 const stampFile = join(root, 'node_modules', '.installed');
@@ -59,12 +59,20 @@ function isThere(mark) {
   return (process.env.PATH ?? '').split(delimiter).some((dir) => existsSync(join(dir, mark)));
 }
 
+const LITTLE_ROOM_BYTES = 100_000_000;
+
+/** Says what a command has failed at. What the tools themselves say of a full disk is long and English. */
+export function giveUp(what, status) {
+  console.error(what);
+  const { bavail, bsize } = statfsSync(root);
+  if (bavail * bsize < LITTLE_ROOM_BYTES)
+    console.error('На диске нет места. Освободите его и выполните команду снова.');
+  process.exit(status ?? 1);
+}
+
 function run(command, args, env = {}) {
   const done = spawnSync(command, args, { cwd: root, stdio: 'inherit', env: { ...process.env, ...env } });
-  if (done.status !== 0) {
-    console.error(`Не удалось выполнить: ${command} ${args.join(' ')}`);
-    process.exit(done.status ?? 1);
-  }
+  if (done.status !== 0) giveUp(`Не удалось выполнить: ${command} ${args.join(' ')}`, done.status);
 }
 
 /** Debian's packages of the named groups; other systems get a list to install by hand. */
@@ -100,6 +108,16 @@ function switchOff(server) {
   for (const [command, ...args] of commands) spawnSync(command, args, { stdio: 'ignore' });
 }
 
+/** Most installations of Node.js bring its headers along: the database module is built with them, and none are downloaded. */
+function ownHeaders() {
+  const folder = dirname(dirname(process.execPath));
+  const version = join(folder, 'include', 'node', 'node_version.h');
+  const [major] = process.versions.node.split('.');
+  const isOwn =
+    existsSync(version) && readFileSync(version, 'utf8').includes(`#define NODE_MAJOR_VERSION ${major}\n`);
+  return isOwn && !process.env.npm_config_nodedir ? { npm_config_nodedir: folder } : {};
+}
+
 /** npm packages, once for each state of the lock file and version of Node.js. */
 function installNpmPackages() {
   const lock = readFileSync(join(root, 'package-lock.json'));
@@ -108,12 +126,8 @@ function installNpmPackages() {
   installSystemPackages(['build']);
   console.log('Устанавливаются пакеты npm (модуль базы данных собирается около минуты)');
   // A folder that is there gets only what changed; "npm ci" would empty it first.
-  run('npm', [
-    existsSync(join(root, 'node_modules')) ? 'install' : 'ci',
-    '--no-fund',
-    '--no-audit',
-    '--loglevel=error',
-  ]);
+  const command = existsSync(join(root, 'node_modules')) ? 'install' : 'ci';
+  run('npm', [command, '--no-fund', '--no-audit', '--loglevel=error'], ownHeaders());
   mkdirSync(join(root, 'node_modules'), { recursive: true });
   writeFileSync(stampFile, state);
 }

@@ -2,12 +2,9 @@ import { spawn, spawnSync, type ChildProcess } from 'node:child_process';
 import { existsSync, mkdirSync, readdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, expect, it } from 'vitest';
 import { startDisplay, type TestDisplay } from '../../platform/shell/testing/startDisplay';
 import { waitFor, Workstation } from './workstation';
-
-// Several starts of the whole program take their time on a busy computer.
-vi.setConfig({ testTimeout: 120_000 });
 
 let display: TestDisplay;
 let panel: ChildProcess;

@@ -5,9 +5,6 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { askMain, callWorker } from './requests';
 import { waitFor, Workstation } from './workstation';
 
-// Several starts of the whole program take their time on a busy computer.
-vi.setConfig({ testTimeout: 120_000 });
-
 let station: Workstation;
 beforeEach(() => {
   station = new Workstation();

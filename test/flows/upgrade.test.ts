@@ -1,11 +1,9 @@
 import { once } from 'node:events';
 import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
-import { expect, it, vi } from 'vitest';
+import { expect, it } from 'vitest';
 import { DataBase } from '../../src/backend/database';
 import { Workstation } from './workstation';
-
-vi.setConfig({ testTimeout: 120_000 });
 
 it('tells that an older database is brought up to date, answers a second start, and begins anew when killed', async () => {
   const station = new Workstation();

@@ -58,12 +58,13 @@ export function guardPage({ hidesOnClose }: PageSetup, menus: Menus, tell: Tell)
     if (isAmong(unlessUsed, keyName(event))) event.preventDefault();
   }
 
-  const holdZoom = (event: Event): void => event.preventDefault();
-  /** The browser waits for whoever may hold the wheel: nobody does while the user only scrolls. */
-  function noteControl({ view, ctrlKey }: UIEvent & { readonly ctrlKey: boolean }): void {
-    if (ctrlKey) view?.addEventListener('wheel', holdZoom, { passive: false });
-    else view?.removeEventListener('wheel', holdZoom);
-  }
+  /**
+   * Listened to at all times: a page that is busy hears of the Ctrl key later than the browser of the wheel. For it the
+   * browser waits once at the beginning of each scrolling.
+   */
+  const holdZoom = (event: WheelEvent): void => {
+    if (event.ctrlKey) event.preventDefault();
+  };
 
   const takesText = (node: EventTarget | undefined): boolean =>
     node !== undefined &&
@@ -86,9 +87,7 @@ export function guardPage({ hidesOnClose }: PageSetup, menus: Menus, tell: Tell)
     view.addEventListener('pointerdown', notePointer, true);
     view.addEventListener('contextmenu', notePointer, true);
     view.addEventListener('contextmenu', menus.offerEditing);
-    for (const name of ['keydown', 'keyup', 'pointermove'] as const) {
-      view.addEventListener(name, noteControl, true);
-    }
+    view.addEventListener('wheel', holdZoom, { passive: false });
     view.addEventListener('keydown', holdKey, true);
     view.addEventListener('keydown', holdUnusedKey);
     for (const name of ['click', 'auxclick'] as const) view.addEventListener(name, followLink);

@@ -168,7 +168,14 @@ test('reload, printing, new windows, zoom and developer tools are kept from keys
   hands('windowactivate', '--sync', seenWindows()[0] ?? '');
   for (const key of keys) hands('key', key);
   await soon(() => expect(blocked).toHaveLength(keys.length));
+  // A page that is at work hears of both keys and wheel late.
+  const work = page.evaluate(() => {
+    const end = Date.now() + 500;
+    while (Date.now() < end);
+  });
+  await wait(100);
   hands('mousemove', 700, 400, 'keydown', 'ctrl', 'click', 4, 'keyup', 'ctrl');
+  await work;
   await wait(300);
   const ratio = await page.evaluate(() => devicePixelRatio);
   const shown = seenWindows();
