@@ -67,6 +67,15 @@ it('what is pressed twice or held down makes, merges and deletes once', async ()
   const people = page.getByRole('row').filter({ hasText: 'orlov@example.ru' });
   expect(await people.count()).toBe(1);
 
+  await drawer().getByRole('button', { name: 'Новый контакт', exact: true }).click();
+  await item('Создать контакт').click();
+  await field('Фамилия').fill('Зимина');
+  await field('E-mail').fill('zimina@example.ru');
+  await button('Сохранить').dblclick();
+  const saved = page.getByRole('row').filter({ hasText: 'zimina@example.ru' });
+  await saved.first().waitFor();
+  expect(await saved.count()).toBe(1);
+
   await drawer().getByRole('button', { name: 'Заказчики', exact: true }).hover();
   await drawer().getByRole('button', { name: 'Ещё' }).filter({ visible: true }).click();
   await item('Удалить').click();
