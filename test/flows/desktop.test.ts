@@ -89,6 +89,24 @@ it('asks on the first start, hides in the tray, comes back as it was, and quits 
   expect(readdirSync(join(station.home, 'tmp'))).toEqual([]);
 });
 
+it('takes the place of one that was started without a screen', async () => {
+  const screen = { DISPLAY: '', WAYLAND_DISPLAY: '' };
+  await station.end();
+  station = new Workstation(screen);
+  await station.start();
+  expect(station.output).toContain('Экран не найден: программа работает без окна');
+  const unseen = station.process;
+  const alike = station.launch();
+  await waitFor(() => alike.exitCode !== null, 'the end of the second start');
+  expect(station.output).toContain('Программа уже запущена, но без окна');
+  expect(unseen.exitCode).toBeNull();
+
+  Object.assign(screen, display.env);
+  station.launch();
+  await areSeen('1280x800');
+  expect(unseen.exitCode).toBe(0);
+});
+
 it('says on the screen why it cannot start, until that is read', async () => {
   writeFileSync(join(station.home, '.Ostrel'), '');
   const program = station.launch();
