@@ -16,5 +16,6 @@ export { askAuthoritiesAnew, revocationDataSettled } from './provider/chainCheck
 export { watchProvider } from './provider/watchProvider';
 export type { SignerTrust } from './provider/signerTrust';
 export { gravestFault, type ChainLink, type ChainPurpose, type ChainResult } from './trust/chain';
+export { STAMP_REFUSALS } from './trust/refusalsInWords';
 export { WrongPasswordError } from './files/errors';
 export { stopWriting } from './threads/stopping';

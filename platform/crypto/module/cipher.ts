@@ -1,4 +1,4 @@
-import { namesCertificate } from '../cms/certificateId';
+import { namesCertificate, type CertificateId } from '../cms/certificateId';
 import type { Place } from '../cms/content';
 import type { ContentCipher } from '../cms/contentCiphers';
 import { log } from '../provider/log';
@@ -6,6 +6,7 @@ import { provider } from '../provider/provider';
 import { runInThread } from '../threads/runInThread';
 import type { CertificateData } from '../x509/certificate';
 import type { KeyUsage } from '../x509/extensions';
+import { friendlyName } from '../x509/names';
 import { BaseObject } from './baseObject';
 import { report, type Callback } from './callbacks';
 import type { CertificateCollection } from './collections';
@@ -129,9 +130,7 @@ export class Cipher extends BaseObject<CipherHandle> {
     });
     const fit = withKeys.filter(({ certificate }) => this.isFit(certificate));
     if (fit.length === 0) {
-      throw new Error(
-        withKeys[0] ? this.refusal(withKeys[0].certificate) : 'Файл зашифрован не для ваших сертификатов',
-      );
+      throw new Error(withKeys[0] ? this.refusal(withKeys[0].certificate) : whoCanOpen(ids));
     }
     return fit.map(({ certificate, container }) => ({
       certificate: certificate.der,
@@ -147,4 +146,16 @@ export class Cipher extends BaseObject<CipherHandle> {
   private refusal({ subjectFriendlyName }: CertificateData): string {
     return `В сертификате «${subjectFriendlyName}» нет назначения ключа ${POLICY_USAGES[this.handle.kuPolicy]}`;
   }
+}
+
+const NAMED = 3;
+
+/** Says which certificate is missing, as far as the file tells it. */
+function whoCanOpen(recipients: readonly CertificateId[]): string {
+  const known = recipients.flatMap(({ issuer, serial }) =>
+    issuer ? `${serial} от «${friendlyName(issuer)}»` : [],
+  );
+  const wanted = known.slice(0, NAMED).join(' или ');
+  const advice = wanted && `, импортируйте в личные сертификаты № ${wanted} вместе с ключом`;
+  return `Файл зашифрован не для ваших сертификатов${advice}`;
 }

@@ -198,8 +198,8 @@ describe('OCSP requests', () => {
 
   it.each<[string, () => Uint8Array, RegExp]>([
     ['a refusal', () => fromHex('30030a0106'), /не отвечает за этот сертификат/],
-    ['an old answer', () => answerOf({ nonce: fromHex('0011') }).der, /wrongNonce/],
-    ['an answer about somebody else', () => answerOf({ about: revoked }).der, /otherCertificate/],
+    ['an old answer', () => answerOf({ nonce: fromHex('0011') }).der, /на другой запрос/],
+    ['an answer about somebody else', () => answerOf({ about: revoked }).der, /о другом сертификате/],
     ['anything else', () => Buffer.from('<html>'), /./],
   ])('fail with %s', async (_, answer, message) => {
     const send = () => Promise.resolve(answer());

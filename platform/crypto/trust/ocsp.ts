@@ -35,6 +35,7 @@ import {
   type RevocationStatus,
   type StatusQuestion,
 } from './listStatus';
+import { OCSP_REFUSALS } from './refusalsInWords';
 import { isSignedBy } from './signedBy';
 import { hasUnknownDemand, isMeantFor, isNeverRevoked } from './usage';
 
@@ -365,7 +366,7 @@ export async function requestOcsp({
       const { status, answer } = parseOcspResponse(response);
       if (!answer) throw new Error(`Служба OCSP ${REFUSALS[status] ?? `отвечает: ${status}`}`);
       const verdict = checkOcspAnswer({ revocationLists, answer, certificate, issuer, nonce, time: now });
-      if (verdict.state === 'refused') throw new Error(`Ответ службы OCSP недействителен: ${verdict.reason}`);
+      if (verdict.state === 'refused') throw new Error(OCSP_REFUSALS[verdict.reason]);
       return { answer, verdict };
     } catch (error) {
       failure = error;

@@ -27,6 +27,7 @@ import { generalNameText, readGeneralName } from '../x509/generalNames';
 import { nameText } from '../x509/names';
 import { readAlgorithm } from '../x509/signed';
 import { sendRequest, type SendRequest, type ServiceConnection } from './http';
+import { STAMP_REFUSALS } from './refusalsInWords';
 import { hasUnknownDemand, isMeantFor } from './usage';
 
 export interface TimeStampToken {
@@ -211,7 +212,6 @@ export async function requestTimeStamp({
     throw new Error('Служба штампов времени ответила на другой запрос');
   }
   const verdict = verifyTimeStamp({ token, stamped: () => digest });
-  if (verdict.state !== 'valid')
-    throw new Error(`Полученный штамп времени недействителен: ${verdict.reason}`);
+  if (verdict.state !== 'valid') throw new Error(STAMP_REFUSALS[verdict.reason]);
   return token;
 }

@@ -51,8 +51,16 @@ export async function unzip(
     }
   } catch (error) {
     const title = `Не удалось разархивировать файл ${basename(pathToArchive)}`;
-    throw failure({ title, text: `unzip${messageOf(error)}` });
+    throw failure({ title, text: `unzip${inWords(error)}` });
   }
+}
+
+/** What the system complains of has a code; the rest in other words is about the bytes of the archive. */
+function inWords(error: unknown): string {
+  const message = messageOf(error);
+  if (message.startsWith(': ')) return message;
+  const isOfSystem = (error as NodeJS.ErrnoException).code !== undefined;
+  return isOfSystem ? `: ${message}` : `: Файл не является архивом или повреждён: ${message}`;
 }
 
 async function listFiles(archive: ZipFile): Promise<Entry[]> {

@@ -1,5 +1,5 @@
 import { basename } from 'node:path';
-import { cms, type pki } from '../../../../platform/crypto';
+import { cms, STAMP_REFUSALS, type pki } from '../../../../platform/crypto';
 import type { TSPProps } from '../../../types/signatures';
 import { report } from '../../report';
 import { describeChain } from '../pkiItems';
@@ -20,15 +20,6 @@ export async function getTSPProps(signer: cms.Signer, filePath: string): Promise
   return stamps;
 }
 
-const REASONS: Readonly<Record<NonNullable<Awaited<ReturnType<pki.TSP['findFault']>>>, string>> = {
-  otherData: 'Штамп времени сделан не для этой подписи',
-  badSignature: 'Подпись службы под штампом времени неверна',
-  unknownHash: 'Алгоритм штампа времени ненадёжен или не поддерживается',
-  serviceNotFound: 'Нет сертификата службы, которая сделала штамп времени',
-  serviceNotEntitled: 'Сертификат службы не предназначен для штампов времени',
-  serviceExpired: 'Сертификат службы не действовал, когда был сделан штамп времени',
-};
-
 async function describeStamp(stamp: pki.TSP, Type: number): Promise<TSPProps> {
   const certificate = stamp.TSACertificate;
   const fault = await stamp.findFault();
@@ -43,7 +34,7 @@ async function describeStamp(stamp: pki.TSP, Type: number): Promise<TSPProps> {
     PolicyID: stamp.PolicyID,
     SerialNumber: stamp.SerialNumber.toString('hex'),
     StampIsValid: fault === undefined,
-    ...(fault && { reason: REASONS[fault] }),
+    ...(fault && { reason: STAMP_REFUSALS[fault] }),
     ...(chain && { TSACertificate: describeChain(chain)[0] }),
     TSACertIsValid: chain?.state === 'valid',
     Time: stamp.Time,

@@ -34,7 +34,7 @@ export function canExpandReverseNode(node: ReverseNode): boolean {
 export interface NodeStatus {
   readonly status: 'good' | 'bad' | 'done' | 'working';
   readonly text: string;
-  /** Why a signature does not hold. */
+  /** Why a signature does not hold, or a step has failed. */
   readonly reason?: string;
 }
 
@@ -46,7 +46,7 @@ export function reverseNodeStatus(node: ReverseNode): NodeStatus | undefined {
   if (node.removeSign === false) return working('Снятие подписи');
   const extension = extensionOf(node);
   if (isAnySignExtension(extension)) return signatureStatus(node, isSignatureExtension(extension));
-  if (node.error) return FAILED;
+  if (node.error) return { ...FAILED, reason: node.reason };
   if (node.encryptStatus) return { status: 'done', text: 'Расшифрован' };
   if (node.unzipStatus) return { status: 'done', text: 'Разархивирован' };
   if (node.encryptStatus === false) return working('Расшифрование');

@@ -17,6 +17,8 @@ export interface ReverseNode {
   readonly removeSign?: boolean;
   /** The last step has failed. */
   readonly error?: boolean;
+  /** Why, in one sentence for the user. */
+  readonly reason?: string;
   /** Opening the node begins no step. */
   readonly blockProcess?: boolean;
 }

@@ -1,3 +1,4 @@
+import { causeInWords } from '../../../shared/causeInWords';
 import { isAnySignExtension, isFileArchived, isFileEncrypted } from '../../../shared/extensions';
 import { uuidv4 } from '../../../shared/uuidv4';
 import type { DocumentFileEntry } from '../../../types/documents';
@@ -72,11 +73,12 @@ const runSteps =
       const inside = ends.flatMap(({ files: found }) => found);
       void dispatch(checkSignatures(fullRoute, inside));
     });
-    const end = (file: DocumentFileEntry, inside: DocumentList, error: boolean): StepEnd => ({
+    const end = (file: DocumentFileEntry, inside: DocumentList, [failure]: readonly ErrorMsg[]): StepEnd => ({
       fileId: file.id,
       files: inside,
       [stepOf(file)]: true,
-      error,
+      error: failure !== undefined,
+      reason: failure && causeInWords(failure),
     });
 
     const tmpDirName = tabFolder({ route: routeFamily(fullRoute), index: tabKey(fullRoute) }) ?? '';
@@ -88,7 +90,7 @@ const runSteps =
         ({ data, errorMsgs = [] }: ServiceResult<ResultFileInfo[]>) => {
           waiting.delete(file);
           const inside = listed(data).filter(({ path }) => path !== file.path);
-          ended.add({ end: end(file, inside, errorMsgs.length > 0), errorMsgs });
+          ended.add({ end: end(file, inside, errorMsgs), errorMsgs });
         },
       ),
     );
@@ -98,7 +100,8 @@ const runSteps =
     );
     heard.forEach((stopHearing) => stopHearing());
     // No answer has come for these: the worker has died.
-    for (const file of waiting) ended.add({ end: end(file, [], true), errorMsgs: [] });
+    for (const file of waiting)
+      ended.add({ end: end(file, [], reason.length > 0 ? reason : [{}]), errorMsgs: [] });
     ended.handOver();
     tell(reason);
   };

@@ -61,6 +61,7 @@ export interface StepMarks {
   readonly unzipStatus?: boolean;
   readonly removeSign?: boolean;
   readonly error?: boolean;
+  readonly reason?: string;
 }
 
 /** Opens nodes. Marks that are not given stay, but for a failure: the next step forgets it. */

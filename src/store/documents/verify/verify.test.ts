@@ -109,7 +109,7 @@ it('puts what comes out of a file below it, once, and says which files a killed 
   await work;
   expect(documents().reverseNodes[R]).toMatchObject([
     { unzipStatus: true, error: false, state: { expanded: true }, children: [{ level: 1 }, { level: 1 }] },
-    { error: true, blockProcess: false, children: [] },
+    { error: true, reason: 'Процесс завершился', blockProcess: false, children: [] },
   ]);
   expect(store.getState().user.errors[R]).toMatchObject([{ title: 'Процесс завершился' }]);
 
