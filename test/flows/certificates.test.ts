@@ -31,7 +31,7 @@ it('says why a certificate is not valid, the same in the list to choose from, it
     for (const [name, reason] of [
       ['Отозванный', /^Сертификат отозван \d/],
       ['Просроченный', /^Срок действия истёк \d/],
-      ['Чужой', /^Нет сертификата издателя «Чужой УЦ»$/],
+      ['Чужой', /^Нет сертификата издателя «Чужой УЦ»: импортируйте/],
     ] as const) {
       await row(name).getByText(reason).waitFor();
       await row(name).getByRole('button').click();

@@ -92,7 +92,12 @@ it('answers each call once in the form of its function, whether it goes well or 
     [['getCertX509', unknown], { result: '', ...failed('Ошибка при получении Х509 сертификата Никто') }],
     [
       ['getCertStatus', own],
-      { result: { data: false, reason: 'Корневого сертификата «Мария» нет среди доверенных' } },
+      {
+        result: {
+          data: false,
+          reason: expect.stringMatching(/^Сертификат выдан самому себе/) as string,
+        },
+      },
     ],
     [['getCertStatus', unknown], { result: failed('Не удалось проверить сертификат') }],
     [['getCertChain', own], { result: { data: [expect.objectContaining({ hash: own.hash }) as PkiItem] } }],

@@ -38,15 +38,16 @@ it('says in one sentence why a member of a chain is not valid, and nothing about
     expect.stringMatching(`^Сертификат отозван ${day}$`),
     true,
   ]);
-  expect(await reasons(client.certificate)).toEqual(['Нет сертификата издателя «Закрытый УЦ»']);
+  expect(await reasons(client.certificate)).toEqual([
+    'Нет сертификата издателя «Закрытый УЦ»: импортируйте его в раздел «Удостоверяющие центры»',
+  ]);
 
   configureProvider(aProviderFolder());
-  const untrusted = 'Корневого сертификата «Корневой УЦ» нет среди доверенных';
+  const untrusted =
+    'Корневого сертификата «Корневой УЦ» нет среди доверенных: если доверяете этому центру, импортируйте его в раздел «Удостоверяющие центры»';
   expect(await reasons(people.ivan.certificate, issuer, root)).toEqual([untrusted, untrusted, untrusted]);
   trustWorld({ ...testWorld(), revocationLists: [] });
-  expect(await reasons(people.ivan.certificate)).toEqual([
-    'Не удалось узнать, не отозван ли сертификат',
-    'Не удалось узнать, не отозван ли сертификат',
-    true,
-  ]);
+  const unknown =
+    'Не удалось узнать, не отозван ли сертификат: импортируйте список отзыва его издателя в раздел «Списки отзыва»';
+  expect(await reasons(people.ivan.certificate)).toEqual([unknown, unknown, true]);
 });

@@ -22,9 +22,14 @@ export const chainVerdict = ({ links }: ChainResult): Verdict[] =>
 const hasAddresses = ({ certificate: { ocspUrls, crlUrls } }: ChainLink): boolean =>
   ocspUrls.length + crlUrls.length > 0;
 
+/** What the user can do about it. */
+const TO_AUTHORITIES = 'в раздел «Удостоверяющие центры»';
+const TO_LISTS = 'импортируйте список отзыва его издателя в раздел «Списки отзыва»';
+
 type Fault = ChainLink['faults'][number];
 
-function reasonOf({ certificate, revokedAt }: ChainLink, fault: Fault, isIssuer: boolean): string {
+function reasonOf(link: ChainLink, fault: Fault, isIssuer: boolean): string {
+  const { certificate, revokedAt } = link;
   const name = `«${certificate.subjectFriendlyName}»`;
   const ofIssuer = isIssuer ? ` издателя ${name}` : '';
   const ofIssuersCertificate = isIssuer ? ` сертификата${ofIssuer}` : '';
@@ -32,9 +37,11 @@ function reasonOf({ certificate, revokedAt }: ChainLink, fault: Fault, isIssuer:
     case 'badSignature':
       return `Подпись под сертификатом${ofIssuer} неверна`;
     case 'untrustedRoot':
-      return `Корневого сертификата ${name} нет среди доверенных`;
+      return isIssuer || certificate.basicConstraints?.ca
+        ? `Корневого сертификата ${name} нет среди доверенных: если доверяете этому центру, импортируйте его ${TO_AUTHORITIES}`
+        : `Сертификат выдан самому себе: чтобы доверять ему, экспортируйте его и импортируйте ${TO_AUTHORITIES}`;
     case 'issuerNotFound':
-      return `Нет сертификата издателя «${certificate.issuerFriendlyName}»`;
+      return `Нет сертификата издателя «${certificate.issuerFriendlyName}»: импортируйте его ${TO_AUTHORITIES}`;
     case 'revoked':
       return `Сертификат${ofIssuer} отозван${revokedAt ? ` ${longDate(revokedAt)}` : ''}`;
     case 'notAuthority':
@@ -51,6 +58,6 @@ function reasonOf({ certificate, revokedAt }: ChainLink, fault: Fault, isIssuer:
     case 'expired':
       return `Срок действия${ofIssuersCertificate} истёк ${longDate(certificate.notAfter)}`;
     case 'revocationUnknown':
-      return `Не удалось узнать, не отозван ли сертификат${ofIssuer}`;
+      return `Не удалось узнать, не отозван ли сертификат${ofIssuer}${hasAddresses(link) ? '' : `: ${TO_LISTS}`}`;
   }
 }

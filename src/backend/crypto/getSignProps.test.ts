@@ -102,7 +102,12 @@ it('gives each signer a verdict of his own, whoever of them is unknown', async (
   installHolder(world.ivan);
   expect(await check(aFile('b.sig', encodeSignedData(bare, 'DER')))).toMatchObject([
     { isValid: true },
-    { isValid: false, isOtherParams: true, certs: [] },
+    {
+      isValid: false,
+      isOtherParams: true,
+      certs: [],
+      reason: expect.stringMatching(/импортируйте сертификат № \w+, который выдал «/) as string,
+    },
   ]);
 });
 
@@ -242,7 +247,11 @@ describe('a signature is not shown as valid', () => {
     const files = ['-certfile', world.ivan.certificateFile, '-out', path];
     openssl(['crl2pkcs7', '-nocrl', '-outform', 'DER', ...files]);
     expect(await check(path)).toEqual([{ isNotSigned: true }]);
-    await expect(check(aFile('a.sig'))).rejects.toMatchObject({ title: 'Не удалось открыть файл a.sig' });
+    const text = expect.stringContaining('В файле нет подписи, или она повреждена') as string;
+    for (const content of ['Договор', '']) {
+      const error = { title: 'Не удалось открыть файл a.sig', text };
+      await expect(check(aFile('a.sig', content))).rejects.toMatchObject(error);
+    }
   });
 });
 
@@ -276,6 +285,8 @@ describe('an XML document', () => {
     const reason = expect.stringContaining('кто подписал') as string;
     const nobody = { reason, signFormat: 'XMLDsig', serialNumber: '0', isValid: false, isOtherParams: true };
     expect(await checkXml(signed(named, world.expired))).toEqual(nobody);
+    trustOnly(world);
+    expect((await checkXml(signed(named))).reason).toContain(`импортируйте сертификат № ${serialNumber} `);
   });
 
   it('is not signed by somebody whose certificate it merely holds', async () => {

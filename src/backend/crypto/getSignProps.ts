@@ -63,7 +63,7 @@ async function checkSigner(
   content: string | undefined,
 ): Promise<SignerProps> {
   const certificate = getSignerCert(signer);
-  if (!certificate) return unchecked(signedData, signer, content, 'Нет сертификата подписчика');
+  if (!certificate) return unchecked(signedData, signer, content, whichIsMissing(signer));
   const info = await getSignerInfo(signer, certificate, filePath);
   const result = await verifySign(signedData, filePath, content, signer);
   const isValidSign = result?.isValid === true;
@@ -75,6 +75,14 @@ async function checkSigner(
     isValidSign,
     reason,
   };
+}
+
+function whichIsMissing({ serialNumber, issuerName }: cms.Signer): string {
+  const issuer = /^CN=(.+)$/m.exec(issuerName)?.[1]?.trim();
+  const by = issuer ? `, который выдал «${issuer}»` : '';
+  return serialNumber
+    ? `Нет сертификата подписчика: импортируйте сертификат № ${serialNumber}${by}, в раздел «Других пользователей»`
+    : 'Нет сертификата подписчика';
 }
 
 /** Nobody can say whether this signature holds. */

@@ -165,7 +165,9 @@ describe('a failure', () => {
     const { files } = await encryptFile({ ...order, certPkiObjects: [stranger] });
     const target = join(folder, 'd.txt');
     await expect(decryptFile(files[0]!.path, target)).rejects.toMatchObject({
-      text: 'decryptAsync: Файл зашифрован не для ваших сертификатов',
+      text: expect.stringMatching(
+        /^decryptAsync: Файл зашифрован не для ваших сертификатов, .* № \w+ от «Выпускающий УЦ»/,
+      ) as string,
     });
     await expect(unsignFile(filePath, target)).rejects.toMatchObject({
       title: 'Не удалось открыть файл c.txt',

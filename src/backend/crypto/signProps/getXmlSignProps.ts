@@ -5,7 +5,7 @@ import type { SignerProps } from '../../../types/signatures';
 import { asErrorMsg, failure } from '../../failure';
 import { examineChain } from '../OstrelCryptoAPI';
 import { describeChain } from '../pkiItems';
-import { verifyXmlSignature } from './verifyXmlSignature';
+import { getCertForXmlParams, serialOf, verifyXmlSignature } from './verifyXmlSignature';
 
 const signFormat = 'XMLDsig';
 
@@ -45,7 +45,13 @@ export async function getXmlSignProps(xmlPath: string, filePath: string): Promis
   }
   // With certificates that do not fit it is known to be broken, else nobody can tell.
   const isOtherParams = verificationKey !== undefined || certificates.length === 0;
-  const reason = 'Неизвестно, кто подписал документ: нет сертификата, ключом которого сделана подпись';
+  const missing = issuersSerials.filter((one) => getCertForXmlParams([one]).length === 0);
+  const named = missing.map(serialOf).find(Boolean);
+  const reason = `Неизвестно, кто подписал документ: ${
+    named
+      ? `импортируйте сертификат № ${named} в раздел «Других пользователей»`
+      : 'нет сертификата, ключом которого сделана подпись'
+  }`;
   return { signFormat, serialNumber: '0', isValid: false, reason, ...(isOtherParams && { isOtherParams }) };
 }
 

@@ -66,13 +66,16 @@ function readCertificates(texts: readonly string[]): pki.Certificate[] {
 
 /** Stored certificates with these serial numbers. Issuers are written in too many ways to compare: the key decides. */
 export function getCertForXmlParams(issuersSerials: readonly IssuerAndSerial[]): pki.Certificate[] {
-  return issuersSerials.flatMap(({ serial = '' }) => {
-    if (!/^\d+$/.test(serial)) return [];
-    const digits = BigInt(serial).toString(16).toUpperCase();
-    const items = certStore.find({
-      type: ['CERTIFICATE'],
-      serial: digits.padStart(digits.length + (digits.length % 2), '0'),
-    });
+  return issuersSerials.flatMap((named) => {
+    const serial = serialOf(named);
+    const items = serial ? certStore.find({ type: ['CERTIFICATE'], serial }) : [];
     return items.map((item) => certStore.getCertificate(item));
   });
+}
+
+/** As everywhere else; XML has decimal numbers. */
+export function serialOf({ serial = '' }: IssuerAndSerial): string | undefined {
+  if (!/^\d+$/.test(serial)) return undefined;
+  const digits = BigInt(serial).toString(16).toUpperCase();
+  return digits.padStart(digits.length + (digits.length % 2), '0');
 }
