@@ -21,7 +21,8 @@ function asStored(key: string, value: unknown): SqlValue {
   if (value === null) return null;
   // A contact that was read from its row may still hold the text.
   if (LISTS.includes(key)) return typeof value === 'string' ? value : storedJson(value);
-  return key === 'birthday' ? (storedBirthday(value as Moment) ?? '') : (value as SqlValue);
+  const stored = key === 'birthday' ? storedBirthday(value as Moment) : undefined;
+  return stored ?? (value as SqlValue);
 }
 
 type Table = 'local_contacts' | 'tblLdapUser';

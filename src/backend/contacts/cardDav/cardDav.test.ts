@@ -141,6 +141,8 @@ it('lets nobody overwrite or delete what was changed elsewhere meanwhile', async
   expect(names()).toEqual(['Анюта']);
   expect(await remove(anna)).toEqual({ result: true });
 
+  // It has been deleted here: the window then stores the whole form as a new contact.
+  expect(await save({ id: '99.cardDav', title: 'Инженер' })).toBe(0);
   // What one device has deleted while the user was editing it is wanted after all.
   const kate = await onPhone('Катя');
   await download();
