@@ -30,6 +30,9 @@ type SwitchIn<Part> = {
   [Name in keyof Part]-?: boolean extends Part[Name] ? Name : never;
 }[keyof Part];
 
+/** The switches for how letters and reports are handled. */
+export type HandlingSwitch = SwitchIn<CommonParams>;
+
 /** Switches, each with how its number in the row is read: one list for both directions. */
 type Switches<Name extends string> = Readonly<Record<Name, (stored: number | null) => boolean>>;
 
@@ -47,7 +50,7 @@ const SAFETY_SWITCHES: Switches<SwitchIn<SafetyParams>> = {
   eraseMailFromServer: isOne,
 };
 
-const COMMON_SWITCHES: Switches<SwitchIn<CommonParams>> = {
+const COMMON_SWITCHES: Switches<HandlingSwitch> = {
   imagesDisplay: isOne,
   lettersGrouping: isOne,
   markAsRead: isOne,

@@ -1,3 +1,5 @@
+import type { None } from '../../shared/assertNever';
+import type { HandlingSwitch } from '../../shared/mailAccounts';
 import { FormSection } from '../common/FormSection';
 import { RadioLines } from '../common/RadioLines';
 import { SwitchLine } from '../common/SwitchLine';
@@ -15,6 +17,14 @@ const SWITCHES = {
     ['hideReports', 'Скрывать уведомления'],
   ],
 } as const;
+
+/** A new switch has to stand above, or here when it is not shown. */
+export type Unlisted = None<
+  Exclude<
+    HandlingSwitch,
+    (typeof SWITCHES)[keyof typeof SWITCHES][number][0] | 'imagesDisplay' | 'newLetterNotification'
+  >
+>;
 
 const ANSWERS = {
   always: 'Всегда отправлять уведомления о прочтении для любого полученного сообщения',

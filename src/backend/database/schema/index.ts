@@ -1,3 +1,4 @@
+import type { None } from '../../../shared/assertNever';
 import type {
   CardDavAccount,
   CardDavAddressBook,
@@ -49,8 +50,6 @@ type Difference<T extends TableName, Fields> =
 
 /** The columns of cards that only the store itself reads. */
 type OfCards = Readonly<Record<'id' | 'etag' | 'addressBookId' | 'cdAccount', unknown>>;
-
-type None<Names extends never> = Names;
 
 /**
  * Records that stand for whole rows. What has no column is not stored, and nobody would say so; here the compiler names

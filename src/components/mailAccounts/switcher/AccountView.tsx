@@ -1,6 +1,8 @@
 import Tab from '@mui/material/Tab';
 import Tabs from '@mui/material/Tabs';
 import { useState } from 'react';
+import type { None } from '../../../shared/assertNever';
+import type { HandlingSwitch } from '../../../shared/mailAccounts';
 import { useAppSelector } from '../../../store/state';
 import { selectIsProviderMissing } from '../../../store/user/selectors';
 import type { MailAccountRecord } from '../../../types/mailAccount';
@@ -157,6 +159,11 @@ const HABITS = {
     ['hideReports', 'Скрывать уведомления'],
   ],
 } as const;
+
+/** A new switch has to stand above, or here when it is not shown. */
+export type Unlisted = None<
+  Exclude<HandlingSwitch, (typeof HABITS)[keyof typeof HABITS][number][0] | 'newLetterNotification'>
+>;
 
 function Handling({ account: { mailAccountCommonParams: habits = {} } }: AccountProps) {
   return (
