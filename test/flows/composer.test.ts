@@ -182,6 +182,27 @@ it('keeps with a draft whether it is to be encrypted, and its text from the serv
   await expect.poll(() => inFolder(ANNA, 'Drafts')).toEqual([]);
 });
 
+it('has the letter again when it was killed while a server took it, and says that it may have gone out', async () => {
+  await button('Новое сообщение').click();
+  await page.keyboard.type(`${BORIS};`);
+  await page.getByRole('textbox', { name: 'Тема' }).fill('Приказ');
+  await text().pressSequentially('К исполнению');
+  const letGo = town.holdLetters();
+  const before = town.smtp.letters.length;
+  await button('Отправить').click();
+  await waitFor(() => town.smtp.letters.length > before, 'the letter to be on its way');
+  for (const pid of station.processes()) process.kill(pid, 'SIGKILL');
+  letGo();
+  await station.hasEnded();
+
+  page = await station.start();
+  await page.getByText(/Письмо "Приказ" могло уйти/).waitFor();
+  await page.getByRole('button', { name: /^Черновики/ }).click();
+  await listed('Приказ').dblclick();
+  expect(await text().innerText()).toBe('К исполнению');
+  await button('Отменить').last().click();
+});
+
 it('stays open with a letter that it cannot store, and ends when it is asked again', async () => {
   await button('Новое сообщение').click();
   await page.getByRole('textbox', { name: 'Тема' }).fill('Смета');

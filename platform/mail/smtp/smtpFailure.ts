@@ -33,7 +33,7 @@ function kindOf({
   if (code === 'EMESSAGE' && command === 'MAIL FROM') return 'tooLarge';
   if (CONTENT_CODES.test(response)) return 'badContent';
   if (responseCode === 552) return 'tooLarge';
-  return 'notSent';
+  return command === 'MAIL FROM' ? 'senderRefused' : 'notSent';
 }
 
 export function smtpFailure(error: unknown, host: string): MailError {

@@ -38,7 +38,7 @@ export function prepareFile(store: Store, connection: Sqlite.Database, file: str
     for (const step of MIGRATIONS.filter(({ to }) => to > version)) runStep(store, connection, step);
   } else removeOldCopies(file);
   addMissing(store);
-  shrink(store, connection, file);
+  shrink(store, connection);
 }
 
 /** False for a file that `prepareFile` may take minutes with, when it holds many letters. */
@@ -207,29 +207,29 @@ function rewriteFile(connection: Sqlite.Database): boolean {
 const LARGE_BYTES = 50_000_000;
 
 interface Sizes {
+  readonly file: string;
   readonly whole: number;
   readonly free: number;
 }
 
-const sizesOf = (store: Store): Sizes =>
-  store.row<Sizes>(
-    `SELECT page_count * page_size AS whole, freelist_count * page_size AS free
-     FROM pragma_page_count(), pragma_freelist_count(), pragma_page_size()`,
-  )!;
-
-/** Whether more than half of a large file is room that deleted letters have left. */
+/**
+ * Whether more than half of a large file is room that deleted letters have left, and can be given back. For a while the rest
+ * stands there twice more: in a temporary file, and in the log.
+ */
 function isMostlyFree(store: Store): boolean {
-  const { whole, free } = sizesOf(store);
-  return whole > LARGE_BYTES && free * 2 > whole;
+  const { file, whole, free } = store.row<Sizes>(
+    `SELECT file, page_count * page_size AS whole, freelist_count * page_size AS free
+     FROM pragma_database_list(), pragma_page_count(), pragma_freelist_count(), pragma_page_size()
+     WHERE name = 'main'`,
+  )!;
+  if (whole < LARGE_BYTES || free * 2 < whole) return false;
+  const { bavail, bsize } = statfsSync(dirname(file));
+  return bavail * bsize > 2 * (whole - free);
 }
 
-/** Gives the system back what deleted letters have left. What fails here is tried again at the next start. */
-function shrink(store: Store, connection: Sqlite.Database, file: string): void {
+/** What fails here is tried again at the next start. */
+function shrink(store: Store, connection: Sqlite.Database): void {
   if (!isMostlyFree(store)) return;
-  const { whole, free } = sizesOf(store);
-  const { bavail, bsize } = statfsSync(dirname(file));
-  // For a while it stands there three times: as it is, in a temporary file, and in the log.
-  if (bavail * bsize < 2 * (whole - free)) return;
   try {
     rewriteFile(connection);
   } catch (error) {

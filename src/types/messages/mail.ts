@@ -145,7 +145,7 @@ export interface SendError extends ErrorMsg {
 
 /**
  * What has kept a letter from going out, for whoever has to decide what becomes of it; nothing when it never came to a server.
- * - unreachable: no connection, or no login. The next letter of the account would fail in the same way.
+ * - unreachable: no connection, no login, or nothing is taken from this sender. The next letter of the account would fail in the same way.
  * - later: its server does not take it now.
  * - refused, tooLarge: its server will never take it.
  * - uncertain: its server had it and has not answered. It may have gone out.

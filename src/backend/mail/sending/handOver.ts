@@ -19,15 +19,17 @@ const TITLES: Readonly<Record<number, string>> = {
 
 /** Where the status alone would not tell the user what to do. */
 const OWN_TITLES: { readonly [F in MailFailure]?: string } = {
-  uncertain:
-    'Письмо могло уйти: связь прервалась до ответа сервера. Уточните у получателя, прежде чем отправлять его снова',
+  uncertain: 'Письмо могло уйти: связь прервалась до ответа сервера',
   later: 'Письмо не отправлено: сервер просит повторить позже',
 };
+
+const ASK_FIRST = 'Прежде чем отправлять письмо снова, уточните у получателя, пришло ли оно';
 
 const OBSTACLES: { readonly [F in MailFailure]?: SendObstacle } = {
   connection: 'unreachable',
   noTls: 'unreachable',
   login: 'unreachable',
+  senderRefused: 'unreachable',
   later: 'later',
   badContent: 'refused',
   notSent: 'refused',
@@ -82,7 +84,8 @@ async function give(
     if (!(error instanceof MailError)) throw error;
     const { status, failure: kind } = error;
     const title = TITLES[status] ?? 'ошибка при отправке';
-    const text = `sendMessageOperation: ${reasonOf(error)}: ${title}. Code error: ${status}`;
+    const advice = kind === 'uncertain' ? `${ASK_FIRST}: ` : '';
+    const text = `sendMessageOperation: ${advice}${reasonOf(error)}: ${title}. Code error: ${status}`;
     const record: SendError = {
       ...failure({ title: OWN_TITLES[kind] ?? title, text }),
       obstacle: OBSTACLES[kind],

@@ -10,7 +10,7 @@ export function tellHandedOver(push: Push): void {
   const records = dataBase.takeHandedOver().map(({ subject, to }) =>
     failure({
       title: `Письмо "${subject || 'Без темы'}" могло уйти: программа прервалась, когда его принимал сервер`,
-      text: `Письмо лежит в черновиках. Прежде чем отправлять его снова, уточните у получателя: ${to ?? ''}`,
+      text: `Письмо лежит в черновиках. Прежде чем отправлять его снова, уточните, пришло ли оно: ${to ?? ''}`,
     }),
   );
   if (records.length === 0) return;

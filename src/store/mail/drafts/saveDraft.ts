@@ -1,4 +1,5 @@
 import { withCarriedPictures } from '../../../shared/cidAddress';
+import type { MailMessage } from '../../../types/mailMessage';
 import { invokeBackend } from '../../requests/invokeBackend';
 import { requestMain } from '../../requests/requestMain';
 import { flushEditors } from '../../richText/openEditors';
@@ -30,7 +31,10 @@ interface Kept {
   readonly print: string;
   /** How the stored draft is kept; nothing while there is none. */
   readonly encrypt?: boolean;
+  /** Where it stands. */
+  readonly row?: Row;
 }
+type Row = Pick<MailMessage, 'id' | 'Folder_ID' | 'Message_ID'>;
 const kept = new Map<string, Kept>();
 /** The last save of each. They go one after another: a later one has to know the row of the one before. */
 const saving = new Map<string, Promise<unknown>>();
@@ -62,6 +66,12 @@ const written = ({ messages }: RootState, index: string): Written | undefined =>
   const draft = messages.messageDrafts[index];
   return draft && { draft, files: messages.attachedFiles[index] ?? [], sign: messages.choosedSign[index] };
 };
+
+/** Where the last version of a letter is stored, also when its tab has been closed since. */
+export const lastVersion =
+  (index: string, { draft }: Written): AppThunk<Row> =>
+  (_dispatch, getState) =>
+    written(getState(), index)?.draft.message ?? kept.get(index)?.row ?? draft.message;
 
 const EMPTY_TEXT = /^(<p>(<br>)?<\/p>\s*)?$/;
 
@@ -126,10 +136,10 @@ const storeDraft = (letter: SendMessageParams) =>
 
 const keep =
   (index: string, now: Written, isBeingSent: boolean): AppThunk<Promise<void>> =>
-  async (dispatch, getState) => {
+  async (dispatch) => {
     const { encrypt } = now.draft;
     // Saved meanwhile, the letter has a row that its next version takes the place of.
-    const { id, Folder_ID, Message_ID } = written(getState(), index)?.draft.message ?? now.draft.message;
+    const { id, Folder_ID, Message_ID } = dispatch(lastVersion(index, now));
     const message = { ...now.draft.message, id, Folder_ID, Message_ID };
     const content = message.content ?? '';
     const attaches = await attachmentsFor(now.files, { content, msgId: id || undefined });
@@ -142,9 +152,10 @@ const keep =
       isBeingSent,
     });
     if (!data?.status) throw errorMsgs;
-    kept.set(index, { print: fingerprint(now), encrypt });
     const { messageId, msgId, profileChanges } = data;
     const folderId = profileChanges?.folderChanges.at(-1)?.folderId;
+    const row = { id: msgId ?? id, Folder_ID: folderId ?? Folder_ID, Message_ID: messageId ?? Message_ID };
+    kept.set(index, { print: fingerprint(now), encrypt, row });
     dispatch(messagesActions.saveMessageId({ index, messageId, id: msgId, folderId }));
     dispatch(applySyncChanges([data]));
     dispatch(messagesActions.setNeedToRefreshFolders(true));
@@ -167,9 +178,9 @@ const noteBeside =
 
 const saveChanged =
   (index: string, now: Written | undefined, isBeingSent = false): AppThunk<Promise<void>> =>
-  async (dispatch, getState) => {
+  async (dispatch) => {
     if (!now || sent.has(index)) return;
-    const isStored = () => Boolean((written(getState(), index) ?? now).draft.message.id);
+    const isStored = () => Boolean(dispatch(lastVersion(index, now)).id);
     const isSafe = () => isKept(index, now) && (!isBeingSent || isStored());
     if (isSafe()) {
       const { id, Message_ID } = now.draft.message;

@@ -12,7 +12,7 @@ import { noteBesideDraft } from './besideDrafts';
 import { attachmentsFor } from './inlineImages';
 import { plainLetter } from './plainLetter';
 import { certificateOfAccount, certificatesOf } from './recipients';
-import { keepBeforeSending, readLetter, sendOnce, type Written } from './saveDraft';
+import { keepBeforeSending, lastVersion, readLetter, sendOnce, type Written } from './saveDraft';
 import { namedCertificate, signatureHtml, signatureOf, withSignature } from './signature';
 
 /** What the worker is told to send. */
@@ -66,11 +66,11 @@ async function sendMessage(order: SendMessageParams): Promise<SendAnswer> {
 
 const send =
   (index: string, route: string, letter: Written): AppThunk<Promise<boolean>> =>
-  async (dispatch, getState) => {
+  async (dispatch) => {
     try {
       await dispatch(keepBeforeSending(index, letter));
       // The last save has given it a new row.
-      const { id, Message_ID } = getState().messages.messageDrafts[index]?.message ?? letter.draft.message;
+      const { id, Message_ID } = dispatch(lastVersion(index, letter));
       const draft = { ...letter.draft, message: { ...letter.draft.message, id, Message_ID } };
       const { data, errorMsgs = [] } = await sendMessage(await dispatch(toOrder({ ...letter, draft })));
       const isSent = Boolean(data?.status) || errorMsgs.some((error) => error.sent);
