@@ -4,7 +4,7 @@
  */
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtempSync, openSync, readFileSync, rmSync, statSync, writeSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, openSync, readFileSync, rmSync, statSync, writeSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { performance } from 'node:perf_hooks';
@@ -21,6 +21,7 @@ import { encryptMessage, signMessage } from '../platform/mail/smime/protectMessa
 import { SMTPAsyncSession } from '../platform/mail/smtp/SMTPAsyncSession';
 import { Dovecot } from '../platform/mail/test/dovecot';
 import { startSmtp } from '../platform/mail/test/smtpServer';
+import { farAway } from './farAway';
 import { fillMailbox, synchronize } from './measureSync';
 
 const ATTACHED = 102_000_000;
@@ -116,12 +117,16 @@ async function measure(way: string, order: Order): Promise<void> {
   );
 }
 
-async function measureAccount(dovecot: Dovecot, home: string): Promise<void> {
-  fillMailbox(dovecot, 'boris@x', LETTERS);
-  console.log(`\nan account with ${LETTERS} letters`);
-  const ACCOUNT = JSON.stringify(dovecot.server('boris@x'));
+async function measureAccount(dovecot: Dovecot, home: string, count: number, away = 0): Promise<void> {
+  const user = `${count}@x`;
+  fillMailbox(dovecot, user, count);
+  console.log(`\nan account with ${count} letters`);
+  const near = dovecot.server(user);
+  // There and back.
+  const ACCOUNT = JSON.stringify(away ? await farAway(near, away / 2) : near);
+  mkdirSync(home);
   const child = spawn(process.execPath, [process.argv[1]!], {
-    env: { ...process.env, HOME: home, TMPDIR: home, ACCOUNT },
+    env: { ...process.env, HOME: home, TMPDIR: home, ACCOUNT, IS_FAR: away ? 'yes' : '' },
     // The channel on which it tells its progress.
     stdio: ['ignore', 'inherit', 'inherit', 'ipc'],
   });
@@ -146,14 +151,15 @@ async function run(): Promise<void> {
         'memory'.padStart(10),
     );
     for (const way of Object.keys(WAYS)) await measure(way, order);
-    await measureAccount(dovecot, folder);
+    await measureAccount(dovecot, join(folder, 'near'), LETTERS);
+    await measureAccount(dovecot, join(folder, 'far'), LETTERS / 10, 40);
   } finally {
     await Promise.all([dovecot.stop(), smtp.stop()]);
     rmSync(folder, { recursive: true, force: true });
   }
 }
 
-const { WAY, ORDER, ACCOUNT } = process.env;
-if (ACCOUNT) await synchronize(JSON.parse(ACCOUNT) as MailServer);
+const { WAY, ORDER, ACCOUNT, IS_FAR } = process.env;
+if (ACCOUNT) await synchronize(JSON.parse(ACCOUNT) as MailServer, Boolean(IS_FAR));
 else await (WAY && ORDER ? go(WAY, JSON.parse(ORDER) as Order) : run());
 process.exit();

@@ -36,7 +36,10 @@ export function fillMailbox({ folder }: Dovecot, user: string, letters: number):
 }
 
 /** Lets a new account come to all its letters, and then looks for news where there are none. */
-export async function synchronize({ username: email, port, password }: MailServer): Promise<void> {
+export async function synchronize(
+  { username: email, port, password }: MailServer,
+  isFar: boolean,
+): Promise<void> {
   await openDataFolder();
   const { lastInsertRowid: accountId } = dataBase.run(
     `INSERT INTO MailAccount (email, imapServer, imapPort, password) VALUES (?, 'localhost', ?, ?)`,
@@ -57,10 +60,11 @@ export async function synchronize({ username: email, port, password }: MailServe
   const run = (isFast: boolean) => () => fetchMailWithImapForAllFolders(accountId, isFast, {});
   await measure('the newest letters of a new account', () => initialSynchronization(accountId, true, 20));
   await run(true)();
-  await measure('all others', run(false), (letters, ms) => {
+  await measure(isFar ? 'all others, from a server 40 ms away' : 'all others', run(false), (letters, ms) => {
     const memory = Math.round(process.resourceUsage().maxRSS / 1024);
     return `${Math.round((letters / ms) * 1000)} a second, ${memory} MB`;
   });
+  if (isFar) return;
   await measure(`no news in ${FOLDERS} folders, a fast run`, run(true));
   await measure('the same, a full run', run(false));
 }

@@ -1,0 +1,18 @@
+import { connect, createServer, type AddressInfo, type Socket } from 'node:net';
+import type { MailServer } from '../platform/mail/connection/MailServer';
+
+/** The same server as if it were far away: what either side says is heard so many milliseconds later. */
+export async function farAway(server: MailServer, ms: number): Promise<MailServer> {
+  const pass = (from: Socket, to: Socket) => {
+    from.on('data', (piece) => void setTimeout(() => to.writable && to.write(piece), ms));
+    from.on('close', () => void setTimeout(() => to.end(), ms));
+    from.on('error', () => {});
+  };
+  const proxy = createServer((near) => {
+    const far = connect(server.port, server.hostname);
+    pass(near, far);
+    pass(far, near);
+  });
+  await new Promise<void>((resolve) => proxy.listen(0, '127.0.0.1', resolve));
+  return { ...server, port: (proxy.address() as AddressInfo).port };
+}
