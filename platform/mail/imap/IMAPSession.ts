@@ -63,6 +63,22 @@ export class IMAPSession {
     return this.inTurn(async () => {});
   }
 
+  /**
+   * Runs work that leaves the connection alone for long: one on which nothing is said breaks off. Commands may be given
+   * meanwhile.
+   */
+  async stayingConnected<T>(work: () => Promise<T>): Promise<T> {
+    const timer = setInterval(() => {
+      // Whoever needs the connection next is told that it has broken.
+      this.inTurn(async (client) => void (await client.noop())).catch(() => {});
+    }, this.patience.silenceMs / 3);
+    try {
+      return await work();
+    } finally {
+      clearInterval(timer);
+    }
+  }
+
   /** Known after the login, like all that the server offers. */
   get isQResyncEnabled(): boolean {
     return this.client?.enabled.has('QRESYNC') ?? false;
@@ -226,7 +242,8 @@ export class IMAPSession {
     try {
       const query = { uid: true, source: true };
       const found = await this.inFolder(path, (client) => client.fetchAll(uids.join(), query, BY_UID));
-      return found.flatMap(({ uid, source }) => (source?.length ? { uid, content: source } : []));
+      const letters = found.flatMap(({ uid, source }) => (source?.length ? { uid, content: source } : []));
+      return inOrder(uids, letters);
     } catch (error) {
       if (uids.length === 1) return [refusedLetter(uids[0]!, error as MailError)];
       if ((error as MailError).failure !== 'refused') throw error;
@@ -388,7 +405,10 @@ function refusedLetter(uid: number, error: MailError): FetchedLetter {
 type Sized = { readonly uid: number; readonly size: number };
 
 /** Servers show letters in the order of their numbers, whatever they were asked for. */
-function inOrder(wanted: readonly number[], shown: readonly Sized[]): Sized[] {
+function inOrder<Letter extends { readonly uid: number }>(
+  wanted: readonly number[],
+  shown: readonly Letter[],
+): Letter[] {
   const found = new Map(shown.map((letter) => [letter.uid, letter]));
   return wanted.flatMap((uid) => found.get(uid) ?? []);
 }

@@ -1,6 +1,7 @@
 export {
   addReportInfo,
   applyNewReportForMessage,
+  getFolderOfReported,
   applyReportInfosForNewMessage,
   getRportsInfos,
   readReceiptWasSent,

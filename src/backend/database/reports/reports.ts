@@ -48,6 +48,18 @@ function withRecipient(
   return [list, entryFor(recipient, reportDate)].filter(Boolean).join('; ');
 }
 
+/** The folder of the letter that a report is about, if that letter is there. */
+export const getFolderOfReported = (
+  store: Store,
+  accountId: number,
+  targetMessageId: string,
+): number | undefined =>
+  store.row<Pick<PreviewRow, 'folderId'>>(
+    'SELECT folderId FROM Preview WHERE messageId = ? AND accountId = ? ORDER BY id LIMIT 1',
+    targetMessageId,
+    accountId,
+  )?.folderId;
+
 /** Adds a new report to the letter that it is about, if that letter is there. Gives what went wrong. */
 export function applyNewReportForMessage(store: Store, accountId: number, report: ReportInfo): ErrorMsg[] {
   const { targetMessageId, reportDate } = report;

@@ -14,7 +14,9 @@ export async function fetchMailWithImap(task: FolderTask): Promise<FolderResult>
   try {
     const run = new FolderRun(task);
     // Unless the server tells changes, only fast runs look for new letters.
-    if (task.fastSync || run.isToldChanges) await catchUpInTurn(run);
+    if (task.fastSync || run.isToldChanges)
+      // The first run through a large folder can take an hour.
+      await task.session.stayingConnected(() => catchUpInTurn(run));
     if (!task.fastSync) await compareAll(run);
     return run.result();
   } catch (error) {

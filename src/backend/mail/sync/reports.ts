@@ -5,6 +5,7 @@ import type { ErrorMsg } from '../../../types/errors';
 import type { ReportInfo } from '../../../types/reportInfo';
 import { failure } from '../../failure';
 import { dataBase } from '../../singletons';
+import { tellSoon } from './tellSoon';
 
 /** What a report says of one recipient. */
 export type Confirmation = Omit<ReportInfo, 'previewId'>;
@@ -80,7 +81,10 @@ function deliveredTo(status: string): string[] {
 export function processReport(accountId: number, reportInfo: ReportInfo): readonly ErrorMsg[] {
   try {
     dataBase.addReportInfo(reportInfo);
-    return dataBase.applyNewReportForMessage(accountId, reportInfo);
+    const failures = dataBase.applyNewReportForMessage(accountId, reportInfo);
+    const folderId = dataBase.getFolderOfReported(accountId, reportInfo.targetMessageId);
+    if (folderId) tellSoon(accountId, folderId);
+    return failures;
   } catch (error) {
     const title = `Ошибка сохранения отчёта собщения messageId=${reportInfo.targetMessageId}`;
     return [failure({ title, text: `${title}: ${String(error)}` })];

@@ -31,11 +31,37 @@ export const applySyncChanges =
     if (failed.length > 0) dispatch(mailAccountsActions.setNewErrorsCount(failed));
   };
 
+/** Opened letters stay as they are, but what others report of them is shown at once. */
+const renewReports =
+  (changes: readonly ProfileChanges[]): AppThunk<Promise<void>> =>
+  async (dispatch, getState) => {
+    const changed = new Set(
+      changes.flatMap(({ folderChanges }) => folderChanges.map(({ folderId }) => folderId)),
+    );
+    const asked = Object.values(getState().messages.messagesToView)
+      .flat()
+      .filter(
+        ({ Folder_ID, enableDeliveryReport, enableReadReport }) =>
+          changed.has(Folder_ID) && (enableDeliveryReport || enableReadReport),
+      );
+    if (asked.length === 0) return;
+    const rows = await invokeBackend(
+      'getMessagesByIds',
+      asked.map(({ id }) => id),
+    );
+    for (const { id, recipientsOfDeliveryReport, recipientsOfReadReport } of rows) {
+      const reports = { recipientsOfDeliveryReport, recipientsOfReadReport };
+      dispatch(messagesActions.changeMessage({ id, changes: reports }));
+    }
+  };
+
 const takeResults =
   (results: readonly SyncResult[]): AppThunk =>
   (dispatch, getState) => {
     if (results.some(hasChanged)) dispatch(messagesActions.setNeedToRefreshFolders(true));
     dispatch(applySyncChanges(results));
+    // The next change of the folder asks again.
+    dispatch(renewReports(changesOf(results))).catch(console.error);
     const reached = changesOf(results).filter(
       ({ accountId, connErrorsCount }) =>
         !connErrorsCount && selectAccount(getState(), accountId)?.mailAccountConnectionParams.errorCount,
