@@ -5,7 +5,7 @@ import { fetchAndSaveImapMessages, type FetchAndSaveResult } from './fetchAndSav
 import type { FolderRun } from './FolderRun';
 import type { NumberRange } from './shownDown';
 import type { StoredLetters } from './storedLetters';
-import { tellSoon } from './tellSoon';
+import { tellNow, tellSoon } from './tellSoon';
 import { threadLetters } from './threadLetters';
 
 /**
@@ -15,6 +15,8 @@ import { threadLetters } from './threadLetters';
 const MANY_IN_A_ROW = 50;
 /** Where old letters are not wanted, no more are asked for than it takes to see that they are old. */
 const AT_ONCE = 1000;
+/** New letters stand above the others. */
+const MOST_UNTOLD = 200;
 
 /**
  * Fetches those of the shown letters that are not stored, the newest first. False when there is no use in going on below
@@ -71,7 +73,10 @@ async function fetch(
     }
     run.suberrors.push(...(await threadLetters()));
     countDownTo(run, Math.min(...results.keys()), range);
-    if (run.messagesRecieved > 0) tellSoon(folder.accountId, folder.id);
+    if (run.messagesRecieved > 0) {
+      const isMuch = run.hasNews && run.messagesRecieved % MOST_UNTOLD < results.size;
+      (isMuch ? tellNow : tellSoon)(folder.accountId, folder.id);
+    }
     return !isOver(run);
   });
   return fetched;

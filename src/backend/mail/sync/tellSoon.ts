@@ -14,6 +14,13 @@ export function tellSoon(accountId: number, folderId: number): void {
   timer ??= setTimeout(tell, TELL_AFTER_MS).unref();
 }
 
+/** The same at once: of a list that has become much longer the window would lose the place where the user reads. */
+export function tellNow(accountId: number, folderId: number): void {
+  tellSoon(accountId, folderId);
+  clearTimeout(timer);
+  tell();
+}
+
 /** The window hears what has come of a run, and so of its folders. */
 export function leaveToResult(changes: ProfileChanges | undefined): void {
   for (const { folderId } of changes?.folderChanges ?? []) changed.get(changes!.accountId)?.delete(folderId);

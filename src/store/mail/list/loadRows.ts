@@ -10,7 +10,7 @@ const ROWS_AHEAD = 30;
 /** More rows than anybody looks through are not kept. */
 const MOST_ROWS = 10_000;
 /** So many letters may come at once above those in view, and these still stay in their place. */
-const MOST_NEW_LETTERS = 300;
+const MOST_NEW_LETTERS = 1000;
 
 /** Places of rows, both included. */
 export interface Range {
@@ -30,7 +30,8 @@ export function rowsToRenew(inView: Range, count: number, countBefore = count): 
   const first = Math.min(inView.first, last);
   // New letters have moved those in view down, and removed ones up.
   const moved = Math.min(Math.max(count - countBefore, -MOST_NEW_LETTERS), MOST_NEW_LETTERS);
-  return pagesOf(first - ROWS_AHEAD + Math.min(moved, 0), last + ROWS_AHEAD + Math.max(moved, 0));
+  // While many come, about as many more come before the rows are read.
+  return pagesOf(first - ROWS_AHEAD + Math.min(moved, 0), last + ROWS_AHEAD + Math.max(2 * moved, 0));
 }
 
 /** What is still missing in view and a little beyond it. */
