@@ -79,7 +79,19 @@ it.each<[string, LocalContact, LocalContact, LocalContact]>([
     { organization: 'завод', title: 'Мастер' },
     { organization: 'Завод', title: 'Мастер', note: null },
   ],
-  ['no note twice', { note: 'Утром. Днём' }, { note: 'днем' }, { note: 'Утром. Днём' }],
+  [
+    'no firm for another position',
+    { title: 'Мастер' },
+    { organization: 'Банк', title: 'Кассир' },
+    { title: 'Мастер', note: 'Из объединённого контакта: Банк; Кассир' },
+  ],
+  [
+    'a name made of an address',
+    { emailArr: values('anna@x') },
+    { name: 'anna' },
+    { name: 'anna', note: null },
+  ],
+  ['no note twice', { note: 'Утром\nДнём' }, { note: 'днем' }, { note: 'Утром\nДнём' }],
   [
     'no name in another order',
     { name: 'Белова Анна' },

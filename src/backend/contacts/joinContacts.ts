@@ -52,8 +52,9 @@ const isWithin = (one: LocalContact, whole: LocalContact, fields: readonly Field
 
 /** Nobody has the position that he has in one firm in another one, too. */
 function joinJobs(kept: LocalContact, other: LocalContact): LocalContact {
-  const isOneFirm = isWithin(kept, other, ['organization']) || isEmpty(other.organization);
-  if (!isOneFirm) return {};
+  const isOneFirm = !isEmpty(kept.organization) && textOf(kept.organization) === textOf(other.organization);
+  const areDifferent = JOB.some((field) => !isEmpty(other[field]) && !isWithin(kept, other, [field]));
+  if (areDifferent && !isOneFirm) return {};
   return partsOf({ ...other, ...filled(partsOf(kept, JOB)) }, JOB);
 }
 
@@ -95,7 +96,7 @@ function unsaidIn(joined: LocalContact, other: LocalContact): string {
     postIndex: postIndex ?? '',
   };
   return [
-    !isSaid(nameOf(other), joined) && nameOf(other),
+    !isSaid(nameOf(other), joined) && !isFromAddress(nameOf(other), joined) && nameOf(other),
     ...JOB.map((field) => !isWithin(other, joined, [field]) && other[field]),
     !isWithin(other, joined, PLACE) && getAddress(place),
     !isBorn && longDate(birthdayOf(other.birthday)),
@@ -104,10 +105,12 @@ function unsaidIn(joined: LocalContact, other: LocalContact): string {
     .join('; ');
 }
 
-/** All words of the text stand in the contact's name, or it was made of an address in want of a name. */
+/** In want of a name people are called "anna" after their address. */
+const isFromAddress = (name: string, { emailArr }: LocalContact): boolean =>
+  emailArr?.some(({ value }) => foldText(value.replace(/@.*/s, '')) === foldText(name)) ?? false;
+
+/** All words of the text stand in the contact's name. */
 function isSaid(text: string, contact: LocalContact): boolean {
-  if (contact.emailArr?.some(({ value }) => foldText(value.replace(/@.*/s, '')) === foldText(text)))
-    return true;
   const said = foldText(nameOf(contact)).split(' ');
   return foldText(text)
     .split(' ')
@@ -119,8 +122,10 @@ const nameOf = ({ surname, name, middleName }: LocalContact): string =>
 
 function joinNotes(kept: LocalContact['note'], other: LocalContact['note'], unsaid: string): string | null {
   const notes = [kept, other, unsaid && `Из объединённого контакта: ${unsaid}`];
+  const linesOf = (text: string): readonly string[] => text.split('\n').map(foldText).filter(Boolean);
   const joined = notes.reduce<string>((all, note) => {
-    const isNew = note?.trim() && !foldText(all).includes(foldText(note));
+    const known = linesOf(all);
+    const isNew = linesOf(note ?? '').some((line) => !known.includes(line));
     return isNew ? [all, note].filter(Boolean).join('\n') : all;
   }, '');
   return joined || null;

@@ -160,6 +160,28 @@ it('sends the contacts of a removed group to the basket, from where they come ba
   expect(groupByContact).toMatchObject({ '1.local': 0, '2.local': 0, '3.local': 5 });
 });
 
+it('keeps choices and finished merges when duplicates are searched for again', () => {
+  const group = (email: string, ...ids: number[]) =>
+    ids.map((id) => ({ id, email, name: null, surname: null, middleName: null }));
+  const { renewDuplicates, changeDuplicatesGroup, saveMergedContacts } = contactsActions;
+  const groups = [group('a', 1, 2), group('b', 3, 4), group('c', 5, 6), group('d', 7, 8)];
+  store.dispatch(renewDuplicates({ groups, isWhole: true }));
+  store.dispatch(changeDuplicatesGroup({ email: 'b', mainId: 4 }));
+  store.dispatch(changeDuplicatesGroup({ email: 'c', isSkipped: true }));
+  const merged = toEntry(local, { id: 1, name: 'Анна', surname: 'Яшина' });
+  store.dispatch(saveMergedContacts([{ group: store.getState().contacts.duplicates[0]!, contact: merged }]));
+  expect(selectContact(store.getState(), '2.local')).toBeUndefined();
+
+  // Meanwhile one contact more has the second address, none the fourth, and two have a new one.
+  store.dispatch(renewDuplicates({ groups: [group('b', 3, 4, 9), group('c', 5, 6), group('e', 10, 11)] }));
+  expect(store.getState().contacts.duplicates).toMatchObject([
+    { email: 'a', mergedId: '1.local' },
+    { email: 'b', mainId: 4, contacts: { length: 3 } },
+    { email: 'c', isSkipped: true },
+    { email: 'e', mainId: 10 },
+  ]);
+});
+
 it('knows which contacts can be changed here', () => {
   const account = { name: '', serverUrl: '', username: '', password: '', syncFailed: 0 };
   const accounts = [1, 2].map((id) => ({ ...account, id, syncOrder: (id - 1) as 0 | 1 }));
