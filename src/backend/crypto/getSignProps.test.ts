@@ -285,8 +285,8 @@ describe('an XML document', () => {
     const reason = expect.stringContaining('кто подписал') as string;
     const nobody = { reason, signFormat: 'XMLDsig', serialNumber: '0', isValid: false, isOtherParams: true };
     expect(await checkXml(signed(named, world.expired))).toEqual(nobody);
-    trustOnly(world);
-    expect((await checkXml(signed(named))).reason).toContain(`импортируйте сертификат № ${serialNumber} `);
+    const missing = named.replace(/\d+(?=<)/, String(0xbeef));
+    expect((await checkXml(signed(missing))).reason).toContain('импортируйте сертификат № BEEF');
   });
 
   it('is not signed by somebody whose certificate it merely holds', async () => {
