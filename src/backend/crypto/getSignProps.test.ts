@@ -263,7 +263,13 @@ describe('an XML document', () => {
 
   it('shows the person whose key signed', async () => {
     const signer = await checkXml(signed(x509(world.revoked) + x509(world.ivan)));
-    expect(signer).toMatchObject({ signFormat: 'XMLDsig', isValid: true, isValidSign: true });
+    const verifyingTime = expect.any(Number) as number;
+    expect(signer).toMatchObject({
+      signFormat: 'XMLDsig',
+      isValid: true,
+      isValidSign: true,
+      verifyingTime,
+    });
     expect(signer.certs!.map(({ subjectFriendlyName }) => subjectFriendlyName)).toEqual([
       'Иванов Иван',
       'Выпускающий УЦ',

@@ -26,6 +26,7 @@ export async function getXmlSignProps(xmlPath: string, filePath: string): Promis
       certs,
       isValid: verifyStatus && !isPartial && certs.every(({ status }) => status),
       isValidSign: verifyStatus,
+      verifyingTime: Date.now(),
       reason: !verifyStatus
         ? 'Документ изменён после подписания'
         : isPartial

@@ -21,7 +21,7 @@ type Entry = Awaited<ReturnType<typeof describeResult>>;
 
 /** What a service learns of one result: its first signer, and the whole file. */
 async function describeResult({ id, path, signProps }: ApiResultFile, { files, isVerification }: Order) {
-  const [signer] = signProps ?? [];
+  const [signer, ...others] = signProps ?? [];
   const out = path ? new FileInBase64(path) : null;
   // A check of signatures has no files to give back.
   const isWhole = isVerification || Boolean(path && (await stat(path)).size > 0);
@@ -30,7 +30,7 @@ async function describeResult({ id, path, signProps }: ApiResultFile, { files, i
   const entry = {
     id: ref ? ref.givenId : id,
     ...(signer && {
-      signValid: signer.isValid,
+      signValid: signer.isValid && others.every(({ isValid }) => isValid),
       signers: [
         {
           isValid: signer.isValid,
