@@ -9,6 +9,8 @@ import { dataBase } from './singletons';
 
 /** Whether the data folder came without the key of what is sealed in it. */
 export let isKeyLost = false;
+/** Also by an earlier try to open the folder. */
+let isKeyNew = false;
 
 const hasKeyContainers = (): boolean => {
   const folder = join(PROVIDER_DIR, 'keys');
@@ -21,11 +23,11 @@ const hasKeyContainers = (): boolean => {
  */
 export async function openDataFolder(onUpgrade = () => {}): Promise<void> {
   makeDefaultDirsSync();
-  const isKeyNew = makeSecretKey();
+  isKeyNew = makeSecretKey() || isKeyNew;
   await emptyTempDir();
   await upgradeIfOlder(onUpgrade);
   openStores('main');
-  isKeyLost ||= isKeyNew && (dataBase.hasSealedValues() || hasKeyContainers());
+  isKeyLost = isKeyNew && (dataBase.hasSealedValues() || hasKeyContainers());
   // Needed only when the user opens a power of attorney: the start does not wait for it.
   void importXsd();
 }

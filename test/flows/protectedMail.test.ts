@@ -94,7 +94,8 @@ it('sends a signed and encrypted letter from one account, and opens it in the ot
   expect(await lettersIn(anna, 'SentMail')).toMatchObject([{ subject: 'Счёт', verifyStatus: 1 }]);
 
   await callWorker(page, 'syncMail');
-  const [received] = await lettersIn(boris, 'Inbox');
+  // The run under way may have passed his folder already.
+  const received = await waitFor(async () => (await lettersIn(boris, 'Inbox'))[0], 'the letter to come');
   expect(received).toMatchObject({
     subject: 'Счёт',
     plainText: 'Оплатите',
@@ -102,7 +103,7 @@ it('sends a signed and encrypted letter from one account, and opens it in the ot
     verifyStatus: 1,
   });
   const content = Buffer.from('PDF').toString('base64');
-  expect(await callWorker(page, 'getAttachments', received!.id)).toMatchObject([
+  expect(await callWorker(page, 'getAttachments', received.id)).toMatchObject([
     { filename: 'счёт.pdf', content },
     { contentId: 'logo' },
   ]);
@@ -113,7 +114,7 @@ it('sends a signed and encrypted letter from one account, and opens it in the ot
       await shown.decode();
       return shown.naturalWidth;
     },
-    withLetter('cid:logo', received!.id),
+    withLetter('cid:logo', received.id),
   );
   expect(width).toBe(256);
 });
