@@ -18,11 +18,11 @@ export interface FolderTask {
   /** So many of the newest letters are enough for now: full runs fetch the others. */
   readonly fetchLast?: number;
   readonly progress: SyncProgress;
+  /** Takes letters of which the user may want to know, also when the run fails after them. */
+  readonly news: Arrival[];
 }
 
-export interface FolderResult extends Omit<MailSyncResult, 'recievedInfo'> {
-  /** Letters of which the user may want to know. */
-  readonly news: readonly Arrival[];
+export interface FolderResult extends MailSyncResult {
   readonly folderChanges?: FolderChanges;
 }
 
@@ -36,7 +36,6 @@ export class FolderRun {
   readonly uids = { recieved: [] as number[], changed: [] as number[], removed: [] as number[] };
   /** What is fetched now has come since the last run: it was not there before the folder was known. */
   hasNews = false;
-  readonly news: Arrival[] = [];
   readonly suberrors: ErrorMsg[] = [];
   /** ISO text: letters from before are not wanted. Empty when all are. */
   readonly oldest: string;
@@ -52,14 +51,13 @@ export class FolderRun {
   }
 
   result(): FolderResult {
-    const { messagesRecieved, messagesChanged, messagesRemoved, uids, news, suberrors } = this;
+    const { messagesRecieved, messagesChanged, messagesRemoved, uids, suberrors } = this;
     const hasChanges = Object.values(uids).some(({ length }) => length > 0);
     return {
       status: messagesRecieved > 0 || suberrors.length === 0,
       messagesRecieved,
       messagesChanged,
       messagesRemoved,
-      news,
       suberrors: suberrors.map((error) => passedOn(error, 'fetchMailWithImap')),
       ...(hasChanges && { folderChanges: { folderId: this.task.folder.id, ...uids } }),
     };

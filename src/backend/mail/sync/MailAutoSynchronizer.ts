@@ -62,7 +62,8 @@ export class MailAutoSynchronizer extends Autosynchronizer {
 export async function synchronizeAndTell(accountId: number, fastSync: boolean): Promise<void> {
   const account = dataBase.getActiveMailAccounts().find(({ id }) => id === accountId);
   const outcome = account && (await synchronizeAccount(account, fastSync));
-  if (!outcome) return;
+  // Nobody wants to hear of an account that was removed meanwhile.
+  if (!outcome || !dataBase.getMailAccounts().some(({ id }) => id === accountId)) return;
   const errorMsgs = journalRun(outcome, fastSync);
   sendMessageToRenderer('autoSyncMail', { data: [outcome.result], errorMsgs });
 }

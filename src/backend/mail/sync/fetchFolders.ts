@@ -15,7 +15,7 @@ import { countFailure, isActive, type LoginRejection } from './accountRun';
 import { fetchMailWithImap } from './fetchMailWithImap';
 import { finishMessages } from './finishMessages';
 import type { FolderResult, FolderTask } from './FolderRun';
-import { newsOf } from './newsOf';
+import { newsOf, type Arrival } from './newsOf';
 import { passedOn } from './passedOn';
 import { threadLetters } from './threadLetters';
 
@@ -64,6 +64,7 @@ export async function fetchFolders(task: FoldersTask): Promise<MailSyncResult> {
   for (const error of filed.suberrors) suberrors.push(passedOn(error, functionName));
 
   const results: FolderResult[] = [];
+  const news: Arrival[] = [];
   // Folders that only hold other folders cannot be opened.
   const folders = task.folders.filter(({ flags }) => !((flags ?? 0) & FolderFlag.FolderFlagNoSelect));
   for (const [index, { id, name, decodedName }] of folders.entries()) {
@@ -78,7 +79,7 @@ export async function fetchFolders(task: FoldersTask): Promise<MailSyncResult> {
     const path = decodeFolderPath(folder.name);
     const status = await openFolder(session, folder).catch(fail(`Не удалось получить статус папки ${path}`));
     if (!status) continue;
-    const result = await fetchMailWithImap({ ...task, session, folder, status }).catch(
+    const result = await fetchMailWithImap({ ...task, session, folder, status, news }).catch(
       fail(`Не удалось получить письма из ${path}`),
     );
     if (!result) continue;
@@ -99,7 +100,7 @@ export async function fetchFolders(task: FoldersTask): Promise<MailSyncResult> {
     messagesRecieved: sum('messagesRecieved'),
     messagesChanged: sum('messagesChanged') + filed.folderChanges.length,
     messagesRemoved: sum('messagesRemoved'),
-    recievedInfo: newsOf(results.flatMap(({ news }) => news)),
+    recievedInfo: newsOf(news),
     // A full disk fails every letter that comes: it is told once.
     suberrors: suberrors.filter((error) => error === full || !isDiskFull(error)),
     profileChanges: {

@@ -93,5 +93,5 @@ function note(run: FolderRun, uid: number, { previewId, recievedInfo = [], suber
   run.failedInARow = 0;
   run.messagesRecieved++;
   run.uids.recieved.push(uid);
-  if (run.hasNews) run.news.push(...recievedInfo.map((info) => ({ ...info, previewId })));
+  if (run.hasNews) run.task.news.push(...recievedInfo.map((info) => ({ ...info, previewId })));
 }

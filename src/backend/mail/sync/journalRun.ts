@@ -1,7 +1,6 @@
 import type { ErrorMsg } from '../../../types/errors';
 import { failure } from '../../failure';
 import { logger } from '../../journal';
-import { dataBase } from '../../singletons';
 import type { AccountSyncResult } from './fetchMailWithPop3';
 import { journalResult } from './journalResult';
 
@@ -43,7 +42,10 @@ export function journalRun(outcome: AccountSyncResult, fastSync: boolean): Error
     const isNew = before ? titles.some((title) => !before.titles.has(title)) : connErrorsCount === 1;
     return isNew ? failures : [];
   }
-  if (failing.delete(accountId)) tellRecovery(accountId);
+  if (failing.delete(accountId)) {
+    const title = 'Синхронизация почтового аккаунта восстановлена';
+    logger.info({ ...failure({ title, text: logInfo?.text }), service: 'Почта', operation });
+  }
   const kind = `${accountId} ${fastSync}`;
   const reason = inWords(suberrors);
   const isKnown = complaints.get(kind) === reason;
@@ -52,10 +54,4 @@ export function journalRun(outcome: AccountSyncResult, fastSync: boolean): Error
   const news = { ...result, suberrors: isKnown ? [] : suberrors };
   journalResult({ result: news, logInfo: isIdle ? undefined : logInfo }, operation);
   return [];
-}
-
-function tellRecovery(accountId: number): void {
-  const { email } = dataBase.getMailAccount(accountId);
-  const title = 'Синхронизация почтового аккаунта восстановлена';
-  logger.info({ ...failure({ title, text: `Fetch from email: ${email}` }), service: 'Почта', operation });
 }

@@ -26,7 +26,7 @@ export async function readReport(letter: ReadMessage): Promise<Report | undefine
     /report-type="?disposition-notification/i.test(type) ||
     header.subject.includes('Уведомление о прочтении')
   ) {
-    const notice = await partOf(letter, /^message\/disposition-notification/i);
+    const notice = await partOf(letter, /^message\/(global-)?disposition-notification/i);
     const isFailure = false;
     if (/;\s*(deleted|denied|failed)/i.test(fieldOf(notice, 'Disposition')))
       return { confirmations: [], isFailure };
@@ -36,8 +36,8 @@ export async function readReport(letter: ReadMessage): Promise<Report | undefine
     return { confirmations: [{ targetMessageId, reportDate, readRecipient }], isFailure };
   }
   if (!/report-type="?delivery-status/i.test(type)) return undefined;
-  const sent = await partOf(letter, /^(text\/rfc822-headers|message\/rfc822)/i);
-  const status = await partOf(letter, /^message\/delivery-status/i);
+  const sent = await partOf(letter, /^(text\/rfc822-headers|message\/(rfc822|global(-headers)?)$)/i);
+  const status = await partOf(letter, /^message\/(global-)?delivery-status/i);
   // Not all programs send the header of the letter back.
   const targetMessageId =
     messageIdOf(Buffer.from(sent.split(/\r?\n\r?\n/, 1)[0]!)) ||
