@@ -207,11 +207,12 @@ it('stays open with a letter that it cannot store, and ends when it is asked aga
   await button('Новое сообщение').click();
   await page.getByRole('textbox', { name: 'Тема' }).fill('Смета');
   const database = new Sqlite(join(station.data, 'db', 'quorvex_zode.db'));
-  database.exec(`UPDATE Folder SET flags = 0 WHERE name = 'Drafts'`);
+  database.exec(`CREATE TRIGGER full BEFORE INSERT ON Preview BEGIN SELECT RAISE(ABORT, 'no room'); END`);
   database.close();
   await tab('Почта').click();
   await askMain(page, 'quit');
-  await page.getByRole('alert').getByText('Не найдена папка с черновиками').waitFor();
+  // Told when the tab was left, and again.
+  await page.getByRole('alert').getByText('Не удалось сохранить сообщение').first().waitFor();
   expect(await page.getByRole('textbox', { name: 'Тема' }).inputValue()).toBe('Смета');
   expect(station.process.exitCode).toBeNull();
   await askMain(page, 'quit').catch(() => {});

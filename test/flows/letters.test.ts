@@ -157,7 +157,8 @@ it('keeps a text that is being written, with its history, while other tabs are s
   await open('write', 'draft', '<p>Добрый день!</p>');
   await text().click();
   await page.keyboard.press('Control+End');
-  await page.keyboard.type(' Счёт оплачен.');
+  // At once: keys with pauses are undone one after another.
+  await page.keyboard.insertText(' Счёт оплачен.');
   // Nobody listens any more when the pause after the last key is over.
   await open('read', 'home');
   await waitFor(

@@ -45,6 +45,13 @@ export const widgets: ThemeOptions = {
         clearIcon: <X size={16} strokeWidth={2} />,
       },
     },
+    MuiCollapse: {
+      styleOverrides: {
+        // What is brought into view while a section opens would else be scrolled inside it, and jump back under the pointer.
+        root: { overflow: 'clip' },
+        entered: { overflow: 'visible' },
+      },
+    },
     MuiTooltip: { styleOverrides: { tooltip: { '--_spacing': '12px' } } },
     MuiMenuItem: {
       styleOverrides: {
