@@ -104,7 +104,8 @@ function ask(address: string, request?: Request): Promise<Reply> {
     // Ended without a word: that process has just died.
     socket.on('close', () => end(ANSWERS.find((answer) => answer === reply) ?? 'nobody'));
     socket.on('error', () => end('nobody'));
-    socket.end(JSON.stringify(request ?? null));
+    // A line, because a pipe of Windows cannot be ended on one side only.
+    socket.write(`${JSON.stringify(request ?? null)}\n`);
   });
 }
 
@@ -117,11 +118,10 @@ async function listen(folder: string): Promise<Instance> {
     let text = '';
     socket.on('error', () => {});
     socket.setTimeout(ANSWER_LIMIT_MS, () => socket.destroy());
-    socket.on('data', (part) => {
+    socket.setEncoding('utf8').on('data', (part) => {
       text += part.toString();
       if (text.length > LONGEST_START) socket.destroy();
-    });
-    socket.on('end', () => {
+      if (!text.endsWith('\n')) return;
       let request: Request | null;
       try {
         request = JSON.parse(text) as Request | null;
@@ -146,7 +146,7 @@ async function listen(folder: string): Promise<Instance> {
       else early.push(start);
     });
   };
-  const server: Server = createServer({ allowHalfOpen: true }, take);
+  const server: Server = createServer(take);
   await withAddress(folder, async (address) => {
     if (process.platform !== 'win32') rmSync(address, { force: true });
     await new Promise<void>((resolve, reject) => {
