@@ -27,13 +27,23 @@ async function noted<Result>(work: Promise<Result>): Promise<Result> {
   }
 }
 
-/** The draft of the letter says for as long as nobody knows whether it goes out. */
+/** What becomes of the letter does not hang on its mark. */
+function tryTo(mark: () => void): void {
+  try {
+    mark();
+  } catch (error) {
+    console.error(error);
+  }
+}
+
+/** The letter's draft is marked for as long as nobody knows whether it goes out. */
 async function send(params: SendMessageParams) {
   const { id } = params.message;
+  const begin = () => tryTo(() => dataBase.markAsHandedOver(id));
   try {
-    return await buildAndSendMessage(params, undefined, false, () => dataBase.markAsHandedOver(id));
+    return await buildAndSendMessage(params, undefined, false, begin);
   } finally {
-    dataBase.endHandingOver(id);
+    tryTo(() => dataBase.endHandingOver(id));
   }
 }
 
