@@ -16,7 +16,8 @@ export function MailSignatureReportSection({ letter }: { readonly letter: Report
           : 'Не удалось проверить подпись'}
       </StatusLine>
       {isChecked && !verifyStatus && <Text>Письмо было изменено или подпись не соответствует письму</Text>}
-      {!hasValidCertificate && <Text>Сертификат недействителен</Text>}
+      {certificate && !hasValidCertificate && <Text>Сертификат недействителен</Text>}
+      {isChecked && !certificate && <Text>Сертификат не указан</Text>}
       {certificate?.reason && <Line label="">{certificate.reason}</Line>}
       {otherAddress(letter.From, certificate).map((reason) => (
         <Text key={reason}>{reason}</Text>
