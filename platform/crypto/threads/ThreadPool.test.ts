@@ -6,14 +6,14 @@ const THREADS = 3;
 const script = testFile(
   'thread.cjs',
   `const { parentPort, threadId } = require('node:worker_threads');
-  parentPort.on('message', ({ met, fail, crash }) => {
+  parentPort.on('message', ({ met, all, fail, crash }) => {
     if (crash === 'exit') process.exit(1);
     if (crash) setImmediate(() => { throw new Error('crashed'); });
     else if (fail) parentPort.postMessage({ error: new Error(fail) });
     else {
       if (met) Atomics.add(met, 0, 1);
       const answer = () => {
-        if (met && Atomics.load(met, 0) < ${THREADS}) setTimeout(answer, 5);
+        if (met && Atomics.load(met, 0) < all) setTimeout(answer, 5);
         else parentPort.postMessage({ result: threadId });
       };
       answer();
@@ -21,13 +21,14 @@ const script = testFile(
   });`,
 );
 
+/** Each of these answers only once all of them are under way. */
+const meeting = (all = THREADS) => {
+  const met = new Int32Array(new SharedArrayBuffer(4));
+  return Array.from({ length: all }, () => ({ met, all }));
+};
+
 it('threads work side by side, and one that fails or crashes ends its own call only', async () => {
   const pool = new ThreadPool(() => script, THREADS);
-  // Each of these answers only once all of them are under way.
-  const meeting = () => {
-    const met = new Int32Array(new SharedArrayBuffer(4));
-    return Array.from({ length: THREADS }, () => ({ met }));
-  };
   const calls = [...meeting(), { fail: 'refused' }, { crash: 'exit' }, { crash: 'throw' }, ...meeting()];
   const outcomes = await Promise.allSettled(calls.map((call) => pool.run(call)));
   expect(outcomes.map(({ status }) => status)).toEqual(
@@ -38,4 +39,9 @@ it('threads work side by side, and one that fails or crashes ends its own call o
   ).toEqual(['Error: refused', 'Error: The thread has stopped', 'Error: crashed']);
   expect(await pool.run({})).toEqual(expect.any(Number));
   await expect(pool.run(() => 'functions cannot be sent')).rejects.toThrow();
+});
+
+it('starts a further thread for whoever waits while all the others hang', async () => {
+  const pool = new ThreadPool(() => script, THREADS);
+  await Promise.all(meeting(THREADS + 2).map((call) => pool.run(call)));
 });

@@ -17,6 +17,9 @@ interface Thread {
 
 /** A thread without work ends after this time and gives its memory back. */
 const IDLE_MS = 30_000;
+/** When no thread takes a call for this long, they may all hang on a silent network drive: one more is started. */
+const PATIENCE_MS = 1000;
+const MOST_THREADS = 64;
 
 /**
  * Threads that take one message at a time. They start when there is work for them and do not keep the process from
@@ -25,10 +28,12 @@ const IDLE_MS = 30_000;
 export class ThreadPool {
   private readonly threads = new Set<Thread>();
   private readonly waiting: Call[] = [];
+  private patience: NodeJS.Timeout | undefined;
 
   constructor(
     /** Gives the script that each thread runs. */
     private readonly script: () => string,
+    /** So many work side by side as long as they get on. */
     private readonly size: number,
   ) {}
 
@@ -40,10 +45,18 @@ export class ThreadPool {
   }
 
   /** Gives waiting calls to threads at rest, and starts threads while there is more work than threads. */
-  private next(): void {
+  private next(limit = this.size): void {
     while (this.waiting.length > 0) {
       const free = [...this.threads].find(({ call }) => !call);
-      if (!free && this.threads.size >= this.size) return;
+      if (!free && this.threads.size >= limit) {
+        this.patience ??= setTimeout(() => {
+          this.patience = undefined;
+          this.next(Math.min(this.threads.size + 1, MOST_THREADS));
+        }, PATIENCE_MS).unref();
+        return;
+      }
+      clearTimeout(this.patience);
+      this.patience = undefined;
       const call = this.waiting.shift()!;
       try {
         const thread = free ?? this.start();

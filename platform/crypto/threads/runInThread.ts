@@ -20,9 +20,10 @@ type Result<Name extends keyof ThreadFunctions> = Awaited<ReturnType<ThreadFunct
 
 const threadFile = (): string => builtFile('cryptoThread.js');
 
-const pool = new ThreadPool(threadFile, Math.max(2, availableParallelism()));
+/** Whoever works on many files takes as many threads as the computer has cores: two are left for everybody else. */
+const pool = new ThreadPool(threadFile, availableParallelism() + 2);
 
-/** Runs an operation on files in a thread; as many run side by side as the computer has cores. */
+/** Runs an operation on files in a thread. */
 export function runInThread<Name extends keyof ThreadFunctions>(
   name: Name,
   message: Message<Name>,
