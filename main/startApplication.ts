@@ -104,7 +104,8 @@ export async function startApplication({
   openWindows(app, preloader);
   watchProvider((at) => sendToPage(app, 'certificatesChanged', at));
   // A desktop that lacks one of these is no reason not to start.
-  const extras = [showTray(app), shell.registerUrlScheme(URL_SCHEME, [process.execPath, entry('main.js')])];
+  const command = [process.execPath, join(APP_DIR, 'scripts', 'open.cjs')];
+  const extras = [showTray(app), shell.registerUrlScheme(URL_SCHEME, command)];
   await Promise.all(extras.map((extra) => extra.catch((error: unknown) => console.error(error))));
   logger.info(failure({ title: 'Программа запущена', service: 'Кворвекс ГОСТ', operation: 'Запуск' }));
 }

@@ -1,4 +1,4 @@
-// npm start [-- files and switches]: installs and builds what is missing, then opens the workstation.
+// npm start [-- files and switches]: installs and builds what is missing, then opens the workstation. Begins in start.cjs.
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { setUp } from './setup.mjs';

@@ -1,5 +1,5 @@
 // Loaded into every process of a program under test: at a signal, the backend worker sends what the test has written.
-import { existsSync, readFileSync, rmSync } from 'node:fs';
+const { existsSync, readFileSync, rmSync } = require('node:fs');
 
 if (process.argv[1]?.endsWith('backendWorker.js')) {
   const words = process.env.WORKER_WORDS;

@@ -11,7 +11,6 @@ import {
 } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { pathToFileURL } from 'node:url';
 import type { Browser, Page } from 'playwright-core';
 import { connectToPages } from '../../platform/shell/testing/connectToPages';
 import type { TestDisplay } from '../../platform/shell/testing/startDisplay';
@@ -69,10 +68,10 @@ export class Workstation {
     const env = {
       ...this.env,
       QUORVEX_TEST: '1',
-      NODE_OPTIONS: `--import ${pathToFileURL(join(ROOT, 'test', 'flows', 'speakAsWorker.mjs')).href}`,
+      NODE_OPTIONS: `--require "${join(ROOT, 'test', 'flows', 'speakAsWorker.cjs')}"`,
       WORKER_WORDS: this.words,
     };
-    const child = spawn(process.execPath, [join(ROOT, 'dist', 'main.js'), ...args], { cwd: folder, env });
+    const child = spawn(process.execPath, [join(ROOT, 'scripts', 'open.cjs'), ...args], { cwd: folder, env });
     for (const stream of [child.stdout, child.stderr]) {
       stream.setEncoding('utf8').on('data', (text: string) => (this.output += text));
     }

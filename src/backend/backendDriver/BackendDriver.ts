@@ -4,6 +4,8 @@ const LONGEST_PAUSE_MS = 60_000;
 /** A worker that has run this long counts as healthy again: the next restart comes at once. */
 const HEALTHY_AFTER_MS = 60_000;
 const STOP_PATIENCE_MS = 5000;
+/** Of the 4 that Node.js has by itself, a network drive that falls silent soon holds each one. */
+const FILE_THREADS = '64';
 
 export interface DriverHost {
   /** Called with each new child, also after a restart. */
@@ -32,7 +34,7 @@ export class BackendDriver {
   }
 
   start(path: string): ChildProcess {
-    const child = fork(path, { stdio: 'inherit' });
+    const child = fork(path, { stdio: 'inherit', env: { UV_THREADPOOL_SIZE: FILE_THREADS, ...process.env } });
     const startedAt = Date.now();
     this.proc = child;
     child.on('error', (error) => console.error(error));

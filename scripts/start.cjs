@@ -1,0 +1,3 @@
+// npm start
+require('./manyThreads.cjs');
+void import('./start.mjs');
