@@ -1,6 +1,6 @@
 import { basename, dirname } from 'node:path';
 import { askAuthoritiesAnew, revocationDataSettled } from '../../platform/crypto';
-import { atMost } from '../../src/backend/sideBySide';
+import { atMostOfEach } from '../../src/backend/sideBySide';
 import { getSignProps } from '../../src/backend/crypto/getSignProps';
 import { failure } from '../../src/backend/failure';
 import { getFileInfo, isFileExists } from '../../src/backend/files';
@@ -14,7 +14,11 @@ const SERVICE = 'Документы';
 const SIGNATURES = { name: 'Файлы подписи', extensions: ['sig', 'sign', 'p7s', 'sgn', 'bin'] };
 
 /** A tab may ask for thousands of files at once; whatever else the page asks for would wait for all of them. */
-const check = atMost(8, getSignProps);
+const check = atMostOfEach(
+  8,
+  (signature, _, document) => [signature, document ?? signature].map((path) => dirname(path)).join('\n'),
+  getSignProps,
+);
 
 /** Checks signature files for the page that shows them. */
 export function signatureHandlers(app: Application): Handlers<SignatureRequests> {

@@ -47,6 +47,26 @@ export function atMost<Given extends unknown[], Result>(
   };
 }
 
+/** The same for the work of each key: nobody waits for a folder that has nothing to do with his own. */
+export function atMostOfEach<Given extends unknown[], Result>(
+  count: number,
+  keyOf: (...given: Given) => string,
+  work: (...given: Given) => Promise<Result>,
+): (...given: Given) => Promise<Result> {
+  const known = new Map<string, { readonly run: typeof work; open: number }>();
+  return async (...given) => {
+    const key = keyOf(...given);
+    const own = known.get(key) ?? { run: atMost(count, work), open: 0 };
+    known.set(key, own);
+    own.open++;
+    try {
+      return await own.run(...given);
+    } finally {
+      if (--own.open === 0) known.delete(key);
+    }
+  };
+}
+
 /** Has items with the same key wait for one another, in the order in which they come. */
 export function inTurn<Item, Result>(
   keyOf: (item: Item) => string,

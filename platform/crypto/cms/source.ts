@@ -1,4 +1,4 @@
-import { closeSync, fstatSync, openSync, readSync } from 'node:fs';
+import { closeSync, fstatSync, openSync, readSync, type BigIntStats } from 'node:fs';
 import { BerError } from '../asn1/ber';
 import type { Place } from './content';
 
@@ -27,6 +27,9 @@ export function openPlain(place: Place): Source {
   };
 }
 
+export const stateOf = ({ dev, ino, size, mtimeNs, ctimeNs }: BigIntStats): string =>
+  [dev, ino, size, mtimeNs, ctimeNs].join(':');
+
 class FileSource implements Source {
   readonly size: number;
   readonly state: string;
@@ -34,9 +37,9 @@ class FileSource implements Source {
 
   constructor(path: string) {
     this.file = openSync(path, 'r');
-    const { dev, ino, size, mtimeNs, ctimeNs } = fstatSync(this.file, { bigint: true });
-    this.size = Number(size);
-    this.state = [dev, ino, size, mtimeNs, ctimeNs].join(':');
+    const stats = fstatSync(this.file, { bigint: true });
+    this.size = Number(stats.size);
+    this.state = stateOf(stats);
   }
 
   read(at: number, into: Uint8Array): number {

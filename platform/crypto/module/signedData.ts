@@ -1,7 +1,8 @@
-import { accessSync, constants } from 'node:fs';
+import { stat } from 'node:fs/promises';
 import { octetsOf } from '../asn1/ber';
-import { contentBytes, pinContent, type Content, type Encoding } from '../cms/content';
+import { contentBytes, type Content, type Encoding } from '../cms/content';
 import { readCertificates } from '../cms/evidence';
+import { stateOf } from '../cms/source';
 import { AttributeOid, attributesOf, valuesOf, type SignerInfo } from '../cms/signerInfo';
 import { encodeSignedData, type SignedData as SignedDataRecord } from '../cms/signedData';
 import { fromHex } from '../bytes';
@@ -58,7 +59,6 @@ function signedDigest({ signedAttributes, digestAlgorithm }: SignerInfo): Conten
 function contentOf({ type, data }: SignedContent): Content {
   switch (type) {
     case SignedDataContentType.url:
-      accessSync(data, constants.R_OK);
       return { kind: 'file', path: data };
     case SignedDataContentType.buffer:
       return { kind: 'bytes', bytes: Uint8Array.from(data) };
@@ -70,6 +70,12 @@ function contentOf({ type, data }: SignedContent): Content {
       return { kind: 'digest', algorithm: data.alg_id, value };
     }
   }
+}
+
+/** As `pinContent`, for a thread that must not stand still while a network drive is silent. */
+async function pinned(content: Content): Promise<Content> {
+  if (content.kind !== 'file' || content.state !== undefined) return content;
+  return { ...content, state: stateOf(await stat(content.path, { bigint: true })) };
 }
 
 /** Signed data, attached or detached, CMS or CAdES. */
@@ -205,7 +211,7 @@ export class SignedData extends BaseObject<SignedDataHandle> {
     if (!certificate) throw new Error('Не найден сертификат подписчика');
     const { digests } = this.handle;
     const given = this.data.content ?? this.handle.content;
-    const content = given && pinContent(given);
+    const content = given && (await pinned(given));
     // A large document with many signers is read for the first one only.
     const state = info.signedAttributes && content && 'state' in content ? content.state : undefined;
     const mark = state && `${state} ${info.digestAlgorithm}`;

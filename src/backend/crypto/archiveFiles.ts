@@ -30,7 +30,9 @@ export async function archiveFiles(
     // This program opens no archive with more.
     if (files.length > MAX_FILES) throw new Error(`В архив помещается не больше ${MAX_FILES} файлов`);
     const names = await namesTogether(files.map((file) => withFitName(placeOf(file))));
-    const entries = await Promise.all(files.map((file, index) => describe(file, names[index]!)));
+    // Thousands of files must not be open at once.
+    const describeInTurn = atMost(8, describe);
+    const entries = await Promise.all(files.map((file, index) => describeInTurn(file, names[index]!)));
     const unpacked = entries.reduce((sum, { size }) => sum + size, 0);
     const name = isNamedAfterFirst ? `${basename(files[0]!)}.zip` : 'archived.zip';
     return await fillNewFile(join(pathToFolder, name), async (path) => {
@@ -88,15 +90,14 @@ function complainAbout(file: string, error: unknown): never {
   throw failure({ title, text: `archiveFiles: ${messageOf(error)}` });
 }
 
-/** Thousands of files must not be open at once. */
-const describe = atMost(8, async (file: string, name: string) => {
+async function describe(file: string, name: string) {
   try {
     const { size, mtime, mode } = await stat(file);
     return { file, name, size, mtime, mode, compress: await isCompressible(file, size) };
   } catch (error) {
     return complainAbout(file, error);
   }
-});
+}
 
 const SAMPLE_BYTES = 64 * 1024;
 

@@ -21,6 +21,7 @@ export async function getOriginalDetachedFile(signaturePath: string): Promise<st
 /** Never fails; tells whether the signed data has its content now. */
 export async function setDetachedContent(signedData: cms.SignedData, contentPath: string): Promise<boolean> {
   try {
+    await access(contentPath, constants.R_OK);
     signedData.content = { type: cms.SignedDataContentType.url, data: contentPath };
     return true;
   } catch {

@@ -1,4 +1,4 @@
-import { copyFile, rename } from 'node:fs/promises';
+import { access, constants, copyFile, rename } from 'node:fs/promises';
 import { basename, dirname, extname, join, resolve } from 'node:path';
 import { cms, type pki } from '../../../platform/crypto';
 import type { ResultFileInfo, SignParams, StepResult } from '../../types/processing';
@@ -118,6 +118,7 @@ async function prepare(filePath: string, signParams: SignParams): Promise<Prepar
   const isDetached = signParams.signType === 'detached';
   signedData.policies = isDetached ? ['detached'] : [];
   try {
+    await access(filePath, constants.R_OK);
     signedData.content = { type: cms.SignedDataContentType.url, data: filePath };
   } catch (error) {
     const title = `Не удалось открыть файл ${basename(filePath)}`;
