@@ -71,6 +71,8 @@ it('says all that keeps a profile from being saved, and saves nothing then', asy
   type('Название профиля', ' ');
   press('Сохранить');
   expect(alerts()).toEqual(['Введите название профиля']);
+  // The form takes the next press once it has done with this one.
+  await act(() => Promise.resolve());
   type('Название профиля', 'Договоры');
   press('Подпись', 'checkbox');
   press('Путь для сохранения', 'checkbox');
