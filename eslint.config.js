@@ -32,7 +32,7 @@ export default tseslint.config(
   layer(
     ['platform/crypto/**'],
     ['**/src/**', '**/main/**', '**/platform/net/**', '**/platform/mail/**', '../net/**', '../mail/**'],
-    'platform/crypto uses no other layer but platform/http.',
+    'platform/crypto uses no other layers but platform/http and platform/files.',
   ),
   layer(
     ['platform/http/**'],
@@ -44,7 +44,7 @@ export default tseslint.config(
   layer(
     ['platform/mail/**'],
     ['**/src/**', '**/main/**', '**/documents/**', '**/shell/**', '**/vcard/**'],
-    'platform/mail uses no other layers but http, text, net and crypto.',
+    'platform/mail uses no other layers but http, files, text, net and crypto.',
   ),
   layer(
     ['src/types/**', 'src/constants/**', 'src/shared/**'],

@@ -11,6 +11,7 @@ import {
   writeSync,
 } from 'node:fs';
 import { dirname } from 'node:path';
+import { renameFileSync } from '../../platform/files/renameFile';
 import { PATH_TO_SECRET_KEY } from '../constants/paths';
 
 /**
@@ -115,6 +116,6 @@ function putInPlace(file: string, keyFile: string): void {
     if ((error as NodeJS.ErrnoException).code === 'EEXIST') throw error;
     // Removable disks know no links: an empty file keeps the place.
     closeSync(openSync(keyFile, 'wx', 0o600));
-    renameSync(file, keyFile);
+    renameFileSync(file, keyFile);
   }
 }

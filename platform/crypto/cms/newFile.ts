@@ -4,11 +4,11 @@ import {
   fsyncSync,
   openSync,
   realpathSync,
-  renameSync,
   rmSync,
   statSync,
   writeSync,
 } from 'node:fs';
+import { renameFileSync } from '../../files/renameFile';
 import { expectRunning } from '../threads/stopping';
 import type { Encoding } from './content';
 import { PemEncoder } from './pemEncoder';
@@ -60,7 +60,7 @@ export class NewFile implements Sink {
       if (this.old.size > 0) fsyncSync(this.file!);
     }
     this.close();
-    renameSync(this.path, this.target);
+    renameFileSync(this.path, this.target);
   }
 
   /** Leaves nothing of it; does no harm after `keep`. */

@@ -8,12 +8,12 @@ import {
   mkdirSync,
   openSync,
   readdirSync,
-  renameSync,
   rmSync,
   statSync,
   writeSync,
 } from 'node:fs';
 import { dirname, join } from 'node:path';
+import { renameFileSync } from '../../files/renameFile';
 
 /** Names that begin so are files still being written; readers pass them over. */
 export const UNFINISHED = '.new-';
@@ -69,7 +69,7 @@ function writeBeside(
 
 /** Writes or replaces a file; readers see the old content or the new one, never a part. */
 export function replaceFile(path: string, content: Uint8Array, mode = 0o600): void {
-  writeBeside(path, content, mode, (written) => renameSync(written, path));
+  writeBeside(path, content, mode, (written) => renameFileSync(written, path));
 }
 
 /** Creates a file that must not be there yet; of two processes that try at once, one fails with EEXIST. */
@@ -81,7 +81,7 @@ export function createFile(path: string, content: Uint8Array): void {
       if ((error as NodeJS.ErrnoException).code === 'EEXIST') throw error;
       // A file system without links, for example on a memory stick: an empty file keeps the place.
       closeSync(openSync(path, 'wx', 0o600));
-      renameSync(written, path);
+      renameFileSync(written, path);
     }
   });
 }

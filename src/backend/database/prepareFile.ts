@@ -1,6 +1,7 @@
-import { chmodSync, readdirSync, renameSync, rmSync, statfsSync, statSync } from 'node:fs';
+import { chmodSync, readdirSync, rmSync, statfsSync, statSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import type Sqlite from 'better-sqlite3';
+import { renameFileSync } from '../../../platform/files/renameFile';
 import { ONE_DAY } from '../../constants';
 import { messageOf } from '../failure';
 import { migrate, MIGRATIONS, versionByColumns, type Migration } from './migrations';
@@ -249,7 +250,7 @@ function copyBefore(connection: Sqlite.Database, file: string, version: number):
   try {
     connection.prepare('VACUUM INTO ?').run(beside);
     chmodSync(beside, 0o600);
-    renameSync(beside, copy);
+    renameFileSync(beside, copy);
   } catch (cause) {
     removeHalf();
     throw new Error(`Не удалось сохранить копию базы данных перед обновлением: ${messageOf(cause)}`, {

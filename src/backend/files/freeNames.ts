@@ -1,5 +1,6 @@
-import { link, open, rename, rm, writeFile } from 'node:fs/promises';
+import { link, open, rm, writeFile } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
+import { renameFile } from '../../../platform/files/renameFile';
 import { asErrorMsg } from '../failure';
 import { discard } from './discard';
 import { isTaken } from './exists';
@@ -62,7 +63,7 @@ export async function giveName(file: string, name: string): Promise<void> {
     // Memory sticks and some network folders know only one name for a file.
     await (await open(name, 'wx')).close();
     try {
-      await rename(file, name);
+      await renameFile(file, name);
     } catch (failed) {
       await discard(name);
       throw failed;

@@ -1,5 +1,6 @@
-import { copyFile, readdir, rename, rm } from 'node:fs/promises';
+import { copyFile, readdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
+import { renameFile } from '../../../platform/files/renameFile';
 import { SHIPPED_XSD_DIR, XSD_DIR } from '../../constants/paths';
 
 const namesIn = (folder: string): Promise<string[]> => readdir(folder).catch(() => []);
@@ -16,7 +17,7 @@ async function copyWhole(file: string, target: string): Promise<void> {
   const beside = `${target}.${process.pid}.new`;
   try {
     await copyFile(file, beside);
-    await rename(beside, target);
+    await renameFile(beside, target);
   } catch (cause) {
     await rm(beside, { force: true });
     console.error(`importXsd: ${target}`, cause);

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
-import { open, rename, rm, writeFile } from 'node:fs/promises';
+import { open, rm, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
+import { renameFile } from '../../../platform/files/renameFile';
 
 /** Writes a file anew so that a crash leaves either the old content or the new one. */
 export async function replaceFile(
@@ -15,7 +16,7 @@ export async function replaceFile(
     await writeFile(file, content);
     await file.sync();
     await file.close();
-    await rename(beside, path);
+    await renameFile(beside, path);
   } catch (cause) {
     await file.close().catch(() => {});
     await rm(beside, { force: true });
