@@ -52,12 +52,12 @@ async function removeMailTempDirs(): Promise<void> {
   );
 }
 
-/** Removes what a crash left behind. Only for the instance that holds the lock. */
+/** Removes what a crash left behind, but for what another program holds open. Only for the instance that holds the lock. */
 export async function emptyTempDir(): Promise<void> {
   await removeMailTempDirs();
   if (!isFreeOrOwn(TEMP_DIR)) return;
   const names = await readdir(TEMP_DIR).catch(() => []);
-  await Promise.all(names.map((name) => rm(join(TEMP_DIR, name), { recursive: true, force: true })));
+  await Promise.allSettled(names.map((name) => rm(join(TEMP_DIR, name), { recursive: true, force: true })));
 }
 
 /** To be called when all drafts are stored: files that were taken into them lie there, too. */
