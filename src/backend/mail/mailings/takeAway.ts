@@ -50,6 +50,9 @@ async function isWatched(folder: string, { foldersPaths }: MailingSettings): Pro
 }
 
 async function isSameFolder(first: string, second: string): Promise<boolean> {
-  const [one, other] = await Promise.all([first, second].map((path) => stat(path).catch(() => undefined)));
+  // Numbers of Windows are too long for a plain number: folders side by side would count as one.
+  const [one, other] = await Promise.all(
+    [first, second].map((path) => stat(path, { bigint: true }).catch(() => undefined)),
+  );
   return one !== undefined && one.dev === other?.dev && one.ino === other.ino;
 }
