@@ -118,6 +118,15 @@ function ownHeaders() {
   return isOwn && !process.env.npm_config_nodedir ? { npm_config_nodedir: folder } : {};
 }
 
+/** npm's own script, run with Node.js: on Windows "npm" is no program that another one could start. */
+function npmCommand() {
+  const beside = join(dirname(process.execPath), 'node_modules', 'npm', 'bin', 'npm-cli.js');
+  const script = [process.env.npm_execpath, beside].find(
+    (path) => path?.endsWith('npm-cli.js') && existsSync(path),
+  );
+  return script ? [process.execPath, script] : ['npm'];
+}
+
 /** npm packages, once for each state of the lock file and version of Node.js. */
 function installNpmPackages() {
   const lock = readFileSync(join(root, 'package-lock.json'));
@@ -127,7 +136,8 @@ function installNpmPackages() {
   console.log('Устанавливаются пакеты npm (модуль базы данных собирается около минуты)');
   // A folder that is there gets only what changed; "npm ci" would empty it first.
   const command = existsSync(join(root, 'node_modules')) ? 'install' : 'ci';
-  run('npm', [command, '--no-fund', '--no-audit', '--loglevel=error'], ownHeaders());
+  const [npm, ...script] = npmCommand();
+  run(npm, [...script, command, '--no-fund', '--no-audit', '--loglevel=error'], ownHeaders());
   mkdirSync(join(root, 'node_modules'), { recursive: true });
   writeFileSync(stampFile, state);
 }
