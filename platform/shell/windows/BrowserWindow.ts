@@ -88,6 +88,7 @@ export class BrowserWindow implements ShellWindow {
       ...options,
       isFrameless: this.isFrameless,
       isResizable: options.isResizable ?? true,
+      isHidden: !this.#isShown,
     };
     const expected = host.system.expect(shape, this.#ownerFor(browser));
     try {

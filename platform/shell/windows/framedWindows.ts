@@ -9,7 +9,9 @@ export const framedWindows: WindowSystem = {
   expect: (shape, owner) => ({
     async arrived({ width, height }) {
       await owner.setSize(Math.min(shape.width, width), Math.min(shape.height, height));
-      let isVisible = true;
+      let isVisible = !shape.isHidden;
+      // It would cover the window that is shown in its place meanwhile.
+      if (shape.isHidden) await owner.setState('minimized');
       const native: NativeWindow = {
         async show() {
           isVisible = true;

@@ -4,6 +4,8 @@ import type { WindowOptions, WindowState } from '../types';
 export interface WindowShape extends Pick<WindowOptions, 'width' | 'height' | 'minWidth' | 'minHeight'> {
   readonly isResizable: boolean;
   readonly isFrameless: boolean;
+  /** Nobody has asked to see it yet. */
+  readonly isHidden: boolean;
 }
 
 /** The system's window around a page. It is unseen until the first `show`. */
