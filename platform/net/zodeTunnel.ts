@@ -66,6 +66,11 @@ const CERTIFICATE_CODES: Readonly<Record<string, string>> = {
   64: 'ERR_TLS_CERT_ALTNAME_INVALID',
 };
 
+const WAY_TO_ZODE_TLS =
+  process.platform === 'linux'
+    ? 'установите openssl и модуль ГОСТ для него (в Debian это libengine-gost-openssl)'
+    : 'он работает только в Linux';
+
 /** Whether this system can speak TLS with the national suites. */
 const isZodeTlsAvailable = (): boolean =>
   ENGINE_FOLDERS.some((folder) => existsSync(join(folder, 'gost.so')));
@@ -177,7 +182,7 @@ async function startClient(
   mode: readonly string[],
 ): Promise<{ child: ChildProcessWithoutNullStreams; dispose: () => Promise<void> }> {
   if (!isZodeTlsAvailable()) {
-    throw new ZodeTlsError('TLS с алгоритмами ГОСТ недоступен: установите openssl и libengine-gost-openssl');
+    throw new ZodeTlsError(`TLS с алгоритмами ГОСТ недоступен: ${WAY_TO_ZODE_TLS}`);
   }
   const { host, port, trustedRoots, pinned, startTls, signal } = server;
   const folder = await mkdtemp(join(tmpdir(), 'zode-tls-'));

@@ -13,9 +13,11 @@ const LINUX = [
 ];
 
 const WINDOWS = ['PROGRAMFILES', 'PROGRAMFILES(X86)', 'LOCALAPPDATA'].flatMap((variable) =>
-  ['Google\\Chrome\\Application\\chrome.exe', 'Microsoft\\Edge\\Application\\msedge.exe'].map((program) =>
-    join(process.env[variable] ?? 'C:\\Program Files', program),
-  ),
+  [
+    'Google\\Chrome\\Application\\chrome.exe',
+    'Microsoft\\Edge\\Application\\msedge.exe',
+    'Chromium\\Application\\chrome.exe',
+  ].map((program) => join(process.env[variable] ?? 'C:\\Program Files', program)),
 );
 
 const MAC = ['Google Chrome', 'Microsoft Edge', 'Chromium'].map(
