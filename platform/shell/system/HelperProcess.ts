@@ -19,7 +19,10 @@ export interface HelperCalls {
   ];
   setTray: [Pick<Tray, 'icon' | 'tooltip' | 'entries'> | null, void];
   isTrayShown: [null, boolean];
-  /** Answered when the message is on the screen. It stays there until it is read, also when this process has ended. */
+  /**
+   * Answered when the message is on the screen. It stays there until it is read, also when this process has ended. On
+   * Windows, where it would end too, it is answered when the message has been read.
+   */
   message: [Message, void];
   notify: [{ id: number; title: string; text: string; appName: string; icon: string }, void];
   reveal: [{ path: string }, void];

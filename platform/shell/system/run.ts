@@ -1,14 +1,25 @@
 import { spawn } from 'node:child_process';
 
+interface RunOptions {
+  readonly limitMs?: number;
+  /** Windows: the words are quoted already, for a program that reads its command line in its own way. */
+  readonly isVerbatim?: boolean;
+}
+
 /**
  * Runs a program to its end; rejects with what it said when it failed. Some programs that open a file stay until
  * the file is closed: with `limitMs` one that is still running by then has done its part.
  */
-export function run(program: string, args: readonly string[], limitMs?: number): Promise<void> {
+export function run(
+  program: string,
+  args: readonly string[],
+  { limitMs, isVerbatim }: RunOptions = {},
+): Promise<void> {
   return new Promise((resolve, reject) => {
     const child = spawn(program, args, {
       stdio: ['ignore', 'ignore', 'pipe'],
       detached: limitMs !== undefined,
+      windowsVerbatimArguments: isVerbatim,
     });
     let output = '';
     child.stderr.on('data', (text: Buffer) => (output = (output + text.toString()).slice(-500)));

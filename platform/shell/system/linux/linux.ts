@@ -21,7 +21,7 @@ export const linux: System = {
     firstLine: JSON.stringify(helper),
     hint: 'install gjs and gir1.2-gtk-3.0',
   },
-  open: (what) => run('xdg-open', [what], OPENING_LIMIT_MS),
+  open: (what) => run('xdg-open', [what], { limitMs: OPENING_LIMIT_MS }),
 
   async registerUrlScheme(scheme, command, app) {
     const folder = join(process.env.XDG_DATA_HOME || join(homedir(), '.local', 'share'), 'applications');

@@ -10,6 +10,9 @@ $script:notice = 0
 
 function Tell($message) { $writer.WriteLine((ConvertTo-Json $message -Compress -Depth 5)) }
 
+# An owner on top of everything: dialogs belong to no window of this process.
+function New-TopOwner { New-Object System.Windows.Forms.Form -Property @{ TopMost = $true; ShowInTaskbar = $false } }
+
 function Show-Dialog($p) {
   if ($p.kind -eq 'folder') {
     $dialog = New-Object System.Windows.Forms.FolderBrowserDialog
@@ -25,13 +28,12 @@ function Show-Dialog($p) {
       $_.name + '|' + ((@($_.extensions) | ForEach-Object { if ($_ -eq '*') { '*.*' } else { "*.$_" } }) -join ';')
     }) -join '|'
   }
-  # An owner on top of everything: the dialog belongs to no window of this process.
-  $owner = New-Object System.Windows.Forms.Form -Property @{ TopMost = $true; ShowInTaskbar = $false }
+  $owner = New-TopOwner
   $answer = $dialog.ShowDialog($owner)
   $owner.Dispose()
-  if ($answer -ne 'OK') { return , @() }
-  if ($p.kind -eq 'folder') { return , @($dialog.SelectedPath) }
-  return , @($dialog.FileNames)
+  if ($answer -ne 'OK') { return }
+  if ($p.kind -eq 'folder') { return $dialog.SelectedPath }
+  return $dialog.FileNames
 }
 
 function Set-Tray($p) {
@@ -54,10 +56,11 @@ function Set-Tray($p) {
   $script:tray = $icon
 }
 
-# Told at once: the box holds this script until it is read.
-function Show-Message($p, $id) {
-  Tell @{ id = $id }
-  [void][System.Windows.Forms.MessageBox]::Show("$($p.title)`n`n$($p.text)", $p.appName, 'OK', 'Error')
+# Answered when it has been read: here the box cannot outlive the program.
+function Show-Message($p) {
+  $owner = New-TopOwner
+  [void][System.Windows.Forms.MessageBox]::Show($owner, "$($p.title)`n`n$($p.text)", $p.appName, 'OK', 'Error')
+  $owner.Dispose()
 }
 
 function Show-Notice($p) {
@@ -69,9 +72,13 @@ function Show-Notice($p) {
 function Answer($line) {
   $call = ConvertFrom-Json $line
   try {
+    # A list even of one path or none, which the pipeline would take apart.
+    if ($call.name -eq 'dialog') {
+      Tell @{ id = $call.id; result = [string[]]@(Show-Dialog $call.params) }
+      return
+    }
     $result = switch ($call.name) {
-      'dialog' { , @(Show-Dialog $call.params) }
-      'message' { Show-Message $call.params $call.id }
+      'message' { Show-Message $call.params }
       'setTray' { Set-Tray $call.params }
       'isTrayShown' { [bool]$script:tray }
       'notify' { Show-Notice $call.params }

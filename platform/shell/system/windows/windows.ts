@@ -1,3 +1,4 @@
+import { join } from 'node:path';
 import { run } from '../run';
 import type { System } from '../System';
 import helper from './helper.ps1?raw';
@@ -14,12 +15,14 @@ const powershell = (script: string): string[] => [
 export const windows: System = {
   helper: { program: 'powershell.exe', args: powershell(helper), hint: 'Windows PowerShell is missing' },
   open: (what) => run('rundll32.exe', ['url.dll,FileProtocolHandler', what]),
-  // Its exit code says nothing about success.
-  reveal: (path) => run('explorer.exe', [`/select,${path}`]).catch(() => {}),
+  // It takes quotes only around the path alone. Its exit code says nothing about success.
+  reveal: (path) => run('explorer.exe', [`/select,"${path}"`], { isVerbatim: true }).catch(() => {}),
 
   async registerUrlScheme(scheme, command, { appName }) {
     const key = `HKCU\\Software\\Classes\\${scheme}`;
-    const line = [...command, '%1'].map((word) => `"${word.replaceAll('"', '\\"')}"`).join(' ');
+    // Without it the system would open a console for Node.js, and whoever closed that would end the program.
+    const quiet = [join(process.env.SystemRoot ?? 'C:\\Windows', 'System32', 'conhost.exe'), '--headless'];
+    const line = [...quiet, ...command, '%1'].map((word) => `"${word}"`).join(' ');
     await run('reg.exe', ['add', key, '/ve', '/d', `URL:${appName}`, '/f']);
     await run('reg.exe', ['add', key, '/v', 'URL Protocol', '/d', '', '/f']);
     await run('reg.exe', ['add', `${key}\\shell\\open\\command`, '/ve', '/d', line, '/f']);
