@@ -28,6 +28,28 @@ export function getEmail(recipient?: string): string {
   return recipient.slice(open + 1, close < 0 ? undefined : close);
 }
 
+/**
+ * How a letter names somebody: "Анна Белова" of '"Анна Белова" <anna@office.ru>', and the address where there is no name. A name
+ * that holds another address could pass for that: what is `shown` then begins with the real one, which no long name can push
+ * out of view.
+ */
+export function personIn(entry: string): {
+  readonly name: string;
+  readonly email: string;
+  readonly shown: string;
+} {
+  const email = getEmail(entry);
+  const [open, close] = [entry.indexOf('<'), entry.lastIndexOf('>')];
+  const unquoted = (text: string): string => text.replaceAll('"', '').trim();
+  const written = open < 0 ? entry : entry.slice(0, open) + (close > open ? entry.slice(close + 1) : '');
+  const name = unquoted(written) || email;
+  // Other signs can look like the one of an address.
+  const plain = (text: string): string => text.normalize('NFKC').toLowerCase();
+  const words = plain(entry).split(/[\s<>"'(),;]+/);
+  const isMasked = words.some((word) => word.includes('@') && word !== plain(email));
+  return { name, email, shown: isMasked && name !== email ? `${email} (${name})` : name };
+}
+
 /** "анна@почта.рф" as servers know it: they take a domain in Latin letters alone. Anything else stays as it is. */
 export function withLatinDomain(address: string): string {
   const domain = address.slice(address.lastIndexOf('@') + 1);

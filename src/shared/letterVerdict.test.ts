@@ -3,6 +3,14 @@ import { letterVerdict } from './letterVerdict';
 
 const certificate = { status: true, notAfter: '2999-01-01T00:00:00Z' };
 const right = { verifyStatus: true, certificate };
+/** Names ivan@b.ru and i.ivanov@b.ru, both in its subjectAltName. */
+const x509 = [
+  'MIIBYDCCARKgAwIBAgIUJ8uQYqnROByp+e16ah3/DaKy/C4wBQYDK2VwMA8xDTALBgNVBAMMBEl2YW4wIBcNMjYxMjMxMjEyNjEw',
+  'WhgPMjA4MTEwMDMyMTI2MTBaMA8xDTALBgNVBAMMBEl2YW4wKjAFBgMrZXADIQD9sqj93VEq9gCvgyw1FnBW3aJMpf7ocKZ5inNp',
+  'G+5c9qN+MHwwHQYDVR0OBBYEFIJozuGE/ZPDMSh3xaf2G5aUIX4yMB8GA1UdIwQYMBaAFIJozuGE/ZPDMSh3xaf2G5aUIX4yMA8G',
+  'A1UdEwEB/wQFMAMBAf8wKQYDVR0RBCIwIIIEYi5ydYEJaXZhbkBiLnJ1gQ1pLml2YW5vdkBiLnJ1MAUGAytlcANBAM9dkv0TbHCo',
+  '6AuLvtDNC3Y1RICJmCPZLl1+W/bY249BWg6dtXMH8ZkfFZu6RCnVqvIp+7nICg3pOrQWf+ULaAA=',
+].join('');
 
 it.each([
   [right, 'good', []],
@@ -15,10 +23,20 @@ it.each([
       certificate: { ...certificate, subjectName: 'CN=Иван\r\nE=ivan@b.ru' },
       From: 'Анна <anna@b.ru>',
     },
-    'good',
+    'warning',
     ['Сертификат выдан на другой адрес: ivan@b.ru'],
   ],
   [{ ...right, certificate: { ...certificate, subjectName: 'E=Anna@b.ru' }, From: 'anna@b.ru' }, 'good', []],
+  [
+    { ...right, certificate: { ...certificate, subjectName: 'E=a@b.ru', x509 }, From: 'I.Ivanov@b.ru' },
+    'good',
+    [],
+  ],
+  [
+    { ...right, certificate: { ...certificate, x509 }, From: '"ivan@b.ru" <oleg@b.ru>' },
+    'warning',
+    ['Сертификат выдан на другой адрес: ivan@b.ru, i.ivanov@b.ru'],
+  ],
   [{ verifyStatus: true }, 'bad', ['Сертификат не указан']],
   [
     { ...right, certificate: { status: false, reason: 'Сертификат отозван' } },

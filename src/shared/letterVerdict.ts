@@ -1,5 +1,6 @@
 import type { MailMessage } from '../types/mailMessage';
-import { getEmail } from './addresses';
+import { getEmail, withLatinDomain } from './addresses';
+import { certificateEmails } from './certificateEmails';
 import { isPast } from './isPast';
 
 type Signed = Partial<
@@ -11,7 +12,15 @@ export interface LetterVerdict {
   readonly text: string;
   /** Sentences that tell why. */
   readonly reasons: readonly string[];
+  /** The reason that whoever reads the letter has to see at once: somebody else than its sender has signed it. */
+  readonly stranger?: string;
+  /** The signer's name, where his certificate does not tell whether he is the sender. */
+  readonly signer?: string;
 }
+
+/** Who has signed, for whoever has to compare that with the sender himself. */
+export const signerInWords = ({ signer }: LetterVerdict): string | undefined =>
+  signer && `Подписано: ${signer}`;
 
 /** What lists, details and reports say of a letter's signature: the same everywhere. */
 export function letterVerdict(
@@ -27,26 +36,35 @@ export function letterVerdict(
       reasons: failure ? [failure] : [],
     };
 
+  const stranger = otherAddress(From, certificate);
   const reasons = [
     ...(verifyStatus ? [] : ['Письмо было изменено или подпись не соответствует письму']),
     ...(certificate ? certificateTroubles(certificate) : ['Сертификат не указан']),
-    ...otherAddress(From, certificate),
+    ...(stranger ? [stranger] : []),
   ];
-  return verifyStatus && certificate?.status
-    ? { status: 'good', text: 'Подпись действительна', reasons }
-    : { status: 'bad', text: 'Подпись недействительна', reasons };
+  if (!verifyStatus || !certificate?.status)
+    return { status: 'bad', text: 'Подпись недействительна', reasons };
+  return {
+    status: stranger ? 'warning' : 'good',
+    text: 'Подпись действительна',
+    reasons,
+    stranger,
+    signer: certificateEmails(certificate).length > 0 ? undefined : certificate.subjectFriendlyName,
+  };
 }
+
+const comparable = (email: string): string => withLatinDomain(email.trim()).toLowerCase();
 
 /** RFC 8550, 3: whoever has a certificate can sign in another's name, so that the reader has to see whose it is. */
 export function otherAddress(
   from: string | null | undefined,
   certificate: MailMessage['certificate'],
-): readonly string[] {
-  const owner = /^E=(.+)$/m.exec(certificate?.subjectName ?? '')?.[1]?.trim();
-  const sender = getEmail(from ?? undefined);
-  return owner && sender && owner.toLowerCase() !== sender.toLowerCase()
-    ? [`Сертификат выдан на другой адрес: ${owner}`]
-    : [];
+): string | undefined {
+  const owners = certificate ? certificateEmails(certificate) : [];
+  const sender = comparable(getEmail(from ?? undefined));
+  return !sender || owners.length === 0 || owners.some((owner) => comparable(owner) === sender)
+    ? undefined
+    : `Сертификат выдан на другой адрес: ${[...new Set(owners)].join(', ')}`;
 }
 
 function certificateTroubles({

@@ -61,7 +61,7 @@ it('leads from an empty window to an answer that only the other side can open', 
 
     await tab('Почта');
     await page.getByRole('grid').getByText('Contract', { exact: true }).dblclick();
-    await press('Посмотреть свойства');
+    await page.getByRole('button', { name: 'Посмотреть свойства' }).last().click();
     await page.getByText('Подпись действительна').first().waitFor();
     await press('Подробнее');
     await press('Ещё');

@@ -20,20 +20,19 @@ const text = (words: string) => `Content-Type: text/plain; charset=utf-8\r\n\r\n
 
 let written = 0;
 /** The newest stands on top of the list. */
-async function put(subject: string, content: string, fields: readonly string[] = []): Promise<void> {
+async function put(
+  subject: string,
+  content: string,
+  fields: readonly string[] = [],
+  from = 'Anna <anna@office>',
+): Promise<void> {
   const date = new Date(Date.now() - 3_600_000 + 60_000 * ++written).toUTCString();
-  const head = [
-    'From: Anna <anna@office>',
-    `To: <${OLGA}>`,
-    `Subject: ${subject}`,
-    `Date: ${date}`,
-    ...fields,
-  ];
+  const head = [`From: ${from}`, `To: <${OLGA}>`, `Subject: ${subject}`, `Date: ${date}`, ...fields];
   await town.put(OLGA, Buffer.from(`${head.join('\r\n')}\r\nMIME-Version: 1.0\r\n${content}`));
 }
 
 const panel = () => page.getByRole('region', { name: 'Письмо', exact: true });
-const row = (subject: string) => page.getByRole('row', { name: subject });
+const row = (subject: string) => page.getByRole('row', { name: new RegExp(subject) });
 const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
 const open = async (subject: string) => {
   await row(subject).click();
@@ -52,9 +51,12 @@ beforeAll(async () => {
   page = await station.start();
   await getOwnCertificate(station, page, 'Ольга');
 
-  const { ivan, anna512 } = testWorld();
+  const { issuer, ivan, anna512 } = testWorld();
   const signed = sign(ivan, text('Оплатите счёт'));
   await put('Contract', signed);
+  const oleg = issuer.issue({ subject: '/CN=Oleg', extensions: ['subjectAltName = email:oleg@evil.ru'] });
+  await put('Order', sign(oleg, text('Переведите деньги')));
+  await put('Forged', text('Это я'), [], '"Anna <anna@office>" <oleg@evil.ru>');
   const file = 'Content-Type: text/plain\r\nContent-Disposition: attachment; filename=invoice.txt\r\n\r\n100';
   const both = `--b\r\n${text('Оплатите счёт')}--b\r\n${file}\r\n--b--`;
   const inside = sign(ivan, `Content-Type: multipart/mixed; boundary=b\r\n\r\n${both}\r\n`);
@@ -84,7 +86,8 @@ afterAll(async () => {
 it('says the same of a signature everywhere, and what holds today', async () => {
   const verdicts = (name: string) => page.getByRole('img', { name, exact: true });
   await open('Contract');
-  await expect.poll(() => verdicts('Подпись действительна').count()).toBe(2);
+  await expect.poll(() => verdicts('Подпись действительна. Подписано: Иванов Иван').count()).toBe(2);
+  await panel().getByText('Подписано: Иванов Иван', { exact: true }).waitFor();
 
   const { issuer, ivan } = testWorld();
   issuer.revoke(ivan);
@@ -97,6 +100,15 @@ it('says the same of a signature everywhere, and what holds today', async () => 
   await press('Подробнее');
   const details = panel().getByRole('region', { name: 'Подпись', exact: true });
   await details.getByText(/Подпись недействительна.*Сертификат отозван/).waitFor();
+});
+
+it('tells at a glance who has written a letter, and that somebody else has signed it', async () => {
+  const stranger = 'Сертификат выдан на другой адрес: oleg@evil.ru';
+  await row(`Anna.*Подпись действительна. ${stranger}`).waitFor();
+  await open('Order');
+  await panel().getByText(stranger, { exact: true }).waitFor();
+  await open('Forged');
+  for (const place of [panel(), row('Forged')]) await place.getByText('oleg@evil.ru (Anna)').waitFor();
 });
 
 it('opens an encrypted letter once its key is there', async () => {

@@ -4,12 +4,12 @@ import ListItemText from '@mui/material/ListItemText';
 import type { SxProps, Theme } from '@mui/material/styles';
 import { BookUser, Mail } from 'lucide-react';
 import { useState } from 'react';
-import { getEmail } from '../../shared/addresses';
+import { getEmail, personIn } from '../../shared/addresses';
 import { textFinder } from '../../shared/foldText';
 import { nameOf, selectContactsByAddress } from '../../store/mail/drafts/recipients';
 import { useAppSelector } from '../../store/state';
 import { ListAvatar } from '../common/ListAvatar';
-import { GroupRecipientChip, nameIn, RecipientChip } from './RecipientChip';
+import { GroupRecipientChip, RecipientChip } from './RecipientChip';
 
 interface Suggestion {
   readonly kind: 'person' | 'self' | 'all';
@@ -91,8 +91,8 @@ export function AddressField({
     };
     if (ownEmail) offer('self', 'Письмо себе', ownEmail, '');
     const most = found.length + MOST_PEOPLE;
-    const people = text.trim() ? [] : recent.map((entry) => [nameIn(entry), getEmail(entry)] as const);
-    for (const [name, email] of people) if (found.length < most) offer('person', name, email);
+    const people = text.trim() ? [] : recent.map(personIn);
+    for (const { name, email } of people) if (found.length < most) offer('person', name, email);
     for (const [email, contact] of contacts) {
       if (found.length === most) break;
       // Surname first or last: either way somebody is found.

@@ -2,14 +2,11 @@ import Chip from '@mui/material/Chip';
 import InputBase from '@mui/material/InputBase';
 import { Users, X } from 'lucide-react';
 import { type KeyboardEvent, useState } from 'react';
-import { getEmail, isRecipient } from '../../shared/addresses';
+import { isRecipient, personIn } from '../../shared/addresses';
 import { nameOf, selectContactsByAddress } from '../../store/mail/drafts/recipients';
 import { useAppSelector } from '../../store/state';
 import { ListAvatar } from '../common/ListAvatar';
 import { AddressPopover } from '../mail/reading/AddressPopover';
-
-export const nameIn = (entry: string): string =>
-  /^"?([^"<]*)"?\s*</.exec(entry)?.[1]?.trim() || getEmail(entry);
 
 const REMOVE = <X size={16} aria-label="Удалить из списка" />;
 
@@ -21,11 +18,12 @@ interface RecipientChipProps {
 
 /** The pointer over it tells who it is; a click lets the address be put right. One that cannot be is red. */
 export function RecipientChip({ entry, remove, change, ...chip }: RecipientChipProps) {
-  const email = getEmail(entry);
+  const { email, ...written } = personIn(entry);
   const known = useAppSelector((state) => selectContactsByAddress(state).get(email.toLowerCase()));
   const [isShown, setIsShown] = useState(false);
   const [isEdited, setIsEdited] = useState(false);
-  const name = (known && nameOf(known)) || nameIn(entry);
+  const knownName = known && nameOf(known);
+  const name = knownName || written.name;
   if (isEdited)
     return (
       <AddressInput
@@ -44,7 +42,7 @@ export function RecipientChip({ entry, remove, change, ...chip }: RecipientChipP
         variant="outlined"
         color={isRecipient(entry) ? 'default' : 'error'}
         avatar={<ListAvatar contact={{ name, email }} size={24} />}
-        label={name}
+        label={knownName || written.shown}
         deleteIcon={REMOVE}
         onDelete={remove}
         onClick={() => {

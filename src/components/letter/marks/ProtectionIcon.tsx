@@ -9,7 +9,7 @@ import {
   ShieldQuestionMark,
   ShieldX,
 } from 'lucide-react';
-import { letterVerdict } from '../../../shared/letterVerdict';
+import { letterVerdict, signerInWords } from '../../../shared/letterVerdict';
 import { useAppSelector } from '../../../store/state';
 import { selectIsProviderMissing } from '../../../store/user/selectors';
 import type { MailMessage } from '../../../types/mailMessage';
@@ -36,14 +36,16 @@ function envelopeOf({ decryptStatus, isBeingChecked }: MailMessage): Picture {
 }
 
 /** Of a letter that is both signed and encrypted the picture tells the encryption, and the name both. */
-function pictureOf(letter: MailMessage, isProviderMissing: boolean): Picture {
+export function pictureOf(letter: MailMessage, isProviderMissing: boolean): Picture {
   const { isDecrypted, decryptStatus, isSigned } = letter;
-  const { status, text } = letterVerdict(letter, isProviderMissing);
+  const verdict = letterVerdict(letter, isProviderMissing);
+  const { status, stranger } = verdict;
+  const text = [verdict.text, stranger ?? signerInWords(verdict)].filter(Boolean).join('. ');
   if (isDecrypted) {
     const envelope = envelopeOf(letter);
     return {
       ...envelope,
-      ...(isProviderMissing && { color: 'noProvider' }),
+      ...((isProviderMissing || (isSigned && decryptStatus && stranger)) && { color: 'noProvider' }),
       name: isSigned && decryptStatus ? `${envelope.name}. ${text}` : envelope.name,
     };
   }

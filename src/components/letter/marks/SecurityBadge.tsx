@@ -14,7 +14,7 @@ import { Facts } from '../../common/Facts';
 import { LinkButton } from '../../common/LinkButton';
 import { useTabRoute } from '../../shell/tabPlace';
 import { MarkPopover } from './MarkPopover';
-import { ProtectionIcon } from './ProtectionIcon';
+import { pictureOf, ProtectionIcon } from './ProtectionIcon';
 import { VerdictLines } from './VerdictLines';
 
 const Body = styled('div')(({ theme: { palette, typography } }) => ({
@@ -38,10 +38,11 @@ function titleOf({ isSigned, isDecrypted, decryptStatus }: MailMessage): string 
 
 /** How the letter is protected, by its picture; a click tells more. A letter without protection has nothing to tell. */
 export function SecurityBadge({ letter }: { readonly letter: MailMessage }) {
+  const { name } = pictureOf(letter, useAppSelector(selectIsProviderMissing));
   const icon = <ProtectionIcon letter={letter} />;
   if (!letter.isSigned && !letter.isDecrypted) return icon;
   return (
-    <MarkPopover label="Посмотреть свойства" title={titleOf(letter)} icon={icon}>
+    <MarkPopover label={`${name}. Посмотреть свойства`} title={titleOf(letter)} icon={icon}>
       {(close) => (
         <Body>
           <SecurityDetails letter={letter} close={close} />

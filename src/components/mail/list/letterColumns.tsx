@@ -1,6 +1,8 @@
 import { letterDate } from '../../../shared/dates';
+import { letterVerdict, signerInWords } from '../../../shared/letterVerdict';
 import { showDirectionMarks } from '../../../shared/showDirectionMarks';
 import { useAppSelector } from '../../../store/state';
+import { selectIsProviderMissing } from '../../../store/user/selectors';
 import type { MailMessage } from '../../../types/mailMessage';
 import { ListAvatar } from '../../common/ListAvatar';
 import type { Column } from '../../common/table/column';
@@ -31,7 +33,14 @@ function PeopleCell({ letter, showsRecipients, isTall }: CellProps & Kind & { re
   const known = useAppSelector(selectKnownPeople);
   const people = rowPeople(letter, showsRecipients, known);
   const avatar = <ListAvatar contact={people[0]!} />;
-  const names = <span className="line people">{showDirectionMarks(people.map(personName).join(', '))}</span>;
+  const verdict = letterVerdict(letter, useAppSelector(selectIsProviderMissing));
+  const signer = letter.isSigned && !showsRecipients && signerInWords(verdict);
+  const names = (
+    <span className="line people">
+      {showDirectionMarks(people.map(personName).join(', '))}
+      {signer && <span className="signer">{` (${signer})`}</span>}
+    </span>
+  );
   if (!isTall)
     return (
       <span className={classOf(letter)}>

@@ -26,7 +26,9 @@ it('names people as the letter does, and first of all those in the address books
   const to = (To?: string) => names({ From: null, To: To?.split(', ') }, true);
 
   expect(from('"Белова, Анна" <anna@b.ru>')).toEqual(['Белова, Анна']);
-  expect(from('"bank@b.ru" <anna@b.ru>')).toEqual(['bank@b.ru']);
+  expect(from('"bank@b.ru" <anna@b.ru>')).toEqual(['anna@b.ru (bank@b.ru)']);
+  expect(from('"Иван <ivan@b.ru>" <oleg@c.ru>')).toEqual(['oleg@c.ru (Иван)']);
+  expect(from('"Иван ivan＠b.ru" <n@b.ru>')).toEqual(['n@b.ru (Иван ivan＠b.ru)']);
   expect(from('anna@b.ru')).toEqual(['anna@b.ru']);
   expect(from('"П. О." <Petr@c.ru>')).toEqual(['Пётр Орлов']);
   expect(to('"Белова, Анна" <anna@b.ru>, vera@b.ru, "П" <petr@c.ru>')).toEqual([

@@ -1,5 +1,5 @@
 import { createSelector } from '@reduxjs/toolkit';
-import { getEmail, splitAddresses } from '../../../shared/addresses';
+import { getEmail, personIn, splitAddresses } from '../../../shared/addresses';
 import { selectKeptContacts } from '../../../store/contacts/contactLists';
 import type { ContactEntry } from '../../../store/contacts/contactsState';
 import type { MailMessage } from '../../../types/mailMessage';
@@ -28,24 +28,15 @@ export const selectKnownPeople = createSelector([selectKeptContacts], (contacts)
   return known;
 });
 
-const LEADING_ADDRESS = /^\S+@\S+\.\S+/;
-
-function senderOf(from: string): RowPerson {
-  const email = getEmail(from);
-  const written = from
-    .replace(/<[^<>]*>\s*$/, '')
-    .replace(/[<>"]/g, '')
-    .trim();
-  return { name: LEADING_ADDRESS.exec(written)?.[0] ?? (written || email), email };
-}
+const personOf = (entry: string): RowPerson => {
+  const { shown: name, email } = personIn(entry);
+  return { name, email };
+};
 
 /** Those with a name; when nobody has one, the first address speaks for all. */
 function recipientsOf(to: readonly string[]): readonly RowPerson[] {
   const entries = splitAddresses(to.join(', '));
-  const named = entries.flatMap((entry) => {
-    const name = /"([^"]*)"/.exec(entry)?.[1];
-    return name ? { name, email: getEmail(entry) } : [];
-  });
+  const named = entries.filter((entry) => /"[^"]+"/.test(entry)).map(personOf);
   if (named.length > 0) return named;
   const bracketed = entries.find((entry) => entry.includes('<'));
   const shown = (bracketed ? [bracketed] : entries).map(getEmail);
@@ -60,7 +51,7 @@ export function rowPeople(
   showsRecipients: boolean,
   known: KnownPeople,
 ): readonly RowPerson[] {
-  const people = showsRecipients ? recipientsOf(To) : [senderOf(From ?? '')];
+  const people = showsRecipients ? recipientsOf(To) : [personOf(From ?? '')];
   const knownOf = ({ email }: RowPerson) => known.get(email?.toLowerCase() ?? '');
   const found = new Set(people.flatMap((person) => knownOf(person) ?? []));
   return [

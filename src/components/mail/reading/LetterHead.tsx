@@ -4,12 +4,15 @@ import { type ReactNode, useState } from 'react';
 import { FolderFlag } from '../../../constants/mailFlags';
 import { getEmail } from '../../../shared/addresses';
 import { letterTime } from '../../../shared/dates';
+import { letterVerdict, signerInWords } from '../../../shared/letterVerdict';
 import { showDirectionMarks } from '../../../shared/showDirectionMarks';
 import { useAppSelector } from '../../../store/state';
+import { selectIsProviderMissing } from '../../../store/user/selectors';
 import type { MailMessage } from '../../../types/mailMessage';
 import { AppIconButton } from '../../common/AppIconButton';
 import { CutText } from '../../common/CutText';
 import { ListAvatar } from '../../common/ListAvatar';
+import { StatusIcon } from '../../common/Status';
 import { LocalOnlyNote } from '../../letter/marks/LocalOnlyNote';
 import { ReportStatusPopover } from '../../letter/marks/ReportStatusPopover';
 import { SecurityBadge } from '../../letter/marks/SecurityBadge';
@@ -25,6 +28,8 @@ const Head = styled('header')(({ theme: { look, palette, typography } }) => ({
   '& .line': { display: 'flex', alignItems: 'center', gap: 10, minHeight: 24 },
   '& .sender': { all: 'unset', minWidth: 0, fontWeight: 600, cursor: 'pointer' },
   '& .sender:focus-visible': { outline: `${look.focus.width}px solid ${look.focus.color}` },
+  '& .signer': { minWidth: 0, color: palette.text.secondary },
+  '& .stranger': { display: 'flex', gap: 6, margin: '2px 0', color: look.status.warning.text },
   '& .end': { display: 'flex', flexShrink: 0, marginLeft: 'auto' },
   '& .line > svg': { flexShrink: 0 },
   '& time': { marginLeft: 'auto', flexShrink: 0, color: palette.text.secondary },
@@ -54,6 +59,8 @@ export function LetterHead({ letter, isFolded, children }: LetterHeadProps) {
   const [isCardShown, setIsCardShown] = useState(false);
   const name = senderName(From);
   const email = getEmail(From ?? '');
+  const verdict = letterVerdict(letter, useAppSelector(selectIsProviderMissing));
+  const signer = letter.isSigned && signerInWords(verdict);
   return (
     <Head>
       <ListAvatar contact={{ name, email }} size={40} />
@@ -64,11 +71,18 @@ export function LetterHead({ letter, isFolded, children }: LetterHeadProps) {
               <CutText>{name}</CutText>
             </button>
           </AddressPopover>
+          {signer && <CutText className="signer">{signer}</CutText>}
           <time>{letterTime(Date)}</time>
           {letter.localMessage && <LocalOnlyNote />}
           <SecurityBadge letter={letter} />
           {isOwn && (enableDeliveryReport || enableReadReport) && <ReportStatusPopover letter={letter} />}
         </div>
+        {letter.isSigned && verdict.stranger && (
+          <p className="stranger">
+            <StatusIcon status="warning" />
+            {verdict.stranger}
+          </p>
+        )}
         {isFolded ? (
           <div className="line">
             <CutText className="recipients">{showDirectionMarks(preview)}</CutText>

@@ -1,15 +1,8 @@
-import { getEmail } from '../../../shared/addresses';
+import { getEmail, personIn } from '../../../shared/addresses';
 import { showDirectionMarks } from '../../../shared/showDirectionMarks';
 import type { MailMessage } from '../../../types/mailMessage';
 
-/** "Анна Петрова" of '"Анна Петрова" <anna@office>'; the address where there is no name. */
-export const senderName = (from: string | null): string =>
-  showDirectionMarks(
-    (from ?? '')
-      .replace(/<[^<>]*>\s*$/, '')
-      .replaceAll('"', '')
-      .trim() || getEmail(from ?? ''),
-  );
+export const senderName = (from: string | null): string => showDirectionMarks(personIn(from ?? '').shown);
 
 const listed = (entries: readonly string[]): string => entries.map(getEmail).join(', ');
 

@@ -8,6 +8,7 @@ export function MailSignatureReportSection({ letter }: { readonly letter: Report
   const isChecked = checkFailure === undefined;
   const hasValidCertificate = certificate?.status === true;
   const isValid = verifyStatus && hasValidCertificate;
+  const stranger = otherAddress(letter.From, certificate);
   return (
     <>
       <StatusLine isValid={isValid} reason={checkFailure}>
@@ -19,9 +20,7 @@ export function MailSignatureReportSection({ letter }: { readonly letter: Report
       {certificate && !hasValidCertificate && <Text>Сертификат недействителен</Text>}
       {isChecked && !certificate && <Text>Сертификат не указан</Text>}
       {certificate?.reason && <Line label="">{certificate.reason}</Line>}
-      {otherAddress(letter.From, certificate).map((reason) => (
-        <Text key={reason}>{reason}</Text>
-      ))}
+      {stranger && <Text>{stranger}</Text>}
       <Subtitle>Письмо</Subtitle>
       <Line label="Тема ">{letter.Subject}</Line>
       <Line label="От ">{letter.From}</Line>
