@@ -1,7 +1,7 @@
 import { groupByKey } from '../../../shared/lists';
 import type { ErrorMsg } from '../../../types/errors';
 import type { MessageRef, MoveMessagesRequest } from '../../../types/mailRequests';
-import type { MailOperationResult } from '../../../types/mailResults';
+import type { MailOperationResult, ProfileChanges } from '../../../types/mailResults';
 import { asErrorMsg, failure } from '../../failure';
 import { dataBase } from '../../singletons';
 import { withSessions } from '../server/ServerSessions';
@@ -35,9 +35,13 @@ export async function movingMessagesToFolders({
       messagesToMove.map(({ id, folderId }) => [id, places.get(id)?.folderId ?? folderId]),
     );
     for (const [id, folderId] of sources) if (folderId === targetFolderId) sources.delete(id);
-    return dataBase.getMailAccount(accountId).incomeProtocol === 'pop'
-      ? await moveOnPopAccount(accountId, [...sources.keys()], targetFolderId)
-      : await moveOnImapAccount(accountId, sources, targetFolderId);
+    if (dataBase.getMailAccount(accountId).incomeProtocol !== 'pop')
+      return await moveOnImapAccount(accountId, sources, targetFolderId);
+    const ids = [...sources.keys()];
+    const result = await moveOnPopAccount(accountId, ids, targetFolderId);
+    const placesNow = dataBase.getMessagePlaces(ids);
+    const isMoved = (id: number) => placesNow.get(id)?.folderId === targetFolderId;
+    return { ...result, profileChanges: changesOf(accountId, sources, targetFolderId, isMoved) };
   } catch (error) {
     throw notMoved(error);
   }
@@ -61,7 +65,20 @@ async function moveOnImapAccount(
 ): Promise<MailOperationResult> {
   const ids = [...sources.keys()];
   const failures = await withSessions((sessions) => moveLetters(sessions, ids, targetFolderId));
-  const isMoved = (id: number) => !failures.has(id);
+  return {
+    status: true,
+    suberrors: [...new Set(failures.values())].map(notMoved),
+    profileChanges: changesOf(accountId, sources, targetFolderId, (id) => !failures.has(id)),
+  };
+}
+
+function changesOf(
+  accountId: number,
+  sources: ReadonlyMap<number, number>,
+  targetFolderId: number,
+  isMoved: (id: number) => boolean,
+): ProfileChanges {
+  const ids = [...sources.keys()];
   const unchanged = { recieved: [], changed: [], removed: [] };
   const left = [...groupByKey(ids, (id) => sources.get(id)!)].map(([folderId, letters]) => ({
     ...unchanged,
@@ -69,12 +86,5 @@ async function moveOnImapAccount(
     removed: letters.filter(isMoved),
   }));
   const recieved = ids.filter(isMoved).map((id) => dataBase.getUidById(id));
-  return {
-    status: true,
-    suberrors: [...new Set(failures.values())].map(notMoved),
-    profileChanges: {
-      accountId,
-      folderChanges: [...left, { ...unchanged, folderId: targetFolderId, recieved }],
-    },
-  };
+  return { accountId, folderChanges: [...left, { ...unchanged, folderId: targetFolderId, recieved }] };
 }
