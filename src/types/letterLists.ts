@@ -1,8 +1,16 @@
 import type { FolderSubtype } from '../constants/mailFlags';
 import type { StoredPreview } from './messagePreview';
 
+/** What is wanted of the rows of a list. */
+export interface RowsWanted {
+  /** Of the whole list only the rows with these ids. */
+  readonly ids?: readonly number[];
+  /** Only what an action has to know of each letter: tens of thousands come at once then. */
+  readonly isBrief?: boolean;
+}
+
 /** Which rows of a list are wanted, in what order. */
-export interface PreviewPageRequest {
+export interface PreviewPageRequest extends RowsWanted {
   /** Place of the first row, from 0. Without it, or with a count of 0, the whole list comes. */
   readonly offset?: number;
   readonly count?: number;
@@ -14,8 +22,6 @@ export interface PreviewPageRequest {
   /** "ASC" or "DESC"; the latter when absent. */
   readonly orderAscending?: string;
   readonly hideReports?: boolean;
-  /** Of the whole list only the rows with these ids. */
-  readonly ids?: readonly number[];
 }
 
 /** A conversation as a list shows it: its last letter with the conversation's own date, subject and length. */
@@ -44,7 +50,7 @@ export interface MailFilter {
   readonly withAttachment: boolean;
 }
 
-export interface FilteredPreviewRequest {
+export interface FilteredPreviewRequest extends RowsWanted {
   readonly choosedMailAccountId: number;
   readonly filter?: MailFilter;
   /** A search for one text anywhere in a letter, in place of the filter; folder 0 is every folder. */
@@ -59,6 +65,4 @@ export interface FilteredPreviewRequest {
   /** Places of the first and the last row wanted, both included. */
   readonly startIndex?: number;
   readonly stopIndex?: number;
-  /** Of all that is found only the letters with these ids. */
-  readonly ids?: readonly number[];
 }

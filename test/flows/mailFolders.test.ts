@@ -65,3 +65,33 @@ it('moves and deletes letters, as another mail program sees it, and shows what t
   await folder('Корзина', '0 писем').waitFor();
   await soonOnServer('Trash').toEqual([]);
 });
+
+it('moves a letter that was found to the folder where the search began', async () => {
+  await folder('Архив', '1/1 письма').click();
+  const search = page.getByRole('textbox', { name: 'Поиск' }).first();
+  await search.fill('Letter 2');
+  await search.press('Enter');
+  await row(2).click();
+  await press('В папку');
+  await page.getByRole('dialog').getByRole('button', { name: 'Архив' }).click();
+  await press('Переместить');
+  await soonOnServer('Archive').toHaveLength(2);
+});
+
+it('ticks the whole folder, also what was never in view', async () => {
+  for (let number = 101; number <= 300; number++)
+    await town.put(OLGA, Buffer.from(`From: anna@office\r\nSubject: Letter ${number}\r\n\r\nText`));
+  await press('Получить письма');
+  await folder('Входящие', '200/200 писем').click();
+  const tickAll = page.getByRole('checkbox', { name: 'Выделить все' });
+  await tickAll.click();
+  await page.getByLabel('Выбрано').getByText('200').waitFor();
+  await press('Удалить');
+  await soonOnServer('Trash').toHaveLength(200);
+  await folder('Корзина', '200/200 писем').click();
+  await tickAll.click();
+  await press('Удалить навсегда');
+  await page.getByText('Удалить 200 писем навсегда без возможности восстановления?').waitFor();
+  await press('Удалить');
+  await soonOnServer('Trash').toEqual([]);
+});

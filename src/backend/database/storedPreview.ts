@@ -1,17 +1,24 @@
 import { MessageFlag } from '../../constants/mailFlags';
 import { parseFlags } from '../../shared/mailFlags';
+import type { RowsWanted } from '../../types/letterLists';
 import type { PreviewRow, StoredPreview } from '../../types/messagePreview';
 import { quoted, TABLES } from './schema';
 import { LISTED } from './statements';
 import type { Store } from './Store';
 
-/** Adds what every letter carries that the store hands out: its references, and its flags as fields. */
-export function allAsStored(store: Store, rows: readonly PreviewRow[]): StoredPreview[] {
+/** Adds what letters carry that the store hands out: their flags as fields and, unless they are told in brief, their references. */
+export function allAsStored(
+  store: Store,
+  rows: readonly PreviewRow[],
+  { isBrief }: RowsWanted = {},
+): StoredPreview[] {
   const references = new Map(rows.map(({ id }) => [id, [] as string[]]));
-  const links = store.rows<{ previewId: number; refMessageId: string }>(
-    `SELECT previewId, refMessageId FROM "References" WHERE previewId ${LISTED} ORDER BY rowid`,
-    JSON.stringify([...references.keys()]),
-  );
+  const links = isBrief
+    ? []
+    : store.rows<{ previewId: number; refMessageId: string }>(
+        `SELECT previewId, refMessageId FROM "References" WHERE previewId ${LISTED} ORDER BY rowid`,
+        JSON.stringify([...references.keys()]),
+      );
   for (const { previewId, refMessageId } of links) references.get(previewId)!.push(refMessageId);
   return rows.map((row) => {
     const letter = { ...row, references: references.get(row.id)! };
@@ -33,38 +40,47 @@ const LISTED_COLUMNS = Object.keys(TABLES.Preview.columns).map((column) => {
 });
 
 /**
+ * What an action has to know of a letter. An index tells it without the texts that stand before some of these columns; a folder
+ * that has gone leaves the account to the letter itself.
+ */
+export const BRIEF_COLUMNS = `letter.id, letter.folderId, letter.messageId, letter.allFlags, letter.localMessage,
+  coalesce((SELECT accountId FROM Folder WHERE Folder.id = letter.folderId), letter.accountId) AS accountId`;
+export const BRIEF_LETTERS = 'Preview AS letter INDEXED BY preview_by_thread_counts';
+
+/**
  * Reads the letters that a query finds, in its order. The queries tell by indexes alone which letters stand on a page.
  * Letters of one date stand in the order of their ids, so that no page repeats or skips one.
  */
 function readFound(
   store: Store,
-  columns: string,
+  rowsQuery: string,
   query: string,
   values: object,
-  only?: readonly number[],
+  wanted: RowsWanted = {},
 ): StoredPreview[] {
   const found = store.rows<{ id: number }>(query, values).map(({ id }) => id);
-  const wanted = only && new Set(only);
-  const ids = wanted ? found.filter((id) => wanted.has(id)) : found;
-  const rows = store.rows<PreviewRow>(
-    `SELECT ${columns} FROM Preview WHERE id ${LISTED}`,
-    JSON.stringify(ids),
-  );
+  const only = wanted.ids && new Set(wanted.ids);
+  const ids = only ? found.filter((id) => only.has(id)) : found;
+  const rows = store.rows<PreviewRow>(rowsQuery, JSON.stringify(ids));
   const letters = new Map(rows.map((row) => [row.id, row]));
   return allAsStored(
     store,
     ids.flatMap((id) => letters.get(id) ?? []),
+    wanted,
   );
 }
 
 /** Whole letters. */
 export const readLetters = (store: Store, query: string, values: object): StoredPreview[] =>
-  readFound(store, '*', query, values);
+  readFound(store, `SELECT * FROM Preview WHERE id ${LISTED}`, query, values);
 
-/** Letters as lists show them: without their HTML, and with the beginning of their text. With `only`, those alone. */
+const LISTED_ROWS = `SELECT ${LISTED_COLUMNS.join(', ')} FROM Preview WHERE id ${LISTED}`;
+const BRIEF_ROWS = `SELECT letter.threadId, ${BRIEF_COLUMNS} FROM ${BRIEF_LETTERS} WHERE letter.id ${LISTED}`;
+
+/** Letters as lists show them: without their HTML, and with the beginning of their text. */
 export const listLetters = (
   store: Store,
   query: string,
   values: object,
-  only?: readonly number[],
-): StoredPreview[] => readFound(store, LISTED_COLUMNS.join(', '), query, values, only);
+  wanted: RowsWanted = {},
+): StoredPreview[] => readFound(store, wanted.isBrief ? BRIEF_ROWS : LISTED_ROWS, query, values, wanted);

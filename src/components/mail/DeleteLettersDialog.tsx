@@ -1,7 +1,19 @@
+import { getDeclination } from '../../shared/format';
 import { ConfirmDialog } from '../common/ConfirmDialog';
+
+const LETTERS = ['письмо', 'письма', 'писем'] as const;
+const THREADS = ['цепочку писем', 'цепочки писем', 'цепочек писем'] as const;
+
+/** "письмо", "3 письма", "451 цепочку писем" */
+function inWords(count: number, areThreads: boolean): string {
+  const name = getDeclination(count, areThreads ? THREADS : LETTERS);
+  return count > 1 ? `${count.toLocaleString('ru')} ${name}` : name;
+}
 
 interface DeleteLettersDialogProps {
   readonly count: number;
+  /** Each stands for its conversation. */
+  readonly areThreads?: boolean;
   readonly isOpen: boolean;
   readonly close: () => void;
   readonly confirm: () => void;
@@ -11,6 +23,7 @@ interface DeleteLettersDialogProps {
 
 export const DeleteLettersDialog = ({
   count,
+  areThreads = false,
   isOpen,
   close,
   confirm,
@@ -22,8 +35,8 @@ export const DeleteLettersDialog = ({
     title="Удаление писем"
     messages={[
       lacksTrash
-        ? 'Отсутствует папка Корзина. Отмеченные письма будут удалены навсегда.'
-        : `Удалить письм${count > 1 ? 'а' : 'о'} навсегда без возможности восстановления?`,
+        ? `Отсутствует папка Корзина. Отмеченные ${areThreads ? 'цепочки писем' : 'письма'}${count > 1 ? ` (${count.toLocaleString('ru')})` : ''} будут удалены навсегда.`
+        : `Удалить ${inWords(count, areThreads)} навсегда без возможности восстановления?`,
     ]}
     successText="Удалить"
     successAction={confirm}

@@ -22,6 +22,7 @@ import {
 } from '../../store/mail/letters/chosenLetters';
 import { markRead } from '../../store/mail/letters/markRead';
 import { openLetter } from '../../store/mail/letters/openLetter';
+import { tickAll } from '../../store/mail/list/tickAll';
 import { messagesActions, selectShownList } from '../../store/mail/messagesSlice';
 import { MAIL_ROUTE } from '../../store/mail/messagesState';
 import { useAppDispatch, useAppSelector } from '../../store/state';
@@ -128,11 +129,7 @@ export function MailToolbar() {
       ticks={{
         count: checkedCount,
         of: list?.count ?? 0,
-        onChange: (isTicked) => {
-          const loaded = Object.values(list?.rows ?? {}).map(({ id }) => id);
-          dispatch(messagesActions.setCheckedMessages(isTicked ? loaded : []));
-          dispatch(messagesActions.setCheckedMessagesFolderId(isTicked ? folderId : null));
-        },
+        onChange: (isTicked) => void dispatch(isTicked ? tickAll() : messagesActions.setCheckedMessages([])),
       }}
       actions={actions}
     >
@@ -144,6 +141,7 @@ export function MailToolbar() {
       />
       <DeleteLettersDialog
         count={doomed.length}
+        areThreads={areThreads}
         isOpen={isDeleting}
         close={() => setIsDeleting(false)}
         confirm={() => void dispatch(deleteChosen(doomed))}

@@ -144,8 +144,6 @@ export function removeLetters(state: MessagesState, { letters, targetFolderId }:
   );
   countOn(state, [...left, ...arrived]);
   state.checkedMessagesIds = state.checkedMessagesIds.filter((id) => !gone.has(id));
-  // "All of the folder" was ticked: letters that come into view later must not be ticked, too.
-  state.checkedMessagesFolderId = null;
   const opened = messagesToView[0]?.filter(({ id }) => !gone.has(id));
   if (gone.has(state.selectedMessageId)) {
     const isOfConversation = opened && opened.length < messagesToView[0]!.length;

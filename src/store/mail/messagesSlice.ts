@@ -41,9 +41,12 @@ const toLetters = (rows: readonly Row[]): MailMessage[] => previewToMail(rows as
 /** What was chosen in one list says nothing about the next. */
 function forgetChoice(state: State): void {
   state.checkedMessagesIds = [];
-  state.checkedMessagesFolderId = null;
   state.selectedMessageId = 0;
   state.messagesToView = { ...state.messagesToView, 0: [] };
+}
+
+function keepTicked(state: State, letters: readonly MailMessage[]): void {
+  state.lists = { ...before(state).lists, ticked: { count: letters.length, rows: { ...letters } } };
 }
 
 function showFolder(state: State, id: number, subtype = state.selectedFolderSubtype): void {
@@ -219,11 +222,22 @@ export const messagesSlice = createSlice({
         Object.values(list?.rows ?? {}),
       );
       const letters = new Map(known.map((letter) => [letter.id, letter]));
-      const ticked = ids.flatMap((id) => letters.get(id) ?? []);
       state.checkedMessagesIds = ids;
-      state.lists = { ...lists, ticked: { count: ticked.length, rows: { ...ticked } } };
+      keepTicked(
+        state,
+        ids.flatMap((id) => letters.get(id) ?? []),
+      );
     }),
-    setCheckedMessagesFolderId: set('checkedMessagesFolderId'),
+    checkWholeList: by((state: State, rows: readonly Row[]) => {
+      const { lists, messagesToView } = before(state);
+      const letters = new Map(toLetters(rows).map((letter) => [letter.id, letter]));
+      const shown = Object.values(lists[shownListKey(state)]?.rows ?? {});
+      // More is known of those that are in view, and of the opened one.
+      for (const letter of [...(messagesToView[0] ?? []), ...shown])
+        if (letters.has(letter.id)) letters.set(letter.id, letter);
+      state.checkedMessagesIds = [...letters.keys()];
+      keepTicked(state, [...letters.values()]);
+    }),
     changeSelectedMessageId: set('selectedMessageId'),
 
     saveFilterParams: by(applyFilter),

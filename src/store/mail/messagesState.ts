@@ -53,6 +53,8 @@ export interface MessageDraft {
   readonly isResend?: boolean;
   /** The quoted letter, as HTML. Its pictures say which letter they are from. */
   readonly resendContent?: string;
+  /** The quotation is what the user sees of it: before that the letter does not go out. */
+  readonly isQuoteSeen?: boolean;
   /** The ids of the stored letters that are quoted. */
   readonly quotedIds?: readonly number[];
 }
@@ -96,8 +98,6 @@ export interface MessagesState {
 
   /** In the order in which they were ticked. */
   checkedMessagesIds: readonly number[];
-  /** "Выделить все" is on in this folder: what is loaded later is ticked, too. */
-  checkedMessagesFolderId: number | null;
   /** 0 when there is none. */
   selectedMessageId: number;
 
@@ -150,7 +150,6 @@ export const initialMessagesState = (): MessagesState => ({
   filter: emptyMailFilter(),
   isFilterActive: false,
   checkedMessagesIds: [],
-  checkedMessagesFolderId: null,
   selectedMessageId: 0,
   showFoldersPanel: false,
   showDeletionConsentDialog: false,

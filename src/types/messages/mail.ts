@@ -1,5 +1,5 @@
 import type { ErrorMsg, ServiceResult } from '../errors';
-import type { FilteredPreviewRequest, PreviewPageRequest, ThreadPreview } from '../letterLists';
+import type { FilteredPreviewRequest, PreviewPageRequest, RowsWanted, ThreadPreview } from '../letterLists';
 import type { MailAccountProfile, MailAccountRecord } from '../mailAccount';
 import type { SpecialFolderInfo } from '../mailFolder';
 import type { MailMessage } from '../mailMessage';
@@ -48,15 +48,15 @@ export interface MailListFunctions {
   getThreads(request: PreviewPageRequest): ThreadPreview[];
   getThreadsCount(request: ListCounts): ItemCounts;
   /** Letters that are kept on this device alone, of every account. */
-  getLocalMessages(request: Pick<PreviewPageRequest, 'offset' | 'count' | 'ids'>): StoredPreview[];
+  getLocalMessages(request: Pick<PreviewPageRequest, 'offset' | 'count'> & RowsWanted): StoredPreview[];
   getLocalMessagesCount(): ItemCounts;
   getLocalThreads(
-    request: Pick<PreviewPageRequest, 'offset' | 'count' | 'hideReports' | 'ids'>,
+    request: Pick<PreviewPageRequest, 'offset' | 'count' | 'hideReports'> & RowsWanted,
   ): ThreadPreview[];
   getLocalThreadsCount(): ItemCounts;
   /** Delivery and read reports. */
   getReports(
-    request: { readonly accountId: number } & Pick<PreviewPageRequest, 'offset' | 'count' | 'ids'>,
+    request: { readonly accountId: number } & Pick<PreviewPageRequest, 'offset' | 'count'> & RowsWanted,
   ): StoredPreview[];
   getReportsCount(request: { readonly params: { readonly accountId: number } }): ItemCounts;
   getMailCounts(request: { readonly accountId: number; readonly hideReports: boolean }): MailCounts;
@@ -65,7 +65,7 @@ export interface MailListFunctions {
 
   /** The letters of a conversation, the oldest first. */
   getMessageThreadById(threadId: number): StoredPreview[];
-  /** As lists show them, and with all copies that a letter has in several folders. */
+  /** With all copies that a letter has in several folders; of each only what an action has to know. */
   getMessagesThreadsById(threadIds: readonly number[]): StoredPreview[];
   getMessageById(previewId: number): StoredPreview;
   getMessagesByIds(previewIds: readonly number[]): StoredPreview[];

@@ -72,14 +72,14 @@ const SAVED_COUNT = 'Ошибка получения числа элементо
 export const mailListFunctions: WorkerHandlers<MailListFunctions> = {
   getMessages: (request) => listOf(folderInWords(request), () => dataBase.getMessages(request)),
   getThreads: (request) => listOf(folderInWords(request), () => dataBase.getThreads(request)),
-  getLocalMessages: ({ offset, count, ids }) =>
-    listOf(SAVED, () => dataBase.getLocalMessages(offset, count, ids)),
-  getLocalThreads: ({ hideReports, offset, count, ids }) =>
-    listOf(SAVED, () => dataBase.getLocalThreads(Boolean(hideReports), offset, count, ids)),
-  getReports: ({ accountId, offset, count, ids }) =>
+  getLocalMessages: ({ offset, count, ...wanted }) =>
+    listOf(SAVED, () => dataBase.getLocalMessages(offset, count, wanted)),
+  getLocalThreads: ({ hideReports, offset, count, ...wanted }) =>
+    listOf(SAVED, () => dataBase.getLocalThreads(Boolean(hideReports), offset, count, wanted)),
+  getReports: ({ accountId, offset, count, ...wanted }) =>
     listOf(
       'уведомлений',
-      () => dataBase.getReports(accountId, offset, count, ids),
+      () => dataBase.getReports(accountId, offset, count, wanted),
       'Получение списка уведомлений',
     ),
 
@@ -118,7 +118,7 @@ export const mailListFunctions: WorkerHandlers<MailListFunctions> = {
 
   getMessageThreadById: (threadId) => conversation(threadId, (id) => dataBase.getThreadById(id)),
   getMessagesThreadsById: (threadIds) =>
-    eachOf(threadIds, (threadId) => conversation(threadId, (id) => dataBase.getThreadCopies(id))),
+    listOf('сообщений из цепочек', () => dataBase.getCopiesOfThreads(threadIds), OPENING),
   getMessageById: letter,
   getMessagesByIds: (previewIds) =>
     eachOf(previewIds, async (previewId) => {

@@ -34,6 +34,10 @@ it('lists a folder or all mail, page by page, without repeating or skipping a le
   expect(dataBase.getThreads({ ...at, offset: 0, count: 0 })).toHaveLength(5);
   const elsewhere = dataBase.getMessages({ accountId, folderId: folders.Archive })[0]!.id;
   expect(dataBase.getMessages({ ...at, ids: [4, 2, elsewhere] }).map(({ UID }) => UID)).toEqual([2, 4]);
+  const { id, folderId, messageId, threadId, isViewed, localMessage } = dataBase.getMessages(at)[1]!;
+  expect(dataBase.getMessages({ ...at, isBrief: true })[1]).toMatchObject({
+    ...{ id, folderId, accountId, messageId, threadId, isViewed, localMessage },
+  });
   expect(() => dataBase.getMessages({ ...at, orderAscending: 'DESC; DROP TABLE Preview' })).toThrow(
     'direction',
   );
@@ -56,6 +60,9 @@ it('shows a conversation by its last letter, and once for each of its folders in
   expect(subjects(dataBase.getThreads({}))).toEqual(['Счёт', 'Счёт']);
   expect(subjects(dataBase.getThreads({ orderField: 'subjectDataKey' }))).toEqual(['Счёт', 'Счёт']);
   expect(subjects(dataBase.getThreads({ accountId, folderId: folders.Trash }))).toEqual(['Другое']);
+  const { id, folderId, threadId } = thread!;
+  expect(dataBase.getThreads({ ...archive, isBrief: true })).toMatchObject([{ id, folderId, threadId }]);
+  expect(dataBase.getCopiesOfThreads([threadId!]).map((letter) => letter.id)).toEqual([first, id]);
   // Of these letters only the last one has a row.
   expect(dataBase.getThreads({ ...archive, ids: [first!, thread!.id, last!] })).toEqual([thread]);
 

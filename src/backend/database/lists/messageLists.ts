@@ -1,4 +1,4 @@
-import type { PreviewPageRequest } from '../../../types/letterLists';
+import type { PreviewPageRequest, RowsWanted } from '../../../types/letterLists';
 import type { StoredPreview } from '../../../types/messagePreview';
 import { letterOrder } from '../letterOrder';
 import type { Store } from '../Store';
@@ -11,7 +11,7 @@ const WITHOUT_REPORTS = `AND id NOT IN
   (SELECT id FROM Preview INDEXED BY preview_by_date_if_report WHERE isReport = 1)`;
 
 export const getMessages = (store: Store, request: PreviewPageRequest): StoredPreview[] => {
-  const { accountId, folderId, offset, count, hideReports, ids } = request;
+  const { accountId, folderId, offset, count, hideReports } = request;
   const { column, direction } = letterOrder(request);
   const isFolder = isOneFolder(accountId, folderId);
   const index = `preview_by_${isFolder ? `folder_and_${column}` : `${column}_and_folder`}`;
@@ -21,7 +21,7 @@ export const getMessages = (store: Store, request: PreviewPageRequest): StoredPr
        ${hideReports ? WITHOUT_REPORTS : ''}
      ORDER BY "${column}" ${direction}, id ${PAGE}`,
     { folderId, ...pageOf(offset, count) },
-    ids,
+    request,
   );
 };
 
@@ -30,14 +30,14 @@ export const getLocalMessages = (
   store: Store,
   offset?: number,
   count?: number,
-  ids?: readonly number[],
+  wanted?: RowsWanted,
 ): StoredPreview[] =>
   listLetters(
     store,
     `SELECT id FROM Preview INDEXED BY preview_by_date_if_local
      WHERE ${SAVED} ORDER BY date DESC, id ${PAGE}`,
     pageOf(offset, count),
-    ids,
+    wanted,
   );
 
 /** Delivery and read reports that the account has received, newest first. */
@@ -46,7 +46,7 @@ export const getReports = (
   accountId: number,
   offset?: number,
   count?: number,
-  ids?: readonly number[],
+  wanted?: RowsWanted,
 ): StoredPreview[] =>
   listLetters(
     store,
@@ -54,7 +54,7 @@ export const getReports = (
      WHERE isReport = 1 AND accountId = @accountId AND folderId IN ${LISTED_FOLDERS}
      ORDER BY date DESC, id ${PAGE}`,
     { accountId, ...pageOf(offset, count) },
-    ids,
+    wanted,
   );
 
 /** The letters that rules for incoming mail are applied to. */

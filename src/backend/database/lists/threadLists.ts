@@ -1,9 +1,9 @@
-import type { PreviewPageRequest, ThreadPreview } from '../../../types/letterLists';
+import type { PreviewPageRequest, RowsWanted, ThreadPreview } from '../../../types/letterLists';
 import type { PreviewRow } from '../../../types/messagePreview';
 import { letterOrder, type LetterOrder } from '../letterOrder';
 import { LISTED } from '../statements';
 import type { Store } from '../Store';
-import { allAsStored, shownText } from '../storedPreview';
+import { allAsStored, BRIEF_COLUMNS, BRIEF_LETTERS, shownText } from '../storedPreview';
 import { ALL_MAIL, isOneFolder, WITH_SAVED } from './allMail';
 import { PAGE, pageOf } from './page';
 
@@ -45,16 +45,17 @@ const ROWS = `SELECT thread.id AS threadId, letter.id, thread.latestUpdate AS da
   FROM Thread AS thread LEFT JOIN Preview AS letter ON letter.id = thread.endId
   WHERE thread.id ${LISTED}`;
 
-/** Reads the conversations that a query finds, in its order; one may stand there twice. With `letters`, only their rows. */
-function readThreads(
-  store: Store,
-  query: string,
-  values: object,
-  letters?: readonly number[],
-): ThreadPreview[] {
+/** The index alone tells most of it. */
+const BRIEF_ROWS = `SELECT thread.id AS threadId, ${BRIEF_COLUMNS}
+  FROM Thread AS thread JOIN ${BRIEF_LETTERS} ON letter.threadId = thread.id AND letter.id = thread.endId
+  WHERE thread.id ${LISTED}`;
+
+/** Reads the conversations that a query finds, in its order; one may stand there twice. */
+function readThreads(store: Store, query: string, values: object, wanted: RowsWanted = {}): ThreadPreview[] {
   const found = store.rows<{ id: number }>(query, values).map(({ id }) => id);
-  const ids = letters ? withRowsOf(store, found, letters) : found;
-  const rows = allAsStored(store, store.rows<PreviewRow>(ROWS, JSON.stringify(ids)));
+  const ids = wanted.ids ? withRowsOf(store, found, wanted.ids) : found;
+  const read = store.rows<PreviewRow>(wanted.isBrief ? BRIEF_ROWS : ROWS, JSON.stringify(ids));
+  const rows = allAsStored(store, read, wanted);
   const threads = new Map(rows.map((thread) => [thread.threadId, thread as unknown as ThreadPreview]));
   return ids.flatMap((id) => threads.get(id) ?? []);
 }
@@ -91,13 +92,13 @@ const byLastLetter = (isFolder: boolean, { column, direction }: LetterOrder): st
    ORDER BY letter."${column}" ${direction}, letter.id`;
 
 export const getThreads = (store: Store, request: PreviewPageRequest): ThreadPreview[] => {
-  const { accountId, folderId, offset, count, ids, orderField = 'dateDataKey' } = request;
+  const { accountId, folderId, offset, count, orderField = 'dateDataKey' } = request;
   const find = orderField === 'dateDataKey' ? byDate : byLastLetter;
   return readThreads(
     store,
     `${find(isOneFolder(accountId, folderId), letterOrder(request))} ${PAGE}`,
     { folderId, ...pageOf(offset, count) },
-    ids,
+    request,
   );
 };
 
@@ -107,12 +108,12 @@ export const getLocalThreads = (
   _hideReports?: boolean,
   offset?: number,
   count?: number,
-  ids?: readonly number[],
+  wanted?: RowsWanted,
 ): ThreadPreview[] =>
   readThreads(
     store,
     `SELECT id FROM Thread INDEXED BY thread_by_date_if_local WHERE ${WITH_SAVED}
        ORDER BY latestUpdate DESC, id ${PAGE}`,
     pageOf(offset, count),
-    ids,
+    wanted,
   );

@@ -18,7 +18,7 @@ export const getFilteredPreviewQuery = (
   dbQuery(store, READING, async () => {
     const { column, direction } = letterOrder(request);
     const { found, values } = await collectConditions(store, request);
-    const { startIndex = 0, stopIndex, ids } = request;
+    const { startIndex = 0, stopIndex } = request;
     const isPaged = !request.searhParams && stopIndex !== undefined;
     return listLetters(
       store,
@@ -29,7 +29,7 @@ export const getFilteredPreviewQuery = (
         limit: isPaged ? stopIndex - startIndex + 1 : -1,
         offset: isPaged ? startIndex : 0,
       },
-      ids,
+      request,
     );
   });
 

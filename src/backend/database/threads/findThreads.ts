@@ -63,6 +63,16 @@ const EACH_LETTER = `
 export const getThreadById = (store: Store, threadId: number): StoredPreview[] =>
   readLetters(store, EACH_LETTER, { threadId });
 
-/** All letters of a thread with all their copies, as lists show them: what an action on a conversation is for. */
+/** What an action on conversations is for: all their letters with all copies, and of each little more than where it is. */
+export const getCopiesOfThreads = (store: Store, threadIds: readonly number[]): StoredPreview[] =>
+  listLetters(
+    store,
+    `SELECT id FROM Preview INDEXED BY preview_by_thread_counts
+     WHERE threadId IN (SELECT value FROM json_each(@threads)) ORDER BY threadId, date, id`,
+    { threads: JSON.stringify(threadIds) },
+    { isBrief: true },
+  );
+
+/** All letters of a thread with all their copies, as lists show them. */
 export const getThreadCopies = (store: Store, threadId: number): StoredPreview[] =>
   listLetters(store, 'SELECT id FROM Preview WHERE threadId = @threadId ORDER BY date, id', { threadId });

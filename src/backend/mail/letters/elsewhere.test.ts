@@ -130,6 +130,8 @@ describe.each([
     expect(await movingMessagesToFolders({ ...target, messagesToMove: refs(moved, gone) })).toMatchObject({
       status: true,
       suberrors: [{ text: new RegExp(`Сообщение не найдено на сервере. UID = ${uids[1]}`) }],
+      // Moved they are, all the same.
+      profileChanges: { folderChanges: [{ folderId: anna.folders.INBOX, removed: [moved, gone] }, {}] },
     });
     for (const id of [moved, gone])
       expect(dataBase.getPreviewById(id)).toMatchObject({ folderId: anna.folders.Trash, localMessage: 1 });

@@ -60,6 +60,8 @@ export interface DataTableProps<Row> {
   /** Ids of the ticked rows; a list without `onTick` has no ticks. */
   readonly ticked?: readonly string[];
   readonly onTick?: (ids: readonly string[]) => void;
+  /** Ticks the whole list, where `rows` has only a part of it. */
+  readonly onTickAll?: () => void;
   /**
    * Makes the list one to choose from: a click anywhere on a row, Space or Enter picks it, and `ticked` shows what has been
    * picked.
@@ -257,7 +259,9 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
       else toggle(active);
     } else if (onPick && [' ', 'Enter'].includes(event.key)) pick(active);
     else if (event.key === ' ' && hasTicks) tick(active, event.shiftKey);
-    else if (event.code === 'KeyA' && (event.ctrlKey || event.metaKey) && hasTicks) onTick(allIds());
+    else if (event.code === 'KeyA' && (event.ctrlKey || event.metaKey) && hasTicks)
+      if (props.onTickAll) props.onTickAll();
+      else onTick(allIds());
     else if (event.key === 'Enter' && row !== undefined) props.onOpen?.(row);
     else return;
     event.preventDefault();

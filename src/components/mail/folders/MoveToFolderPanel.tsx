@@ -23,10 +23,10 @@ interface MoveToFolderPanelProps {
   readonly isOpen: boolean;
   readonly close: () => void;
   readonly choose: (target: FolderTarget) => void;
-  /** Chosen before, or 0. Without it letters of the list are moved: then the folder that it shows is none to move to. */
+  /** Chosen before, or 0. */
   readonly chosenFolderId?: number;
-  /** Where the letters are, if not in the list. */
-  readonly from?: FolderTarget;
+  /** Where all of the letters are: that is no place to move them to. */
+  readonly from?: Partial<FolderTarget>;
   /** Letters of an account stay in it, unless they are kept on this device alone. */
   readonly isOneAccount?: boolean;
 }
@@ -44,8 +44,6 @@ export function MoveToFolderPanel({
   const chosenId = useAppSelector(({ mailAccounts }) => mailAccounts.choosedMailAccountId);
   const ownId = from?.targetAccountId ?? chosenId;
   const folders = useAppSelector(({ messages }) => messages.folders);
-  const selectedId = useAppSelector(({ messages }) => messages.selectedFolderId);
-  const shownId = from?.targetFolderId ?? selectedId;
   const [text, setText] = useState('');
   const holds = textFinder(text);
   const [target, setTarget] = useState<FolderTarget>();
@@ -80,7 +78,7 @@ export function MoveToFolderPanel({
                     folder.parsedFlags.SentMail ||
                     // It only holds other folders.
                     folder.parsedFlags.NoSelect ||
-                    (chosenFolderId === undefined && folder.id === shownId);
+                    folder.id === from?.targetFolderId;
                   return (
                     <SideBarListItem
                       key={folder.id}
@@ -122,9 +120,12 @@ export function MoveLettersPanel() {
   const isOpen = useAppSelector(({ messages }) => messages.showFoldersPanel);
   const areSaved = useAppSelector(selectShowsSaved);
   const moved = useWhenOpened(useAppSelector(selectTargets), isOpen);
+  // What a search has found can lie in many, and saved letters leave their folder's name alone.
+  const [targetFolderId, ...others] = new Set(moved.map(({ Folder_ID }) => Folder_ID));
   return (
     <MoveToFolderPanel
       key={String(isOpen)}
+      from={areSaved || others.length > 0 ? undefined : { targetFolderId }}
       isOpen={isOpen}
       isOneAccount={!areSaved}
       close={() => dispatch(messagesActions.setShowFoldersPanel(false))}

@@ -1,4 +1,4 @@
-import { deleteChosen, selectTargets } from '../../../store/mail/letters/chosenLetters';
+import { deleteChosen, selectShowsThreads, selectTargets } from '../../../store/mail/letters/chosenLetters';
 import { messagesActions } from '../../../store/mail/messagesSlice';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { useWhenOpened } from '../../common/useWhenOpened';
@@ -12,6 +12,7 @@ export function DeletionConsent() {
   return (
     <DeleteLettersDialog
       count={doomed.length}
+      areThreads={useAppSelector(selectShowsThreads)}
       isOpen={isOpen}
       lacksTrash
       close={() => dispatch(messagesActions.setShowDeletionConsentDialog(false))}

@@ -3,6 +3,7 @@ import { openLetter } from '../../../store/mail/letters/openLetter';
 import { selectLetterOrder, selectListQuestion } from '../../../store/mail/list/listQuestion';
 import { loadFirstPages, loadRowsInView } from '../../../store/mail/list/loadRows';
 import { selectLetter, showLetter } from '../../../store/mail/list/showLetter';
+import { tickAll } from '../../../store/mail/list/tickAll';
 import { messagesActions, selectShownList } from '../../../store/mail/messagesSlice';
 import { MAIL_ROUTE, shownListKey } from '../../../store/mail/messagesState';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
@@ -57,12 +58,6 @@ export function MessageList() {
     [dispatch, question],
   );
 
-  function tick(ids: readonly string[]): void {
-    // Who takes out a letter does not want it back with the next rows.
-    if (ids.length < ticked.length) dispatch(messagesActions.setCheckedMessagesFolderId(null));
-    dispatch(messagesActions.setCheckedMessages(ids.map(Number)));
-  }
-
   return (
     <LetterRows>
       <DataTable
@@ -81,7 +76,8 @@ export function MessageList() {
         onClick={(letter) => dispatch(showLetter(letter))}
         onOpen={(letter) => dispatch(openLetter(letter))}
         ticked={ticked}
-        onTick={tick}
+        onTick={(ids) => dispatch(messagesActions.setCheckedMessages(ids.map(Number)))}
+        onTickAll={() => void dispatch(tickAll())}
         isLoading={!list}
         onView={onView}
         empty={

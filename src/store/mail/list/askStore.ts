@@ -1,4 +1,9 @@
-import type { FilteredPreviewRequest, PreviewPageRequest, ThreadPreview } from '../../../types/letterLists';
+import type {
+  FilteredPreviewRequest,
+  PreviewPageRequest,
+  RowsWanted,
+  ThreadPreview,
+} from '../../../types/letterLists';
 import type { StoredPreview } from '../../../types/messagePreview';
 import { invokeBackend } from '../../requests/invokeBackend';
 import { REPORTS, SAVED } from '../messagesState';
@@ -16,12 +21,14 @@ export const askRows = (question: ListQuestion, startIndex: number, stopIndex: n
     ? ask(question, { startIndex, stopIndex })
     : ask(question, { offset: startIndex, count: stopIndex - startIndex + 1 });
 
-/** Those of the letters that have rows in the list, wherever they stand. */
-export const askRowsOf = (question: ListQuestion, ids: readonly number[]): Rows => ask(question, { ids });
+/** Those of the letters that have rows in the list, wherever they stand, or all of them: with little more than their ids. */
+export const askBriefRows = (question: ListQuestion, ids?: readonly number[]): Rows =>
+  ask(question, { ids, isBrief: true });
 
 function ask(
   question: ListQuestion,
-  page: Pick<FilteredPreviewRequest, 'startIndex' | 'stopIndex' | 'ids'> &
+  page: RowsWanted &
+    Pick<FilteredPreviewRequest, 'startIndex' | 'stopIndex'> &
     Pick<PreviewPageRequest, 'offset' | 'count'>,
 ): Rows {
   const { list, accountId, hideReports, order, search } = question;

@@ -10,6 +10,7 @@ import { type ListKey, shownListKey } from '../messagesState';
 import { selectListQuestion } from './listQuestion';
 import { loadRowsInView } from './loadRows';
 import { showLetter } from './showLetter';
+import { tickAll } from './tickAll';
 
 const { ask } = vi.hoisted(() => ({ ask: vi.fn() }));
 vi.mock('../../requests/invokeBackend', () => ({ invokeBackend: ask }));
@@ -27,7 +28,10 @@ interface Request {
   readonly stopIndex?: number;
   readonly ids?: readonly number[];
 }
-async function answer(name: string, { offset = 0, count = 0, startIndex, stopIndex, ids }: Request = {}) {
+async function answer(
+  name: string,
+  { offset = 0, count = Infinity, startIndex, stopIndex, ids }: Request = {},
+) {
   if (name === 'getFilteredPreviewCount') return stored.length;
   if (name.endsWith('Count')) return { total: stored.length, unread: 0 };
   if (ids) return stored.filter((id) => ids.includes(id)).map(aRow);
@@ -149,7 +153,7 @@ it('reads a list again where it is looked at, with the letters that new ones hav
   expect(list()!.isStale).toBe(true);
 });
 
-it('keeps ticked letters at hand when the list forgets them, and goes on ticking what is loaded after "all"', async () => {
+it('keeps ticked letters at hand when the list forgets them, and ticks the whole list', async () => {
   const targets = () => selectTargets(store.getState()).map(({ id }) => id);
   await look(0, 9);
   store.dispatch(messagesActions.setCheckedMessages([3, 5]));
@@ -159,14 +163,12 @@ it('keeps ticked letters at hand when the list forgets them, and goes on ticking
   store.dispatch(messagesActions.setCheckedMessages([3, 5, 505]));
   expect(targets()).toEqual([3, 5, 505]);
 
-  store.dispatch(messagesActions.setCheckedMessagesFolderId(3));
-  await look(700, 710);
-  expect(targets()).toContain(710);
-  const before = targets();
-  stored.unshift(2000);
+  stored.shift();
+  await store.dispatch(tickAll());
+  stored = [2000, ...stored.filter((id) => id !== 800)];
   store.dispatch(messagesActions.markListsStale(undefined));
   await look(0, 9);
-  expect(targets(), 'without the new one').toEqual(before);
+  expect(targets(), 'without the new one').toEqual(stored.slice(1));
 });
 
 it('takes the ticks from letters that a list no longer has, and then acts on the selected one', async () => {

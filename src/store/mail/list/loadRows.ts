@@ -2,7 +2,7 @@ import type { AppThunk } from '../../state';
 import { tellFailure } from '../../user/tellFailure';
 import { messagesActions } from '../messagesSlice';
 import { type LetterList, type ListKey, MAIL_ROUTE, shownListKey } from '../messagesState';
-import { askCount, askRows, askRowsOf } from './askStore';
+import { askBriefRows, askCount, askRows } from './askStore';
 import { type ListQuestion, selectListQuestion } from './listQuestion';
 
 const PAGE = 30;
@@ -46,17 +46,6 @@ export function missingRows({ count, rows }: LetterList, inView: Range): Range |
   return missing.length > 0 ? pagesOf(missing[0]!, missing.at(-1)!) : undefined;
 }
 
-/** "Выделить все" goes on for what is scrolled to. Letters that have only just arrived are not meant by it. */
-const tickLoaded =
-  (list: ListKey, loaded: readonly { readonly id: number }[]): AppThunk =>
-  (dispatch, getState) => {
-    const { messages } = getState();
-    const { checkedMessagesIds, checkedMessagesFolderId, selectedFolderId } = messages;
-    if (checkedMessagesFolderId !== selectedFolderId || list !== shownListKey(messages)) return;
-    const ids = new Set([...checkedMessagesIds, ...loaded.map(({ id }) => id)]);
-    dispatch(messagesActions.setCheckedMessages([...ids]));
-  };
-
 /**
  * Which chosen letters have no row any more in the list that was read anew, such as one that was ticked among the unread ones
  * and read since.
@@ -69,7 +58,7 @@ const findGone =
     const listed = new Set(rows.map(({ id }) => id));
     const chosen = question.list === shownListKey(messages) ? [...checkedMessagesIds, selectedMessageId] : [];
     const unseen = chosen.filter((id) => id && !listed.has(id));
-    if (unseen.length > 0) for (const { id } of await askRowsOf(question, unseen)) listed.add(id);
+    if (unseen.length > 0) for (const { id } of await askBriefRows(question, unseen)) listed.add(id);
     return new Set(unseen.filter((id) => !listed.has(id)));
   };
 
@@ -112,7 +101,6 @@ const loadRows =
     );
     if (gone?.size) dispatch(letGo(gone));
     if (isOutdated) dispatch(messagesActions.markListsStale([list]));
-    if (isValid) dispatch(tickLoaded(list, preview));
   };
 
 let inView: Range = { first: 0, last: 0 };
