@@ -1,4 +1,5 @@
 import { letterDate } from '../../../shared/dates';
+import { foldText } from '../../../shared/foldText';
 import { letterVerdict, signerInWords } from '../../../shared/letterVerdict';
 import { showDirectionMarks } from '../../../shared/showDirectionMarks';
 import { useAppSelector } from '../../../store/state';
@@ -24,6 +25,10 @@ interface CellProps {
   readonly letter: MailMessage;
 }
 
+/** "Белова Анна" is "Анна Белова". */
+const isSamePerson = (...names: readonly (string | undefined)[]): boolean =>
+  new Set(names.map((name = '') => foldText(name).split(' ').sort().join(' '))).size === 1;
+
 const classOf = ({ isViewed }: MailMessage, name = ''): string => (isViewed ? name : `${name} unread`);
 const subjectOf = ({ Subject }: MailMessage): string => showDirectionMarks(Subject || 'Без темы ');
 const beginningOf = ({ preview }: MailMessage): string =>
@@ -34,12 +39,11 @@ function PeopleCell({ letter, showsRecipients, isTall }: CellProps & Kind & { re
   const people = rowPeople(letter, showsRecipients, known);
   const avatar = <ListAvatar contact={people[0]!} />;
   const verdict = letterVerdict(letter, useAppSelector(selectIsProviderMissing));
-  const signer = letter.isSigned && !showsRecipients && signerInWords(verdict);
+  const shown = people.map(personName).join(', ');
+  const isSignerTold = letter.isSigned && !showsRecipients && !isSamePerson(verdict.signer, shown);
+  const signer = isSignerTold && signerInWords(verdict);
   const names = (
-    <span className="line people">
-      {showDirectionMarks(people.map(personName).join(', '))}
-      {signer && <span className="signer">{` (${signer})`}</span>}
-    </span>
+    <span className="line people">{showDirectionMarks(signer ? `${shown} (${signer})` : shown)}</span>
   );
   if (!isTall)
     return (
