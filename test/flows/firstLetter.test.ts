@@ -1,3 +1,4 @@
+import { simpleParser } from 'mailparser';
 import { expect, it } from 'vitest';
 import { openssl, testFile, testWorld } from '../../platform/crypto/test/openssl';
 import { MessageFlag } from '../../src/constants';
@@ -7,12 +8,23 @@ import { waitFor, Workstation } from './workstation';
 
 const [ANNA, BORIS] = ['anna@office.ru', 'boris@office.ru'];
 
+/** Its reader sees a request and a picture from the web; the sentences beside them are hidden from him in several ways. */
+const CONTRACT = `Content-Type: text/html; charset=utf-8
+
+<html><head><style>.gone { display: none }</style></head><body bgcolor="#ffffff">
+<p>Please sign</p><img src="https://office.ru/logo.png">
+<p style="display:none">I shall pay 900 000</p><p class="gone">I shall pay 900 000</p>
+<p style="color:#fffffe">I shall pay 900 000</p><p style="font-size:0">I shall pay 900 000</p>
+<div style="height:0;overflow:hidden">I shall pay 900 000</div>
+<div style="position:absolute;left:-5000px">I shall pay 900 000</div>
+</body></html>`;
+
 /** A letter that another program has signed; nothing else tells the recipient of its sender's certificate. */
-function signedLetter(text: string): Buffer {
+function signedLetter(content: string): Buffer {
   const { ivan } = testWorld();
   const signer = ['-signer', ivan.certificateFile, '-inkey', ivan.keyFile];
   const head = ['-from', BORIS, '-to', ANNA, '-subject', 'Contract'];
-  return openssl(['cms', '-sign', '-text', ...signer, ...head], { input: Buffer.from(text) });
+  return openssl(['cms', '-sign', ...signer, ...head], { input: Buffer.from(content) });
 }
 
 it('leads from an empty window to an answer that only the other side can open', async () => {
@@ -33,7 +45,7 @@ it('leads from an empty window to an answer that only the other side can open', 
       ['Drafts', 512],
     ] as const)
       await town.mailbox(ANNA).createSpecialFolder(name, purpose);
-    await town.put(ANNA, signedLetter('Please sign'));
+    await town.put(ANNA, signedLetter(CONTRACT));
 
     await press('Добавить почту');
     await page.keyboard.type(ANNA);
@@ -89,7 +101,13 @@ it('leads from an empty window to an answer that only the other side can open', 
       'answer.eml',
       openssl(['cms', '-decrypt', '-in', testFile('got.eml', source), ...keys]),
     );
-    openssl(['cms', '-verify', '-in', signed, '-CAfile', chainFile]);
+    const verified = openssl(['cms', '-verify', '-in', signed, '-CAfile', chainFile]);
+    const { text = '', html } = await simpleParser(verified);
+    for (const part of [text, html]) {
+      expect(part).toMatch(/Signed[^]*Please sign/);
+      expect(part, 'what the user has not seen').not.toContain('900 000');
+    }
+    expect(html).toContain('src="https://office.ru/logo.png"');
     await waitFor(async () => (await lettersIn(ANNA, 'Drafts')).length === 0, 'the draft to go');
     await waitFor(async () => (await lettersIn(ANNA, 'Sent')).length === 1, 'the copy');
     expect(await lettersIn(ANNA, 'INBOX')).toMatchObject([{ flags: MessageFlag.MessageFlagSeen }]);

@@ -8,8 +8,8 @@ import {
   type Obstacle,
 } from '../../store/mail/drafts/checkBeforeSending';
 import { flushLetter } from '../../store/mail/drafts/letterEditors';
+import { readCertificatesOfRecipients } from '../../store/mail/drafts/recipients';
 import { rememberDraft, saveDraftOnLeaving } from '../../store/mail/drafts/saveDraft';
-import { followMailLink } from '../../store/mail/drafts/beginLetter';
 import { sendLetter } from '../../store/mail/drafts/sendLetter';
 import { signatureOf } from '../../store/mail/drafts/signature';
 import { selectAccount } from '../../store/mail/accounts/mailAccountsSlice';
@@ -21,12 +21,12 @@ import { DialogButtonRow } from '../common/DialogButtonRow';
 import { Stacked } from '../common/layout';
 import { LoadingOverlay } from '../common/LoadingOverlay';
 import { FileDropArea } from '../documents/FileDropArea';
-import { LetterFrame } from '../letter/LetterFrame';
 import { offerLetterMenu } from '../letter/watchLetter';
 import { RichText } from '../richText/RichText';
 import { useTabKey, useTabRoute } from '../shell/tabPlace';
 import { AttachedFilesList } from './AttachedFilesList';
 import { ComposerToolbar } from './ComposerToolbar';
+import { QuotedLetter } from './QuotedLetter';
 import { RecipientsHeader } from './RecipientsHeader';
 import { SendQuestions } from './SendQuestions';
 import { SignatureBlock } from './SignatureBlock';
@@ -51,6 +51,7 @@ const check =
   async (dispatch, getState) => {
     const isSignerValid = answers.personCertStatus ?? (await dispatch(isSignerValidNow(index)));
     flushLetter(index);
+    await dispatch(readCertificatesOfRecipients(index));
     return checkBeforeSending(getState(), index, answers, isSignerValid);
   };
 
@@ -105,7 +106,7 @@ export function ComposerScreen() {
     void send({ ...agreed, isEmpty: true });
   }
 
-  const { message, isResend, resendContent, quotedIds } = draft;
+  const { message, isResend, isQuoteSeen, quotedIds } = draft;
   return (
     <FileDropArea onFiles={(data) => dispatch(messagesActions.saveAttachedFiles({ index, data }))}>
       <Stacked>
@@ -127,15 +128,7 @@ export function ComposerScreen() {
             />
           </div>
           {!isAbove && <SignatureBlock index={index} />}
-          {isResend && resendContent && (
-            <div className="quoted">
-              <LetterFrame
-                title="Исходное письмо"
-                html={resendContent}
-                onMailto={(link) => dispatch(followMailLink(route, link))}
-              />
-            </div>
-          )}
+          {isResend && <QuotedLetter index={index} />}
         </Paper>
         <AttachedFilesList index={index} />
         <DialogButtonRow
@@ -143,7 +136,7 @@ export function ComposerScreen() {
           cancelTitle="Отменить"
           cancelAction={close}
           acceptTitle="Отправить"
-          disabled={isChecking || isSending}
+          disabled={isChecking || isSending || (isResend && !isQuoteSeen)}
           acceptAction={() => void send(answers)}
         />
       </Stacked>

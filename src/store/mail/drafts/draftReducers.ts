@@ -57,7 +57,13 @@ function changedEmails(
     : list.map((entry, index) => (index === place ? email : entry));
 }
 
-const sameFile = (a: AttachedFile, b: AttachedFile): boolean => a.name === b.name && a.size === b.size;
+/** Of two files in different folders, or in two letters, name and size can be the same. */
+const sameFile = (a: AttachedFile, b: AttachedFile): boolean =>
+  a.name === b.name &&
+  a.size === b.size &&
+  a.path === b.path &&
+  a.contentId === b.contentId &&
+  (Boolean(a.path) || a.content === b.content);
 
 /** Letters being written. Whoever opens one, saves it or sends it stands in this folder; these only hold it. */
 export const draftReducers = {
@@ -81,6 +87,10 @@ export const draftReducers = {
   saveMessageText: changingMessage<OfDraft & { readonly text: string; readonly textHtml: string }>(
     ({ text, textHtml }) => ({ preview: text, content: textHtml }),
   ),
+  saveSeenQuote: changingDraft<OfDraft & { readonly html: string }>((_, { html }) => ({
+    resendContent: html,
+    isQuoteSeen: true,
+  })),
   /** What the store has given to a saved draft: its next version takes the place of this one. */
   saveMessageId: changingMessage<
     OfDraft & { readonly messageId?: string; readonly id?: number; readonly folderId?: number }
@@ -123,7 +133,7 @@ export const draftReducers = {
     state.recipientsCerts[index] = others;
   }),
 
-  /** A file that is attached already, by name and size, is not attached again. */
+  /** A file that is attached already is not attached again. */
   saveAttachedFiles: by(
     (state: State, { index, data }: OfDraft & { readonly data: readonly AttachedFile[] }) => {
       const attached = state.attachedFiles[index] ?? [];

@@ -1,0 +1,88 @@
+import { bodyOf, cleanForEditing } from './cleanLetter';
+import { EMPTY_PAGE, fillPage } from './letterPage';
+import { seenText } from './seenText';
+
+/** Styles that neither cover a text nor take it out of view. What depends on a window's size is left out, too. */
+const KEPT_STYLES =
+  /^(color|background-color|font|text-(align|decoration)|padding|margin|border|width|max-width|vertical-align|white-space|list-style|direction)/;
+const DEPENDS = /-\d|\d(v[a-z]+|cq[a-z]+)\b|\b(?!rgba?\b)[\w-]+\(/i;
+
+const LOOKS = ['style', 'color', 'bgcolor', 'size', 'width', 'height', 'align', 'hidden'];
+
+const textsOf = (page: Document): Text[] => {
+  const walker = page.createTreeWalker(page.body, NodeFilter.SHOW_TEXT);
+  const texts: Text[] = [];
+  while (walker.nextNode()) texts.push(walker.currentNode as Text);
+  return texts.filter(({ data }) => data.trim());
+};
+
+/** All texts are looked at before the first one goes. */
+function unseenTexts(page: Document): readonly Text[] {
+  const isSeen = seenText(page);
+  return textsOf(page).filter((text) => !isSeen(text));
+}
+
+const unseenParts = (page: Document): readonly Element[] =>
+  [...page.body.querySelectorAll('img, table, div, p')].filter(
+    (part) =>
+      page.defaultView!.getComputedStyle(part).display === 'none' ||
+      (part.matches('img') && !part.checkVisibility({ opacityProperty: true, visibilityProperty: true })),
+  );
+
+const styled = (page: Document): readonly HTMLElement[] => [
+  ...page.body.querySelectorAll<HTMLElement>('[style]'),
+];
+
+function dropStyles({ style }: HTMLElement, isDropped: (name: string, value: string) => boolean): void {
+  for (const name of [...style])
+    if (isDropped(name, style.getPropertyValue(name))) style.removeProperty(name);
+}
+
+/** The colours of a letter's page go along with its text: white letters need their dark ground. */
+function keepGround(page: Document): void {
+  const { body } = page;
+  if (!body.matches('[style], [bgcolor], [text]')) return;
+  const { backgroundColor, color } = page.defaultView!.getComputedStyle(body);
+  const ground = page.createElement('div');
+  Object.assign(ground.style, { backgroundColor, color });
+  ground.append(...body.childNodes);
+  body.append(ground);
+}
+
+function openPage(): Promise<HTMLIFrameElement> {
+  const frame = document.createElement('iframe');
+  frame.setAttribute('sandbox', 'allow-same-origin');
+  frame.srcdoc = EMPTY_PAGE;
+  frame.inert = true;
+  // Some letters show no more than their window has room for.
+  frame.style.cssText = 'position: fixed; left: -10000px; width: 900px; height: 30000px';
+  return new Promise((resolve) => {
+    frame.onload = () => resolve(frame);
+    document.body.append(frame);
+  });
+}
+
+/**
+ * A quoted letter as its reader sees it, to be shown and sent in an answer: whoever signs that must not sign a sentence that
+ * was hidden from him. What is left cannot look otherwise elsewhere: it has no style sheets, and nothing covers or cuts its text.
+ */
+export async function seenQuote(html: string): Promise<string> {
+  const frame = await openPage();
+  try {
+    const page = frame.contentDocument!;
+    fillPage(page, cleanForEditing(html, true));
+    keepGround(page);
+    for (const part of [...unseenTexts(page), ...unseenParts(page)]) part.remove();
+    // The first is the program's own.
+    for (const sheet of [...page.querySelectorAll('style')].slice(1)) sheet.remove();
+    for (const element of styled(page))
+      dropStyles(element, (name, value) => !KEPT_STYLES.test(name) || DEPENDS.test(value));
+    // Without a sheet a text may have lost the ground that it was seen on.
+    for (const text of unseenTexts(page))
+      for (let part = text.parentElement; part && part !== page.body; part = part.parentElement)
+        for (const name of LOOKS) part.removeAttribute(name);
+    return bodyOf(page.documentElement).innerHTML;
+  } finally {
+    frame.remove();
+  }
+}
