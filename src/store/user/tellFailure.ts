@@ -5,7 +5,7 @@ import { userActions } from './userSlice';
 import type { Notice } from './userState';
 
 /** Refused requests reject with their error records, or with nothing when there is nothing to tell. */
-function recordsOf(caught: unknown): readonly Notice[] {
+export function recordsOf(caught: unknown): readonly Notice[] {
   if (caught === undefined || Array.isArray(caught)) return caught ?? [];
   console.error(caught);
   const text = caught instanceof Error ? caught.message : String(caught);

@@ -3,7 +3,9 @@ import { uuidv4 } from '../../../shared/uuidv4';
 import type { MailAccountRecord } from '../../../types/mailAccount';
 import type { MailMessage } from '../../../types/mailMessage';
 import type { AppThunk, RootState } from '../../state';
+import { tellFailure } from '../../user/tellFailure';
 import { userActions } from '../../user/userSlice';
+import type { Notice } from '../../user/userState';
 import { selectAccount, selectChosenAccount } from '../accounts/mailAccountsSlice';
 import { messagesActions } from '../messagesSlice';
 import type { AttachedFile, MessageDraft } from '../messagesState';
@@ -13,6 +15,8 @@ export interface NewLetter extends Partial<
   Omit<MailMessage, 'id' | 'Message_ID'> & Pick<MessageDraft, 'resendContent' | 'quotedIds'>
 > {
   readonly files?: readonly AttachedFile[];
+  /** What its tab has to tell from the beginning. */
+  readonly failures?: readonly Notice[];
   /** Of the letter's tab; a new one when left out. */
   readonly key?: string;
   /** The account's habit when left out. */
@@ -34,7 +38,7 @@ export const habitsOf = (account?: MailAccountRecord) => ({
 /** Opens the composer in a tab of its own. */
 export const openNewLetter =
   (
-    { resendContent, quotedIds, files = [], key, sign, encrypt, ...known }: NewLetter = {},
+    { resendContent, quotedIds, files = [], failures = [], key, sign, encrypt, ...known }: NewLetter = {},
     parentRoute?: string,
   ): AppThunk =>
   (dispatch, getState) => {
@@ -53,7 +57,7 @@ export const openNewLetter =
     };
     dispatch(messagesActions.saveMessageDraft({ index, draft }));
     if (files.length > 0) dispatch(messagesActions.saveAttachedFiles({ index, data: files }));
-    dispatch(
-      userActions.createNewTab({ route: `/message/:${index}`, label: 'Новое сообщение', parentRoute }),
-    );
+    const route = `/message/:${index}`;
+    dispatch(userActions.createNewTab({ route, label: 'Новое сообщение', parentRoute }));
+    if (failures.length > 0) dispatch(tellFailure(route, failures));
   };

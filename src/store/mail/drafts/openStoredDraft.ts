@@ -24,34 +24,37 @@ function findOpenTab({ messages, user }: RootState, id: number) {
 }
 
 /** Letters as the store has them now; those that were deleted are no longer quoted. */
-const quoteAgain =
-  (ids: readonly number[] = []): AppThunk<Promise<Quote | undefined>> =>
-  async (dispatch) => {
-    const found = await Promise.allSettled(ids.map((id) => invokeBackend('getMessageById', id)));
-    const letters = previewToMail(found.flatMap((one) => (one.status === 'fulfilled' ? [one.value] : [])));
-    return letters.length > 0 ? dispatch(quoteLetters(MAIL_ROUTE, letters, false)) : undefined;
-  };
+async function quoteAgain(ids: readonly number[] = []): Promise<Quote | undefined> {
+  const found = await Promise.allSettled(ids.map((id) => invokeBackend('getMessageById', id)));
+  const letters = previewToMail(found.flatMap((one) => (one.status === 'fulfilled' ? [one.value] : [])));
+  return letters.length > 0 ? quoteLetters(letters, false) : undefined;
+}
 
-/** Reads a draft with what belongs to it. */
+/**
+ * Reads a draft with what belongs to it. One whose attachments cannot be read stays closed: its next version would take the
+ * place of the sound one. Gives what the letter has to tell of those that it quotes.
+ */
 const loadDraft =
-  (index: string, id: number): AppThunk<Promise<void>> =>
+  (index: string, id: number): AppThunk<Promise<Quote['failures']>> =>
   async (dispatch, getState) => {
-    const [row, content, attachments] = await Promise.all([
+    const [row, content] = await Promise.all([
       invokeBackend('getMessageById', id),
       invokeBackend('getMessageContentById', id),
-      carryAttachments(id),
     ]);
     const [letter] = previewToMail([row]);
+    const own = await carryAttachments(letter!);
+    if (own.failures.length > 0) throw own.failures;
     const { quotedIds, sign: signature, protection } = await findBesideDraft(row.messageId);
-    const quote = await dispatch(quoteAgain(quotedIds));
+    const quote = await quoteAgain(quotedIds);
     const { sign, encrypt } = protection ?? habitsOf(selectAccount(getState(), letter!.profileId));
     const message = { ...letter!, preview: row.plainText ?? '', content };
-    const { files = [], ...quoted } = quote ?? {};
+    const { files = [], failures = [], ...quoted } = quote ?? {};
     const draft = { message, sign, encrypt, ...quoted, isResend: quote !== undefined };
     dispatch(messagesActions.saveMessageDraft({ index, draft }));
     dispatch(messagesActions.changeChoosedSign({ index, params: signature }));
-    const data = [...attachments, ...files];
+    const data = [...own.files, ...files];
     dispatch(messagesActions.saveAttachedFiles({ index, data }));
+    return failures;
   };
 
 /** Large files take a while: who clicks again gets no second copy over what he has begun to write. */
@@ -68,9 +71,10 @@ export const openStoredDraft =
       const id = await newestVersion(letter);
       const open = findOpenTab(getState(), id) ?? findOpenTab(getState(), letter.id);
       const index = String(id);
-      if (!open) await dispatch(loadDraft(index, id));
+      const failures = open ? [] : await dispatch(loadDraft(index, id));
       const route = `/messageDraft/:${index}`;
       dispatch(userActions.createNewTab(open ?? { route, label: 'Черновик', parentRoute: MAIL_ROUTE }));
+      if (failures.length > 0) dispatch(tellFailure(route, failures));
     } catch (error) {
       dispatch(tellFailure(MAIL_ROUTE, error));
     } finally {

@@ -1,46 +1,62 @@
 import { cidsIn, meantCids, picturesWithLetter, withLetter } from '../../../shared/cidAddress';
 import { timeWithOffset } from '../../../shared/dates';
-import { quoteLetter } from '../../../shared/quoteLetter';
+import { findBodyTag, quoteLetter } from '../../../shared/quoteLetter';
 import type { MailMessage } from '../../../types/mailMessage';
-import type { AppThunk } from '../../state';
-import { tellFailure } from '../../user/tellFailure';
-import { carryAttachments } from '../letters/carryAttachments';
+import { recordsOf } from '../../user/tellFailure';
+import { type Carried, carryAttachments } from '../letters/carryAttachments';
 import type { AttachedFile, MessageDraft } from '../messagesState';
 
-export interface Quote extends Required<Pick<MessageDraft, 'resendContent' | 'quotedIds'>> {
-  readonly files: readonly AttachedFile[];
-}
+export interface Quote extends Required<Pick<MessageDraft, 'resendContent' | 'quotedIds'>>, Carried {}
 
-async function attachmentsOf({ id, content }: MailMessage, hasFiles: boolean): Promise<AttachedFile[]> {
+const NOTHING: Carried = { files: [], failures: [] };
+
+async function attachmentsOf(
+  { id, content, containFiles }: MailMessage,
+  hasFiles: boolean,
+): Promise<Carried> {
   // Only what the text shows is a part of it.
   const shown = new Set(cidsIn(content ?? '').flatMap(meantCids));
   const isShown = ({ contentId }: Pick<AttachedFile, 'contentId'>) => shown.has(contentId ?? '');
-  if (!hasFiles && shown.size === 0) return [];
-  const attachments = await carryAttachments(id, (file) => hasFiles || isShown(file));
-  return attachments.map((file) => ({
+  if (!hasFiles && shown.size === 0) return NOTHING;
+  const letter = { id, containFiles: hasFiles ? containFiles : 0 };
+  const { files, failures } = await carryAttachments(letter, (file) => hasFiles || isShown(file));
+  const named = files.map((file) => ({
     ...file,
     contentId: isShown(file) ? withLetter(file.contentId!, id) : undefined,
   }));
+  return { files: named, failures };
 }
 
-/** Letters as a new one quotes them, the newest first, with the pictures of their texts and, if wanted, all their files. */
-export const quoteLetters =
-  (route: string, letters: readonly MailMessage[], hasFiles: boolean): AppThunk<Promise<Quote>> =>
-  async (dispatch) => {
-    const texts = letters.map((letter) =>
-      quoteLetter(
-        { ...letter, content: picturesWithLetter(letter.content ?? '', letter.id) },
-        timeWithOffset(letter.Date),
-        letters.length > 1,
-      ),
-    );
-    const quote = { resendContent: texts.join(' '), quotedIds: letters.map(({ id }) => id) };
-    try {
-      const files = await Promise.all(letters.map((letter) => attachmentsOf(letter, hasFiles)));
-      return { ...quote, files: files.flat() };
-    } catch (error) {
-      // A letter without its attachments is still worth writing.
-      dispatch(tellFailure(route, error));
-      return { ...quote, files: [] };
-    }
+/** The style sheets of a letter's head tell what is hidden in its text: they go along until the quotation is shown. */
+function withSheets(content: string): string {
+  const body = findBodyTag(content);
+  if (!body) return content;
+  const start = body.index + body[0].length;
+  const sheets = content.slice(0, body.index).match(/<style[\s\S]*?<\/style>/gi) ?? [];
+  return content.slice(0, start) + sheets.join('') + content.slice(start);
+}
+
+/**
+ * Letters as a new one quotes them, the newest first, with the pictures of their texts and, if wanted, all their files. A letter
+ * without its attachments is still worth writing: what is missing is for its own tab to tell.
+ */
+export async function quoteLetters(letters: readonly MailMessage[], hasFiles: boolean): Promise<Quote> {
+  const texts = letters.map((letter) =>
+    quoteLetter(
+      { ...letter, content: withSheets(picturesWithLetter(letter.content ?? '', letter.id)) },
+      timeWithOffset(letter.Date),
+      letters.length > 1,
+    ),
+  );
+  const carried = await Promise.all(
+    letters.map((letter) =>
+      attachmentsOf(letter, hasFiles).catch((error: unknown) => ({ files: [], failures: recordsOf(error) })),
+    ),
+  );
+  return {
+    resendContent: texts.join(' '),
+    quotedIds: letters.map(({ id }) => id),
+    files: carried.flatMap(({ files }) => files),
+    failures: carried.flatMap(({ failures }) => failures),
   };
+}

@@ -39,7 +39,7 @@ export const replyToMessage =
       In_Reply_To: letter.Message_ID,
       References: [...letter.References, letter.Message_ID ?? ''].filter(Boolean),
       ...protectionOf([letter]),
-      ...(await dispatch(quoteLetters(route, [letter], false))),
+      ...(await quoteLetters([letter], false)),
     };
     dispatch(openNewLetter(answer, route));
   };
@@ -56,7 +56,7 @@ export const forwardMessages =
       profileId: dispatch(inTheNameOf(newest)),
       Subject: withPrefix('Fwd:', newest.Subject),
       ...protectionOf(letters),
-      ...(await dispatch(quoteLetters(route, letters, letters.length === 1))),
+      ...(await quoteLetters(letters, letters.length === 1)),
     };
     dispatch(openNewLetter(forwarded));
   };

@@ -1,3 +1,6 @@
+import { timestampOf } from '../../../shared/timestampOf';
+import type { ErrorMsg } from '../../../types/errors';
+import type { MailMessage } from '../../../types/mailMessage';
 import type { ListedAttachment, StoredAttachment } from '../../../types/messageAttachment';
 import { invokeBackend } from '../../requests/invokeBackend';
 import { requestMain } from '../../requests/requestMain';
@@ -14,19 +17,46 @@ const toAttachedFile = ({ filename, size, content, contentId }: StoredAttachment
   contentId: contentId ?? undefined,
 });
 
-/** Attachments of a stored letter for one that is being written. */
+/** What a letter takes over from another one, and why something is missing. */
+export interface Carried {
+  readonly files: readonly AttachedFile[];
+  readonly failures: readonly ErrorMsg[];
+}
+
+const notRead = (names: readonly string[]): ErrorMsg => ({
+  title: 'Не удалось прочитать вложения письма',
+  text: names.join(', '),
+  service: 'Почта',
+  timestamp: timestampOf(),
+});
+
+/** An attachment whose content has been lost is none: an empty file in its place would look like the real one. */
+const isWhole = ({ content, size }: StoredAttachment): boolean => Boolean(content) || size === 0;
+
+/** Attachments of a stored letter for one that is being written. Those that cannot be read are told, and stay out. */
 export async function carryAttachments(
-  previewId: number,
+  { id, containFiles }: Pick<MailMessage, 'id' | 'containFiles'>,
   isWanted: (file: ListedAttachment) => boolean = () => true,
-): Promise<AttachedFile[]> {
-  const listed = await invokeBackend('listAttachments', previewId);
+): Promise<Carried> {
+  const listed = await invokeBackend('listAttachments', id);
+  if (listed.length === 0 && containFiles > 0) return { files: [], failures: [notRead([])] };
   const wanted = listed.filter(isWanted);
-  if (wanted.length === 0) return [];
-  if (listed.reduce((sum, { size }) => sum + (size ?? 0), 0) <= MOST_IN_WINDOW)
-    return (await invokeBackend('getAttachments', previewId)).filter(isWanted).map(toAttachedFile);
+  if (wanted.length === 0) return { files: [], failures: [] };
+  if (listed.reduce((sum, { size }) => sum + (size ?? 0), 0) <= MOST_IN_WINDOW) {
+    const whole = (await invokeBackend('getAttachments', id)).filter(
+      (file) => isWanted(file) && isWhole(file),
+    );
+    const names = whole.map(({ filename }) => filename);
+    const lost = wanted.filter(({ filename }) => !names.includes(filename));
+    return {
+      files: whole.map(toAttachedFile),
+      failures: lost.length > 0 ? [notRead(lost.map(({ filename }) => filename ?? ''))] : [],
+    };
+  }
   const written = await requestMain('saveFileInTmp', { attachedFiles: wanted });
-  return (written ?? []).map(({ path, filename, size, extname, contentId }) => ({
+  const files = (written ?? []).map(({ path, filename, size, extname, contentId }) => ({
     ...{ path, name: filename, size, extname },
     contentId: contentId ?? undefined,
   }));
+  return { files, failures: [] };
 }

@@ -1,0 +1,42 @@
+import { beforeEach, expect, it, vi } from 'vitest';
+import { initNewMessage } from '../../../shared/mailMessages';
+import { type AppStore, createAppStore } from '../../createAppStore';
+import { mailAccountsSlice } from '../accounts/mailAccountsSlice';
+import { openStoredDraft } from '../drafts/openStoredDraft';
+import { messagesSlice } from '../messagesSlice';
+import { forwardMessages } from './answerLetter';
+
+const files = ['счёт.pdf', 'акт.pdf'].map((filename, id) => ({ id, previewId: 7, filename, size: 3 }));
+/** The content of the second one has been lost. */
+const answers: Readonly<Record<string, unknown>> = {
+  listAttachments: files,
+  getAttachments: files.map((file, place) => ({ ...file, content: place ? null : 'UERG' })),
+  getMessageById: { id: 7, containAttachments: 2, references: [], messageId: '7@a' },
+  getMessageContentById: '',
+};
+const ask = vi.hoisted(() => vi.fn());
+vi.mock('../../requests/invokeBackend', () => ({ invokeBackend: ask }));
+vi.mock('../../requests/drafts', () => ({ newestVersion: ({ id }: { id: number }) => Promise.resolve(id) }));
+vi.mock('../../requests/userParams', () => ({ loadUserParam: () => Promise.resolve('') }));
+
+const letter = { ...initNewMessage({ Message_ID: '7@a', profileId: 1 }), id: 7, containFiles: 2 };
+let store: AppStore;
+beforeEach(() => {
+  ask.mockImplementation((name: string) => Promise.resolve(answers[name]));
+  store = createAppStore([messagesSlice, mailAccountsSlice]);
+});
+
+it('hands on a letter without the files that cannot be read, and names them in the new tab', async () => {
+  await store.dispatch(forwardMessages('/mail', [letter]));
+  const { messages, user } = store.getState();
+  expect(Object.values(messages.attachedFiles)).toMatchObject([[{ name: 'счёт.pdf', content: 'UERG' }]]);
+  const { route } = user.userTabs[user.currentTab]!;
+  expect(user.errors).toMatchObject({ [route]: [{ text: 'акт.pdf' }] });
+});
+
+it('leaves a draft closed whose files cannot be read: saved again, it would lose them', async () => {
+  await store.dispatch(openStoredDraft(letter));
+  const { messages, user } = store.getState();
+  expect([messages.messageDrafts, user.userTabs]).toEqual([{}, createAppStore([]).getState().user.userTabs]);
+  expect(user.errors['/mail']).toMatchObject([{ text: 'акт.pdf' }]);
+});
