@@ -25,10 +25,13 @@ export function RecipientsHeader({ index }: { readonly index: string }) {
   const [panelFor, setPanelFor] = useState<Field>();
   if (!message) return null;
   const changeSubject = (subject: string) => dispatch(messagesActions.saveMessageSubject({ index, subject }));
-  const hidden = HIDDEN_AT_FIRST.filter((type) => !opened.includes(type));
+  // Whoever gets the letter is always in sight.
+  const withPeople = HIDDEN_AT_FIRST.filter((type) => message[type].some(Boolean));
+  const shown = new Set<Field>(['To', ...opened, ...withPeople]);
+  const hidden = HIDDEN_AT_FIRST.filter((type) => !shown.has(type));
   return (
     <>
-      {(['To', ...opened] as const).map((type) => (
+      {[...shown].map((type) => (
         <RecipientField
           key={type}
           index={index}
@@ -39,7 +42,7 @@ export function RecipientsHeader({ index }: { readonly index: string }) {
           recent={recent}
           showAll={() => setPanelFor(type)}
         >
-          {type !== 'To' && (
+          {type !== 'To' && !message[type].some(Boolean) && (
             <LinkButton onClick={() => setOpened(opened.filter((one) => one !== type))}>Скрыть</LinkButton>
           )}
         </RecipientField>

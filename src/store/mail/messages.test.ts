@@ -115,9 +115,9 @@ it('changes recipients and files of a letter being written', () => {
 
   const file = (name: string, path = `/tmp/${name}`) => ({ name, path, size: 5 });
   dispatch(messagesActions.saveAttachedFiles({ index, data: [file('a'), file('b'), file('c')] }));
-  dispatch(messagesActions.saveAttachedFiles({ index, data: [file('a', '/home/a')] }));
+  dispatch(messagesActions.saveAttachedFiles({ index, data: [file('a'), file('a', '/home/a')] }));
   dispatch(messagesActions.deleteAttachedFiles({ index, fileIndex: 0, filePath: '/tmp/b' }));
-  expect(messages().attachedFiles[index]).toEqual([file('c')]);
+  expect(messages().attachedFiles[index]).toEqual([file('c'), file('a', '/home/a')]);
 });
 
 it.each([

@@ -12,7 +12,8 @@ import { mailAccountsActions, mailAccountsSlice } from '../accounts/mailAccounts
 import { messagesActions, messagesSlice } from '../messagesSlice';
 import { checkBeforeSending } from './checkBeforeSending';
 import { openNewLetter } from './openNewLetter';
-import { certificatesOf } from './recipients';
+import { changeSender } from './changeSender';
+import { certificatesOf, readCertificatesOfRecipients } from './recipients';
 import { closeDraft, keepAllDrafts, rememberDraft } from './saveDraft';
 import { sendLetter } from './sendLetter';
 
@@ -34,6 +35,14 @@ vi.mock('../../requests/invokeBackend', () => ({
   },
   replyToBackendListener: (_: string, answer: unknown) => heard.push(answer),
 }));
+
+vi.mock('../../requests/contacts', () => {
+  const nothing = () => Promise.resolve([]);
+  return {
+    ...{ loadLdapContactPhoto: nothing, loadLdapContactEmails: nothing, loadLdapContactPhones: nothing },
+    loadLdapContactCertificates: (row: number) => Promise.resolve([{ hash: `of ${row}` }]),
+  };
+});
 
 const anAccount = { id: 1, mailAccountConnectionParams: { mail: 'a@b.ru' }, mailAccountSafetyParams: {} };
 const anOrder: LetterOrder = {
@@ -116,20 +125,45 @@ it.each([
   expect(heard).toEqual(expected);
 });
 
+it('goes on encrypting a letter when another account sends it', () => {
+  const store = aLetter('private');
+  store.dispatch(messagesActions.changeSendEncrypted({ index: 'private', value: true }));
+  store.dispatch(changeSender('private', { ...anAccount, id: 2 } as MailAccountRecord));
+  expect(store.getState().messages.messageDrafts.private).toMatchObject({
+    encrypt: true,
+    message: { profileId: 2 },
+  });
+});
+
+it('asks a directory for the certificates of whoever gets an encrypted letter', async () => {
+  const store = aLetter('directory');
+  const contacts = [{ id: '7', email: 'c@d.ru' }] as never;
+  store.dispatch(contactsSlice.actions.saveContacts({ type: AddressBookType.LDAP, contacts }));
+  store.dispatch(openNewLetter({ key: 'directory', To: ['c@d.ru'], encrypt: true }));
+  await store.dispatch(readCertificatesOfRecipients('directory'));
+  const draft = store.getState().messages.messageDrafts.directory!;
+  expect(certificatesOf(store.getState(), draft)).toMatchObject([{ certificates: [{ hash: 'of 7' }] }]);
+});
+
 it('encrypts for certificates that are valid, and takes expired ones for none', () => {
   const store = createAppStore([messagesSlice, mailAccountsSlice, contactsSlice]);
   const [past, future] = ['2020-01-01T00:00:00Z', '2090-01-01T00:00:00Z'];
   const aCertificate = (hash: string, notAfter: string, status = true) => ({ hash, notAfter, status });
-  const contacts = [
+  const certificates = [
     [aCertificate('old', past), aCertificate('unproven', future, false), aCertificate('valid', future)],
     [aCertificate('old', past)],
     [aCertificate('unproven', future, false)],
-  ].map((certificates, id) => ({ id, email: `${id}@d.ru`, certificates }));
-  store.dispatch(
-    contactsSlice.actions.saveContacts({ type: AddressBookType.local, contacts } as unknown as Parameters<
-      typeof contactsSlice.actions.saveContacts
-    >[0]),
-  );
+  ];
+  // The directory comes first, and has none of these certificates.
+  for (const type of [AddressBookType.LDAP, AddressBookType.local] as const) {
+    const known = type === AddressBookType.local ? certificates : [[], [], []];
+    const contacts = known.map((some, id) => ({ id, email: `${id}@d.ru`, certificates: some }));
+    store.dispatch(
+      contactsSlice.actions.saveContacts({ type, contacts } as unknown as Parameters<
+        typeof contactsSlice.actions.saveContacts
+      >[0]),
+    );
+  }
   const message = initNewMessage({ Message_ID: '', profileId: 1, To: ['0@d.ru', '1@D.ru', '2@d.ru'] });
   const found = certificatesOf(store.getState(), { message, sign: false, encrypt: true });
   expect(found.map(({ certificates }) => certificates.map(({ hash }) => hash))).toEqual([

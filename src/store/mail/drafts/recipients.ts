@@ -6,6 +6,7 @@ import type { NamedAddress } from '../../../types/mailRules';
 import type { PkiItem } from '../../../types/pkiItem';
 import { selectKeptContacts } from '../../contacts/contactLists';
 import type { ContactEntry } from '../../contacts/contactsState';
+import { loadDirectoryDetails } from '../../contacts/loadContacts';
 import type { AppThunk, RootState } from '../../state';
 import { selectAccount } from '../accounts/mailAccountsSlice';
 import { messagesActions } from '../messagesSlice';
@@ -16,19 +17,28 @@ import type { RecipientField } from './draftReducers';
 export const emailsOf = ({ email, emailArr }: ContactEntry): readonly string[] =>
   email ? [...new Set([email, ...(emailArr ?? []).flatMap(({ value }) => value || [])])] : [];
 
-/** By each of their addresses in small letters; of several with the same one the first counts. */
-export const selectContactsByAddress = createSelector(
+/** By each of their addresses in small letters. Several address books can have somebody. */
+const selectEverybodyByAddress = createSelector(
   [selectKeptContacts],
-  (contacts): ReadonlyMap<string, ContactEntry> => {
-    const found = new Map<string, ContactEntry>();
+  (contacts): ReadonlyMap<string, readonly ContactEntry[]> => {
+    const found = new Map<string, ContactEntry[]>();
     const add = (contact: ContactEntry, email: string): void => {
       const key = email.toLowerCase();
-      if (!found.has(key)) found.set(key, contact);
+      const known = found.get(key);
+      if (!known) found.set(key, [contact]);
+      else if (!known.includes(contact)) known.push(contact);
     };
     for (const contact of contacts) if (contact.email) add(contact, contact.email);
     for (const contact of contacts) for (const email of emailsOf(contact)) add(contact, email);
     return found;
   },
+);
+
+/** Of several with the same address the first counts. */
+export const selectContactsByAddress = createSelector(
+  [selectEverybodyByAddress],
+  (found): ReadonlyMap<string, ContactEntry> =>
+    new Map([...found].map(([email, [contact]]) => [email, contact!])),
 );
 
 /** As letters name a person: "Анна Белова". */
@@ -75,18 +85,36 @@ function holding(certificates: readonly PkiItem[]): readonly PkiItem[] {
   return valid.length > 0 ? valid : current;
 }
 
-/** Whom a letter can be encrypted for: the certificates of each recipient, as the address books have them now. */
+/** A directory tells certificates only when it is asked for somebody. */
+export const readCertificatesOfRecipients =
+  (index: string): AppThunk<Promise<void>> =>
+  async (dispatch, getState) => {
+    const draft = getState().messages.messageDrafts[index];
+    if (!draft?.encrypt) return;
+    const people = selectEverybodyByAddress(getState());
+    const recipients = recipientsOf(draft).flatMap(
+      (entry) => people.get(getEmail(entry).toLowerCase()) ?? [],
+    );
+    const unread = recipients.filter(({ certificates }) => !certificates).map(({ id }) => id);
+    await Promise.all([...new Set(unread)].map((id) => dispatch(loadDirectoryDetails(id))));
+  };
+
+/**
+ * Whom a letter can be encrypted for: the certificates of each recipient, as the first address book that has some has them
+ * now.
+ */
 export function certificatesOf(
   state: RootState,
   draft: MessageDraft,
 ): readonly { readonly recipient: string; readonly certificates: readonly PkiItem[] }[] {
-  const contacts = selectContactsByAddress(state);
+  const people = selectEverybodyByAddress(state);
   const own = selectAccount(state, draft.message.profileId);
   return recipientsOf(draft).map((recipient) => {
     const address = getEmail(recipient).toLowerCase();
     const isOwn = own?.mailAccountConnectionParams.mail.toLowerCase() === address;
     const ownOnes = isOwn ? certificateOfAccount(own) : [];
-    const known = holding(contacts.get(address)?.certificates ?? []);
+    const held = people.get(address)?.map(({ certificates }) => holding(certificates ?? []));
+    const known = held?.find(({ length }) => length > 0) ?? [];
     return { recipient, certificates: known.length > 0 ? known : ownOnes };
   });
 }

@@ -85,7 +85,7 @@ const fingerprint = ({ draft: { message }, files }: Written): string => {
     Subject,
     content?.replace(EMPTY_TEXT, ''),
     profileId,
-    files.map(({ name, size }) => [name, size]),
+    files.map(({ name, size, path }) => [name, size, path]),
   ]);
 };
 
