@@ -68,7 +68,7 @@ it('moves and deletes letters, as another mail program sees it, and shows what t
 
 it('moves a letter that was found to the folder where the search began', async () => {
   await folder('Архив', '1/1 письма').click();
-  const search = page.getByRole('textbox', { name: 'Поиск' }).first();
+  const search = page.getByRole('combobox', { name: 'Поиск' });
   await search.fill('Letter 2');
   await search.press('Enter');
   await row(2).click();

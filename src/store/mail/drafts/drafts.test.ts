@@ -36,9 +36,10 @@ vi.mock('../../requests/invokeBackend', () => ({
   replyToBackendListener: (_: string, answer: unknown) => heard.push(answer),
 }));
 
-vi.mock('../../requests/contacts', () => {
+vi.mock('../../requests/contacts', async (original) => {
   const nothing = () => Promise.resolve([]);
   return {
+    ...(await original<object>()),
     ...{ loadLdapContactPhoto: nothing, loadLdapContactEmails: nothing, loadLdapContactPhones: nothing },
     loadLdapContactCertificates: (row: number) => Promise.resolve([{ hash: `of ${row}` }]),
   };

@@ -43,7 +43,10 @@ const loadDraft =
     ]);
     const [letter] = previewToMail([row]);
     const own = await carryAttachments(letter!);
-    if (own.failures.length > 0) throw own.failures;
+    if (own.failures.length > 0) {
+      const title = 'Черновик не открыт: не удалось прочитать его вложения';
+      throw own.failures.map((failure) => ({ ...failure, title }));
+    }
     const { quotedIds, sign: signature, protection } = await findBesideDraft(row.messageId);
     const quote = await quoteAgain(quotedIds);
     const { sign, encrypt } = protection ?? habitsOf(selectAccount(getState(), letter!.profileId));

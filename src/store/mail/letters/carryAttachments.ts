@@ -24,7 +24,7 @@ export interface Carried {
 }
 
 const notRead = (names: readonly string[]): ErrorMsg => ({
-  title: 'Не удалось прочитать вложения письма',
+  title: 'Вложения не прикреплены: их не удалось прочитать',
   text: names.join(', '),
   service: 'Почта',
   timestamp: timestampOf(),
