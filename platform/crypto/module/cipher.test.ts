@@ -58,7 +58,7 @@ describe('a file', () => {
     await expect(decrypt(target)).rejects.toThrow('не для ваших сертификатов');
   });
 
-  it('needs certificates with the usage that the policy names', async () => {
+  it('encrypts only for certificates with the usage that the policy names', async () => {
     const signer = world.issuer.issue({
       subject: '/CN=Подписант',
       extensions: ['keyUsage = digitalSignature'],
@@ -75,5 +75,9 @@ describe('a file', () => {
       );
       await expect(encrypting).rejects.toThrow(`«Подписант» нет назначения ключа ${usage}`);
     }
+    // What has come for the only key is opened all the same.
+    installHolder(signer);
+    await encryptFor([signer], '')(EncryptAlg.ZODE_28147, DataFormat.DER, target);
+    expect(await decrypt(target)).toBe(readFileSync(path, 'utf8'));
   });
 });

@@ -128,11 +128,12 @@ export class Cipher extends BaseObject<CipherHandle> {
       const container = containers.ofPublicKey(certificate.spki);
       return container ? [{ certificate, container }] : [];
     });
-    const fit = withKeys.filter(({ certificate }) => this.isFit(certificate));
-    if (fit.length === 0) {
-      throw new Error(withKeys[0] ? this.refusal(withKeys[0].certificate) : whoCanOpen(ids));
-    }
-    return fit.map(({ certificate, container }) => ({
+    if (withKeys.length === 0) throw new Error(whoCanOpen(ids));
+    // The policy chooses among several keys: it locks nobody out of what was encrypted for the only one.
+    const [fit, others] = [true, false].map((isFit) =>
+      withKeys.filter(({ certificate }) => this.isFit(certificate) === isFit),
+    );
+    return [...fit!, ...others!].map(({ certificate, container }) => ({
       certificate: certificate.der,
       pkcs8: containers.openKey(container),
     }));
