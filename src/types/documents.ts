@@ -62,8 +62,9 @@ export interface ProcessSettings {
   readonly MCHD?: PowerOfAttorney;
   readonly MCHDSigns?: readonly DocumentFileEntry[];
   readonly signCertificate?: PkiItem;
+  /** Recipients who were chosen by their certificates. */
   readonly encryptCertificates?: readonly PkiItem[];
-  /** The contacts whose certificates were added as recipients. */
+  /** Recipients who were chosen as contacts: a run takes their certificates from the address book. */
   readonly contacts?: readonly LocalContact[];
   /** Key containers whose PIN was refused. */
   readonly pin?: Readonly<Record<string, string>>;

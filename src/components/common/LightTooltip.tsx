@@ -1,21 +1,43 @@
-import type { TooltipProps } from '@mui/material/Tooltip';
-import { AppTooltip } from './AppTooltip';
+import Tooltip, { type TooltipProps } from '@mui/material/Tooltip';
+import { useState } from 'react';
+import { TOOLTIP_DELAY_MS } from './AppTooltip';
 
-/** For more than a name: facts and their reasons, on white as everything that is read. */
-export const LightTooltip = (props: Omit<TooltipProps, 'slotProps'>) => (
-  <AppTooltip
-    {...props}
-    slotProps={{
-      tooltip: {
-        sx: {
-          minWidth: 350,
-          p: 2,
-          borderRadius: ({ look }) => `${look.radius.floating}px`,
-          boxShadow: 1,
-          backgroundColor: 'background.paper',
-          color: 'text.primary',
+/** Long enough to get from the chip into its card. */
+const LEAVE_MS = 200;
+
+/**
+ * A card of facts and buttons, on white as everything that is read. It stays while the pointer or the focus is on it, and
+ * goes once one of its buttons is used. The next Tab leads from the chip into the card.
+ */
+export function LightTooltip({ title, ...props }: Omit<TooltipProps, 'slotProps'>) {
+  const [isOpen, setIsOpen] = useState(false);
+  const closeWhenUsed = ({ target }: React.MouseEvent): void => {
+    if (target instanceof Element && target.closest('button')) setIsOpen(false);
+  };
+  return (
+    <Tooltip
+      describeChild
+      enterDelay={TOOLTIP_DELAY_MS}
+      enterNextDelay={TOOLTIP_DELAY_MS}
+      leaveDelay={LEAVE_MS}
+      open={isOpen}
+      onOpen={() => setIsOpen(true)}
+      onClose={() => setIsOpen(false)}
+      title={<div onClick={closeWhenUsed}>{title}</div>}
+      slotProps={{
+        popper: { disablePortal: true, popperOptions: { strategy: 'fixed' } },
+        tooltip: {
+          sx: {
+            minWidth: 350,
+            p: 2,
+            borderRadius: ({ look }) => `${look.radius.floating}px`,
+            boxShadow: 1,
+            backgroundColor: 'background.paper',
+            color: 'text.primary',
+          },
         },
-      },
-    }}
-  />
-);
+      }}
+      {...props}
+    />
+  );
+}

@@ -1,6 +1,5 @@
 import { documentsActions } from '../../store/documents/documentsSlice';
 import { signProfilesActions } from '../../store/signProfiles/signProfilesSlice';
-import { isSameCertificate } from '../../shared/certificateLists';
 import type { Area } from '../shell/area';
 
 const { changeSignCertificate, changeEncryptCertificates } = documentsActions;
@@ -15,11 +14,11 @@ export const certificateOwners: Area['certificateOwners'] = {
     remove: (_, { route }) => changeSignCertificate({ index: route, remove: true }),
   },
   processEncrypt: {
+    chosen: ({ documents }, { route }) => documents.processProps[route]?.encryptCertificates,
     add: (cert, { route }) => changeEncryptCertificates({ index: route, certs: [cert] }),
     remove: (removeCert, { route }) => changeEncryptCertificates({ index: route, removeCert }),
     contacts: {
-      isChosen: ({ documents }, { id }, { route }) =>
-        documents.processProps[route]?.contacts?.some((contact) => contact.id === id) ?? false,
+      chosen: ({ documents }, { route }) => documents.processProps[route]?.contacts,
       add: (contact, { route }) => changeEncryptCertificates({ index: route, contact }),
       remove: (removeContact, { route }) => changeEncryptCertificates({ index: route, removeContact }),
     },
@@ -30,17 +29,10 @@ export const certificateOwners: Area['certificateOwners'] = {
     remove: (_, { key }) => changeCertificateSignInProfile({ key, remove: true }),
   },
   encryption: {
+    chosen: ({ settings }, { key }) => settings.settingsProfileDraft[key]?.selectedCertificatesOfEncryption,
     add: (certificate, { key }) => changeCertificateEntryptInProfile({ key, certificate }),
     remove: (removeCert, { key }) => changeCertificateEntryptInProfile({ key, removeCert }),
     contacts: {
-      // A profile keeps certificates alone.
-      isChosen: ({ settings }, { certificates }, { key }) => {
-        const chosen = settings.settingsProfileDraft[key]?.selectedCertificatesOfEncryption ?? [];
-        return Boolean(
-          certificates?.length &&
-          certificates.every((one) => chosen.some((other) => isSameCertificate(one, other))),
-        );
-      },
       add: (contact, { key }) => changeCertificateEntryptInProfile({ key, contact }),
       remove: (removeContact, { key }) => changeCertificateEntryptInProfile({ key, removeContact }),
     },

@@ -142,9 +142,12 @@ export interface CertificateOwner {
   readonly remove: (certificate: PkiItem, place: ChoicePlace) => Reaction;
   /** In the empty search field; "Поиск" when left out. */
   readonly searchHint?: string;
+  /** What the owner holds now. Left out, the panel keeps a list of its own. */
+  readonly chosen?: (state: RootState, place: ChoicePlace) => readonly PkiItem[] | undefined;
   /** Contacts can be chosen as well, each with all its certificates. */
   readonly contacts?: {
-    readonly isChosen: (state: RootState, contact: LocalContact, place: ChoicePlace) => boolean;
+    /** Left out, the owner holds certificates alone, and a contact is chosen when all of his are. */
+    readonly chosen?: (state: RootState, place: ChoicePlace) => readonly LocalContact[] | undefined;
     readonly add: (contact: LocalContact, place: ChoicePlace) => Reaction;
     readonly remove: (contact: LocalContact, place: ChoicePlace) => Reaction;
   };

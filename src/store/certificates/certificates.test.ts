@@ -128,15 +128,3 @@ it('offers for signing what has a key of the present standard, and finds owners 
   expect(offered()).toEqual(['b']);
   expect(selectSortedCertificates(store.getState()).ids).toEqual(['MY_a', 'MY_b', 'MY_c']);
 });
-
-it('lets a contact go with the last of its certificates', () => {
-  const [a, b, c] = ['a', 'b', 'c'].map((hash) => aCertificate(hash));
-  const change = certificatesActions.changeSettingsCertificatesPanel;
-  store.dispatch(change({ addContact: { id: '1', certificates: [a!, b!] } }));
-  store.dispatch(change({ addContact: { id: '2', certificates: [c!] } }));
-  const left = (removeCert: PkiItem) => {
-    store.dispatch(change({ removeCert }));
-    return state().settingsCertificatesPanel.selectedContacts.map(({ id }) => id);
-  };
-  expect([left(a!), left(c!), left(b!)]).toEqual([['1', '2'], ['1'], []]);
-});

@@ -1,5 +1,4 @@
 import type { BestStore, KeyContainer } from '../../types/certificates';
-import type { LocalContact } from '../../types/contacts';
 import type { PkiItem } from '../../types/pkiItem';
 
 /** The sections of the certificates screen. */
@@ -27,8 +26,6 @@ export interface CertificateChoice {
   /** Categories of the store that are offered. */
   readonly typeCertificates: readonly string[];
   readonly selectedCerts: readonly PkiItem[];
-  /** Contacts whose certificates were chosen as a whole. */
-  readonly selectedContacts: readonly LocalContact[];
   readonly searchString: string;
 }
 
@@ -77,7 +74,6 @@ export const initialCertificatesState: CertificatesState = {
     title: 'Добавить сертификат',
     typeCertificates: [],
     selectedCerts: [],
-    selectedContacts: [],
     searchString: '',
   },
   isCertLoading: false,

@@ -17,16 +17,12 @@ export const selectChosenProfile = ({ documents, settings }: RootState, route: s
  */
 const applyProfile =
   (index: string, id: string, profile: SignProfile): AppThunk =>
-  (dispatch, getState) => {
+  (dispatch) => {
     const { changeEncryptCertificates, changeProcessSettings, changeSignCertificate, setProcessOperations } =
       documentsActions;
     // Nobody has looked at the certificates of the profile: before a run there may be something to say about them.
     const marks = { signCertificate: false, encryptionCertificate: false };
     dispatch(documentsActions.setSelectedSignAndEncyptDocuments({ fullRoute: index, ...marks }));
-    // Contacts of the earlier recipients would look as if files were encrypted for them.
-    for (const removeContact of getState().documents.processProps[index]?.contacts ?? []) {
-      dispatch(changeEncryptCertificates({ index, removeContact }));
-    }
     dispatch(
       changeEncryptCertificates({ index, certs: profile.selectedCertificatesOfEncryption, removeAll: true }),
     );

@@ -34,10 +34,17 @@ export function useChoice() {
   const { contacts } = owner;
   const tell = (reaction: Reaction): void => void (reaction && dispatch(reaction));
 
+  // A list of the owner is never copied: whatever changes it, the ticks tell who is chosen.
+  const held = useAppSelector((state) => owner.chosen?.(state, place));
+  const people = useAppSelector((state) => contacts?.chosen?.(state, place));
+  const chosen = owner.chosen ? (held ?? []) : choice.selectedCerts;
+
   const isTicked = (certificate: PkiItem): boolean =>
-    choice.selectedCerts.some((one) => isSameCertificate(one, certificate));
-  const isContactTicked = (contact: LocalContact): boolean =>
-    contacts?.isChosen(getState(), contact, place) ?? false;
+    chosen.some((one) => isSameCertificate(one, certificate));
+  const isContactTicked = ({ id, certificates }: LocalContact): boolean =>
+    contacts?.chosen
+      ? Boolean(people?.some((contact) => contact.id === id))
+      : Boolean(certificates?.length && certificates.every(isTicked));
 
   return {
     choice,
@@ -58,13 +65,7 @@ export function useChoice() {
       tell(owner.add(taken, place));
     },
     toggleContact(contact: LocalContact): void {
-      if (isContactTicked(contact)) {
-        dispatch(change({ removeContact: contact }));
-        tell(contacts?.remove(contact, place));
-      } else {
-        dispatch(change({ addContact: contact }));
-        tell(contacts?.add(contact, place));
-      }
+      tell(isContactTicked(contact) ? contacts?.remove(contact, place) : contacts?.add(contact, place));
     },
   };
 }

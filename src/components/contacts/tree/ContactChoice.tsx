@@ -1,19 +1,13 @@
 import { useMemo, useState } from 'react';
-import { PRESENT_KEYS } from '../../../store/certificates/lists';
 import { certificatesActions } from '../../../store/certificates/certificatesSlice';
 import { selectRecipientCandidates } from '../../../store/contacts/contactLists';
 import type { ContactEntry } from '../../../store/contacts/contactsState';
+import { canReceive } from '../../../store/documents/run/recipients';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
-import type { LocalContact } from '../../../types/contacts';
 import type { ContactChoiceProps } from '../../shell/area';
 import { EmptyTabPlaceholder } from '../../shell/EmptyTabPlaceholder';
 import { ContactInfoOverlay } from './ContactInfoOverlay';
 import { ContactGroupTree } from './ContactGroupTree';
-
-/** Files and letters can be encrypted for nobody else. */
-const canReceive = ({ certificates }: LocalContact): boolean =>
-  Boolean(certificates?.length) &&
-  certificates!.every(({ publicKeyAlgorithm }) => PRESENT_KEYS.includes(publicKeyAlgorithm ?? ''));
 
 /** Contacts with all their certificates, alone or a whole group of them, for the panel that certificates are chosen in. */
 export function ContactChoice({ searchString, isChosen, toggle }: ContactChoiceProps) {

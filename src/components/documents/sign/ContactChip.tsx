@@ -1,6 +1,10 @@
 import Box from '@mui/material/Box';
+import Button from '@mui/material/Button';
 import Chip from '@mui/material/Chip';
-import { X } from 'lucide-react';
+import { UserRound, X } from 'lucide-react';
+import { editContact } from '../../../store/contacts/contactTabs';
+import { canReceive, nameOfRecipient, selectRecipient } from '../../../store/documents/run/recipients';
+import { useAppDispatch, useAppSelector } from '../../../store/state';
 import type { LocalContact } from '../../../types/contacts';
 import { KeptCertificateIcon } from '../../certificateViews/KeptCertificateIcon';
 import { ContactAvatar } from '../../common/ContactAvatar';
@@ -8,42 +12,67 @@ import { LightTooltip } from '../../common/LightTooltip';
 
 const MOST_PICTURES = 3;
 
-/** A recipient who was chosen as a contact, with all certificates at once. */
+/** A recipient who was chosen as a contact, with all certificates that he has at this moment. */
 export function ContactChip({
-  contact,
+  contact: chosen,
   remove,
 }: {
   readonly contact: LocalContact;
   readonly remove: () => void;
 }) {
-  const { name, surname, middleName, organization, certificates } = contact;
-  const label = [name, surname || middleName].filter(Boolean).join(' ');
+  const dispatch = useAppDispatch();
+  const found = useAppSelector((state) => selectRecipient(state, chosen));
+  const contact = found ?? chosen;
+  const { organization } = contact;
+  const certificates = found?.certificates;
+  const label = nameOfRecipient(contact);
+  const problem = !found
+    ? 'Контакта больше нет в адресной книге.'
+    : canReceive(found)
+      ? undefined
+      : 'У контакта нет сертификата для шифрования.';
   const shown = certificates?.slice(0, MOST_PICTURES) ?? [];
   const surplus = (certificates?.length ?? 0) - shown.length;
   return (
     <LightTooltip
       placement="bottom-start"
       title={
-        <Box sx={{ display: 'flex', alignItems: 'center', gap: 2, typography: 'body2' }}>
-          <ContactAvatar contact={contact} />
-          <div>
-            <Box sx={{ typography: 'subtitle2' }}>{label}</Box>
-            {organization && <Box sx={{ color: 'text.secondary' }}>{organization}</Box>}
-            <Box sx={{ display: 'flex', alignItems: 'center', gap: 1, mt: 1 }}>
-              {shown.map((certificate, place) => (
-                <KeptCertificateIcon key={place} certificate={certificate} />
-              ))}
-              {surplus > 0 && `+${surplus}`}
-            </Box>
-          </div>
-        </Box>
+        <>
+          <Box sx={{ display: 'flex', alignItems: 'center', gap: 2, typography: 'body2' }}>
+            <ContactAvatar contact={contact} isDeleted={!found} />
+            <div>
+              <Box sx={{ typography: 'subtitle2' }}>{label}</Box>
+              {organization && <Box sx={{ color: 'text.secondary' }}>{organization}</Box>}
+              {problem && <Box sx={{ color: 'error.main' }}>{problem}</Box>}
+              {shown.length > 0 && (
+                <Box sx={{ display: 'flex', alignItems: 'center', gap: 1, mt: 1 }}>
+                  {shown.map((certificate, place) => (
+                    <KeptCertificateIcon key={place} certificate={certificate} />
+                  ))}
+                  {surplus > 0 && `+${surplus}`}
+                </Box>
+              )}
+            </div>
+          </Box>
+          {found && (
+            <Button
+              variant="text"
+              startIcon={<UserRound size={18} />}
+              sx={{ mt: 1, ml: -1 }}
+              onClick={() => dispatch(editContact(found.id))}
+            >
+              О контакте
+            </Button>
+          )}
+        </>
       }
     >
       <Chip
         variant="outlined"
         // The card tells the whole name, too.
         data-tip=""
-        avatar={<ContactAvatar contact={contact} size={24} />}
+        color={problem ? 'error' : 'default'}
+        avatar={<ContactAvatar contact={contact} size={24} isDeleted={!found} />}
         label={label}
         sx={{ maxWidth: 320 }}
         deleteIcon={

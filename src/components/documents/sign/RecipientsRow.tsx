@@ -8,7 +8,6 @@ import { selectRecipients } from '../../../store/certificates/lists';
 import { documentsActions } from '../../../store/documents/documentsSlice';
 import { type AppThunk, useAppDispatch, useAppSelector } from '../../../store/state';
 import { selectFixedSettings } from '../../../store/webApi/commandTabs';
-import { withoutCertificates } from '../../../shared/certificateLists';
 import type { PkiItem } from '../../../types/pkiItem';
 import { useTabRoute } from '../../shell/tabPlace';
 import { CertificateChip } from './CertificateChip';
@@ -40,13 +39,13 @@ export function RecipientsRow() {
   const { choose: ask, question } = useInvalidQuestion((certificate) => dispatch(choose(route, certificate)));
 
   const { encryptCertificates = [], contacts = [] } = settings ?? {};
-  const ofContacts = contacts.flatMap(({ certificates }) => certificates ?? []);
-  const alone = withoutCertificates(encryptCertificates, ofContacts);
   const isBadOneHidden = useAppSelector((state) =>
-    alone.slice(MOST_CHIPS).some((certificate) => asKnownNow(state, certificate).status === false),
+    encryptCertificates
+      .slice(MOST_CHIPS)
+      .some((certificate) => asKnownNow(state, certificate).status === false),
   );
   const chips = [
-    ...alone.map((certificate) => (
+    ...encryptCertificates.map((certificate) => (
       <CertificateChip
         key={certificate.hash ?? certificate.id}
         certificate={certificate}
@@ -78,7 +77,6 @@ export function RecipientsRow() {
         show: true,
         title: 'Сертификаты и контакты',
         typeCertificates: ['MY', 'AddressBook'],
-        addCert: encryptCertificates,
         typeOperation: 'processEncrypt',
       }),
     );

@@ -32,7 +32,6 @@ export function EncryptionCertificatesEditor() {
         show: true,
         title: 'Сертификат шифрования',
         typeCertificates: ['MY', 'AddressBook'],
-        addCert: chosen,
         typeOperation: 'encryption',
       }),
     );

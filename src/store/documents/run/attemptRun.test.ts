@@ -1,6 +1,9 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import type { PowerOfAttorney } from '../../../types/documents';
 import { certificatesActions, certificatesSlice } from '../../certificates/certificatesSlice';
+import { AddressBookType } from '../../../constants/addressBooks';
+import { contactsActions, contactsSlice } from '../../contacts/contactsSlice';
+import { toEntry } from '../../contacts/loadContacts';
 import { type AppStore, createAppStore } from '../../createAppStore';
 import { signProfilesSlice } from '../../signProfiles/signProfilesSlice';
 import { userActions } from '../../user/userSlice';
@@ -39,7 +42,7 @@ const routes = () => store.getState().user.userTabs.map((tab) => tab.route);
 
 beforeEach(() => {
   started.length = 0;
-  store = createAppStore([documentsSlice, signProfilesSlice, certificatesSlice]);
+  store = createAppStore([documentsSlice, signProfilesSlice, certificatesSlice, contactsSlice]);
   store.dispatch(userActions.saveProviderInfo({ isCspAvailable: true }));
   store.dispatch(certificatesActions.saveUserCerts([{ ...anna, status: false }]));
   route = store.dispatch(openSignTab({ files: [{ id: '/a', path: '/a', name: 'a' }] }));
@@ -86,4 +89,40 @@ it('begins nothing when the user says no, or closes the tab meanwhile', async ()
     },
   });
   expect([started, routes()]).toEqual([[], [expect.any(String)]]);
+});
+
+it('encrypts for exactly the chosen people, with the certificates that they have by now', async () => {
+  const aCertificate = (hash: string) => ({ hash, publicKeyAlgorithm: '1.2.643.7.1.1.1.1' });
+  const [shared, old, renewed] = ['shared', 'old', 'renewed'].map(aCertificate);
+  const aContact = (id: number, name: string, ...certificates: object[]) =>
+    toEntry(AddressBookType.local, { id, name, certificates });
+  const know = (...contacts: ReturnType<typeof aContact>[]) =>
+    store.dispatch(contactsActions.saveContacts({ type: AddressBookType.local, contacts }));
+  const change = (what: object) =>
+    store.dispatch(documentsActions.changeEncryptCertificates({ index: route, ...what }));
+  const recipients = async () => {
+    started.length = 0;
+    await attempt({});
+    return started[0]?.settings.encryptCertificates?.map(({ hash }) => hash);
+  };
+  const [vera, gleb] = [aContact(1, 'Вера', shared!), aContact(2, 'Глеб', shared!, old!)];
+  know(vera, gleb);
+  store.dispatch(
+    documentsActions.setProcessOperations({ index: route, data: { sign: false, encrypt: true } }),
+  );
+  change({ contact: vera });
+  change({ contact: gleb });
+  change({ removeContact: gleb });
+  expect(await recipients()).toEqual(['shared']);
+
+  store.dispatch(userActions.createNewTab({ route, label: '' }));
+  change({ contact: gleb, removeContact: vera });
+  know(vera, aContact(2, 'Глеб', renewed!));
+  expect(await recipients()).toEqual(['renewed']);
+
+  store.dispatch(userActions.createNewTab({ route, label: '' }));
+  change({ contact: vera });
+  know(aContact(1, 'Вера'));
+  expect(await recipients()).toBeUndefined();
+  expect(JSON.stringify(store.getState().user)).toContain('Нельзя зашифровать для контакта «Глеб», «Вера»');
 });

@@ -64,8 +64,14 @@ function ofSignature(order: RunOrder, place: RunPlace): readonly Check[] {
   ];
 }
 
-function ofEncryption({ settings: { encryptCertificates = [] } }: RunOrder): readonly Check[] {
+function ofEncryption({ settings, unreachable = [] }: RunOrder): readonly Check[] {
+  const { encryptCertificates = [] } = settings;
+  const names = unreachable.map((name) => `«${name}»`).join(', ');
   return [
+    [
+      names,
+      `Нельзя зашифровать для контакта ${names}: в адресной книге нет его сертификата. Обновите контакт или уберите его из получателей`,
+    ],
     [encryptCertificates.length === 0, 'Для шифрования выберите хотя бы один сертификат получателя'],
     [
       encryptCertificates.some(({ publicKeyAlgorithm }) => !isNotRSA(publicKeyAlgorithm)),

@@ -1,8 +1,10 @@
+import { addCertificates } from '../../../shared/certificateLists';
 import { objectIsEmpty } from '../../../shared/objects';
 import { asKnownNow } from '../../certificates/asKnownNow';
 import { DATA_PATHS } from '../../dataPaths';
 import type { RootState } from '../../state';
 import { imageAreaOf } from '../stamp/imageAreaOf';
+import { canReceive, nameOfRecipient, selectRecipient } from './recipients';
 import { type RunOrder, signRoute } from './run';
 
 /** Copies all that a run needs from its tab, as it is at this moment. */
@@ -10,7 +12,12 @@ export function makeOrder(state: RootState, key: string): RunOrder {
   const { documents } = state;
   const route = signRoute(key);
   const settings = documents.processProps[route] ?? {};
-  const { signCertificate, encryptCertificates } = settings;
+  const { signCertificate, encryptCertificates = [], contacts = [] } = settings;
+  const people = contacts.map((contact) => ({ contact, found: selectRecipient(state, contact) }));
+  const recipients = people.reduce(
+    (all, { found }) => addCertificates(all, found?.certificates),
+    encryptCertificates,
+  );
   return {
     key,
     files: documents.uploadedForProcessFiles[route] ?? [],
@@ -20,8 +27,11 @@ export function makeOrder(state: RootState, key: string): RunOrder {
       // A profile without a certificate holds an empty record.
       signCertificate:
         signCertificate && !objectIsEmpty(signCertificate) ? asKnownNow(state, signCertificate) : undefined,
-      encryptCertificates: encryptCertificates?.map((certificate) => asKnownNow(state, certificate)),
+      encryptCertificates: recipients.map((certificate) => asKnownNow(state, certificate)),
     },
+    unreachable: people
+      .filter(({ found }) => !found || !canReceive(found))
+      .map(({ contact, found }) => nameOfRecipient(found ?? contact)),
     imageArea: imageAreaOf(documents, route),
     pathToFileStorage: DATA_PATHS.DEFAULT_DOCUMENTS_DIR,
   };

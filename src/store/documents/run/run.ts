@@ -12,7 +12,10 @@ export interface RunOrder {
   readonly key: string;
   readonly files: readonly DocumentFileEntry[];
   readonly operations: ProcessOperations;
+  /** Its `encryptCertificates` are those of all recipients, chosen contacts included. */
   readonly settings: ProcessSettings;
+  /** Names of chosen contacts for whom nothing can be encrypted. */
+  readonly unreachable?: readonly string[];
   /** Absent when no stamp is wanted. Its picture is drawn from the order when the run begins. */
   readonly imageArea?: StampAreaSettings;
   /** The documents folder. */
@@ -26,6 +29,10 @@ export interface FileOutcome {
   readonly files: readonly DocumentFileEntry[];
   readonly errorMsgs: readonly ErrorMsg[];
 }
+
+/** Nothing has come of the file. One with results may still have something to tell: its printable form is missing. */
+export const hasFailed = ({ files, errorMsgs }: FileOutcome): boolean =>
+  errorMsgs.length > 0 && files.length === 0;
 
 export type Run = { readonly order: RunOrder } & (
   | { readonly state: 'preparing' }

@@ -71,6 +71,7 @@ export function changeSignCertificate(
 
 export interface RecipientsChange {
   readonly index: string;
+  /** Contacts, too. */
   readonly removeAll?: boolean;
   readonly certs?: readonly PkiItem[];
   readonly contact?: LocalContact;
@@ -78,23 +79,21 @@ export interface RecipientsChange {
   readonly removeContact?: LocalContact;
 }
 
+/**
+ * Certificates and contacts are chosen each by themselves. A contact's own certificates are looked up when files are
+ * encrypted: one that he shares with somebody else stays when he goes, and one that he has replaced gets nothing.
+ */
 export function changeEncryptCertificates(
   state: DocumentsState,
   { index, removeAll, certs, contact, removeCert, removeContact }: RecipientsChange,
 ): void {
   const settings = state.processProps[index];
   let chosen = removeAll ? [] : (settings?.encryptCertificates ?? []);
-  let contacts = settings?.contacts ?? [];
+  let contacts = removeAll ? [] : (settings?.contacts ?? []);
   chosen = addCertificates(chosen, certs);
-  if (contact) {
-    chosen = addCertificates(chosen, contact.certificates);
-    if (!contacts.some(({ id }) => id === contact.id)) contacts = [...contacts, contact];
-  }
+  if (contact && !contacts.some(({ id }) => id === contact.id)) contacts = [...contacts, contact];
   if (removeCert) chosen = withoutCertificates(chosen, [removeCert]);
-  if (removeContact?.certificates) {
-    chosen = withoutCertificates(chosen, removeContact.certificates);
-    contacts = contacts.filter(({ id }) => id !== removeContact.id);
-  }
+  if (removeContact) contacts = contacts.filter(({ id }) => id !== removeContact.id);
   change(state, index, { encryptCertificates: chosen, contacts });
 }
 
