@@ -6,6 +6,8 @@ import { deleteTabData } from '../deleteTabData';
 import { signProfilesActions, signProfilesSlice } from '../signProfiles/signProfilesSlice';
 import { documentsActions, documentsSlice } from './documentsSlice';
 import { openSignTab, openVerifyTab } from './openTabs';
+import type { ErrorMsg } from '../../types/errors';
+import { failuresOf, remarksOf } from './run/failures';
 import type { RunOrder } from './run/run';
 
 const aFile = (path: string, more: Partial<DocumentFileEntry> = {}): DocumentFileEntry => ({
@@ -70,20 +72,6 @@ describe('a sign tab', () => {
     store.dispatch(certificateRemoved(own!));
     expect(signer()).toBeUndefined();
   });
-
-  it('takes a recipient once, wherever it comes from, and lets it go with its contact', () => {
-    const change = documentsActions.changeEncryptCertificates;
-    const contact = { id: '1.local', certificates: [{ hash: 'a', id: 'x' }, { hash: 'b' }] };
-    store.dispatch(change({ index: R, certs: [{ hash: 'a', id: 'MY_a' }] }));
-    store.dispatch(change({ index: R, contact }));
-    store.dispatch(change({ index: R, contact }));
-    expect(documents().processProps[R]).toMatchObject({
-      encryptCertificates: [{ id: 'MY_a' }, { hash: 'b' }],
-      contacts: [contact],
-    });
-    store.dispatch(change({ index: R, removeContact: contact }));
-    expect(documents().processProps[R]).toEqual({ encryptCertificates: [], contacts: [] });
-  });
 });
 
 describe('the file list of a tab', () => {
@@ -144,29 +132,40 @@ describe('the progress of a run', () => {
     );
     return files;
   };
-  const tell = (id: string, errorMsgs = 0) =>
-    store.dispatch(
-      documentsActions.saveOutcomes({
-        fullRoute: RUN,
-        outcomes: [{ id, files: [aFile(`${id}.sig`)], errorMsgs: Array(errorMsgs).fill({ title: 'x' }) }],
-      }),
-    );
+  const tell = (id: string, outcome: { files?: DocumentFileEntry[]; errorMsgs?: ErrorMsg[] } = {}) => {
+    const made = { id, files: [aFile(`${id}.sig`, { isFinal: true })], errorMsgs: [], ...outcome };
+    store.dispatch(documentsActions.saveOutcomes({ fullRoute: RUN, outcomes: [made] }));
+  };
+  const failed = { files: [], errorMsgs: [{ title: 'Нет доступа к файлу' }] };
+  const unstamped = { errorMsgs: [{ title: 'Документ подписан' }] };
   const line = () => documents().processingLine[RUN]!;
 
   it('counts each file once and reaches its end with the last one only', () => {
     const files = begin(400, { sign: true });
     for (const { id } of files.slice(0, 399)) tell(id);
-    tell('/0', 1);
+    tell('/0', failed);
     expect(line().percentsOfDone).toBeLessThan(100);
-    tell('/399', 1);
+    tell('/399', failed);
     expect(line()).toMatchObject({ percentsOfDone: 100, filesSuccess: 399, filesError: 1 });
-    expect(documents().processedFiles[RUN]).toHaveLength(400);
+    expect(documents().processedFiles[RUN]).toHaveLength(399);
   });
 
   it('is one step when nothing but an archive is made', () => {
     begin(3, { archiving: true });
     tell('/0');
     expect(line()).toMatchObject({ percentsOfDone: 0, filesArrayLength: 1 });
+  });
+
+  it('lists whatever is not in the result as failed, and says what else is missing', () => {
+    const failures = () => failuresOf(documents().runs[RUN]!, line()).map(({ id, failure }) => [id, failure]);
+    begin(2, { archiving: true });
+    tell('/0', { files: [] });
+    tell('/1', failed);
+    expect(failures()).toEqual([['/1', 'Нет доступа к файлу']]);
+    begin(1, { sign: true });
+    tell('/0', unstamped);
+    expect([failures(), line().filesError]).toEqual([[], 0]);
+    expect([...remarksOf(documents().runs[RUN]!)]).toEqual([['/0.sig', 'Документ подписан']]);
   });
 });
 

@@ -1,11 +1,10 @@
 import { styled } from '@mui/material/styles';
 import { useMemo, useState } from 'react';
-import { causeInWords } from '../../../shared/causeInWords';
 import type { ProcessingLine } from '../../../store/documents/documentsState';
 import { BY_NAME, selectProcessedDocuments, sorted } from '../../../store/documents/lists';
+import { failuresOf, remarksOf, type ResultRow } from '../../../store/documents/run/failures';
 import type { Run } from '../../../store/documents/run/run';
 import { useAppSelector } from '../../../store/state';
-import type { DocumentFileEntry } from '../../../types/documents';
 import { CutText } from '../../common/CutText';
 import { FileName } from '../../common/FileName';
 import { type Status, StatusIcon } from '../../common/Status';
@@ -23,9 +22,6 @@ import { useSelectedFile } from '../useSelectedFile';
 import { failureHeadingText, successHeadingText } from './headings';
 import { ProgressLine } from './ProgressLine';
 import { ResultToolbar } from './ResultToolbar';
-
-/** A document of the run that has failed, and why. */
-type ResultRow = DocumentFileEntry & { readonly failure?: string };
 
 const Reason = styled(CutText)(({ theme: { palette, typography } }) => ({
   ...typography.caption,
@@ -52,19 +48,6 @@ const COLUMNS: readonly Column<ResultRow>[] = [
   { ...changedAt('ctime'), share: 0.3, besidePanel: { share: 0 } },
 ];
 
-/** The documents of a run that have failed, each with its reason. */
-function failuresOf(run: Run, { errorItems, filesError }: ProcessingLine): readonly ResultRow[] {
-  if (run.state === 'preparing' || filesError === 0) return NONE;
-  const reasons = new Map(
-    run.outcomes.map(({ id, errorMsgs }) => [id, errorMsgs[0] && causeInWords(errorMsgs[0])]),
-  );
-  if (errorItems.length > 0) return errorItems.map((file) => ({ ...file, failure: reasons.get(file.id) }));
-  // The one thing that has failed is the archive of them all.
-  const [error] = run.state === 'finished' ? run.result.archive.errors : [];
-  const failure = error && causeInWords(error);
-  return run.order.files.map((file) => ({ ...file, failure }));
-}
-
 /** How a run goes on, and what it has made. The run itself lives in the store. */
 export function ResultScreen() {
   const route = useTabRoute();
@@ -89,9 +72,14 @@ function Results({ run, line }: { readonly run: Run; readonly line: ProcessingLi
   const failed = useMemo(() => sorted(failuresOf(run, line), sort), [run, line, sort]);
   const made = useMemo(() => {
     const ids = new Set(failed.map(({ id }) => id));
+    const remarks = remarksOf(run);
     // What is made of the files on the way to an archive is of no interest.
-    return (isRunning && isPacking ? order.files : listed).filter(({ id }) => !ids.has(id));
-  }, [failed, listed, order, isRunning, isPacking]);
+    return (isRunning && isPacking ? order.files : listed).flatMap((file): ResultRow | [] => {
+      if (ids.has(file.id)) return [];
+      const failure = remarks.get(file.id);
+      return failure ? { ...file, failure } : file;
+    });
+  }, [failed, listed, order, run, isRunning, isPacking]);
 
   const shown = useMemo(() => {
     const docs = [...(hidden.made ? NONE : made), ...(hidden.failed ? NONE : failed)];
@@ -125,7 +113,7 @@ function Results({ run, line }: { readonly run: Run; readonly line: ProcessingLi
 
   return (
     <>
-      <ProgressLine line={line} />
+      <ProgressLine line={line} hasFailures={failed.length > 0} />
       <ResultToolbar run={run} shown={shown} failed={failed} />
       <SideBySide>
         <FileTable

@@ -3,7 +3,7 @@ import type { ProcessOperations } from '../../../types/batches';
 import type { DocumentFileEntry } from '../../../types/documents';
 import type { FileInfo } from '../../../types/fileInfo';
 import type { DocumentList, DocumentsState, ProcessingLine } from '../documentsState';
-import type { FileOutcome, Run, RunOrder } from './run';
+import { type FileOutcome, hasFailed, type Run, type RunOrder } from './run';
 
 /** Changes to what a result tab shows: how far its run has come, what waits, and what was made. */
 
@@ -134,9 +134,9 @@ export function saveOutcomes(
   if (!isArchiveOnly) {
     state.processingLine[fullRoute] = countSteps(
       line,
-      fresh.map(({ id, errorMsgs }) => ({
-        type: errorMsgs.length > 0 ? 'filesError' : 'filesSuccess',
-        item: sources.get(id),
+      fresh.map((outcome) => ({
+        type: hasFailed(outcome) ? 'filesError' : 'filesSuccess',
+        item: sources.get(outcome.id),
       })),
     );
   }

@@ -118,8 +118,7 @@ const endRun =
     };
     const { archives, errors } = end.archive;
     if (order.operations.archiving) {
-      const isMade = archives.length > 0 && errors.length === 0;
-      const type = isMade ? 'filesSuccess' : 'filesError';
+      const type = end.isArchivingSuccessfull ? 'filesSuccess' : 'filesError';
       dispatch(documentsActions.setPercentsOfProcessingLine({ fullRoute, type }));
     }
     const { resultStatus, isArchivingSuccessfull } = end;

@@ -1,0 +1,36 @@
+import { causeInWords } from '../../../shared/causeInWords';
+import type { DocumentFileEntry } from '../../../types/documents';
+import type { ErrorMsg } from '../../../types/errors';
+import type { ProcessingLine } from '../documentsState';
+import { type FileOutcome, hasFailed, type Run } from './run';
+
+/** A document of the run that has failed, and why; or a result, and what is missing beside it. */
+export type ResultRow = DocumentFileEntry & { readonly failure?: string };
+
+const outcomesOf = (run: Run): readonly FileOutcome[] => (run.state === 'preparing' ? [] : run.outcomes);
+
+const causeOf = ([error]: readonly ErrorMsg[]): string | undefined => error && causeInWords(error);
+
+/** The documents of a run that have failed, each with its reason. */
+export function failuresOf(run: Run, { filesError }: ProcessingLine): readonly ResultRow[] {
+  const failed = new Map(outcomesOf(run).flatMap((one) => (hasFailed(one) ? [[one.id, one]] : [])));
+  if (failed.size > 0) {
+    return run.order.files.flatMap((file) => {
+      const outcome = failed.get(file.id);
+      return outcome ? { ...file, failure: causeOf(outcome.errorMsgs) } : [];
+    });
+  }
+  if (filesError === 0) return [];
+  // The one thing that has failed is the archive of them all.
+  const failure = run.state === 'finished' ? causeOf(run.result.archive.errors) : undefined;
+  return run.order.files.map((file) => ({ ...file, failure }));
+}
+
+/** What is missing beside the results of a document, by the id of the main one. */
+export const remarksOf = (run: Run): ReadonlyMap<string, string | undefined> =>
+  new Map(
+    outcomesOf(run).flatMap(({ files, errorMsgs }) => {
+      const main = files.find(({ isFinal }) => isFinal);
+      return main && errorMsgs[0] ? [[main.id, errorMsgs[0].title]] : [];
+    }),
+  );
