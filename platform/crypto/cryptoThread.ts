@@ -1,7 +1,8 @@
 /** A thread of the pool: takes one call at a time and answers it; or one that answers a single blocking call. */
 import { parentPort, workerData } from 'node:worker_threads';
 import { BerError } from './asn1/ber';
-import type { ThreadAnswer } from './threads/ThreadPool';
+import { HttpError } from '../http/HttpError';
+import type { ThreadAnswer, ThreadOrder, ThreadReply } from './threads/ThreadPool';
 import type { BlockingCall, ThreadCall } from './threads/runInThread';
 import { threadFunctions } from './threads/threadFunctions';
 
@@ -13,16 +14,17 @@ const UNREADABLE: Partial<Record<ThreadCall['name'], string>> = {
   decrypt: NO_ENVELOPE,
 };
 
-async function answer({ name, message }: ThreadCall): Promise<ThreadAnswer> {
+async function answer({ name, message }: ThreadCall, signal?: AbortSignal): Promise<ThreadAnswer> {
   try {
-    const run = threadFunctions[name] as (message: unknown) => unknown;
-    return { result: await run(message) };
+    const run = threadFunctions[name] as (message: unknown, signal?: AbortSignal) => unknown;
+    return { result: await run(message, signal) };
   } catch (error) {
     // Its message reaches the user; the class is lost on the way to the other thread.
     if (error instanceof BerError) {
       return { error: new Error(`${UNREADABLE[name] ?? 'Файл не читается'}: ${error.message}`) };
     }
-    return { error: error instanceof Error ? error : new Error(String(error)) };
+    const isSilence = error instanceof HttpError && error.failure === 'silence';
+    return { error: error instanceof Error ? error : new Error(String(error)), isSilence };
   }
 }
 
@@ -35,7 +37,21 @@ if (blocking) {
     Atomics.notify(done, 0);
   });
 } else {
-  parentPort?.on('message', (call: ThreadCall) => {
-    void answer(call).then((reply) => parentPort?.postMessage(reply));
+  const running = new Map<number, AbortController>();
+  const reply = (message: ThreadReply): void => parentPort?.postMessage(message);
+  parentPort?.on('message', (order: ThreadOrder) => {
+    const { id } = order;
+    if ('isCancelled' in order) {
+      running.get(id)?.abort();
+      return;
+    }
+    const stop = new AbortController();
+    running.set(id, stop);
+    void answer(order.message as ThreadCall, stop.signal).then((result) => {
+      running.delete(id);
+      reply({ id, ...result });
+    });
+    // Whatever has no answer by now waits for the network.
+    setImmediate(() => running.has(id) && reply({ id, isWaiting: true }));
   });
 }

@@ -9,6 +9,7 @@ export * as common from './module/common';
 export { DataFormat, EncryptAlg, HashAlg } from './module/enums';
 export * as pki from './module/pki';
 export * as pkistore from './module/pkiStore';
+export { ServiceWatch } from './module/ServiceWatch';
 export * as utils from './module/utils';
 export * as values from './module/values';
 export { configureProvider, type ProviderSettings } from './provider/provider';

@@ -1,7 +1,7 @@
 import { hashBytes, type HashName } from '../algorithms/hash';
 import { digestNameOf } from '../keys/privateKey';
 import { buildChain } from '../trust/chain';
-import { sendRequest, type ServiceConnection } from '../trust/http';
+import { sendRequest, type SendRequest, type ServiceConnection } from '../trust/http';
 import { statusByList } from '../trust/listStatus';
 import { requestOcsp } from '../trust/ocsp';
 import { parseTimeStampToken, requestTimeStamp } from '../trust/timeStamp';
@@ -34,7 +34,14 @@ export interface StampOrder {
   readonly intermediates: readonly CertificateData[];
   readonly roots: readonly CertificateData[];
   readonly revocationLists?: readonly RevocationListData[];
+  /** Ends the wait for the services. */
+  readonly signal?: AbortSignal;
 }
+
+const sender =
+  ({ signal }: StampOrder): SendRequest =>
+  (request) =>
+    sendRequest({ ...request, signal });
 
 export async function signWithStamps(request: SignRequest, order: StampOrder): Promise<SignedData> {
   if (request.withoutAttributes && (order.level !== 'BES' || order.stampContent)) {
@@ -72,7 +79,8 @@ export async function signWithStamps(request: SignRequest, order: StampOrder): P
 }
 
 async function requestStamp(order: StampOrder, digest: Uint8Array): Promise<Uint8Array> {
-  return (await requestTimeStamp({ service: order.timeStampService, hash: STAMP_HASH, digest })).der;
+  const service = order.timeStampService;
+  return (await requestTimeStamp({ service, hash: STAMP_HASH, digest, send: sender(order) })).der;
 }
 
 /** Adds the stamp over everything; the digest of the content is made with the hash of the stamp. */
@@ -155,6 +163,7 @@ async function findProof(
       service,
       now,
       revocationLists,
+      send: sender(order),
     });
     return { proof: { kind: 'answer', der: answer.der }, responder: verdict.responder };
   };
@@ -167,7 +176,7 @@ async function findProof(
     if (answer) return answer;
   }
   for (const url of certificate.crlUrls) {
-    const list = await sendRequest({ url, maxBytes: MAX_LIST_BYTES }).then(
+    const list = await sender(order)({ url, maxBytes: MAX_LIST_BYTES }).then(
       parseRevocationList,
       () => undefined,
     );

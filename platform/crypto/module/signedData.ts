@@ -16,6 +16,7 @@ import { report, type Callback } from './callbacks';
 import { Certificate } from './certificate';
 import { CertificateCollection } from './collections';
 import { DataFormat, SignedDataContentType } from './enums';
+import { ServiceWatch } from './ServiceWatch';
 import { CadesParams, TimestampParams, stampWishes } from './signParams';
 import { Signer, SignerCollection, SignerHandle } from './signer';
 
@@ -176,11 +177,15 @@ export class SignedData extends BaseObject<SignedDataHandle> {
     return encodeSignedData(this.data, encodingOf(format));
   }
 
-  signAsync(certificate: Certificate, callback: Callback): void {
+  signAsync(certificate: Certificate, callback: Callback, services = new ServiceWatch()): void {
     report(async () => {
       const message = this.signMessage(certificate);
       try {
-        this.take(await runInThread('sign', message));
+        this.take(
+          message.stamps
+            ? await services.ask((signal) => runInThread('sign', message, signal))
+            : await runInThread('sign', message),
+        );
       } finally {
         message.pkcs8.fill(0);
       }

@@ -1,9 +1,18 @@
 import { Worker } from 'node:worker_threads';
 
+/** What a thread gets: work, or the wish that it waits no longer for the network. */
+export type ThreadOrder =
+  { readonly id: number; readonly message: unknown } | { readonly id: number; readonly isCancelled: true };
+
 /** What a thread sends back for each message that it gets. */
-export type ThreadAnswer = { readonly result: unknown } | { readonly error: Error };
+export type ThreadAnswer =
+  { readonly result: unknown } | { readonly error: Error; readonly isSilence?: boolean };
+
+/** Before its answer a call may say that it waits for the network: its thread can do something else meanwhile. */
+export type ThreadReply = { readonly id: number } & (ThreadAnswer | { readonly isWaiting: true });
 
 interface Call {
+  readonly id: number;
   readonly message: unknown;
   readonly resolve: (result: unknown) => void;
   readonly reject: (error: Error) => void;
@@ -11,7 +20,9 @@ interface Call {
 
 interface Thread {
   readonly worker: Worker;
-  call: Call | undefined;
+  readonly calls: Map<number, Call>;
+  /** The call that it is working on. */
+  busyWith?: number;
   sleep?: NodeJS.Timeout;
 }
 
@@ -22,13 +33,14 @@ const PATIENCE_MS = 1000;
 const MOST_THREADS = 64;
 
 /**
- * Threads that take one message at a time. They start when there is work for them and do not keep the process from
- * ending; one that crashes fails its own call only.
+ * Threads that work on one message at a time. They start when there is work for them and do not keep the process from
+ * ending; one that crashes fails its own calls only.
  */
 export class ThreadPool {
   private readonly threads = new Set<Thread>();
   private readonly waiting: Call[] = [];
   private patience: NodeJS.Timeout | undefined;
+  private count = 0;
 
   constructor(
     /** Gives the script that each thread runs. */
@@ -37,17 +49,33 @@ export class ThreadPool {
     private readonly size: number,
   ) {}
 
-  run(message: unknown): Promise<unknown> {
-    return new Promise((resolve, reject) => {
-      this.waiting.push({ message, resolve, reject });
-      this.next();
-    });
+  /** `signal` ends the wait for a thread and for the network, not the work itself. */
+  async run(message: unknown, signal?: AbortSignal): Promise<unknown> {
+    const id = this.count++;
+    const cancel = (): void => this.cancel(id);
+    signal?.addEventListener('abort', cancel);
+    try {
+      return await new Promise((resolve, reject) => {
+        if (signal?.aborted) return reject(cancelled());
+        this.waiting.push({ id, message, resolve, reject });
+        this.next();
+      });
+    } finally {
+      signal?.removeEventListener('abort', cancel);
+    }
+  }
+
+  private cancel(id: number): void {
+    const place = this.waiting.findIndex((call) => call.id === id);
+    if (place >= 0) this.waiting.splice(place, 1)[0]!.reject(cancelled());
+    const thread = [...this.threads].find(({ calls }) => calls.has(id));
+    thread?.worker.postMessage({ id, isCancelled: true } satisfies ThreadOrder);
   }
 
   /** Gives waiting calls to threads at rest, and starts threads while there is more work than threads. */
   private next(limit = this.size): void {
     while (this.waiting.length > 0) {
-      const free = [...this.threads].find(({ call }) => !call);
+      const free = this.freeThread();
       if (!free && this.threads.size >= limit) {
         this.patience ??= setTimeout(() => {
           this.patience = undefined;
@@ -60,36 +88,38 @@ export class ThreadPool {
       const call = this.waiting.shift()!;
       try {
         const thread = free ?? this.start();
-        thread.worker.postMessage(call.message);
+        thread.worker.postMessage({ id: call.id, message: call.message } satisfies ThreadOrder);
         clearTimeout(thread.sleep);
         thread.worker.ref();
-        thread.call = call;
+        thread.calls.set(call.id, call);
+        thread.busyWith = call.id;
       } catch (error) {
         call.reject(error as Error);
       }
     }
   }
 
+  /** Long work would keep others in its thread from hearing their answers: they share one only when there is no other. */
+  private freeThread(): Thread | undefined {
+    const [best] = [...this.threads]
+      .filter(({ busyWith }) => busyWith === undefined)
+      .sort((a, b) => a.calls.size - b.calls.size);
+    return best && (best.calls.size === 0 || this.threads.size >= this.size) ? best : undefined;
+  }
+
   private start(): Thread {
-    const thread: Thread = { worker: new Worker(this.script()), call: undefined };
+    const thread: Thread = { worker: new Worker(this.script()), calls: new Map() };
     thread.worker.unref();
-    thread.worker.on('message', (answer: ThreadAnswer) => {
-      const { call } = thread;
-      thread.call = undefined;
-      thread.worker.unref();
-      thread.sleep = setTimeout(() => {
-        this.threads.delete(thread);
-        void thread.worker.terminate();
-      }, IDLE_MS).unref();
-      if ('error' in answer) call?.reject(answer.error);
-      else call?.resolve(answer.result);
+    thread.worker.on('message', (reply: ThreadReply) => {
+      if (thread.busyWith === reply.id) thread.busyWith = undefined;
+      if (!('isWaiting' in reply)) this.settle(thread, reply);
       this.next();
     });
     const end = (error: Error): void => {
       clearTimeout(thread.sleep);
       this.threads.delete(thread);
-      thread.call?.reject(error);
-      thread.call = undefined;
+      for (const { reject } of thread.calls.values()) reject(error);
+      thread.calls.clear();
       this.next();
     };
     thread.worker.on('error', end);
@@ -97,4 +127,25 @@ export class ThreadPool {
     this.threads.add(thread);
     return thread;
   }
+
+  private settle(thread: Thread, reply: ThreadAnswer & { readonly id: number }): void {
+    const call = thread.calls.get(reply.id);
+    thread.calls.delete(reply.id);
+    if (thread.calls.size === 0) {
+      thread.worker.unref();
+      thread.sleep = setTimeout(() => {
+        this.threads.delete(thread);
+        void thread.worker.terminate();
+      }, IDLE_MS).unref();
+    }
+    if ('error' in reply) call?.reject(reply.isSilence ? new SilenceError(reply.error.message) : reply.error);
+    else call?.resolve(reply.result);
+  }
 }
+
+/** A network service has not answered in time. */
+export class SilenceError extends Error {
+  override name = 'SilenceError';
+}
+
+const cancelled = (): Error => new Error('Операция отменена');

@@ -27,8 +27,9 @@ const pool = new ThreadPool(threadFile, availableParallelism() + 2);
 export function runInThread<Name extends keyof ThreadFunctions>(
   name: Name,
   message: Message<Name>,
+  signal?: AbortSignal,
 ): Promise<Result<Name>> {
-  return pool.run({ name, message } satisfies ThreadCall) as Promise<Result<Name>>;
+  return pool.run({ name, message } satisfies ThreadCall, signal) as Promise<Result<Name>>;
 }
 
 /** Longer than any network service is given to answer. */

@@ -23,7 +23,10 @@ import { parseCertificate } from '../x509/certificate';
 import { parseRevocationList } from '../x509/revocationList';
 
 /** What a signature with stamps needs besides: certificates and lists as DER, since messages carry plain records. */
-export interface StampOrderMessage extends Omit<StampOrder, 'intermediates' | 'roots' | 'revocationLists'> {
+export interface StampOrderMessage extends Omit<
+  StampOrder,
+  'signal' | 'intermediates' | 'roots' | 'revocationLists'
+> {
   readonly intermediates: readonly Uint8Array[];
   readonly roots: readonly Uint8Array[];
   readonly revocationLists: readonly Uint8Array[];
@@ -83,12 +86,13 @@ export const signNow = (message: SignMessage): SignedData => sign(signRequest(me
 export const threadFunctions = {
   read: (from: Place): SignedData => readSignedData(from),
 
-  async sign(message: SignMessage): Promise<SignedData> {
+  async sign(message: SignMessage, signal?: AbortSignal): Promise<SignedData> {
     const { stamps, pkcs8 } = message;
     try {
       if (!stamps) return signNow(message);
       return await signWithStamps(signRequest(message), {
         ...stamps,
+        signal,
         intermediates: certificates(stamps.intermediates),
         roots: certificates(stamps.roots),
         revocationLists: stamps.revocationLists.map(parseRevocationList),

@@ -17,6 +17,7 @@ export interface ServiceRequest extends ServiceConnection {
   readonly contentType?: string;
   readonly accept?: string;
   readonly maxBytes?: number;
+  readonly signal?: AbortSignal;
 }
 
 /** Gives the body of a successful answer; anything else is a `HttpError`. */

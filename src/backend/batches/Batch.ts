@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { dirname } from 'node:path';
-import type { pki } from '../../../platform/crypto';
+import { type pki, ServiceWatch } from '../../../platform/crypto';
 import type { ProcessFileRequest } from '../../types/batches';
 import type { FileInfo } from '../../types/fileInfo';
 import { getFileInfo, makeTempSubfolder } from '../files';
@@ -30,11 +30,12 @@ export interface Batch {
   readonly isDetachedSignAndEncrypt: boolean;
   /** The power of attorney and its signatures. */
   readonly powersOfAttorney: readonly FileInfo[];
+  readonly services: ServiceWatch;
   readonly settings: ProcessFileRequest;
 }
 
 /** Fails when anything is missing that some file will need: then nothing is written at all. */
-export async function openBatch(settings: ProcessFileRequest): Promise<Batch> {
+export async function openBatch(settings: ProcessFileRequest, stop?: AbortSignal): Promise<Batch> {
   const { processOperations, signCert, encryptCerts = [], tmpDirName, selectedPath = '' } = settings;
   const { sign = false, archiving = false, encrypt = false } = processOperations;
   if (sign && !signCert) throw new Error('Не выбран сертификат подписи');
@@ -59,6 +60,7 @@ export async function openBatch(settings: ProcessFileRequest): Promise<Batch> {
     powersOfAttorney: await Promise.all(
       (sign || archiving ? attorney : []).map((path) => getFileInfo(path!)),
     ),
+    services: new ServiceWatch(stop),
     settings,
   };
 }

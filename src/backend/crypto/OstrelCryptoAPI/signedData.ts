@@ -1,5 +1,5 @@
 import { basename } from 'node:path';
-import { DataFormat, type cms, type pki } from '../../../../platform/crypto';
+import { DataFormat, type cms, type pki, type ServiceWatch } from '../../../../platform/crypto';
 import { getFileEncoding, type FileEncoding } from '../getFileEncoding';
 import { isCspAvailable, PROVIDER_MISSING } from '../provider';
 import { settled } from './settled';
@@ -26,11 +26,12 @@ export const signAsyncPromise = (
   signedData: cms.SignedData,
   certificate: pki.Certificate,
   filePath: string,
+  services?: ServiceWatch,
 ): Promise<void> =>
   freeingOnFailure(
     signedData,
     settled({ title: `Не удалось подписать файл ${basename(filePath)}`, call: 'signAsync' }, (callback) =>
-      signedData.signAsync(certificate, callback),
+      signedData.signAsync(certificate, callback, services),
     ),
   );
 

@@ -1,0 +1,34 @@
+import { SilenceError } from '../threads/ThreadPool';
+
+/** One service may be slow once; after this it is not there. */
+const MOST_SILENCES = 2;
+
+/**
+ * What the signatures of one run know of the services that stamp them: when these stay silent again and again, the rest of
+ * the run does not wait for them.
+ */
+export class ServiceWatch {
+  private silences = 0;
+  private reason: Error | undefined;
+  private readonly giveUp = new AbortController();
+
+  /** `stop` ends all waits of the run. */
+  constructor(private readonly stop?: AbortSignal) {}
+
+  async ask<Result>(work: (signal: AbortSignal) => Promise<Result>): Promise<Result> {
+    const { signal } = this.giveUp;
+    if (signal.aborted) throw this.reason!;
+    try {
+      const result = await work(this.stop ? AbortSignal.any([this.stop, signal]) : signal);
+      this.silences = 0;
+      return result;
+    } catch (error) {
+      if (signal.aborted) throw this.reason!;
+      if (error instanceof SilenceError && ++this.silences >= MOST_SILENCES) {
+        this.reason = error;
+        this.giveUp.abort();
+      }
+      throw error;
+    }
+  }
+}
