@@ -3,25 +3,36 @@ import { setTimeout as sleep } from 'node:timers/promises';
 
 /**
  * Works on as many items at once as the computer has cores, and hands the results on in the order of the items.
- * `work` must not fail: it tells of failures in its result.
+ * `work` must not fail: it tells of failures in its result. What it may do only after all earlier items, it does behind
+ * `turn`: another item is worked on while it waits.
  */
 export async function sideBySide<Item, Result>(
   items: readonly Item[],
-  work: (item: Item) => Promise<Result>,
+  work: (item: Item, turn: () => Promise<void>) => Promise<Result>,
   handOn: (result: Result, item: Item) => void,
 ): Promise<void> {
   const finished = new Map<number, Result>();
   let started = 0;
   let handedOn = 0;
+  const waiting = new Map<number, () => void>();
   const workOnNext = async (): Promise<void> => {
     while (started < items.length) {
       const index = started++;
-      finished.set(index, await work(items[index]!));
+      let substitute: Promise<void> | undefined;
+      const turn = async (): Promise<void> => {
+        if (handedOn === index) return;
+        const isNext = new Promise<void>((resolve) => waiting.set(index, resolve));
+        substitute ??= workOnNext();
+        await isNext;
+      };
+      finished.set(index, await work(items[index]!, turn));
       while (finished.has(handedOn)) {
         const result = finished.get(handedOn)!;
         finished.delete(handedOn);
         handOn(result, items[handedOn++]!);
+        waiting.get(handedOn)?.();
       }
+      if (substitute) return substitute;
     }
   };
   await Promise.all(Array.from({ length: Math.min(availableParallelism(), items.length) }, workOnNext));

@@ -6,6 +6,7 @@ import {
   readdirSync,
   readFileSync,
   renameSync,
+  symlinkSync,
   writeFileSync,
 } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -245,13 +246,37 @@ it.each<[string, Partial<ProcessFileRequest>, listed: string[], left: string[]]>
   expect(result.resultStatus).toBe('Операция выполнена успешно');
 });
 
-it('keeps a stamped copy beside the encrypted document', async () => {
+it.each([
+  [DETACHED, ['archived.zip.enc']],
+  [{ ...DETACHED, signType: 'attached' as const }, ['договор.pdf.sig.enc', 'договор_штамп.pdf.enc']],
+])('leaves nothing readable behind, the stamped copy included', async (signParams, left) => {
   const { paths } = await aMixedLot();
-  const settings = { processOperations: SIGN_AND_ENCRYPT, signParams: DETACHED, deleteSourceFiles: true };
-  const { files } = await run([paths[0]!], { ...settings, ...STAMP });
-  expect(names(files[0]!.data)).toEqual(['договор_штамп.pdf', 'archived.zip.enc']);
-  expect(files[0]!.data!.filter(({ path }) => !existsSync(path))).toEqual([]);
-  expect(existsSync(paths[0]!)).toBe(false);
+  const before = readdirSync(folder).filter((name) => name !== 'договор.pdf');
+  const settings = { processOperations: SIGN_AND_ENCRYPT, signParams, deleteSourceFiles: true };
+  const { files, result } = await run([paths[0]!], { ...settings, ...STAMP });
+  expect(names(files[0]!.data)).toEqual(left);
+  expect(readdirSync(folder).filter((name) => !before.includes(name))).toEqual(left);
+  expect(result.resultStatus).toBe('Операция выполнена успешно');
+  expect((await takeApart(at(left.at(-1)!))).map((path) => basename(path))).toContain('договор_штамп.pdf');
+});
+
+it('says that a source remains when only a link to it was given', async () => {
+  const source = aFile('архив/a.txt');
+  symlinkSync(source, at('a.txt'));
+  const settings = { processOperations: { encrypt: true }, deleteSourceFiles: true };
+  const { result } = await run([at('a.txt')], settings);
+  expect(result.archive.errors).toMatchObject([{ text: expect.stringContaining(source) as string }]);
+  expect(readdirSync(folder)).toEqual(['a.txt', 'a.txt.enc', 'архив']);
+});
+
+it('numbers archives of one name in the order of their files', async () => {
+  const paths = [20_000_000, 10, 3_000_000, 10, 10].map((size, i) => aFile(`${i}`, randomBytes(size)));
+  const { files } = await run(paths, { processOperations: SIGN_AND_ENCRYPT, signParams: DETACHED });
+  const numbers = ['', '(1)', '(2)', '(3)', '(4)'];
+  expect(files.map(({ data }) => names(data?.filter(({ name }) => name.startsWith('archived'))))).toEqual(
+    numbers.map((number) => [`archived${number}.zip`, `archived${number}.zip.enc`]),
+  );
+  expect((await takeApart(at('archived(2).zip.enc'))).map((path) => basename(path))).toContain('2');
 });
 
 it('lists a signed document although its stamp failed, and goes on with it', async () => {

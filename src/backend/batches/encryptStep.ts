@@ -1,7 +1,7 @@
-import { dirname } from 'node:path';
+import { dirname, join } from 'node:path';
 import type { ResultFileInfo } from '../../types/processing';
 import { encryptFile } from '../crypto/encryptFile';
-import { getFileInfo } from '../files';
+import { createUnderFreeName, discard, getFileInfo, giveName, unfinished } from '../files';
 import { reporting } from '../report';
 import type { Batch } from './Batch';
 import { archiveAsSigned } from './originals';
@@ -9,33 +9,70 @@ import { folderFor, type Job, journalStep, type Made, pathsOf, stepOf } from './
 
 /** Encrypts what signing made of a file, or the file itself. */
 export async function encryptStep(batch: Batch, job: Job, signed: Made): Promise<Made> {
-  const { filePath, encryptParams } = job.request;
-  const source = await archivePair(batch, job, signed);
-  const { files } = await reporting(stepOf('Шифрование', `Не удалось зашифровать файл ${filePath}`), () =>
-    encryptFile({
+  const { filePath } = job.request;
+  const isPair = !batch.isEachArchived && signed.files.some(({ isOriginalFile }) => isOriginalFile);
+  const { encrypted, archive = [] } = isPair
+    ? await encryptPair(batch, job, signed.files)
+    : { encrypted: await encrypt(batch, job, { path: signed.files[0]?.path ?? filePath }) };
+  const [{ name, path }] = encrypted as [ResultFileInfo];
+  journalStep({ operation: 'Шифрование', title: name, text: `${filePath} → ${path}` });
+
+  // Final is by now only the stamped copy of the document.
+  const copies = signed.files.filter(({ isFinal }) => isFinal);
+  const others = [...archive, ...signed.files.filter(({ isFinal }) => !isFinal)];
+  if (!batch.isDeleting) return { ...signed, files: [...others, ...encrypted, ...copies], main: path };
+  // Nothing readable stays behind. With a detached signature the copy lies in the encrypted archive already.
+  for (const copy of isPair ? [] : copies) encrypted.push(...(await encrypt(batch, job, copy)));
+  const readable = copies.map((copy) => ({ ...copy, isFinal: false }));
+  return { ...signed, files: [...others, ...readable, ...encrypted], main: path };
+}
+
+interface Source {
+  readonly path: string;
+  /** When it has not got its name yet. */
+  readonly name?: string;
+  readonly turn?: () => Promise<void>;
+}
+
+function encrypt(batch: Batch, { request }: Job, { path, name, turn }: Source): Promise<ResultFileInfo[]> {
+  const { filePath, encryptParams } = request;
+  return reporting(stepOf('Шифрование', `Не удалось зашифровать файл ${filePath}`), async () => {
+    const { files } = await encryptFile({
       certPkiObjects: batch.recipients,
-      filePath: source[0]?.path ?? filePath,
-      selectedPath: folderFor(batch, job.request),
+      filePath: path,
+      selectedPath: folderFor(batch, request),
       encryptParams,
       deleteSourceFiles: batch.isDeleting,
       signOperation: batch.sign,
-    }),
-  );
-  const { name, path } = files[0]!;
-  journalStep({ operation: 'Шифрование', title: name, text: `${filePath} → ${path}` });
-  return { ...signed, files: [...source, ...files], main: path };
+      name,
+      turn,
+    });
+    return [...files];
+  });
 }
 
-/** A detached signature is of use only together with its document, and one file can be encrypted. */
-async function archivePair(
+const ARCHIVE = 'archived.zip';
+
+/**
+ * A detached signature is of use only together with its document, and one file can be encrypted. All files of a batch make
+ * archives of one name, which are numbered in the order of the files.
+ */
+async function encryptPair(
   batch: Batch,
-  { workDir }: Job,
-  { files }: Made,
-): Promise<readonly ResultFileInfo[]> {
+  job: Job,
+  files: readonly ResultFileInfo[],
+): Promise<{ encrypted: ResultFileInfo[]; archive?: ResultFileInfo[] }> {
+  const task = stepOf('Архивирование', 'Не удалось выполнить архивирование');
   const documents = files.filter(({ isOriginalFile }) => isOriginalFile);
-  if (batch.isEachArchived || documents.length === 0) return files;
-  return reporting(stepOf('Архивирование', 'Не удалось выполнить архивирование'), async () => {
-    const folder = (batch.isDeleting && workDir) || dirname(batch.settings.filePath);
-    return [await getFileInfo(await archiveAsSigned(pathsOf(files), documents, folder)), ...files];
-  });
+  const folder = (batch.isDeleting && job.workDir) || dirname(batch.settings.filePath);
+  const part = await reporting(task, () => unfinished(join(folder, ARCHIVE)));
+  try {
+    await reporting(task, () => archiveAsSigned(pathsOf(files), documents, folder, { into: part }));
+    const encrypted = await encrypt(batch, job, { path: part, name: ARCHIVE, turn: job.turn });
+    if (batch.isDeleting) return { encrypted };
+    const name = () => createUnderFreeName(join(folder, ARCHIVE), (free) => giveName(part, free));
+    return { encrypted, archive: [await reporting(task, async () => getFileInfo(await name()))] };
+  } finally {
+    await discard(part);
+  }
 }

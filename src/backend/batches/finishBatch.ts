@@ -1,4 +1,4 @@
-import { rm } from 'node:fs/promises';
+import { lstat, realpath, rm } from 'node:fs/promises';
 import { resolve } from 'node:path';
 import type { ProcessFileResult, ResultStatus } from '../../types/batches';
 import type { ErrorMsg } from '../../types/errors';
@@ -93,12 +93,20 @@ function unwantedPaths(
   return paths;
 }
 
+const isLink = (path: string): Promise<boolean> =>
+  lstat(path).then(
+    (found) => found.isSymbolicLink(),
+    () => false,
+  );
+
 async function deleteAll(paths: Iterable<string>, originals: readonly FileInfo[]): Promise<ErrorMsg[]> {
   // A file may stand in the batch twice: its first sight counts.
   const before = new Map(originals.toReversed().map((file) => [resolve(file.path), file]));
   const errors: ErrorMsg[] = [];
   for (const path of paths) {
     const remove = async () => {
+      // Only the link would go, and whoever wanted the document deleted would believe that it is.
+      if (await isLink(path)) throw new Error(`Это ссылка, сам файл остался в ${await realpath(path)}`);
       const original = before.get(path);
       if (original) await expectUnchanged(original);
       await rm(path, { force: true });

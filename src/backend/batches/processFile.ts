@@ -7,7 +7,7 @@ import { type Batch, openBatch } from './Batch';
 import { finishBatch, type FinishedFile } from './finishBatch';
 import { failed, type FileOutcome, processOneFile } from './processOneFile';
 import { inTurn, sideBySide } from '../sideBySide';
-import { cancelled } from './steps';
+import { cancelled, type Job } from './steps';
 
 /** Sends the page a message under a name that it listens to. */
 export type Tell = <K extends keyof PageChannels>(channel: K, data: PageChannels[K]) => void;
@@ -30,12 +30,14 @@ export async function processFile(
       ...(files && { data: [...files] }),
       ...(error && { errorMsgs: [error] }),
     });
-  const result = await openBatch(first).then(
+  const result = await openBatch(first, stop).then(
     (batch) => runBatch(batch, requests, tellOutcome, stop),
     (cause: unknown) => refuseBatch(cause, requests, tellOutcome),
   );
   tell(`processFile::result${first.callbackChannel}`, result);
 }
+
+type Item = Pick<Job, 'request' | 'turn'>;
 
 async function runBatch(
   batch: Batch,
@@ -48,11 +50,15 @@ async function runBatch(
   const finished: FinishedFile[] = [];
   // Results of one name get their numbers in the order of the requests.
   const work = inTurn(
-    ({ filePath }: ProcessFileRequest) => basename(filePath),
-    async (request) =>
-      stop?.aborted ? failed(cancelled(request.filePath)) : processOneFile(batch, carryAttorney, request),
+    ({ request }: Item) => basename(request.filePath),
+    async (item) => {
+      const outcome = stop?.aborted ? undefined : await processOneFile(batch, carryAttorney, item);
+      const isGivenUp = !outcome || (stop?.aborted && outcome.error && !outcome.files);
+      return isGivenUp ? failed(cancelled(item.request.filePath)) : outcome;
+    },
   );
-  await sideBySide(requests, work, (made, request) => {
+  const begin = (request: ProcessFileRequest, turn: Item['turn']) => work({ request, turn });
+  await sideBySide(requests, begin, (made, request) => {
     const outcome = { ...made, files: made.files && listed(made.files) };
     if (outcome.error && !stop?.aborted) report(outcome.error, {});
     finished.push({ filePath: request.filePath, outcome });

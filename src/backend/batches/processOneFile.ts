@@ -39,14 +39,14 @@ export const failed = (error: ErrorMsg): FileOutcome => ({
 export async function processOneFile(
   batch: Batch,
   carryAttorney: CarryAttorney,
-  request: ProcessFileRequest,
+  { request, turn }: Pick<Job, 'request' | 'turn'>,
 ): Promise<FileOutcome> {
   if (batch.archiving && !batch.sign) return takeSource(batch, request.filePath);
   let workDir: string | undefined;
   let isWorkListed = false;
   try {
     if (batch.hasSteps) workDir = await mkdtemp(join(batch.tmpDir, 'file-'));
-    const outcome = await makeAll(batch, carryAttorney, { request, workDir });
+    const outcome = await makeAll(batch, carryAttorney, { request, workDir, turn });
     isWorkListed = batch.archiving || !batch.isDeleting;
     return outcome;
   } catch (error) {

@@ -37,6 +37,7 @@ export async function signStep(
       willBeEncryptAfterSign: batch.encrypt && !batch.archiving,
       tmpDirPath: workDir,
       isResultAnArchive: isResultAnArchive(batch),
+      services: batch.services,
     });
     remark = doubt && report(doubt, task);
     // Once it is encrypted, nobody would see that it does not hold.
@@ -45,8 +46,11 @@ export async function signStep(
     }
     const all = [...files, ...(await carryAttorney(folderFor(batch, request)))];
     if (isAddStampToPdf && isPdfExtension(extname(filePath))) {
-      const title = `Ошибка при проставлении штампа в документ ${filePath}`;
-      const stamp = async () => getFileInfo(await stampInTurn({ filePath, pdfArbitraryArea: imageArea }));
+      const title = `Документ подписан, не создана только его печатная форма: ${basename(filePath)}`;
+      // Whoever wants no readable source wants no readable copy of it either.
+      const folder = batch.isDeleting ? workDir : undefined;
+      const stamp = async () =>
+        getFileInfo(await stampInTurn({ filePath, pdfArbitraryArea: imageArea, folder }));
       await reporting(stepOf('Подпись', title), stamp).then(
         (copy) => all.push({ ...copy, isFinal: true }),
         // The document is signed: signed once more, it would have two signatures.

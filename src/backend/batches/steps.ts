@@ -34,6 +34,8 @@ export interface Job {
   readonly request: ProcessFileRequest;
   /** For what is made of the file on the way, in batches with several steps. */
   readonly workDir?: string;
+  /** Resolves when all earlier files of the batch are done: results of one name then get their numbers in order. */
+  readonly turn: () => Promise<void>;
 }
 
 export interface Made {

@@ -16,6 +16,8 @@ export interface ArchiveOptions {
   readonly isNamedAfterFirst?: boolean;
   /** For files that lie elsewhere than they belong: there they would get their names, see `namesTogether`. */
   readonly placeOf?: (file: string) => string;
+  /** A file that is to become the archive, in the place of a new one; whoever has made its name gives it another. */
+  readonly into?: string;
   /** Ends the work, and nothing of the archive is left. */
   readonly stop?: AbortSignal;
 }
@@ -24,7 +26,7 @@ export interface ArchiveOptions {
 export async function archiveFiles(
   files: readonly string[],
   pathToFolder: string,
-  { isNamedAfterFirst = files.length === 1, placeOf = (file) => file, stop }: ArchiveOptions = {},
+  { isNamedAfterFirst = files.length === 1, placeOf = (file) => file, into, stop }: ArchiveOptions = {},
 ): Promise<string> {
   try {
     // This program opens no archive with more.
@@ -35,7 +37,7 @@ export async function archiveFiles(
     const entries = await Promise.all(files.map((file, index) => describeInTurn(file, names[index]!)));
     const unpacked = entries.reduce((sum, { size }) => sum + size, 0);
     const name = isNamedAfterFirst ? `${basename(files[0]!)}.zip` : 'archived.zip';
-    return await fillNewFile(join(pathToFolder, name), async (path) => {
+    const write = async (path: string): Promise<void> => {
       await writeArchive(entries, path, stop);
       // Files that are nearly empty make an archive that looks hostile, and would not be opened again.
       if (!isSuspicious((await stat(path)).size, unpacked)) return;
@@ -44,7 +46,10 @@ export async function archiveFiles(
         path,
         stop,
       );
-    });
+    };
+    if (!into) return await fillNewFile(join(pathToFolder, name), write);
+    await write(into);
+    return into;
   } catch (error) {
     throw asErrorMsg(error, 'archiveFiles', { title: 'Не удалось выполнить архивирование' });
   }

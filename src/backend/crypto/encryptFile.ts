@@ -1,4 +1,4 @@
-import { basename, extname, join } from 'node:path';
+import { basename, dirname, extname, join, resolve } from 'node:path';
 import { DataFormat, EncryptAlg, pki } from '../../../platform/crypto';
 import type { EncryptParams, ResultFileInfo, StepResult } from '../../types/processing';
 import { asErrorMsg } from '../failure';
@@ -16,6 +16,10 @@ export interface EncryptOrder {
   readonly deleteSourceFiles: boolean;
   /** The source is a signature that was made on the way, so nobody wants to see it listed. */
   readonly signOperation: boolean;
+  /** What the result is named after; the source's own name when left out. */
+  readonly name?: string;
+  /** The result gets its name when this has resolved. */
+  readonly turn?: () => Promise<void>;
 }
 
 const ALGORITHMS: Readonly<Record<string, EncryptAlg>> = {
@@ -28,13 +32,17 @@ export async function encryptFile(order: EncryptOrder): Promise<StepResult> {
   const { filePath, selectedPath, deleteSourceFiles, signOperation } = order;
   try {
     expectProvider();
-    const isEncrypted = extname(filePath) === '.enc';
-    const named = selectedPath ? join(selectedPath, basename(filePath)) : filePath;
+    const { name = basename(filePath), turn } = order;
+    const isEncrypted = extname(name) === '.enc';
+    const named = join(selectedPath || dirname(filePath), name);
     const target = isEncrypted ? named : `${named}.enc`;
     const cipher = await makeCipher(order.certPkiObjects);
-    const write = (path: string) => encryptTo(path, cipher, order);
+    const write = async (path: string): Promise<void> => {
+      await encryptTo(path, cipher, order);
+      await turn?.();
+    };
     // Encrypted anew where it lies, a file is replaced once the new one is complete.
-    const isReplaced = target === filePath;
+    const isReplaced = resolve(target) === resolve(filePath);
     const output = isReplaced ? await write(target).then(() => target) : await fillNewFile(target, write);
 
     const isDeleted = deleteSourceFiles && !isReplaced;

@@ -1,6 +1,6 @@
 import { access, constants, copyFile, rename } from 'node:fs/promises';
 import { basename, dirname, extname, join, resolve } from 'node:path';
-import { cms, type pki } from '../../../platform/crypto';
+import { cms, type pki, type ServiceWatch } from '../../../platform/crypto';
 import type { ResultFileInfo, SignParams, StepResult } from '../../types/processing';
 import { asErrorMsg, failure } from '../failure';
 import {
@@ -13,6 +13,7 @@ import {
   isBinExtension,
   isTaken,
   unfinished,
+  whileLocked,
 } from '../files';
 import { provideContent } from './detachedContent';
 import { getFileEncoding, type FileEncoding } from './getFileEncoding';
@@ -36,6 +37,8 @@ export interface SignOrder {
   /** Folder for the signature alone, when it goes into an archive or is encrypted. */
   readonly tmpDirPath?: string;
   readonly isResultAnArchive: boolean;
+  /** Of the run that the file belongs to. */
+  readonly services?: ServiceWatch;
 }
 
 /** Signed data that is ready to be signed. */
@@ -53,12 +56,14 @@ interface Prepared {
  * signature; the documents that belong to it follow.
  */
 export async function signFile(order: SignOrder): Promise<StepResult> {
-  const { certPkiObject, filePath, signParams } = order;
+  const { filePath, signParams } = order;
   try {
     expectProvider();
-    const prepared = await prepare(filePath, signParams);
-    await signAsyncPromise(prepared.signedData, certPkiObject, filePath);
-    const { signature, copy } = await save(prepared, order);
+    // Of two people who add theirs to one file at the same moment, one would lose the signature.
+    const { prepared, signature, copy } =
+      resolve(targetOf(order)) === resolve(filePath) && (await isSignature(filePath))
+        ? await whileLocked(filePath, (expectLocked) => signAndSave(order, expectLocked))
+        : await signAndSave(order);
     const { signProps, remark } = await checkSaved(signature, prepared, order);
 
     // The batch deletes the source at its end, not this function; but one that will go is no result. The new signer stands last.
@@ -82,6 +87,18 @@ export async function signFile(order: SignOrder): Promise<StepResult> {
     throw asErrorMsg(error, 'signFile', { title: `Не удалось подписать файл ${basename(filePath)}` });
   }
 }
+
+async function signAndSave(order: SignOrder, expectLocked?: () => void) {
+  const { certPkiObject, filePath, signParams } = order;
+  const prepared = await prepare(filePath, signParams);
+  await signAsyncPromise(prepared.signedData, certPkiObject, filePath, order.services);
+  expectLocked?.();
+  return { prepared, ...(await save(prepared, order)) };
+}
+
+/** Where a further signature of a file goes. */
+const targetOf = ({ tmpDirPath, selectedPath, filePath }: SignOrder): string =>
+  join(tmpDirPath || selectedPath || dirname(filePath), basename(filePath));
 
 /**
  * A signature that lies with the user already is made, even when nobody can tell what it is worth: whoever heard of a failure
@@ -167,10 +184,10 @@ async function expectSameDocument(signedData: cms.SignedData, filePath: string):
 /** Writes the signature and, in a folder of its own, a copy of the document beside it: both, or neither. */
 async function save(
   { signedData, encoding, isCosigned, document }: Prepared,
-  { filePath, selectedPath, tmpDirPath, isResultAnArchive, signParams }: SignOrder,
+  order: SignOrder,
 ): Promise<{ signature: string; copy?: string }> {
-  const name = isCosigned ? basename(filePath) : `${basename(filePath)}.${extensionOf(signParams)}`;
-  const target = join(tmpDirPath || selectedPath || dirname(filePath), name);
+  const { filePath, selectedPath, isResultAnArchive, signParams } = order;
+  const target = isCosigned ? targetOf(order) : `${targetOf(order)}.${extensionOf(signParams)}`;
   if (resolve(target) === resolve(filePath)) {
     // Written beside the old signature, which gives way to the complete one.
     await saveAsyncPromise(signedData, encoding, filePath, filePath);

@@ -4,15 +4,25 @@ import type { PDFPage } from '@cantoo/pdf-lib';
 import { placeStamp } from '../../shared/placeStamp';
 import type { StampAreaSettings } from '../../types/pdfStamp';
 import { failure, messageOf } from '../failure';
-import { writeNewFile } from '../files';
+import { shortenBy, writeNewFile } from '../files';
 
 interface StampRequest {
   readonly filePath: string;
   readonly pdfArbitraryArea: StampAreaSettings;
+  /** For the copy; beside the file when left out. */
+  readonly folder?: string;
 }
 
+const ENDING = '_штамп';
+/** With room for a number and the endings of signatures and encrypted files. */
+const MAX_BYTES = 235;
+
 /** Writes a copy of a PDF file with the rendered stamp on the chosen pages; gives the path of the copy. */
-export async function stampToFile({ filePath, pdfArbitraryArea }: Partial<StampRequest>): Promise<string> {
+export async function stampToFile({
+  filePath,
+  pdfArbitraryArea,
+  folder,
+}: Partial<StampRequest>): Promise<string> {
   if (!filePath) {
     const text = `stampToFile: filePath is ${filePath}`;
     throw failure({ title: 'Отсутствует путь к файлу', text });
@@ -41,8 +51,10 @@ export async function stampToFile({ filePath, pdfArbitraryArea }: Partial<StampR
       });
     }
   }
-  const { dir, name, ext } = parse(filePath);
-  const copy = join(dir, `${name}_штамп${ext}`);
+  const { dir, base } = parse(filePath);
+  const surplus = Buffer.byteLength(base + ENDING) - MAX_BYTES;
+  const { name, ext } = parse(surplus > 0 ? shortenBy(base, surplus) : base);
+  const copy = join(folder ?? dir, name + ENDING + ext);
   return writeNewFile(copy, await savePdf(pdf));
 }
 

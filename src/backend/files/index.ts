@@ -13,3 +13,4 @@ export * from './readStreamPromise';
 export * from './replaceFile';
 export * from './tempFolders';
 export * from './unfinished';
+export * from './whileLocked';
