@@ -1,8 +1,9 @@
 /** A thread of the pool: takes one call at a time and answers it; or one that answers a single blocking call. */
-import { parentPort, workerData } from 'node:worker_threads';
+import { workerData } from 'node:worker_threads';
 import { BerError } from './asn1/ber';
 import { HttpError } from '../http/HttpError';
-import type { ThreadAnswer, ThreadOrder, ThreadReply } from './threads/ThreadPool';
+import { answerCalls } from './threads/answerCalls';
+import type { ThreadAnswer } from './threads/ThreadPool';
 import type { BlockingCall, ThreadCall } from './threads/runInThread';
 import { threadFunctions } from './threads/threadFunctions';
 
@@ -37,21 +38,5 @@ if (blocking) {
     Atomics.notify(done, 0);
   });
 } else {
-  const running = new Map<number, AbortController>();
-  const reply = (message: ThreadReply): void => parentPort?.postMessage(message);
-  parentPort?.on('message', (order: ThreadOrder) => {
-    const { id } = order;
-    if ('isCancelled' in order) {
-      running.get(id)?.abort();
-      return;
-    }
-    const stop = new AbortController();
-    running.set(id, stop);
-    void answer(order.message as ThreadCall, stop.signal).then((result) => {
-      running.delete(id);
-      reply({ id, ...result });
-    });
-    // Whatever has no answer by now waits for the network.
-    setImmediate(() => running.has(id) && reply({ id, isWaiting: true }));
-  });
+  answerCalls((call, stop) => answer(call as ThreadCall, stop));
 }

@@ -46,7 +46,7 @@ export async function signStep(
     }
     const all = [...files, ...(await carryAttorney(folderFor(batch, request)))];
     if (isAddStampToPdf && isPdfExtension(extname(filePath))) {
-      const title = `Документ подписан, не создана только его печатная форма: ${basename(filePath)}`;
+      const title = `Документ «${basename(filePath)}» подписан, не создана только его печатная форма`;
       // Whoever wants no readable source wants no readable copy of it either.
       const folder = batch.isDeleting ? workDir : undefined;
       const stamp = async () =>
@@ -54,7 +54,10 @@ export async function signStep(
       await reporting(stepOf('Подпись', title), stamp).then(
         (copy) => all.push({ ...copy, isFinal: true }),
         // The document is signed: signed once more, it would have two signatures.
-        (error: ErrorMsg) => (remark = error),
+        (error: ErrorMsg) => {
+          const cause = [error.title, error.text].filter((words) => words && words !== title);
+          remark = { ...error, title, text: cause.join(': ') };
+        },
       );
     }
     if (!batch.isEachArchived) return all;

@@ -54,8 +54,17 @@ export function MarkedAreaSettingsContent() {
       }
       // A height of the user's own ends the one that follows the stamp.
       const isFreed = name === 'height' && stamp.mockupSettings?.position === 'fitMockup';
+      const resized = resizeArea(area, { [name]: value });
+      // One edge stays where it is: the distance of the other one is a new one. What was refused there stays to be mended.
+      const { horizontal, vertical } = textsOf(resized);
+      setTexts({
+        ...texts,
+        [name]: text,
+        ...(fitting('horizontal') !== undefined && { horizontal }),
+        ...(fitting('vertical') !== undefined && { vertical }),
+      });
       change({
-        area: resizeArea(area, { [name]: value }),
+        area: resized,
         ...(isFreed && { mockupSettings: { ...stamp.mockupSettings, position: 'fitArea' } }),
       });
     },

@@ -68,6 +68,14 @@ it('takes over what fits on the page and says what does not', () => {
   expect(left()).toBe(320.47);
 });
 
+it('tells the distance from the right edge anew when the width changes', () => {
+  const fromRight = () => screen.getByRole<HTMLInputElement>('textbox', { name: 'Отступ справа' }).value;
+  press('Справа сверху');
+  type('Отступ справа', '30');
+  type('Ширина', '94.35');
+  expect(fromRight()).toBe('20.00');
+});
+
 it('steps on while a button is held', () => {
   const plus = screen.getByRole('button', { name: 'Ширина: увеличить' });
   fireEvent.pointerDown(plus);
@@ -82,6 +90,8 @@ it('begins the choice of pages with the first one, and stores no pages for the o
   expect(stamp()).toMatchObject({ pagesSelection: 'some', pageNumbers: [1] });
   type('Номера страниц', '1-3, 8');
   expect(stamp().pageNumbers).toEqual([1, 2, 3, 8]);
+  type('Номера страниц', '');
+  screen.getByText('Укажите номера страниц');
   choose('Последняя');
   expect(stamp()).toMatchObject({ pagesSelection: 'last', pageNumbers: [] });
 });

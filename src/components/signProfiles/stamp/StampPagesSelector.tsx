@@ -1,10 +1,13 @@
+import FormControl from '@mui/material/FormControl';
+import FormHelperText from '@mui/material/FormHelperText';
 import InputAdornment from '@mui/material/InputAdornment';
 import OutlinedInput from '@mui/material/OutlinedInput';
-import { useState } from 'react';
+import { useId, useState } from 'react';
 import { pageNumbersArrayToString, pageNumbersStringToArray } from '../../../shared/pageNumbers';
 import { documentsActions } from '../../../store/documents/documentsSlice';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import type { PagesSelection } from '../../../types/pdfStamp';
+import { FieldError } from '../../common/FieldError';
 import { InfoHint } from '../../common/InfoHint';
 import { ChoiceField } from '../../common/ChoiceField';
 import { useStamp } from './useStamp';
@@ -21,6 +24,9 @@ export function StampPagesSelector() {
     pageNumbers = [],
   } = useAppSelector(({ documents }) => documents.pdfArbitraryArea[fullRoute]) ?? {};
   const [text, setText] = useState(() => pageNumbersArrayToString(pageNumbers));
+
+  const id = useId();
+  const isEmpty = pageNumbers.length === 0;
 
   const save = (selection: PagesSelection, pages: string): void => {
     setText(pages);
@@ -48,18 +54,23 @@ export function StampPagesSelector() {
         }
       />
       {pagesSelection === 'some' && (
-        <OutlinedInput
-          value={text}
-          slotProps={{ input: { 'aria-label': 'Номера страниц' } }}
-          endAdornment={
-            <InputAdornment position="end">
-              <InfoHint about text="Пример заполнения: 1-5, 8, 11-13" />
-            </InputAdornment>
-          }
-          onChange={({ target: { value } }) => {
-            if (!value || /^\s*[+-]?\d/.test(value)) save('some', value);
-          }}
-        />
+        <FormControl error={isEmpty}>
+          <OutlinedInput
+            value={text}
+            slotProps={{ input: { 'aria-label': 'Номера страниц', 'aria-describedby': `${id}error` } }}
+            endAdornment={
+              <InputAdornment position="end">
+                <InfoHint about text="Пример заполнения: 1-5, 8, 11-13" />
+              </InputAdornment>
+            }
+            onChange={({ target: { value } }) => {
+              if (!value || /^\s*[+-]?\d/.test(value)) save('some', value);
+            }}
+          />
+          <FormHelperText id={`${id}error`} role="alert">
+            {isEmpty && <FieldError text="Укажите номера страниц" />}
+          </FormHelperText>
+        </FormControl>
       )}
     </>
   );

@@ -1,0 +1,23 @@
+import { parentPort } from 'node:worker_threads';
+import type { ThreadAnswer, ThreadOrder, ThreadReply } from './ThreadPool';
+
+/** The other end of a `ThreadPool`: has the thread answer whatever it is given. `answer` must not fail. */
+export function answerCalls(answer: (message: unknown, stop: AbortSignal) => Promise<ThreadAnswer>): void {
+  const running = new Map<number, AbortController>();
+  const reply = (message: ThreadReply): void => parentPort?.postMessage(message);
+  parentPort?.on('message', (order: ThreadOrder) => {
+    const { id } = order;
+    if ('isCancelled' in order) {
+      running.get(id)?.abort();
+      return;
+    }
+    const stop = new AbortController();
+    running.set(id, stop);
+    void answer(order.message, stop.signal).then((result) => {
+      running.delete(id);
+      reply({ id, ...result });
+    });
+    // Whatever has no answer by now waits for the network or the disk.
+    setImmediate(() => running.has(id) && reply({ id, isWaiting: true }));
+  });
+}

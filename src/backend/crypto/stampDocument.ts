@@ -1,0 +1,55 @@
+import { readFile } from 'node:fs/promises';
+import type { PDFPage } from '@cantoo/pdf-lib';
+import { addPicture, addWidgetWithPicture, openPdf, savePdf } from '../../../platform/documents/pdf';
+import { placeStamp } from '../../shared/placeStamp';
+import type { ErrorMsg } from '../../types/errors';
+import type { StampAreaSettings } from '../../types/pdfStamp';
+import { failure, messageOf } from '../failure';
+
+export interface StampOrder {
+  readonly filePath: string;
+  readonly pdfArbitraryArea: StampAreaSettings;
+}
+
+export type StampedDocument = { readonly bytes: Uint8Array } | { readonly error: ErrorMsg };
+
+/** Gives the PDF document with the rendered stamp on the chosen pages. */
+export async function stampDocument({ filePath, pdfArbitraryArea }: StampOrder): Promise<Uint8Array> {
+  const pdf = await openPdf(await readFile(filePath));
+  const area = pdfArbitraryArea.pdfMarkedArea ?? {};
+  const image = await addPicture(pdf, Buffer.from(area.pdfToImg ?? '', 'base64'));
+  const { size, position } = placeStamp(area, image, pdfArbitraryArea.mockupSettings?.position);
+  const pages = pdf.document.getPages();
+  const stamped = stampedPages(pdfArbitraryArea, pages);
+  if (stamped.length === 0) {
+    const text = 'Не указаны номера страниц для штампа';
+    throw failure({ title: `Не удалось проставить штамп в документ ${filePath}`, text });
+  }
+  for (const { number, name } of stamped) {
+    try {
+      const page = pages[number - 1];
+      if (!page) throw new Error('В документе нет такой страницы');
+      addWidgetWithPicture(pdf, page, image, size, position, name);
+    } catch (error) {
+      throw failure({
+        title: `Не удалось добавить изображение штампа на страницу ${number} в файл ${filePath}`,
+        text: `addWidgetWithPicture: ${messageOf(error)}`,
+      });
+    }
+  }
+  return savePdf(pdf);
+}
+
+function stampedPages({ pagesSelection, pageNumbers = [] }: StampAreaSettings, pages: readonly PDFPage[]) {
+  const named = (number: number) => ({ number, name: `stamp ${number}` });
+  switch (pagesSelection) {
+    case 'all':
+      return pages.map((_, index) => named(index + 1));
+    case 'some':
+      return pageNumbers.map(named);
+    case 'last':
+      return [{ number: pages.length, name: undefined }];
+    default:
+      return [];
+  }
+}
