@@ -2,9 +2,13 @@ import { earlierProfiles } from '../../src/backend/earlierProfiles';
 import { report } from '../../src/backend/report';
 import { dataBase } from '../../src/backend/singletons';
 import type { Handlers, PreloaderRequests } from '../../src/types/messages';
-import type { Application } from '../Application';
+import { atMostFor } from '../../src/backend/sideBySide';
+import { type Application, sendToPage } from '../Application';
 
 /** The first start: earlier sign profiles are offered once, then the main window takes over. */
+/** The window is shown without them when the page does not answer. */
+const READING_MS = 5000;
+
 export function preloaderHandlers(app: Application): Handlers<PreloaderRequests> {
   let answer: (isWanted: boolean) => void = () => {};
 
@@ -17,6 +21,15 @@ export function preloaderHandlers(app: Application): Handlers<PreloaderRequests>
       app.preloader.send('showImportDialog', true);
     });
 
+  let profilesAreRead = (): void => {};
+
+  /** Whoever saved a profile before that would write over one that the page does not know. */
+  const havePageRead = (): Promise<void> =>
+    new Promise((resolve) => {
+      profilesAreRead = resolve;
+      sendToPage(app, 'profilesImported', true);
+    });
+
   const closePreloader = async (): Promise<void> => {
     await app.mainWindow?.show();
     await app.preloader?.close();
@@ -27,7 +40,10 @@ export function preloaderHandlers(app: Application): Handlers<PreloaderRequests>
     importProfiles: async () => {
       try {
         const profiles = await earlierProfiles();
-        if (profiles.length > 0 && (await askWhetherToImport())) dataBase.saveImportedProfiles(profiles);
+        if (profiles.length > 0 && (await askWhetherToImport())) {
+          dataBase.saveImportedProfiles(profiles);
+          await atMostFor(READING_MS, havePageRead());
+        }
       } catch (error) {
         report(error, {
           functionName: 'importProfiles',
@@ -43,6 +59,7 @@ export function preloaderHandlers(app: Application): Handlers<PreloaderRequests>
       }
     },
     answerProfileImport: (isWanted) => answer(isWanted),
+    profilesAreRead: () => profilesAreRead(),
     closePreloader,
   };
 }

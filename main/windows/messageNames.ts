@@ -33,6 +33,7 @@ const PAGE_REQUESTS = {
   isFirstStart: true,
   importProfiles: true,
   answerProfileImport: true,
+  profilesAreRead: true,
   closePreloader: true,
   dbQuery: true,
   getDataPaths: true,
@@ -98,6 +99,7 @@ type StemOf<K> = K extends `${infer Stem}::${string}` ? Stem : never;
 
 const PAGE_CHANNELS = {
   programEnds: true,
+  profilesImported: true,
   quitQuestion: true,
   showImportDialog: true,
   showUpgrade: true,

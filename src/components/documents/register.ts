@@ -4,6 +4,7 @@ import { documentsSlice } from '../../store/documents/documentsSlice';
 import { openFromOutside } from '../../store/documents/openTabs';
 import { removeTabFolder } from '../../store/documents/removeTabFolder';
 import { selectRunProgress } from '../../store/documents/run/selectRunProgress';
+import { requestMain } from '../../store/requests/requestMain';
 import { readSignProfiles } from '../../store/signProfiles/signProfileRequests';
 import { signProfilesSlice } from '../../store/signProfiles/signProfilesSlice';
 import type { AppThunk } from '../../store/state';
@@ -18,9 +19,11 @@ import { ResultScreen } from './result/ResultScreen';
 import { SignScreen } from './sign/SignScreen';
 import { VerifyScreen } from './verify/VerifyScreen';
 
+const readProfiles = () => telling('/documents', (dispatch) => dispatch(readSignProfiles()));
+
 const start = (): AppThunk => (dispatch) => {
   void dispatch(reloadLocalDocuments());
-  void dispatch(telling('/documents', () => dispatch(readSignProfiles())));
+  void dispatch(readProfiles());
 };
 
 const documents: Area = {
@@ -47,7 +50,13 @@ const documents: Area = {
   panels: [
     { routes: ['processFileTab', 'reverseProcessTab', 'message'], order: 35, Component: AddDocumentsPanel },
   ],
-  channels: { filesOpened: openFromOutside },
+  channels: {
+    filesOpened: openFromOutside,
+    profilesImported: () => async (dispatch) => {
+      await dispatch(readProfiles());
+      await requestMain('profilesAreRead');
+    },
+  },
   placeholders: {
     documents: { icon: FileText, text: 'Здесь пока нет документов' },
     documentsArchive: { icon: Archive, text: 'В Архиве пока нет документов' },

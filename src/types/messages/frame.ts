@@ -49,6 +49,8 @@ export interface PreloaderRequests {
   isFirstStart(): boolean;
   importProfiles(): void;
   answerProfileImport(isWanted: boolean): void;
+  /** The main window's page answers `profilesImported`. */
+  profilesAreRead(): void;
   closePreloader(): void;
 }
 
@@ -95,6 +97,8 @@ export interface FrameChannels {
   quitQuestion: true;
   /** Asks the preloader to show the question about earlier profiles. */
   showImportDialog: true;
+  /** Earlier profiles were imported after the page has read the stored ones: it reads them anew, and says `profilesAreRead`. */
+  profilesImported: true;
   /** Tells the preloader that the database is being brought up to date, which may take minutes. */
   showUpgrade: true;
   /** A command of a web service or a local program asks the user. */
