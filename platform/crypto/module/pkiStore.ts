@@ -156,6 +156,11 @@ export class PkiStore extends BaseObject {
       .map((item) => withKey(item.stored, describe(item)));
   }
 
+  /** The paths of files that cannot be read: `find` leaves them out. */
+  damagedFiles(): string[] {
+    return provider().stores.damagedFiles();
+  }
+
   getItem(item: { readonly type?: string; readonly hash?: string; readonly category?: string }) {
     const { type, hash = '', category } = item;
     if (type !== 'CERTIFICATE' && type !== 'CRL') return undefined;

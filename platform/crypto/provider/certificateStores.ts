@@ -48,6 +48,11 @@ export class CertificateStores {
     return [...this.folders.values()].map(({ path }) => path);
   }
 
+  /** Files of which nobody can tell any more what they held. */
+  damagedFiles(): string[] {
+    return [...this.folders.values()].flatMap((folder) => folder.damaged());
+  }
+
   private folder(category: string): WatchedFolder<Stored> {
     const folder = this.folders.get(category as Category);
     if (!folder) throw new TypeError(`There is no certificate store "${category}"`);

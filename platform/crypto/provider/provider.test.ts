@@ -129,6 +129,7 @@ describe('certificate stores', () => {
     const again = new Provider(settings).stores;
     expect(again.certificates('ROOT').map((c) => c.subjectFriendlyName)).toEqual(['Выпускающий УЦ']);
     expect(again.certificates('ROOT')).toHaveLength(1);
+    expect(again.damagedFiles()).toEqual([join(folder, name)]);
     expect(onDamagedFile).toHaveBeenCalledExactlyOnceWith(join(folder, name), expect.any(Error));
     expect(readdirSync(folder)).toHaveLength(2);
   });

@@ -6,6 +6,7 @@ interface Entry<T> {
   readonly mark: string;
   /** Undefined for a file that could not be read. */
   readonly value: T | undefined;
+  readonly isDamaged?: boolean;
 }
 
 const SECOND_NS = 1_000_000_000n;
@@ -51,6 +52,12 @@ export class WatchedFolder<T> {
     return this.values;
   }
 
+  /** The paths of the files that belong here and cannot be read. */
+  damaged(): string[] {
+    this.entries();
+    return [...this.files].flatMap(([name, { isDamaged }]) => (isDamaged ? join(this.path, name) : []));
+  }
+
   private entry(name: string): Entry<T> | undefined {
     const path = join(this.path, name);
     try {
@@ -58,7 +65,7 @@ export class WatchedFolder<T> {
       const mark = `${ino} ${size} ${mtimeNs}`;
       const known = this.files.get(name);
       if (known?.mark === mark) return known;
-      return { mark, value: this.value(path, name) };
+      return { mark, ...this.readAnew(path, name) };
     } catch (error) {
       // Removed by another process since the folder was listed.
       if ((error as NodeJS.ErrnoException).code !== 'ENOENT') this.report(path, error);
@@ -67,13 +74,13 @@ export class WatchedFolder<T> {
   }
 
   /** A damaged file stays where it is, so that nothing is lost, and is reported once. */
-  private value(path: string, name: string): T | undefined {
+  private readAnew(path: string, name: string): Omit<Entry<T>, 'mark'> {
     const content = readFileSync(path);
     try {
-      return this.read(name, content);
+      return { value: this.read(name, content) };
     } catch (error) {
       this.report(path, error);
-      return undefined;
+      return { value: undefined, isDamaged: true };
     }
   }
 }

@@ -3,26 +3,24 @@ import type { KeyContainer } from '../../types/certificates';
 import type { PkiItem } from '../../types/pkiItem';
 import { asErrorMsg } from '../failure';
 import { reported } from './certStore/reported';
-import { convertCertificateToPkiItem, describeCertificate, verdictOn } from './pkiItems';
+import { convertCertificateToPkiItem, describeCertificate } from './pkiItems';
 import { expectProvider, isCspAvailable, PROVIDER_NAME, PROVIDER_TYPE } from './provider';
 
 const { Csp } = utils;
 
 /** Every container of the provider; one whose certificate is missing or cannot be read is listed without it. */
-export async function loadAllContainers(): Promise<KeyContainer[]> {
+export function loadAllContainers(): KeyContainer[] {
   try {
     expectProvider();
     const containers = Csp.enumContainers(PROVIDER_TYPE);
-    return await Promise.all(
-      containers.map(async ({ container, unique, fqcnA }) => ({
-        friendlyName: container,
-        id: container,
-        name: unique,
-        // Behind "\\.\" and before the container's name, which may hold backslashes of its own.
-        reader: fqcnA.slice(4, -container.length - 1),
-        certificate: await getCertificateFromContainer(unique),
-      })),
-    );
+    return containers.map(({ container, unique, fqcnA }) => ({
+      friendlyName: container,
+      id: container,
+      name: unique,
+      // Behind "\\.\" and before the container's name, which may hold backslashes of its own.
+      reader: fqcnA.slice(4, -container.length - 1),
+      certificate: getCertificateFromContainer(unique),
+    }));
   } catch (error) {
     throw asErrorMsg(error, 'enumContainers', {
       title: 'Не удалось загрузить контейнеры',
@@ -32,12 +30,13 @@ export async function loadAllContainers(): Promise<KeyContainer[]> {
   }
 }
 
-export async function getCertificateFromContainer(containerName: string): Promise<PkiItem | undefined> {
+/** Without a verdict: lists show none, and details ask for their own. */
+function getCertificateFromContainer(containerName: string): PkiItem | undefined {
   try {
     expectProvider();
     const certificate = Csp.getCertificateFromContainer(containerName, PROVIDER_TYPE);
     return {
-      ...describeCertificate(certificate, await verdictOn(certificate).catch(() => undefined)),
+      ...describeCertificate(certificate),
       key: '1',
       category: 'MY',
       id: `MY_${certificate.thumbprint}`,

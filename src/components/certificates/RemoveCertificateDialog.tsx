@@ -86,7 +86,7 @@ export function RemoveCertificateDialog({ certificates, close }: RemoveCertifica
             onChange={() => setIsKeyToo(!isKeyToo)}
           />
           {keySharer && (
-            <Typography variant="caption" color="textSecondary">
+            <Typography variant="caption" color="textSecondary" component="p" sx={{ ml: 4 }}>
               Контейнер нужен и другому сертификату с тем же ключом.
             </Typography>
           )}

@@ -6,6 +6,8 @@ import type { Column } from '../common/table/column';
 import { useListSort } from '../common/table/useListSort';
 import { useSelectedRow } from '../common/table/useSelectedRow';
 
+const NONE: readonly string[] = [];
+
 const idOf = ({ id }: PkiItem): string => id!;
 
 /** What the chosen section lists, as its `DataTable` takes it. */
@@ -19,13 +21,15 @@ export function useSectionList(columns: readonly Column<PkiItem>[]) {
   const isBesidePanel = useAppSelector(({ user }) => user.showRightPanel);
   const select = (selectedCertId: string): void =>
     void dispatch(certificatesActions.changeSelectedCertId({ menuChoosed, selectedCertId }));
-  useSelectedRow(ids, selectedId, select);
+  const listSort = useListSort(columns, columns[0]!.id);
+  // Before they are in order the first row is an arbitrary one.
+  useSelectedRow(listSort.sort ? ids : NONE, selectedId, select);
   return {
     rows: certs,
     idOf,
     columns,
     isBesidePanel,
-    ...useListSort(columns, columns[0]!.id),
+    ...listSort,
     selectedId,
     onSelect: ({ id }: PkiItem) => select(id!),
     ticked,

@@ -9,7 +9,7 @@ import type {
 } from '../../../types/certificates';
 import type { ErrorMsg, ServiceResult } from '../../../types/errors';
 import type { PkiItem, StoreCategory } from '../../../types/pkiItem';
-import { asErrorMsg, messageOf } from '../../failure';
+import { asErrorMsg, failure, messageOf } from '../../failure';
 import { containerOfRemoved, friendlyNameOf } from '../keyContainers';
 import { convertCertificateToPkiItem, textOf, x509toObject } from '../pkiItems';
 import { expectProvider, PROVIDER_TYPE } from '../provider';
@@ -25,6 +25,8 @@ const CANCELLED = '0x8010006e';
 /** The process's one way to the provider's certificates, revocation lists and keys. */
 export class CertStore {
   private opened?: { readonly store: pkistore.PkiStore; readonly provider: object };
+
+  private readonly toldOf = new Set<string>();
 
   /** Without the provider the process goes on, with an empty store. */
   constructor() {
@@ -111,7 +113,17 @@ export class CertStore {
         return item;
       }
     });
-    return { data, errorMsgs };
+    return { data, errorMsgs: [...errorMsgs, ...this.tellOfDamaged()] };
+  }
+
+  /** One notice for all files that have been damaged since the last one. */
+  private tellOfDamaged(): ErrorMsg[] {
+    const damaged = (this.opened?.store.damagedFiles() ?? []).filter((path) => !this.toldOf.has(path));
+    if (damaged.length === 0) return [];
+    for (const path of damaged) this.toldOf.add(path);
+    const title = 'В списке не хватает сертификатов: файлы хранилища повреждены';
+    const pointer = { service: 'Сертификаты', operation: 'Получение сертификатов' };
+    return [failure({ ...pointer, title, text: damaged.join('\n') })];
   }
 
   certInfoToPem(item: PkiItem): string {

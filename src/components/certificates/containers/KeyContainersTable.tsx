@@ -37,6 +37,8 @@ const COLUMNS: readonly Column<KeyContainer>[] = [
   },
 ];
 
+const NONE: readonly string[] = [];
+
 const idOf = ({ id }: KeyContainer): string => id;
 
 /** The provider's key containers, with what can be done to them. */
@@ -56,7 +58,9 @@ export function KeyContainersTable() {
 
   const select = (id: string): void =>
     void dispatch(certificatesActions.changeSelectedContainerId({ index: route, id }));
-  useSelectedRow(ids, selectedId, select);
+  const listSort = useListSort(COLUMNS, 'friendlyName');
+  // Before they are in order the first row is an arbitrary one.
+  useSelectedRow(listSort.sort ? ids : NONE, selectedId, select);
   return (
     <>
       <KeyContainersToolbar />
@@ -67,7 +71,7 @@ export function KeyContainersTable() {
           columns={COLUMNS}
           rows={containers}
           idOf={idOf}
-          {...useListSort(COLUMNS, 'friendlyName')}
+          {...listSort}
           selectedId={selectedId}
           onSelect={({ id }) => select(id)}
           ticked={ticked}

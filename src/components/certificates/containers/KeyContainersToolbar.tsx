@@ -57,7 +57,10 @@ export function KeyContainersToolbar() {
       />
       <ConfirmDialog
         showDialog={asked !== undefined}
-        closeDialog={() => setAsked(undefined)}
+        closeDialog={() => {
+          setIsCertificateToo(false);
+          setAsked(undefined);
+        }}
         title="Удаление контейнера"
         messages={[
           'Вы действительно хотите удалить контейнер закрытого ключа?',

@@ -18,7 +18,9 @@ interface StoreQuestionProps {
 export function StoreQuestion({ question, form, answer }: StoreQuestionProps) {
   const { bestStore, isFromService } = question;
   const asked = NO_STORES.includes(question.store) ? undefined : question.store;
-  const [store, setStore] = useState(asked ?? bestStore);
+  // Anywhere else an authority that signs itself has no effect. Of a web service nobody is to trust one by mistake.
+  const isRoot = bestStore === 'ROOT' && !isFromService;
+  const [store, setStore] = useState(isRoot ? bestStore : (asked ?? bestStore));
   return (
     <form
       id={form}

@@ -19,5 +19,5 @@ export function useListSort(columns: readonly { readonly id: string }[], first: 
     const data = { sortBy: first, sortDirection: 'ASC' } as const;
     dispatch(userActions.changeSortParams({ index: route, data }));
   }, [dispatch, route, isKnown, first]);
-  return { sort, onSort };
+  return { sort: isKnown ? sort : undefined, onSort };
 }
