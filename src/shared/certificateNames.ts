@@ -26,13 +26,14 @@ export function getPairWithValues(
   });
 }
 
-/** The owner's name as label and value, the common name first; what has no label keeps its value. */
+/** The owner's name as label and value, the common name first; what has no label keeps its value, or stands there whole. */
 export const subjectRows = ({ subjectName = '' }: PkiItem): [label: string, value: string][] =>
   subjectName
     .split(/\r?\n/)
     .filter(Boolean)
     .toReversed()
     .map((line) => {
+      if (!line.includes('=')) return ['', line];
       const [key, value] = keyAndValue(line);
       return [Object.hasOwn(NameProperties, key) ? NameProperties[key]! : '', value];
     });

@@ -1,7 +1,14 @@
-import { basename, resolve } from 'node:path';
+import { basename, join, resolve } from 'node:path';
 import type { FileInfo } from '../../types/fileInfo';
 import type { ResultFileInfo } from '../../types/processing';
-import { copyFilePromise, getFileInfo, isFileExistsAndSame, namesTogether } from '../files';
+import {
+  beforeAllExtensions,
+  copyFilePromise,
+  getFileInfo,
+  holdSame,
+  isTaken,
+  withoutExtensions,
+} from '../files';
 import { type Batch, isResultAnArchive } from './Batch';
 
 /** Gives the power of attorney and its signatures as they lie with the results in a folder. */
@@ -23,20 +30,34 @@ export function attorneyCarrier(batch: Batch): CarryAttorney {
   };
 }
 
-/** Files that lie there already are used as they are. */
+/**
+ * Copies that lie there already are used as they are. Those of one document, and its signatures, keep one number: else a
+ * signature would be checked against another document.
+ */
 async function layBeside(files: readonly FileInfo[], folder: string): Promise<FileInfo[]> {
-  const present = await Promise.all(files.map(({ path }) => isFileExistsAndSame(path, folder)));
-  const missing = files.filter((_, index) => !present[index]).map(({ path }) => path);
-  const names = await namesTogether(
-    missing.map((path) => basename(path)),
-    folder,
-  );
-  const laid: FileInfo[] = [];
-  for (const [index, { path }] of files.entries()) {
-    const copy = () => copyFilePromise(path, folder, names[missing.indexOf(path)]);
-    laid.push(present[index] ?? (await getFileInfo(await copy())));
+  const laid = new Map<string, FileInfo>();
+  for (const stem of new Set(files.map(({ path }) => withoutExtensions(path)))) {
+    const related = files.filter(({ path }) => withoutExtensions(path) === stem);
+    for (const [path, copy] of await layRelated(related, folder)) laid.set(path, copy);
   }
-  return laid;
+  return files.map(({ path }) => laid.get(path)!);
+}
+
+async function layRelated(files: readonly FileInfo[], folder: string): Promise<[string, FileInfo][]> {
+  for (let number = 0; ; number++) {
+    const places = files.map(({ name }) => join(folder, beforeAllExtensions(name, number)));
+    const taken = await Promise.all(places.map(isTaken));
+    const isFit = async (place: string, index: number) =>
+      !taken[index] || (await holdSame(files[index]!.path, place).catch(() => false));
+    if ((await Promise.all(places.map(isFit))).includes(false)) continue;
+    return Promise.all(
+      files.map(async ({ path }, index): Promise<[string, FileInfo]> => {
+        const place = places[index]!;
+        const copy = taken[index] ? place : await copyFilePromise(path, folder, basename(place));
+        return [path, await getFileInfo(copy)];
+      }),
+    );
+  }
 }
 
 /** The page lists a power of attorney once, unless each file has an archive of its own with it. */

@@ -4,15 +4,9 @@ import { TEMP_DIR } from '../../constants/paths';
 import type { ErrorMsg, ServiceResult } from '../../types/errors';
 import type { ResultFileInfo } from '../../types/processing';
 import { asErrorMsg, failure } from '../failure';
-import {
-  getFileInfo,
-  hasSignatureExtension,
-  isDirectory,
-  isFileArchived,
-  isFileEncrypted,
-  tempSubfolder,
-} from '../files';
+import { getFileInfo, isDirectory, isFileArchived, isFileEncrypted, tempSubfolder } from '../files';
 import { decryptFile } from './decryptFile';
+import { isSignature } from './isSignature';
 import { IS_DETACHED, unsignFile } from './unsignFile';
 import { unzip } from './unzip';
 
@@ -62,7 +56,7 @@ async function takeApart(
   found: ResultFileInfo[],
 ): Promise<string> {
   let inHand = path;
-  while (hasSignatureExtension(inHand) || isFileEncrypted(inHand)) {
+  while (isFileEncrypted(inHand) || (await isSignature(inHand))) {
     const info = await getFileInfo(inHand);
     found.push(info);
     const target = join(await makeFolder(inHand, folder), nameInside(inHand));

@@ -9,8 +9,6 @@ import {
   discard,
   getFileInfo,
   giveName,
-  hasSignatureExtension,
-  isBinExtension,
   isTaken,
   unfinished,
   whileLocked,
@@ -18,6 +16,7 @@ import {
 import { provideContent } from './detachedContent';
 import { getFileEncoding, type FileEncoding } from './getFileEncoding';
 import { getSignProps } from './getSignProps';
+import { isSignature } from './isSignature';
 import { membersOf } from './membersOf';
 import { loadAsyncPromise, saveAsyncPromise, signAsyncPromise, verifyAsyncPromise } from './OstrelCryptoAPI';
 import { cadesEnabled, expectProvider } from './provider';
@@ -143,15 +142,6 @@ async function prepare(filePath: string, signParams: SignParams): Promise<Prepar
   }
   const encoding = signParams.signatureEncoding === 'PEM' ? 'PEM' : 'DER';
   return { signedData, encoding, isCosigned: false, ...(isDetached && { document: filePath }) };
-}
-
-/** A ".bin" file can hold anything, so there the file itself has to tell. */
-async function isSignature(filePath: string): Promise<boolean> {
-  if (!isBinExtension(extname(filePath))) return hasSignatureExtension(filePath);
-  return loadAsyncPromise(new cms.SignedData(), filePath).then(
-    () => true,
-    () => false,
-  );
 }
 
 async function loadSignature(signedData: cms.SignedData, filePath: string, { originalFile }: SignParams) {

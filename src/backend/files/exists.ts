@@ -1,8 +1,5 @@
-import { access, constants, lstat, readFile, stat } from 'node:fs/promises';
-import { basename, join } from 'node:path';
+import { access, constants, lstat, stat } from 'node:fs/promises';
 import { failure } from '../failure';
-import type { FileInfo } from '../../types/fileInfo';
-import { getFileInfo } from './getFileInfo';
 
 const canReach = (path: string, mode: number) =>
   access(path, mode).then(
@@ -32,12 +29,4 @@ export async function isDirectory(path: string): Promise<boolean> {
   } catch (cause) {
     throw failure({ ...(cause as object), title: `Не удалось открыть файл ${path}` });
   }
-}
-
-/** The file of the same name in `dirPath` when it holds the same bytes. */
-export async function isFileExistsAndSame(filePath: string, dirPath: string): Promise<FileInfo | undefined> {
-  const present = join(dirPath, basename(filePath));
-  if (!(await isFileExists(present))) return undefined;
-  const [given, stored] = await Promise.all([readFile(filePath), readFile(present)]);
-  return given.equals(stored) ? getFileInfo(present) : undefined;
 }

@@ -11,6 +11,7 @@ export * from './namesTogether';
 export * from './plainNames';
 export * from './readStreamPromise';
 export * from './replaceFile';
+export * from './sameFile';
 export * from './tempFolders';
 export * from './unfinished';
 export * from './whileLocked';

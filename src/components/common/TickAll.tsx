@@ -16,17 +16,18 @@ const Count = styled('output')(({ theme: { palette, typography } }) => ({
   fontVariantNumeric: 'tabular-nums',
 }));
 
-/** The box that ticks the whole list, or lets go of all ticks. How many there are stands beside it. */
+/** The box that ticks what is still missing in the whole list, or lets go of all ticks. How many there are stands beside it. */
 export function TickAll({ count, of, onChange }: TickAllProps) {
-  const name = count > 0 ? 'Снять выделение' : 'Выделить все';
+  const areAllTicked = of > 0 && count >= of;
+  const name = areAllTicked ? 'Снять выделение' : 'Выделить все';
   return (
     <>
       <AppTooltip title={name}>
         <AppCheckbox
           label={name}
-          checked={of > 0 && count === of}
-          indeterminate={count > 0 && count !== of}
-          onChange={() => onChange(count === 0)}
+          checked={areAllTicked}
+          indeterminate={count > 0 && !areAllTicked}
+          onChange={() => onChange(!areAllTicked)}
         />
       </AppTooltip>
       {count > 1 && <Count aria-label="Выбрано">{count.toLocaleString('ru')}</Count>}

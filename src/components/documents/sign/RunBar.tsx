@@ -17,14 +17,14 @@ interface Question {
   readonly isAnswered?: boolean;
 }
 
-/** One group of texts is a sentence, several are a list. */
+/** One text is a sentence, several are a list: some of them end with a path. */
 const Warnings = ({ warnings }: { readonly warnings: RunWarnings }) => {
-  const groups = Object.values(warnings as Record<string, readonly string[]>).map((texts) => texts.join(' '));
-  return groups.length === 1 ? (
-    groups[0]
+  const texts = Object.values(warnings as Record<string, readonly string[]>).flat();
+  return texts.length === 1 ? (
+    texts[0]
   ) : (
     <ul style={{ margin: 0, paddingLeft: 20 }}>
-      {groups.map((text) => (
+      {texts.map((text) => (
         <li key={text}>{text}</li>
       ))}
     </ul>

@@ -1,0 +1,13 @@
+import { extname } from 'node:path';
+import { cms } from '../../../platform/crypto';
+import { hasSignatureExtension, isBinExtension } from '../files';
+import { loadAsyncPromise } from './OstrelCryptoAPI';
+
+/** A ".bin" file can hold anything, so there the file itself has to tell. */
+export async function isSignature(filePath: string): Promise<boolean> {
+  if (!isBinExtension(extname(filePath))) return hasSignatureExtension(filePath);
+  return loadAsyncPromise(new cms.SignedData(), filePath).then(
+    () => true,
+    () => false,
+  );
+}
