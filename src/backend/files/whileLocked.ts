@@ -1,19 +1,43 @@
 import { createHash } from 'node:crypto';
 import { realpath } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { lock } from 'proper-lockfile';
+import { asErrorMsg } from '../failure';
 
 /** The clocks of two computers may differ by seconds; a program that was killed holds others up for as long. */
 const STALE_MS = 60_000;
 
-/** Longer than a lock whose owner has gone stands: some five minutes. */
-const PATIENCE = { retries: 1000, minTimeout: 30, maxTimeout: 300, factor: 1.3, randomize: true };
+/** Longer than a lock whose owner has gone stands. */
+const PATIENCE_MS = 300_000;
+/** While a lock is being removed, some systems refuse the next one. */
+const REFUSED_MS = 500;
 
 /** The same for everybody who works in the folder; the file's own name may be as long as names can be. */
 const lockOf = (path: string): string => {
   const name = createHash('sha256').update(basename(path).normalize().toLowerCase()).digest('hex');
   return join(dirname(path), `.${name.slice(0, 24)}.lock`);
 };
+
+async function acquire(file: string, onCompromised: () => void): Promise<() => Promise<void>> {
+  const options = { lockfilePath: lockOf(file), realpath: false, stale: STALE_MS, onCompromised };
+  const start = Date.now();
+  for (;;) {
+    try {
+      return await lock(file, options);
+    } catch (error) {
+      const isHeld = (error as NodeJS.ErrnoException).code === 'ELOCKED';
+      if (Date.now() - start > (isHeld ? PATIENCE_MS : REFUSED_MS)) {
+        const title = `Не удалось сохранить файл ${basename(file)}`;
+        throw asErrorMsg(isHeld ? new Error('Файл занят другой программой') : error, 'whileLocked', {
+          title,
+        });
+      }
+      // Not all at the same moment.
+      await sleep(20 + Math.random() * 100);
+    }
+  }
+}
 
 /**
  * Has several people's programs change one file of a shared folder in turn. `work` reads the file anew, and calls
@@ -25,15 +49,7 @@ export async function whileLocked<Result>(
 ): Promise<Result> {
   const file = await realpath(path);
   let isLost = false;
-  const release = await lock(file, {
-    lockfilePath: lockOf(file),
-    realpath: false,
-    stale: STALE_MS,
-    retries: PATIENCE,
-    onCompromised: () => (isLost = true),
-  }).catch((error: NodeJS.ErrnoException) => {
-    throw error.code === 'ELOCKED' ? new Error('Файл занят другой программой') : error;
-  });
+  const release = await acquire(file, () => (isLost = true));
   try {
     return await work(() => {
       if (isLost) throw new Error('Файл мог измениться во время подписания, подпишите его ещё раз');
