@@ -3,11 +3,13 @@ import { answerCalls } from '../../../platform/crypto/threads/answerCalls';
 import { asErrorMsg } from '../failure';
 import { type StampedDocument, type StampOrder, stampDocument } from './stampDocument';
 
-answerCalls(async (message) => {
-  const result: StampedDocument = await stampDocument(message as StampOrder).then(
-    (bytes) => ({ bytes }),
+const answer = (result: StampedDocument) => ({ result });
+
+answerCalls((message) =>
+  stampDocument(message as StampOrder).then(
+    (bytes) => answer({ bytes }),
     // Records cannot be thrown from one thread into another.
-    (error: unknown) => ({ error: asErrorMsg(error, '', {}) }),
-  );
-  return { result };
-});
+    (error: unknown) =>
+      error instanceof Error ? { error } : answer({ error: asErrorMsg(error, 'stampToFile', {}) }),
+  ),
+);

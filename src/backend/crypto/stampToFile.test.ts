@@ -184,9 +184,11 @@ it('stamps the chosen pages only, and writes nothing when one of them cannot tak
   };
   expect(await stamped({ pagesSelection: 'some', pageNumbers: [3, 1] })).toEqual([1, 3]);
   expect(await stamped({ pagesSelection: 'last' })).toEqual([3]);
-  expect(await stamped({ pagesSelection: undefined })).toEqual([]);
+  await expect(stamped({ pagesSelection: 'some', pageNumbers: [] })).rejects.toMatchObject({
+    text: 'Не указаны номера страниц для штампа',
+  });
   const present = readdirSync(folder);
-  expect(present).toContain('договор_штамп(2).pdf');
+  expect(present).toContain('договор_штамп(1).pdf');
 
   for (const [area, page] of [
     [anArea({}, { pagesSelection: 'some', pageNumbers: [1, 4] }), 4],

@@ -17,6 +17,7 @@ import { DEFAULT_REQUESTS_DIR, PROVIDER_DIR } from '../../../constants/paths';
 import type { CertificateRequestParams } from '../../../types/certificates';
 import type { PkiItem } from '../../../types/pkiItem';
 import { loadAllContainers, removeContainer } from '../keyContainers';
+import { verdictOn } from '../pkiItems';
 import { CertStore } from './CertStore';
 import { requestFileName } from './requestFileName';
 
@@ -98,11 +99,11 @@ describe.each(['zode2012-256', 'zode2012-512'])('a certificate for a new key of 
     expect(own).toMatchObject({ hash: thumbprint, key: expect.stringMatching(/./) as string });
     expect(store.getContainerNameByCertificate(own!)).toMatch(/^\\\\\.\\[^\\]+\\key of masha$/);
     expect(store.privateKeyContainerTest(own!)).toEqual({ certificate: own, success: true, cancel: false });
-    const [container] = await loadAllContainers();
+    const [container] = loadAllContainers();
     expect(container).toMatchObject({
       friendlyName: 'key of masha',
       reader: 'Хранилище ключей',
-      certificate: { id: `MY_${thumbprint}`, status: true },
+      certificate: { id: `MY_${thumbprint}` },
     });
 
     removeContainer(container!.name);
@@ -125,7 +126,7 @@ it('keeps a key until the last certificate for it is given up', async () => {
     if (!existsSync(path)) aFile(name, world.issuer.issueOn(request, { notBefore }));
     await store.importCertificate({ path, store: 'MyAll', getBestStore: true });
   }
-  const [container] = await loadAllContainers();
+  const [container] = loadAllContainers();
   expect(container?.certificate?.hash).toBe(pki.Certificate.load(join(folder, 'renewed.cer')).thumbprint);
   const [one, other] = store.find({ category: ['MY'] });
   store.removeCertificate(one!);
@@ -155,7 +156,7 @@ it('removes a certificate together with its key, or neither', async () => {
 
   const { container, removed } = store.removeContainerByCeritificate(own!);
   expect(removed?.hash).toBe(own!.hash);
-  const [left, ...others] = await loadAllContainers();
+  const [left, ...others] = loadAllContainers();
   expect([[container, left!.friendlyName].sort(), others]).toEqual([['one', 'other'], []]);
   expect(store.find().map(({ hash }) => hash)).toEqual([left!.certificate!.hash]);
 });
@@ -170,7 +171,7 @@ it('leaves the key alone that has come into a container of the same name', async
   store.removeCertificate(store.find({ category: ['MY'] })[0]!);
   // The list on the screen may be a moment old.
   expect(() => store.removeContainerByCeritificate(shown)).toThrow();
-  expect(await loadAllContainers()).toHaveLength(1);
+  expect(loadAllContainers()).toHaveLength(1);
 });
 
 it('imports all that a file holds, the certificate that the user means as the one asked for', async () => {
@@ -215,13 +216,13 @@ it('never makes a request over the key of another one', async () => {
     expect(() => store.certificateRequest(params)).toThrow(expect.objectContaining({ ...failure, text }));
   }
   expect(readdirSync(DEFAULT_REQUESTS_DIR)).toEqual(files);
-  expect(await loadAllContainers()).toHaveLength(1);
+  expect(loadAllContainers()).toHaveLength(1);
   expect(store.privateKeyContainerTest(store.find({ hash: first.thumbprint })[0]!).success).toBe(true);
 });
 
 it('tells the place of a key from its name, whatever stands in that', async () => {
   store.certificateRequest(aRequest({ containerName: 'a\\b' }));
-  expect(await loadAllContainers()).toMatchObject([{ friendlyName: 'a\\b', reader: 'Хранилище ключей' }]);
+  expect(loadAllContainers()).toMatchObject([{ friendlyName: 'a\\b', reader: 'Хранилище ключей' }]);
 });
 
 it('makes no request for nobody, and keeps one whose copy cannot be saved', async () => {
@@ -234,14 +235,14 @@ it('makes no request for nobody, and keeps one whose copy cannot be saved', asyn
       expect.objectContaining({ text: expect.stringContaining(text) as string }),
     );
     expect(store.items.map(({ category }) => category)).toEqual(made);
-    expect(await loadAllContainers()).toHaveLength(made.length);
+    expect(loadAllContainers()).toHaveLength(made.length);
   }
 });
 
 it('leaves no key behind when the request cannot be saved', async () => {
   rmSync(DEFAULT_REQUESTS_DIR, { recursive: true });
   expect(() => store.certificateRequest(aRequest())).toThrow();
-  expect(await loadAllContainers()).toEqual([]);
+  expect(loadAllContainers()).toEqual([]);
   mkdirSync(DEFAULT_REQUESTS_DIR);
   store.certificateRequest(aRequest());
 });
@@ -249,8 +250,8 @@ it('leaves no key behind when the request cannot be saved', async () => {
 it('makes a certificate that signs itself, which nobody trusts by that', async () => {
   store.certificateRequest({ ...aRequest(), selfSigned: true });
   expect(contents()).toEqual(['MY: Ёлкина "Маша" 1/2']);
-  const [container] = await loadAllContainers();
-  expect(container?.certificate).toMatchObject({ isSelfSigned: true, status: false });
+  expect(loadAllContainers()).toMatchObject([{ certificate: { isSelfSigned: true } }]);
+  expect(await verdictOn(store.getCertificate(store.items[0]!))).toMatchObject({ status: false });
 });
 
 describe('a certificate file', () => {
@@ -332,7 +333,7 @@ describe('a PKCS#12 file', () => {
     const obstacle = join(provider.folder, 'stores', 'CA', `${thumbprint}.cer`, 'x');
     mkdirSync(obstacle, { recursive: true });
     expect(await messageOf(path, PASSWORD)).toMatch(/^E[A-Z]+: /);
-    expect([contents(), await loadAllContainers()]).toEqual([[], []]);
+    expect([contents(), loadAllContainers()]).toEqual([[], []]);
 
     configureProvider(aProviderFolder());
     expect(await messageOf(path, PASSWORD)).toBe('imported');

@@ -7,4 +7,4 @@ const [path, password] = process.argv.slice(2);
 const store = new CertStore();
 await store.importCertificate({ path, password });
 console.log('imported');
-while (store.items.length > 0 || (await loadAllContainers()).length > 0) await setTimeout(10);
+while (store.items.length > 0 || loadAllContainers().length > 0) await setTimeout(10);

@@ -2,7 +2,7 @@ import { styled } from '@mui/material/styles';
 import { useMemo, useState } from 'react';
 import type { ProcessingLine } from '../../../store/documents/documentsState';
 import { BY_NAME, selectProcessedDocuments, sorted } from '../../../store/documents/lists';
-import { failuresOf, remarksOf, type ResultRow } from '../../../store/documents/run/failures';
+import { failuresOf, remarksOf, type ResultRow, withPlaces } from '../../../store/documents/run/failures';
 import type { Run } from '../../../store/documents/run/run';
 import { useAppSelector } from '../../../store/state';
 import { CutText } from '../../common/CutText';
@@ -40,7 +40,7 @@ const COLUMNS: readonly Column<ResultRow>[] = [
         <CutText>
           <FileName name={file.name} />
         </CutText>
-        {file.failure && <Reason>{file.failure}</Reason>}
+        {(file.failure ?? file.place) && <Reason>{file.failure ?? file.place}</Reason>}
       </RowName>
     ),
   },
@@ -74,11 +74,12 @@ function Results({ run, line }: { readonly run: Run; readonly line: ProcessingLi
     const ids = new Set(failed.map(({ id }) => id));
     const remarks = remarksOf(run);
     // What is made of the files on the way to an archive is of no interest.
-    return (isRunning && isPacking ? order.files : listed).flatMap((file): ResultRow | [] => {
+    const rows = (isRunning && isPacking ? order.files : listed).flatMap((file): ResultRow | [] => {
       if (ids.has(file.id)) return [];
       const failure = remarks.get(file.id);
       return failure ? { ...file, failure } : file;
     });
+    return isRunning ? rows : withPlaces(rows);
   }, [failed, listed, order, run, isRunning, isPacking]);
 
   const shown = useMemo(() => {

@@ -5,7 +5,18 @@ import type { ProcessingLine } from '../documentsState';
 import { type FileOutcome, hasFailed, type Run } from './run';
 
 /** A document of the run that has failed, and why; or a result, and what is missing beside it. */
-export type ResultRow = DocumentFileEntry & { readonly failure?: string };
+export type ResultRow = DocumentFileEntry & {
+  readonly failure?: string;
+  /** Where it lies, when another result has the same name: a source and its copy. */
+  readonly place?: string;
+};
+
+/** Tells results of one name apart. */
+export function withPlaces(files: readonly ResultRow[]): readonly ResultRow[] {
+  const counts = new Map<string, number>();
+  for (const { name } of files) counts.set(name, (counts.get(name) ?? 0) + 1);
+  return files.map((file) => (counts.get(file.name)! > 1 ? { ...file, place: file.dirname } : file));
+}
 
 const outcomesOf = (run: Run): readonly FileOutcome[] => (run.state === 'preparing' ? [] : run.outcomes);
 
