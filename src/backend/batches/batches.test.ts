@@ -305,10 +305,10 @@ it('lists a signature that nobody can check, and says why', async () => {
   const stranger = new TestAuthority({ subject: '/CN=Чужой УЦ' }).issue({ subject: '/CN=Чужой' });
   const signCert = { x509: installHolder(stranger).export(DataFormat.PEM).toString() };
   const path = aFile('a.txt');
-  const { files, result } = await run([path], { signCert });
+  const { files } = await run([path], { signCert });
   expect(names(files[0]!.data)).toEqual(['a.txt.sig', 'a.txt']);
-  expect(files[0]!.errorMsgs).toMatchObject([{ text: expect.stringContaining('Чужой УЦ') as string }]);
-  expect(result.resultStatus).toBe('Операция выполнена с ошибками');
+  const reason = expect.stringContaining('Чужой УЦ') as string;
+  expect(files[0]!.data![0]!.signProps).toMatchObject([{ isValid: false, reason }]);
   // On the way to something else it is of no use.
   const encrypted = await run([path], { signCert, processOperations: { sign: true, encrypt: true } });
   expect([encrypted.files[0]!.data, readdirSync(folder)]).toEqual([undefined, ['a.txt', 'a.txt.sig']]);
