@@ -6,7 +6,7 @@ import { crlfPieces } from '../mime/crlf';
 import { messageIdOf } from '../mime/messageId';
 import type { ImapAnswer, ImapClient } from './connect';
 import { DELETED, keptBits, messageBits, messageFlags } from './flags';
-import { decodeFolderPath } from './folderPath';
+import { nameFor, withName } from './folderPath';
 import type { MessageIdentity, NewPlace, NewPlaces, ServerMessage, StoreFlagsKind } from './types';
 
 /** Commands on the folder that is open. */
@@ -155,9 +155,13 @@ export async function move(client: ImapClient, uids: readonly number[], to: stri
   const isAtOnce = client.capabilities.has('MOVE');
   const places: [number, NewPlace][] = [];
   const note = (answer: ImapAnswer) => void places.push(...placesIn(answer, uids.length));
-  const done = await client.exec(isAtOnce ? 'UID MOVE' : 'UID COPY', [sequence(uids), atom(to)], {
-    untagged: { OK: async (answer) => note(answer) },
-  });
+  const done = await client.exec(
+    isAtOnce ? 'UID MOVE' : 'UID COPY',
+    [sequence(uids), atom(nameFor(client, to))],
+    {
+      untagged: { OK: async (answer) => note(answer) },
+    },
+  );
   done.next();
   note(done.response);
   if (!isAtOnce) await remove(client, uids);
@@ -210,7 +214,9 @@ export async function append(
   { path, flags, date }: NewLetter,
   content: Uint8Array,
 ): Promise<NewPlace> {
-  const place = await client.append(decodeFolderPath(path), content, messageFlags(flags), date);
+  const place = await withName(client, path, (name) =>
+    client.append(name, content, messageFlags(flags), date),
+  );
   // Without a UIDVALIDITY the number is a guess of the library.
   if (!place || !place.uid || !place.uidValidity) return UNKNOWN;
   return { uid: place.uid, uidValidity: Number(place.uidValidity) };
@@ -236,7 +242,7 @@ export async function appendFile(
   const done = await client.exec(
     'APPEND',
     [
-      atom(path),
+      atom(nameFor(client, path)),
       messageFlags(flags).map(atom),
       ...(date ? [{ type: 'STRING', value: internalDate(date) }] : []),
       { type: 'TEXT', value: `{${size}}` },

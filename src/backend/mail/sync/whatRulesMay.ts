@@ -12,6 +12,10 @@ export type RulesMay = 'nothing' | 'sort' | 'write';
 
 const WEEK_MS = 7 * 24 * 3_600_000;
 
+/** Folders that show letters of others once more: a rule would take sent letters for received ones. */
+const SHOWING_AGAIN =
+  FolderFlag.FolderFlagAllMail | FolderFlag.FolderFlagStarred | FolderFlag.FolderFlagImportant;
+
 /**
  * What the rules of an account may do with a letter that was stored. Nobody expects answers to old ones that are only fetched
  * now; outside of the inbox these stay where the user has put them, such as in a folder that has got another name. What has no
@@ -22,6 +26,7 @@ export function whatRulesMay(
   UID: number | null | undefined,
   date: Date | undefined,
 ): RulesMay {
+  if (folderFlags & SHOWING_AGAIN) return 'nothing';
   if (UID && (lastUid === 0 || UID <= lastUid))
     return folderFlags & FolderFlag.FolderFlagInbox ? 'sort' : 'nothing';
   return !date || date.getTime() > Date.now() - WEEK_MS ? 'write' : 'sort';
