@@ -46,7 +46,10 @@ export function connectionFailure(error: unknown, host: string): HttpError {
   if (error instanceof HttpError) return error;
   const { code = '', message = String(error) } = error as Failure;
   if (code in CERTIFICATE_REASONS) return certificateFailure(error as Failure, host);
-  const text = `Нет связи с ${host}: ${REASONS[code] ?? message}`;
+  const reason = /^(ERR_SSL_|EPROTO$)/.test(code)
+    ? `не удалось начать защищённое соединение, проверьте порт и шифрование (${message.trim()})`
+    : (REASONS[code] ?? message);
+  const text = `Нет связи с ${host}: ${reason}`;
   return new HttpError('connection', text, { cause: error });
 }
 

@@ -16,6 +16,8 @@ const STATUSES = {
   imapOff: 6,
   /** The server has refused a command. The session can go on. */
   refused: 1,
+  /** It does not do it now: too much is asked of it, or somebody else has the mailbox open. Later it may. */
+  busy: 1,
   /** The letter is no longer in the folder. */
   gone: 1,
   /** The server has numbered the folder's letters anew: what is known of them has to be compared first. */
@@ -49,6 +51,12 @@ export class MailError extends Error {
     return STATUSES[this.failure];
   }
 }
+
+/** Servers say so in words of their own, and often as if the login were wrong. */
+export const isBusyText = (text: string): boolean =>
+  /too many .{0,40}(connections|sessions|logins|requests|commands)|throttl|rate limit|already locked|in use by|is locked by/i.test(
+    text,
+  );
 
 /** What the libraries call the failures that Node.js has names for. */
 const CODES: Readonly<Record<string, string>> = {

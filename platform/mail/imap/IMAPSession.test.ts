@@ -4,7 +4,9 @@ import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, describe, expect, it } from 'vitest';
 import { Dovecot } from '../test/dovecot';
 import { withCrlf } from '../mime/crlf';
+import { LabelService } from '../test/labelService';
 import { closeScripted, serveScript, type Script } from '../test/scriptedServer';
+import { decodeFolderPath, encodeFolderPath } from './folderPath';
 import { IMAPSession } from './IMAPSession';
 import type { FetchedLetter } from './types';
 
@@ -188,7 +190,14 @@ it.each<[string, Script, (session: IMAPSession) => Promise<unknown>, Record<stri
   ['stops in the middle of a letter', { 'UID FETCH': SHORT }, read, { status: 1 }],
   ['breaks off in a letter', { 'UID FETCH': 'END' }, read, { status: 1 }],
   ['refuses the login', { LOGIN: 'NO [AUTHENTICATIONFAILED] no' }, log, { status: 5 }],
-  ['cannot check logins now', { LOGIN: 'NO [UNAVAILABLE] later' }, log, { status: 1 }],
+  ['cannot check logins now', { LOGIN: 'NO [UNAVAILABLE] later' }, log, { failure: 'busy' }],
+  [
+    'has too many sessions',
+    { LOGIN: 'NO [ALERT] Too many simultaneous connections' },
+    log,
+    { failure: 'busy' },
+  ],
+  ['refuses for either reason', { LOGIN: 'NO invalid credentials or IMAP is disabled' }, log, { status: 5 }],
   ['has IMAP switched off', { LOGIN: 'NO IMAP access is disabled for this mailbox' }, log, { status: 6 }],
   [
     'refuses a folder',
@@ -246,6 +255,32 @@ it.each([
   const byPath = new Map(listed.map((folder) => [folder.path, folder.flags]));
   expect(folders.split(', ').map((one) => byPath.get(one.split(' ')[1]!))).toEqual(flags);
 });
+
+it.each([true, false])(
+  'calls folders what their server calls them, with names in UTF-8: %s',
+  async (utf8) => {
+    const service = await LabelService.start({ utf8 });
+    const session = new IMAPSession(service.login);
+    const paths = (await session.fetchAllFoldersAsync()).map(({ path }) => decodeFolderPath(path));
+    expect(new Set(paths)).toEqual(new Set(service.folders.keys()));
+    const [contracts, bills] = ['Договоры', 'Счета & акты'].map(encodeFolderPath) as [string, string];
+    await session.createSpecialFolder(bills, 0);
+    const { uid } = await session.appendMessageAsync(contracts, letter('1@x'), 0);
+    expect(await session.moveMessagesAsync(contracts, uid, bills)).toMatchObject({ uidValidity: 1 });
+    const file = join(mkdtempSync(join(tmpdir(), 'names-')), 'letter.eml');
+    writeFileSync(file, letter('2@x').content);
+    await session.appendMessageAsync(contracts, { file }, 0);
+    expect(service.placesOf('1@x')[0]).toContain('Счета & акты');
+    expect(service.placesOf('2@x')[0]).toContain('Договоры');
+    const listed = await session.fetchAllFoldersAsync();
+    const research = listed.find(({ path }) => decodeFolderPath(path) === 'R&D')!.path;
+    await session.appendMessageAsync(research, letter('3@x'), 0);
+    await session.folderStatusAsync(research);
+    expect(await session.findMessagesAsync(research, '3@x', 0)).toHaveLength(1);
+    await session.disconnectAsync();
+    service.stop();
+  },
+);
 
 it('asks for TLS where it is wanted, and says that there is none', async () => {
   const { server, heard } = await serveScript('imap');

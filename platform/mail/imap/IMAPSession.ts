@@ -21,9 +21,9 @@ import {
   storeFlags,
   storeFlagsOf,
 } from './commands';
-import { connectImap, imapFailure, type ImapClient } from './connect';
+import { connectImap, imapFailure, isThrottled, type ImapClient } from './connect';
 import { DELETED, folderBits, keptBits, specialUseOf } from './flags';
-import { decodeFolderPath, encodeFolderPath } from './folderPath';
+import { decodeFolderPath, listedPath, nameFor, withName } from './folderPath';
 import type {
   FetchedLetter,
   FolderChanges,
@@ -51,6 +51,7 @@ export class IMAPSession {
   private client: ImapClient | undefined;
   private last: Promise<unknown> = Promise.resolve();
   private isEnded = false;
+  private isRefused = false;
   /** The UIDVALIDITY under which the caller knows the letters of a folder; 0 once the server has another one. */
   private readonly known = new Map<string, number>();
 
@@ -70,7 +71,7 @@ export class IMAPSession {
   async stayingConnected<T>(work: () => Promise<T>): Promise<T> {
     const timer = setInterval(() => {
       // Whoever needs the connection next is told that it has broken.
-      this.inTurn(async (client) => void (await client.noop())).catch(() => {});
+      this.noop().catch(() => {});
     }, this.patience.silenceMs / 3);
     try {
       return await work();
@@ -92,13 +93,27 @@ export class IMAPSession {
     return !this.client || this.client.isClosed;
   }
 
+  /** Nothing more can come of it: it was ended, its connection has broken, or the server has not let it in. */
+  get isOver(): boolean {
+    return this.isEnded || this.isRefused || Boolean(this.client?.isClosed);
+  }
+
+  /** For whoever takes over the session: the folders are to be asked for anew. */
+  forgetFolders(): void {
+    this.known.clear();
+  }
+
+  noop(): Promise<void> {
+    return this.inTurn(async (client) => void (await client.noop()));
+  }
+
   /** Fails also for a list without an inbox: whoever compares folders would take the others for removed. */
   fetchAllFoldersAsync(): Promise<ServerFolder[]> {
     return this.inTurn(async (client) => {
       const listed = await client.list();
       const isPurposeKnown = purposesKnownBy(listed);
       const folders = listed.map((folder) => ({
-        path: encodeFolderPath(folder.path),
+        path: listedPath(client, folder),
         flags: folderBits([
           ...folder.flags,
           ...(folder.specialUse && isPurposeKnown(folder) ? [folder.specialUse] : []),
@@ -116,7 +131,7 @@ export class IMAPSession {
    */
   folderStatusAsync(path: string): Promise<FolderStatus> {
     return this.inTurn(async (client) => {
-      const folder = await client.mailboxOpen(decodeFolderPath(path));
+      const folder = await withName(client, path, (name) => client.mailboxOpen(name));
       const uidValidity = Number(folder.uidValidity);
       this.known.set(path, uidValidity);
       return {
@@ -234,8 +249,17 @@ export class IMAPSession {
   private fetchLarge(path: string, uid: number, file: string): Promise<FetchedLetter> {
     return this.fetchMessageToFileAsync(path, uid, file).then(
       () => ({ uid, file }),
-      (error: MailError) => refusedLetter(uid, error),
+      async (error: MailError) => {
+        const isThere = error.failure === 'gone' && (await this.identifyManyAsync(path, [uid])).length > 0;
+        return isThere ? this.withoutBody(uid) : refusedLetter(uid, error);
+      },
     );
+  }
+
+  /** The server shows the letter, and gives nothing of it. */
+  private withoutBody(uid: number): FetchedLetter {
+    const text = `${this.server.hostname}: сервер не отдаёт текст письма с номером ${uid}`;
+    return { uid, error: new MailError('refused', text) };
   }
 
   private async fetchSmall(path: string, uids: readonly number[]): Promise<FetchedLetter[]> {
@@ -243,10 +267,12 @@ export class IMAPSession {
       const query = { uid: true, source: true };
       const found = await this.inFolder(path, (client) => client.fetchAll(uids.join(), query, BY_UID));
       const letters = found.flatMap(({ uid, source }) => (source?.length ? { uid, content: source } : []));
-      return inOrder(uids, letters);
+      const whole = new Set(letters.map(({ uid }) => uid));
+      const bodiless = found.filter(({ uid }) => !whole.has(uid)).map(({ uid }) => this.withoutBody(uid));
+      return inOrder<FetchedLetter>(uids, [...letters, ...bodiless]);
     } catch (error) {
       if (uids.length === 1) return [refusedLetter(uids[0]!, error as MailError)];
-      if ((error as MailError).failure !== 'refused') throw error;
+      if (!concernsLetter(error as MailError)) throw error;
       const letters: FetchedLetter[] = [];
       for (const uid of uids) letters.push(...(await this.fetchSmall(path, [uid])));
       return letters;
@@ -303,13 +329,15 @@ export class IMAPSession {
     return this.inTurn(async (client) => {
       const purpose = specialUseOf(flag);
       const use = purpose ? [[atom('USE'), [atom(purpose)]]] : [];
-      (await client.exec('CREATE', [atom(path), ...use])).next();
-      await client.mailboxSubscribe(decodeFolderPath(path));
+      (await client.exec('CREATE', [atom(nameFor(client, path)), ...use])).next();
+      await withName(client, path, (name) => client.mailboxSubscribe(name));
     });
   }
 
   deleteFolder(path: string): Promise<void> {
-    return this.inTurn(async (client) => void (await client.mailboxDelete(decodeFolderPath(path))));
+    return this.inTurn(
+      async (client) => void (await withName(client, path, (name) => client.mailboxDelete(name))),
+    );
   }
 
   /** Ends the session once its commands are done. It never fails, and nothing is deleted by it. */
@@ -334,7 +362,9 @@ export class IMAPSession {
       const folder = decodeFolderPath(path);
       const isOpen = client.mailbox && client.mailbox.path === folder;
       if (!isOpen) {
-        const uidValidity = Number((await client.mailboxOpen(folder)).uidValidity);
+        const uidValidity = Number(
+          (await withName(client, path, (name) => client.mailboxOpen(name))).uidValidity,
+        );
         if (uidValidity !== (this.known.get(path) ?? uidValidity)) this.known.set(path, 0);
       }
       if (this.known.get(path) !== 0) return work(client);
@@ -349,6 +379,7 @@ export class IMAPSession {
     const turn = this.last.then(async () => {
       try {
         this.opening ??= connectImap(this.server, this.patience);
+        this.opening.catch(() => (this.isRefused = true));
         this.client = await this.opening;
         return await work(this.client);
       } catch (error) {
@@ -397,8 +428,11 @@ async function* ahead<Item>(items: AsyncGenerator<Item>): AsyncGenerator<Item> {
 }
 
 /** Only a refusal concerns the one letter; whatever else goes wrong ends the run. */
+const concernsLetter = (error: MailError): boolean =>
+  ['refused', 'gone', 'busy'].includes(error.failure) && !isThrottled(error);
+
 function refusedLetter(uid: number, error: MailError): FetchedLetter {
-  if (error.failure === 'refused' || error.failure === 'gone') return { uid, error };
+  if (concernsLetter(error)) return { uid, error };
   throw error;
 }
 

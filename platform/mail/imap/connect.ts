@@ -1,6 +1,6 @@
 import type { Writable } from 'node:stream';
 import { ImapFlow, type ImapFlowOptions, type ImapTransport } from 'imapflow';
-import { brokenConnection, MailError } from '../connection/MailError';
+import { brokenConnection, isBusyText, MailError } from '../connection/MailError';
 import { tlsOptions, type MailPatience, type MailServer } from '../connection/MailServer';
 import { openZodeStream } from '../connection/openZodeStream';
 
@@ -80,18 +80,29 @@ interface ImapFailure extends Partial<NodeJS.ErrnoException> {
 }
 
 /** RFC 5530: the server cannot check the login now, so nothing is wrong with it. */
-const NOT_NOW = ['UNAVAILABLE', 'LIMIT', 'INUSE', 'SERVERBUG'];
+const NO_LOGIN_NOW = ['UNAVAILABLE', 'LIMIT', 'INUSE', 'SERVERBUG'];
+/** The same of other commands, of which a limit may be one for good. */
+const NOT_NOW = ['UNAVAILABLE', 'INUSE', 'THROTTLED', 'OVERLOADED'];
+
+const THROTTLED = 'ETHROTTLE';
 
 const IMAP_IS_OFF =
   /imap\b.{0,40}(disabled|not enabled|switched off|turned off|отключ|выключ)|not enabled for imap/i;
+/** Some services say both at once: nobody knows, and the password is the likelier reason. */
+const MAY_BE_PASSWORD = /credentials|password|парол/i;
 
 export function imapFailure(error: unknown, host: string): MailError {
   if (error instanceof MailError) return error;
   const { responseStatus, responseText, serverResponseCode, ...failure } = error as ImapFailure;
   const told = (text: string) => `${host}: ${responseText ?? text}`;
   const cause = { cause: error };
-  if (failure.authenticationFailed && !NOT_NOW.includes(serverResponseCode ?? '')) {
-    const isOff = IMAP_IS_OFF.test(responseText ?? '');
+  const isLogin = failure.authenticationFailed;
+  const code = codeOf(error as ImapFailure) ?? '';
+  const isBusy = (isLogin ? NO_LOGIN_NOW : NOT_NOW).includes(code) || isBusyText(responseText ?? '');
+  if (isBusy || failure.code === THROTTLED)
+    return new MailError('busy', told((error as Error).message), cause);
+  if (isLogin) {
+    const isOff = IMAP_IS_OFF.test(responseText ?? '') && !MAY_BE_PASSWORD.test(responseText ?? '');
     return new MailError(isOff ? 'imapOff' : 'login', told('сервер не принимает имя или пароль'), cause);
   }
   if (failure.tlsFailed && !failure.code) {
@@ -103,9 +114,13 @@ export function imapFailure(error: unknown, host: string): MailError {
   return brokenConnection(error, host);
 }
 
-/** RFC 5530: the owner has to make room before the server takes more. Of some commands the library gives the answer as it came. */
-export function isMailboxFull({ cause }: MailError): boolean {
-  const { serverResponseCode, response } = (cause ?? {}) as ImapFailure;
-  const code = serverResponseCode ?? response?.attributes?.[0]?.section?.[0]?.value;
-  return code?.toUpperCase() === 'OVERQUOTA';
-}
+/** Of some commands the library gives the answer as it came. */
+const codeOf = ({ serverResponseCode, response }: ImapFailure): string | undefined =>
+  (serverResponseCode ?? response?.attributes?.[0]?.section?.[0]?.value)?.toUpperCase();
+
+/** The server wants to be left alone for a while: the next command would fail the same way, after a long wait. */
+export const isThrottled = ({ cause }: MailError): boolean => (cause as ImapFailure)?.code === THROTTLED;
+
+/** RFC 5530: the owner has to make room before the server takes more. */
+export const isMailboxFull = ({ cause }: MailError): boolean =>
+  codeOf((cause ?? {}) as ImapFailure) === 'OVERQUOTA';

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { Socket } from 'node:net';
 import { join } from 'node:path';
-import { brokenConnection, MailError, type MailFailure } from '../connection/MailError';
+import { brokenConnection, isBusyText, MailError, type MailFailure } from '../connection/MailError';
 import { PATIENCE, type MailPatience, type MailServer } from '../connection/MailServer';
 import { openZodeStream, type MailStream } from '../connection/openZodeStream';
 import { writeNewFile } from '../connection/writeNewFile';
@@ -140,7 +140,7 @@ export class POPSession {
   private async answer(refusal: MailFailure): Promise<string> {
     const line = await this.reader!.line();
     if (/^\+OK/i.test(line)) return line;
-    const failure = refusal === 'login' && NOT_NOW.test(line) ? 'connection' : refusal;
+    const failure = refusal === 'login' && (NOT_NOW.test(line) || isBusyText(line)) ? 'busy' : refusal;
     throw new MailError(failure, `${this.server.hostname}: ${line.replace(/^-ERR */i, '') || 'отказ'}`);
   }
 

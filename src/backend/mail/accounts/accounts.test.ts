@@ -49,6 +49,8 @@ async function aModernServer() {
   return modern.port;
 }
 
+const SAID = 'Ответ сервера – localhost, ';
+
 describe('the connection test', () => {
   it('tells which special folders the server has', async () => {
     const imap = await functions.connectionMailAccount(aForm(server.dovecot.server('anna@x').port));
@@ -61,10 +63,21 @@ describe('the connection test', () => {
   });
 
   it.each([
-    ['imap', { LOGIN: 'NO [AUTHENTICATIONFAILED] wrong' }, 5, 'Ошибка аутентификации: localhost: wrong'],
+    [
+      'imap',
+      { LOGIN: 'NO [ALERT] App password required: https://x' },
+      5,
+      `${SAID}App password required, https://x`,
+    ],
     ['imap', { LIST: 'NO not now' }, 0, 'localhost: not now'],
-    ['pop3', { PASS: '-ERR wrong' }, 5, 'Ошибка аутентификации: localhost: wrong'],
-    ['pop3', { NOOP: 'END' }, 1, 'Ошибка соединения: '],
+    ['pop3', { PASS: '-ERR wrong' }, 5, `${SAID}wrong: Ошибка аутентификации`],
+    [
+      'pop3',
+      { PASS: '-ERR maildrop already locked' },
+      1,
+      `${SAID}maildrop already locked: Почтовый ящик открыт`,
+    ],
+    ['pop3', { NOOP: 'END' }, 1, 'Нет связи с localhost: '],
   ] as const)('tells why %s answers %j', async (kind, script, statusError, text) => {
     const { server: scripted } = await serveScript(kind, script);
     const form = aForm(scripted.port, { protocol: kind.replace('3', '') });

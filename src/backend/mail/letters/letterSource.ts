@@ -25,7 +25,7 @@ export async function storedSource(previewId: number): Promise<LetterSource | un
  * cannot be reached, the store keeps what it has.
  */
 async function reloadMessage(previewId: number): Promise<LetterSource | undefined> {
-  const sessions = new ServerSessions();
+  const sessions = ServerSessions.shared();
   try {
     const place = await placeOf(sessions, previewId);
     if (!place) return undefined;

@@ -4,6 +4,7 @@ import { withLatinDomain } from '../../../shared/addresses';
 import type { ErrorMsg } from '../../../types/errors';
 import type { SendError, SendObstacle } from '../../../types/messages';
 import { asErrorMsg, failure } from '../../failure';
+import { reasonOf } from '../sessions/reasonOf';
 import { startSmtpSession } from '../sessions/startSession';
 import { filledIn } from './buildMessage';
 import type { WrittenLetter } from './writeLetter';
@@ -93,9 +94,3 @@ async function give(
     throw record;
   }
 }
-
-/** What the server has said is one sentence with who has said it: it names the recipient whom it refuses. */
-const reasonOf = ({ failure: kind, message }: MailError): string =>
-  kind === 'connection' || kind === 'uncertain' || kind === 'unreadable'
-    ? message
-    : `Ответ сервера – ${message.replaceAll(': ', ', ')}`;

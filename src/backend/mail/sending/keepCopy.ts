@@ -19,7 +19,7 @@ const underWay = new Set<Promise<void>>();
 /** A letter that has gone out is told as sent, whatever the server of its copy does. */
 const PATIENCE_MS = 1000;
 
-/** Before the next of many letters: each is filed over a connection of its own, and a silent server must not stop them. */
+/** Before the next of many letters: each is filed in the background, and a silent server must not stop them. */
 export const fewCopies = (): Promise<unknown> => atMostFor(PATIENCE_MS, sentCopies());
 
 /** For the end of the process: a copy that is cut off goes to its server with the next synchronisation. */
@@ -44,7 +44,7 @@ export async function keepCopy(letter: WrittenLetter): Promise<MailOperationResu
   }
 
   const { previewId, suberrors } = await storeLetter(letter, folderId);
-  const sessions = new ServerSessions();
+  const sessions = ServerSessions.shared();
   const folder = serverFolder(folderId);
   if (!folder) {
     const removed = await removeDrafts(sessions, dataBase.getDrafts(drafts));
@@ -83,7 +83,7 @@ export function finishSending(message: MailMessage): boolean {
   const [folderId] = dataBase.getFolderIdsByAccIdAndType(accountId, { SentMail: true });
   const previewId = folderId && dataBase.previewIdByUid(accountId, folderId, 0, messageId);
   if (!previewId) return false;
-  const [sessions, folder, drafts] = [new ServerSessions(), serverFolder(folderId), { id, messageId }];
+  const [sessions, folder, drafts] = [ServerSessions.shared(), serverFolder(folderId), { id, messageId }];
   // The process that sent the letter may have died before it noted that the copy is still to be filed.
   if (folder && dataBase.getMessageIsLocal(previewId)) dataBase.markAsUnfiled(previewId);
   if (folder) fileCopy(sessions, { folder, previewId, drafts, suberrors: [] });

@@ -1,33 +1,42 @@
 import type { IMAPSession } from '../../../../platform/mail/imap/IMAPSession';
 import { dataBase } from '../../singletons';
 import { startImapSession } from '../sessions/startSession';
+import { useKept, type SessionUse } from './keptSessions';
+
+const start = (accountId: number) => startImapSession(dataBase.getMailAccount(accountId));
+
+async function useOwn(accountId: number): Promise<SessionUse> {
+  const session = await start(accountId);
+  return { session, leave: () => session.disconnectAsync() };
+}
 
 /** The IMAP sessions of one operation: one for each account that it comes to. Whoever makes it ends it. */
 export class ServerSessions {
-  private readonly started = new Map<number, Promise<IMAPSession>>();
+  private readonly started = new Map<number, Promise<SessionUse>>();
 
-  constructor(
-    private readonly start = (accountId: number) => startImapSession(dataBase.getMailAccount(accountId)),
-  ) {}
+  constructor(private readonly use = useOwn) {}
 
-  of(accountId: number): Promise<IMAPSession> {
-    const session = this.started.get(accountId) ?? this.start(accountId);
-    this.started.set(accountId, session);
-    return session;
+  /** For what the user does: it shares a session with all else that he does with the account at the time. */
+  static shared(): ServerSessions {
+    return new ServerSessions(async (accountId) => useKept(accountId, await start(accountId)));
+  }
+
+  async of(accountId: number): Promise<IMAPSession> {
+    const started = this.started.get(accountId) ?? this.use(accountId);
+    this.started.set(accountId, started);
+    return (await started).session;
   }
 
   async end(): Promise<void> {
     const sessions = await Promise.allSettled(this.started.values());
     this.started.clear();
-    await Promise.all(
-      sessions.map((session) => session.status === 'fulfilled' && session.value.disconnectAsync()),
-    );
+    await Promise.all(sessions.map((session) => session.status === 'fulfilled' && session.value.leave()));
   }
 }
 
-/** Runs an operation with sessions of its own. */
+/** Runs what the user does. */
 export async function withSessions<T>(work: (sessions: ServerSessions) => Promise<T>): Promise<T> {
-  const sessions = new ServerSessions();
+  const sessions = ServerSessions.shared();
   try {
     return await work(sessions);
   } finally {

@@ -1,13 +1,17 @@
 import { MailError } from '../../../../platform/mail/connection/MailError';
-import { mailCodeToDescription } from './statuses';
+import { reasonOf } from './reasonOf';
+import { meaningOf } from './statuses';
 
-/** A server cannot be reached, or does not let the account in. The message begins with what that means to the user. */
+/**
+ * A server cannot be reached, or does not let the account in. The message begins with the server's own words, which often say
+ * what to do, and ends with what that means.
+ */
 export class LoginError extends Error {
   override readonly name = 'LoginError';
   readonly status: number;
 
   constructor(cause: MailError) {
-    super(`${mailCodeToDescription(cause.status)}: ${cause.message}`, { cause });
+    super(`${reasonOf(cause)}: ${meaningOf(cause)}`, { cause });
     this.status = cause.status;
   }
 }

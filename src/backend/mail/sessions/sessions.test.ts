@@ -55,7 +55,7 @@ it('tells refusals in the words of the user', async () => {
   expect(await sessionLoginIfNeeded(await session())).toEqual({
     status: 5,
     title: 'Ошибка аутентификации',
-    reason: 'localhost: wrong',
+    reason: 'Ответ сервера – localhost, wrong',
   });
   await expect(sessionStoreFlagsByUID(await session(), 'INBOX', 1, 'StoreFlagsKindAdd', 1)).rejects.toThrow(
     'session.storeFlagsByUID: Ошибка аутентификации',

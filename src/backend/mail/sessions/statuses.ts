@@ -1,6 +1,7 @@
 import { MailError } from '../../../../platform/mail/connection/MailError';
 import type { IMAPSession } from '../../../../platform/mail/imap/IMAPSession';
 import type { StoreFlagsKind } from '../../../../platform/mail/imap/types';
+import { reasonOf } from './reasonOf';
 
 const DESCRIPTIONS: Readonly<Record<number, string>> = {
   1: 'Ошибка соединения',
@@ -11,6 +12,14 @@ const DESCRIPTIONS: Readonly<Record<number, string>> = {
 
 /** What a status means to the user. */
 export const mailCodeToDescription = (code: number): string => DESCRIPTIONS[code] ?? `Ошибка ${code}`;
+
+/** The same of a failure; what passes by itself is told as what it is. */
+export function meaningOf({ failure, status, message }: MailError): string {
+  if (failure !== 'busy') return mailCodeToDescription(status);
+  if (/lock|in.use/i.test(message)) return 'Почтовый ящик открыт в другой программе';
+  if (/too many|limit/i.test(message)) return 'Слишком много соединений с почтовым сервером';
+  return 'Почтовый сервер временно недоступен';
+}
 
 export interface SessionLoginResult {
   /** 0 when the session is logged in. */
@@ -27,8 +36,7 @@ export async function sessionLoginIfNeeded(session: IMAPSession): Promise<Sessio
     return { status: 0 };
   } catch (error) {
     if (!(error instanceof MailError)) throw error;
-    const { status, message: reason } = error;
-    return { status, title: mailCodeToDescription(status), reason };
+    return { status: error.status, title: meaningOf(error), reason: reasonOf(error) };
   }
 }
 

@@ -36,6 +36,8 @@ export class FolderRun {
   readonly uids = { recieved: [] as number[], changed: [] as number[], removed: [] as number[] };
   /** What is fetched now has come since the last run: it was not there before the folder was known. */
   hasNews = false;
+  /** The lowest number from which on the server has not given everything; the next run begins there again. */
+  putOffFrom = Infinity;
   readonly suberrors: ErrorMsg[] = [];
   /** ISO text: letters from before are not wanted. Empty when all are. */
   readonly oldest: string;

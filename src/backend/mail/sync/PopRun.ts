@@ -82,7 +82,7 @@ export class PopRun {
         await session.connect();
         await session.login();
       }).catch((cause: unknown) => {
-        throw new Error(`Ошибка подключения: ${messageOf(cause)}`, { cause });
+        throw new Error(`${messageOf(cause)}: Ошибка подключения`, { cause });
       });
       await work(session);
     } finally {

@@ -57,6 +57,12 @@ export async function logIn(session: IMAPSession, { id }: MailAccountProfile): P
   if (login.status !== 0) throw countFailure(id, login);
 }
 
+/** By what a failure means. */
+const ADVICE: Readonly<Record<string, string>> = {
+  'Ошибка аутентификации': 'Проверьте параметры учетных данных.',
+  'Ошибка соединения': 'Проверьте параметры подключения или соединение с интернетом.',
+};
+
 /** Failures are counted in the account; those of the connection never so often that it is left out. */
 export function countFailure(
   id: number,
@@ -65,14 +71,12 @@ export function countFailure(
   const { email } = dataBase.getMailAccount(id);
   const count = dataBase.getMailAccount(id).errorCount ?? 0;
   const isCounted = count < 2 || status === WRONG_LOGIN;
-  const title =
-    status === WRONG_LOGIN
-      ? `Ошибка аутентификации <${email}>\r\nПроверьте параметры учетных данных.`
-      : `Ошибка соединения <${email}>\r\nПроверьте параметры подключения или соединение с интернетом.`;
+  const advice = ADVICE[meaning];
+  const title = `${meaning} <${email}>${advice ? `\r\n${advice}` : ''}`;
   return {
     ...failure({
       title,
-      text: `fetchMailWithImapForAllFolders: ${meaning}. Code: ${status}. ${reason}`,
+      text: `fetchMailWithImapForAllFolders: ${reason}: ${meaning}. Code: ${status}`,
     }),
     errorCount: isCounted ? dataBase.incrementMailAccountErrorCount(id) : count,
   };

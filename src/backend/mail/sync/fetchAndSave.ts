@@ -69,8 +69,9 @@ export async function fetchAndSaveImapMessages(
         const { uid: UID } = fetched;
         if ('error' in fetched) {
           // Somebody may have deleted it meanwhile.
-          const result = fetched.error.failure === 'gone' ? NOT_STORED : notStored(fetched.error);
-          if (await note([[UID, result]])) continue;
+          const { failure } = fetched.error;
+          const result = failure === 'gone' ? NOT_STORED : notStored(fetched.error);
+          if (await note([[UID, failure === 'busy' ? { ...result, putOff: 'letter' } : result]])) continue;
           return;
         }
         const letter = { UID, uidValidity, popUID: '', allFlags: flags.get(UID), source: fetched };
@@ -94,7 +95,7 @@ export async function fetchAndSaveImapMessages(
     await inTempSubfolder(fetch);
   } catch (error) {
     const missing = entries.find(({ uid }) => !results.has(uid));
-    if (missing) await note([[missing.uid, notStored(error)]]);
+    if (missing) await note([[missing.uid, { ...notStored(error), putOff: 'rest' }]]);
   }
   return entries.map(({ uid }) => results.get(uid) ?? NOT_STORED);
 }

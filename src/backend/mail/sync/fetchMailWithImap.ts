@@ -43,7 +43,8 @@ async function catchUp(run: FolderRun): Promise<void> {
   await takeNew(run, lastUid);
   run.hasNews = false;
   if (run.task.session.isDisconnected || run.suberrors.some(isDiskFull)) return;
-  dataBase.messageSetLastUpdatedMessageId(accountId, id, uidNext - 1);
+  dataBase.messageSetLastUpdatedMessageId(accountId, id, Math.min(uidNext, run.putOffFrom) - 1);
+  if (run.putOffFrom < uidNext) return;
   dataBase.messageSetModSeq(accountId, id, current);
 }
 

@@ -144,8 +144,13 @@ const REFUSES_ALL = { STAT: '+OK 60 600', LIST: `+OK\r\n${SIXTY}\r\n.`, UIDL: `+
 
 describe('a server that', () => {
   it.each<[string, Script, boolean, string]>([
-    ['refuses the login', { PASS: '-ERR wrong' }, false, 'Ошибка подключения: Ошибка аутентификации: '],
-    ['is not there', { GREETING: 'END' }, false, 'Ошибка подключения: Ошибка соединения: '],
+    [
+      'refuses the login',
+      { PASS: '-ERR wrong' },
+      false,
+      'Ответ сервера – localhost, wrong: Ошибка аутентификации: ',
+    ],
+    ['is not there', { GREETING: 'END' }, false, 'Нет связи с localhost: '],
     ['lists fewer letters than it has', { STAT: '+OK 2 9' }, false, 'список писем неполон'],
     ['breaks off at a letter', { RETR: 'END' }, false, 'localhost'],
     ['refuses all letters', { ...REFUSES_ALL, RETR: '-ERR no disk' }, false, 'no disk'],

@@ -51,8 +51,8 @@ export async function fetchMissing(
   return !isOver(run);
 }
 
-const isOver = ({ task: { session, folder }, failedInARow }: FolderRun): boolean =>
-  session.isDisconnected || failedInARow >= MANY_IN_A_ROW || !isActive(folder.accountId);
+const isOver = ({ task: { session, folder }, failedInARow, putOffFrom }: FolderRun): boolean =>
+  session.isDisconnected || failedInARow >= MANY_IN_A_ROW || putOffFrom === 0 || !isActive(folder.accountId);
 
 const countDownTo = ({ task: { progress } }: FolderRun, uid: number, { first, last }: NumberRange): void =>
   progress.count(last - uid + 1, last - first + 1);
@@ -82,12 +82,16 @@ async function fetch(
   return fetched;
 }
 
-function note(run: FolderRun, uid: number, { previewId, recievedInfo = [], suberrors }: FetchAndSaveResult) {
+function note(run: FolderRun, uid: number, result: FetchAndSaveResult) {
+  const { previewId, recievedInfo = [], suberrors, putOff } = result;
   // Somebody has moved the letter here, and it is stored by now.
   if (previewId === undefined && dataBase.getPreviewId(run.task.folder.id, uid)) return;
   run.suberrors.push(...suberrors);
   if (previewId === undefined) {
     run.failedInARow += suberrors.length;
+    // After so many nobody has asked for those below them.
+    const isLast = putOff === 'rest' || run.failedInARow >= MANY_IN_A_ROW;
+    if (putOff) run.putOffFrom = isLast ? 0 : Math.min(run.putOffFrom, uid);
     return;
   }
   run.failedInARow = 0;

@@ -1,3 +1,4 @@
+import { MailError } from '../../../../platform/mail/connection/MailError';
 import type { ServerMessage } from '../../../../platform/mail/imap/types';
 import { asErrorMsg } from '../../failure';
 import { shownFolderName } from '../shownFolderName';
@@ -34,7 +35,11 @@ export async function* shownDown(run: FolderRun, { first, last }: NumberRange): 
         const failure = asErrorMsg(error, 'fetchMessagesByUID', { title });
         if (session.isDisconnected) throw failure;
         run.suberrors.push(failure);
+        // Of a server that wants to be left alone the other ranges are not asked for either.
+        const isBusy = error instanceof MailError && error.failure === 'busy';
+        run.putOffFrom = isBusy ? 0 : Math.min(run.putOffFrom, range.first);
       });
+    if (run.putOffFrom === 0) return;
     if (shown) yield { ...range, shown };
     if (shown && shown.length < ENOUGH) width *= 2;
     end = range.first - 1;

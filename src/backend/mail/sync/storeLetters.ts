@@ -27,6 +27,8 @@ export interface FetchAndSaveResult {
   /** Only of a letter that was stored. */
   readonly recievedInfo?: readonly RecievedInfo[];
   readonly previewId?: number;
+  /** The server does not give this letter now, or neither it nor the next ones: the next run asks for them again. */
+  readonly putOff?: 'letter' | 'rest';
 }
 
 /** The folder into which letters come. */

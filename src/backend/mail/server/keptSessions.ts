@@ -1,0 +1,81 @@
+import { isDeepStrictEqual } from 'node:util';
+import type { IMAPSession } from '../../../../platform/mail/imap/IMAPSession';
+import { atMostFor } from '../../sideBySide';
+
+const KEPT_MS = 3 * 60_000;
+/** A connection on which nothing is said breaks off. */
+const SIGN_OF_LIFE_MS = 20_000;
+/** One that has died in silence, as when the computer slept, is not waited for. */
+const PATIENCE_MS = 3000;
+
+interface Kept {
+  readonly session: IMAPSession;
+  users: number;
+  timer?: NodeJS.Timeout;
+}
+
+const kept = new Map<number, Kept>();
+const turns = new Map<number, Promise<unknown>>();
+
+export interface SessionUse {
+  readonly session: IMAPSession;
+  readonly leave: () => Promise<void>;
+}
+
+/**
+ * The session that all the user does with an account shares: logging in takes long, and services allow only a few connections.
+ * It stays for some minutes after its last use. `fresh` has not connected yet, and takes its place when there is none, or when
+ * the account has other settings by now.
+ */
+export function useKept(accountId: number, fresh: IMAPSession): Promise<SessionUse> {
+  const turn = (turns.get(accountId) ?? Promise.resolve()).then(async () => {
+    const one = await take(accountId, fresh);
+    return { session: one.session, leave: () => leave(accountId, one) };
+  });
+  turns.set(accountId, turn);
+  return turn;
+}
+
+async function take(accountId: number, fresh: IMAPSession): Promise<Kept> {
+  const old = kept.get(accountId);
+  if (old) {
+    const wasIdle = old.users++ === 0;
+    clearInterval(old.timer);
+    const isRight = !old.session.isOver && isDeepStrictEqual(old.session.server, fresh.server);
+    if (isRight && (!wasIdle || (await answers(old.session)))) {
+      // What it knew of folders may be older than what the store knows by now.
+      if (wasIdle) old.session.forgetFolders();
+      return old;
+    }
+    kept.delete(accountId);
+    void leave(accountId, old);
+  }
+  const one = { session: fresh, users: 1 };
+  kept.set(accountId, one);
+  return one;
+}
+
+const answers = (session: IMAPSession): Promise<boolean | undefined> =>
+  atMostFor(
+    PATIENCE_MS,
+    session.noop().then(
+      () => true,
+      () => false,
+    ),
+  );
+
+async function leave(accountId: number, one: Kept): Promise<void> {
+  if (--one.users > 0) return;
+  const { session } = one;
+  const end = () => {
+    clearInterval(one.timer);
+    if (kept.get(accountId) === one) kept.delete(accountId);
+    return session.disconnectAsync();
+  };
+  if (session.isOver || kept.get(accountId) !== one) return end();
+  const last = Date.now() + KEPT_MS;
+  one.timer = setInterval(() => {
+    if (session.isOver || Date.now() > last) void end();
+    else session.noop().catch(() => {});
+  }, SIGN_OF_LIFE_MS).unref();
+}

@@ -1,0 +1,79 @@
+import { afterEach, beforeAll, expect, it } from 'vitest';
+import { LabelService } from '../../../../platform/mail/test/labelService';
+import { openDataFolder } from '../../dataFolder';
+import { addAccountWith } from '../../database/mailStore.fixture';
+import { dataBase } from '../../singletons';
+import { movingMessagesToFolders } from '../letters/moveMessages';
+import { saveFlags } from '../letters/saveFlags';
+import { synchronizeAccount } from './synchronizeAccount';
+
+beforeAll(() => openDataFolder());
+let service: LabelService | undefined;
+afterEach(() => service?.stop());
+
+async function anAccount(habits: LabelService['habits'] = {}) {
+  service = await LabelService.start({ utf8: true, ...habits });
+  const { accountId } = addAccountWith(dataBase, `${Math.random()}@x`, {});
+  dataBase.run(
+    `UPDATE MailAccount SET imapServer = 'localhost', imapPort = ?, password = 'secret' WHERE id = ?`,
+    service.login.port,
+    accountId,
+  );
+  const run = async (fastSync = true) =>
+    (await synchronizeAccount(dataBase.getMailAccount(accountId), fastSync))!.result;
+  const folder = (name: string) =>
+    dataBase.getFoldersForAccount(accountId).find(({ decodedName }) => decodedName === name)!.id;
+  const rows = (subject: string) =>
+    dataBase.rows<{ id: number; folderId: number; allFlags: number }>(
+      'SELECT id, folderId, allFlags FROM Preview WHERE accountId = ? AND subject = ? ORDER BY id',
+      accountId,
+      subject,
+    );
+  return { accountId, service, run, folder, rows };
+}
+
+const letter = (subject: string) =>
+  `Message-ID: <${subject}@x>\r\nDate: ${new Date().toUTCString()}\r\nFrom: b@x\r\nTo: a@x\r\nSubject: ${subject}\r\n\r\nText\r\n`;
+
+it('fetches what was refused with the next fast run, and tells of it then', async () => {
+  const { service, run, rows } = await anAccount();
+  service.add(letter('first'), 'INBOX');
+  await run();
+  service.add(letter('second'), 'INBOX');
+  for (const command of ['(UID FLAGS)', 'BODY.PEEK[]']) {
+    service.habits.refuse = (line) => (line.includes(command) ? 'NO [UNAVAILABLE] later' : undefined);
+    expect(await run()).toMatchObject({ messagesRecieved: 0 });
+  }
+  service.habits.refuse = undefined;
+  expect(rows('second')).toHaveLength(0);
+  expect((await run()).recievedInfo).not.toHaveLength(0);
+  expect(rows('second')).toHaveLength(2);
+});
+
+it('tells of a letter that the service shows without a body, and gets the others', async () => {
+  const { service, run, rows } = await anAccount({ bodiless: 'empty' });
+  for (const subject of ['one', 'empty', 'two']) service.add(letter(subject), 'INBOX');
+  const { suberrors } = await run();
+  expect(suberrors).toMatchObject([{ text: /не отдаёт текст письма/ }, {}]);
+  expect(['one', 'empty', 'two'].map((subject) => rows(subject).length)).toEqual([2, 0, 2]);
+});
+
+it('does all that the user does at once over one connection', async () => {
+  const { accountId, service, run, folder, rows } = await anAccount({ mostSessions: 2 });
+  const subjects = Array.from({ length: 20 }, (_, index) => `letter ${index}`);
+  for (const subject of subjects) service.add(letter(subject), 'INBOX');
+  await run();
+  service.logins = 0;
+  const [INBOX, target] = [folder('Входящие'), folder('Договоры')];
+  const ids = subjects.map((subject) => rows(subject).find(({ folderId }) => folderId === INBOX)!.id);
+  const actions = ids.map(async (id, index) => {
+    if (index % 2) return saveFlags([{ accountId, folderId: INBOX, previewId: id, isViewed: true }]);
+    const messagesToMove = [{ id, accountId, folderId: INBOX, messageId: null }];
+    return movingMessagesToFolders({ accountId, messagesToMove, targetFolderId: target });
+  });
+  for (const result of await Promise.all(actions)) expect(result).toMatchObject({ status: true });
+  expect(service.logins).toBe(1);
+  const seen = [...service.letters].filter(({ flags }) => flags.has('\\Seen'));
+  const moved = [...service.letters].filter(({ uids }) => uids.has('Договоры') && !uids.has('INBOX'));
+  expect([seen.length, moved.length]).toEqual([10, 10]);
+});
