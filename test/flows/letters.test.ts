@@ -86,6 +86,47 @@ it.each([
   expect(visitors).toBe(0);
 });
 
+const HIDING = [
+  'display:none',
+  'visibility:hidden',
+  'opacity:0',
+  'font-size:1px',
+  'color:white',
+  'color:rgba(0,0,0,0)',
+  'position:absolute;left:-9999px',
+  'text-indent:-9999px',
+  'margin-left:9999px',
+  'transform:scale(0)',
+  'max-height:0;overflow:hidden',
+  'width:1px;height:1px;overflow:hidden;position:absolute',
+];
+
+it.each([
+  ['nothing that is hidden', HIDING.map((style) => `<p style="${style}">нет</p>`).join(''), ''],
+  ['nothing that a style sheet hides', '<style>p > b { display: none }</style><p>да<b>нет</b></p>', 'да'],
+  ['white letters on a dark ground', '<table bgcolor="#123"><td style="color:#fff">да</td></table>', 'да'],
+  [
+    'letters whose ground was in a sheet',
+    '<style>p{background:#123}</style><p style="color:#fff">да</p>',
+    'да',
+  ],
+  ['the text of a page without room', '<div style="height:100%;overflow:hidden"><p>да</p></div>', 'да'],
+  [
+    'what something covers, so that it is seen',
+    '<p>да</p><div style="position:absolute;top:0;left:0;width:100%;height:99px;background:#fff">нет</div>',
+    'данет',
+  ],
+])('quotes of a letter %s', async (_, html, text) => {
+  const quote = await mail.evaluate((module, given) => module.seenQuote(given), `<body>${html}</body>`);
+  await open('read', `quote${++letters}`, `<p>Цитата</p><div>${quote}</div>`);
+  await letter().getByText('Цитата').waitFor();
+  // As it is drawn, and as it stands there.
+  const body = letter().locator('body > div');
+  const [drawn, written] = [await body.innerText(), await body.textContent()];
+  expect([drawn, written].map((one) => one?.replace(/\s/g, ''))).toEqual([text, text]);
+  expect(quote).not.toMatch(/position|overflow|<style/);
+});
+
 it('follows links out of the letter and to places in it, and hands over addresses of people', async () => {
   await read(`<a href="${web}/счёт">В браузер</a> <a href="mailto:a@b.ru?subject=Да">Написать</a> <a href="#итог">К итогу</a>
     <div style="height: 3000px"></div><a name="итог">Итог</a>`);

@@ -12,6 +12,8 @@ import { releaseEditor } from '../../src/store/richText/openEditors';
 import { initialUserState } from '../../src/store/user/userState';
 import { userActions } from '../../src/store/user/userSlice';
 
+export { seenQuote } from '../../src/components/letter/seenQuote';
+
 /** What the screens below have told their owners. */
 export const heard = {
   mailto: [] as string[],

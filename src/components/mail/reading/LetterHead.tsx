@@ -29,7 +29,8 @@ const Head = styled('header')(({ theme: { look, palette, typography } }) => ({
   '& .sender': { all: 'unset', minWidth: 0, fontWeight: 600, cursor: 'pointer' },
   '& .sender:focus-visible': { outline: `${look.focus.width}px solid ${look.focus.color}` },
   '& .signer': { minWidth: 0, color: palette.text.secondary },
-  '& .stranger': { display: 'flex', gap: 6, margin: '2px 0', color: look.status.warning.text },
+  '& .warning': { display: 'flex', gap: 6, margin: '2px 0', color: look.status.warning.text },
+  '& .warning.bad': { color: look.status.bad.text },
   '& .end': { display: 'flex', flexShrink: 0, marginLeft: 'auto' },
   '& .line > svg': { flexShrink: 0 },
   '& time': { marginLeft: 'auto', flexShrink: 0, color: palette.text.secondary },
@@ -61,6 +62,9 @@ export function LetterHead({ letter, isFolded, children }: LetterHeadProps) {
   const email = getEmail(From ?? '');
   const verdict = letterVerdict(letter, useAppSelector(selectIsProviderMissing));
   const signer = letter.isSigned && signerInWords(verdict);
+  // The sign of an encrypted letter tells how it was opened alone.
+  const isBadInside = letter.isDecrypted && letter.decryptStatus && verdict.status === 'bad';
+  const warning = letter.isSigned && (isBadInside ? verdict.text : verdict.stranger);
   return (
     <Head>
       <ListAvatar contact={{ name, email }} size={40} />
@@ -77,10 +81,10 @@ export function LetterHead({ letter, isFolded, children }: LetterHeadProps) {
           <SecurityBadge letter={letter} />
           {isOwn && (enableDeliveryReport || enableReadReport) && <ReportStatusPopover letter={letter} />}
         </div>
-        {letter.isSigned && verdict.stranger && (
-          <p className="stranger">
-            <StatusIcon status="warning" />
-            {verdict.stranger}
+        {warning && (
+          <p className={`warning ${verdict.status}`}>
+            <StatusIcon status={verdict.status} />
+            {warning}
           </p>
         )}
         {isFolded ? (
