@@ -1,5 +1,5 @@
-/** Letters, digits and signs of an address; the plain apostrophe is not among them. */
-const ADDRESS = /^[A-Za-z0-9.!#$%&*+/=?^_{|}~`’-]+$/;
+/** Letters, digits and signs of an address. */
+const ADDRESS = /^[A-Za-z0-9.!#$%&'*+/=?^_{|}~`’-]+$/;
 
 function isPlainAddress(text: string): boolean {
   const at = text.indexOf('@');

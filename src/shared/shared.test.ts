@@ -67,7 +67,7 @@ describe('addresses', () => {
     ['Анна<ann@mail.ru>', false],
     [' ann@mail.ru', false],
     ['ann@mail', false],
-    ["o'hara@mail.ru", false],
+    ["o'hara@mail.ru", true],
     ['ann@mail.ru.', true],
     ['a@b@c.ru', false],
   ])('%s is an address: %s', (text, isAddress) => expect(checkEmail(text)).toBe(isAddress));

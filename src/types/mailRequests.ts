@@ -51,6 +51,15 @@ export interface HiddenRecipient {
   readonly certificates: readonly PkiItem[];
 }
 
+/** A letter that is being written, as the window had it a few seconds ago. */
+export interface UnfinishedLetter {
+  /** Of its tab. */
+  readonly key: string;
+  readonly letter: string;
+  /** Its files and what it quotes; left out while they are as before. */
+  readonly enclosed?: string;
+}
+
 /** A letter to be sent or kept as a draft. */
 export interface SendMessageParams {
   readonly message: MailMessage;

@@ -203,6 +203,31 @@ it('has the letter again when it was killed while a server took it, and says tha
   await button('Отменить').last().click();
 });
 
+it('has what was being written a few seconds before a sudden end, behind what is shown', async () => {
+  const drafts = await inFolder(ANNA, 'Drafts');
+  await button('Новое сообщение').click();
+  await page.keyboard.type(`${BORIS};`);
+  await page.getByRole('textbox', { name: 'Тема' }).fill('Отсрочка');
+  await text().pressSequentially('Прошу отсрочки');
+  const noted = async () => JSON.stringify(await callWorker(page, 'getUnfinishedLetters'));
+  await waitFor(async () => (await noted()).includes('Прошу отсрочки'), 'the text to be noted');
+  const files = readdirSync(join(station.data, 'db')).map((name) => readFileSync(join(station.data, 'db', name)));
+  expect(files.some((bytes) => bytes.includes('Прошу отсрочки'))).toBe(false);
+  expect(await inFolder(ANNA, 'Drafts')).toEqual(drafts);
+  for (const pid of station.processes()) process.kill(pid, 'SIGKILL');
+  await station.hasEnded();
+
+  page = await station.start();
+  await page.getByRole('alert').getByText('Незаконченное письмо восстановлено').waitFor();
+  expect(await tab('Черновик').getAttribute('aria-selected')).toBe('false');
+  await tab('Черновик').click();
+  expect(await text().innerText()).toBe('Прошу отсрочки');
+  await button('Отменить').last().click();
+  await page.getByRole('button', { name: /^Черновики/ }).click();
+  await listed('Отсрочка').waitFor();
+  expect(await noted()).toBe('[]');
+});
+
 it('stays open with a letter that it cannot store, and ends when it is asked again', async () => {
   await button('Новое сообщение').click();
   await page.getByRole('textbox', { name: 'Тема' }).fill('Смета');
@@ -212,7 +237,8 @@ it('stays open with a letter that it cannot store, and ends when it is asked aga
   await tab('Почта').click();
   await askMain(page, 'quit');
   // Told when the tab was left, and again.
-  await page.getByRole('alert').getByText('Не удалось сохранить сообщение').first().waitFor();
+  await page.getByRole('alert').getByText('Письмо не сохранено').first().waitFor();
+  await tab('Новое сообщение').click();
   expect(await page.getByRole('textbox', { name: 'Тема' }).inputValue()).toBe('Смета');
   expect(station.process.exitCode).toBeNull();
   await askMain(page, 'quit').catch(() => {});

@@ -9,7 +9,7 @@ import {
 } from '../../store/mail/drafts/checkBeforeSending';
 import { flushLetter } from '../../store/mail/drafts/letterEditors';
 import { readCertificatesOfRecipients } from '../../store/mail/drafts/recipients';
-import { rememberDraft, saveDraftOnLeaving } from '../../store/mail/drafts/saveDraft';
+import { noteWriting, rememberDraft, saveDraftOnLeaving } from '../../store/mail/drafts/saveDraft';
 import { sendLetter } from '../../store/mail/drafts/sendLetter';
 import { signatureOf } from '../../store/mail/drafts/signature';
 import { selectAccount } from '../../store/mail/accounts/mailAccountsSlice';
@@ -44,6 +44,9 @@ const Paper = styled('div')(({ theme: { look } }) => ({
   '& > .quoted': { flexShrink: 0, padding: '16px 24px 0 60px' },
 }));
 
+/** As much as a sudden end of the program may take. */
+const NOTED_EACH_MS = 3000;
+
 type Question = Extract<Obstacle, { question: unknown }>['question'];
 
 const check =
@@ -74,9 +77,14 @@ export function ComposerScreen() {
 
   const begin = useEffectEvent(() => dispatch(rememberDraft(index)));
   const leave = useEffectEvent(() => void dispatch(saveDraftOnLeaving(index, route)));
+  const note = useEffectEvent(() => void dispatch(noteWriting(index)));
   useEffect(() => {
     begin();
-    return leave;
+    const timer = setInterval(note, NOTED_EACH_MS);
+    return () => {
+      clearInterval(timer);
+      leave();
+    };
   }, []);
   if (!draft) return null;
 

@@ -1,5 +1,5 @@
 import { followMailLink } from '../../store/mail/drafts/beginLetter';
-import { closeDraft, keepAllDrafts } from '../../store/mail/drafts/saveDraft';
+import { closeDraft, keepAllDrafts, reopenUnfinished } from '../../store/mail/drafts/saveDraft';
 import { messagesActions } from '../../store/mail/messagesSlice';
 import { tabKey } from '../../store/user/routes';
 import { selectErrorRoute } from '../../store/user/selectors';
@@ -9,6 +9,7 @@ import { ComposerScreen } from './ComposerScreen';
 const FAMILIES = ['message', 'messageDraft'];
 
 const composer: Area = {
+  start: reopenUnfinished,
   screens: [
     { path: '/message/:index', title: 'Новое сообщение', Component: ComposerScreen },
     { path: '/messageDraft/:index', title: 'Новое сообщение', Component: ComposerScreen },

@@ -5,7 +5,8 @@ import { selectDefaultProfile } from '../signProfiles/signProfilesSlice';
 import { readSignProfiles } from '../signProfiles/signProfileRequests';
 import { operationsOfProfile, settingsOfProfile } from '../signProfiles/settingsOfProfile';
 import type { AppThunk, RootState } from '../state';
-import { userActions } from '../user/userSlice';
+import { openWhenReady } from '../user/openWhenReady';
+import { selectCurrentRoute } from '../user/selectors';
 import { documentsActions } from './documentsSlice';
 import { type RunOrder, signRoute, verifyRoute } from './run/run';
 import { addToVerifyTab } from './verify/takeApart';
@@ -17,6 +18,8 @@ export interface TabOrder {
   readonly files?: readonly DocumentFileEntry[];
   /** Shown again when the tab is closed. */
   readonly parentRoute?: string;
+  /** What was shown when the user asked for it; what is shown now when left out. */
+  readonly askedIn?: string;
 }
 
 type SetUp = Pick<RunOrder, 'settings' | 'operations' | 'imageArea'>;
@@ -37,7 +40,7 @@ const setUpOfDefaultProfile = ({ settings }: RootState): SetUp => {
  * route.
  */
 export const openSignTab =
-  ({ files, parentRoute, like }: TabOrder & { readonly like?: SetUp } = {}): AppThunk<string> =>
+  ({ files, parentRoute, askedIn, like }: TabOrder & { readonly like?: SetUp } = {}): AppThunk<string> =>
   (dispatch, getState) => {
     const route = signRoute(getState().documents.processFileTabIndex);
     const { settings, operations, imageArea } = like ?? setUpOfDefaultProfile(getState());
@@ -45,7 +48,8 @@ export const openSignTab =
     dispatch(documentsActions.saveProcessSettings({ fullRoute: route, settings }));
     dispatch(documentsActions.setProcessOperations({ index: route, data: operations }));
     dispatch(documentsActions.initPdfStampAreas({ fullRoute: route, imageArea }));
-    dispatch(userActions.createNewTab({ route, label: 'Подпись и шифрование', parentRoute }));
+    const tab = { route, label: 'Подпись и шифрование', parentRoute };
+    dispatch(openWhenReady(tab, askedIn ?? selectCurrentRoute(getState())));
     return route;
   };
 
@@ -56,7 +60,7 @@ interface VerifyOrder extends TabOrder {
 
 /** Opens a tab that verifies files and takes them apart. Gives its route. */
 export const openVerifyTab =
-  ({ files, parentRoute, staysClosed }: VerifyOrder = {}): AppThunk<string> =>
+  ({ files, parentRoute, askedIn, staysClosed }: VerifyOrder = {}): AppThunk<string> =>
   (dispatch, getState) => {
     const route = verifyRoute(getState().documents.reverseProcessTabIndex);
     dispatch(documentsActions.setReverseProcessTabIndex({ data: files }));
@@ -67,7 +71,8 @@ export const openVerifyTab =
       }),
     );
     const listed = getState().documents.uploadedForProcessFiles[route] ?? [];
-    dispatch(userActions.createNewTab({ route, label: 'Проверка и расшифрование', parentRoute }));
+    const tab = { route, label: 'Проверка и расшифрование', parentRoute };
+    dispatch(openWhenReady(tab, askedIn ?? selectCurrentRoute(getState())));
     dispatch(addToVerifyTab(route, listed, { staysClosed }));
     return route;
   };

@@ -30,10 +30,12 @@ export function setTabEventLog(state: UserState, { index, value }: { index: numb
 export interface NewTab extends UserTab {
   /** The route of an open tab that gives its place to this one, such as a form to its results. */
   readonly takesOver?: string;
+  /** Nobody has asked for it just now: it waits behind the shown tab, or whoever types would go on in it. */
+  readonly isBehind?: boolean;
 }
 
 /** Shows the open tab of the same route, or opens a new one. */
-export function createNewTab(state: UserState, { takesOver, ...tab }: NewTab): void {
+export function createNewTab(state: UserState, { takesOver, isBehind, ...tab }: NewTab): void {
   const before = state.userTabs.find(({ route }) => route === takesOver && route !== tab.route);
   if (before) {
     takeOver(state, before, tab);
@@ -41,6 +43,7 @@ export function createNewTab(state: UserState, { takesOver, ...tab }: NewTab): v
   }
   const open = state.userTabs.findIndex(({ route }) => route === tab.route);
   if (open === -1) state.userTabs.push(tab);
+  if (isBehind) return;
   show(state, open === -1 ? state.userTabs.length - 1 : open);
 }
 

@@ -11,6 +11,7 @@ import type {
   MoveBetweenAccountsRequest,
   MoveMessagesRequest,
   SendMessageParams,
+  UnfinishedLetter,
 } from '../mailRequests';
 import type {
   ConnectionTestResult,
@@ -131,6 +132,10 @@ export interface SendingFunctions {
    */
   finishSending(message: MailMessage): boolean;
   saveMessageDraft(params: SendMessageParams): ServiceResult<MessageSaveResult>;
+  /** What is being written survives the program's sudden end; no server hears of it. */
+  noteUnfinishedLetter(letter: UnfinishedLetter): void;
+  forgetUnfinishedLetter(key: string): void;
+  getUnfinishedLetters(): UnfinishedLetter[];
 }
 
 export interface SendAnswer {

@@ -78,4 +78,9 @@ export const sendingFunctions: WorkerHandlers<SendingFunctions> = {
       return { result: { data: { status: false, suberrors: [record] }, errorMsgs: [record] } };
     }
   },
+  noteUnfinishedLetter: (letter) => ({ result: dataBase.noteUnfinishedLetter(letter) }),
+
+  forgetUnfinishedLetter: (key) => ({ result: dataBase.forgetUnfinishedLetter(key) }),
+
+  getUnfinishedLetters: () => ({ result: dataBase.getUnfinishedLetters() }),
 };

@@ -22,4 +22,6 @@ export const SETTINGS_TABLES = {
     },
   },
   sign_profiles: { columns: { id: 'INTEGER PRIMARY KEY AUTOINCREMENT', profile: 'TEXT' } },
+  /** Letters that are just being written: what a sudden end of the program would take otherwise. */
+  unfinished_letters: { columns: { key: 'TEXT NOT NULL UNIQUE', letter: 'TEXT', enclosed: 'TEXT' } },
 } as const satisfies Tables;

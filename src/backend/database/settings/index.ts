@@ -10,3 +10,4 @@ export {
   removeTrustedService,
   saveTrustedService,
 } from './trustedServices';
+export { forgetUnfinishedLetter, getUnfinishedLetters, noteUnfinishedLetter } from './unfinishedLetters';

@@ -7,6 +7,7 @@ import { documentsActions } from '../../../store/documents/documentsSlice';
 import { selectDocumentsForAction, type ShownDocuments } from '../../../store/documents/lists';
 import { openSignTab, openVerifyTab } from '../../../store/documents/openTabs';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
+import { selectCurrentRoute } from '../../../store/user/selectors';
 import { tellFailure } from '../../../store/user/tellFailure';
 import type { DocumentFileEntry } from '../../../types/documents';
 import type { MenuAction } from '../../common/ActionMenu';
@@ -31,6 +32,7 @@ export function ArchiveToolbar({ shown, selected }: ArchiveToolbarProps) {
   const chosen = useAppSelector(selectDocumentsForAction);
   const { open, send } = useFileActions(chosen);
   const { reveal } = useFileActions(chosen.length === 1 || !selected ? chosen : [selected]);
+  const askedIn = useAppSelector(selectCurrentRoute);
   const [isAsking, setIsAsking] = useState(false);
   /** What the question is about, whatever changes in the list meanwhile. */
   const [doomed, setDoomed] = useState(chosen);
@@ -41,13 +43,13 @@ export function ArchiveToolbar({ shown, selected }: ArchiveToolbarProps) {
   };
   const sign = async (): Promise<void> => {
     const { found, failures } = await findAttachments(chosen);
-    dispatch(openSignTab({ files: found, parentRoute: route }));
+    dispatch(openSignTab({ files: found, parentRoute: route, askedIn }));
     dispatch(tellFailure(route, failures));
   };
   const verify = async (): Promise<void> => {
     const { found, failures } = await findAttachments(chosen);
     // A signature may need the others to be checked.
-    if (failures === undefined) dispatch(openVerifyTab({ files: found }));
+    if (failures === undefined) dispatch(openVerifyTab({ files: found, askedIn }));
     dispatch(tellFailure(route, failures));
   };
 

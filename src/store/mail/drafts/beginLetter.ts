@@ -3,6 +3,7 @@ import { timestampOf } from '../../../shared/timestampOf';
 import { invokeBackend } from '../../requests/invokeBackend';
 import { openExternalLink } from '../../requests/openExternalLink';
 import type { AppThunk } from '../../state';
+import { selectCurrentRoute } from '../../user/selectors';
 import { tellFailure } from '../../user/tellFailure';
 import { telling } from '../../user/telling';
 import { selectChosenAccount } from '../accounts/mailAccountsSlice';
@@ -38,8 +39,9 @@ export const sendFiles = (route: string, files: readonly AttachedFile[], service
 
 /** A file that was written for the letter. */
 export const sendFile = (route: string, path: string, service?: string): AppThunk<Promise<void>> =>
-  telling(route, async (dispatch) => {
+  telling(route, async (dispatch, getState) => {
+    const askedIn = selectCurrentRoute(getState());
     const { data = [], errorMsgs } = await invokeBackend('getPropertiesByFilePath', { file: path });
     dispatch(tellFailure(route, errorMsgs));
-    if (data.length > 0) dispatch(sendFiles(route, data, service));
+    if (data.length > 0) dispatch(beginLetter(route, { files: data, askedIn }, service));
   });

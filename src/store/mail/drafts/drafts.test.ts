@@ -78,13 +78,41 @@ it('a letter that cannot be kept holds the end of the program up once, and says 
   saves = [diskIsFull, diskIsFull];
   await store.dispatch(keepAllDrafts());
   const { user } = store.getState();
-  expect(user.userTabs[user.currentTab]?.route).toBe('/message/:full');
+  // Whoever types there goes on there.
+  expect(user.userTabs[user.currentTab]?.route).toBe('/journal');
+  expect(user.globalErrors).toMatchObject([{ text: expect.stringContaining('«Счёт»') as string }]);
   expect(user.errors['/message/:full']).toMatchObject([{ title: 'Нет места' }]);
   await store.dispatch(keepAllDrafts());
   expect(heard).toEqual([
     ['pageIsDone', false],
     ['pageIsDone', true],
   ]);
+});
+
+it('a letter that could not be kept comes back behind what the user writes now', async () => {
+  const store = aLetter('first');
+  saves = [diskIsFull];
+  store.dispatch(userActions.closeTab('/message/:first'));
+  const closing = store.dispatch(closeDraft('first', '/message/:first'));
+  store.dispatch(openNewLetter({ key: 'second' }));
+  await closing;
+  const { userTabs, currentTab } = store.getState().user;
+  expect(userTabs.at(-1)).toMatchObject({ route: '/message/:first', hasNewError: true });
+  expect(userTabs[currentTab]?.route).toBe('/message/:second');
+});
+
+it('keeps a letter of which only the signature was written', async () => {
+  heard.length = 0;
+  const store = aLetter('signature');
+  store.dispatch(messagesActions.saveMessageSubject({ index: 'signature', subject: '' }));
+  await store.dispatch(closeDraft('signature', '/message/:signature'));
+  expect(heard).toEqual([]);
+  store.dispatch(openNewLetter({ key: 'signature' }));
+  store.dispatch(rememberDraft('signature'));
+  const params = { id: '1', html: '<p>Жду до пятницы</p>', beforeText: false };
+  store.dispatch(messagesActions.changeChoosedSign({ index: 'signature', params }));
+  await store.dispatch(closeDraft('signature', '/message/:signature'));
+  expect(heard).toEqual(['saveMessageDraft']);
 });
 
 it('the end of the program waits for a letter whose tab was closed, also when the worker dies over it', async () => {

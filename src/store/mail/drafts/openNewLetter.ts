@@ -3,8 +3,9 @@ import { uuidv4 } from '../../../shared/uuidv4';
 import type { MailAccountRecord } from '../../../types/mailAccount';
 import type { MailMessage } from '../../../types/mailMessage';
 import type { AppThunk, RootState } from '../../state';
+import { openWhenReady } from '../../user/openWhenReady';
+import { selectCurrentRoute } from '../../user/selectors';
 import { tellFailure } from '../../user/tellFailure';
-import { userActions } from '../../user/userSlice';
 import type { Notice } from '../../user/userState';
 import { selectAccount, selectChosenAccount } from '../accounts/mailAccountsSlice';
 import { messagesActions } from '../messagesSlice';
@@ -22,6 +23,8 @@ export interface NewLetter extends Partial<
   /** The account's habit when left out. */
   readonly sign?: boolean;
   readonly encrypt?: boolean;
+  /** What was shown when the user asked for it; what is shown now when left out. */
+  readonly askedIn?: string;
 }
 
 export const newMessageId = ({ user }: Pick<RootState, 'user'>): string =>
@@ -38,7 +41,17 @@ export const habitsOf = (account?: MailAccountRecord) => ({
 /** Opens the composer in a tab of its own. */
 export const openNewLetter =
   (
-    { resendContent, quotedIds, files = [], failures = [], key, sign, encrypt, ...known }: NewLetter = {},
+    {
+      resendContent,
+      quotedIds,
+      files = [],
+      failures = [],
+      key,
+      sign,
+      encrypt,
+      askedIn,
+      ...known
+    }: NewLetter = {},
     parentRoute?: string,
   ): AppThunk =>
   (dispatch, getState) => {
@@ -58,6 +71,7 @@ export const openNewLetter =
     dispatch(messagesActions.saveMessageDraft({ index, draft }));
     if (files.length > 0) dispatch(messagesActions.saveAttachedFiles({ index, data: files }));
     const route = `/message/:${index}`;
-    dispatch(userActions.createNewTab({ route, label: 'Новое сообщение', parentRoute }));
+    const tab = { route, label: 'Новое сообщение', parentRoute };
+    dispatch(openWhenReady(tab, askedIn ?? selectCurrentRoute(state)));
     if (failures.length > 0) dispatch(tellFailure(route, failures));
   };

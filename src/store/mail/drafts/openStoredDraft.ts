@@ -3,9 +3,10 @@ import type { MailMessage } from '../../../types/mailMessage';
 import { newestVersion } from '../../requests/drafts';
 import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk, RootState } from '../../state';
+import { openWhenReady } from '../../user/openWhenReady';
 import { tabKey } from '../../user/routes';
+import { selectCurrentRoute } from '../../user/selectors';
 import { tellFailure } from '../../user/tellFailure';
-import { userActions } from '../../user/userSlice';
 import { selectAccount } from '../accounts/mailAccountsSlice';
 import { carryAttachments } from '../letters/carryAttachments';
 import { messagesActions } from '../messagesSlice';
@@ -69,6 +70,7 @@ export const openStoredDraft =
   async (dispatch, getState) => {
     if (opening.has(letter.id)) return;
     opening.add(letter.id);
+    const askedIn = selectCurrentRoute(getState());
     try {
       await whenClosed(letter.Message_ID);
       const id = await newestVersion(letter);
@@ -76,7 +78,7 @@ export const openStoredDraft =
       const index = String(id);
       const failures = open ? [] : await dispatch(loadDraft(index, id));
       const route = `/messageDraft/:${index}`;
-      dispatch(userActions.createNewTab(open ?? { route, label: 'Черновик', parentRoute: MAIL_ROUTE }));
+      dispatch(openWhenReady(open ?? { route, label: 'Черновик', parentRoute: MAIL_ROUTE }, askedIn));
       if (failures.length > 0) dispatch(tellFailure(route, failures));
     } catch (error) {
       dispatch(tellFailure(MAIL_ROUTE, error));

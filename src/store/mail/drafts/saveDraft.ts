@@ -1,10 +1,12 @@
 import { withCarriedPictures } from '../../../shared/cidAddress';
+import { timestampOf } from '../../../shared/timestampOf';
 import type { MailMessage } from '../../../types/mailMessage';
 import { invokeBackend } from '../../requests/invokeBackend';
 import { requestMain } from '../../requests/requestMain';
 import { flushEditors } from '../../richText/openEditors';
 import type { SendMessageParams } from '../../../types/mailRequests';
 import type { AppThunk, RootState } from '../../state';
+import { selectCurrentRoute } from '../../user/selectors';
 import { tellFailure } from '../../user/tellFailure';
 import { telling } from '../../user/telling';
 import { userActions } from '../../user/userSlice';
@@ -13,18 +15,12 @@ import { whenAllSaved } from '../accounts/changeAccount';
 import { selectAccount } from '../accounts/mailAccountsSlice';
 import { applySyncChanges } from '../folders/synchronise';
 import { messagesActions } from '../messagesSlice';
-import { type AttachedFile, type ChosenSign, MAIL_ROUTE, type MessageDraft } from '../messagesState';
+import { type AttachedFile, MAIL_ROUTE } from '../messagesState';
 import { noteBesideDraft } from './besideDrafts';
 import { attachmentsFor } from './inlineImages';
 import { flushLetter, releaseLetter } from './letterEditors';
-import { habitsOf } from './openNewLetter';
-
-/** A letter as it stands at some moment. Its tab may be closed while something is still done with it. */
-export interface Written {
-  readonly draft: MessageDraft;
-  readonly files: readonly AttachedFile[];
-  readonly sign?: ChosenSign;
-}
+import { habitsOf, newMessageId } from './openNewLetter';
+import { forgetUnfinished, noteUnfinished, readUnfinished, type Written } from './unfinishedLetters';
 
 /** What the store has of each letter being written, or what the letter began with. */
 interface Kept {
@@ -62,9 +58,16 @@ export const readLetter =
     return written(getState(), index);
   };
 
-const written = ({ messages }: RootState, index: string): Written | undefined => {
-  const draft = messages.messageDrafts[index];
-  return draft && { draft, files: messages.attachedFiles[index] ?? [], sign: messages.choosedSign[index] };
+const NO_FILES: readonly AttachedFile[] = [];
+
+const written = (state: RootState, index: string): Written | undefined => {
+  const { messageDrafts, attachedFiles, choosedSign } = state.messages;
+  const draft = messageDrafts[index];
+  if (!draft) return undefined;
+  const sign = choosedSign[index];
+  const ofAccount = selectAccount(state, draft.message.profileId)?.mailAccountSignParams ?? [];
+  const isOwn = sign && !ofAccount.some(({ signTextHtml }) => signTextHtml === sign.html);
+  return { draft, files: attachedFiles[index] ?? NO_FILES, sign, ownSign: isOwn ? sign.html : undefined };
 };
 
 /** Where the last version of a letter is stored, also when its tab has been closed since. */
@@ -76,7 +79,7 @@ export const lastVersion =
 const EMPTY_TEXT = /^(<p>(<br>)?<\/p>\s*)?$/;
 
 /** Tells whether anything was changed that is worth keeping. */
-const fingerprint = ({ draft: { message }, files }: Written): string => {
+const fingerprint = ({ draft: { message }, files, ownSign }: Written): string => {
   const { To, Cc, Bcc, Subject, content, profileId } = message;
   return JSON.stringify([
     To,
@@ -86,6 +89,7 @@ const fingerprint = ({ draft: { message }, files }: Written): string => {
     content?.replace(EMPTY_TEXT, ''),
     profileId,
     files.map(({ name, size, path }) => [name, size, path]),
+    ownSign,
   ]);
 };
 
@@ -111,6 +115,7 @@ const forget =
   (dispatch) => {
     dispatch(answerWithLetter(index, sent.has(index)));
     for (const known of [kept, saving, sending, sent, refused, refusedAtEnd]) known.delete(index);
+    forgetUnfinished(index);
     releaseLetter(index);
   };
 
@@ -156,6 +161,7 @@ const keep =
     const folderId = profileChanges?.folderChanges.at(-1)?.folderId;
     const row = { id: msgId ?? id, Folder_ID: folderId ?? Folder_ID, Message_ID: messageId ?? Message_ID };
     kept.set(index, { print: fingerprint(now), encrypt, row });
+    forgetUnfinished(index);
     dispatch(messagesActions.saveMessageId({ index, messageId, id: msgId, folderId }));
     dispatch(applySyncChanges([data]));
     dispatch(messagesActions.setNeedToRefreshFolders(true));
@@ -183,6 +189,7 @@ const saveChanged =
     const isStored = () => Boolean(dispatch(lastVersion(index, now)).id);
     const isSafe = () => isKept(index, now) && (!isBeingSent || isStored());
     if (isSafe()) {
+      forgetUnfinished(index);
       const { id, Message_ID } = now.draft.message;
       // Its signature alone may have changed.
       if (id && Message_ID) await dispatch(noteBeside(Message_ID, now));
@@ -208,6 +215,33 @@ export const keepBeforeSending =
     await dispatch(saveChanged(index, now, true)).catch(() => {});
     await savesOf(index);
   };
+
+/** To be called every few seconds while a letter is written: a sudden end of the program takes no more than that. */
+export const noteWriting =
+  (index: string): AppThunk<Promise<void>> =>
+  async (dispatch) => {
+    const now = dispatch(readLetter(index));
+    if (!now || sending.has(index)) return;
+    if (isKept(index, now)) forgetUnfinished(index);
+    else await noteUnfinished(index, now);
+  };
+
+/** The program starts: letters that its last end has cut off wait in tabs of their own. */
+export const reopenUnfinished = (): AppThunk<Promise<void>> =>
+  telling(MAIL_ROUTE, async (dispatch, getState) => {
+    for (const unfinished of await invokeBackend('getUnfinishedLetters')) {
+      const now = readUnfinished(unfinished);
+      // The key may be that of a draft or of a service, which can come again.
+      const index = newMessageId(getState());
+      if (now) {
+        // Whatever it began with: it is worth keeping.
+        kept.set(index, { print: '' });
+        dispatch(reopen(index, `/message/:${index}`, now, 'Незаконченное письмо восстановлено'));
+        await noteUnfinished(index, now);
+      }
+      await invokeBackend('forgetUnfinishedLetter', unfinished.key);
+    }
+  });
 
 /** Another tab is shown: what was written is safe from now on, or the reason is told in its tab. */
 export const saveDraftOnLeaving =
@@ -255,20 +289,34 @@ const keepAtEnd =
       refusedAtEnd.set(index, print);
       const routes = [`/message/:${index}`, `/messageDraft/:${index}`];
       const tab = getState().user.userTabs.find(({ route }) => routes.includes(route));
-      if (tab) dispatch(userActions.createNewTab(tab));
       dispatch(tellFailure(tab?.route ?? MAIL_ROUTE, error));
+      if (tab) dispatch(tellOfWaiting(tab.route, now));
       return false;
     }
   };
 
+/** Whoever looks at another tab goes on there, and hears where the letter is. */
+const tellOfWaiting =
+  (route: string, { draft }: Written, title = 'Письмо не сохранено и не отправлено'): AppThunk =>
+  (dispatch, getState) => {
+    if (selectCurrentRoute(getState()) === route) return;
+    const text = `Оно ждёт в своей вкладке: «${draft.message.Subject || 'Без темы'}»`;
+    dispatch(tellFailure('global', [{ title, text, service: 'Почта', timestamp: timestampOf() }]));
+  };
+
+/** A letter of which the user thinks that it is done with waits behind the shown tab. */
 const reopen =
-  (index: string, route: string, { draft, files, sign }: Written): AppThunk =>
+  (index: string, route: string, now: Written, title?: string): AppThunk =>
   (dispatch) => {
+    const { draft, files, sign } = now;
     dispatch(messagesActions.saveMessageDraft({ index, draft }));
     dispatch(messagesActions.deleteAttachedFiles({ index, fileIndex: 'all' }));
     dispatch(messagesActions.saveAttachedFiles({ index, data: files }));
     dispatch(messagesActions.changeChoosedSign({ index, params: sign }));
-    dispatch(userActions.createNewTab({ route, label: 'Черновик', parentRoute: MAIL_ROUTE }));
+    const tab = { route, label: 'Черновик', parentRoute: MAIL_ROUTE };
+    dispatch(userActions.createNewTab({ ...tab, isBehind: true }));
+    dispatch(userActions.markTab(route));
+    dispatch(tellOfWaiting(route, now, title));
   };
 
 /**

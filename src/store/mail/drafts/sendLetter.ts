@@ -12,8 +12,9 @@ import { noteBesideDraft } from './besideDrafts';
 import { attachmentsFor } from './inlineImages';
 import { plainLetter } from './plainLetter';
 import { certificateOfAccount, certificatesOf } from './recipients';
-import { keepBeforeSending, lastVersion, readLetter, sendOnce, type Written } from './saveDraft';
+import { keepBeforeSending, lastVersion, readLetter, sendOnce } from './saveDraft';
 import { namedCertificate, signatureHtml, signatureOf, withSignature } from './signature';
+import type { Written } from './unfinishedLetters';
 
 /** What the worker is told to send. */
 const toOrder =

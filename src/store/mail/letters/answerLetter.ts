@@ -5,6 +5,7 @@ import { escaped } from '../../../shared/quoteLetter';
 import type { MailMessage } from '../../../types/mailMessage';
 import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
+import { selectCurrentRoute } from '../../user/selectors';
 import { tellFailure } from '../../user/tellFailure';
 import { selectAccount, selectChosenAccount } from '../accounts/mailAccountsSlice';
 import { type NewLetter, newMessageId, openNewLetter } from '../drafts/openNewLetter';
@@ -27,10 +28,12 @@ const protectionOf = (quoted: readonly MailMessage[]): Pick<NewLetter, 'encrypt'
 export const replyToMessage =
   (route: string, letter: MailMessage, replyToOne: boolean): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {
+    const askedIn = selectCurrentRoute(getState());
     const profileId = dispatch(inTheNameOf(letter));
     const own = selectAccount(getState(), profileId ?? 0)?.mailAccountConnectionParams.mail;
     const others = (letter.To ?? []).filter((entry) => getEmail(entry) !== own);
     const answer: NewLetter = {
+      askedIn,
       profileId,
       To: [letter.From ?? '', ...(replyToOne ? [] : others)].filter(Boolean),
       Cc: replyToOne ? [] : letter.Cc,
@@ -47,11 +50,13 @@ export const replyToMessage =
 /** Hands on a letter with all its files, or the texts of a whole conversation, the newest first. */
 export const forwardMessages =
   (route: string, letters: readonly MailMessage[]): AppThunk<Promise<void>> =>
-  async (dispatch) => {
+  async (dispatch, getState) => {
     const [newest] = letters;
     if (!newest) return;
+    const askedIn = selectCurrentRoute(getState());
     const { In_Reply_To, References, enableDeliveryReport, enableReadReport } = newest;
     const forwarded: NewLetter = {
+      askedIn,
       ...{ In_Reply_To, References, enableDeliveryReport, enableReadReport },
       profileId: dispatch(inTheNameOf(newest)),
       Subject: withPrefix('Fwd:', newest.Subject),

@@ -5,6 +5,7 @@ import { listed } from '../../documents/archive';
 import { openSignTab, openVerifyTab } from '../../documents/openTabs';
 import { requestMain } from '../../requests/requestMain';
 import type { AppThunk } from '../../state';
+import { selectCurrentRoute } from '../../user/selectors';
 import { telling } from '../../user/telling';
 
 /** Where the user wants them; several go into one archive. */
@@ -55,7 +56,8 @@ export const openAttachments = (
   how: 'system' | 'sign' | 'verify',
   letter: readonly ListedAttachment[] = chosen,
 ): AppThunk<Promise<void>> =>
-  telling(route, async (dispatch) => {
+  telling(route, async (dispatch, getState) => {
+    const askedIn = selectCurrentRoute(getState());
     const justOpen = how === 'system';
     const documents = justOpen ? [] : chosen.flatMap((file) => documentOf(file, letter) ?? []);
     const attachedFiles = [...new Set([...chosen, ...documents])];
@@ -64,7 +66,7 @@ export const openAttachments = (
     const files = listed(written.slice(0, chosen.length));
     dispatch(
       how === 'sign'
-        ? openSignTab({ files, parentRoute: route })
-        : openVerifyTab({ files, parentRoute: route }),
+        ? openSignTab({ files, parentRoute: route, askedIn })
+        : openVerifyTab({ files, parentRoute: route, askedIn }),
     );
   });

@@ -1,0 +1,56 @@
+import type { UnfinishedLetter } from '../../../types/mailRequests';
+import { invokeBackend } from '../../requests/invokeBackend';
+import type { AttachedFile, ChosenSign, MessageDraft } from '../messagesState';
+
+/** A letter as it stands at some moment. Its tab may be closed while something is still done with it. */
+export interface Written {
+  readonly draft: MessageDraft;
+  readonly files: readonly AttachedFile[];
+  readonly sign?: ChosenSign;
+  /** The text of its signature when that was written for this letter; one of the account's can be chosen again. */
+  readonly ownSign?: string;
+}
+
+/** What the store has noted of each, to be found after a sudden end of the program. */
+const noted = new Map<string, Written>();
+
+/** What goes with a letter may be large, and stays the same while it is being written. */
+const partsOf = ({ draft: { resendContent, ...draft }, files, sign }: Written) => ({
+  letter: JSON.stringify({ draft, sign }),
+  enclosed: JSON.stringify({ files, resendContent }),
+});
+
+export async function noteUnfinished(index: string, now: Written): Promise<void> {
+  const before = noted.get(index);
+  const isSameEnclosed =
+    before?.files === now.files && before.draft.resendContent === now.draft.resendContent;
+  if (isSameEnclosed && before.draft === now.draft && before.sign === now.sign) return;
+  noted.set(index, now);
+  const { letter, enclosed } = partsOf(now);
+  try {
+    await invokeBackend('noteUnfinishedLetter', {
+      ...{ key: index, letter },
+      enclosed: isSameEnclosed ? undefined : enclosed,
+    });
+  } catch (error) {
+    // The next time tries again.
+    if (noted.get(index) === now) noted.delete(index);
+    console.error(error);
+  }
+}
+
+/** It is safe elsewhere, or done with. */
+export function forgetUnfinished(index: string): void {
+  if (!noted.delete(index)) return;
+  invokeBackend('forgetUnfinishedLetter', index).catch((error: unknown) => console.error(error));
+}
+
+export function readUnfinished({ letter, enclosed }: UnfinishedLetter): Written | undefined {
+  // Sealed under a key that is gone, it reads as nothing.
+  if (!letter || !enclosed) return undefined;
+  const { draft, sign } = JSON.parse(letter) as Pick<Written, 'draft' | 'sign'>;
+  const { files, resendContent } = JSON.parse(enclosed) as Pick<Written, 'files'> & {
+    resendContent?: string;
+  };
+  return { draft: { ...draft, resendContent }, files, sign };
+}
