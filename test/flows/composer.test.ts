@@ -211,7 +211,9 @@ it('has what was being written a few seconds before a sudden end, behind what is
   await text().pressSequentially('Прошу отсрочки');
   const noted = async () => JSON.stringify(await callWorker(page, 'getUnfinishedLetters'));
   await waitFor(async () => (await noted()).includes('Прошу отсрочки'), 'the text to be noted');
-  const files = readdirSync(join(station.data, 'db')).map((name) => readFileSync(join(station.data, 'db', name)));
+  const files = readdirSync(join(station.data, 'db')).map((name) =>
+    readFileSync(join(station.data, 'db', name)),
+  );
   expect(files.some((bytes) => bytes.includes('Прошу отсрочки'))).toBe(false);
   expect(await inFolder(ANNA, 'Drafts')).toEqual(drafts);
   for (const pid of station.processes()) process.kill(pid, 'SIGKILL');

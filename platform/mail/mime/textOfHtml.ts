@@ -1,3 +1,5 @@
+import { decode } from 'html-entities';
+
 /** Parts of a page that nobody reads: how they begin, and what their last ">" follows. */
 const UNREAD: readonly (readonly [string, RegExp])[] = [
   ['<!--', /--(?=>)/g],
@@ -10,27 +12,16 @@ const TAG_END = />/g;
 /** Tags that may stand inside of a word. */
 const INLINE = /^<\/?(a|abbr|b|big|code|em|font|i|ins|del|mark|s|small|span|strong|sub|sup|u|wbr)\b/;
 
-const NAMED: Readonly<Record<string, string>> = {
-  amp: '&',
-  lt: '<',
-  gt: '>',
-  quot: '"',
-  apos: "'",
-  nbsp: ' ',
-  laquo: '«',
-  raquo: '»',
-  mdash: '—',
-  ndash: '–',
-  shy: '',
-};
+/** They take no room. */
+const UNSEEN = /[\u00AD\u034F\u200B\u2060\uFEFF]/g;
+/** Newsletters fill the rest of a preview with these. The first two have a meaning between letters. */
+const FILLING = /(^|\s)[\u200C\u200D\u2007\u2800]+(?=\s|$)/g;
 
-function decode(text: string): string {
-  return text.replace(/&(?:#(\d{1,7})|#x([\da-f]{1,6})|([a-z]{2,6}));/gi, (whole, decimal, hex, name) => {
-    if (name) return NAMED[(name as string).toLowerCase()] ?? whole;
-    const code = decimal ? Number(decimal) : Number.parseInt(hex as string, 16);
-    return code > 0 && code <= 0x10ffff ? String.fromCodePoint(code) : '';
-  });
-}
+const decodeText = (text: string): string =>
+  decode(text, { level: 'html5', scope: 'strict' })
+    .replace(UNSEEN, '')
+    .replaceAll('\u00A0', ' ')
+    .replace(FILLING, '$1');
 
 /** The place behind the next match, or the end of the text. */
 function behind(pattern: RegExp, text: string, from: number): number {
@@ -62,5 +53,5 @@ export function textOfHtml(html: string): string[] {
     const [, last] = UNREAD.find(([start]) => tag.startsWith(start)) ?? [];
     at = behind(TAG_END, html, last ? behind(last, html, open) : open);
   }
-  return paragraphs.map(decode);
+  return paragraphs.map(decodeText);
 }

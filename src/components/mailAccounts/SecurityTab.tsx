@@ -115,7 +115,7 @@ function SignCertificate({ accountId, certificate, remove }: SignCertificateProp
   return isShown ? (
     <div style={{ maxWidth: 640 }}>
       <CertificateLine certificate={certificate}>
-        <EditAndRemove edit={choose} remove={remove} />
+        <EditAndRemove editTitle="Заменить" edit={choose} remove={remove} />
       </CertificateLine>
     </div>
   ) : (

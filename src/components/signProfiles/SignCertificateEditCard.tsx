@@ -42,13 +42,15 @@ export function SignCertificateEditCard({
 
 export const EditAndRemove = ({
   edit,
+  editTitle = 'Редактировать',
   remove,
 }: {
   readonly edit: () => void;
+  readonly editTitle?: string;
   readonly remove: () => void;
 }) => (
   <span style={{ display: 'flex', gap: 6 }}>
-    <AppIconButton title="Редактировать" icon={<Pencil />} clickAction={edit} />
+    <AppIconButton title={editTitle} icon={<Pencil />} clickAction={edit} />
     <AppIconButton title="Удалить" icon={<Trash2 />} clickAction={remove} />
   </span>
 );

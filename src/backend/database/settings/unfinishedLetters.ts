@@ -6,7 +6,8 @@ export const noteUnfinishedLetter = (store: Store, { key, letter, enclosed }: Un
   store.transaction(() => {
     store.run('INSERT OR IGNORE INTO unfinished_letters (key) VALUES (?)', key);
     store.run('UPDATE unfinished_letters SET letter = ? WHERE key = ?', letter, key);
-    if (enclosed !== undefined) store.run('UPDATE unfinished_letters SET enclosed = ? WHERE key = ?', enclosed, key);
+    if (enclosed !== undefined)
+      store.run('UPDATE unfinished_letters SET enclosed = ? WHERE key = ?', enclosed, key);
   });
 
 export const forgetUnfinishedLetter = (store: Store, key: string): void =>
