@@ -126,7 +126,12 @@ describe('revocation data', () => {
     const enclosed = [issuer.revocationList(), rootList].map(parseRevocationList);
     const ask = () =>
       checkChainOnline({ certificate: parseCertificate(person.certificate), revocationLists: enclosed });
-    expect(await ask()).toMatchObject({ state: 'valid', isPreliminary: true });
+    // Only the slow one is left to be asked.
+    await checkChainOnline({ certificate: withNothing });
+    const first = ask();
+    // Somebody wants to know about another file.
+    setTimeout(askAuthoritiesAnew, 500);
+    expect(await first).toMatchObject({ state: 'valid', isPreliminary: true });
     expect(await ask()).toMatchObject({ state: 'valid', isPreliminary: true });
     writeFileSync(inFolder('slow.crl'), issuer.revocationListWith(person, []));
     await revocationDataSettled();

@@ -29,6 +29,8 @@ const TIMEOUT_MS = 60_000;
 const MAX_LIST_BYTES = 64 * 1024 * 1024;
 
 interface Request {
+  /** By the clock of the pauses. */
+  readonly beganAt: number;
   /** Whether an answer has come while a check waits for it. */
   readonly inTime: Promise<boolean>;
   /** When it has come at last, or will never come. */
@@ -99,7 +101,6 @@ export class RevocationData {
   askAnew(): void {
     this.anewSince = { clock: performance.now(), date: Date.now() };
     this.pauses.clear();
-    this.underWay.clear();
   }
 
   /** When everybody who was asked has answered, or is given up. */
@@ -143,9 +144,11 @@ export class RevocationData {
     if ([url, mark].some((key) => (this.pauses.get(key) ?? 0) > performance.now()))
       return Promise.resolve(false);
     const known = this.underWay.get(mark);
-    if (known) return known.inTime;
+    if (known && known.beganAt >= this.anewSince.clock) return known.inTime;
+    const beganAt = performance.now();
     // After `askAnew` it speaks for nobody any more.
-    const isCurrent = (): boolean => this.underWay.get(mark) === current;
+    const isHeard = (): boolean => beganAt >= this.anewSince.clock;
+    const isUnderWay = (): boolean => this.underWay.get(mark) === current;
     const answer = request().then(
       () => {
         this.pauses.delete(url);
@@ -153,7 +156,7 @@ export class RevocationData {
       },
       (error: unknown) => {
         // A service that is out of reach has nothing to say about other certificates either.
-        if (error instanceof HttpError && isCurrent()) {
+        if (error instanceof HttpError && isHeard()) {
           this.pause(url, error.failure === 'silence' ? SILENCE_MS : PAUSE_MS);
         }
         log('warning', 'No revocation data', error);
@@ -161,15 +164,14 @@ export class RevocationData {
       },
     );
     const patience = setTimeout(PATIENCE_MS, false, { ref: false }).then((nothing) => {
-      if (isCurrent()) this.pause(url, SILENCE_MS);
+      if (isUnderWay() && isHeard()) this.pause(url, SILENCE_MS);
       return nothing;
     });
     const end = answer.then(() => {
-      if (!isCurrent()) return;
-      this.underWay.delete(mark);
-      this.pause(mark, PAUSE_MS);
+      if (isUnderWay()) this.underWay.delete(mark);
+      if (isHeard()) this.pause(mark, PAUSE_MS);
     });
-    const current: Request = { inTime: Promise.race([answer, patience]), end };
+    const current: Request = { beganAt, inTime: Promise.race([answer, patience]), end };
     this.underWay.set(mark, current);
     return current.inTime;
   }
