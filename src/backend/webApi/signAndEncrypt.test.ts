@@ -1,9 +1,11 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
-import type { ServerResponse } from 'node:http';
+import { createServer, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { beforeAll, expect, it, vi } from 'vitest';
-import { openssl, testFile, testWorld } from '../../../platform/crypto/test/openssl';
+import { openssl, PERSON, testFile, testWorld } from '../../../platform/crypto/test/openssl';
+import { trustWorld } from '../../../platform/crypto/test/providerFolder';
 import { DEFAULT_DOCUMENTS_DIR, TEMP_DIR } from '../../constants/paths';
 import type { ApiFiles, APIParams } from '../../types/webApi';
 import { openDataFolder } from '../dataFolder';
@@ -209,6 +211,31 @@ it('checks signatures without a question once the user has allowed it', async ()
         { id: 'y', out: null },
       ],
     },
+  });
+});
+
+it('tells a service nothing of a signature before a late authority has answered', async () => {
+  const { issuer, root, ...world } = testWorld();
+  const server = createServer((_, response) => {
+    setTimeout(() => response.end(issuer.revocationListWith(late, [])), 3500);
+  });
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
+  const { port } = server.address() as AddressInfo;
+  const list = `crlDistributionPoints = URI:http://127.0.0.1:${port}/list.crl`;
+  const late = issuer.issue({ subject: '/CN=Отозван сегодня', extensions: [...PERSON, list] });
+  trustWorld({ issuer, root, ...world });
+  const signer = ['-signer', late.certificateFile, '-inkey', late.keyFile, '-nodetach'];
+  const signature = openssl(['cms', '-sign', '-binary', '-outform', 'DER', ...signer], {
+    input: Buffer.from('текст'),
+  });
+  const service = await aPlatform(
+    (url) => ({ operation: ['VERIFYSIGN'], props: { files: [{ id: 'x', name: 'x.sig', url: `${url}/s` }] } }),
+    { '/s': signature },
+  );
+  await open(`quorvex://signandencrypt/${service.url}`, { access: ALLOWED, verify: giveBack });
+  server.close();
+  expect(service.heard.at(-1)).toMatchObject({
+    params: { verifySignResults: [{ id: 'x', signValid: false, out: null }] },
   });
 });
 

@@ -1,8 +1,10 @@
 import { isBinExtension, isSignatureExtension } from '../../shared/extensions';
 import type { DocumentFileEntry } from '../../types/documents';
 import type { ApiFileName, ApiFiles, ApiQuestion, ApiResultFile } from '../../types/webApi';
+import { checkSignatures } from '../documents/checkSignatures';
 import { documentsActions } from '../documents/documentsSlice';
 import { type Run, resultRoute, signRoute, verifyRoute } from '../documents/run/run';
+import { isVerdictAwaited } from '../documents/signatureVerdict';
 import type { AppThunk } from '../state';
 import { routeFamily } from '../user/routes';
 import { selectErrorRoute } from '../user/selectors';
@@ -75,6 +77,8 @@ export const receiveFiles =
       data: signProps?.length ? signProps : [{ verifyError: true }],
     }));
     dispatch(documentsActions.updateFilesInfo({ routeName: routeFamily(fullRoute), fullRoute, checks }));
+    const awaited = checked.filter(({ signProps }) => signProps?.some(isVerdictAwaited));
+    if (awaited.length > 0) void dispatch(checkSignatures(fullRoute, awaited, { isPatient: true }));
   };
 
 /** For each file of the service the first result that is final, or only the archive that holds them all. */

@@ -12,6 +12,7 @@ import { makeOrderFolder, removeOrderFolder } from '../orderFolder';
 import { expectProtectedWays } from './expectProtectedWays';
 import { getFiles, withToken, type Fetched } from './getFiles';
 import { keepResults } from './keepResults';
+import { lastWord } from './lastWord';
 import { processProps, proposedProps } from './processProps';
 import { PARAMETERS, readOrder, type Order } from './readOrder';
 import { describeResults, isCompleted, resultMethod, saveResults, sendResults } from './results';
@@ -71,7 +72,8 @@ async function carryOut(
     });
   }
   if (!dataBase.getPropByNameTrastedService(command.hostname, 'verifySignBackgroundMode')) {
-    return askWithFiles('verify', command, order, fetched, { files });
+    const { resultFiles, isCanceled } = await askWithFiles('verify', command, order, fetched, { files });
+    return { resultFiles: isCanceled ? [] : await lastWord(resultFiles, (await fetched).files), isCanceled };
   }
   const { files: checked, missing } = await fetched;
   if (missing.length > 0) {
@@ -79,10 +81,8 @@ async function carryOut(
       title: 'Проверены не все документы веб-сервиса',
     });
   }
-  return { resultFiles: checked.map(withoutPath), isCanceled: false };
+  return { resultFiles: await lastWord(checked, checked), isCanceled: false };
 }
-
-const withoutPath = ({ id, signProps }: ApiOperationReply['resultFiles'][number]) => ({ id, signProps });
 
 const namesOf = (missing: Fetched['missing']): string[] => missing.map(({ name }) => name);
 
@@ -105,6 +105,5 @@ async function askWithFiles<K extends 'signAndEncrypt' | 'verify'>(
     sendMessageToRendererChannel('apiFiles', { key: command.key, files });
     return answer;
   });
-  const { resultFiles, isCanceled } = await Promise.race([answer, prepared]);
-  return { resultFiles: order.isVerification ? resultFiles.map(withoutPath) : resultFiles, isCanceled };
+  return Promise.race([answer, prepared]);
 }
