@@ -1,8 +1,14 @@
-import { chainOf, checkChain, checkChainOnline, checkRevocationList } from '../provider/chainCheck';
+import {
+  chainOf,
+  checkChain,
+  checkChainOnline,
+  checkRevocationList,
+  type OnlineChainResult,
+} from '../provider/chainCheck';
 import { log } from '../provider/log';
 import { exportPkcs12, importPkcs12 } from '../provider/pkcs12Exchange';
 import { isProviderReady, provider } from '../provider/provider';
-import type { ChainPurpose, ChainResult } from '../trust/chain';
+import type { ChainPurpose } from '../trust/chain';
 import type { CertificateData } from '../x509/certificate';
 import { BaseObject } from './baseObject';
 import { report, type Callback } from './callbacks';
@@ -121,7 +127,7 @@ export class Csp extends BaseObject {
   }
 
   /** The same check with all that it finds: every member of the chain and what is wrong with it. */
-  static async examineChain(certificate: Certificate, purpose?: ChainPurpose): Promise<ChainResult> {
+  static async examineChain(certificate: Certificate, purpose?: ChainPurpose): Promise<OnlineChainResult> {
     const result = await checkChainOnline({ ...questionOf(certificate), purpose });
     const outcome = result.state === 'valid' ? result.state : result.reason;
     log('info', `Checked the chain of ${certificate.subjectFriendlyName}: ${outcome}`);

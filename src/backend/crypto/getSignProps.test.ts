@@ -184,8 +184,12 @@ describe('the document of a detached signature', () => {
 
 it('speaks of no file beside it when the document is in the signature', async () => {
   const { path } = await sign(world.ivan, {}, aFile('привет.txt', 'Привет'));
-  const [signer] = await check(path, aFile('forged.txt', 'Отдать всё'));
+  const checking = check(path, aFile('forged.txt', 'Отдать всё'));
+  const begun = Date.now();
+  const [signer] = await checking;
   expect(signer).toMatchObject({ isValid: true, isDetached: false });
+  // What is changed during the check has to be checked again.
+  expect(signer!.verifyingTime).toBeLessThanOrEqual(begun);
   expect(signer).not.toHaveProperty('originalFile');
 });
 

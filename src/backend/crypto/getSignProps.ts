@@ -25,11 +25,15 @@ export async function getSignProps(
   filePath?: string,
   originalFile?: string,
 ): Promise<SignerProps[]> {
+  // Whatever changes from now on has not been checked, though the check may last long.
+  const verifyingTime = Date.now();
   if (!isCspAvailable) {
     throw failure({ title: PROVIDER_MISSING, text: 'getSignProps: CSP is not available' });
   }
   const shownPath = filePath || savePath;
-  if (isXmlExtension(extname(savePath))) return [await getXmlSignProps(savePath, shownPath)];
+  if (isXmlExtension(extname(savePath))) {
+    return [await getXmlSignProps(savePath, shownPath, verifyingTime)];
+  }
 
   const signedData = new cms.SignedData();
   if (!(await isLoaded(signedData, savePath))) return [{ isNotSigned: true }];
@@ -41,13 +45,14 @@ export async function getSignProps(
     const signProps: SignerProps[] = [];
     for (const signer of signers) {
       try {
-        signProps.push(await checkSigner(signedData, signer, shownPath, content));
+        const found = await checkSigner(signedData, signer, shownPath, content);
+        signProps.push(found.isValid === undefined ? found : { ...found, verifyingTime });
       } catch (error) {
         // One signer who cannot be checked must not hide the verdicts on the others.
         if (signers.length === 1) throw error;
         const title = `Не удалось проверить подпись для файла ${basename(shownPath)}`;
         const reason = causeInWords(report(error, { functionName: 'getSignProps', title }));
-        signProps.push(unchecked(signedData, signer, content, reason));
+        signProps.push({ ...unchecked(signedData, signer, content, reason), verifyingTime });
       }
     }
     return signProps;
@@ -104,7 +109,6 @@ const unchecked = (
   isValid: false,
   isValidSign: false,
   isOtherParams: true,
-  verifyingTime: Date.now(),
   ...(originalFile !== undefined && { originalFile }),
   reason,
 });

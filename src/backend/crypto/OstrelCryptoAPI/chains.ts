@@ -1,4 +1,4 @@
-import { utils, type ChainPurpose, type ChainResult, type pki } from '../../../../platform/crypto';
+import { utils, type ChainPurpose, type OnlineChainResult, type pki } from '../../../../platform/crypto';
 import { expectProvider } from '../provider';
 import { asErrorMsg } from '../../failure';
 
@@ -6,7 +6,7 @@ import { asErrorMsg } from '../../failure';
 export async function examineChain(
   certificate: pki.Certificate,
   purpose?: ChainPurpose,
-): Promise<ChainResult> {
+): Promise<OnlineChainResult> {
   expectProvider();
   try {
     return await utils.Csp.examineChain(certificate, purpose);

@@ -6,8 +6,6 @@ import { settled } from './settled';
 
 export interface VerificationResult {
   readonly isValid: boolean;
-  /** Milliseconds since the epoch at which the check ended. */
-  readonly verifyingTime: number;
   /** The signed content as the caller named it. */
   readonly originalFile?: string;
 }
@@ -86,5 +84,5 @@ export async function verifyAsyncPromise(
   const isValid = await settled<boolean>({ title, call: 'verifyAsync' }, (callback) =>
     signedData.verifyAsync(callback, signer),
   );
-  return { isValid, verifyingTime: Date.now(), ...(originalFile !== undefined && { originalFile }) };
+  return { isValid, ...(originalFile !== undefined && { originalFile }) };
 }

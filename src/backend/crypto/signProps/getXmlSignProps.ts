@@ -10,12 +10,16 @@ import { getCertForXmlParams, serialOf, verifyXmlSignature } from './verifyXmlSi
 const signFormat = 'XMLDsig';
 
 /** The signer of an XML document is the one whose key made the signature, whatever else the document names. */
-export async function getXmlSignProps(xmlPath: string, filePath: string): Promise<SignerProps> {
+export async function getXmlSignProps(
+  xmlPath: string,
+  filePath: string,
+  verifyingTime: number,
+): Promise<SignerProps> {
   const info = await verifyXmlSignature(xmlPath);
   if (info.isNotSigned) return { isNotSigned: true };
   const { verifyStatus, verificationCert: signer, verificationKey, isPartial, keyInfo } = info;
   if (signer) {
-    const certs = await chainOf(signer, filePath);
+    const { certs, isPreliminary } = await chainOf(signer, filePath);
     return {
       signFormat,
       issuerName: signer.issuerName,
@@ -26,7 +30,8 @@ export async function getXmlSignProps(xmlPath: string, filePath: string): Promis
       certs,
       isValid: verifyStatus && !isPartial && certs.every(({ status }) => status),
       isValidSign: verifyStatus,
-      verifyingTime: Date.now(),
+      ...(isPreliminary && { isPreliminary }),
+      verifyingTime,
       reason: !verifyStatus
         ? 'Документ изменён после подписания'
         : isPartial
@@ -57,10 +62,14 @@ export async function getXmlSignProps(xmlPath: string, filePath: string): Promis
 }
 
 /** The signer's certificate first and a root last, all of them judged by one check. */
-async function chainOf(signer: pki.Certificate, filePath: string): Promise<PkiItem[]> {
+async function chainOf(
+  signer: pki.Certificate,
+  filePath: string,
+): Promise<{ certs: PkiItem[]; isPreliminary?: boolean }> {
   try {
     // Keys that are only for encryption are often held by others as well.
-    return describeChain(await examineChain(signer, 'signing'));
+    const chain = await examineChain(signer, 'signing');
+    return { certs: describeChain(chain), isPreliminary: chain.isPreliminary };
   } catch (error) {
     const title = `Не удалось получить свойства сертификата для файла ${basename(filePath)}`;
     throw asErrorMsg(error, 'getSignProps: get certProps', { title });
