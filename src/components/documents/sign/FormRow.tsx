@@ -59,7 +59,11 @@ export function FormRow({ label, end, children }: FormRowProps) {
     const last = focused.current;
     if (!last || last.element.isConnected) return;
     focused.current = undefined;
-    if (document.activeElement === document.body) stops()[last.place]?.focus();
+    if (document.activeElement !== document.body) return;
+    const next = stops();
+    const isField = next[last.place] instanceof HTMLInputElement;
+    // A field would open its list over the rows below.
+    next[isField && last.place > 0 ? last.place - 1 : last.place]?.focus();
   });
   return (
     <Row ref={row} role="group" aria-label={label} onFocus={remember}>
