@@ -46,7 +46,7 @@ export async function signStep(
     }
     const all = [...files, ...(await carryAttorney(folderFor(batch, request)))];
     if (isAddStampToPdf && isPdfExtension(extname(filePath))) {
-      const title = `Документ «${basename(filePath)}» подписан, не создана только его печатная форма`;
+      const title = `Документ подписан, не создана только печатная форма: ${basename(filePath)}`;
       // Whoever wants no readable source wants no readable copy of it either.
       const folder = batch.isDeleting ? workDir : undefined;
       const stamp = async () =>
