@@ -21,12 +21,10 @@ export function preloaderHandlers(app: Application): Handlers<PreloaderRequests>
       app.preloader.send('showImportDialog', true);
     });
 
-  let profilesAreRead = (): void => {};
-
   /** Whoever saved a profile before that would write over one that the page does not know. */
   const havePageRead = (): Promise<void> =>
     new Promise((resolve) => {
-      profilesAreRead = resolve;
+      app.onProfilesRead = resolve;
       sendToPage(app, 'profilesImported', true);
     });
 
@@ -59,7 +57,7 @@ export function preloaderHandlers(app: Application): Handlers<PreloaderRequests>
       }
     },
     answerProfileImport: (isWanted) => answer(isWanted),
-    profilesAreRead: () => profilesAreRead(),
+    profilesAreRead: () => app.onProfilesRead?.(),
     closePreloader,
   };
 }

@@ -79,7 +79,7 @@ function Results({ run, line }: { readonly run: Run; readonly line: ProcessingLi
       const failure = remarks.get(file.id);
       return failure ? { ...file, failure } : file;
     });
-    return isRunning ? rows : withPlaces(rows);
+    return isRunning ? rows : withPlaces(rows, order.pathToFileStorage);
   }, [failed, listed, order, run, isRunning, isPacking]);
 
   const shown = useMemo(() => {

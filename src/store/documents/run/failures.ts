@@ -11,11 +11,12 @@ export type ResultRow = DocumentFileEntry & {
   readonly place?: string;
 };
 
-/** Tells results of one name apart. */
-export function withPlaces(files: readonly ResultRow[]): readonly ResultRow[] {
+/** Tells results of one name apart; `archive` is the documents folder. */
+export function withPlaces(files: readonly ResultRow[], archive: string): readonly ResultRow[] {
   const counts = new Map<string, number>();
   for (const { name } of files) counts.set(name, (counts.get(name) ?? 0) + 1);
-  return files.map((file) => (counts.get(file.name)! > 1 ? { ...file, place: file.dirname } : file));
+  const placeOf = ({ dirname }: ResultRow) => (dirname === archive ? 'Архив' : dirname);
+  return files.map((file) => (counts.get(file.name)! > 1 ? { ...file, place: placeOf(file) } : file));
 }
 
 const outcomesOf = (run: Run): readonly FileOutcome[] => (run.state === 'preparing' ? [] : run.outcomes);
