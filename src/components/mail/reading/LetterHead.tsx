@@ -28,7 +28,7 @@ const Head = styled('header')(({ theme: { look, palette, typography } }) => ({
   '& .line': { display: 'flex', alignItems: 'center', gap: 10, minHeight: 24 },
   '& .sender': { all: 'unset', minWidth: 0, fontWeight: 600, cursor: 'pointer' },
   '& .sender:focus-visible': { outline: `${look.focus.width}px solid ${look.focus.color}` },
-  '& .signer': { minWidth: 0, color: palette.text.secondary },
+  '& .signer': { color: palette.text.secondary },
   '& .warning': { display: 'flex', gap: 6, margin: '2px 0', color: look.status.warning.text },
   '& .warning.bad': { color: look.status.bad.text },
   '& .end': { display: 'flex', flexShrink: 0, marginLeft: 'auto' },
@@ -75,12 +75,12 @@ export function LetterHead({ letter, isFolded, children }: LetterHeadProps) {
               <CutText>{name}</CutText>
             </button>
           </AddressPopover>
-          {signer && <CutText className="signer">{signer}</CutText>}
           <time>{letterTime(Date)}</time>
           {letter.localMessage && <LocalOnlyNote />}
           <SecurityBadge letter={letter} />
           {isOwn && (enableDeliveryReport || enableReadReport) && <ReportStatusPopover letter={letter} />}
         </div>
+        {signer && <CutText className="signer">{signer}</CutText>}
         {warning && (
           <p className={`warning ${verdict.status}`}>
             <StatusIcon status={verdict.status} />
