@@ -114,6 +114,8 @@ describe('the journal', () => {
     );
     await page.getByLabel('Поиск', { exact: true }).press('Enter');
     expect(await rowCount()).toBe(288);
+    await button('Удалить запрос').click();
+    await expect.poll(rowCount).toBe(20_000);
     await search('ничего такого');
     await page.getByText('По вашему запросу ничего не найдено').waitFor();
     await search('');

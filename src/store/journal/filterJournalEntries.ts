@@ -1,4 +1,5 @@
 import { createSelector } from '@reduxjs/toolkit';
+import dayjs from 'dayjs';
 import { textFinder } from '../../shared/foldText';
 import { sortList } from '../../shared/lists';
 import { timestampOf } from '../../shared/timestampOf';
@@ -10,10 +11,9 @@ import type { JournalFilter } from './journalSlice';
 export const journalRoute = (index: string): string => fullRoute('/journal/:index', index);
 
 const NONE: readonly JournalEntry[] = [];
-const REST_OF_LAST_DAY_MS = 86_399_000;
-
 function passesFilter({ service, level, fromDate, toDate }: JournalFilter): (entry: JournalEntry) => boolean {
-  const [from, to] = [timestampOf(fromDate), timestampOf(toDate + REST_OF_LAST_DAY_MS)];
+  // The last day may be given by any of its moments, and counts whole.
+  const [from, to] = [timestampOf(fromDate), timestampOf(dayjs(toDate).endOf('day').valueOf())];
   return (entry) =>
     service[entry.service ?? ''] === true &&
     entry.timestamp !== undefined &&

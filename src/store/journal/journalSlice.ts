@@ -1,7 +1,7 @@
 import { createSlice, type PayloadAction } from '@reduxjs/toolkit';
 import type { JournalEntry, JournalSettings } from '../../types/journal';
 import { deleteTabData } from '../deleteTabData';
-import { applySearch } from '../searchActions';
+import { applySearch, clearSearch } from '../searchActions';
 import { setterOf } from '../setterOf';
 import { routeFamily, tabKey } from '../user/routes';
 import { userActions } from '../user/userSlice';
@@ -144,11 +144,15 @@ export const journalSlice = createSlice({
           delete kept[index];
         }
       })
-      .addCase(applySearch, (state, { payload: { route, text } }) => {
-        const isHere = routeFamily(route) === 'journal';
+      .addCase(applySearch, (state, { payload: { route } }) => {
+        if (routeFamily(route) !== 'journal') return;
         // What is typed takes the place of the filter's summary, and so of the filter.
-        if (isHere || !text) delete state.searchParams[tabKey(route)];
-        if (isHere) beginAnew(state, tabKey(route));
+        delete state.searchParams[tabKey(route)];
+        beginAnew(state, tabKey(route));
+      })
+      .addCase(clearSearch, (state, { payload: { route } }) => {
+        // The filter without its summary would narrow the journal unseen.
+        if (routeFamily(route) === 'journal') delete state.searchParams[tabKey(route)];
       })
       .addCase(userActions.changeSortParams, (state, { payload: { index: route } }) => {
         if (routeFamily(route) === 'journal') delete state.selectedNoteId[tabKey(route)];
