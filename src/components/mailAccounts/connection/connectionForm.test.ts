@@ -6,6 +6,7 @@ import {
   paramsOf,
   trimmed,
   valuesOf,
+  withPreset,
 } from './connectionForm';
 
 it.each<[keyof ConnectionValues, Record<string, string | undefined>]>([
@@ -51,4 +52,10 @@ it.each([
   expect(
     found && `${found.incomingServer}:${found.incomingPort} ${found.outgoingServer}:${found.outgoingPort}`,
   ).toBe(servers);
+});
+
+it('takes the port of another protocol, also where the server keeps its name, and leaves what was typed by hand', () => {
+  const values = { ...valuesOf(), mail: 'a@live.ru', ...lookupMailPreset('a@live.ru', 'imap') };
+  expect(withPreset(values, { protocol: 'pop' })).toMatchObject({ protocol: 'pop', incomingPort: '995' });
+  expect(withPreset(values, { mail: 'anna@live.ru' })).toEqual({ mail: 'anna@live.ru' });
 });

@@ -15,7 +15,7 @@ import { LoadingOverlay } from '../../common/LoadingOverlay';
 import { useSavedForm } from '../../common/useSavedForm';
 import { useTabRoute } from '../../shell/tabPlace';
 import { ConnectionFields } from '../connection/ConnectionFields';
-import { type ConnectionValues, lookupMailPreset, paramsOf, valuesOf } from '../connection/connectionForm';
+import { type ConnectionValues, paramsOf, valuesOf, withPreset } from '../connection/connectionForm';
 import { Fields } from '../connection/Fields';
 import { FormNote } from '../connection/FormNote';
 import { NameAndPeriod } from '../connection/NameAndPeriod';
@@ -60,13 +60,7 @@ export function AccountWizard() {
   const [eraseMailFromServer, setEraseMailFromServer] = useState(false);
   const [hideReports, setHideReports] = useState(false);
 
-  /** An address at a public service brings its servers along. What was typed by hand stays while the service does. */
-  const edit = (changes: Partial<ConnectionValues>): void => {
-    const { mail, protocol } = { ...values, ...changes };
-    const preset = lookupMailPreset(mail, protocol);
-    const isKnown = preset?.incomingServer === lookupMailPreset(values.mail, values.protocol)?.incomingServer;
-    change({ ...changes, ...(!isKnown && preset) });
-  };
+  const edit = (changes: Partial<ConnectionValues>): void => void change(withPreset(values, changes));
 
   async function connect(checked: ConnectionValues): Promise<void> {
     const answer = await dispatch(testConnection(route, paramsOf(checked)));
