@@ -9,6 +9,9 @@ import { storedJson } from './storedJson';
  */
 export const FAILURES_UNTIL_LEFT_OUT = 3;
 
+/** How far back letters are fetched unless the user chooses otherwise: three months, in seconds. */
+export const USUAL_SYNC_PERIOD = 7_776_000;
+
 export const isLeftOut = ({ mailAccountConnectionParams: params }: MailAccountRecord): boolean =>
   (params.errorCount ?? 0) >= FAILURES_UNTIL_LEFT_OUT;
 
@@ -107,7 +110,7 @@ export function fillProfileFromAccount(
     login: connection.login ?? null,
     password: connection.password ?? null,
     name: connection.name ?? null,
-    syncPeriod: connection.syncPeriod || 0,
+    syncPeriod: connection.syncPeriod ?? USUAL_SYNC_PERIOD,
     errorCount: connection.errorCount || 0,
     incomeProtocol: incoming.protocol === 'pop' ? 'pop' : 'imap',
     imapServer: incoming.server ?? null,

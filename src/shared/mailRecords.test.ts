@@ -25,6 +25,8 @@ it('gives a stored account back as it was edited', () => {
     id: 3,
     mailAccountConnectionParams: {
       mail: 'anna@office.ru',
+      // The form showed three months for it.
+      syncPeriod: 7_776_000,
       incoming: { protocol: 'imap', port: '993', encryption: 'SSL/TLS принудительно' },
       outgoing: { server: 'smtp.office.ru', port: undefined },
       mailFolders: { Sent: { location: 'local', changed: false } },

@@ -3,6 +3,7 @@ import { basename, dirname, join } from 'node:path';
 import type Sqlite from 'better-sqlite3';
 import { renameFileSync } from '../../../platform/files/renameFile';
 import { ONE_DAY } from '../../constants';
+import { USUAL_SYNC_PERIOD } from '../../shared/mailAccounts';
 import { messageOf } from '../failure';
 import { migrate, MIGRATIONS, versionByColumns, type Migration } from './migrations';
 import {
@@ -57,7 +58,14 @@ function addMissing(store: Store): void {
   if (!isSearchPrepared(store)) prepareSearch(store);
   if (getTableVersion(store, true) === 0) setTableVersion(store, TABLE_VERSION_CURRENT);
   plantSeeds(store);
+  giveSyncPeriods(store);
   for (const command of JOURNAL_KEYS) store.executeCommand(command);
+}
+
+/** Accounts of early versions have none. The form shows the usual one for them, so that is what has to be fetched. */
+function giveSyncPeriods(store: Store): void {
+  if (hasRow(store, 'SELECT 1 FROM MailAccount WHERE syncPeriod IS NULL'))
+    store.run('UPDATE MailAccount SET syncPeriod = ? WHERE syncPeriod IS NULL', USUAL_SYNC_PERIOD);
 }
 
 const namesOf = (store: Store, type: 'table' | 'index'): Set<string> =>

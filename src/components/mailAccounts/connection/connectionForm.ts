@@ -1,4 +1,5 @@
 import { ENCRYPTIONS, MAIL_DOMAIN_ALIASES, MAIL_PROVIDER_PRESETS } from '../../../constants/mailProviders';
+import { USUAL_SYNC_PERIOD } from '../../../shared/mailAccounts';
 import type { MailAccountRecord } from '../../../types/mailAccount';
 
 type ConnectionParams = MailAccountRecord['mailAccountConnectionParams'];
@@ -22,14 +23,12 @@ export interface ConnectionValues {
 
 export type ConnectionErrors = Partial<Record<keyof ConnectionValues, string>>;
 
-const THREE_MONTHS = 7_776_000;
-
 export const valuesOf = (params?: ConnectionParams): ConnectionValues => ({
   mail: params?.mail ?? '',
   password: params?.password ?? '',
   login: params?.login ?? '',
   name: params?.name ?? '',
-  syncPeriod: `${params?.syncPeriod ?? THREE_MONTHS} s`,
+  syncPeriod: `${params?.syncPeriod ?? USUAL_SYNC_PERIOD} s`,
   protocol: params?.incoming.protocol === 'pop' ? 'pop' : 'imap',
   incomingServer: params?.incoming.server ?? '',
   incomingPort: params?.incoming.port ?? '',
@@ -133,4 +132,19 @@ export function lookupMailPreset(
     outgoingPort: row.smtpPort ?? '465',
     outgoingEncryption: row.smtpSecurity ?? ENCRYPTIONS.tls,
   };
+}
+
+/**
+ * An address at a public service brings its servers along, and so does another protocol there. What was typed by hand stays
+ * while both do.
+ */
+export function withPreset(
+  { mail, protocol }: ConnectionValues,
+  changes: Partial<ConnectionValues>,
+): Partial<ConnectionValues> {
+  const next = { mail, protocol, ...changes };
+  const preset = lookupMailPreset(next.mail, next.protocol);
+  const isKnown =
+    next.protocol === protocol && preset?.incomingServer === lookupMailPreset(mail, protocol)?.incomingServer;
+  return { ...changes, ...(!isKnown && preset) };
 }
