@@ -7,9 +7,9 @@ import type { PreviewRow } from '../../../types/messagePreview';
 import { failure, messageOf } from '../../failure';
 import { dataBase } from '../../singletons';
 import { deleteKeptLetters } from '../server/deleteKeptLetters';
-import { loggingIn } from '../sessions/LoginError';
+import { LoginError, loggingIn } from '../sessions/LoginError';
 import { startPopSession } from '../sessions/startSession';
-import { journalText } from './accountRun';
+import { journalText, WRONG_LOGIN } from './accountRun';
 import { fetchAndSavePop3Message } from './fetchAndSave';
 import type { AccountSyncResult } from './fetchMailWithPop3';
 import { finishMessages } from './finishMessages';
@@ -52,6 +52,7 @@ export class PopRun {
   private readonly suberrors: ErrorMsg[] = [];
   private readonly oldest: number;
   private refusedInARow = 0;
+  private connErrorsCount: number | undefined;
 
   constructor(private readonly task: PopTask) {
     const { syncPeriod } = task.account;
@@ -82,6 +83,9 @@ export class PopRun {
         await session.connect();
         await session.login();
       }).catch((cause: unknown) => {
+        // Three in a row, and the account is left out: the server might lock it.
+        if (cause instanceof LoginError && cause.status === WRONG_LOGIN)
+          this.connErrorsCount = dataBase.incrementMailAccountErrorCount(this.task.account.id);
         throw new Error(`${messageOf(cause)}: Ошибка подключения`, { cause });
       });
       await work(session);
@@ -189,7 +193,7 @@ export class PopRun {
       messagesRemoved: removed.length,
       recievedInfo: newsOf(this.news),
       suberrors: [...this.suberrors, ...(await threadLetters())],
-      profileChanges: { accountId: account.id, folderChanges },
+      profileChanges: { accountId: account.id, folderChanges, connErrorsCount: this.connErrorsCount },
     };
   }
 }

@@ -49,7 +49,7 @@ export interface LoginRejection extends ErrorMsg {
 }
 
 /** The status of a refused name or password. */
-const WRONG_LOGIN = 5;
+export const WRONG_LOGIN = 5;
 
 /** Logs in. */
 export async function logIn(session: IMAPSession, { id }: MailAccountProfile): Promise<void> {

@@ -143,19 +143,20 @@ const SIXTY = Array.from({ length: 60 }, (_, index) => `${index + 1} 10`).join('
 const REFUSES_ALL = { STAT: '+OK 60 600', LIST: `+OK\r\n${SIXTY}\r\n.`, UIDL: `+OK\r\n${SIXTY}\r\n.` };
 
 describe('a server that', () => {
-  it.each<[string, Script, boolean, string]>([
+  it.each<[string, Script, boolean, string, number]>([
     [
       'refuses the login',
       { PASS: '-ERR wrong' },
       false,
       'Ответ сервера – localhost, wrong: Ошибка аутентификации: ',
+      3,
     ],
-    ['is not there', { GREETING: 'END' }, false, 'Нет связи с localhost: '],
-    ['lists fewer letters than it has', { STAT: '+OK 2 9' }, false, 'список писем неполон'],
-    ['breaks off at a letter', { RETR: 'END' }, false, 'localhost'],
-    ['refuses all letters', { ...REFUSES_ALL, RETR: '-ERR no disk' }, false, 'no disk'],
-    ['refuses a letter', { RETR: '-ERR damaged' }, true, 'Recieved: 0'],
-  ])('%s', async (name, script, status, text) => {
+    ['is not there', { GREETING: 'END' }, false, 'Нет связи с localhost: ', 1],
+    ['lists fewer letters than it has', { STAT: '+OK 2 9' }, false, 'список писем неполон', 1],
+    ['breaks off at a letter', { RETR: 'END' }, false, 'localhost', 1],
+    ['refuses all letters', { ...REFUSES_ALL, RETR: '-ERR no disk' }, false, 'no disk', 1],
+    ['refuses a letter', { RETR: '-ERR damaged' }, true, 'Recieved: 0', 0],
+  ])('%s', async (name, script, status, text, errorCount) => {
     const { sync, set, accountId, stored } = await aPopAccount(`${name.replaceAll(' ', '')}@x`, {
       errorCount: 1,
     });
@@ -168,7 +169,9 @@ describe('a server that', () => {
       expect(logInfo!.text).toContain(text);
     }
     expect(stored()).toEqual([]);
-    expect(dataBase.getMailAccount(accountId).errorCount).toBe(status ? 0 : 1);
+    expect(dataBase.getMailAccount(accountId).errorCount).toBe(errorCount);
+    // Only a wrong password is not tried for ever.
+    expect(dataBase.getActiveMailAccounts().some(({ id }) => id === accountId)).toBe(errorCount < 3);
   });
 });
 
