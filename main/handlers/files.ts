@@ -8,6 +8,7 @@ import {
   cleanFileName,
   copyFilePromise,
   getFileInfo,
+  isFileEncrypted,
   namesTogether,
   replaceFile,
 } from '../../src/backend/files';
@@ -66,8 +67,9 @@ export function fileHandlers(app: Application): Handlers<FileRequests> {
       const about = { service: SERVICE, operation: 'Обратные операции' };
       const failures = reportAll(errorMsgs, about);
       const last = data.at(-1);
-      // A detached signature is opened itself, and what came before it says why.
-      if (last) await open(last.path).catch((error: ErrorMsg) => failures.push(error));
+      // A detached signature is opened itself, and what came before it says why. Nothing reads what is still encrypted.
+      if (last && !isFileEncrypted(last.path))
+        await open(last.path).catch((error: ErrorMsg) => failures.push(error));
       if (failures.length > 0) throw failures;
     },
 

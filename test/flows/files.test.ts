@@ -136,6 +136,8 @@ it('opens what is inside a signed file, and a detached signature itself', async 
     'Нельзя снять откреплённую подпись с файла договор.pdf.sig',
   );
   expect(await lastOpened()).toBe(detached);
+  await expect(askMain(page, 'openPath', { path: aFile('тайна.txt.enc', 'нет') })).rejects.toThrow();
+  expect(await lastOpened()).toBe(detached);
 });
 
 it('prints letters with their pictures and without their scripts', async () => {

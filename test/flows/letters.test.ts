@@ -156,8 +156,10 @@ it('is as high as its letter, and shows pictures that came with it', async () =>
     isNewMessage: true,
     messageId: '1',
   });
+  const ofWindow = 'position: fixed; height: 100%; overflow: hidden';
   await read(
-    `<img src="cid:${cid}"><table width="1900"><td>Широкая таблица</table><p style="height: 100vh">Конец</p>`,
+    `<style>html, body { ${ofWindow} !important }</style><body style="${ofWindow}">
+    <img src="cid:${cid}"><table width="1500"><td>Широкая таблица</table><p style="height: 100vh">Конец</p>`,
   );
   const fits = () =>
     letter()

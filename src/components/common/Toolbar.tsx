@@ -46,6 +46,7 @@ export function Toolbar({ ticks, actions, more = [], children }: ToolbarProps) {
   const row = useRef<HTMLDivElement>(null);
   const [fit, setFit] = useState({ count: actions.length, end: 0 });
   const hasMenu = more.length > 0;
+  const names = actions.map(({ text }) => text).join('\n');
 
   useLayoutEffect(() => {
     const measure = (): void => {
@@ -63,7 +64,8 @@ export function Toolbar({ ticks, actions, more = [], children }: ToolbarProps) {
     for (const button of row.current!.querySelectorAll(ACTIONS)) observer.observe(button);
     measure();
     return () => observer.disconnect();
-  }, [actions.length, hasMenu]);
+    // An action with another name has another button.
+  }, [names, hasMenu]);
 
   const hidden = actions.slice(fit.count);
   return (

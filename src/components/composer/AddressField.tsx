@@ -111,7 +111,11 @@ export function AddressField({
       limitTags={limit}
       getLimitTagsText={(more) => `Еще ${more}`}
       options={isOpen ? suggestions() : []}
-      onOpen={() => setIsOpen(true)}
+      open={isOpen}
+      onOpen={({ target }) => {
+        // The list would cover the next line once an address has ended: it waits for the next letter.
+        if (!(target instanceof HTMLInputElement && IS_ENDED.test(target.value))) setIsOpen(true);
+      }}
       onClose={() => setIsOpen(false)}
       filterOptions={(all) => all}
       slotProps={{ popper: { sx: SUGGESTIONS, placement: 'bottom-start' } }}
@@ -120,8 +124,10 @@ export function AddressField({
       inputValue={text}
       onInputChange={(_event, typed, reason) => {
         if (reason !== 'input') return;
-        if (IS_ENDED.test(typed)) add(typed);
-        else setText(typed);
+        if (IS_ENDED.test(typed)) {
+          add(typed);
+          setIsOpen(false);
+        } else setText(typed);
       }}
       onChange={(_event, next, reason, details) => {
         const option = details?.option;

@@ -1,11 +1,10 @@
 import { styled } from '@mui/material/styles';
 import { X } from 'lucide-react';
 import { bytesToSize, getDeclination } from '../../shared/format';
+import { openAttachedFile } from '../../store/mail/letters/openAttachments';
 import { messagesActions } from '../../store/mail/messagesSlice';
 import type { AttachedFile } from '../../store/mail/messagesState';
-import { requestMain } from '../../store/requests/requestMain';
 import { useAppDispatch, useAppSelector } from '../../store/state';
-import { telling } from '../../store/user/telling';
 import { AppIconButton } from '../common/AppIconButton';
 import { CutText } from '../common/CutText';
 import { FileName } from '../common/FileName';
@@ -49,15 +48,6 @@ export function AttachedFilesList({ index }: { readonly index: string }) {
   const files = attached.map((file, place) => ({ file, place })).filter(({ file }) => !file.contentId);
   if (files.length === 0) return null;
   const size = files.reduce((sum, { file }) => sum + (file.size ?? 0), 0);
-  /** What came with another letter is no file of this computer yet. */
-  const open = ({ path, name: filename, content, size: bytes }: AttachedFile): void =>
-    void dispatch(
-      telling(route, async () => {
-        const file = { filename, content, size: bytes };
-        if (path) await requestMain('openPath', { path, onlyOpen: true });
-        else await requestMain('saveFileInTmp', { attachedFiles: [file], justOpen: true });
-      }),
-    );
   const remove = (fileIndex: number | 'all'): void =>
     void dispatch(messagesActions.deleteAttachedFiles({ index, fileIndex }));
   return (
@@ -73,7 +63,11 @@ export function AttachedFilesList({ index }: { readonly index: string }) {
               extension={file.extname ?? file.name.split('.').at(-1)}
               isSigned={Boolean(file.signProps?.length)}
             />
-            <button className="name" type="button" onClick={() => open(file)}>
+            <button
+              className="name"
+              type="button"
+              onClick={() => void dispatch(openAttachedFile(route, file, attached))}
+            >
               <CutText>
                 <FileName name={file.name} />
               </CutText>

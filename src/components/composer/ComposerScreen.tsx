@@ -14,6 +14,7 @@ import { sendLetter } from '../../store/mail/drafts/sendLetter';
 import { signatureOf } from '../../store/mail/drafts/signature';
 import { selectAccount } from '../../store/mail/accounts/mailAccountsSlice';
 import { messagesActions } from '../../store/mail/messagesSlice';
+import { focusEditor } from '../../store/richText/openEditors';
 import { type AppThunk, useAppDispatch, useAppSelector } from '../../store/state';
 import { tellFailure } from '../../store/user/tellFailure';
 import { userActions } from '../../store/user/userSlice';
@@ -40,6 +41,7 @@ const Paper = styled('div')(({ theme: { look } }) => ({
   // The first paragraph brings a gap of its own.
   padding: '6px 0 16px',
   backgroundColor: look.surface.paper,
+  cursor: 'text',
   '& > .text': { display: 'flex', flexShrink: 0, minHeight: 110, padding: '0 24px 12px 60px' },
   '& > .quoted': { flexShrink: 0, padding: '16px 24px 0 60px' },
 }));
@@ -120,7 +122,14 @@ export function ComposerScreen() {
       <Stacked>
         <RecipientsHeader index={index} />
         <ComposerToolbar index={index} />
-        <Paper onContextMenu={offerLetterMenu}>
+        <Paper
+          onContextMenu={offerLetterMenu}
+          onClick={({ target, currentTarget }) => {
+            // The free paper around the texts; a selection that ends there is to stay.
+            const isFree = target === currentTarget || (target as Element).parentElement === currentTarget;
+            if (isFree && getSelection()?.isCollapsed !== false) focusEditor(index, 'end');
+          }}
+        >
           {isAbove && <SignatureBlock index={index} />}
           <div className="text">
             <RichText

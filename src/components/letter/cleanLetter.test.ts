@@ -43,7 +43,9 @@ it('looks for the pictures of a letter in that letter, whatever their address sa
     cleanLetter(`<img src="${source}">`, 7).querySelector('img')!.getAttribute('src');
   expect(shown('cid:logo')).toBe('cid:logo?letter=7');
   expect(shown('cid:logo?letter=5')).toBe('cid:logo?letter=5?letter=7');
-  expect(shown('https://b.ru/a.png')).toBeNull();
+  const held = (attributes: string) => cleanLetter(`<p><img src="https://b.ru/a.png" ${attributes}></p>`, 7);
+  expect(held('alt="Схема"').textContent).toBe('Картинка не загружена: Схема');
+  expect(held('width="1" height="1"').querySelector('p')!.innerHTML).toBe('<img width="1" height="1">');
   expect(cleanHtml('<img src="cid:logo?letter=5">')).toBe('<img src="cid:logo">');
   expect(cleanHtml('<img src="https://b.ru/a.png">')).toBe('<img src="https://b.ru/a.png">');
 });

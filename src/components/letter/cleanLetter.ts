@@ -51,16 +51,38 @@ function readdress(root: Element, change: (address: string) => string | undefine
 
 const isOwn = (address: string): boolean => /^cid:/i.test(address);
 
+/** The class of the words that stand for pictures from elsewhere. */
+export const HELD_BACK = 'held-back-picture';
+
+/** Smaller ones part other things, or tell a sender that his letter was opened. */
+const LEAST_PICTURE = 8;
+
+function sayHeldBack(picture: HTMLElement): void {
+  const isSmall = (['width', 'height'] as const).some(
+    (name) => Number.parseFloat(picture.style[name] || (picture.getAttribute(name) ?? '')) < LEAST_PICTURE,
+  );
+  if (isSmall) return;
+  const word = picture.ownerDocument.createElement('span');
+  word.className = HELD_BACK;
+  const name = picture.getAttribute('alt')?.trim();
+  word.textContent = name ? `Картинка не загружена: ${name}` : 'Картинка не загружена';
+  picture.replaceWith(word);
+}
+
 /**
- * HTML from outside as a whole document to be shown: nothing in it runs, and pictures from elsewhere are left out. With the
+ * HTML from outside as a whole document to be shown: nothing in it runs, and words stand for pictures from elsewhere. With the
  * id of the stored letter its own pictures are looked for in that letter alone.
  */
 export function cleanLetter(html: string, previewId?: number): HTMLElement {
   const root = clean(html);
+  const fromElsewhere = [...root.querySelectorAll('img')].filter((picture) =>
+    /^\s*http/i.test(picture.getAttribute('src') ?? ''),
+  );
   readdress(root, (address) => {
     if (/^http/i.test(address)) return undefined;
     return isOwn(address) && previewId ? withLetter(address, previewId) : address;
   });
+  fromElsewhere.forEach(sayHeldBack);
   return root;
 }
 

@@ -1,11 +1,34 @@
 /** Letters are made smaller until they fit, but not so small that nobody can read them: the rest is scrolled to. */
+const SMALLEST_TEXT_PX = 11;
+/** For letters that are pictures alone. */
 const SMALLEST_ZOOM = 0.5;
+/** Enough to know what most of a letter is written in. */
+const MOST_TEXTS = 500;
+
+/** The size of most letters in a page, footnotes and headings aside. */
+function textSize(page: Document): number | undefined {
+  const lengths = new Map<number, number>();
+  const texts = page.createTreeWalker(page.documentElement, NodeFilter.SHOW_TEXT);
+  for (let seen = 0; seen < MOST_TEXTS && texts.nextNode();) {
+    const { data, parentElement } = texts.currentNode as Text;
+    const length = data.trim().length;
+    if (!length || !parentElement?.checkVisibility()) continue;
+    seen++;
+    const size = Number.parseFloat(page.defaultView!.getComputedStyle(parentElement).fontSize);
+    lengths.set(size, (lengths.get(size) ?? 0) + length);
+  }
+  return [...lengths].sort(([, one], [, other]) => other - one)[0]?.[0];
+}
 
 /** Shrinks what is wider than its page. */
-export function fitWidth({ documentElement: root }: Document): void {
+export function fitWidth(page: Document): void {
+  const root = page.documentElement;
   root.style.zoom = '';
   const zoom = root.clientWidth / root.scrollWidth;
-  if (zoom < 1) root.style.zoom = String(Math.max(zoom, SMALLEST_ZOOM));
+  if (!(zoom < 1)) return;
+  const size = textSize(page);
+  const smallest = size ? Math.min(1, SMALLEST_TEXT_PX / size) : SMALLEST_ZOOM;
+  root.style.zoom = String(Math.max(zoom, smallest));
 }
 
 /** Gives a frame the size of its letter, so that the letter scrolls together with what stands around it. */
@@ -19,7 +42,7 @@ export function fitFrame(frame: HTMLIFrameElement): void {
   // Some letters are as high as their page: they grow with it.
   frame.style.height = '0';
   const root = page.documentElement;
-  root.style.overflow = 'hidden';
+  root.style.setProperty('overflow', 'hidden', 'important');
   fitWidth(page);
   frame.style.height = `${root.scrollHeight}px`;
   root.style.overflow = '';

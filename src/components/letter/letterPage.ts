@@ -1,4 +1,5 @@
 import { theme } from '../theme/theme';
+import { HELD_BACK } from './cleanLetter';
 
 /** What the frame of a letter may load: pictures that came with the letter, and the program's font. */
 const POLICY = [
@@ -19,6 +20,12 @@ const OWN_STYLES = `
     color: ${palette.text.primary}; overflow-wrap: break-word;
     scrollbar-width: thin; scrollbar-color: ${look.line.field} transparent }
   body { margin: 0 }
+  /* The frame is as high as its letter: what a letter says of the height of a window would hide it. */
+  :root:root:root, :root:root:root > body { position: static !important; overflow: visible !important;
+    height: auto !important; min-height: 0 !important; max-height: none !important }
+  .${HELD_BACK} { display: inline-block; margin: 1px; padding: 1px 6px; border: 1px solid ${look.line.strong};
+    border-radius: ${look.radius.small}px; font: 14px/18px ${typography.fontFamily}; letter-spacing: 0;
+    text-decoration: none; color: ${palette.text.secondary}; background: ${look.surface.paper} }
   a { color: ${look.link.onPaper} }
   img:not([height]) { max-width: 100% }
   blockquote { margin: 0 0 0 8px; padding-left: 12px; border-left: 2px solid ${look.line.strong} }
@@ -48,9 +55,14 @@ function dropWindowHeights(letter: Element): void {
   }
 }
 
+const OF_WINDOW = ['position', 'overflow', 'overflow-x', 'overflow-y', 'height', 'min-height', 'max-height'];
+
 /** Gives a cleaned letter the looks that it does not bring itself. */
 export function dressLetter(letter: HTMLElement, fonts = ''): HTMLElement {
   dropWindowHeights(letter);
+  // Marked as important they would come before all sheets.
+  for (const part of [letter, letter.querySelector('body')])
+    for (const name of OF_WINDOW) part?.style.removeProperty(name);
   const styles = letter.ownerDocument.createElement('style');
   styles.textContent = fonts + OWN_STYLES;
   letter.querySelector('head')?.prepend(styles);

@@ -1,7 +1,7 @@
 import FormHelperText from '@mui/material/FormHelperText';
 import { styled } from '@mui/material/styles';
 import { useState } from 'react';
-import { getEmail, personWithAddress } from '../../shared/addresses';
+import { getEmail, personIn, personWithAddress } from '../../shared/addresses';
 import { readRecipients } from '../../store/mail/drafts/recipients';
 import { useAppDispatch } from '../../store/state';
 import type { NamedAddress } from '../../types/mailRules';
@@ -21,6 +21,12 @@ const Field = styled('div')(({ theme: { look, palette } }) => ({
 
 const asEntry = ({ name = '', email }: NamedAddress): string =>
   personWithAddress(name === email ? '' : name, email);
+
+/** "ООО А/Б / info@ab.ru": a name may hold a slash, an address none. */
+const nameBeforeSlash = (text: string): readonly Required<NamedAddress>[] => {
+  const [, name, email] = /^(.*\S)\s*\/\s*([^\s/]+@[^\s/]+)$/.exec(text.trim()) ?? [];
+  return name && email ? [{ name, email }] : [];
+};
 
 const isSame = (one: NamedAddress, email: string): boolean => one.email.toLowerCase() === email.toLowerCase();
 
@@ -51,11 +57,12 @@ export function RuleRecipientsField({
 
   const withAdded = (list: readonly NamedAddress[], text: string): readonly NamedAddress[] => {
     const added = dispatch((_, getState) => readRecipients(getState(), text));
-    return added.reduce<readonly NamedAddress[]>(
-      (all, { name, email }) =>
-        all.some((one) => isSame(one, email)) ? all : [...all, { name: name || email, email }],
-      list,
-    );
+    const named = [...recent.map(personIn), ...nameBeforeSlash(text)];
+    return added.reduce<readonly NamedAddress[]>((all, { name, email }) => {
+      if (all.some((one) => isSame(one, email))) return all;
+      const known = name || named.find((one) => isSame(one, email))?.name;
+      return [...all, { name: known || email, email }];
+    }, list);
   };
   const without = (list: readonly NamedAddress[], email: string): readonly NamedAddress[] =>
     list.filter((one) => !isSame(one, email));

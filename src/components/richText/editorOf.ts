@@ -114,7 +114,7 @@ export class TextEditor implements OpenEditor {
     this.tell?.(written);
   };
 
-  readonly focus = (): void => void this.editor.commands.focus();
+  readonly focus = (place?: 'end'): void => void this.editor.commands.focus(place);
 
   readonly destroy = (): void => {
     clearTimeout(this.timer);

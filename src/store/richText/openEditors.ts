@@ -2,8 +2,8 @@
 export interface OpenEditor {
   /** Hands over at once what has been typed since the last time. */
   readonly flush: () => void;
-  /** Lets the user go on where he was. */
-  readonly focus: () => void;
+  /** Lets the user go on where he was, or at the end. */
+  readonly focus: (place?: 'end') => void;
   readonly destroy: () => void;
 }
 
@@ -29,7 +29,7 @@ export const flushEditor = (key: string): void => editors.get(key)?.flush();
 
 export const flushEditors = (): void => editors.forEach((editor) => editor.flush());
 
-export const focusEditor = (key: string): void => editors.get(key)?.focus();
+export const focusEditor = (key: string, place?: 'end'): void => editors.get(key)?.focus(place);
 
 /** When the text is closed for good. Its undo history goes with it. */
 export function releaseEditor(key: string): void {

@@ -8,12 +8,13 @@ import type { MailMessage } from '../../../types/mailMessage';
 import { ListAvatar } from '../../common/ListAvatar';
 import type { Column } from '../../common/table/column';
 import { RowName } from '../../common/table/RowName';
+import { useToday } from '../../common/useToday';
 import { LetterMarks } from './LetterMarks';
 import { DATE_WIDTH } from './LetterRows';
 import { personName, rowPeople, selectKnownPeople } from './rowPeople';
 
-/** What newsletters fill the beginning of a text with, so that nothing else is seen there. */
-const FILLING = /(?:\u200C\s){2,}|\u2800/g;
+/** What newsletters fill the beginning of a text with, so that nothing else is seen there; older letters are stored with its name. */
+const FILLING = /(?:(?:\u200C|&zwnj;)\s*){2,}|\u2800/g;
 
 interface Kind {
   /** Of letters that the user has written the recipients are named. */
@@ -73,7 +74,10 @@ function SubjectCell({ letter }: CellProps) {
   );
 }
 
-const DateText = ({ letter: { Date } }: CellProps) => <time dateTime={Date ?? ''}>{letterDate(Date)}</time>;
+function DateText({ letter: { Date } }: CellProps) {
+  useToday();
+  return <time dateTime={Date ?? ''}>{letterDate(Date)}</time>;
+}
 
 /** Beside an opened letter a row has three lines, and its signs stand below the date. */
 export const letterColumns = (kind: Kind): readonly Column<MailMessage>[] => [

@@ -93,7 +93,7 @@ export function AttachmentsPanel({ letter }: { readonly letter: MailMessage }) {
             className="name"
             type="button"
             aria-label={showDirectionMarks(file.filename ?? '')}
-            onClick={() => void dispatch(openAttachments(route, [file], 'system'))}
+            onClick={() => void dispatch(openAttachments(route, [file], 'system', files))}
           >
             <CutFileName name={file.filename ?? ''} />
           </button>

@@ -4,9 +4,9 @@ import {
   errorsOf,
   lookupMailPreset,
   paramsOf,
+  serversFor,
   trimmed,
   valuesOf,
-  withPreset,
 } from './connectionForm';
 
 it.each<[keyof ConnectionValues, Record<string, string | undefined>]>([
@@ -54,8 +54,16 @@ it.each([
   ).toBe(servers);
 });
 
-it('takes the port of another protocol, also where the server keeps its name, and leaves what was typed by hand', () => {
-  const values = { ...valuesOf(), mail: 'a@live.ru', ...lookupMailPreset('a@live.ru', 'imap') };
-  expect(withPreset(values, { protocol: 'pop' })).toMatchObject({ protocol: 'pop', incomingPort: '995' });
-  expect(withPreset(values, { mail: 'anna@live.ru' })).toEqual({ mail: 'anna@live.ru' });
+it('lets servers follow an address to another provider, but for those that were typed', () => {
+  const at = (mail: string, ...typed: string[]) => {
+    const { incomingServer, outgoingServer } = serversFor({ mail, protocol: 'imap' }, new Set(typed));
+    return [incomingServer, outgoingServer];
+  };
+  expect(at('a@ya.ru')).toEqual(['imap.yandex.ru', 'smtp.yandex.ru']);
+  expect(at('a@hotmail.com', 'incomingServer')).toEqual([undefined, 'smtp-mail.outlook.com']);
+  expect(at('a@b.ru')).toEqual(['', '']);
+  // The server keeps its name there.
+  expect(serversFor({ mail: 'a@live.ru', protocol: 'pop' }, new Set())).toMatchObject({
+    incomingPort: '995',
+  });
 });

@@ -110,6 +110,22 @@ export const errorsOf = (
     }),
   );
 
+const SERVER_FIELDS = [
+  ...(['incomingServer', 'incomingPort', 'incomingEncryption'] as const),
+  ...(['outgoingServer', 'outgoingPort', 'outgoingEncryption'] as const),
+] as const;
+
+/** The servers of another address or protocol, but for the fields that the user has filled in himself. */
+export function serversFor(
+  { mail, protocol }: Pick<ConnectionValues, 'mail' | 'protocol'>,
+  typed: ReadonlySet<string>,
+): Partial<ConnectionValues> {
+  const servers = { ...valuesOf(), ...lookupMailPreset(mail, protocol) };
+  return Object.fromEntries(
+    SERVER_FIELDS.filter((name) => !typed.has(name)).map((name) => [name, servers[name]]),
+  );
+}
+
 const KNOWN_ADDRESS = /^[\w-]+(\.[\w-]+)*@((?:[\w-]+\.)+[a-z]{2,6})$/i;
 
 /** The servers of an address at a public mail service. */
@@ -132,19 +148,4 @@ export function lookupMailPreset(
     outgoingPort: row.smtpPort ?? '465',
     outgoingEncryption: row.smtpSecurity ?? ENCRYPTIONS.tls,
   };
-}
-
-/**
- * An address at a public service brings its servers along, and so does another protocol there. What was typed by hand stays
- * while both do.
- */
-export function withPreset(
-  { mail, protocol }: ConnectionValues,
-  changes: Partial<ConnectionValues>,
-): Partial<ConnectionValues> {
-  const next = { mail, protocol, ...changes };
-  const preset = lookupMailPreset(next.mail, next.protocol);
-  const isKnown =
-    next.protocol === protocol && preset?.incomingServer === lookupMailPreset(mail, protocol)?.incomingServer;
-  return { ...changes, ...(!isKnown && preset) };
 }

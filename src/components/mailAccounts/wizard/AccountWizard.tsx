@@ -15,7 +15,7 @@ import { LoadingOverlay } from '../../common/LoadingOverlay';
 import { useSavedForm } from '../../common/useSavedForm';
 import { useTabRoute } from '../../shell/tabPlace';
 import { ConnectionFields } from '../connection/ConnectionFields';
-import { type ConnectionValues, paramsOf, valuesOf, withPreset } from '../connection/connectionForm';
+import { type ConnectionValues, paramsOf, serversFor, valuesOf } from '../connection/connectionForm';
 import { Fields } from '../connection/Fields';
 import { FormNote } from '../connection/FormNote';
 import { NameAndPeriod } from '../connection/NameAndPeriod';
@@ -52,6 +52,7 @@ export function AccountWizard() {
   const route = useTabRoute();
   const accounts = useAppSelector(({ mailAccounts }) => mailAccounts.mailAccounts);
   const { values, errors, setErrors, change, leaveField, check } = useConnectionForm(valuesOf());
+  const [typed, setTyped] = useState<ReadonlySet<string>>(new Set());
   const [isSecondStep, setIsSecondStep] = useState(false);
   const [failure, setFailure] = useState<ConnectionFailure>();
   const [folders, setFolders] = useState<SpecialFolders>({});
@@ -60,7 +61,17 @@ export function AccountWizard() {
   const [eraseMailFromServer, setEraseMailFromServer] = useState(false);
   const [hideReports, setHideReports] = useState(false);
 
-  const edit = (changes: Partial<ConnectionValues>): void => void change(withPreset(values, changes));
+  /** An address at a public service brings its servers along, and another address those of its own. */
+  const edit = (changes: Partial<ConnectionValues>): void => {
+    const own = new Set(typed);
+    for (const [name, value] of Object.entries(changes)) {
+      if (value) own.add(name);
+      else own.delete(name);
+    }
+    setTyped(own);
+    const isElsewhere = 'mail' in changes || 'protocol' in changes;
+    change({ ...changes, ...(isElsewhere && serversFor({ ...values, ...changes }, own)) });
+  };
 
   async function connect(checked: ConnectionValues): Promise<void> {
     const answer = await dispatch(testConnection(route, paramsOf(checked)));

@@ -33,3 +33,14 @@ it.each([
   const listed = Object.values(store.getState().documents.uploadedForProcessFiles).flat();
   expect(listed).toMatchObject([{ name: signature }]);
 });
+
+it.each([
+  ['счёт.pdf', true],
+  ['счёт.pdf.SIG', false],
+  ['счёт.pdf.enc', false],
+])('leaves a click on %s to the system: %s', async (filename, justOpen) => {
+  ask.mockReset().mockResolvedValue(undefined);
+  const store = createAppStore([documentsSlice, signProfilesSlice]);
+  await store.dispatch(openAttachments('/mail', [{ filename }], 'system'));
+  expect(ask.mock.calls[0]![1]).toMatchObject({ justOpen });
+});

@@ -1,12 +1,18 @@
+import type { AttachedFiles } from '../../../types/fileRequests';
 import type { ListedAttachment } from '../../../types/messageAttachment';
-import { isSignatureExtension } from '../../../shared/extensions';
+import { isFileEncrypted, isSignatureExtension } from '../../../shared/extensions';
 import { contactsActions } from '../../contacts/contactsSlice';
 import { listed } from '../../documents/archive';
 import { openSignTab, openVerifyTab } from '../../documents/openTabs';
 import { requestMain } from '../../requests/requestMain';
+import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
 import { selectCurrentRoute } from '../../user/selectors';
+import { tellFailure } from '../../user/tellFailure';
 import { telling } from '../../user/telling';
+import type { AttachedFile } from '../messagesState';
+
+type Attachment = AttachedFiles['attachedFiles'][number];
 
 /** Where the user wants them; several go into one archive. */
 export const saveAttachments = (
@@ -34,11 +40,8 @@ export const importAttachedContacts = (
 const COUNTER = /\(\d+\)(?=(\.[^.]+)+$)/;
 
 /** The document that a detached signature is checked against, as the letter names it. */
-function documentOf(
-  { filename }: ListedAttachment,
-  letter: readonly ListedAttachment[],
-): ListedAttachment | undefined {
-  const extension = /\.[^.]*$/.exec(filename ?? '')?.[0];
+function documentOf({ filename }: Attachment, letter: readonly Attachment[]): Attachment | undefined {
+  const extension = extensionOf(filename);
   if (!isSignatureExtension(extension)) return undefined;
   const name = filename!.slice(0, -extension!.length).normalize();
   return [name, name.replace(COUNTER, '')]
@@ -46,19 +49,25 @@ function documentOf(
     .find(Boolean);
 }
 
+const extensionOf = (name: string | null | undefined) => /\.[^.]*$/.exec(name ?? '')?.[0];
+
+/** No other program shows what is in signatures and encrypted files. */
+const isForVerifying = (name: string | null | undefined): boolean =>
+  isSignatureExtension(extensionOf(name)) || isFileEncrypted(extensionOf(name));
+
 /**
- * Opens copies: with the system's program, or in a new tab that signs or verifies them. Of the other files of the `letter`,
+ * Opens copies: with the system's program where that can read them, or in a new tab that signs or verifies them. Of the other files of the `letter`,
  * the documents of detached signatures lie beside these then.
  */
 export const openAttachments = (
   route: string,
-  chosen: readonly ListedAttachment[],
+  chosen: readonly Attachment[],
   how: 'system' | 'sign' | 'verify',
-  letter: readonly ListedAttachment[] = chosen,
+  letter: readonly Attachment[] = chosen,
 ): AppThunk<Promise<void>> =>
   telling(route, async (dispatch, getState) => {
     const askedIn = selectCurrentRoute(getState());
-    const justOpen = how === 'system';
+    const justOpen = how === 'system' && !chosen.some(({ filename }) => isForVerifying(filename));
     const documents = justOpen ? [] : chosen.flatMap((file) => documentOf(file, letter) ?? []);
     const attachedFiles = [...new Set([...chosen, ...documents])];
     const written = await requestMain('saveFileInTmp', { attachedFiles, justOpen });
@@ -69,4 +78,28 @@ export const openAttachments = (
         ? openSignTab({ files, parentRoute: route, askedIn })
         : openVerifyTab({ files, parentRoute: route, askedIn }),
     );
+  });
+
+/** Opens a file that goes with a letter being written, one of the `attached`. */
+export const openAttachedFile = (
+  route: string,
+  { path, name: filename, content, size }: AttachedFile,
+  attached: readonly AttachedFile[],
+): AppThunk<Promise<void>> =>
+  telling(route, async (dispatch, getState) => {
+    if (!path) {
+      // What came with another letter is no file of this computer yet.
+      const others = attached.filter((one) => !one.path && one.name !== filename);
+      const files = others.map((one) => ({ filename: one.name, content: one.content, size: one.size }));
+      await dispatch(openAttachments(route, [{ filename, content, size }], 'system', files));
+      return;
+    }
+    if (!isForVerifying(filename)) {
+      await requestMain('openPath', { path, onlyOpen: true });
+      return;
+    }
+    const askedIn = selectCurrentRoute(getState());
+    const { data, errorMsgs } = await invokeBackend('getPropertiesByFilePath', { file: path });
+    dispatch(tellFailure(route, errorMsgs));
+    if (data?.length) dispatch(openVerifyTab({ files: listed(data), parentRoute: route, askedIn }));
   });
