@@ -1,14 +1,14 @@
 import { earlierProfiles } from '../../src/backend/earlierProfiles';
 import { report } from '../../src/backend/report';
+import { atMostFor } from '../../src/backend/sideBySide';
 import { dataBase } from '../../src/backend/singletons';
 import type { Handlers, PreloaderRequests } from '../../src/types/messages';
-import { atMostFor } from '../../src/backend/sideBySide';
 import { type Application, sendToPage } from '../Application';
 
-/** The first start: earlier sign profiles are offered once, then the main window takes over. */
 /** The window is shown without them when the page does not answer. */
 const READING_MS = 5000;
 
+/** The first start: earlier sign profiles are offered once, then the main window takes over. */
 export function preloaderHandlers(app: Application): Handlers<PreloaderRequests> {
   let answer: (isWanted: boolean) => void = () => {};
 

@@ -366,7 +366,11 @@ it('keeps signatures beside their documents where those names are taken', async 
   const attorney = { pathToMCHD: aFile('м.xml'), pathsToMCHDSigns: [aFile('м.xml.sig')] };
   await run([aFile('a.txt')], { signParams: DETACHED, pathCopy, selectedPath, ...attorney });
   expect(readdirSync(pathCopy)).toEqual(['a(1).txt', 'a(1).txt.sig', 'a.txt']);
-  expect(readdirSync(selectedPath)).toEqual(['a.txt', 'a.txt.sig', 'м(1).xml', 'м(1).xml.sig', 'м.xml']);
+  const attorneys = ['м(1).xml', 'м(1).xml.sig', 'м.xml'];
+  expect(readdirSync(selectedPath)).toEqual(['a.txt', 'a.txt.sig', ...attorneys]);
+  // The next batch finds its copies there.
+  await run([aFile('b.txt')], { selectedPath, ...attorney });
+  expect(readdirSync(selectedPath)).toEqual(['a.txt', 'a.txt.sig', 'b.txt.sig', ...attorneys]);
 });
 
 it('deletes an older signature with its document once both are in the archive', async () => {

@@ -53,6 +53,11 @@ it('takes a file apart down to its document, or by one step', async () => {
   expect(dirname(inside)).not.toBe(dirname(path));
   const [, document] = (await reverseProcess([inside], 'tab1', false, true)).data;
   expect(dirname(document!.path)).toBe(dirname(inside));
+
+  // Such a file can be anything.
+  const data = join(folder, 'прошивка.bin');
+  writeFileSync(data, 'не подпись');
+  expect(shown(await reverseProcess([data], 'tab1', false, true))).toEqual([['прошивка.bin (final)'], []]);
 });
 
 it('tells what it could not do, and goes on with the next file', async () => {

@@ -211,3 +211,10 @@ it('moves a stamp onto a page that ends before its place', async () => {
   const copy = await stampToFile({ filePath: source, pdfArbitraryArea: anArea({ dimensionsDocument }) });
   expect([drawn(copy, 1)(224, 36), drawn(copy, 1)(296, 4)]).toEqual(['red', 'blue']);
 });
+
+it('shortens a name that leaves no room for what the copy is called', async () => {
+  const long = join(folder, `${'д'.repeat(122)}.pdf`);
+  writeFileSync(long, await aDocument([0]));
+  const copy = await stampToFile({ filePath: long, pdfArbitraryArea: anArea() });
+  expect(copy).toMatch(/\/д+_штамп\.pdf$/);
+});

@@ -8,6 +8,7 @@ import { AppTooltip } from './AppTooltip';
 import { ConfirmDialog } from './ConfirmDialog';
 import { MoreActionsMenu } from './MoreActionsMenu';
 import { SideBarListItem } from './SideBarListItem';
+import { TickAll } from './TickAll';
 
 const show = (content: ReactNode) => render(<ThemeProvider theme={theme}>{content}</ThemeProvider>);
 const buttonNames = () => screen.getAllByRole('button').map((button) => button.textContent);
@@ -82,4 +83,14 @@ it('a tooltip waits until the pointer rests, also when asked not to, and goes wi
   fireEvent.pointerLeave(screen.getByRole('button'));
   pass(1000);
   expect(screen.queryByRole('tooltip')).toBeNull();
+});
+
+it('the box over a list ticks what is missing, and lets go of a whole one', () => {
+  const heard: boolean[] = [];
+  for (const count of [0, 1, 3]) {
+    show(<TickAll count={count} of={3} onChange={(isTicked) => heard.push(isTicked)} />);
+    fireEvent.click(screen.getByRole('checkbox'));
+    cleanup();
+  }
+  expect(heard).toEqual([true, true, false]);
 });
