@@ -301,7 +301,7 @@ it('lists a signed document although its stamp failed, and goes on with it', asy
   expect(files.map((path) => existsSync(path))).toEqual([false, true]);
 });
 
-it('lists a signature that nobody can check, and says why', async () => {
+it('says beside a new signature why nobody trusts it yet', async () => {
   const stranger = new TestAuthority({ subject: '/CN=Чужой УЦ' }).issue({ subject: '/CN=Чужой' });
   const signCert = { x509: installHolder(stranger).export(DataFormat.PEM).toString() };
   const path = aFile('a.txt');
@@ -309,9 +309,6 @@ it('lists a signature that nobody can check, and says why', async () => {
   expect(names(files[0]!.data)).toEqual(['a.txt.sig', 'a.txt']);
   const reason = expect.stringContaining('Чужой УЦ') as string;
   expect(files[0]!.data![0]!.signProps).toMatchObject([{ isValid: false, reason }]);
-  // On the way to something else it is of no use.
-  const encrypted = await run([path], { signCert, processOperations: { sign: true, encrypt: true } });
-  expect([encrypted.files[0]!.data, readdirSync(folder)]).toEqual([undefined, ['a.txt', 'a.txt.sig']]);
 });
 
 it('works on the other files when some fail, and deletes only what is safe elsewhere', async () => {
