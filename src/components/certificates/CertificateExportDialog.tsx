@@ -84,7 +84,7 @@ function ExportForm({ certificate, canTakeKey, id, close }: ExportFormProps) {
 
   return (
     <Box component="form" {...form} sx={{ display: 'flex', flexDirection: 'column', gap: 2 }}>
-      <Typography variant="subtitle2">
+      <Typography component="p" variant="subtitle2">
         Формат файла:{' '}
         {exportPrivateKey
           ? 'Файл обмена личной информацией PKCS#12 (PFX).'

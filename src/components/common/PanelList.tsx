@@ -4,7 +4,7 @@ import { Check, type LucideIcon } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { CutText } from './CutText';
 
-/** `PanelEntry`s in a panel that something is chosen in, with an `hr` between groups. */
+/** `PanelEntry`s in a panel that something is chosen in, with a `PanelLine` between groups. */
 export const PanelList = styled('ul')(({ theme: { look, palette, typography } }) => ({
   ...typography.body2,
   margin: 0,
@@ -34,8 +34,11 @@ export const PanelList = styled('ul')(({ theme: { look, palette, typography } })
     '& .broken': { color: look.status.bad.textOnTint },
     '& .note': { ...typography.caption, color: palette.text.secondary },
   },
-  '& hr': { margin: '8px 24px', border: 0, borderTop: `1px solid ${look.line.soft}` },
+  '& > .line': { margin: '8px 24px', padding: 0, borderTop: `1px solid ${look.line.soft}` },
 }));
+
+/** A list may hold no `hr` of its own. */
+export const PanelLine = () => <li className="line" aria-hidden />;
 
 interface PanelEntryProps {
   readonly icon?: LucideIcon;

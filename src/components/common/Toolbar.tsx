@@ -2,6 +2,7 @@ import { styled } from '@mui/material/styles';
 import { type ReactNode, useLayoutEffect, useRef, useState } from 'react';
 import type { MenuAction } from './ActionMenu';
 import { MoreActionsMenu } from './MoreActionsMenu';
+import { oneStop } from './oneStop';
 import { TickAll, type TickAllProps } from './TickAll';
 import { ToolbarButton } from './ToolbarButton';
 
@@ -69,7 +70,7 @@ export function Toolbar({ ticks, actions, more = [], children }: ToolbarProps) {
 
   const hidden = actions.slice(fit.count);
   return (
-    <Bar role="toolbar" aria-label="Действия">
+    <Bar ref={oneStop} role="toolbar" aria-label="Действия">
       {/* Without a box, too, the buttons stand above the texts. */}
       <div className="ticks">{ticks && <TickAll {...ticks} />}</div>
       <div className="actions" ref={row}>

@@ -7,8 +7,8 @@ function keyName(event: KeyboardEvent): string {
   return `${control ? 'Ctrl+' : ''}${event.altKey ? 'Alt+' : ''}${event.shiftKey ? 'Shift+' : ''}${key}`;
 }
 
-/** The toolkit hides everything behind an open dialog or menu. */
-const isBehindDialog = (): boolean => document.querySelector('#root')?.ariaHidden === 'true';
+/** The toolkit hides the page behind an open dialog or menu. */
+export const isBehindDialog = (): boolean => document.querySelector('#root')?.ariaHidden === 'true';
 
 /** Runs the work of the pressed keys, wherever the focus is, for as long as the component is shown. */
 export function useShortcuts(shortcuts: Readonly<Record<string, () => void>>): void {

@@ -1,5 +1,5 @@
 import { styled } from '@mui/material/styles';
-import type { KeyboardEventHandler, ReactNode } from 'react';
+import type { ReactNode } from 'react';
 
 const Line = styled('div')(({ theme: { look, palette, typography } }) => ({
   ...typography.body2,
@@ -22,12 +22,11 @@ interface ComposerLineProps {
   readonly label: string;
   readonly children: ReactNode;
   readonly end?: ReactNode;
-  readonly onKeyDown?: KeyboardEventHandler<HTMLElement>;
 }
 
 /** One line above the text of a letter. */
-export const ComposerLine = ({ label, children, end, onKeyDown }: ComposerLineProps) => (
-  <Line onKeyDown={onKeyDown}>
+export const ComposerLine = ({ label, children, end }: ComposerLineProps) => (
+  <Line>
     <span className="label">{label}</span>
     {children}
     {end && <span className="end">{end}</span>}

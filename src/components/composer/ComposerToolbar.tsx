@@ -11,6 +11,7 @@ import { useAppDispatch, useAppSelector } from '../../store/state';
 import { selectIsProviderMissing } from '../../store/user/selectors';
 import { tellFailure } from '../../store/user/tellFailure';
 import { ActionMenu, type MenuAction } from '../common/ActionMenu';
+import { oneStop } from '../common/oneStop';
 import { RichTextToolbar } from '../richText/RichText';
 import { useTabRoute } from '../shell/tabPlace';
 
@@ -113,7 +114,7 @@ export function ComposerToolbar({ index }: { readonly index: string }) {
   ];
   const shown = menus.find(({ text }) => text === opened?.text);
   return (
-    <Bar role="toolbar" aria-label="Письмо">
+    <Bar ref={oneStop} role="toolbar" aria-label="Письмо">
       <div className="menus">
         {menus.map(({ text, Icon, isOn }) => (
           <Button

@@ -2,7 +2,6 @@ import InputBase from '@mui/material/InputBase';
 import { Fragment, useState } from 'react';
 import type { RecipientField as Field } from '../../store/mail/drafts/draftReducers';
 import { messagesActions } from '../../store/mail/messagesSlice';
-import { focusEditor } from '../../store/richText/openEditors';
 import { useAppDispatch, useAppSelector } from '../../store/state';
 import { LinkButton } from '../common/LinkButton';
 import { AddRecipientsPanel } from './AddRecipientsPanel';
@@ -49,14 +48,6 @@ export function RecipientsHeader({ index }: { readonly index: string }) {
       ))}
       <ComposerLine
         label="Тема"
-        onKeyDown={(event) => {
-          if (event.key !== 'Tab' || event.shiftKey) return;
-          const stops = [...event.currentTarget.querySelectorAll('input, button')];
-          if (event.target !== stops.at(-1)) return;
-          // Past the many buttons that come before the text; the way back leads to them.
-          event.preventDefault();
-          focusEditor(index);
-        }}
         end={hidden.map((type, place) => (
           <Fragment key={type}>
             {place > 0 && '/'}

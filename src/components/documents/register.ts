@@ -4,6 +4,7 @@ import { documentsSlice } from '../../store/documents/documentsSlice';
 import { openFromOutside } from '../../store/documents/openTabs';
 import { removeTabFolder } from '../../store/documents/removeTabFolder';
 import { selectRunProgress } from '../../store/documents/run/selectRunProgress';
+import { selectOutcome } from '../../store/documents/verify/selectOutcome';
 import { requestMain } from '../../store/requests/requestMain';
 import { readSignProfiles } from '../../store/signProfiles/signProfileRequests';
 import { signProfilesSlice } from '../../store/signProfiles/signProfilesSlice';
@@ -44,7 +45,12 @@ const documents: Area = {
       Component: ResultScreen,
       progress: selectRunProgress,
     },
-    { path: '/reverseProcessTab/:index', title: 'Проверка и расшифрование', Component: VerifyScreen },
+    {
+      path: '/reverseProcessTab/:index',
+      title: 'Проверка и расшифрование',
+      Component: VerifyScreen,
+      outcome: selectOutcome,
+    },
   ],
   menu: [{ label: 'Документы', route: '/documents', icon: Files, order: 20 }],
   panels: [

@@ -26,6 +26,7 @@ import { ActionMenu, type MenuAction } from '../common/ActionMenu';
 import { AppIconButton } from '../common/AppIconButton';
 import { AppTooltip } from '../common/AppTooltip';
 import { MoreActionsMenu } from '../common/MoreActionsMenu';
+import { oneStop } from '../common/oneStop';
 import type { TextEditor } from './editorOf';
 import { InsertImageDialog, type PictureOwner } from './InsertImageDialog';
 import { InsertLinkDialog } from './InsertLinkDialog';
@@ -188,6 +189,7 @@ function Tools({
   }));
   return (
     <Bar
+      ref={oneStop}
       role="toolbar"
       aria-label="Оформление текста"
       onMouseDown={(event) => {

@@ -115,6 +115,7 @@ export class TextEditor implements OpenEditor {
   };
 
   readonly focus = (place?: 'end'): void => void this.editor.commands.focus(place);
+  readonly holds = (element: Element): boolean => element === this.editor.view.dom;
 
   readonly destroy = (): void => {
     clearTimeout(this.timer);

@@ -31,8 +31,10 @@ export const AppRoot = ({ store, areas }: { readonly store: AppStore; readonly a
       <AreasContext value={areas}>
         <AppTheme>
           <Frame className={window.quorvex.isFrameless ? 'frameless' : undefined}>
-            <TabBar />
-            <AppTopBar />
+            <header style={{ flex: 'none' }}>
+              <TabBar />
+              <AppTopBar />
+            </header>
             <TabPages />
           </Frame>
           {areas.list

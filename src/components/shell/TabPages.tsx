@@ -1,9 +1,10 @@
 import { styled } from '@mui/material/styles';
-import { Activity, memo } from 'react';
+import { Activity, memo, useEffect, useRef } from 'react';
 import { useAppSelector } from '../../store/state';
 import { selectCurrentRoute } from '../../store/user/selectors';
 import { ErrorBoundary } from './ErrorBoundary';
 import { useAreas } from './joinAreas';
+import { enterPage } from './keepFocus';
 import { TabPlace } from './tabPlace';
 
 const Page = styled('main')({
@@ -11,13 +12,18 @@ const Page = styled('main')({
   minHeight: 0,
   display: 'flex',
   flexDirection: 'column',
+  // It is as large as the window below its bars: a ring around it would show nothing.
+  '&:focus': { outline: 'none' },
 });
 
-const TabPage = memo(({ route }: { readonly route: string }) => {
+const TabPage = memo(({ route, label }: { readonly route: string; readonly label?: string }) => {
   const Component = useAreas().findScreen(route)?.Component;
+  const page = useRef<HTMLElement>(null);
+  // Not before the menu or dialog that has led here has given the focus back to where it was opened.
+  useEffect(() => enterPage(page.current!), []);
   return (
     <TabPlace value={route}>
-      <Page>
+      <Page ref={page} aria-label={label}>
         <ErrorBoundary>{Component && <Component />}</ErrorBoundary>
       </Page>
     </TabPlace>
@@ -33,12 +39,11 @@ export const TabPages = () => {
   const current = useAppSelector(selectCurrentRoute);
   const startTabRoute = useAppSelector(({ user }) => user.startTabRoute);
   const tabs = useAppSelector(({ user }) => user.userTabs);
-  const routes = [startTabRoute, ...tabs.map(({ route }) => route)];
-  return routes
-    .filter((route) => route !== startTabRoute || route === current)
-    .map((route) => (
+  return [{ route: startTabRoute, label: undefined }, ...tabs]
+    .filter(({ route }) => route !== startTabRoute || route === current)
+    .map(({ route, label }) => (
       <Activity key={route} mode={route === current ? 'visible' : 'hidden'}>
-        <TabPage route={route} />
+        <TabPage {...{ route, label }} />
       </Activity>
     ));
 };

@@ -61,6 +61,8 @@ export interface Screen {
   readonly search?: Search;
   /** How far the tab's work has come. While it is given, the bar fills up and shows the state in place of the title. */
   readonly progress?: (state: RootState, key: string) => Progress | undefined;
+  /** What has come of the tab's work, for those who hear the window: its screen shows it somewhere else than in the title. */
+  readonly outcome?: (state: RootState, key: string) => string | undefined;
   /** Leaves only a thin strip of the top bar. */
   readonly isFullScreen?: (state: RootState, key: string) => boolean;
 }

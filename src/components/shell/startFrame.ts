@@ -6,6 +6,7 @@ import { telling } from '../../store/user/telling';
 import type { AppEvaluation } from '../../store/user/userState';
 import { userActions } from '../../store/user/userSlice';
 import { clearSelectionOnClick } from './clearSelectionOnClick';
+import { keepFocus } from './keepFocus';
 import { pressEnterOnce } from './pressEnterOnce';
 
 /** "3.7" of "3.7.11". */
@@ -23,6 +24,7 @@ const loadEvaluation = (): AppThunk<Promise<void>> => async (dispatch) => {
 export const startFrame = (): AppThunk => (dispatch) => {
   clearSelectionOnClick();
   pressEnterOnce();
+  keepFocus();
   for (const load of [loadSystemInformation, loadEvaluation]) {
     void dispatch(telling('global', () => dispatch(load())));
   }

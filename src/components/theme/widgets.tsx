@@ -13,6 +13,12 @@ export const widgets: ThemeOptions = {
     MuiCssBaseline: {
       styleOverrides: {
         '@media (prefers-contrast: more)': { '.MuiIconButton-root': { color: `${icon.rest} !important` } },
+        // Where the system has colours of its own, backgrounds say nothing.
+        '@media (forced-colors: active)': {
+          '[role=tab][aria-selected=true], [aria-current]:not([aria-current=false])': {
+            '&:not(:focus-visible)': { outline: '1px solid Highlight', outlineOffset: -1 },
+          },
+        },
         // Work under way.
         '.turning': { animation: 'turn 1.5s linear infinite' },
         '@keyframes turn': { to: { transform: 'rotate(-360deg)' } },

@@ -4,7 +4,7 @@ import { useAppSelector } from '../../store/state';
 import { nameOfService } from '../../store/webApi/allowedServices';
 import { AppIconButton } from '../common/AppIconButton';
 import { CutText } from '../common/CutText';
-import { PanelEntry } from '../common/PanelList';
+import { PanelEntry, PanelLine } from '../common/PanelList';
 import { isResourceValid, whyResourceInvalid } from './resourceVerdict';
 
 /** The web services that may ask for signatures, as entries of a panel. They cannot be chosen, only looked at. */
@@ -14,7 +14,7 @@ export function AllowedServices({ showDetails }: { readonly showDetails: (origin
   if (services.length === 0) return null;
   return (
     <>
-      <hr />
+      <PanelLine />
       {services.map(({ name, certificate }) => {
         const isValid = isResourceValid(certificate);
         const title = nameOfService(name);

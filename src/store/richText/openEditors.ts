@@ -4,6 +4,8 @@ export interface OpenEditor {
   readonly flush: () => void;
   /** Lets the user go on where he was, or at the end. */
   readonly focus: (place?: 'end') => void;
+  /** The element that is written in. */
+  readonly holds: (element: Element) => boolean;
   readonly destroy: () => void;
 }
 
@@ -30,6 +32,13 @@ export const flushEditor = (key: string): void => editors.get(key)?.flush();
 export const flushEditors = (): void => editors.forEach((editor) => editor.flush());
 
 export const focusEditor = (key: string, place?: 'end'): void => editors.get(key)?.focus(place);
+
+/** An editor that is merely focused begins at its first letter: this one goes on where the user was. */
+export function goOnWriting(element: Element): boolean {
+  const editor = [...editors.values()].find((one) => one.holds(element));
+  editor?.focus();
+  return editor !== undefined;
+}
 
 /** When the text is closed for good. Its undo history goes with it. */
 export function releaseEditor(key: string): void {

@@ -11,6 +11,7 @@ import {
   useRef,
   useState,
 } from 'react';
+import { styled } from '@mui/material/styles';
 import type { SortParams } from '../../../store/user/userState';
 import { theme } from '../../theme/theme';
 import { TickAll } from '../TickAll';
@@ -90,6 +91,9 @@ interface Cursor {
 
 const NO_TICKS: readonly string[] = [];
 const WAITING: readonly undefined[] = Array.from({ length: 10 });
+
+/** Takes the room that its surroundings leave. */
+const Place = styled('div')({ position: 'relative', flex: 1, minWidth: 0, minHeight: 0, display: 'flex' });
 
 /** Every list of the program. Only the rows in view exist. */
 export function DataTable<Row>(props: DataTableProps<Row>) {
@@ -281,72 +285,74 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
     return key;
   };
   return (
-    <TableFrame
-      ref={scroller}
-      role={tree ? 'treegrid' : 'grid'}
-      tabIndex={0}
-      aria-label={props.label}
-      aria-rowcount={rows.length + 1}
-      aria-multiselectable={hasBoxes}
-      aria-busy={isLoading}
-      aria-activedescendant={active === undefined ? undefined : `${tableId}${active}`}
-      onScroll={onScroll}
-      onKeyDown={pressKey}
-    >
-      <div className="length" style={{ height: HEAD + layout.height, minWidth: template.minWidth }}>
-        <div
-          className="view"
-          style={{ '--columns': template.gridTemplateColumns, '--row': `${rowHeight}px` } as CSSProperties}
-        >
-          <TableHead
-            {...{ columns, widths, setWidths }}
-            sort={props.sort}
-            onSort={
-              props.onSort &&
-              ((sort) => {
-                // Another order is read from its beginning.
-                scroller.current!.scrollTop = 0;
-                props.onSort!(sort);
-              })
-            }
-            tickAll={
-              props.hasTickAll &&
-              hasTicks && (
-                <TickAll
-                  count={ticked.length}
-                  of={allIds().length}
-                  onChange={(isTicked) => onTick(isTicked ? allIds() : [])}
-                />
-              )
-            }
-          />
-          <div role="rowgroup" className="rows" onClick={click} onDoubleClick={doubleClick}>
-            <div ref={layer}>
-              {shown.map((index) => {
-                const entry = rows.at(index);
-                if (entry instanceof Heading)
-                  return <HeadingRow key={`heading ${index}`} {...entry.content} index={index} />;
-                const id = idAt(index);
-                return (
-                  <TableRow
-                    key={keyOf(index, id)}
-                    id={`${tableId}${index}`}
-                    {...{ index, columns }}
-                    hasTicks={hasBoxes}
-                    row={entry}
-                    level={tree && read.levelAt(index)}
-                    isOpen={read.isOpen(index)}
-                    isTicked={id !== undefined && tickedIds.has(id)}
-                    isSelected={id !== undefined && id === selectedId}
-                    isActive={index === active}
+    <Place>
+      <TableFrame
+        ref={scroller}
+        role={tree ? 'treegrid' : 'grid'}
+        tabIndex={0}
+        aria-label={props.label}
+        aria-rowcount={rows.length + 1}
+        aria-multiselectable={hasBoxes}
+        aria-busy={isLoading}
+        aria-activedescendant={active === undefined ? undefined : `${tableId}${active}`}
+        onScroll={onScroll}
+        onKeyDown={pressKey}
+      >
+        <div className="length" style={{ height: HEAD + layout.height, minWidth: template.minWidth }}>
+          <div
+            className="view"
+            style={{ '--columns': template.gridTemplateColumns, '--row': `${rowHeight}px` } as CSSProperties}
+          >
+            <TableHead
+              {...{ columns, widths, setWidths }}
+              sort={props.sort}
+              onSort={
+                props.onSort &&
+                ((sort) => {
+                  // Another order is read from its beginning.
+                  scroller.current!.scrollTop = 0;
+                  props.onSort!(sort);
+                })
+              }
+              tickAll={
+                props.hasTickAll &&
+                hasTicks && (
+                  <TickAll
+                    count={ticked.length}
+                    of={allIds().length}
+                    onChange={(isTicked) => onTick(isTicked ? allIds() : [])}
                   />
-                );
-              })}
+                )
+              }
+            />
+            <div role="rowgroup" className="rows" onClick={click} onDoubleClick={doubleClick}>
+              <div ref={layer}>
+                {shown.map((index) => {
+                  const entry = rows.at(index);
+                  if (entry instanceof Heading)
+                    return <HeadingRow key={`heading ${index}`} {...entry.content} index={index} />;
+                  const id = idAt(index);
+                  return (
+                    <TableRow
+                      key={keyOf(index, id)}
+                      id={`${tableId}${index}`}
+                      {...{ index, columns }}
+                      hasTicks={hasBoxes}
+                      row={entry}
+                      level={tree && read.levelAt(index)}
+                      isOpen={read.isOpen(index)}
+                      isTicked={id !== undefined && tickedIds.has(id)}
+                      isSelected={id !== undefined && id === selectedId}
+                      isActive={index === active}
+                    />
+                  );
+                })}
+              </div>
             </div>
           </div>
-          <SideArrows scroller={scroller} />
         </div>
-      </div>
-    </TableFrame>
+      </TableFrame>
+      <SideArrows scroller={scroller} />
+    </Place>
   );
 }

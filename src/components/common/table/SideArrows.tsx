@@ -4,41 +4,33 @@ import type { RefObject } from 'react';
 import { AppIconButton } from '../AppIconButton';
 import { useHiddenSides } from '../useHiddenSides';
 
-/** Takes no room, and stays at its edge of the table while that is scrolled. */
-const Holder = styled('div')(({ theme: { look } }) => ({
-  position: 'sticky',
-  height: 0,
-  '& > span': {
-    position: 'absolute',
-    bottom: `calc(var(--view) / 2 - ${look.size.iconButton / 2}px)`,
-    borderRadius: '50%',
-    boxShadow: look.shadow.floating,
-    backgroundColor: look.surface.paper,
-  },
+/** Lies over its edge of the table. */
+const Holder = styled('span')(({ theme: { look } }) => ({
+  position: 'absolute',
+  top: `calc(50% - ${look.size.iconButton / 2}px)`,
+  borderRadius: '50%',
+  boxShadow: look.shadow.floating,
+  backgroundColor: look.surface.paper,
 }));
 
-/** Lead to the columns that have no room. */
+/** Lead to the columns that have no room. They stand beside the grid, which holds rows alone. */
 export function SideArrows({ scroller }: { readonly scroller: RefObject<HTMLElement | null> }) {
   const hidden = useHiddenSides(scroller);
   const scrollTo = (left: number): void => scroller.current!.scrollTo({ left, behavior: 'smooth' });
   return (
     <>
       {hidden.left && (
-        <Holder style={{ left: 8, alignSelf: 'flex-start' }}>
-          <span>
-            <AppIconButton title="К первым столбцам" icon={<ChevronLeft />} clickAction={() => scrollTo(0)} />
-          </span>
+        <Holder style={{ left: 8 }}>
+          <AppIconButton title="К первым столбцам" icon={<ChevronLeft />} clickAction={() => scrollTo(0)} />
         </Holder>
       )}
       {hidden.right && (
-        <Holder style={{ right: 8, alignSelf: 'flex-end' }}>
-          <span style={{ right: 0 }}>
-            <AppIconButton
-              title="К последним столбцам"
-              icon={<ChevronRight />}
-              clickAction={() => scrollTo(scroller.current!.scrollWidth)}
-            />
-          </span>
+        <Holder style={{ right: 8 }}>
+          <AppIconButton
+            title="К последним столбцам"
+            icon={<ChevronRight />}
+            clickAction={() => scrollTo(scroller.current!.scrollWidth)}
+          />
         </Holder>
       )}
     </>

@@ -15,7 +15,7 @@ import { AppIconButton } from '../../common/AppIconButton';
 import { CutText } from '../../common/CutText';
 import { PanelBody } from '../../common/layout';
 import { MoreActionsMenu } from '../../common/MoreActionsMenu';
-import { PanelEntry, PanelList } from '../../common/PanelList';
+import { PanelEntry, PanelLine, PanelList } from '../../common/PanelList';
 import { BookGroupDialog } from './BookGroupDialog';
 import { BOOK_ICONS } from './bookIcons';
 import { DeleteBookDialog } from './DeleteBookDialog';
@@ -80,7 +80,7 @@ export function AddressBookList({ close, view }: AddressBookListProps) {
             )}
           </PanelEntry>
         ))}
-        <hr />
+        <PanelLine />
         <PanelEntry
           icon={BookPlus}
           title="Добавить адресную книгу"

@@ -161,7 +161,7 @@ function ContactEditor() {
             setErrors({ ...errors, ...formErrors(whole, begun) });
           }}
         >
-          <ContactFields {...{ values, errors, change }} />
+          <ContactFields {...{ values, errors, change }} isNew={contact.id === undefined} />
         </FormPage>
         {isOnCertificates && (
           <div className="certificates">

@@ -32,9 +32,11 @@ interface ContactFieldsProps {
   readonly values: ContactForm;
   readonly errors: FormErrors;
   readonly change: (changes: Partial<ContactForm>) => void;
+  /** Whoever makes a new contact types at once. */
+  readonly isNew: boolean;
 }
 
-export function ContactFields({ values, errors, change }: ContactFieldsProps) {
+export function ContactFields({ values, errors, change, isNew }: ContactFieldsProps) {
   const [today] = useState(() => Date.now());
   const text = (field: TextField, label: string, width: number) => (
     <InputField
@@ -42,6 +44,7 @@ export function ContactFields({ values, errors, change }: ContactFieldsProps) {
       width={width}
       value={values[field]}
       error={errors[field]}
+      autoFocus={isNew && field === 'surname'}
       onChange={(value) => change({ [field]: value })}
     />
   );

@@ -5,7 +5,7 @@ import type { MailAccountRecord } from '../../../types/mailAccount';
 import { AppIconButton } from '../../common/AppIconButton';
 import { CutText } from '../../common/CutText';
 import { PanelBody } from '../../common/layout';
-import { PanelEntry, PanelList } from '../../common/PanelList';
+import { PanelEntry, PanelLine, PanelList } from '../../common/PanelList';
 import { AccountAvatar } from './AccountAvatar';
 
 interface AccountListProps {
@@ -50,7 +50,7 @@ export function AccountList({ chosenId, choose, view, add }: AccountListProps) {
             </PanelEntry>
           );
         })}
-        <hr />
+        <PanelLine />
         <PanelEntry icon={UserPlus} title="Добавить аккаунт" choose={add} />
       </PanelList>
     </PanelBody>

@@ -8,7 +8,7 @@ import { Logo } from '../Logo';
 import { TabStrip } from './TabStrip';
 import { WindowButtons } from './WindowButtons';
 
-const Bar = styled('header')(({ theme: { look } }) => ({
+const Bar = styled('div')(({ theme: { look } }) => ({
   flex: 'none',
   display: 'flex',
   height: look.size.tabStrip,

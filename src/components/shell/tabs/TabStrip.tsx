@@ -59,8 +59,11 @@ export const TabStrip = () => {
 
   const onKeyDown = (event: KeyboardEvent, index: number): void => {
     const target = { ArrowLeft: index - 1, ArrowRight: index + 1, Home: 0, End: -1 }[event.key];
-    if (target !== undefined) select(target);
-    else if (event.key === 'Enter' || event.key === ' ') select(index);
+    if (target !== undefined) {
+      // First, so that the page that comes into view leaves the focus here.
+      (strip.current?.children[(target + tabs.length) % tabs.length] as HTMLElement).focus();
+      select(target);
+    } else if (event.key === 'Enter' || event.key === ' ') select(index);
     else if (event.key === 'Delete') dispatch(userActions.deleteTab(index));
     else return;
     event.preventDefault();

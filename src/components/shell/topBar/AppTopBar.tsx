@@ -25,6 +25,8 @@ const Bar = styled('div')(({ theme: { look } }) => ({
   backgroundColor: look.surface.shell,
   // The menu and the bell belong to every screen: they stand out among the buttons of one.
   '& .strong': { color: look.icon.rest, '&:hover': { color: look.icon.hover } },
+  // Nothing to see, but screen readers say each new text.
+  '& > .heard': { position: 'absolute', width: 1, height: 1, overflow: 'hidden', clipPath: 'inset(50%)' },
   '&.fullScreen': { height: FULL_SCREEN_STRIP_PX, overflow: 'hidden' },
 }));
 
@@ -75,6 +77,7 @@ const BarOfTab = ({ route }: { readonly route: string }) => {
     return [screen?.title, ...notes].filter(Boolean).join(' - ');
   });
   const progress = useAppSelector((state) => screen?.progress?.(state, key));
+  const outcome = useAppSelector((state) => screen?.outcome?.(state, key));
   const isFullScreen = useAppSelector((state) => screen?.isFullScreen?.(state, key) ?? false);
   const isDrawerOpen = useAppSelector(({ user }) => user.drawerIsOpen);
   const isSearchShown = useAppSelector(
@@ -117,6 +120,9 @@ const BarOfTab = ({ route }: { readonly route: string }) => {
             )}
           </Head>
         )}
+        <span role="status" className="heard">
+          {showDirectionMarks((progress ? shownTitle : outcome) ?? '')}
+        </span>
         {isSearchShown && <SearchBox key={route} search={screen!.search!} />}
         <Panels>
           {panels

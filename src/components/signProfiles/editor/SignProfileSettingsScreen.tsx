@@ -50,7 +50,12 @@ export function SignProfileSettingsScreen() {
             sx={{ my: '-2px' }}
             value={profileName}
             error={errors.name}
-            slotProps={{ input: { 'aria-label': 'Название профиля', 'aria-describedby': `${id}name` } }}
+            slotProps={{
+              input: {
+                'aria-label': 'Название профиля',
+                'aria-describedby': errors.name ? `${id}name` : undefined,
+              },
+            }}
             onChange={({ target }) =>
               dispatch(signProfilesActions.changeProfileName({ index, profileName: target.value }))
             }

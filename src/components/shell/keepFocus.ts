@@ -1,0 +1,170 @@
+import { goOnWriting } from '../../store/richText/openEditors';
+import { controlsIn, isUsable } from '../common/controlsIn';
+import { isBehindDialog } from '../common/useShortcuts';
+
+/** How long a pressed button may be switched off before the focus goes on: most come back when their work is done. */
+const SHORT_WORK_MS = 300;
+const MODIFIERS = ['Control', 'Shift', 'Alt', 'AltGraph', 'Meta'];
+const DIALOG = '.MuiModal-root';
+/** Nothing beyond these stands "in the place" of what was in them. */
+const AREAS = `main, header:has(#tabBar), [role=dialog], ${DIALOG}, body, body > *`;
+/** They have the focus while no control has it. */
+const HOLDERS = `body, main, ${DIALOG} > [tabindex="-1"]`;
+
+/** An element and what surrounds it, so that its place is still found when it has gone. */
+interface Place {
+  readonly element: HTMLElement;
+  /** From the inside to the outside. */
+  readonly around: readonly { readonly parent: Element; readonly before: Element | null }[];
+}
+
+/** Where the focus was last in each page. */
+const places = new WeakMap<Element, Place>();
+let last: Place | undefined;
+let isByKeys = false;
+let movedAt = -Infinity;
+let stopWaiting = (): void => {};
+
+function placeOf(element: HTMLElement): Place {
+  const around: { parent: Element; before: Element | null }[] = [];
+  let inner: Element = element;
+  while (inner.parentElement && !inner.matches(AREAS)) {
+    around.push({ parent: inner.parentElement, before: inner.previousElementSibling });
+    inner = inner.parentElement;
+  }
+  return { element, around };
+}
+
+/** The first control that stands where the element stood, else the nearest one before it. */
+function controlAt({ element, around }: Place): HTMLElement | undefined {
+  for (const { parent, before } of around) {
+    const controls = parent.isConnected ? controlsIn(parent).filter((control) => control !== element) : [];
+    const isBehind = (control: HTMLElement): boolean =>
+      !before?.isConnected ||
+      (!before.contains(control) &&
+        (before.compareDocumentPosition(control) & Node.DOCUMENT_POSITION_FOLLOWING) !== 0);
+    const found = controls.find((control) => control.tabIndex === 0 && isBehind(control)) ?? controls.at(-1);
+    if (found) return found;
+  }
+  return undefined;
+}
+
+const shownPage = (): HTMLElement | undefined =>
+  [...document.querySelectorAll('main')].find((page) => page.getClientRects().length > 0);
+
+/** The page as a whole has the focus until a key leads into it. */
+function holdIn(page: HTMLElement): void {
+  page.tabIndex = -1;
+  page.focus({ preventScroll: true });
+}
+
+function remember(element: HTMLElement): void {
+  if (element.matches(HOLDERS)) return;
+  stopWaiting();
+  last = placeOf(element);
+  const page = element.closest('main');
+  if (page) places.set(page, last);
+}
+
+/** Gives the focus back to an element that had it. */
+function giveBack(element: HTMLElement): void {
+  if (!element.isContentEditable || !goOnWriting(element)) element.focus({ preventScroll: true });
+}
+
+/** To where the focus was last in the page, or to what stands there now. */
+function returnTo(page: HTMLElement): void {
+  const place = places.get(page);
+  const control = place && (isUsable(place.element) ? place.element : controlAt(place));
+  if (control) giveBack(control);
+  else holdIn(page);
+}
+
+const isFree = (): boolean => document.activeElement?.matches(HOLDERS) ?? true;
+
+/** While a form saves or a button works, it cannot have the focus; it gets it back, unless the user has gone on. */
+function waitFor(place: Place): void {
+  const { element } = place;
+  const page = element.closest('main');
+  if (page && isUsable(page)) holdIn(page);
+  const observer = new MutationObserver(() => {
+    if (!isUsable(element)) return;
+    stopWaiting();
+    if (isFree()) giveBack(element);
+  });
+  const blocker = element.closest('[inert]') ?? element;
+  observer.observe(blocker, { attributeFilter: ['inert', 'disabled'] });
+  const timer = setTimeout(() => {
+    if (blocker === element && isFree()) controlAt(place)?.focus();
+  }, SHORT_WORK_MS);
+  stopWaiting = () => {
+    observer.disconnect();
+    clearTimeout(timer);
+  };
+}
+
+/** The focused element has gone, or cannot be used any more. */
+function mend(): void {
+  if (!last || !document.hasFocus() || !isFree()) return;
+  const { element, around } = last;
+  if (isBehindDialog() && !around.some(({ parent }) => parent.isConnected && parent.closest(DIALOG))) return;
+  const page = shownPage();
+  const isOfPage = page?.contains(element) ?? false;
+  if (isUsable(element)) giveBack(element);
+  else if (element.isConnected && element.getClientRects().length > 0) waitFor(last);
+  else {
+    const control = controlAt(last);
+    movedAt = performance.now();
+    if (control) control.focus();
+    else if (page && !isBehindDialog()) (isOfPage ? holdIn : returnTo)(page);
+  }
+}
+
+/** A page has come into view: it has the focus where it was left, or where its screen has put it. */
+export function enterPage(page: HTMLElement): void {
+  const { activeElement } = document;
+  const isAmongTabs = activeElement?.matches('#tabBar [aria-selected=true]:focus-visible') ?? false;
+  const isInDialog = activeElement?.closest('[role=dialog], [role=menu]') != null;
+  if (!isAmongTabs && !isInDialog) returnTo(page);
+}
+
+/**
+ * Whoever works with the keyboard is never without a place: what takes the focused element away passes the focus on. With
+ * the mouse nothing moves.
+ */
+export function keepFocus(): void {
+  const listen = { capture: true };
+  document.addEventListener('focusin', ({ target }) => remember(target as HTMLElement), listen);
+  document.addEventListener(
+    'focusout',
+    ({ target, relatedTarget }) => {
+      if (relatedTarget || !isByKeys) return;
+      // It may be the last moment in which its neighbours are known.
+      if ((target as Element).isConnected) remember(target as HTMLElement);
+      // Drawn by then: whoever wants the focus has taken it.
+      requestAnimationFrame(() => requestAnimationFrame(mend));
+    },
+    listen,
+  );
+  window.addEventListener(
+    'keydown',
+    (event) => {
+      if (MODIFIERS.includes(event.key)) return;
+      isByKeys = true;
+      // The second half of a hasty press was not meant for what has come into this place.
+      if (['Enter', ' '].includes(event.key) && performance.now() - movedAt < SHORT_WORK_MS) {
+        event.preventDefault();
+        event.stopPropagation();
+      }
+    },
+    listen,
+  );
+  document.addEventListener(
+    'mousedown',
+    () => {
+      isByKeys = false;
+      // With it, the keys would not scroll what was clicked into.
+      document.querySelector('main[tabindex]')?.removeAttribute('tabindex');
+    },
+    listen,
+  );
+}

@@ -1,0 +1,16 @@
+import { createSelector } from '@reduxjs/toolkit';
+import type { RootState } from '../../state';
+import { reverseNodeStatus } from './nodeStatus';
+
+/** What the checks of a tab have led to, by the tab's key: "Подпись действительна", of several files how many of each. */
+export const selectOutcome = createSelector(
+  [({ documents }: RootState, key: string) => documents.reverseNodes[`/reverseProcessTab/:${key}`]],
+  (nodes = []): string | undefined => {
+    const statuses = nodes.flatMap((node) => reverseNodeStatus(node) ?? []);
+    const working = statuses.find(({ status }) => status === 'working');
+    if (working) return working.text;
+    const counts = new Map<string, number>();
+    for (const { text } of statuses) counts.set(text, (counts.get(text) ?? 0) + 1);
+    return [...counts].map(([text, count]) => (statuses.length > 1 ? `${text}: ${count}` : text)).join(', ');
+  },
+);

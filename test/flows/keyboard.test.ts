@@ -1,0 +1,81 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { getOwnCertificate } from './ownCertificate';
+import { Workstation } from './workstation';
+
+const station = new Workstation();
+let page: Page;
+beforeAll(async () => {
+  page = await station.start();
+  await getOwnCertificate(station, page, 'Мария Ёлкина');
+});
+afterAll(() => station.end());
+
+/** What has the focus, by the name that a screen reader says. */
+const focused = () =>
+  page.evaluate(() => {
+    const element = document.activeElement as HTMLInputElement;
+    if (element === (document.body as HTMLElement)) return undefined;
+    const name = element.ariaLabel ?? element.labels?.[0]?.textContent ?? element.textContent;
+    return name || element.placeholder || element.tagName;
+  });
+
+async function press(...keys: string[]): Promise<void> {
+  for (const key of keys) {
+    await page.keyboard.press(key);
+    await expect
+      .poll(focused, { message: `something has the focus after ${key}`, timeout: 1000 })
+      .toBeTruthy();
+  }
+}
+
+/** Presses one key until it has led to the control. */
+async function go(key: string, name: string): Promise<void> {
+  for (let presses = 0; (await focused()) !== name; presses++) {
+    if (presses === 30) throw new Error(`${key} does not lead to "${name}"`);
+    await press(key);
+  }
+}
+
+it('signs a file and checks the signature by keyboard alone, and says how it went', async () => {
+  const file = join(station.home, 'договор.txt');
+  writeFileSync(file, 'Договор № 1');
+  writeFileSync(join(station.home, 'dialog.json'), JSON.stringify([file]));
+  const heard = () => page.locator('header').getByRole('status').textContent();
+
+  await expect.poll(focused).toBe('Почта');
+  await go('Shift+Tab', 'Меню');
+  await press('Enter');
+  await go('ArrowDown', 'Документы');
+  await press('Enter');
+  await go('Tab', 'Подпись и шифрование');
+  await press('Enter');
+  await go('Tab', 'Подписать');
+  await press('Space');
+  await go('Tab', 'Выбрать сертификаты');
+  await press('ArrowDown', 'Enter');
+  await expect.poll(focused).toBe('Мария Ёлкина');
+  await go('Tab', 'Загрузить с компьютера');
+  await press('Enter');
+  // The files have come with their toolbar, which is one stop: the list follows it.
+  await expect.poll(focused).toBe('Выделить все');
+  await press('ArrowRight', 'End', 'Home', 'Tab');
+  expect(await focused()).toBe('Файлы');
+  await go('Tab', 'Выполнить');
+  await press('Enter');
+  await expect.poll(focused).toBe('Отмена');
+  await go('Tab', 'Подтверждаю');
+  await press('Enter');
+  await expect.poll(heard).toBe('Операция выполнена успешно');
+
+  await go('Tab', 'Выделить все');
+  await go('ArrowRight', 'Добавить в');
+  await press('Enter');
+  await go('ArrowDown', 'Проверка и расшифрование');
+  await press('Enter');
+  await expect.poll(heard).toBe('Подпись действительна');
+  await press('Control+W');
+  await expect.poll(focused).toBe('Добавить в');
+});
