@@ -6,6 +6,7 @@ const TRANSLATIONS = [
   ['SentBox', 'Отправленные'],
   ['DraftBox', 'Черновики'],
   ['Sent Items', 'Отправленные'],
+  ['Sent Mail', 'Отправленные'],
   ['Sent', 'Отправленные'],
   ['Drafts', 'Черновики'],
   ['Archive', 'Архив'],
@@ -28,9 +29,27 @@ const TRANSLATIONS = [
   ['Receipts', 'Чеки'],
 ] as const;
 
-/** The Russian name of a mail folder: "INBOX/Newsletters" becomes "Входящие/Рассылки". */
-export const translateFolderNameToRu = (name: string): string =>
-  TRANSLATIONS.reduce((result, [english, russian]) => result.replace(english, russian), name);
+/** Some services keep their special folders in one of their own, whose name stands in brackets. */
+const SERVICE_FOLDER = /^\[[^\]]+\]/;
+
+/** What only these are called. */
+const OF_SERVICES: Readonly<Record<string, string>> = {
+  'All Mail': 'Вся почта',
+  Important: 'Важное',
+  Bin: 'Корзина',
+};
+
+/** The folder around the special ones: nothing lies in it. */
+export const isServiceFolder = (name: string): boolean => name.replace(SERVICE_FOLDER, '') === '';
+
+/** The Russian name of a mail folder: "INBOX/Newsletters" becomes "Входящие/Рассылки", "[Mail]/Bin" "Корзина". */
+export function translateFolderNameToRu(name: string): string {
+  const inside = SERVICE_FOLDER.test(name) ? name.replace(SERVICE_FOLDER, '').slice(1) : '';
+  return (
+    OF_SERVICES[inside] ??
+    TRANSLATIONS.reduce((result, [english, russian]) => result.replace(english, russian), inside || name)
+  );
+}
 
 type FoldersByAccount<F> = Readonly<Record<string, readonly F[]>>;
 

@@ -150,6 +150,8 @@ it('finds the attribute of the last element that has it, before any deeper one',
 it('translates folder names also inside longer ones', () => {
   expect(translateFolderNameToRu('INBOX/Newsletters')).toBe('Входящие/Рассылки');
   expect(translateFolderNameToRu('Sent Items')).toBe('Отправленные');
+  expect(translateFolderNameToRu('[Mail]/Sent Mail')).toBe('Отправленные');
+  expect(translateFolderNameToRu('[Mail]')).toBe('[Mail]');
 });
 
 it('prints the enabled requisites of a stamp that have a value', () => {

@@ -15,6 +15,7 @@ import {
   type Table,
   type TableName,
 } from './schema';
+import { isRepeatedPrepared, prepareRepeated } from './lists/repeated';
 import { isSearchPrepared, prepareSearch } from './search/searchTables';
 import { SEALED_COLUMNS } from './sealedColumns';
 import { plantSeeds } from './seeds';
@@ -48,6 +49,7 @@ export const isPrepared = (store: Store): boolean =>
   getTableVersion(store, true) >= TABLE_VERSION_CURRENT &&
   missing(store).length === 0 &&
   isSearchPrepared(store) &&
+  isRepeatedPrepared(store) &&
   findPlainSecrets(store).length === 0 &&
   !readParam(store, PLAIN_REMAINS, true) &&
   !isMostlyFree(store);
@@ -56,6 +58,7 @@ export const isPrepared = (store: Store): boolean =>
 function addMissing(store: Store): void {
   create(store, missing(store));
   if (!isSearchPrepared(store)) prepareSearch(store);
+  if (!isRepeatedPrepared(store)) prepareRepeated(store);
   if (getTableVersion(store, true) === 0) setTableVersion(store, TABLE_VERSION_CURRENT);
   plantSeeds(store);
   giveSyncPeriods(store);

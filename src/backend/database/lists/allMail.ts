@@ -1,4 +1,5 @@
 import { FolderFlag } from '../../../constants';
+import { LABELS, NOT_REPEATED } from './repeated';
 
 const FOLDERS_LEFT_OUT =
   FolderFlag.FolderFlagSentMail |
@@ -25,6 +26,10 @@ export const WITH_SAVED = `localMessagesCount <> 0 AND EXISTS (
 /** The folders of all mail: those of accounts that were removed are left out too. */
 export const ALL_MAIL = `(SELECT Folder.id FROM Folder JOIN MailAccount ON MailAccount.id = Folder.accountId
   WHERE coalesce(Folder.flags, 0) & ${FOLDERS_LEFT_OUT} = 0 AND MailAccount.inactive <> 1)`;
+
+/** All mail has a conversation in one folder of an account with labels. */
+export const ONCE = `(link.folderId NOT IN ${LABELS} OR link.folderId = (
+  SELECT min(folderId) FROM Preview WHERE threadId = link.threadId AND folderId IN ${ALL_MAIL} AND ${NOT_REPEATED}))`;
 
 /** One folder when both ids are there, otherwise all mail. */
 export const isOneFolder = (accountId?: number, folderId?: number): boolean => !!accountId && !!folderId;

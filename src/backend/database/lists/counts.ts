@@ -1,7 +1,8 @@
 import { MessageFlag } from '../../../constants/mailFlags';
 import type { MailCounts } from '../../../types/mailResults';
 import type { Store } from '../Store';
-import { ALL_MAIL, isOneFolder, LISTED_FOLDERS, SAVED, WITH_SAVED } from './allMail';
+import { ALL_MAIL, isOneFolder, LISTED_FOLDERS, ONCE, SAVED, WITH_SAVED } from './allMail';
+import { NOT_REPEATED } from './repeated';
 
 /** How many rows each list has, and how much of it is unread. Every one is told by indexes alone. */
 
@@ -24,7 +25,10 @@ export const getThreadsCount = (
            AND EXISTS (SELECT 1 FROM Preview WHERE threadId = link.threadId)`,
         { folderId },
       )
-    : count(store, `SELECT count(*) AS total FROM ThreadByFolder WHERE folderId IN ${ALL_MAIL}`);
+    : count(
+        store,
+        `SELECT count(*) AS total FROM ThreadByFolder AS link WHERE folderId IN ${ALL_MAIL} AND ${ONCE}`,
+      );
 
 export const getThreadsUnread = (store: Store, accountId?: number, folderId?: number): number =>
   isOneFolder(accountId, folderId)
@@ -39,7 +43,7 @@ export const getThreadsUnread = (store: Store, accountId?: number, folderId?: nu
         `SELECT sum(unread) AS total FROM Thread INDEXED BY thread_by_unread
            CROSS JOIN ThreadByFolder AS link INDEXED BY threadbyfolder_by_thread_and_folder
              ON link.threadId = Thread.id
-         WHERE unread <> 0 AND +link.folderId IN ${ALL_MAIL}`,
+         WHERE unread <> 0 AND +link.folderId IN ${ALL_MAIL} AND ${ONCE}`,
       );
 
 export const getLocalThreadsCount = (store: Store): number =>
@@ -56,7 +60,7 @@ const countLetters = (store: Store, { accountId, folderId, hideReports, isUnread
   count(
     store,
     `SELECT count(*) AS total FROM Preview INDEXED BY ${isUnread ? 'preview_by_folder_if_unread' : 'preview_by_folder_and_date'}
-     WHERE folderId ${isOneFolder(accountId, folderId) ? '= @folderId' : `IN ${ALL_MAIL}`}
+     WHERE folderId ${isOneFolder(accountId, folderId) ? '= @folderId' : `IN ${ALL_MAIL} AND ${NOT_REPEATED}`}
        ${hideReports ? 'AND isReport IS NOT 1' : ''} ${isUnread ? `AND ${UNREAD}` : ''}`,
     { folderId },
   );
@@ -83,7 +87,7 @@ export const getLocalMessagesCount = (store: Store): number =>
   );
 
 const REPORTS = `SELECT count(*) AS total FROM Preview INDEXED BY preview_by_date_if_report
-  WHERE isReport = 1 AND accountId = @accountId AND folderId IN ${LISTED_FOLDERS}`;
+  WHERE isReport = 1 AND accountId = @accountId AND folderId IN ${LISTED_FOLDERS} AND ${NOT_REPEATED}`;
 
 export const getReportsCount = (store: Store, accountId: number): number =>
   count(store, REPORTS, { accountId });

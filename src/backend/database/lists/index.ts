@@ -10,4 +10,5 @@ export {
   getThreadsUnread,
 } from './counts';
 export { getAccountIncomeMsgIds, getLocalMessages, getMessages, getReports } from './messageLists';
+export { getCopies } from './repeated';
 export { getLocalThreads, getThreads } from './threadLists';

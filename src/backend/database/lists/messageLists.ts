@@ -5,6 +5,7 @@ import type { Store } from '../Store';
 import { listLetters } from '../storedPreview';
 import { ALL_MAIL, isOneFolder, LISTED_FOLDERS, SAVED } from './allMail';
 import { PAGE, pageOf } from './page';
+import { NOT_REPEATED, SHOWING_AGAIN } from './repeated';
 
 /** Told by an index alone, as the rest of the list. */
 const WITHOUT_REPORTS = `AND id NOT IN
@@ -17,7 +18,7 @@ export const getMessages = (store: Store, request: PreviewPageRequest): StoredPr
   const index = `preview_by_${isFolder ? `folder_and_${column}` : `${column}_and_folder`}`;
   return listLetters(
     store,
-    `SELECT id FROM Preview INDEXED BY ${index} WHERE folderId ${isFolder ? '= @folderId' : `IN ${ALL_MAIL}`}
+    `SELECT id FROM Preview INDEXED BY ${index} WHERE folderId ${isFolder ? '= @folderId' : `IN ${ALL_MAIL} AND ${NOT_REPEATED}`}
        ${hideReports ? WITHOUT_REPORTS : ''}
      ORDER BY "${column}" ${direction}, id ${PAGE}`,
     { folderId, ...pageOf(offset, count) },
@@ -52,6 +53,7 @@ export const getReports = (
     store,
     `SELECT id FROM Preview INDEXED BY preview_by_date_if_report
      WHERE isReport = 1 AND accountId = @accountId AND folderId IN ${LISTED_FOLDERS}
+       AND ${NOT_REPEATED}
      ORDER BY date DESC, id ${PAGE}`,
     { accountId, ...pageOf(offset, count) },
     wanted,
@@ -62,7 +64,9 @@ export const getAccountIncomeMsgIds = (store: Store, accountId: number): number[
   store
     .rows<{ id: number }>(
       `SELECT id FROM Preview WHERE folderId IN (SELECT id FROM Folder WHERE accountId = ?)
-         AND folderId IN ${ALL_MAIL} ORDER BY id`,
+         AND folderId IN ${ALL_MAIL} AND ${NOT_REPEATED}
+         AND folderId NOT IN (SELECT id FROM Folder WHERE coalesce(flags, 0) & ${SHOWING_AGAIN})
+       ORDER BY id`,
       accountId,
     )
     .map(({ id }) => id);

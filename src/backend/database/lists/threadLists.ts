@@ -4,7 +4,7 @@ import { letterOrder, type LetterOrder } from '../letterOrder';
 import { LISTED } from '../statements';
 import type { Store } from '../Store';
 import { allAsStored, BRIEF_COLUMNS, BRIEF_LETTERS, shownText } from '../storedPreview';
-import { ALL_MAIL, isOneFolder, WITH_SAVED } from './allMail';
+import { ALL_MAIL, isOneFolder, ONCE, WITH_SAVED } from './allMail';
 import { PAGE, pageOf } from './page';
 
 /** What a row takes over from the last letter of the conversation. */
@@ -78,7 +78,7 @@ const IN_FOLDER = '(SELECT threadId FROM ThreadByFolder WHERE folderId = @folder
  */
 const BY_FOLDER = `CROSS JOIN ThreadByFolder AS link INDEXED BY threadbyfolder_by_thread_and_folder
     ON link.threadId = Thread.id
-  WHERE +link.folderId IN ${ALL_MAIL}`;
+  WHERE +link.folderId IN ${ALL_MAIL} AND ${ONCE}`;
 
 const byDate = (isFolder: boolean, { direction }: LetterOrder): string =>
   `SELECT Thread.id FROM Thread INDEXED BY thread_by_date

@@ -5,6 +5,7 @@ import type { StoredPreview } from '../../../types/messagePreview';
 import { letterOrder } from '../letterOrder';
 import { ALL_MAIL, LISTED_FOLDERS, SAVED } from '../lists/allMail';
 import { PAGE } from '../lists/page';
+import { NOT_REPEATED } from '../lists/repeated';
 import { findTexts, type TextCondition } from '../search/findTexts';
 import type { Store } from '../Store';
 import { listLetters } from '../storedPreview';
@@ -63,6 +64,7 @@ async function collectConditions(store: Store, request: FilteredPreviewRequest) 
   );
   const conditions = [
     ...asked.conditions,
+    ...(asked.isOneFolder || filter?.localMessage ? [] : [NOT_REPEATED]),
     ...(hideReports ? ['isReport IS NOT 1'] : []),
     ...texts.map(({ text }) => text),
   ];

@@ -2,6 +2,7 @@ import { MessageFlag } from '../../../constants';
 import { applyFlag, FLAG_BITS } from '../../../shared/mailFlags';
 import type { FlagChange } from '../../../types/messageChanges';
 import type { ParsedFlags, PreviewRow } from '../../../types/messagePreview';
+import { getCopies } from '../lists/repeated';
 import { inSteps } from '../inSteps';
 import type { Store } from '../Store';
 import { updateLocalCount, updateUreadCount } from '../threads/threadParams';
@@ -96,6 +97,16 @@ function applyChange(store: Store, change: FlagChange, uncounted: Uncounted): nu
     change,
   );
   if (!letter) return -1;
+  const result = changeOne(store, letter, change, uncounted);
+  // A service with labels has the letter once: its copies show the same as soon as the user has done it.
+  for (const { id } of getCopies(store, [letter.id])) {
+    const copy = store.row<Flagged>('SELECT id, allFlags, threadId FROM Preview WHERE id = ?', id);
+    if (copy) changeOne(store, copy, change, uncounted);
+  }
+  return result;
+}
+
+function changeOne(store: Store, letter: Flagged, change: FlagChange, uncounted: Uncounted): number {
   const old = letter.allFlags ?? 0;
   const flags = Object.entries(FLAG_BITS).reduce(
     (result, [field, bit]) => applyFlag(change[field as keyof ParsedFlags], bit, result, old),

@@ -119,7 +119,7 @@ function putLetter(store: Store, preview: MessagePreview, isDraft: boolean, file
     if (preview.references) putReferences(store, id, preview.references);
     if (preview.signerCert) saveSigner(store, id, preview.signerCert);
     // With the letter: a process that is killed in between would keep it from its server for good.
-    if (preview.isUnfiled) markAsUnfiled(store, id);
+    if (preview.isUnfiled) markAsUnfiled(store, id, !isDraft);
     return id;
   });
   if (!source) return 0;

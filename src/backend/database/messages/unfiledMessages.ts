@@ -2,8 +2,16 @@ import type { Store } from '../Store';
 
 /** Letters written on this device that their server has still to get: drafts, and copies of what was sent. */
 
-export function markAsUnfiled(store: Store, previewId: number): void {
-  store.run('INSERT INTO UnfiledPreview (previewId) VALUES (?) ON CONFLICT DO NOTHING', previewId);
+/** Some services file their own copy of what is sent through them a moment after they have taken it. */
+const COPY_MAY_COME_MS = 5000;
+
+/** One that has `justGone` out gets its server only after a while. */
+export function markAsUnfiled(store: Store, previewId: number, justGone = false): void {
+  store.run(
+    'INSERT INTO UnfiledPreview (previewId, notBefore) VALUES (?, ?) ON CONFLICT DO NOTHING',
+    previewId,
+    justGone ? Date.now() + COPY_MAY_COME_MS : 0,
+  );
 }
 
 /**
@@ -17,7 +25,8 @@ export const getUnfiledMessages = (store: Store, accountId: number): number[] =>
   store
     .rows<{ id: number }>(
       `SELECT letter.id FROM UnfiledPreview AS mark CROSS JOIN Preview AS letter ON letter.id = mark.previewId
-       WHERE letter.accountId = ? ORDER BY letter.id`,
+       WHERE letter.accountId = ? AND coalesce(mark.notBefore, 0) <= ? ORDER BY letter.id`,
       accountId,
+      Date.now(),
     )
     .map(({ id }) => id);

@@ -160,6 +160,10 @@ export const MAIL_TABLES = {
   },
   /** Letters that came, changed or went since the search index was brought up to date. */
   PreviewTextChanges: { columns: { previewId: 'INTEGER NOT NULL PRIMARY KEY' } },
+  /** Copies of letters that stand for the same one: see `lists/repeated.ts`. */
+  RepeatedPreview: {
+    columns: { previewId: 'INTEGER NOT NULL PRIMARY KEY REFERENCES "Preview" ("id") ON DELETE CASCADE' },
+  },
   /** Letters of which the server does not yet hold what the store says: see `messages/unsettledMessages.ts`. */
   UnsettledPreview: {
     columns: {
@@ -177,7 +181,10 @@ export const MAIL_TABLES = {
   },
   /** Letters that were written here and have still to be put on their server: see `messages/unfiledMessages.ts`. */
   UnfiledPreview: {
-    columns: { previewId: 'INTEGER NOT NULL PRIMARY KEY REFERENCES "Preview" ("id") ON DELETE CASCADE' },
+    columns: {
+      previewId: 'INTEGER NOT NULL PRIMARY KEY REFERENCES "Preview" ("id") ON DELETE CASCADE',
+      notBefore: 'INTEGER',
+    },
   },
   /** Drafts that only their servers still have: see `messages/replacedDrafts.ts`. */
   ReplacedDraft: {

@@ -68,6 +68,11 @@ async function moveOnServer(
     target.name,
   );
   const uids = await uidsOfArrivals(session, target, told, apart);
+  for (const [previewId, UID] of uids) {
+    // A service with labels may show the letter there already.
+    const there = dataBase.getPreviewId(target.id, UID);
+    if (there && there !== previewId) dataBase.messageRemove(there, target.id);
+  }
   await storeMove(
     [...uids].map(([previewId, UID]) => ({ previewId, UID })),
     { folderId: target.id },

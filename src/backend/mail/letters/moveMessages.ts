@@ -1,3 +1,4 @@
+import { FolderFlag } from '../../../constants';
 import { groupByKey } from '../../../shared/lists';
 import type { ErrorMsg } from '../../../types/errors';
 import type { MessageRef, MoveMessagesRequest } from '../../../types/mailRequests';
@@ -63,12 +64,28 @@ async function moveOnImapAccount(
   sources: ReadonlyMap<number, number>,
   targetFolderId: number,
 ): Promise<MailOperationResult> {
-  const ids = [...sources.keys()];
-  const failures = await withSessions((sessions) => moveLetters(sessions, ids, targetFolderId));
+  const copies = dataBase.getCopies([...sources.keys()]);
+  const isTrash = (dataBase.getFolderFlags(targetFolderId) & FolderFlag.FolderFlagTrash) !== 0;
+  const isAllMail = (folderId: number) =>
+    (dataBase.getFolderFlags(folderId) & FolderFlag.FolderFlagAllMail) !== 0;
+  // Conversations come with all copies of a letter. The first one takes all others to the trash; otherwise labels change.
+  const staying = copies.filter(
+    ({ id, folderId, copyOf }) => sources.has(id) && (isTrash ? copyOf < id : isAllMail(folderId)),
+  );
+  const moved = new Map(sources);
+  for (const { id } of staying) moved.delete(id);
+  const failures = await withSessions((sessions) => moveLetters(sessions, [...moved.keys()], targetFolderId));
+  const gone = copies.filter(
+    ({ folderId, copyOf }) =>
+      isTrash && moved.has(copyOf) && !failures.has(copyOf) && folderId !== targetFolderId,
+  );
+  await dataBase.removeMessages(gone.map(({ id }) => id));
+  const profileChanges = changesOf(accountId, sources, targetFolderId, (id) => !failures.has(id));
+  const left = gone.map(({ id, folderId }) => ({ folderId, recieved: [], changed: [], removed: [id] }));
   return {
     status: true,
     suberrors: [...new Set(failures.values())].map(notMoved),
-    profileChanges: changesOf(accountId, sources, targetFolderId, (id) => !failures.has(id)),
+    profileChanges: { ...profileChanges, folderChanges: [...profileChanges.folderChanges, ...left] },
   };
 }
 

@@ -32,7 +32,9 @@ export async function sendFlags(
             kind,
             bits,
           );
-    dataBase.forgetUnsentFlags(unsent);
+    // Where it shows in other folders, it is the same letter.
+    const copies = dataBase.getCopies([...uids.keys()]).map(({ id }) => id);
+    dataBase.forgetUnsentFlags([...unsent, ...dataBase.getUnsentFlagsOf(copies)]);
   });
   const refused = [...failures].filter(([, error]) => !mayPass(error));
   dataBase.forgetUnsentFlags(dataBase.getUnsentFlagsOf(refused.map(([id]) => id)));

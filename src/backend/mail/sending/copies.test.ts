@@ -43,6 +43,21 @@ describe('a service that files sent letters by itself', () => {
   });
 });
 
+it('waits a moment for the copy of a service that is slow to file it, and has one then', async () => {
+  const anna = await aSender('late@x');
+  await sendingFunctions.sendMessage(order(aLetter(anna)));
+  await sentCopies();
+  await synchronizeAllMailAccounts(true);
+  const here = { onServer: [], stored: [{ localMessage: 1, UID: 0 }] };
+  expect(await inFolder(anna, 'Sent')).toMatchObject(here);
+  const { source } = service.smtp.letters.at(-1)!;
+  await anna.session.appendMessageAsync('Sent', { content: source }, 1);
+  dataBase.run('UPDATE UnfiledPreview SET notBefore = 0');
+  await synchronizeAllMailAccounts(true);
+  const filed = { onServer: [source], stored: [{ localMessage: 0, UID: 1 }] };
+  expect(await inFolder(anna, 'Sent')).toMatchObject(filed);
+});
+
 it('leaves what others have put into the Sent folder meanwhile to the next synchronisation', async () => {
   const anna = await aSender('since@x');
   await send(order(aLetter(anna)));
@@ -206,6 +221,7 @@ describe('a process that is killed', () => {
       stdio: 'ignore',
     });
     expect(await once(child, 'exit')).toEqual([null, 'SIGKILL']);
+    dataBase.run('UPDATE UnfiledPreview SET notBefore = 0');
     expect(await settleAccount(server.sessions, anna.accountId)).toEqual([]);
     return { anna, changed };
   }

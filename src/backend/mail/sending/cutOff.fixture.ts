@@ -2,7 +2,11 @@ import { IMAPSession } from '../../../../platform/mail/imap/IMAPSession';
 import type { SendMessageParams } from '../../../types/mailRequests';
 import { sendingFunctions } from '../../backendDriver/functions/sending';
 import { openStores } from '../../openStores';
+import { dataBase } from '../../singletons';
 import { dieAfter } from '../dieAfter.fixture';
+import { withSessions } from '../server/ServerSessions';
+import { fileLetters } from './fileLetters';
+import { sentCopies } from './keepCopy';
 
 /** A worker that saves or sends a letter and is killed as soon as it has done the named step. */
 const [step = '', params = ''] = process.argv.slice(2);
@@ -10,3 +14,7 @@ const letter = JSON.parse(params) as SendMessageParams;
 openStores('worker');
 dieAfter(step, IMAPSession.prototype);
 await sendingFunctions[letter.isDraft ? 'saveMessageDraft' : 'sendMessage'](letter);
+// The next synchronisation files what has gone out.
+await sentCopies();
+dataBase.run('UPDATE UnfiledPreview SET notBefore = 0');
+await withSessions((sessions) => fileLetters(sessions, letter.message.profileId));

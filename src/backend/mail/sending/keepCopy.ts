@@ -66,7 +66,7 @@ export async function keepCopy(letter: WrittenLetter): Promise<MailOperationResu
       text: `imapSession.loginIfNeeded: ${reason}: ${title}. Code: ${status}`,
     });
   }
-  fileCopy(sessions, { folder, previewId, drafts, suberrors });
+  fileCopy(sessions, { folder, previewId, drafts, suberrors, justGone: true });
   return { status: true, suberrors: [] };
 }
 

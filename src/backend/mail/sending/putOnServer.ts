@@ -25,15 +25,16 @@ export function notOnServer(error: unknown): ErrorMsg {
 
 /**
  * Gives a letter that was written here to its folder's server, unless that has it already. Without a connection the next
- * synchronisation does it; a letter that the server refuses stays here.
+ * synchronisation does it; a letter that the server refuses stays here. One that has `justGone` out is only looked for: a run
+ * that comes a little later looks again, and gives it to the server if it is still missing.
  */
-export const putOnServer = (sessions: ServerSessions, previewId: number): Promise<void> =>
+export const putOnServer = (sessions: ServerSessions, previewId: number, justGone = false): Promise<void> =>
   onLetter(sessions, previewId, async () => {
     if (!dataBase.markAsFiled(previewId)) return;
     const isDraft = Boolean((dataBase.getPreviewFlags(previewId) ?? 0) & MessageFlag.MessageFlagDraft);
     try {
       const folder = serverFolder(dataBase.getMessagePreviewInfoById(previewId)?.folderId ?? 0);
-      if (folder) await file(sessions, folder, previewId, isDraft);
+      if (folder) await file(sessions, folder, previewId, { isDraft, justGone });
     } catch (error) {
       const mayPass = error instanceof MailError && !['refused', 'gone'].includes(error.failure);
       // Versions of a draft share their Message-ID: where one may have arrived, a second try could leave two.
@@ -47,12 +48,14 @@ async function file(
   sessions: ServerSessions,
   folder: ServerFolder,
   previewId: number,
-  isDraft: boolean,
+  { isDraft, justGone }: { readonly isDraft: boolean; readonly justGone: boolean },
 ): Promise<void> {
   const isErased = dataBase.getMailAccount(folder.accountId).eraseMailFromServer === 1;
   if (!isDraft && (await takeOverCopy(sessions, folder, previewId))) {
     const place = isErased && (await placeOf(sessions, previewId));
     if (place) await keepHere(sessions, [place]);
+  } else if (justGone) {
+    dataBase.markAsUnfiled(previewId, true);
   } else if (!isErased) {
     // When this fails nothing has been sent; after that the copy may have arrived in spite of a failure.
     await (await sessions.of(folder.accountId)).loginIfNeededAsync();

@@ -14,15 +14,19 @@ export interface SentCopy {
   readonly previewId: number;
   /** Tells what the Drafts folders hold of it; a version may still be stored while it is being sent. */
   readonly drafts: { readonly id: number; readonly messageId: string };
+  /** Its service may still be filing a copy of its own. */
+  readonly justGone?: boolean;
   /** What went wrong so far. */
   readonly suberrors: readonly ErrorMsg[];
 }
 
-/** Gives the copy of a sent letter to its server and removes the drafts. Never fails: a push tells what has come of it. */
+/** Sees to the copy of a sent letter on its server and removes the drafts. Never fails: a push tells what has come of it. */
 export async function saveSendedMessage(sessions: ServerSessions, copy: SentCopy): Promise<void> {
-  const { folder, previewId, drafts, suberrors } = copy;
+  const { folder, previewId, drafts, justGone, suberrors } = copy;
   const failures: ErrorMsg[] = [];
-  await putOnServer(sessions, previewId).catch((error: unknown) => failures.push(notOnServer(error)));
+  await putOnServer(sessions, previewId, justGone).catch((error: unknown) =>
+    failures.push(notOnServer(error)),
+  );
   // It is stored here in any case.
   const removed = await removeDrafts(sessions, dataBase.getDrafts(drafts));
   if (failures.length === 0) failures.push(...removed.suberrors);

@@ -12,6 +12,8 @@ import { sendingFunctions } from '../../backendDriver/functions/sending';
 import { describeCertificate } from '../../crypto/pkiItems';
 import { dataBase } from '../../singletons';
 import { useMailServer } from '../mailServer.fixture';
+import { withSessions } from '../server/ServerSessions';
+import { fileLetters } from './fileLetters';
 import { sentCopies } from './keepCopy';
 
 interface Service {
@@ -74,10 +76,12 @@ export const order = (message: MailMessage, changes: Partial<SendMessageParams> 
   ...changes,
 });
 
-/** Also waits for the copy. */
+/** Also waits for the copy, and files it as the next synchronisation does. */
 export async function send(params: SendMessageParams) {
   const { result } = await sendingFunctions.sendMessage(params);
   await sentCopies();
+  const waiting = dataBase.run('UPDATE UnfiledPreview SET notBefore = 0 WHERE notBefore > 0').changes;
+  if (waiting > 0) await withSessions((sessions) => fileLetters(sessions, params.message.profileId));
   return result!;
 }
 

@@ -46,7 +46,7 @@ it('fetches what was refused with the next fast run, and tells of it then', asyn
   }
   service.habits.refuse = undefined;
   expect(rows('second')).toHaveLength(0);
-  expect((await run()).recievedInfo).not.toHaveLength(0);
+  expect((await run()).recievedInfo).toHaveLength(1);
   expect(rows('second')).toHaveLength(2);
 });
 
@@ -56,6 +56,49 @@ it('tells of a letter that the service shows without a body, and gets the others
   const { suberrors } = await run();
   expect(suberrors).toMatchObject([{ text: /не отдаёт текст письма/ }, {}]);
   expect(['one', 'empty', 'two'].map((subject) => rows(subject).length)).toEqual([2, 0, 2]);
+});
+
+it('has a letter once in lists over several folders, and shows the same in all of its folders', async () => {
+  const { accountId, service, run, folder, rows } = await anAccount();
+  service.add(letter('labelled'), 'INBOX', 'Договоры');
+  service.add(letter('archived'));
+  service.add(letter('sent'), '[Mail]/Отправленные');
+  expect((await run()).suberrors).toEqual([]);
+  const all = { offset: 0, count: 99 };
+  const listed = () =>
+    dataBase
+      .getMessages(all)
+      .filter((one) => one.accountId === accountId)
+      .map(({ subject, folderId }) => [subject, folderId]);
+  const [INBOX, contracts, trash] = [folder('Входящие'), folder('Договоры'), folder('Корзина')];
+  expect(listed().sort()).toEqual([
+    ['archived', folder('Вся почта')],
+    ['labelled', INBOX],
+  ]);
+  const shown = dataBase.getThreads(all).filter((one) => one.accountId === accountId);
+  expect(shown).toHaveLength(2);
+  const search = { choosedMailAccountId: accountId, searhParams: { searchString: 'labelled', folderId: 0 } };
+  expect(await dataBase.getFilteredPreviewQuery(search)).toHaveLength(1);
+
+  const previewId = rows('labelled')[0]!.id;
+  await saveFlags([{ accountId, folderId: INBOX, previewId, isViewed: true }]);
+  expect(rows('labelled').map(({ allFlags }) => allFlags)).toEqual([1, 1, 1]);
+  expect(dataBase.getUnsentFlags(accountId)).toEqual([]);
+  const moveTo = (targetFolderId: number) => {
+    const messagesToMove = [{ id: previewId, accountId, folderId: INBOX, messageId: null }];
+    return movingMessagesToFolders({ accountId, messagesToMove, targetFolderId });
+  };
+  await moveTo(contracts);
+  const places = () => rows('labelled').map(({ folderId }) => folderId);
+  expect(new Set(places())).toEqual(new Set([contracts, folder('Вся почта')]));
+  expect(places()).toHaveLength(2);
+  const messagesToMove = rows('labelled').map((row) => ({ ...row, accountId, messageId: null }));
+  const conversation = { accountId, messagesToMove, targetFolderId: trash };
+  expect(await movingMessagesToFolders(conversation)).toMatchObject({ suberrors: [] });
+  expect(places()).toEqual([trash]);
+  expect(service.placesOf('labelled')).toEqual([['[Mail]/Корзина']]);
+  for (const fast of [true, false]) expect((await run(fast)).suberrors).toEqual([]);
+  expect(places()).toEqual([trash]);
 });
 
 it('does all that the user does at once over one connection', async () => {

@@ -15,9 +15,21 @@ const WITHOUT_NEWS =
   FolderFlag.FolderFlagSpam;
 
 /** What the user is told of at the end of a run: by then a rule, another program or he himself may have read letters. */
-export const newsOf = (letters: readonly Arrival[]): RecievedInfo[] =>
-  letters.flatMap(({ previewId, ...info }) => {
+export function newsOf(letters: readonly Arrival[]): RecievedInfo[] {
+  const arrived = new Set(letters.map(({ previewId }) => previewId));
+  // With labels a letter comes into several folders: of these the first tells of it, unless it was here before.
+  const told = new Set(
+    dataBase.getCopies([...arrived]).flatMap(({ id, copyOf }) => {
+      const isOlder = !arrived.has(id) && !isWithoutNews(id);
+      return isOlder || (arrived.has(id) && id < copyOf) ? copyOf : [];
+    }),
+  );
+  return letters.flatMap(({ previewId, ...info }) => {
     const flags = dataBase.getPreviewFlags(previewId) ?? MessageFlag.MessageFlagSeen;
     const isRead = (flags & MessageFlag.MessageFlagSeen) !== 0;
-    return isRead || dataBase.getMessageFolderFlags(previewId) & WITHOUT_NEWS ? [] : info;
+    return isRead || told.has(previewId) || isWithoutNews(previewId) ? [] : info;
   });
+}
+
+const isWithoutNews = (previewId: number): boolean =>
+  (dataBase.getMessageFolderFlags(previewId) & WITHOUT_NEWS) !== 0;

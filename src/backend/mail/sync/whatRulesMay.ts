@@ -1,4 +1,5 @@
 import { FolderFlag } from '../../../constants';
+import { SHOWING_AGAIN } from '../../database/lists/repeated';
 
 /** What of a folder tells whether a letter has just come. */
 export interface Watched {
@@ -12,10 +13,6 @@ export type RulesMay = 'nothing' | 'sort' | 'write';
 
 const WEEK_MS = 7 * 24 * 3_600_000;
 
-/** Folders that show letters of others once more: a rule would take sent letters for received ones. */
-const SHOWING_AGAIN =
-  FolderFlag.FolderFlagAllMail | FolderFlag.FolderFlagStarred | FolderFlag.FolderFlagImportant;
-
 /**
  * What the rules of an account may do with a letter that was stored. Nobody expects answers to old ones that are only fetched
  * now; outside of the inbox these stay where the user has put them, such as in a folder that has got another name. What has no
@@ -26,6 +23,7 @@ export function whatRulesMay(
   UID: number | null | undefined,
   date: Date | undefined,
 ): RulesMay {
+  // A rule would take the user's own letters for received ones.
   if (folderFlags & SHOWING_AGAIN) return 'nothing';
   if (UID && (lastUid === 0 || UID <= lastUid))
     return folderFlags & FolderFlag.FolderFlagInbox ? 'sort' : 'nothing';

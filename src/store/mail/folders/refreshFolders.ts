@@ -1,5 +1,5 @@
-import { FolderSubtype } from '../../../constants/mailFlags';
-import { translateFolderNameToRu } from '../../../shared/mailFolders';
+import { FolderFlag, FolderSubtype } from '../../../constants/mailFlags';
+import { isServiceFolder, translateFolderNameToRu } from '../../../shared/mailFolders';
 import { groupFoldersForDisplay } from '../../../shared/mailFolderGroups';
 import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
@@ -10,10 +10,14 @@ import { MAIL_ROUTE, type MailFolderEntry } from '../messagesState';
 
 async function loadFolders(accountId: number): Promise<MailFolderEntry[]> {
   const folders = await invokeBackend('getAllMailFolders', accountId);
-  return folders.map((folder) => ({
-    ...folder,
-    decodedName: translateFolderNameToRu(folder.decodedName ?? folder.name ?? ''),
-  }));
+  return folders
+    .filter(
+      ({ name, flags }) => !isServiceFolder(name ?? '') || !((flags ?? 0) & FolderFlag.FolderFlagNoSelect),
+    )
+    .map((folder) => ({
+      ...folder,
+      decodedName: translateFolderNameToRu(folder.decodedName ?? folder.name ?? ''),
+    }));
 }
 
 /** Reads all counters anew. Those that the user has changed meanwhile are older than what is shown, and read once more. */

@@ -1,0 +1,100 @@
+import { FolderFlag } from '../../../constants/mailFlags';
+import type { Store } from '../Store';
+
+/**
+ * Mail services with labels show a letter in the folder of each label, and once more in that of all mail. Lists, counts and
+ * searches over several folders have it once: here stand the copies that they leave out. Triggers keep that right, so that no
+ * list has to look for copies.
+ */
+export const NOT_REPEATED = 'id NOT IN (SELECT previewId FROM RepeatedPreview)';
+
+const { FolderFlagAllMail, FolderFlagStarred, FolderFlagImportant } = FolderFlag;
+const IS_ALL_MAIL = `coalesce(flags, 0) & ${FolderFlagAllMail} <> 0`;
+
+/** They show what other folders hold. */
+export const SHOWING_AGAIN = FolderFlagAllMail | FolderFlagStarred | FolderFlagImportant;
+
+const ELSEWHERE =
+  FolderFlag.FolderFlagSentMail |
+  FolderFlag.FolderFlagTrash |
+  FolderFlag.FolderFlagDrafts |
+  FolderFlag.FolderFlagSpam;
+
+/** All folders of accounts with labels. */
+export const LABELS = `(SELECT id FROM Folder WHERE accountId IN (SELECT accountId FROM Folder WHERE ${IS_ALL_MAIL}))`;
+
+/** The copy that stands for the others comes first; the one among all mail only when there is no other. */
+const RANK = `CASE WHEN ${IS_ALL_MAIL} THEN 3 WHEN coalesce(flags, 0) & ${SHOWING_AGAIN} THEN 2
+  WHEN coalesce(flags, 0) & ${ELSEWHERE} THEN 1 ELSE 0 END`;
+
+/** Two letters of one folder are no copies, whatever their senders have called them. */
+const repeatedAmong = (letters: string) => `
+  INSERT OR IGNORE INTO RepeatedPreview (previewId)
+  SELECT id FROM (
+    SELECT id, row_number() OVER (PARTITION BY messageId, date, inFolder ORDER BY standing, id) AS place FROM (
+      SELECT letter.id, messageId, date, ${RANK} AS standing,
+        row_number() OVER (PARTITION BY messageId, date, folderId ORDER BY letter.id) AS inFolder
+      FROM Preview AS letter CROSS JOIN Folder ON Folder.id = letter.folderId
+      WHERE ${letters} AND letter.messageId <> ''))
+  WHERE place > 1;`;
+
+const hasLabels = (accountId: string) =>
+  `EXISTS (SELECT 1 FROM Folder WHERE accountId = ${accountId} AND ${IS_ALL_MAIL})`;
+
+/** The plus signs keep the database to the index of the Message-IDs. */
+const sameAs = (row: 'new' | 'old') =>
+  `letter.messageId = ${row}.messageId AND +letter.accountId = ${row}.accountId AND +letter.date IS ${row}.date`;
+
+const renew = (letters: string) => `
+  DELETE FROM RepeatedPreview WHERE previewId IN (SELECT id FROM Preview AS letter WHERE ${letters});
+  ${repeatedAmong(letters)}`;
+
+const TRIGGERS = {
+  preview_repeated_added: `AFTER INSERT ON Preview WHEN ${hasLabels('new.accountId')}
+    BEGIN ${renew(sameAs('new'))} END`,
+  preview_repeated_moved: `AFTER UPDATE OF folderId, accountId, messageId, date ON Preview
+    WHEN ${hasLabels('new.accountId')} OR ${hasLabels('old.accountId')}
+    BEGIN ${renew(sameAs('old'))} ${renew(`${sameAs('new')} AND ${hasLabels('new.accountId')}`)} END`,
+  preview_repeated_removed: `AFTER DELETE ON Preview WHEN ${hasLabels('old.accountId')}
+    BEGIN ${renew(sameAs('old'))} END`,
+  preview_repeated_purposes: `AFTER UPDATE OF flags ON Folder
+    WHEN coalesce(old.flags, 0) & ${FolderFlagAllMail} <> coalesce(new.flags, 0) & ${FolderFlagAllMail}
+    BEGIN ${renew(`letter.accountId = new.accountId AND ${hasLabels('new.accountId')}`)} END`,
+};
+
+const presentTriggers = (store: Store): Set<string> =>
+  new Set(
+    store
+      .rows<{ name: string }>(`SELECT name FROM sqlite_master WHERE type = 'trigger'`)
+      .map(({ name }) => name),
+  );
+
+export function isRepeatedPrepared(store: Store): boolean {
+  const present = presentTriggers(store);
+  return Object.keys(TRIGGERS).every((name) => present.has(name));
+}
+
+/** Makes the triggers, and marks the copies that are there already. */
+export function prepareRepeated(store: Store): void {
+  const present = presentTriggers(store);
+  store.transaction(() => {
+    for (const [name, trigger] of Object.entries(TRIGGERS))
+      if (!present.has(name)) store.run(`CREATE TRIGGER ${name} ${trigger}`);
+    store.run(repeatedAmong(`letter.folderId IN ${LABELS}`));
+  });
+}
+
+/** The other copies of letters, in accounts with labels; those that are kept only here are letters of their own. */
+export const getCopies = (
+  store: Store,
+  previewIds: readonly number[],
+): { readonly id: number; readonly folderId: number; readonly copyOf: number }[] =>
+  store.rows(
+    `SELECT other.id, other.folderId, letter.id AS copyOf
+     FROM json_each(?) AS wanted CROSS JOIN Preview AS letter ON letter.id = wanted.value
+       CROSS JOIN Preview AS other ON other.messageId = letter.messageId
+     WHERE letter.messageId <> '' AND letter.folderId IN ${LABELS}
+       AND +other.accountId = letter.accountId AND +other.date IS letter.date
+       AND other.folderId <> letter.folderId AND coalesce(other.localMessage, 0) = 0 AND other.UID > 0`,
+    JSON.stringify(previewIds),
+  );
