@@ -62,4 +62,7 @@ it('shows the certificate of a service that nobody vouches for, which can then b
 it('speaks no ordinary TLS while only the national suites are allowed', async () => {
   await dataBase.setGlobalOption('strictZodeForApi', true);
   await expect(transport.sendGETRequest(url, [])).rejects.toMatchObject({ title: 'Ошибка в GET запросе ' });
+  await expect(transport.getAllServerCerts(url.replace('https', 'http'))).rejects.toMatchObject({
+    text: expect.stringContaining('не использует TLS') as string,
+  });
 });

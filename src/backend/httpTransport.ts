@@ -121,10 +121,13 @@ export async function getAllServerCerts(
   }
   const title = `Ошибка обработки сертификата для сервера ${url}`;
   try {
-    const { chain, refusal } = (await isStrict())
-      ? await examineZodeServer({ ...endpointOf(webAddress(url)), trustedRoots: trustedRoots() })
+    const address = webAddress(url);
+    // What is sent to an open address goes unprotected, whoever shows a certificate at its port: it is refused.
+    const isZode = address.protocol === 'https:' && (await isStrict());
+    const { chain, refusal } = isZode
+      ? await examineZodeServer({ ...endpointOf(address), trustedRoots: trustedRoots() })
       : await examineServer(url, { ...limits, trustedRoots: trustedRoots() });
-    const reason = refusal && connectionFailure(refusal, webAddress(url).host).message;
+    const reason = refusal && connectionFailure(refusal, address.host).message;
     if (chain.length > 0) return { chain, ...(reason && { reason }) };
   } catch (error) {
     throw failure({ title, text: `getTrustedServiceCertificates: CURL error:${messageOf(error)}` });
