@@ -8,8 +8,8 @@ const MAX_BYTES = 255;
 
 /**
  * Names for files that go from different folders into one place: an archive, or `folder`. Those of one folder whose names
- * differ in their extensions alone get one number, since a detached signature is checked against the document of its name. For the same reason too long ones are shortened
- * together.
+ * differ in their extensions alone get one number, since a detached signature is checked against the document of its name.
+ * For the same reason too long ones are shortened together.
  */
 export async function namesTogether(paths: readonly string[], folder?: string): Promise<string[]> {
   const names = paths.map((path) => basename(path));
