@@ -2,6 +2,7 @@ import { beforeEach, describe, expect, it } from 'vitest';
 import { type AppStore, createAppStore } from '../createAppStore';
 import { deleteTabData } from '../deleteTabData';
 import { applySearch } from '../searchActions';
+import { openWhenReady } from './openWhenReady';
 import { selectCurrentRoute } from './selectors';
 import { initialUserState } from './userState';
 import { userActions } from './userSlice';
@@ -44,6 +45,15 @@ describe('tabs', () => {
     expect(routes()).toEqual(['/documents', '/a', '/b']);
     expect(user().userTabs[user().currentTab]).toEqual(tab('/a'));
   });
+});
+
+it('leaves whoever has gone on elsewhere where he is when a slow tab is ready', () => {
+  openTabs('/a', '/b');
+  const shown = () => selectCurrentRoute(store.getState());
+  store.dispatch(openWhenReady(tab('/late'), '/a'));
+  expect([shown(), user().errors['/b']?.length]).toEqual(['/b', 1]);
+  store.dispatch(openWhenReady(tab('/soon'), '/b'));
+  expect(shown()).toBe('/soon');
 });
 
 describe('a tab that takes over', () => {

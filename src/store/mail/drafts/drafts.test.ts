@@ -2,6 +2,7 @@ import { expect, it, vi } from 'vitest';
 import { AddressBookType } from '../../../constants/addressBooks';
 import { initNewMessage } from '../../../shared/mailMessages';
 import type { MailAccountRecord } from '../../../types/mailAccount';
+import type { UnfinishedLetter } from '../../../types/mailRequests';
 import type { LetterOrder } from '../../../types/webApi';
 import { createAppStore } from '../../createAppStore';
 import { contactsSlice } from '../../contacts/contactsSlice';
@@ -14,12 +15,13 @@ import { checkBeforeSending } from './checkBeforeSending';
 import { openNewLetter } from './openNewLetter';
 import { changeSender } from './changeSender';
 import { certificatesOf, readCertificatesOfRecipients } from './recipients';
-import { closeDraft, keepAllDrafts, rememberDraft } from './saveDraft';
+import { closeDraft, keepAllDrafts, rememberDraft, reopenUnfinished } from './saveDraft';
 import { sendLetter } from './sendLetter';
 
 /** What the worker and the service that waits have heard. */
 const heard: unknown[] = [];
 let goesOut: ((isSent: boolean) => void) | undefined;
+let unfinished: UnfinishedLetter[] = [];
 /** What comes of the next drafts that are to be stored; all others are. */
 let saves: (() => Promise<unknown>)[] = [];
 vi.mock('../../requests/requestMain', () => ({
@@ -27,6 +29,7 @@ vi.mock('../../requests/requestMain', () => ({
 }));
 vi.mock('../../requests/invokeBackend', () => ({
   invokeBackend: async (name: string) => {
+    if (name === 'getUnfinishedLetters') return unfinished;
     const save = name === 'saveMessageDraft' && saves.shift();
     if (save) return save();
     const status = name !== 'sendMessage' || (await new Promise<boolean>((resolve) => (goesOut = resolve)));
@@ -99,6 +102,23 @@ it('a letter that could not be kept comes back behind what the user writes now',
   const { userTabs, currentTab } = store.getState().user;
   expect(userTabs.at(-1)).toMatchObject({ route: '/message/:first', hasNewError: true });
   expect(userTabs[currentTab]?.route).toBe('/message/:second');
+});
+
+it('puts a letter that a sudden end has cut off beside its draft when its files are gone', async () => {
+  const store = aLetter('other');
+  const draft = {
+    message: { ...initNewMessage({ Message_ID: 'a@b', profileId: 1 }), id: 7 },
+    sign: false,
+    encrypt: false,
+  };
+  const files = [{ name: 'план.pdf', path: '/tmp/план.pdf' }];
+  unfinished = [{ key: '7', letter: JSON.stringify({ draft }), enclosed: JSON.stringify({ files }) }];
+  await store.dispatch(reopenUnfinished());
+  const { user, messages } = store.getState();
+  const { route } = user.userTabs.at(-1)!;
+  expect(user.userTabs[user.currentTab]?.route).toBe('/message/:other');
+  expect(messages.messageDrafts[route.slice('/message/:'.length)]?.message).toMatchObject({ id: 0 });
+  expect(user.errors[route]).toMatchObject([{ title: expect.stringContaining('план.pdf') as string }]);
 });
 
 it('keeps a letter of which only the signature was written', async () => {

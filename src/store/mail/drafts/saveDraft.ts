@@ -226,6 +226,20 @@ export const noteWriting =
     else await noteUnfinished(index, now);
   };
 
+/** Large files of other letters lie in a folder that no start finds again. */
+async function withoutLost(
+  now: Written,
+): Promise<{ readonly found: Written; readonly lost: readonly string[] }> {
+  const isThere = async ({ path }: AttachedFile): Promise<boolean> => {
+    if (!path) return true;
+    const { data } = await invokeBackend('getPropertiesByFilePath', { file: path });
+    return Boolean(data?.length);
+  };
+  const areThere = await Promise.all(now.files.map((file) => isThere(file).catch(() => false)));
+  const lost = now.files.filter((_, place) => !areThere[place]).map(({ name }) => name);
+  return { found: { ...now, files: now.files.filter((_, place) => areThere[place]) }, lost };
+}
+
 /** The program starts: letters that its last end has cut off wait in tabs of their own. */
 export const reopenUnfinished = (): AppThunk<Promise<void>> =>
   telling(MAIL_ROUTE, async (dispatch, getState) => {
@@ -234,10 +248,18 @@ export const reopenUnfinished = (): AppThunk<Promise<void>> =>
       // The key may be that of a draft or of a service, which can come again.
       const index = newMessageId(getState());
       if (now) {
+        const { found, lost } = await withoutLost(now);
+        // A stored draft that still has its files stays beside it.
+        const message = { ...found.draft.message, ...(lost.length > 0 && { id: 0, Message_ID: index }) };
+        const written = { ...found, draft: { ...found.draft, message } };
+        const route = `/message/:${index}`;
         // Whatever it began with: it is worth keeping.
         kept.set(index, { print: '' });
-        dispatch(reopen(index, `/message/:${index}`, now, 'Незаконченное письмо восстановлено'));
-        await noteUnfinished(index, now);
+        dispatch(reopen(index, route, written, 'Незаконченное письмо восстановлено'));
+        const title = `Не восстановлены вложения: ${lost.join(', ')}`;
+        const notice = { title, text: 'Прикрепите их ещё раз', service: 'Почта', timestamp: timestampOf() };
+        if (lost.length > 0) dispatch(tellFailure(route, [notice]));
+        await noteUnfinished(index, written);
       }
       await invokeBackend('forgetUnfinishedLetter', unfinished.key);
     }
