@@ -1,5 +1,7 @@
 import { setTimeout } from 'node:timers/promises';
+import { endForSure } from '../src/backend/endForSure';
 import { removeTempDir } from '../src/backend/files';
+import { atMostFor } from '../src/backend/sideBySide';
 import { dataBase } from '../src/backend/singletons';
 import type { Application } from './Application';
 import { sendToPage } from './Application';
@@ -7,6 +9,8 @@ import { sendToPage } from './Application';
 const CALL_OFF_PATIENCE_MS = 6000;
 /** A busy worker may take long to store a letter. A second start waits longer than that for this one's end. */
 const PAGE_PATIENCE_MS = 30_000;
+/** For each thing that may hang at the end, such as files on a silent network drive. Workers are killed by then. */
+const END_PATIENCE_MS = 3000;
 
 /** Quits, or asks the user first when work is under way. Stays when a letter cannot be stored, until it is asked again. */
 export async function quitApp(app: Application, forceQuit = false): Promise<void> {
@@ -28,7 +32,7 @@ export async function quitApp(app: Application, forceQuit = false): Promise<void
   }
   await callOffOrders(app);
   await endRest(app);
-  process.exit();
+  endForSure();
 }
 
 /** What the user has written is stored by now, and web services have their answers. */
@@ -40,9 +44,11 @@ async function endRest(app: Application): Promise<void> {
   }
   void app.shell.setTray(undefined).catch(() => {});
   await Promise.allSettled([app.backendDriver.stop(), app.mailerDriver.stop()]);
-  await app.pendingAPIOperations.allAnswered();
-  await app.shell.quit();
-  await removeTempDir().catch((error: unknown) => console.error('deleteTmpDir error: ', error));
+  await atMostFor(END_PATIENCE_MS, app.pendingAPIOperations.allAnswered());
+  await atMostFor(END_PATIENCE_MS, app.shell.quit());
+  await atMostFor(END_PATIENCE_MS, removeTempDir()).catch((error: unknown) =>
+    console.error('deleteTmpDir error: ', error),
+  );
   try {
     // Whoever is the last to close it takes its log away, in which deleted texts can still be read.
     dataBase.close();

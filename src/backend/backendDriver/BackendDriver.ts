@@ -1,9 +1,12 @@
 import { fork, type ChildProcess } from 'node:child_process';
+import { atMostFor } from '../sideBySide';
 
 const LONGEST_PAUSE_MS = 60_000;
 /** A worker that has run this long counts as healthy again: the next restart comes at once. */
 const HEALTHY_AFTER_MS = 60_000;
-const STOP_PATIENCE_MS = 5000;
+const STOP_PATIENCE_MS = 3000;
+/** Even a killed process stays while the system itself waits for a network drive. */
+const KILL_PATIENCE_MS = 500;
 /** Of the 4 that Node.js has by itself, a network drive that falls silent soon holds each one. */
 const FILE_THREADS = '64';
 
@@ -66,11 +69,12 @@ export class BackendDriver {
     clearTimeout(this.restart);
     const child = this.proc;
     if (child.exitCode !== null || child.signalCode !== null) return;
-    const ended = new Promise<void>((resolve) => child.once('exit', () => resolve()));
+    const ended = new Promise<true>((resolve) => child.once('exit', () => resolve(true)));
     if (child.connected) child.disconnect();
-    const impatience = setTimeout(() => child.kill('SIGKILL'), STOP_PATIENCE_MS);
-    await ended;
-    clearTimeout(impatience);
+    const hasEnded = await atMostFor(STOP_PATIENCE_MS, ended);
+    if (hasEnded) return;
+    child.kill('SIGKILL');
+    await atMostFor(KILL_PATIENCE_MS, ended);
   }
 
   /** The current child; fetch it at each call, since a restart makes a new one. */

@@ -8,6 +8,7 @@ import type {
   WorkerMessage,
 } from '../../types/messages';
 import type { Autosynchronizer } from '../Autosynchronizer';
+import { endForSure } from '../endForSure';
 
 /** The worker's side of the channel to the main process. */
 function post(message: WorkerMessage): void {
@@ -51,7 +52,7 @@ export function setupApiProcessingForMailer(mailer: Pick<Autosynchronizer, 'forc
 }
 
 /** As long as the main process waits for a worker that it stops. When it has died, nobody else would end this one. */
-const FINISH_PATIENCE_MS = 5000;
+const FINISH_PATIENCE_MS = 3000;
 
 /**
  * Ends this worker when the main process closes the channel or is gone; runs under way may finish first. Ctrl+C and the
@@ -60,10 +61,10 @@ const FINISH_PATIENCE_MS = 5000;
 export function endWithMainProcess(finish: () => Promise<unknown>): void {
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => {});
   const end = (): void => {
-    setTimeout(() => process.exit(0), FINISH_PATIENCE_MS);
+    setTimeout(endForSure, FINISH_PATIENCE_MS);
     void finish()
       .catch((error: unknown) => console.error(error))
-      .finally(() => process.exit(0));
+      .finally(endForSure);
   };
   // The main process may have gone while this one was still loading.
   if (process.connected) process.on('disconnect', end);
