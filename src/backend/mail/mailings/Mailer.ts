@@ -4,26 +4,57 @@ import { sendMessageToRenderer } from '../../channel/workerMessages';
 import { failure } from '../../failure';
 import { logger } from '../../journal';
 import { report } from '../../report';
-import { MAILING, MailingMemory, MailingRun, type MailingFailure } from './MailingRun';
+import { atMostFor } from '../../sideBySide';
+import { dataBase } from '../../singletons';
+import { AutomaticSender } from '../sending/AutomaticSender';
+import { foldersToMail, MAILING, MailingMemory, MailingRun, type MailingFailure } from './MailingRun';
 import { SETTLING_MS } from './watchedFiles';
 
 const keyOf = ({ idMailing, text }: MailingFailure): string => `${idMailing} ${text}`;
 
-/** Sends the files of watched folders again and again. */
+/** Of the time between two passes: so long one waits for its folders before the next may begin. */
+const PATIENCE = 1 / 20;
+
+/**
+ * Sends the files of watched folders again and again, each folder by itself: one that lies on a silent network drive, or has
+ * thousands of files, keeps no other waiting.
+ */
 export class Mailer extends Autosynchronizer {
-  private current?: MailingRun;
-  /** What the last pass has failed with. */
-  private told = new Set<string>();
+  /** What is under way; a pass begins nothing of it anew. */
+  private readonly runs = new Map<string, Promise<void>>();
+  private readonly memory = new MailingMemory();
+  /** What the last run of each folder has failed with. */
+  private readonly told = new Map<string, ReadonlySet<string>>();
 
   /** In milliseconds. */
-  constructor(syncGap: number, startupSyncDelay: number, settle = () => delay(SETTLING_MS)) {
+  constructor(
+    syncGap: number,
+    startupSyncDelay: number,
+    private readonly settle: () => Promise<unknown> = () => delay(SETTLING_MS),
+  ) {
     super(syncGap, startupSyncDelay);
-    const memory = new MailingMemory();
     this.syncCallbackAsync = async () => {
-      this.current = new MailingRun(settle, memory);
-      await this.current.run();
-      this.tell(this.current);
+      const sender = new AutomaticSender();
+      const mail = (folder: string) => this.once(folder, () => this.mailFolder(folder, sender));
+      await atMostFor(syncGap * PATIENCE, Promise.all([...foldersToMail()].map(mail)));
+      const clean = this.once('', () => dataBase.cleanResolvedMailingFileErrors());
+      await atMostFor(syncGap * PATIENCE, clean);
     };
+  }
+
+  private async once(key: string, work: () => Promise<void>): Promise<void> {
+    if (this.runs.has(key)) return;
+    const run = work()
+      .catch((error: unknown) => this.logCatchedError(error))
+      .finally(() => this.runs.delete(key));
+    this.runs.set(key, run);
+    await run;
+  }
+
+  private async mailFolder(folder: string, sender: AutomaticSender): Promise<void> {
+    const run = new MailingRun(folder, sender, this.settle, this.memory);
+    await run.run();
+    this.tell(folder, run);
   }
 
   override logCatchedError(error: unknown): void {
@@ -32,17 +63,17 @@ export class Mailer extends Autosynchronizer {
   }
 
   /** There may be thousands of files still to be sent. */
-  override Shutdown(): Promise<void> {
-    if (this.current) this.current.isStopped = true;
-    return super.Shutdown();
+  override async Shutdown(): Promise<void> {
+    this.memory.isStopped = true;
+    await Promise.all([super.Shutdown(), ...this.runs.values()]);
   }
 
-  private tell({ results, sent, failures }: MailingRun): void {
+  private tell(folder: string, { results, sent, failures }: MailingRun): void {
     if (sent.length > 0)
       logger.info(failure({ ...MAILING, title: 'Отправлены файлы', text: sent.map(lineOf).join('') }));
     // A folder may be away for days: it is told once.
-    const news = failures.filter((record) => !this.told.has(keyOf(record)));
-    this.told = new Set(failures.map(keyOf));
+    const news = failures.filter((record) => !this.told.get(folder)?.has(keyOf(record)));
+    this.told.set(folder, new Set(failures.map(keyOf)));
     if (sent.length > 0 || news.length > 0) sendMessageToRenderer('autoSyncMail', { data: results });
     if (news.length === 0) return;
     const errors = news.map(({ idMailing: _, ...record }) => report(record, MAILING));

@@ -1,4 +1,4 @@
-import { basename } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import { isDiskFull } from '../../../shared/causeInWords';
 import type { ErrorMsg } from '../../../types/errors';
 import type { MailOperationResult } from '../../../types/mailResults';
@@ -20,28 +20,38 @@ export interface MailingFailure extends ErrorMsg {
 
 const activeMailings = (): MailingSettings[] => Object.values(dataBase.getActiveMailingSettings()).flat();
 
-/** What the passes have to know of one another, for as long as the process lives. */
+/** As files in it name it, however the user has written it. */
+const plain = (folder: string): string => dirname(join(folder, 'file'));
+
+/** Watched folders, and those where a killed process has left a file. */
+export const foldersToMail = (): ReadonlySet<string> =>
+  new Set([
+    ...dataBase.getMailingsUnderWay().map(({ path }) => dirname(path)),
+    ...activeMailings().flatMap(({ foldersPaths }) => foldersPaths.map(({ value }) => plain(value))),
+  ]);
+
+/** What the runs have to know of one another, for as long as the process lives. */
 export class MailingMemory {
   /** Whether letters have gone out, by Message-ID, for as long as the store has not taken it in. */
   readonly outcomes = new Map<string, boolean>();
   /** How often in a row a server could not be reached for a file, or has put it off. */
   readonly delays = new Map<string, number>();
+  /** Each run finishes the file in hand and begins no other. */
+  isStopped = false;
 }
 
 /** A server that puts off letters of strangers takes them the next time: that is not worth a word. */
 const DELAYS_UNTIL_TOLD = 2;
 
-/** One pass over the watched folders of all mailings. What fails is kept in `failures` and stops nothing else. */
+/** Mails the files of one watched folder, for all mailings that it has. What fails is kept in `failures` and stops nothing else. */
 export class MailingRun {
   readonly results: MailOperationResult[] = [];
   readonly sent: { readonly name: string; readonly recipients: readonly string[] }[] = [];
   readonly failures: MailingFailure[] = [];
-  private readonly sender = new AutomaticSender();
-  /** Finishes the file in hand and begins no other. */
-  isStopped = false;
-
   /** `settle` waits until somebody who writes a file has had the time to go on. */
   constructor(
+    private readonly folder: string,
+    private readonly sender: AutomaticSender,
     private readonly settle: () => Promise<unknown>,
     private readonly memory: MailingMemory,
   ) {}
@@ -51,10 +61,13 @@ export class MailingRun {
     await this.attempt('0', async () => {
       for (const [accountId, mailings] of Object.entries(dataBase.getActiveMailingSettings()))
         for (const mailing of mailings)
-          for (const { value: folder } of mailing.foldersPaths)
-            await this.attempt(mailing.id, () => this.mailFolder(Number(accountId), mailing.id, folder));
+          if (this.isWatchedBy(mailing))
+            await this.attempt(mailing.id, () => this.mailFiles(Number(accountId), mailing.id));
     });
-    await dataBase.cleanResolvedMailingFileErrors();
+  }
+
+  private isWatchedBy({ foldersPaths }: MailingSettings): boolean {
+    return foldersPaths.some(({ value }) => plain(value) === this.folder);
   }
 
   private async attempt(idMailing: string, work: () => Promise<void>): Promise<void> {
@@ -70,13 +83,13 @@ export class MailingRun {
     this.failures.push({ idMailing, ...failure({ ...MAILING, title, text }) });
   }
 
-  private async mailFolder(accountId: number, idMailing: string, folder: string): Promise<void> {
-    for (const file of await completeFiles(folder, this.settle)) {
+  private async mailFiles(accountId: number, idMailing: string): Promise<void> {
+    for (const file of await completeFiles(this.folder, this.settle)) {
       // Files that nobody has tried to send are left alone until the server can be reached.
-      if (this.isStopped || this.sender.isUnreachable(accountId)) return;
+      if (this.memory.isStopped || this.sender.isUnreachable(accountId)) return;
       // The user may have stopped the mailing since, or have written to the wrong people.
       const mailing = dataBase.getActiveMailingSettings()[accountId]?.find(({ id }) => id === idMailing);
-      if (!mailing?.foldersPaths.some(({ value }) => value === folder)) return;
+      if (!mailing || !this.isWatchedBy(mailing)) return;
       const { path } = file;
       if (dataBase.isfileRegisteredAsMailingFileError(path, file) || dataBase.isMailingUnderWay(path))
         continue;
@@ -190,7 +203,7 @@ export class MailingRun {
 
   /** Files whose mailing a killed process has left. */
   private async finishInterrupted(): Promise<void> {
-    for (const file of dataBase.getMailingsUnderWay())
+    for (const file of dataBase.getMailingsUnderWay().filter(({ path }) => dirname(path) === this.folder))
       await this.attempt(file.mailing.id, async () => {
         const hasArrived = file.isSent || this.memory.outcomes.get(file.messageId);
         if (hasArrived === false || !(await isStillThere(file))) return this.end(file);

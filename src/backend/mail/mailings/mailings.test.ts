@@ -229,9 +229,10 @@ describe('a file whose letter has not gone out', () => {
     await mailer.performSync();
     await mailer.performSync();
     expect([...folders, 'failed'].map((name) => readdirSync(at(name)))).toEqual([['a'], [], [], ['a']]);
-    const refused = { title: 'Ошибка отправки файла в сообщении' };
-    const gone = { title: 'Ошибка автоматической отправки' };
-    expect(failures()).toMatchObject([gone, refused, gone, refused, gone, refused]);
+    const refused = 'Ошибка отправки файла в сообщении';
+    const gone = 'Ошибка автоматической отправки';
+    const titles = failures().map(({ title }) => title);
+    expect(titles.sort()).toEqual([gone, gone, gone, refused, refused, refused]);
   });
 
   it('stays where it is when the store cannot remember that it is sent', async () => {
