@@ -1,0 +1,156 @@
+import { execFileSync } from 'node:child_process';
+import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import type { ProcessFileRequest } from '../../src/types/batches';
+import type { MailingSettings } from '../../src/types/mailRules';
+import { startMailTown } from './mailTown';
+import { answersTo, askMain, callWorker } from './requests';
+import { waitFor, Workstation } from './workstation';
+
+/** The program on a computer with a network drive, which falls silent on command. */
+class WithDrive extends Workstation {
+  readonly drive = join(this.home, 'drive');
+
+  override get env(): NodeJS.ProcessEnv {
+    return { ...super.env, SILENT_FOLDER: this.drive, LD_PRELOAD: join(this.home, 'silentDrive.so') };
+  }
+
+  fallSilent(): void {
+    writeFileSync(`${this.drive}.silent`, '');
+  }
+
+  answerAgain(): void {
+    rmSync(`${this.drive}.silent`, { force: true });
+  }
+}
+
+const station = new WithDrive();
+let town: Awaited<ReturnType<typeof startMailTown>>;
+let page: Page;
+beforeAll(async () => {
+  const source = join('test', 'flows', 'silentDrive.c');
+  execFileSync('g++', ['-x', 'c', '-shared', '-fPIC', '-o', join(station.home, 'silentDrive.so'), source]);
+  for (const name of ['signed', 'new', 'done', 'attachments']) {
+    mkdirSync(join(station.drive, name), { recursive: true });
+  }
+  [town, page] = await Promise.all([startMailTown(), station.start()]);
+});
+afterAll(async () => {
+  station.answerAgain();
+  await station.end();
+  await town.stop();
+});
+
+const letter = (to: string, subject: string) =>
+  Buffer.from(
+    [
+      'From: Иван <ivan@office.ru>',
+      `To: ${to}`,
+      `Subject: ${subject}`,
+      'MIME-Version: 1.0',
+      'Content-Type: multipart/mixed; boundary=b',
+      '',
+      '--b',
+      'Content-Type: text/plain',
+      '',
+      'text',
+      '--b',
+      'Content-Type: application/octet-stream',
+      'Content-Disposition: attachment; filename=a.bin',
+      '',
+      'attached',
+      '--b--',
+      '',
+    ].join('\r\n'),
+  );
+
+const mailing = (name: string, folder: string): MailingSettings => ({
+  id: name,
+  enable: true,
+  name,
+  foldersPaths: [{ value: join(folder, 'new') }],
+  subject: '[filename]',
+  recipients: [{ email: 'boris@office.ru' }],
+  messageText: '[filename]',
+  messageTextSignId: 'default',
+  enableDeliveryReport: false,
+  enableReadReport: false,
+  sentFileActions: 'move',
+  folderPathForProcessed: join(folder, 'done'),
+  errorFileActions: 'leave',
+  folderPathForErrors: '',
+  error: false,
+});
+
+it('a silent network drive holds up nothing but its own files, and not the end of the program', async () => {
+  const local = join(station.home, 'Документы');
+  for (const name of ['new', 'done']) mkdirSync(join(local, name), { recursive: true });
+  const anna = await town.addAccount(page, 'anna@office.ru', 'Анна');
+  const boris = await town.addAccount(page, 'boris@office.ru', 'Борис');
+  const subjects = async () => {
+    const [inbox] = (await callWorker(page, 'getAllMailFolders', boris)).filter(
+      ({ name }) => name === 'INBOX',
+    );
+    const asked = { accountId: boris, folderId: inbox!.id, offset: 0, count: 9 };
+    return (await callWorker(page, 'getMessages', asked)).map(({ subject }) => subject);
+  };
+  const action = { saveAttachments: true, saveAttachmentsPath: join(station.drive, 'attachments') };
+  const conditions = [{ type: 'allIncoming', value: '', contacts: [] }] as const;
+  const rule = { id: 'rule', enable: true, name: 'Вложения', conditions, action };
+  await callWorker(page, 'saveMailProcessingRules', { accountId: anna, rules: [rule] });
+  await callWorker(page, 'certificateRequest', {
+    certificateRequests: { '2_5_4_3': 'Мария' },
+    CRKeyParametres: { digitalSignature: true, keyEncipherment: true },
+    selfSigned: true,
+  });
+  const [signCert] = (await callWorker(page, 'getCerts', true)).data!;
+  const sign = (folder: string, count: number) => {
+    const requests = Array.from({ length: count }, (_, i): ProcessFileRequest => {
+      const filePath = join(folder, `${i}.txt`);
+      writeFileSync(filePath, 'Договор');
+      return {
+        filePath,
+        callbackChannel: `${folder} ${i}`,
+        tmpDirName: `run${folder.length}`,
+        processOperations: { sign: true },
+        signCert,
+        signParams: { signType: 'attached', settingsCMS: {} },
+        encryptParams: {},
+      };
+    });
+    return () => answersTo(page, [['processFile', requests]]);
+  };
+  const check = (folder: string) => askMain(page, 'getSignProps', { filepath: join(folder, '0.txt.sig') });
+
+  const signed = join(station.drive, 'signed');
+  await sign(signed, 20)();
+  const signOnDrive = sign(join(station.drive, 'new'), 20);
+  const signHere = sign(local, 1);
+  await callWorker(page, 'saveMailingSettings', {
+    accountId: anna,
+    mailingSettings: [mailing('drive', station.drive), mailing('local', local)],
+  });
+
+  station.fallSilent();
+  void signOnDrive().catch(() => {});
+  for (let i = 0; i < 20; i++) void check(signed).catch(() => {});
+  await town.put('anna@office.ru', letter('anna@office.ru', 'held'));
+  await callWorker(page, 'syncMail');
+  await new Promise((resolve) => setTimeout(resolve, 3000));
+
+  await signHere();
+  expect((await check(local)).data).toMatchObject([{ isValidSign: true }]);
+  writeFileSync(join(local, 'new', 'report'), 'Отчёт');
+  await town.put('boris@office.ru', letter('boris@office.ru', 'free'));
+  void callWorker(page, 'syncMail').catch(() => {});
+  await expect.poll(subjects).toEqual(expect.arrayContaining(['free', 'report']));
+
+  // The page is gone before it can hear an answer.
+  await askMain(page, 'quit', true).catch(() => {});
+  await waitFor(() => station.process.exitCode ?? station.process.signalCode, 'the end', 15_000);
+  await station.hasEnded();
+  // It does not take the one before for one that still runs.
+  await station.start();
+});
