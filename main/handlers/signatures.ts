@@ -1,5 +1,5 @@
 import { basename, dirname } from 'node:path';
-import { askAuthoritiesAnew, revocationDataSettled } from '../../platform/crypto';
+import { askAuthoritiesAnew, noticingAnswers } from '../../platform/crypto';
 import { atMostOfEach } from '../../src/backend/sideBySide';
 import { getSignProps } from '../../src/backend/crypto/getSignProps';
 import { failure } from '../../src/backend/failure';
@@ -14,11 +14,21 @@ const SERVICE = 'Документы';
 const SIGNATURES = { name: 'Файлы подписи', extensions: ['sig', 'sign', 'p7s', 'sgn', 'bin'] };
 
 /** A tab may ask for thousands of files at once; whatever else the page asks for would wait for all of them. */
-const check = atMostOfEach(
+const checkInTurn = atMostOfEach(
   8,
   (signature, _, document) => [signature, document ?? signature].map((path) => dirname(path)).join('\n'),
   getSignProps,
 );
+
+/** By signature file: when the authorities have answered that its last check has not waited for. */
+const settled = new Map<string, Promise<unknown>>();
+
+async function check(signature: string, document?: string): Promise<SignerProps[]> {
+  const checked = await noticingAnswers(() => checkInTurn(signature, '', document));
+  if (checked.result.some(({ isPreliminary }) => isPreliminary)) settled.set(signature, checked.settled);
+  else settled.delete(signature);
+  return checked.result;
+}
 
 /** Checks signature files for the page that shows them. */
 export function signatureHandlers(app: Application): Handlers<SignatureRequests> {
@@ -36,17 +46,17 @@ export function signatureHandlers(app: Application): Handlers<SignatureRequests>
           : undefined;
       if (showDialog && document === undefined) return {};
       if (isAsked) askAuthoritiesAnew();
-      if (isPatient) await revocationDataSettled();
+      if (isPatient) await settled.get(filepath);
       const title = `Не удалось выбрать исходный файл для подписи ${name}`;
       const task = { functionName: 'getSignProps', title, service: SERVICE, operation: 'Проверка подписи' };
-      const result = await resultOf(task, () => check(filepath, '', document));
+      const result = await resultOf(task, () => check(filepath, document));
       const remarks = reportAll(remarksOn(result.data ?? [], name), task);
       return remarks.length > 0 ? { ...result, errorMsgs: remarks } : result;
     },
 
     getDetachedSignPropsForFile: async (request) => {
       const { filepath, isPatient } = request;
-      if (isPatient) await revocationDataSettled();
+      if (isPatient) await Promise.all(request.signPaths?.map((path) => settled.get(path)) ?? []);
       const name = basename(filepath);
       const signPaths =
         request.signPaths ??
@@ -89,7 +99,7 @@ async function checkDetached({
   const checked = await Promise.all(
     signPaths.map(async (path): Promise<SignatureFileInfo> => {
       const file = await getFileInfo(path);
-      return { ...file, signProps: await check(path, '', filepath) };
+      return { ...file, signProps: await check(path, filepath) };
     }),
   );
   const isDetached = ({ signProps }: SignatureFileInfo) => signProps[0]?.isDetached === true;

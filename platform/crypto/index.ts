@@ -13,7 +13,7 @@ export { ServiceWatch } from './module/ServiceWatch';
 export * as utils from './module/utils';
 export * as values from './module/values';
 export { configureProvider, type ProviderSettings } from './provider/provider';
-export { askAuthoritiesAnew, revocationDataSettled, type OnlineChainResult } from './provider/chainCheck';
+export { askAuthoritiesAnew, noticingAnswers, type OnlineChainResult } from './provider/chainCheck';
 export { watchProvider } from './provider/watchProvider';
 export type { SignerTrust } from './provider/signerTrust';
 export { gravestFault, type ChainLink, type ChainPurpose, type ChainResult } from './trust/chain';

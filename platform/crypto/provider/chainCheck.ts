@@ -1,3 +1,4 @@
+import { AsyncLocalStorage } from 'node:async_hooks';
 import {
   buildChain,
   validateChain,
@@ -26,7 +27,7 @@ export interface ChainCheck {
 }
 
 export type OnlineChainResult = ChainResult & {
-  /** An authority has not answered yet: a check after `revocationDataSettled` may end otherwise. */
+  /** An authority has not answered yet, see `noticingAnswers`. */
   readonly isPreliminary?: boolean;
 };
 
@@ -86,13 +87,26 @@ export async function checkChainOnline(check: ChainCheck): Promise<OnlineChainRe
     );
     // What has come may lead to another way to the root, whose authorities have to be asked as well.
     if (fetched.includes(true)) continue;
-    const isPreliminary = unclear.some(({ certificate }) => revocationData.isAwaited(certificate));
-    return isPreliminary ? { ...result, isPreliminary } : result;
+    const awaited = unclear.filter(({ certificate }) => revocationData.isAwaited(certificate));
+    if (awaited.length === 0) return result;
+    for (const { certificate } of awaited) answers.getStore()?.push(revocationData.settled(certificate));
+    return { ...result, isPreliminary: true };
   }
 }
 
-/** When no authority that was asked may still answer. */
-export const revocationDataSettled = (): Promise<void> => provider().revocationData.settled();
+const answers = new AsyncLocalStorage<Promise<void>[]>();
+
+/**
+ * Runs checks, and tells when the authorities that their preliminary verdicts wait for have answered or are given up: the
+ * same checks may end otherwise then. Those of other certificates have nothing to do with it.
+ */
+export async function noticingAnswers<T>(
+  checks: () => Promise<T>,
+): Promise<{ readonly result: T; readonly settled: Promise<unknown> }> {
+  const awaited: Promise<void>[] = [];
+  const result = await answers.run(awaited, checks);
+  return { result, settled: Promise.all(awaited) };
+}
 
 /** For a user who wants to know now: nobody is spared who was out of reach or has answered just before. */
 export function askAuthoritiesAnew(): void {

@@ -1,7 +1,7 @@
 import { spawn, type ChildProcess } from 'node:child_process';
 import { readFileSync, readdirSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
+import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 import { parsePkcs8 } from '../keys/privateKey';
 import { Certificate } from '../module/certificate';
 import { OCSP } from '../module/ocsp';
@@ -10,7 +10,9 @@ import { buildRevocationList } from '../test/buildRevocationList';
 import { aProviderFolder } from '../test/providerFolder';
 import { parseCertificate, type CertificateData } from '../x509/certificate';
 import { parseRevocationList } from '../x509/revocationList';
-import { askAuthoritiesAnew, checkChain, checkChainOnline, revocationDataSettled } from './chainCheck';
+import { askAuthoritiesAnew, checkChain, checkChainOnline, noticingAnswers } from './chainCheck';
+import { RevocationData } from './revocationData';
+import type { SendRequest } from '../trust/http';
 import { configureProvider, provider, type ProviderSettings } from './provider';
 
 /** Answers with the file of the asked name; in a process of its own, since some callers stand still meanwhile. */
@@ -120,7 +122,12 @@ describe('revocation data', () => {
     expect(await ask()).toMatchObject({ reason: 'revoked' });
   });
 
-  it('that are late leave the verdict open, and decide when they have come', async () => {
+  it('that are late leave the verdict open, and decide when they have come, whoever else is silent', async () => {
+    const dead = issuer.issue({
+      subject: '/CN=M',
+      extensions: [...PERSON, `authorityInfoAccess = OCSP;URI:${address}/silent3`],
+    });
+    void checkChainOnline({ certificate: parseCertificate(dead.certificate) });
     const list = `crlDistributionPoints = URI:${address}/slow.crl`;
     const person = issuer.issue({ subject: '/CN=K', extensions: [...PERSON, list] });
     const enclosed = [issuer.revocationList(), rootList].map(parseRevocationList);
@@ -132,9 +139,12 @@ describe('revocation data', () => {
     // Somebody wants to know about another file.
     setTimeout(askAuthoritiesAnew, 500);
     expect(await first).toMatchObject({ state: 'valid', isPreliminary: true });
-    expect(await ask()).toMatchObject({ state: 'valid', isPreliminary: true });
+    const { result, settled } = await noticingAnswers(ask);
+    expect(result).toMatchObject({ state: 'valid', isPreliminary: true });
     writeFileSync(inFolder('slow.crl'), issuer.revocationListWith(person, []));
-    await revocationDataSettled();
+    const since = performance.now();
+    await settled;
+    expect(performance.now() - since).toBeLessThan(30_000);
     const final = await ask();
     expect(final).toMatchObject({ reason: 'revoked' });
     expect(final.isPreliminary).toBeUndefined();
@@ -211,6 +221,21 @@ describe('revocation data', () => {
     ]);
     expect(await timed(alone)).toEqual(['invalid', 0]);
     expect(await timed(withBoth)).toEqual(['valid', 1]);
+  });
+
+  it('are asked for over a few connections at a time, and each certificate gets its answer', async () => {
+    const ask = vi.fn<SendRequest>(async ({ url }) => {
+      open.push(open.at(-1)! + 1);
+      await new Promise((resolve) => setTimeout(resolve, 5));
+      open.push(open.at(-1)! - 1);
+      return Buffer.from(url);
+    });
+    const open = [0];
+    const data = new RevocationData(join(settings.folder, 'few'), ask);
+    const issuerData = parseCertificate(issuer.certificate);
+    const many = Array.from({ length: 30 }, (_, i) => ({ ...withList, crlUrls: [`${address}/${i}`] }));
+    await Promise.all(many.map((certificate) => data.fetch(certificate, issuerData)));
+    expect([ask.mock.calls.length, Math.max(...open)]).toEqual([30, 8]);
   });
 
   it('leave a certificate unproven when there is no address or nobody answers', async () => {

@@ -25,6 +25,8 @@ const PATIENCE_MS = 3_000;
 /** When an address has not answered by then, the certificate's next one is asked as well. */
 const HEAD_START_MS = 1_000;
 const TIMEOUT_MS = 60_000;
+/** To one authority. Checks of many certificates begin together, and some answer none of so many connections. */
+const CONNECTIONS = 8;
 /** Lists of large authorities hold hundreds of thousands of entries. */
 const MAX_LIST_BYTES = 64 * 1024 * 1024;
 
@@ -45,6 +47,8 @@ export class RevocationData {
   private readonly folder: WatchedFolder<RevocationListData>;
   private readonly answers = new Map<string, { readonly answer: OcspAnswer; readonly cameAt: number }>();
   private readonly underWay = new Map<string, Request>();
+  /** By host. */
+  private readonly gates = new Map<string, Gate>();
   /** When each pause ends, by a clock that nobody sets: a wrong date must not silence the services for years. */
   private readonly pauses = new Map<string, number>();
   /** What came before does not count as recent, by both clocks. */
@@ -97,15 +101,16 @@ export class RevocationData {
     );
   }
 
+  /** When they have all answered, or are given up. */
+  async settled({ ocspUrls, crlUrls, thumbprint }: CertificateData): Promise<void> {
+    const marks = [...ocspUrls.map((url) => ocspMark(url, thumbprint)), ...crlUrls];
+    await Promise.all(marks.map((mark) => this.underWay.get(mark)?.end));
+  }
+
   /** From now on everybody is asked again, whoever was out of reach or has answered just before. */
   askAnew(): void {
     this.anewSince = { clock: performance.now(), date: Date.now() };
     this.pauses.clear();
-  }
-
-  /** When everybody who was asked has answered, or is given up. */
-  async settled(): Promise<void> {
-    await Promise.all([...this.underWay.values()].map(({ end }) => end));
   }
 
   private recentList(url: string): RevocationListData | undefined {
@@ -141,15 +146,20 @@ export class RevocationData {
 
   /** Callers that want the same thing at the same time wait for one request. */
   private once(url: string, mark: string, request: () => Promise<void>): Promise<boolean> {
-    if ([url, mark].some((key) => (this.pauses.get(key) ?? 0) > performance.now()))
-      return Promise.resolve(false);
+    if ([url, mark].some((key) => this.isPaused(key))) return Promise.resolve(false);
     const known = this.underWay.get(mark);
     if (known && known.beganAt >= this.anewSince.clock) return known.inTime;
     const beganAt = performance.now();
     // After `askAnew` it speaks for nobody any more.
     const isHeard = (): boolean => beganAt >= this.anewSince.clock;
     const isUnderWay = (): boolean => this.underWay.get(mark) === current;
-    const answer = request().then(
+    const gate = this.gateOf(url);
+    const begun = gate.enter();
+    const ask = (): Promise<void> => {
+      if (this.isPaused(url)) throw new Error(`${url} has not answered others just now`);
+      return request();
+    };
+    const answer = begun.then(ask).then(
       () => {
         this.pauses.delete(url);
         return true;
@@ -163,17 +173,32 @@ export class RevocationData {
         return false;
       },
     );
-    const patience = setTimeout(PATIENCE_MS, false, { ref: false }).then((nothing) => {
-      if (isUnderWay() && isHeard()) this.pause(url, SILENCE_MS);
-      return nothing;
-    });
+    const patience = begun
+      .then(() => setTimeout(PATIENCE_MS, false, { ref: false }))
+      .then((nothing) => {
+        if (isUnderWay() && isHeard()) this.pause(url, SILENCE_MS);
+        return nothing;
+      });
     const end = answer.then(() => {
       if (isUnderWay()) this.underWay.delete(mark);
       if (isHeard()) this.pause(mark, PAUSE_MS);
     });
-    const current: Request = { beganAt, inTime: Promise.race([answer, patience]), end };
+    // Those who still wait behind a silent authority are let in to find it paused.
+    const inTime = Promise.race([answer, patience]).finally(() => gate.leave());
+    const current: Request = { beganAt, inTime, end };
     this.underWay.set(mark, current);
     return current.inTime;
+  }
+
+  private gateOf(url: string): Gate {
+    const host = URL.canParse(url) ? new URL(url).host : url;
+    const gate = this.gates.get(host) ?? new Gate(CONNECTIONS);
+    this.gates.set(host, gate);
+    return gate;
+  }
+
+  private isPaused(key: string): boolean {
+    return (this.pauses.get(key) ?? 0) > performance.now();
   }
 
   private pause(key: string, ms: number): void {
@@ -207,6 +232,24 @@ export class RevocationData {
       throw new Error(`The revocation list at ${url} is older than the known one, or not the issuer's`);
     }
     replaceFile(join(this.folder.path, fileNameOf(url)), list.der);
+  }
+}
+
+/** Lets so many in at once; the others wait in the order in which they come. */
+class Gate {
+  private readonly waiting: (() => void)[] = [];
+
+  constructor(private free: number) {}
+
+  async enter(): Promise<void> {
+    if (this.free > 0) this.free--;
+    else await new Promise<void>((resolve) => this.waiting.push(resolve));
+  }
+
+  leave(): void {
+    const next = this.waiting.shift();
+    if (next) next();
+    else this.free++;
   }
 }
 

@@ -22,7 +22,7 @@ export interface SignerTrust {
   readonly chain: ChainResult;
   /** When the signature existed already, told by a stamp of a trusted service; undefined when none tells it. */
   readonly provenTime: Date | undefined;
-  /** An authority has not answered yet: a check after `revocationDataSettled` may end otherwise. */
+  /** An authority has not answered yet, see `noticingAnswers`. */
   readonly isPreliminary: boolean;
 }
 

@@ -1,4 +1,4 @@
-import { revocationDataSettled } from '../../../../../platform/crypto';
+import { noticingAnswers } from '../../../../../platform/crypto';
 import type { SignerProps } from '../../../../types/signatures';
 import type { ApiResultFile, UploadedApiFile } from '../../../../types/webApi';
 import { getSignProps } from '../../../crypto/getSignProps';
@@ -16,8 +16,10 @@ export const lastWord = (
       const path = sources.find((source) => source.id === id)?.path;
       let known = signProps;
       while (path && known?.some(isAwaited)) {
-        await revocationDataSettled();
-        known = await getSignProps(path, '', known[0]?.originalFile);
+        const document = known[0]?.originalFile;
+        const checked = await noticingAnswers(() => getSignProps(path, '', document));
+        known = checked.result;
+        await checked.settled;
       }
       return { id, signProps: known };
     }),
