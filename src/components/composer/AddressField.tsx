@@ -30,7 +30,8 @@ const ICON = { size: 20, style: { flexShrink: 0, margin: '0 6px' } };
 const SUGGESTIONS: SxProps<Theme> = ({ look }) => ({
   // The library gives it the width of the whole line: what stands at its end would be covered.
   width: '420px !important',
-  '& .MuiAutocomplete-listbox': { maxHeight: 'none' },
+  // All of them where there is room; in a low or magnified window they scroll above the buttons of the letter.
+  '& .MuiAutocomplete-listbox': { maxHeight: 'max(112px, calc(100vh - 192px))' },
   '& [data-kind=self]:not(:last-child)': { borderBottom: `1px solid ${look.line.soft}` },
   '& [data-kind=person] + [data-kind=all]': { borderTop: `1px solid ${look.line.soft}` },
 });

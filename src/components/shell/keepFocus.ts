@@ -54,6 +54,8 @@ const shownPage = (): HTMLElement | undefined =>
 
 /** The page as a whole has the focus until a key leads into it. */
 function holdIn(page: HTMLElement): void {
+  // Nothing is missing any more.
+  last = undefined;
   page.tabIndex = -1;
   page.focus({ preventScroll: true });
 }
