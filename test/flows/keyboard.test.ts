@@ -50,7 +50,8 @@ it('signs a file and checks the signature by keyboard alone, and says how it wen
   await press('Enter');
   await go('ArrowDown', 'Документы');
   await press('Enter');
-  await go('Tab', 'Подпись и шифрование');
+  await press('Tab');
+  await go('ArrowUp', 'Подпись и шифрование');
   await press('Enter');
   await go('Tab', 'Подписать');
   await press('Space');

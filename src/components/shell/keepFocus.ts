@@ -5,6 +5,7 @@ import { isBehindDialog } from '../common/useShortcuts';
 /** How long a pressed button may be switched off before the focus goes on: most come back when their work is done. */
 const SHORT_WORK_MS = 300;
 const MODIFIERS = ['Control', 'Shift', 'Alt', 'AltGraph', 'Meta'];
+const WRITTEN_IN = 'input:not([type=checkbox], [type=radio]), textarea, [contenteditable=true]';
 const DIALOG = '.MuiModal-root';
 /** Nothing beyond these stands "in the place" of what was in them. */
 const AREAS = `main, header:has(#tabBar), [role=dialog], ${DIALOG}, body, body > *`;
@@ -35,15 +36,21 @@ function placeOf(element: HTMLElement): Place {
   return { element, around };
 }
 
+/** In a toolbar only one control is in reach of the Tab key. */
+const isInReach = (control: HTMLElement): boolean =>
+  control.tabIndex === 0 || control.closest('[role=toolbar]') !== null;
+
 /** The first control that stands where the element stood, else the nearest one before it. */
 function controlAt({ element, around }: Place): HTMLElement | undefined {
   for (const { parent, before } of around) {
-    const controls = parent.isConnected ? controlsIn(parent).filter((control) => control !== element) : [];
+    const controls = parent.isConnected
+      ? controlsIn(parent).filter((control) => control !== element && isInReach(control))
+      : [];
     const isBehind = (control: HTMLElement): boolean =>
       !before?.isConnected ||
       (!before.contains(control) &&
         (before.compareDocumentPosition(control) & Node.DOCUMENT_POSITION_FOLLOWING) !== 0);
-    const found = controls.find((control) => control.tabIndex === 0 && isBehind(control)) ?? controls.at(-1);
+    const found = controls.find(isBehind) ?? controls.at(-1);
     if (found) return found;
   }
   return undefined;
@@ -115,9 +122,10 @@ function mend(): void {
   else if (element.isConnected && element.getClientRects().length > 0) waitFor(last);
   else {
     const control = controlAt(last);
-    movedAt = performance.now();
-    if (control) control.focus();
-    else if (page && !isBehindDialog()) (isOfPage ? holdIn : returnTo)(page);
+    if (control) {
+      control.focus();
+      movedAt = performance.now();
+    } else if (page && !isBehindDialog()) (isOfPage ? holdIn : returnTo)(page);
   }
 }
 
@@ -153,10 +161,11 @@ export function keepFocus(): void {
       if (MODIFIERS.includes(event.key)) return;
       isByKeys = true;
       // The second half of a hasty press was not meant for what has come into this place.
-      if (['Enter', ' '].includes(event.key) && performance.now() - movedAt < SHORT_WORK_MS) {
+      const isPress = ['Enter', ' '].includes(event.key) && !(event.target as Element).matches(WRITTEN_IN);
+      if (isPress && performance.now() - movedAt < SHORT_WORK_MS) {
         event.preventDefault();
         event.stopPropagation();
-      }
+      } else movedAt = -Infinity;
     },
     listen,
   );
