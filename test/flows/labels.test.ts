@@ -52,7 +52,6 @@ it('tells in the words of the service why it refuses the login, and lets the use
   }
   await press('Далее');
   await page.getByText('Ответ сервера – localhost, App password required, https://office.ru/help').waitFor();
-  if (process.env.SHOTS) await page.screenshot({ path: `${process.env.SHOTS}/login.png` });
   service.habits.refuse = undefined;
   await press('Далее');
   await page.getByLabel('Имя аккаунта').fill('Анна');
@@ -72,17 +71,18 @@ it('deletes, moves and answers letters, which are there once', async () => {
   await soon('Letter 2').toEqual(['[Mail]/Вся почта', 'Договоры']);
   await folder('Договоры', '1/1 письма').waitFor();
   await folder('Вся почта', '2/2 писем').waitFor();
-  if (process.env.SHOTS) await page.screenshot({ path: `${process.env.SHOTS}/folders.png` });
 
   await row(3).dblclick();
   await press('Ответить');
   await press('Отправить');
   await soon('Re: Letter 3').toEqual(['[Mail]/Вся почта', SENT]);
+  await page.getByRole('tab', { name: 'Почта' }).click();
+  // One has been read, one was moved, and one was sent.
+  await folder('Вся почта', '1/3 писем').waitFor();
 });
 
 it('does what the user does quickly one after another, over few connections', async () => {
   for (let number = 11; number <= 30; number++) service.add(letter(`Letter ${number}`), 'INBOX');
-  await page.getByRole('tab', { name: 'Почта' }).click();
   await press('Получить письма');
   await row(30).waitFor();
   const [account] = await callWorker(page, 'getMailConnectionProfiles');
@@ -101,4 +101,9 @@ it('does what the user does quickly one after another, over few connections', as
   );
   expect(isSeen).not.toContain(false);
   expect(service.mostAtOnce).toBeLessThan(6);
+
+  // The copy of the service has taken the place of ours.
+  const kept = () => callWorker(page, 'getLocalMessages', { offset: 0, count: 9 });
+  await expect.poll(kept, { timeout: 60_000 }).toEqual([]);
+  expect(service.placesOf('Re: Letter 3')).toHaveLength(1);
 });

@@ -286,6 +286,8 @@ it('asks for TLS where it is wanted, and says that there is none', async () => {
   const { server, heard } = await serveScript('imap');
   const session = new IMAPSession({ ...server, connectionType: 'ConnectionTypeStartTLS' });
   await expect(session.loginIfNeededAsync()).rejects.toMatchObject({ status: 2 });
+  const direct = new IMAPSession({ ...server, connectionType: 'ConnectionTypeTLS' });
+  await expect(direct.loginIfNeededAsync()).rejects.toThrow(/проверьте порт и шифрование/);
   expect(heard.join()).not.toContain('secret');
 });
 

@@ -21,7 +21,8 @@ import { syncFolders } from './syncFolders';
 const pushed = vi.hoisted(() => [] as CommonPushes['autoSyncMail'][]);
 vi.mock('../../channel/workerMessages', () => ({
   sendMessageToRenderer: (name: string, data: (typeof pushed)[number]) =>
-    void (name === 'autoSyncMail' && pushed.push(data)),
+    // What is told in between says only which folders to read anew.
+    void (name === 'autoSyncMail' && 'messagesRecieved' in data.data[0]! && pushed.push(data)),
 }));
 
 const { server, anAccount } = useMailServer();
