@@ -15,6 +15,7 @@ const NODE_ENTRIES = {
   mailerWorker: 'src/backend/backendDriver/mailerWorker.ts',
   upgradeProcess: 'src/backend/database/upgradeProcess.ts',
   cryptoThread: 'platform/crypto/cryptoThread.ts',
+  xmlThread: 'platform/documents/xmlThread.ts',
   stampThread: 'src/backend/crypto/stampThread.ts',
 };
 

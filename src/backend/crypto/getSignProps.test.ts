@@ -287,6 +287,13 @@ describe('an XML document', () => {
     expect(await checkXml(text)).toEqual({ isNotSigned: true });
   });
 
+  it('gets the same verdicts when it is large, and is read aside', async () => {
+    const large = text.replace('100', '<Строка>1</Строка>'.repeat(30_000));
+    const xml = enclose(large, signXml(encode(large, 'win1251'), world.ivan, { keyInfo: x509(world.ivan) }));
+    expect(await checkXml(xml)).toMatchObject({ isValid: true });
+    expect(await checkXml(xml.replace('>1<', '>2<'))).toMatchObject({ isValid: false, isValidSign: false });
+  });
+
   it('finds the person in the store by the number of the certificate', async () => {
     const { serialNumber, issuerName } = installHolder(world.ivan);
     const named = `<ds:X509IssuerSerial><ds:X509IssuerName>CN=x</ds:X509IssuerName>

@@ -4,11 +4,11 @@ import { DataFormat, pki } from '../../../../platform/crypto';
 import {
   isSignedBy,
   isSignedWithKey,
-  readXmlSignature,
   type IssuerAndSerial,
   type XmlKeyInfo,
   type XmlKeyParams,
 } from '../../../../platform/documents/xmlSignature';
+import { readXmlSignatureAside } from '../../../../platform/documents/readXmlSignatureAside';
 import { transcodingXml, XmlEncodingError } from '../../../../platform/documents/xmlText';
 import { asErrorMsg } from '../../failure';
 import { certStore } from '../../singletons';
@@ -31,7 +31,7 @@ type XmlVerifyInfo =
 /** Checks the first signature of a document with the keys that the document names. */
 export async function verifyXmlSignature(xmlPath: string): Promise<XmlVerifyInfo> {
   try {
-    const signature = readXmlSignature(transcodingXml(await readFile(xmlPath)));
+    const signature = await readXmlSignatureAside(transcodingXml(await readFile(xmlPath)));
     if (!signature) return { verifyStatus: false, isNotSigned: true };
     const { keyInfo, isUnchanged, isPartial } = signature;
     const made = (certificate: pki.Certificate) => isSignedBy(signature, certificate);

@@ -1,0 +1,13 @@
+import { builtFile } from '../crypto/builtFile';
+import { ThreadPool } from '../crypto/threads/ThreadPool';
+import { readXmlSignature, type XmlSignature } from './xmlSignature';
+
+/** What is shorter takes less time than a thread needs to start. */
+const LARGE = 500_000;
+
+const pool = new ThreadPool(() => builtFile('xmlThread.js'), 2);
+
+/** As `readXmlSignature`; nobody stands still while a large document is read. */
+export async function readXmlSignatureAside(text: string): Promise<XmlSignature | undefined> {
+  return text.length < LARGE ? readXmlSignature(text) : (pool.run(text) as Promise<XmlSignature | undefined>);
+}
