@@ -1,15 +1,17 @@
-import { BrowserProcess, type BrowserSettings } from './browser/BrowserProcess';
+import { setTimeout as wait } from 'node:timers/promises';
+import { BrowserProcess, type BrowserSettings, type NewPage } from './browser/BrowserProcess';
 import { answerRequests } from './pages/answerRequests';
 import { showEach } from './pages/inPage/showEach';
 import { shrinkToPaper } from './pages/inPage/shrinkToPaper';
 import type { Printout, Resource, ResourceRequest } from './types';
 
-const ADDRESS = 'https://printout.internal/';
+const OWN_ADDRESS = /^https:\/\/printout\d+\.internal\//;
 const A4_INCHES = { paperWidth: 8.27, paperHeight: 11.69 };
 /** What the browser's usual margins leave of it. */
 const PAGE_PIXELS = { width: 717, height: 1045 };
 /** A printout is often followed by the next one; the browser for it takes half a second to start. */
 const IDLE_LIMIT_MS = 30_000;
+const PRINT_LIMIT_MS = 120_000;
 
 const escapeText = (text: string): string =>
   text.replace(/[&<>"']/g, (character) => `&#${character.charCodeAt(0)};`);
@@ -22,20 +24,35 @@ export class PdfPrinter {
   readonly #settings: BrowserSettings;
   readonly #find: (request: ResourceRequest) => Promise<Resource | undefined>;
   #browser: Promise<BrowserProcess> | undefined;
-  #last: Promise<unknown> = Promise.resolve();
+  #lastOpened: Promise<unknown> = Promise.resolve();
   #idleTimer: NodeJS.Timeout | undefined;
-  #html = '';
+  #count = 0;
+  /** Those under way, by address. Each has a site of its own, and so a process of its own in the browser. */
+  readonly #printouts = new Map<string, string>();
 
   constructor(settings: BrowserSettings, find: (request: ResourceRequest) => Promise<Resource | undefined>) {
     this.#settings = settings;
     this.#find = find;
   }
 
-  /** One after another. */
-  print(printout: Printout): Promise<Uint8Array> {
-    const printed = this.#last.then(() => this.#print(printout));
-    this.#last = printed.catch(() => {});
-    return printed;
+  /** Side by side: a short one does not wait for thousands of pages. */
+  async print(printout: Printout): Promise<Uint8Array> {
+    clearTimeout(this.#idleTimer);
+    const pages = [printout.html].flat();
+    const address = `https://printout${++this.#count}.internal/`;
+    this.#printouts.set(address, pages.length === 1 ? pages[0]! : '<!doctype html>');
+    let hasFailed = true;
+    try {
+      const bytes = await this.#print(address, pages, printout);
+      hasFailed = false;
+      return bytes;
+    } finally {
+      this.#printouts.delete(address);
+      if (this.#printouts.size === 0) {
+        if (hasFailed) await this.close();
+        else this.#idleTimer = setTimeout(() => void this.close(), IDLE_LIMIT_MS).unref();
+      }
+    }
   }
 
   async close(): Promise<void> {
@@ -45,67 +62,80 @@ export class PdfPrinter {
     await (await browser?.catch(() => undefined))?.close();
   }
 
-  async #print({ html, header = '', footer = '' }: Printout): Promise<Uint8Array> {
-    clearTimeout(this.#idleTimer);
-    this.#browser ??= this.#start();
-    const pages = [html].flat();
-    this.#html = pages.length === 1 ? pages[0]! : '<!doctype html>';
-    try {
-      const browser = await this.#browser;
-      const { pipe } = browser;
-      const { session, target } = await browser.openPage('about:blank');
-      await Promise.all([
-        pipe.send('Page.enable', {}, session),
-        pipe.send('Emulation.setScriptExecutionDisabled', { value: true }, session),
-        pipe.send(
-          'Emulation.setDeviceMetricsOverride',
-          { ...PAGE_PIXELS, deviceScaleFactor: 1, mobile: false },
-          session,
-        ),
-        pipe.send('Runtime.runIfWaitingForDebugger', {}, session),
-      ]);
-      const loaded = new Promise<void>((resolve) => pipe.on('Page.loadEventFired', () => resolve(), session));
-      await pipe.send('Page.navigate', { url: ADDRESS }, session);
-      await Promise.race([loaded, browser.ended.then((reason) => Promise.reject(new Error(reason)))]);
-      if (pages.length > 1) {
-        const expression = `(${showEach.toString()})(${JSON.stringify(pages)})`;
-        await pipe.send('Runtime.evaluate', { expression, awaitPromise: true }, session);
-      }
-      await pipe.send('Runtime.evaluate', { expression: `(${shrinkToPaper.toString()})()` }, session);
-      // Programs that show the file head their window with this; otherwise it would be the page's address.
-      const expression = `document.title ||= ${JSON.stringify(header.trim() || '-')}`;
-      await pipe.send('Runtime.evaluate', { expression }, session);
-      const { data } = await pipe.send(
-        'Page.printToPDF',
-        {
-          ...A4_INCHES,
-          displayHeaderFooter: Boolean(header || footer),
-          headerTemplate: margin(header),
-          footerTemplate: margin(footer),
-          transferMode: 'ReturnAsBase64',
-        },
-        session,
+  async #print(address: string, pages: readonly string[], printout: Printout): Promise<Uint8Array> {
+    const browser = await (this.#browser ??= this.#start());
+    const opened = this.#lastOpened.then(() => browser.openPage('about:blank'));
+    this.#lastOpened = opened.catch(() => {});
+    const page = await opened;
+    const limit = new AbortController();
+    const tooLong = wait(PRINT_LIMIT_MS, undefined, { signal: limit.signal }).then(() => {
+      throw new Error(
+        'Подготовка к печати заняла больше двух минут и прервана. Печатайте меньше за один раз',
       );
-      pipe.forget(session);
-      await pipe.send('Target.closeTarget', { targetId: target });
-      return new Uint8Array(Buffer.from(data, 'base64'));
-    } catch (error) {
-      await this.close();
-      throw error;
+    });
+    try {
+      return await Promise.race([this.#makePdf(browser, page, address, pages, printout), tooLong]);
     } finally {
-      this.#idleTimer = setTimeout(() => void this.close(), IDLE_LIMIT_MS).unref();
+      limit.abort();
+      tooLong.catch(() => {});
+      browser.pipe.forget(page.session);
+      browser.pipe.send('Target.closeTarget', { targetId: page.target }).catch(() => {});
     }
+  }
+
+  async #makePdf(
+    { pipe, ended }: BrowserProcess,
+    { session }: NewPage,
+    address: string,
+    pages: readonly string[],
+    { header = '', footer = '' }: Printout,
+  ): Promise<Uint8Array> {
+    await Promise.all([
+      pipe.send('Page.enable', {}, session),
+      pipe.send('Emulation.setScriptExecutionDisabled', { value: true }, session),
+      pipe.send(
+        'Emulation.setDeviceMetricsOverride',
+        { ...PAGE_PIXELS, deviceScaleFactor: 1, mobile: false },
+        session,
+      ),
+      pipe.send('Runtime.runIfWaitingForDebugger', {}, session),
+    ]);
+    const loaded = new Promise<void>((resolve) => pipe.on('Page.loadEventFired', () => resolve(), session));
+    await pipe.send('Page.navigate', { url: address }, session);
+    await Promise.race([loaded, ended.then((reason) => Promise.reject(new Error(reason)))]);
+    if (pages.length > 1) {
+      const expression = `(${showEach.toString()})(${JSON.stringify(pages)})`;
+      await pipe.send('Runtime.evaluate', { expression, awaitPromise: true }, session);
+    }
+    await pipe.send('Runtime.evaluate', { expression: `(${shrinkToPaper.toString()})()` }, session);
+    // Programs that show the file head their window with this; otherwise it would be the page's address.
+    const expression = `document.title ||= ${JSON.stringify(header.trim() || '-')}`;
+    await pipe.send('Runtime.evaluate', { expression }, session);
+    const { data } = await pipe.send(
+      'Page.printToPDF',
+      {
+        ...A4_INCHES,
+        displayHeaderFooter: Boolean(header || footer),
+        headerTemplate: margin(header),
+        footerTemplate: margin(footer),
+        transferMode: 'ReturnAsBase64',
+      },
+      session,
+    );
+    return new Uint8Array(Buffer.from(data, 'base64'));
   }
 
   async #start(): Promise<BrowserProcess> {
     const browser = await BrowserProcess.start(this.#settings);
     answerRequests(browser.pipe, {
-      mayOpen: ({ request }) => request.url === ADDRESS,
+      mayOpen: ({ request }) => this.#printouts.has(request.url),
       find: async (request) => {
-        if (request.url === ADDRESS) return { type: 'text/html; charset=utf-8', body: this.#html };
-        return request.url.startsWith(ADDRESS) ? undefined : this.#find(request);
+        const html = this.#printouts.get(request.url);
+        if (html !== undefined) return { type: 'text/html; charset=utf-8', body: html };
+        return OWN_ADDRESS.test(request.url) ? undefined : this.#find(request);
       },
     });
+    void browser.ended.then(() => (this.#browser = undefined));
     return browser;
   }
 }

@@ -190,6 +190,16 @@ test('prints several pages below each other, and none of them changes another', 
   expect(asked.map(({ url }) => url)).toEqual(['cid:stamp@letter']);
 });
 
+test('prints a short page while a long one is under way', async () => {
+  const done: string[] = [];
+  const print = async (name: string, html: string) => {
+    await desk.shell.printToPdf({ html });
+    done.push(name);
+  };
+  await Promise.all([print('long', '<p>Строка</p>'.repeat(5000)), print('short', '<p>Строка</p>')]);
+  expect(done).toEqual(['short', 'long']);
+});
+
 test.each(['Page.crash', 'Browser.crash'] as const)('after %s the window is there again', async (crash) => {
   const { shellWindow, page } = await desk.open('снова');
   const events: string[] = [];
