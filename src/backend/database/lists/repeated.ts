@@ -45,21 +45,28 @@ const hasLabels = (accountId: string) =>
 const sameAs = (row: 'new' | 'old') =>
   `letter.messageId = ${row}.messageId AND +letter.accountId = ${row}.accountId AND +letter.date IS ${row}.date`;
 
-const renew = (letters: string) => `
+/** Marks go in any case: an account may have labels no more, or the letter may have left it. */
+const renew = (letters: string, accountId: string) => `
   DELETE FROM RepeatedPreview WHERE previewId IN (SELECT id FROM Preview AS letter WHERE ${letters});
-  ${repeatedAmong(letters)}`;
+  ${repeatedAmong(`${letters} AND ${hasLabels(accountId)}`)}`;
 
 const TRIGGERS = {
   preview_repeated_added: `AFTER INSERT ON Preview WHEN ${hasLabels('new.accountId')}
-    BEGIN ${renew(sameAs('new'))} END`,
+    BEGIN ${renew(sameAs('new'), 'new.accountId')} END`,
   preview_repeated_moved: `AFTER UPDATE OF folderId, accountId, messageId, date ON Preview
     WHEN ${hasLabels('new.accountId')} OR ${hasLabels('old.accountId')}
-    BEGIN ${renew(sameAs('old'))} ${renew(`${sameAs('new')} AND ${hasLabels('new.accountId')}`)} END`,
+    BEGIN
+      DELETE FROM RepeatedPreview WHERE previewId = new.id;
+      ${renew(sameAs('old'), 'old.accountId')}
+      ${renew(sameAs('new'), 'new.accountId')}
+    END`,
   preview_repeated_removed: `AFTER DELETE ON Preview WHEN ${hasLabels('old.accountId')}
-    BEGIN ${renew(sameAs('old'))} END`,
+    BEGIN ${renew(sameAs('old'), 'old.accountId')} END`,
   preview_repeated_purposes: `AFTER UPDATE OF flags ON Folder
     WHEN coalesce(old.flags, 0) & ${FolderFlagAllMail} <> coalesce(new.flags, 0) & ${FolderFlagAllMail}
-    BEGIN ${renew(`letter.accountId = new.accountId AND ${hasLabels('new.accountId')}`)} END`,
+    BEGIN ${renew('letter.accountId = new.accountId', 'new.accountId')} END`,
+  preview_repeated_no_more: `AFTER DELETE ON Folder WHEN coalesce(old.flags, 0) & ${FolderFlagAllMail} <> 0
+    BEGIN ${renew('letter.accountId = old.accountId', 'old.accountId')} END`,
 };
 
 const presentTriggers = (store: Store): Set<string> =>
@@ -76,10 +83,11 @@ export function isRepeatedPrepared(store: Store): boolean {
 
 /** Makes the triggers, and marks the copies that are there already. */
 export function prepareRepeated(store: Store): void {
-  const present = presentTriggers(store);
   store.transaction(() => {
-    for (const [name, trigger] of Object.entries(TRIGGERS))
-      if (!present.has(name)) store.run(`CREATE TRIGGER ${name} ${trigger}`);
+    for (const [name, trigger] of Object.entries(TRIGGERS)) {
+      store.run(`DROP TRIGGER IF EXISTS ${name}`);
+      store.run(`CREATE TRIGGER ${name} ${trigger}`);
+    }
     store.run(repeatedAmong(`letter.folderId IN ${LABELS}`));
   });
 }

@@ -1,5 +1,6 @@
 import { afterEach, beforeAll, expect, it } from 'vitest';
 import { LabelService } from '../../../../platform/mail/test/labelService';
+import { FolderFlag } from '../../../constants';
 import { openDataFolder } from '../../dataFolder';
 import { addAccountWith } from '../../database/mailStore.fixture';
 import { dataBase } from '../../singletons';
@@ -75,6 +76,10 @@ it('has a letter once in lists over several folders, and shows the same in all o
     ['archived', folder('Вся почта')],
     ['labelled', INBOX],
   ]);
+  dataBase.setFolderFlags(folder('Вся почта'), 0);
+  expect(listed()).toHaveLength(5);
+  dataBase.setFolderFlags(folder('Вся почта'), FolderFlag.FolderFlagAllMail);
+  expect(listed()).toHaveLength(2);
   const shown = dataBase.getThreads(all).filter((one) => one.accountId === accountId);
   expect(shown).toHaveLength(2);
   const search = { choosedMailAccountId: accountId, searhParams: { searchString: 'labelled', folderId: 0 } };
