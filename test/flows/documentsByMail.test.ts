@@ -79,7 +79,7 @@ it('leads from a contract over its signature to a letter, and from the letter to
   await press('Действия: договор.txt.sig');
   await choose('Проверка и расшифрование');
   await page.getByRole('heading', { level: 1, name: 'Проверка и расшифрование' }).waitFor();
-  await seen('Подпись действительна').waitFor();
+  await page.getByRole('row').getByText('Подпись действительна').filter({ visible: true }).waitFor();
 
   // What was taken out lies in a folder of this tab.
   await page.locator('.expander').filter({ visible: true }).click();

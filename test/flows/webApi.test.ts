@@ -200,7 +200,7 @@ it('packs and encrypts for whom a service names, and checks what others have sig
   const pair = { ...toCheck, urlDetached: one!.url };
   open(platform.order('signandencrypt', 'check', { operation: ['VERIFYSIGN'], props: { files: [pair] } }));
   await heading(`Проверка и расшифрование - ${platform.url}`);
-  await seen('Подпись действительна').waitFor();
+  await page.getByRole('row').getByText('Подпись действительна').filter({ visible: true }).waitFor();
   await page.getByRole('row').filter({ hasText: toCheck!.name, visible: true }).dblclick();
   const opened = await waitFor(() => station.opened().at(-1), 'the signed document');
   expect(readFileSync(opened, 'utf8')).toBe('Текст');

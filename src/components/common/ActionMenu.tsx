@@ -95,7 +95,7 @@ export function ActionMenu({ list, anchor, close, isBeside, closeAll = close }: 
               {entry.entries && <ChevronRight size={18} aria-hidden />}
             </MenuItem>
           );
-          return beginsGroup ? [<Divider key={`before ${text}`} />, item] : [item];
+          return beginsGroup ? [<Divider component="li" key={`before ${text}`} />, item] : [item];
         })}
       </Menu>
       {entries && (

@@ -50,7 +50,7 @@ export const TabMenu = ({ place, close }: { readonly place: TabMenuPlace; readon
         >
           Сделать главной
         </MenuItem>,
-        <Divider key="line" />,
+        <Divider component="li" key="line" />,
       ]}
       <MenuItem onClick={choose(() => dispatch(userActions.deleteAllExceptThisTab(index)))}>
         Закрыть другие вкладки
