@@ -3,6 +3,7 @@ import { workerData } from 'node:worker_threads';
 import { BerError } from './asn1/ber';
 import { HttpError } from '../http/HttpError';
 import { answerCalls } from './threads/answerCalls';
+import { underMark } from './threads/stopping';
 import type { ThreadAnswer } from './threads/ThreadPool';
 import type { BlockingCall, ThreadCall } from './threads/runInThread';
 import { threadFunctions } from './threads/threadFunctions';
@@ -15,10 +16,10 @@ const UNREADABLE: Partial<Record<ThreadCall['name'], string>> = {
   decrypt: NO_ENVELOPE,
 };
 
-async function answer({ name, message }: ThreadCall, signal?: AbortSignal): Promise<ThreadAnswer> {
+async function answer({ name, message, stop }: ThreadCall, signal?: AbortSignal): Promise<ThreadAnswer> {
   try {
     const run = threadFunctions[name] as (message: unknown, signal?: AbortSignal) => unknown;
-    return { result: await run(message, signal) };
+    return { result: await underMark(stop, () => run(message, signal)) };
   } catch (error) {
     // Its message reaches the user; the class is lost on the way to the other thread.
     if (error instanceof BerError) {

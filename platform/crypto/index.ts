@@ -19,4 +19,4 @@ export type { SignerTrust } from './provider/signerTrust';
 export { gravestFault, type ChainLink, type ChainPurpose, type ChainResult } from './trust/chain';
 export { STAMP_REFUSALS } from './trust/refusalsInWords';
 export { WrongPasswordError } from './files/errors';
-export { stopWriting } from './threads/stopping';
+export { stoppable, stopWriting } from './threads/stopping';

@@ -1,3 +1,4 @@
+import { expectRunning } from '../threads/stopping';
 import { createHasher, hashNameByOid, type HashName } from '../algorithms/hash';
 import { BerError, Tag, contextSet } from '../asn1/ber';
 import { joinBytes } from '../bytes';
@@ -63,11 +64,15 @@ export function enclosedString(reader: StructureReader, at: number): Head {
 /** Hands the content over in large pieces, which are valid until the next one comes. */
 export function readContent(content: Content, use: (piece: Uint8Array) => void): void {
   if (content.kind === 'digest') throw new ContentError('Известен только хэш содержимого');
+  const look = (piece: Uint8Array): void => {
+    expectRunning();
+    use(piece);
+  };
   withContent(content, (source) => {
     if (content.kind === 'enclosed') {
       const reader = new StructureReader(source);
-      reader.eachPiece(enclosedString(reader, content.at), use);
-    } else readPlain(source, use);
+      reader.eachPiece(enclosedString(reader, content.at), look);
+    } else readPlain(source, look);
   });
 }
 

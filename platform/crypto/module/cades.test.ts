@@ -1,5 +1,6 @@
+import { truncateSync } from 'node:fs';
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
-import { DataFormat, cms, configureProvider, utils, type pki } from '../index';
+import { DataFormat, cms, configureProvider, stoppable, utils, type pki } from '../index';
 import { openssl, serveWorld, testFile, testWorld, type TestWorld } from '../test/openssl';
 import { aProviderFolder, done, installHolder, trustWorld } from '../test/providerFolder';
 
@@ -96,4 +97,15 @@ describe('CAdES signatures', () => {
     params.connSettings = connection('http://127.0.0.1:1/');
     await expect(signAndLoad(params, 'none')).rejects.toThrow('127.0.0.1:1');
   });
+});
+
+it('a stopped signature reads no further in its file', async () => {
+  const path = testFile('huge.bin', '');
+  truncateSync(path, 100_000_000_000);
+  const data = new cms.SignedData();
+  data.content = { type: SignedDataContentType.url, data: path };
+  const signed = stoppable(AbortSignal.timeout(500), () =>
+    done((callback) => data.signAsync(ivan, callback)),
+  );
+  await expect(signed).rejects.toThrow('Операция отменена');
 });

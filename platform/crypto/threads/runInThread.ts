@@ -1,12 +1,14 @@
 import { availableParallelism } from 'node:os';
 import { MessageChannel, Worker, receiveMessageOnPort, type MessagePort } from 'node:worker_threads';
 import { builtFile } from '../builtFile';
+import { markOfCaller } from './stopping';
 import { ThreadPool, type ThreadAnswer } from './ThreadPool';
 import type { ThreadFunctions } from './threadFunctions';
 
 export interface ThreadCall {
   readonly name: keyof ThreadFunctions;
   readonly message: unknown;
+  readonly stop?: Int32Array;
 }
 
 /** What a thread gets that answers one call while its caller stands still. */
@@ -29,7 +31,9 @@ export function runInThread<Name extends keyof ThreadFunctions>(
   message: Message<Name>,
   signal?: AbortSignal,
 ): Promise<Result<Name>> {
-  return pool.run({ name, message } satisfies ThreadCall, signal) as Promise<Result<Name>>;
+  return pool.run({ name, message, stop: markOfCaller() } satisfies ThreadCall, signal) as Promise<
+    Result<Name>
+  >;
 }
 
 /** Longer than any network service is given to answer. */

@@ -1,3 +1,4 @@
+import { AsyncLocalStorage } from 'node:async_hooks';
 import { getEnvironmentData, setEnvironmentData } from 'node:worker_threads';
 
 const KEY = 'crypto: stopping';
@@ -15,6 +16,41 @@ const flag = sharedFlag();
 /** Lets every file that is being written fail, so that the process leaves no half of one behind when it ends. */
 export const stopWriting = (): void => void Atomics.store(flag, 0, 1);
 
+/** Of the call that this thread works on. */
+let mark: Int32Array | undefined;
+
+/** Work on files looks at this between two pieces. */
 export function expectRunning(): void {
   if (Atomics.load(flag, 0) === 1) throw new Error('Программа завершает работу');
+  if (mark && Atomics.load(mark, 0) === 1) throw new Error('Операция отменена');
+}
+
+/** Runs a function of a thread that its caller may stop, as long as it does not wait. */
+export function underMark<T>(of: Int32Array | undefined, run: () => T): T {
+  mark = of;
+  try {
+    return run();
+  } finally {
+    mark = undefined;
+  }
+}
+
+const signals = new AsyncLocalStorage<AbortSignal | undefined>();
+const marks = new WeakMap<AbortSignal, Int32Array>();
+
+/** Whatever threads do for this work, they leave as soon as the signal comes. */
+export const stoppable = <T>(signal: AbortSignal | undefined, work: () => T): T => signals.run(signal, work);
+
+/** The mark by which threads see the signal of the work that calls them. */
+export function markOfCaller(): Int32Array | undefined {
+  const signal = signals.getStore();
+  if (!signal) return undefined;
+  const known = marks.get(signal);
+  if (known) return known;
+  const made = new Int32Array(new SharedArrayBuffer(Int32Array.BYTES_PER_ELEMENT));
+  const set = (): void => void Atomics.store(made, 0, 1);
+  if (signal.aborted) set();
+  else signal.addEventListener('abort', set, { once: true });
+  marks.set(signal, made);
+  return made;
 }

@@ -1,4 +1,5 @@
 import { basename } from 'node:path';
+import { stoppable } from '../../../platform/crypto';
 import type { ProcessFileRequest, ProcessFileResult } from '../../types/batches';
 import type { PageChannels } from '../../types/messages';
 import { report } from '../report';
@@ -52,7 +53,9 @@ async function runBatch(
   const work = inTurn(
     ({ request }: Item) => basename(request.filePath),
     async (item) => {
-      const outcome = stop?.aborted ? undefined : await processOneFile(batch, carryAttorney, item);
+      const outcome = stop?.aborted
+        ? undefined
+        : await stoppable(stop, () => processOneFile(batch, carryAttorney, item));
       const isGivenUp = !outcome || (stop?.aborted && outcome.error && !outcome.files);
       return isGivenUp ? failed(cancelled(item.request.filePath)) : outcome;
     },
