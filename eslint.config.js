@@ -23,6 +23,7 @@ export default tseslint.config(
       'no-console': 'off',
     },
   },
+  { files: ['**/*.cjs'], rules: { '@typescript-eslint/no-require-imports': 'off' } },
   { files: ['**/*.tsx'], ...reactHooks.configs.flat.recommended },
   layer(
     ['platform/**'],
