@@ -1,4 +1,5 @@
 import { basename } from 'node:path';
+import { stoppable } from '../../../platform/crypto';
 import type { ReverseProcessRequest } from '../../types/batches';
 import type { ReverseBatch } from '../../types/messages';
 import { reverseProcess } from '../crypto/reverseProcess';
@@ -26,7 +27,7 @@ export async function reverseProcessFile(
     async ({ filePath, tmpDirName }) =>
       stop?.aborted
         ? { data: [], errorMsgs: [cancelled(filePath)] }
-        : reverseProcess([filePath], tmpDirName, unzipNeeded, true),
+        : stoppable(stop, () => reverseProcess([filePath], tmpDirName, unzipNeeded, true)),
   );
   await sideBySide(files, work, (result, { callbackChannel }) => {
     tell(`reverseProcessFile::${callbackChannel}`, result);
