@@ -2,9 +2,11 @@ import { composeMessage } from '../../../../platform/mail/mime/composeMessage';
 import type { ErrorMsg } from '../../../types/errors';
 import type { SendMessageParams } from '../../../types/mailRequests';
 import type { FolderChanges, MessageSaveResult } from '../../../types/mailResults';
+import { sendMessageToRenderer } from '../../channel/workerMessages';
 import { failure } from '../../failure';
 import { inTempSubfolder } from '../../files';
-import { inTurn } from '../../sideBySide';
+import { reportAll } from '../../report';
+import { atMostFor, inTurn } from '../../sideBySide';
 import { dataBase } from '../../singletons';
 import { ServerSessions } from '../server/ServerSessions';
 import { passedOn } from '../sync/passedOn';
@@ -16,14 +18,22 @@ import { storeLetter } from './storeLetter';
 
 const letterOf = ({ message }: SendMessageParams): string => message.Message_ID || String(message.id);
 
+/** A letter that is safe here must not wait for its server before it can go out. */
+const PATIENCE_MS = 3000;
+
 /**
  * Keeps a letter that is being written in place of its earlier versions: first on this device, then on the server when that
- * can be reached. What goes wrong after the first stands in `suberrors`.
+ * can be reached. What goes wrong after the first stands in `suberrors`, or is told by `autoSyncMail` when it takes long.
  */
 export async function buildAndSaveMessage(params: SendMessageParams): Promise<MessageSaveResult> {
   try {
     const draft = await storeDraft(params);
-    return params.isBeingSent ? await keepBeforeSending(draft) : await replaceEarlier({ params, draft });
+    // The server hears of a letter that is being sent with the next synchronisation, when it has not gone out by then.
+    const replacing = params.isBeingSent ? replaceHere(draft) : replaceEarlier({ params, draft });
+    const replaced = await atMostFor(PATIENCE_MS, replacing);
+    if (!replaced) void tellLater(draft, replacing);
+    const { folderChanges = [], suberrors = [] } = replaced ?? {};
+    return resultOf(draft, folderChanges, [...draft.suberrors, ...suberrors]);
   } catch (error) {
     throw passedOn(error, 'buildAndSaveMessage', 'Не удалось сохранить сообщение');
   }
@@ -83,10 +93,28 @@ const storeDraft = inTurn(letterOf, async (params: SendMessageParams): Promise<S
   };
 });
 
-/** The server hears of the draft with the next synchronisation, when the letter has not gone out by then. */
-async function keepBeforeSending(draft: StoredDraft): Promise<MessageSaveResult> {
-  const { folderChanges } = await removeDraftsHere(draft.earlier);
-  return resultOf(draft, folderChanges, draft.suberrors);
+/** What has come of the earlier versions, and of the new one on its server. */
+interface Replaced {
+  readonly folderChanges: readonly FolderChanges[];
+  readonly suberrors: readonly ErrorMsg[];
+}
+
+const replaceHere = async ({ earlier }: StoredDraft): Promise<Replaced> => ({
+  folderChanges: (await removeDraftsHere(earlier)).folderChanges,
+  suberrors: [],
+});
+
+async function tellLater(draft: StoredDraft, replacing: Promise<Replaced>): Promise<void> {
+  const { accountId, folderId, previewId } = draft;
+  const { folderChanges, suberrors } = await replacing.catch((error: unknown) => ({
+    folderChanges: [],
+    suberrors: [notOnServer(error)],
+  }));
+  const profileChanges = changesOf(accountId, folderId, previewId, folderChanges);
+  sendMessageToRenderer('autoSyncMail', {
+    data: [{ status: suberrors.length === 0, suberrors: [], profileChanges }],
+    errorMsgs: reportAll(suberrors, { service: 'Почта', operation: 'Сохранение черновика' }),
+  });
 }
 
 const resultOf = (
@@ -108,18 +136,19 @@ interface SavedDraft {
 
 const replaceEarlier = inTurn(
   ({ params }: SavedDraft) => letterOf(params),
-  async ({ draft }): Promise<MessageSaveResult> => {
-    const { accountId, previewId, earlier, suberrors } = draft;
+  async ({ draft: { accountId, previewId, earlier } }): Promise<Replaced> => {
     const sessions = ServerSessions.shared();
-    const here = await removeDraftsHere(earlier);
-    const unsent: ErrorMsg[] = [];
-    await putOnServer(sessions, previewId).catch((error: unknown) => unsent.push(notOnServer(error)));
-    const removed = await removeDraftsThere(sessions, here);
-    // The letter may have gone out meanwhile, as when the program ends just after it was sent.
-    if (dataBase.getSentDrafts(accountId).includes(previewId)) await removeDrafts(sessions, [previewId]);
-    void sessions.end();
-    // Without a connection the server keeps its old version until the next time.
-    const failures = [...suberrors, ...(unsent.length > 0 ? unsent : removed.suberrors)];
-    return resultOf(draft, removed.folderChanges, failures);
+    try {
+      const here = await removeDraftsHere(earlier);
+      const unsent: ErrorMsg[] = [];
+      await putOnServer(sessions, previewId).catch((error: unknown) => unsent.push(notOnServer(error)));
+      const { folderChanges, suberrors } = await removeDraftsThere(sessions, here);
+      // The letter may have gone out meanwhile, as when the program ends just after it was sent.
+      if (dataBase.getSentDrafts(accountId).includes(previewId)) await removeDrafts(sessions, [previewId]);
+      // Without a connection the server keeps its old version until the next time.
+      return { folderChanges, suberrors: unsent.length > 0 ? unsent : suberrors };
+    } finally {
+      void sessions.end();
+    }
   },
 );

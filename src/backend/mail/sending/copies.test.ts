@@ -109,14 +109,16 @@ describe('a letter that has gone out counts as sent', () => {
   });
 });
 
-it('sends one letter after another beside a mail server that says nothing', async () => {
+it('keeps and sends one letter after another beside a mail server that says nothing', async () => {
   const anna = await aSender('silent@x');
   const { imapPort } = dataBase.getMailAccount(anna.accountId);
   const { server: silent } = await serveScript('imap', { GREETING: 'SILENCE' });
   changeAccount(anna.accountId, { imapPort: silent.port });
   const start = performance.now();
-  for (const _ of [1, 2]) {
-    const { result } = await sendingFunctions.sendMessage(order(aLetter(anna)));
+  const message = aLetter(anna);
+  const { data } = await saveDraft(message);
+  for (const letter of [{ ...message, id: data!.msgId! }, aLetter(anna)]) {
+    const { result } = await sendingFunctions.sendMessage(order(letter));
     expect(result).toMatchObject({ data: { status: true } });
   }
   expect(performance.now() - start).toBeLessThan(8000);
@@ -125,6 +127,7 @@ it('sends one letter after another beside a mail server that says nothing', asyn
   changeAccount(anna.accountId, { imapPort });
   await synchronizeAllMailAccounts(true);
   expect((await inFolder(anna, 'Sent')).onServer).toHaveLength(2);
+  expect(await inFolder(anna, 'Drafts')).toEqual({ onServer: [], stored: [] });
 });
 
 it('files letters of a POP3 account on this device', async () => {
