@@ -34,6 +34,14 @@ it('hands on a letter without the files that cannot be read, and names them in t
   expect(user.errors).toMatchObject({ [route]: [{ text: 'акт.pdf' }] });
 });
 
+it('misses a file also when another one has its name', async () => {
+  const twins = files.map((file) => ({ ...file, filename: 'скан.pdf' }));
+  const found = { listAttachments: twins, getAttachments: [{ ...twins[0], content: 'UERG' }, twins[1]] };
+  ask.mockImplementation((name: string) => Promise.resolve({ ...answers, ...found }[name]));
+  await store.dispatch(openStoredDraft(letter));
+  expect(store.getState().messages.messageDrafts).toEqual({});
+});
+
 it('leaves a draft closed whose files cannot be read: saved again, it would lose them', async () => {
   await store.dispatch(openStoredDraft(letter));
   const { messages, user } = store.getState();

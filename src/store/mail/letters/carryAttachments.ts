@@ -47,7 +47,11 @@ export async function carryAttachments(
       (file) => isWanted(file) && isWhole(file),
     );
     const names = whole.map(({ filename }) => filename);
-    const lost = wanted.filter(({ filename }) => !names.includes(filename));
+    // Two can have the same name: each that was read stands for one of them.
+    const lost = wanted.filter(({ filename }) => {
+      const place = names.indexOf(filename);
+      return place < 0 || names.splice(place, 1).length === 0;
+    });
     return {
       files: whole.map(toAttachedFile),
       failures: lost.length > 0 ? [notRead(lost.map(({ filename }) => filename ?? ''))] : [],
