@@ -36,9 +36,11 @@ export async function sendFlags(
     const copies = dataBase.getCopies([...uids.keys()]).map(({ id }) => id);
     dataBase.forgetUnsentFlags([...unsent, ...dataBase.getUnsentFlagsOf(copies)]);
   });
-  const refused = [...failures].filter(([, error]) => !mayPass(error));
+  const told = [...failures].filter(([, error]) => !mayPass(error));
+  // What has failed on this device says nothing about the server.
+  const refused = told.filter(([, error]) => error instanceof MailError);
   dataBase.forgetUnsentFlags(dataBase.getUnsentFlagsOf(refused.map(([id]) => id)));
-  return [...new Set(refused.map(([, error]) => error))];
+  return [...new Set(told.map(([, error]) => error))];
 }
 
 const mayPass = (error: unknown): boolean =>
