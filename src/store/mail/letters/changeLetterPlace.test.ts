@@ -3,12 +3,14 @@ import type { MailAccountRecord } from '../../../types/mailAccount';
 import type { DeleteMessagesRequest, MessageRef } from '../../../types/mailRequests';
 import type { StoredPreview } from '../../../types/messagePreview';
 import { FolderSubtype } from '../../../constants/mailFlags';
+import { previewToMail } from '../../../shared/mailMessages';
 import { contactsSlice } from '../../contacts/contactsSlice';
 import { type AppStore, createAppStore } from '../../createAppStore';
 import { applySearch } from '../../searchActions';
 import { mailAccountsActions, mailAccountsSlice } from '../accounts/mailAccountsSlice';
 import { messagesActions, messagesSlice } from '../messagesSlice';
 import { MAIL_ROUTE, shownListKey } from '../messagesState';
+import { deleteLetters } from './changeLetterPlace';
 import { deleteChosen, moveChosen, selectShowsSaved, selectTargets } from './chosenLetters';
 
 const { ask } = vi.hoisted(() => ({ ask: vi.fn() }));
@@ -50,6 +52,22 @@ it('gives up where a server refuses everything, and tells the reason once', asyn
   expect(Object.values(user.errors).flat()).toEqual([expect.objectContaining(failure)]);
   expect(messages.checkedMessagesIds).toHaveLength(400);
   expect(messages).toMatchObject({ removalsUnderWay: 0, longAction: undefined, needToRefreshFolders: true });
+});
+
+it('lets no account wait for the server of another one', async () => {
+  const failure = { title: 'Не удалось удалить письмо', text: 'Нет связи' };
+  let fail = (_: unknown) => {};
+  ask
+    .mockReset()
+    .mockImplementation((_, { accountId }: DeleteMessagesRequest) =>
+      accountId === 1 ? new Promise((_resolve, reject) => (fail = reject)) : Promise.resolve({}),
+    );
+  const rows = [aRow(1), { ...aRow(2), accountId: 2 }] as unknown as StoredPreview[];
+  const deleting = store.dispatch(deleteLetters(MAIL_ROUTE, previewToMail(rows)));
+  await vi.waitFor(() => expect(ask).toHaveBeenCalledTimes(2));
+  fail([failure]);
+  expect(await deleting).toBe(false);
+  expect(store.getState().user.errors[MAIL_ROUTE]).toMatchObject([failure]);
 });
 
 it('deletes of a saved conversation only what is saved: the server has the others', async () => {

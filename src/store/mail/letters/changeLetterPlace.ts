@@ -6,6 +6,7 @@ import type { MessageRef } from '../../../types/mailRequests';
 import type { MailOperationResult } from '../../../types/mailResults';
 import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
+import { recordsOf } from '../../user/tellFailure';
 import { applySyncChanges } from '../folders/synchronise';
 import { messagesActions } from '../messagesSlice';
 import { MAIL_ROUTE, type MailFolderEntry } from '../messagesState';
@@ -58,8 +59,15 @@ const takeAway =
       inPortions(about, portions, async (letters) => {
         dispatch(messagesActions.beginRemoval({ letters, targetFolderId }));
         try {
-          const answers: Answer[] = [];
-          for (const [accountId, refs] of byAccount(letters)) answers.push(await work(accountId, refs));
+          const answers = await Promise.all(
+            byAccount(letters).map(([accountId, refs]) =>
+              // What one account fails with, or waits for, keeps no other from its turn.
+              work(accountId, refs).catch((error: unknown): Answer => ({
+                results: [undefined],
+                errorMsgs: recordsOf(error),
+              })),
+            ),
+          );
           const results = answers.flatMap((answer) => answer.results);
           dispatch(applySyncChanges(results));
           const failures = [
