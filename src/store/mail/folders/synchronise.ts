@@ -62,7 +62,8 @@ const takeResults =
     dispatch(applySyncChanges(results));
     // The next change of the folder asks again.
     dispatch(renewReports(changesOf(results))).catch(console.error);
-    const reached = changesOf(results).filter(
+    // Of an account that cannot be reached there may be news all the same: a draft that waits here for its server.
+    const reached = changesOf(results.filter(({ status }) => status)).filter(
       ({ accountId, connErrorsCount }) =>
         !connErrorsCount && selectAccount(getState(), accountId)?.mailAccountConnectionParams.errorCount,
     );
