@@ -164,18 +164,23 @@ it('keeps choices and finished merges when duplicates are searched for again', (
   const group = (email: string, ...ids: number[]) =>
     ids.map((id) => ({ id, email, name: null, surname: null, middleName: null }));
   const { renewDuplicates, changeDuplicatesGroup, saveMergedContacts } = contactsActions;
-  const groups = [group('a', 1, 2), group('b', 3, 4), group('c', 5, 6), group('d', 7, 8)];
+  const emailArr = [{ value: 'a' }];
+  const corrected = { id: 3, name: 'Вера', emailArr: [{ value: 'new' }] };
+  save(local, { id: 1, name: 'Анна', emailArr }, { id: 2, name: 'Борис', emailArr }, corrected);
+  const groups = [group('a', 1, 2, 3), group('b', 3, 4), group('c', 5, 6), group('d', 7, 8)];
   store.dispatch(renewDuplicates({ groups, isWhole: true }));
   store.dispatch(changeDuplicatesGroup({ email: 'b', mainId: 4 }));
   store.dispatch(changeDuplicatesGroup({ email: 'c', isSkipped: true }));
   const merged = toEntry(local, { id: 1, name: 'Анна', surname: 'Яшина' });
   store.dispatch(saveMergedContacts([{ group: store.getState().contacts.duplicates[0]!, contact: merged }]));
   expect(selectContact(store.getState(), '2.local')).toBeUndefined();
+  // The merge has left her alone.
+  expect(selectContact(store.getState(), '3.local')).toMatchObject({ name: 'Вера' });
 
   // Meanwhile one contact more has the second address, none the fourth, and two have a new one.
   store.dispatch(renewDuplicates({ groups: [group('b', 3, 4, 9), group('c', 5, 6), group('e', 10, 11)] }));
   expect(store.getState().contacts.duplicates).toMatchObject([
-    { email: 'a', mergedId: '1.local' },
+    { email: 'a', mergedId: '1.local', contacts: { length: 2 } },
     { email: 'b', mainId: 4, contacts: { length: 3 } },
     { email: 'c', isSkipped: true },
     { email: 'e', mainId: 10 },

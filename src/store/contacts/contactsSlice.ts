@@ -1,7 +1,7 @@
 import { createSlice, type Draft, original } from '@reduxjs/toolkit';
 import { AddressBookType } from '../../constants/addressBooks';
 import { addCertificates, withoutCertificates } from '../../shared/certificateLists';
-import { contactId, contactType } from '../../shared/contactIds';
+import { contactId, contactRowId, contactType } from '../../shared/contactIds';
 import type { DuplicateContactsGroup } from '../../types/contacts';
 import type { PkiItem } from '../../types/pkiItem';
 import { deleteTabData } from '../deleteTabData';
@@ -73,6 +73,9 @@ function letGo(state: State, ids: readonly string[]): void {
   state.checkedContactsIds = state.checkedContactsIds.filter((id) => !gone.has(id));
   if (gone.has(state.selectedContactId)) state.selectedContactId = '';
 }
+
+const hasAddress = (contact: ContactEntry | undefined, email: string): boolean =>
+  !contact?.isInTheBasket && (contact?.emailArr?.some(({ value }) => value === email) ?? false);
 
 const toDuplicates = (contacts: DuplicateContactsGroup): readonly Duplicates[] => {
   const [first] = contacts;
@@ -247,25 +250,34 @@ export const contactsSlice = createSlice({
         state.duplicates = state.hasAllDuplicates ? [...known, ...found.values()] : known;
       },
     ),
-    /** Of the contacts that share an address one is left, with all that they had. */
+    /** Of the contacts that share an address one is left, with all that they had. Who shares it no longer stays as he is. */
     saveMergedContacts: by(
       (state: State, merged: readonly { readonly group: Duplicates; readonly contact: ContactEntry }[]) => {
-        const results = new Map(merged.map(({ group, contact }) => [group.email, contact]));
         const before = contactsBefore(state);
         const contacts = { ...before[AddressBookType.local] };
-        const gone = merged.flatMap(({ group }) =>
-          group.contacts.map(({ id }) => contactId(AddressBookType.local, id)),
+        const results = new Map(
+          merged.map(({ group, contact }) => {
+            const joined = group.contacts.filter(({ id }) =>
+              hasAddress(contacts[contactId(AddressBookType.local, id)], group.email),
+            );
+            return [group.email, { contact, joined }] as const;
+          }),
+        );
+        const gone = [...results.values()].flatMap(({ joined }) =>
+          joined.map(({ id }) => contactId(AddressBookType.local, id)),
         );
         for (const id of gone) delete contacts[id];
-        for (const contact of results.values()) contacts[contact.id] = contact;
+        for (const { contact } of results.values()) contacts[contact.id] = contact;
         state.contacts = { ...before, [AddressBookType.local]: contacts };
         letGo(
           state,
           gone.filter((id) => !contacts[id]),
         );
         state.duplicates = state.duplicates.map((one) => {
-          const mergedId = results.get(one.email)?.id;
-          return mergedId ? { ...one, mergedId } : one;
+          const result = results.get(one.email);
+          if (!result) return one;
+          const { id } = result.contact;
+          return { ...one, contacts: result.joined, mainId: contactRowId(id), mergedId: id };
         });
       },
     ),
