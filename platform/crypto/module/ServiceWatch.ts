@@ -13,7 +13,7 @@ export class ServiceWatch {
   private readonly giveUp = new AbortController();
 
   /** `stop` ends all waits of the run. */
-  constructor(private readonly stop?: AbortSignal) {}
+  constructor(readonly stop?: AbortSignal) {}
 
   async ask<Result>(work: (signal: AbortSignal) => Promise<Result>): Promise<Result> {
     const { signal } = this.giveUp;

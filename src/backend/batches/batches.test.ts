@@ -421,3 +421,14 @@ it('begins nothing when a recipient is unknown, and nothing more when it is stop
   expect(stopped.result.resultStatus).toBe('Не удалось выполнить операцию');
   expect(readdirSync(folder)).toEqual(['a', 'b']);
 });
+
+it('adds no signature once it is stopped while somebody else adds his', async () => {
+  await run([aFile('a')], {});
+  const before = readFileSync(at('a.sig'));
+  const { whileLocked } = await import('../files');
+  const { files } = await whileLocked(at('a.sig'), () =>
+    run([at('a.sig')], { signCert: anna }, { stop: AbortSignal.timeout(200) }),
+  );
+  expect(files).toMatchObject([{ errorMsgs: [{ title: 'Операция отменена' }] }]);
+  expect(readFileSync(at('a.sig'))).toEqual(before);
+});

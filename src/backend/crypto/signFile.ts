@@ -61,7 +61,11 @@ export async function signFile(order: SignOrder): Promise<StepResult> {
     // Of two people who add theirs to one file at the same moment, one would lose the signature.
     const { prepared, signature, copy } =
       resolve(targetOf(order)) === resolve(filePath) && (await isSignature(filePath))
-        ? await whileLocked(filePath, (expectLocked) => signAndSave(order, expectLocked))
+        ? await whileLocked(
+            filePath,
+            (expectLocked) => signAndSave(order, expectLocked),
+            order.services?.stop,
+          )
         : await signAndSave(order);
     const { signProps, remark } = await checkSaved(signature, prepared, order);
 

@@ -7,7 +7,8 @@ import { asErrorMsg } from '../failure';
 
 /** The clocks of two computers may differ by seconds; a program that was killed holds others up for as long. */
 const STALE_MS = 60_000;
-
+/** Network drives may show others the age that a lock had half a minute ago: it must not look abandoned then. */
+const SIGN_OF_LIFE_MS = 5000;
 /** Longer than a lock whose owner has gone stands. */
 const PATIENCE_MS = 300_000;
 /** While a lock is being removed, some systems refuse the next one. */
@@ -19,10 +20,16 @@ const lockOf = (path: string): string => {
   return join(dirname(path), `.${name.slice(0, 24)}.lock`);
 };
 
-async function acquire(file: string, onCompromised: () => void): Promise<() => Promise<void>> {
-  const options = { lockfilePath: lockOf(file), realpath: false, stale: STALE_MS, onCompromised };
+async function acquire(
+  file: string,
+  onCompromised: () => void,
+  stop?: AbortSignal,
+): Promise<() => Promise<void>> {
+  const lockfilePath = lockOf(file);
+  const options = { lockfilePath, realpath: false, stale: STALE_MS, update: SIGN_OF_LIFE_MS, onCompromised };
   const start = Date.now();
   for (;;) {
+    stop?.throwIfAborted();
     try {
       return await lock(file, options);
     } catch (error) {
@@ -42,14 +49,16 @@ async function acquire(file: string, onCompromised: () => void): Promise<() => P
 /**
  * Has several people's programs change one file of a shared folder in turn. `work` reads the file anew, and calls
  * `expectLocked` just before it writes: the computer may have slept for so long that somebody else has taken the file.
+ * After `stop` nobody waits any more, and nothing is changed.
  */
 export async function whileLocked<Result>(
   path: string,
   work: (expectLocked: () => void) => Promise<Result>,
+  stop?: AbortSignal,
 ): Promise<Result> {
   const file = await realpath(path);
   let isLost = false;
-  const release = await acquire(file, () => (isLost = true));
+  const release = await acquire(file, () => (isLost = true), stop);
   try {
     return await work(() => {
       if (isLost) throw new Error('Файл мог измениться во время подписания, подпишите его ещё раз');
