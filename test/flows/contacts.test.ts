@@ -108,6 +108,16 @@ it('keeps a contact through all that is done to it, and opens what was encrypted
   await field('Поиск').fill('ковал');
   await person().filter({ visible: true }).click();
   await page.keyboard.press('Escape');
+  // The card leads to the contact, and is in its place again after that.
+  const chip = page.getByText('Марина Ковалёва', { exact: true }).filter({ visible: true }).first();
+  await chip.hover();
+  await button('О контакте').click();
+  await field('Фамилия').waitFor();
+  await page.keyboard.press('Control+W');
+  await page.mouse.move(0, 0);
+  await chip.hover();
+  await button('О контакте').waitFor();
+  expect((await button('О контакте').boundingBox())!.y).toBeGreaterThan((await chip.boundingBox())!.y);
   await button('Выполнить').click();
   await page.getByRole('heading', { name: 'Операция выполнена успешно' }).waitFor();
 

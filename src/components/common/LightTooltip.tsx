@@ -11,11 +11,14 @@ const LEAVE_MS = 200;
  */
 export function LightTooltip({ title, ...props }: Omit<TooltipProps, 'slotProps'>) {
   const [isOpen, setIsOpen] = useState(false);
+  // Back on a page whose card was used, the tooltip would take the card for what it belongs to, and lie in a corner.
+  const [chip, setChip] = useState<Element | null>(null);
   const closeWhenUsed = ({ target }: React.MouseEvent): void => {
     if (target instanceof Element && target.closest('button')) setIsOpen(false);
   };
   return (
     <Tooltip
+      ref={setChip}
       describeChild
       enterDelay={TOOLTIP_DELAY_MS}
       enterNextDelay={TOOLTIP_DELAY_MS}
@@ -25,7 +28,7 @@ export function LightTooltip({ title, ...props }: Omit<TooltipProps, 'slotProps'
       onClose={() => setIsOpen(false)}
       title={<div onClick={closeWhenUsed}>{title}</div>}
       slotProps={{
-        popper: { disablePortal: true, popperOptions: { strategy: 'fixed' } },
+        popper: { anchorEl: chip, disablePortal: true, popperOptions: { strategy: 'fixed' } },
         tooltip: {
           sx: {
             minWidth: 350,
