@@ -124,5 +124,5 @@ it('encrypts for exactly the chosen people, with the certificates that they have
   change({ contact: vera });
   know(aContact(1, 'Вера'));
   expect(await recipients()).toBeUndefined();
-  expect(JSON.stringify(store.getState().user)).toContain('Нельзя зашифровать для контакта «Глеб», «Вера»');
+  expect(JSON.stringify(store.getState().user)).toContain('Нет сертификата для шифрования: «Глеб», «Вера»');
 });
