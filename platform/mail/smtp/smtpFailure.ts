@@ -13,6 +13,9 @@ export interface SmtpFailure extends Partial<NodeJS.ErrnoException> {
 /** RFC 3463: the last two numbers tell what the server does not like. */
 const CONTENT_CODES = /^\d{3}[ -]\d\.(6\.\d|7\.0)\b/;
 
+/** RFC 3463: the mail system is full, closed or overloaded, or the sender has used up his letters for today. */
+const SYSTEM_CODES = /^\d{3}[ -]\d\.(3\.[12]|4\.5)\b/;
+
 /** RFC 4954: the server wants a login first, or a better one. */
 const LOGIN_CODES = [530, 534, 535, 538];
 
@@ -28,7 +31,7 @@ function kindOf({
   // It has turned away whoever wants to send, and has not heard of the letter yet.
   const isFinal = !responseCode || responseCode >= 500;
   if (code === 'EPROTOCOL' || (code === 'ECONNECTION' && isFinal)) return 'connection';
-  if (!isFinal) return 'later';
+  if (!isFinal || (command !== 'MAIL FROM' && SYSTEM_CODES.test(response))) return 'later';
   if (responseCode && LOGIN_CODES.includes(responseCode)) return 'login';
   if (code === 'EMESSAGE' && command === 'MAIL FROM') return 'tooLarge';
   if (CONTENT_CODES.test(response)) return 'badContent';

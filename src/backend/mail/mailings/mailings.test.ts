@@ -190,6 +190,7 @@ describe('a file whose letter has not gone out', () => {
   it.each<[string, Script | undefined, RegExp]>([
     ['cannot be reached', undefined, /Code error: 1$/],
     ['puts the letter off', { RCPT: '450 4.7.0 try again in 5 minutes' }, /в папке.*try again/s],
+    ['has taken enough for today', { '.': '550 5.4.5 daily limit' }, /в папке.*daily limit/s],
     ['refuses the login', { AUTH: '535 5.7.8 no' }, /Code error: 5$/],
     ['takes nothing from the sender', { MAIL: '550 5.4.5 daily limit' }, /Code error: 30$/],
     ['wants another login first', { MAIL: '530 5.7.0 log in' }, /Code error: 5$/],
