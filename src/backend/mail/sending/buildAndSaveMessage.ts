@@ -12,6 +12,7 @@ import { ServerSessions } from '../server/ServerSessions';
 import { passedOn } from '../sync/passedOn';
 import { buildMessage, filledIn, messageIdOf } from './buildMessage';
 import { changesOf } from './changesOf';
+import { noteFiling } from './keepCopy';
 import { notOnServer, putOnServer } from './putOnServer';
 import { removeDrafts, removeDraftsHere, removeDraftsThere } from './removeDrafts';
 import { storeLetter } from './storeLetter';
@@ -31,7 +32,7 @@ export async function buildAndSaveMessage(params: SendMessageParams): Promise<Me
     // The server hears of a letter that is being sent with the next synchronisation, when it has not gone out by then.
     const replacing = params.isBeingSent ? replaceHere(draft) : replaceEarlier({ params, draft });
     const replaced = await atMostFor(PATIENCE_MS, replacing);
-    if (!replaced) void tellLater(draft, replacing);
+    if (!replaced) noteFiling(tellLater(draft, replacing));
     const { folderChanges = [], suberrors = [] } = replaced ?? {};
     return resultOf(draft, folderChanges, [...draft.suberrors, ...suberrors]);
   } catch (error) {

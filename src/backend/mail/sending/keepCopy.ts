@@ -13,7 +13,7 @@ import { saveSendedMessage } from './saveSendedMessage';
 import { storeLetter } from './storeLetter';
 import type { WrittenLetter } from './writeLetter';
 
-/** Letters that have gone out and are still being filed on their servers. */
+/** Letters that are still being filed on their servers. */
 const underWay = new Set<Promise<void>>();
 
 /** A letter that has gone out is told as sent, whatever the server of its copy does. */
@@ -70,8 +70,11 @@ export async function keepCopy(letter: WrittenLetter): Promise<MailOperationResu
   return { status: true, suberrors: [] };
 }
 
-function fileCopy(...copy: Parameters<typeof saveSendedMessage>): void {
-  const filing = saveSendedMessage(...copy);
+const fileCopy = (...copy: Parameters<typeof saveSendedMessage>): void =>
+  noteFiling(saveSendedMessage(...copy));
+
+/** Nobody waits for it but the end of the process. It must not fail. */
+export function noteFiling(filing: Promise<void>): void {
   underWay.add(filing);
   void filing.then(() => underWay.delete(filing));
 }
