@@ -66,7 +66,18 @@ int open64(const char *path, int flags, ...) {
   return fd;
 }
 
-/* Node.js asks for the state of a file by number. */
+/* The number may be that of a connection next. */
+static void forget(int fd) {
+  if (fd >= 0 && fd < (int)sizeof is_inside) is_inside[fd] = 0;
+}
+
+int close(int fd) {
+  NEXT(close);
+  forget(fd);
+  return next(fd);
+}
+
+/* Node.js asks for the state of a file, and closes some, by the number of the call. */
 long syscall(long number, ...) {
   NEXT(syscall);
   long a[6];
@@ -74,6 +85,7 @@ long syscall(long number, ...) {
   va_start(rest, number);
   for (int i = 0; i < 6; i++) a[i] = va_arg(rest, long);
   va_end(rest);
+  if (number == SYS_close) forget((int)a[0]);
   if (number == SYS_statx) {
     wait_for((const char *)a[1]);
     wait_for_file((int)a[0]);
