@@ -299,6 +299,8 @@ it('lists a signed document although its stamp failed, and goes on with it', asy
   const archived = await run(files, { ...STAMP, ...settings });
   expect(names(archived.result.archive.archives)).toEqual(['archived.zip.enc']);
   expect(files.map((path) => existsSync(path))).toEqual([false, true]);
+  const title = expect.stringContaining('исходный файл не удалён') as string;
+  expect(archived.files[1]!.errorMsgs).toMatchObject([{ title }]);
 });
 
 it('says beside a new signature why nobody trusts it yet', async () => {

@@ -46,7 +46,11 @@ export async function signStep(
     }
     const all = [...files, ...(await carryAttorney(folderFor(batch, request)))];
     if (isAddStampToPdf && isPdfExtension(extname(filePath))) {
-      const title = `Документ подписан, не создана только печатная форма: ${basename(filePath)}`;
+      // The batch deletes no source about which there is anything to say.
+      const lack = batch.isDeleting
+        ? 'исходный файл не удалён: не создана печатная форма'
+        : 'не создана только печатная форма';
+      const title = `Документ подписан, ${lack}: ${basename(filePath)}`;
       // Whoever wants no readable source wants no readable copy of it either.
       const folder = batch.isDeleting ? workDir : undefined;
       const stamp = async () =>
