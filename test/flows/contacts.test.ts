@@ -56,13 +56,18 @@ it('keeps a contact through all that is done to it, and opens what was encrypted
   await page.keyboard.press('Escape');
   await button('Сохранить').click();
 
-  // Found from above the groups, and changed.
+  // Found from above the groups, and changed, though somebody has thrown the contact away meanwhile.
   await entry('Контакты').click();
   await page.getByRole('combobox', { name: 'Поиск' }).fill('марина ков');
   await page.keyboard.press('Enter');
   await person().click();
   await button('Редактировать').click();
   await field('Должность').fill('Начальник отдела');
+  await page.getByRole('tab', { name: 'Контакты' }).click();
+  await button('Ещё').last().click();
+  await item('Удалить').click();
+  await person().waitFor({ state: 'detached' });
+  await page.getByRole('tab', { name: 'Марина' }).click();
   await button('Сохранить').click();
   await person().getByText('Начальник отдела').waitFor();
 

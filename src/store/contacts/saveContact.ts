@@ -10,7 +10,8 @@ import { invokeBackend } from '../requests/invokeBackend';
 import type { AppThunk } from '../state';
 import { tabKey } from '../user/routes';
 import { tellFailure } from '../user/tellFailure';
-import { selectContact, selectWritableAccount } from './contactLists';
+import { changeContactsBasketState } from './changeContacts';
+import { CONTACTS_ROUTE, selectContact, selectWritableAccount } from './contactLists';
 import { contactsActions } from './contactsSlice';
 import { reloadCardDavContacts, toEntry } from './loadContacts';
 
@@ -112,6 +113,9 @@ export const saveEditedContact =
     };
     try {
       let id = known === undefined ? undefined : await dispatch(change());
+      // Whoever saves a contact wants to keep it, though it went to the basket meanwhile.
+      if (id && !contact.isInTheBasket && selectContact(getState(), id)?.isInTheBasket)
+        await dispatch(changeContactsBasketState(CONTACTS_ROUTE, [id], false));
       if (id && isInAccount) return true;
       if (!id && known !== undefined) dispatch(contactsActions.deleteContacts([String(known)]));
       const account = selectWritableAccount(
