@@ -1,4 +1,5 @@
 import type { ErrorMsg } from '../../../types/errors';
+import { groupByKey } from '../../../shared/lists';
 import type { FlagChange } from '../../../types/messageChanges';
 import { asErrorMsg } from '../../failure';
 import { dataBase } from '../../singletons';
@@ -27,8 +28,12 @@ export async function saveFlags(
   try {
     const flags = await dataBase.saveAllFlagsIntoDatabase(stored);
     const changed = stored.flatMap(({ previewId }, index) => (flags[index] === -1 ? [] : previewId));
-    const refusals = await withSessions((sessions) => sendFlags(sessions, [...new Set(changed)]));
-    errorMsgs.push(...refusals.map(notSaved));
+    // A silent server keeps no other from hearing of them.
+    const byAccount = [...groupByKey(new Set(changed), (id) => places.get(id)?.accountId).values()];
+    const refusals = await withSessions((sessions) =>
+      Promise.all(byAccount.map((previewIds) => sendFlags(sessions, previewIds))),
+    );
+    errorMsgs.push(...refusals.flat().map(notSaved));
   } catch (error) {
     errorMsgs.push(notSaved(error));
   }

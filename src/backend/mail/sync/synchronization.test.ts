@@ -22,7 +22,11 @@ const pushed = vi.hoisted(() => [] as CommonPushes['autoSyncMail'][]);
 vi.mock('../../channel/workerMessages', () => ({
   sendMessageToRenderer: (name: string, data: (typeof pushed)[number]) =>
     // What is told in between says only which folders to read anew.
-    void (name === 'autoSyncMail' && 'messagesRecieved' in data.data[0]! && pushed.push(data)),
+    void (
+      name === 'autoSyncMail' &&
+      data.data.every((result) => 'messagesRecieved' in result) &&
+      pushed.push(data)
+    ),
 }));
 
 const { server, anAccount } = useMailServer();
@@ -209,16 +213,29 @@ it('tells the user of unread letters that have just come, and of no others', asy
 
 it('gives the server marks that were set without a connection, and never takes its own in their place', async () => {
   const anna = await anAccount('offline@x');
-  const { accountId, folders, session } = anna;
+  const { accountId, session } = anna;
   await append(anna, 'INBOX', 2);
   await synchronize(anna, 'fast');
+  const boris = await anAccount('online@x');
+  await append(boris, 'INBOX', 1);
+  await synchronize(boris, 'fast');
   const ids = rowsOf(anna).map(({ id }) => id);
   const { imapPort } = dataBase.getMailAccount(accountId);
   const connectTo = (port: number | null) =>
     dataBase.run('UPDATE MailAccount SET imapPort = ? WHERE id = ?', port, accountId);
-  connectTo(1);
-  const changes = ids.map((previewId) => ({ accountId, folderId: folders.INBOX, previewId, isViewed: true }));
-  expect(await saveFlags(changes)).toEqual({ status: true, errorMsgs: [] });
+  connectTo((await serveScript('imap', { GREETING: 'SILENCE' })).server.port);
+  const changes = [anna, boris].flatMap((account) =>
+    rowsOf(account).map(({ id, folderId }) => ({
+      ...{ accountId: account.accountId, folderId, previewId: id },
+      isViewed: true,
+    })),
+  );
+  const saving = saveFlags(changes);
+  // Other servers do not have to wait.
+  await vi.waitFor(() => expect(dataBase.getUnsentFlags(boris.accountId)).toEqual([]), { timeout: 10_000 });
+  expect(await boris.session.fetchMessagesByUIDAsync('INBOX', 1, 9)).toMatchObject([{ flags: 1 }]);
+  closeScripted();
+  expect(await saving).toEqual({ status: true, errorMsgs: [] });
   connectTo(imapPort);
   await synchronize(anna, 'full');
   expect(ids.map((id) => dataBase.getPreviewFlags(id))).toEqual([1, 1]);
