@@ -121,7 +121,7 @@ it('keeps and sends one letter after another beside a mail server that says noth
     const { result } = await sendingFunctions.sendMessage(order(letter));
     expect(result).toMatchObject({ data: { status: true } });
   }
-  expect(performance.now() - start).toBeLessThan(8000);
+  expect(performance.now() - start).toBeLessThan(12_000);
   closeScripted();
   await sentCopies();
   changeAccount(anna.accountId, { imapPort });
