@@ -159,6 +159,11 @@ it('loses no word and sends nothing twice, whatever is closed or dies', async ()
   await callWorker(page, 'syncMail');
   expect(await inFolder(BORIS, 'INBOX')).toHaveLength(before + 1);
   expect(await inFolder(ANNA, 'Drafts')).toEqual([]);
+  // Its service has some seconds to file a copy of its own.
+  await waitFor(async () => {
+    await callWorker(page, 'syncMail');
+    return (await inFolder(ANNA, 'Sent')).length > 1;
+  }, 'the copy of the letter');
   expect(await inFolder(ANNA, 'Sent')).toHaveLength(2);
 });
 
