@@ -15,7 +15,7 @@ import {
   type Table,
   type TableName,
 } from './schema';
-import { isRepeatedPrepared, prepareRepeated } from './lists/repeated';
+import { dropRepeatedTriggers, isRepeatedPrepared, prepareRepeated } from './lists/repeated';
 import { isSearchPrepared, prepareSearch } from './search/searchTables';
 import { SEALED_COLUMNS } from './sealedColumns';
 import { plantSeeds } from './seeds';
@@ -136,6 +136,7 @@ function runStep(store: Store, connection: Sqlite.Database, step: Migration): vo
     store.transaction(() => {
       const countBroken = () => (step.rebuilds ? brokenReferences(connection, step.rebuilds) : 0);
       const before = countBroken();
+      if (step.rebuilds) dropRepeatedTriggers(store);
       migrate(store, step);
       if (countBroken() > before) throw new Error('rows would lose what they refer to');
     });

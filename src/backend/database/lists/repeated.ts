@@ -81,13 +81,16 @@ export function isRepeatedPrepared(store: Store): boolean {
   return Object.keys(TRIGGERS).every((name) => present.has(name));
 }
 
+/** Those of folders speak of letters, too, and would keep the table of letters from being made anew. */
+export function dropRepeatedTriggers(store: Store): void {
+  for (const name of Object.keys(TRIGGERS)) store.run(`DROP TRIGGER IF EXISTS ${name}`);
+}
+
 /** Makes the triggers, and marks the copies that are there already. */
 export function prepareRepeated(store: Store): void {
   store.transaction(() => {
-    for (const [name, trigger] of Object.entries(TRIGGERS)) {
-      store.run(`DROP TRIGGER IF EXISTS ${name}`);
-      store.run(`CREATE TRIGGER ${name} ${trigger}`);
-    }
+    dropRepeatedTriggers(store);
+    for (const [name, trigger] of Object.entries(TRIGGERS)) store.run(`CREATE TRIGGER ${name} ${trigger}`);
     store.run(repeatedAmong(`letter.folderId IN ${LABELS}`));
   });
 }
