@@ -54,6 +54,8 @@ it('leads from a request over the answer of an authority to a signature, and rem
       writeFileSync(path, content);
       await askMain(page, 'importCertificate', { path, store });
     };
+    // The tab of the document that the program was opened with comes into view by itself.
+    await row('договор.txt').waitFor();
     await bring('ROOT', root.certificate);
     for (const content of [issuer.certificate, ...revocationLists]) await bring('CA', content);
     await press('Меню');
