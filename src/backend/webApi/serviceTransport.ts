@@ -18,7 +18,7 @@ export interface Service {
 }
 
 const PATIENCE_S = 600;
-const CANCEL_PATIENCE_S = 1;
+const CANCEL_PATIENCE_S = 3;
 /** Parameters name files and hold certificates. */
 const MAX_ANSWER_BYTES = 64 * 1024 * 1024;
 
