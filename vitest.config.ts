@@ -1,4 +1,3 @@
-import { availableParallelism } from 'node:os';
 import { defineConfig } from 'vitest/config';
 
 export default defineConfig({
@@ -11,7 +10,5 @@ export default defineConfig({
     // Whole programs and servers run side by side: on a busy machine each step may take its time.
     expect: { poll: { timeout: 60_000 } },
     pool: 'forks',
-    // Most tests wait for other processes, and keep no core of their own busy.
-    maxWorkers: Math.ceil(availableParallelism() * 1.75),
   },
 });
