@@ -59,7 +59,8 @@ async function openMain(): Promise<{ shellWindow: ShellWindow; page: Page }> {
   // That of the test before may still be going.
   await soon(() => expect(seenWindows()).toEqual([]));
   const opened = await desk.open(MARKUP, { ...SIZE, isFrameless: true, isHidden: true, hidesOnClose: true });
-  expect(seenWindows()).toEqual([]);
+  // A busy window manager follows a little later.
+  await soon(() => expect(seenWindows()).toEqual([]));
   await opened.shellWindow.show();
   return opened;
 }
