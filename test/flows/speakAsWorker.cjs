@@ -1,5 +1,4 @@
 // Loaded into every process of a program under test: at a signal, the backend worker sends what the test has written.
-// eslint-disable-next-line @typescript-eslint/no-require-imports
 const { existsSync, readFileSync, rmSync } = require('node:fs');
 
 if (process.argv[1]?.endsWith('backendWorker.js')) {
