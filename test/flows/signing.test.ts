@@ -113,6 +113,9 @@ it('signs thousands of files while others work goes on, until the tab is closed 
   for (let i = 0; i < 2000; i++) writeFileSync(join(folder, `договор ${i}.txt`), `Договор № ${i}`);
   const signatures = () => readdirSync(folder).filter((name) => name.endsWith('.sig'));
   const signed = () => signatures().length;
+  // The worker stands still while the window is used: on a slow screen all would be signed by then.
+  const worker = (signal: 'SIGSTOP' | 'SIGCONT' | 'SIGKILL') =>
+    process.kill(station.worker('Backend'), signal);
   const begin = async () => {
     await openSignTab();
     await drop(folder);
@@ -121,7 +124,8 @@ it('signs thousands of files while others work goes on, until the tab is closed 
     await chooseCertificate('Ёлкина');
     await press('Выполнить');
     await press('Подтверждаю');
-    await page.getByText('договор 0.txt.sig').waitFor();
+    await waitFor(() => signed() > 0, 'the first signature');
+    worker('SIGSTOP');
     expect(signed()).toBeLessThan(2000);
   };
 
@@ -129,9 +133,11 @@ it('signs thousands of files while others work goes on, until the tab is closed 
   await press('Меню');
   await press('О программе');
   const before = signed();
-  await waitFor(() => signed() > before, 'files signed unseen');
+  worker('SIGCONT');
+  await waitFor(() => signed() > before + 100, 'files signed unseen');
+  worker('SIGSTOP');
   await page.getByRole('tab', { name: 'Подпись и шифрование' }).click();
-  process.kill(station.worker('Backend'), 'SIGKILL');
+  worker('SIGKILL');
   await heading('Операция выполнена с ошибками');
   await page.getByRole('button', { name: /^Успешно \(\d+ из 2000\)$/ }).click();
   await page.getByText('Обработка файла прервана').first().waitFor();
@@ -140,6 +146,7 @@ it('signs thousands of files while others work goes on, until the tab is closed 
   for (const name of signatures()) rmSync(join(folder, name));
   await begin();
   await page.keyboard.press('Control+W');
+  worker('SIGCONT');
   await page.waitForTimeout(500);
   const after = signed();
   await page.waitForTimeout(500);
