@@ -1,4 +1,5 @@
 import { controlsIn } from './controlsIn';
+import { keepOneStop } from './keepOneStop';
 
 const TOOLBAR = '[role=toolbar]';
 
@@ -12,48 +13,23 @@ const takesArrows = (target: EventTarget | null): boolean =>
 export function oneStop(bar: HTMLElement | null): (() => void) | undefined {
   if (!bar || bar.parentElement?.closest(TOOLBAR)) return;
   let stop: HTMLElement | undefined;
-
-  /** Buttons come and go, and get back into reach when they are drawn anew. */
-  const settle = (): void => {
-    const controls = controlsIn(bar);
-    if (!stop || !controls.includes(stop)) stop = controls.find(({ tabIndex }) => tabIndex === 0);
-    stop ??= controls[0];
-    for (const control of controls) {
-      const tabIndex = control === stop ? 0 : -1;
-      if (control.tabIndex !== tabIndex) control.tabIndex = tabIndex;
-    }
-  };
-  const enter = ({ target }: FocusEvent): void => {
-    stop = target as HTMLElement;
-    settle();
-  };
-  const pressKey = (event: KeyboardEvent): void => {
-    if (event.ctrlKey || event.altKey || event.metaKey || takesArrows(event.target)) return;
-    const controls = controlsIn(bar);
-    const place = controls.indexOf(event.target as HTMLElement);
-    const next = {
-      ArrowRight: (place + 1) % controls.length,
-      ArrowLeft: place - 1,
-      Home: 0,
-      End: -1,
-    }[event.key];
-    if (next === undefined || place === -1) return;
-    event.preventDefault();
-    controls.at(next)!.focus();
-  };
-
-  const observer = new MutationObserver(settle);
-  observer.observe(bar, {
-    childList: true,
-    subtree: true,
-    attributeFilter: ['disabled', 'tabindex', 'class'],
+  return keepOneStop(bar, {
+    reach() {
+      const controls = controlsIn(bar);
+      if (!stop || !controls.includes(stop)) stop = controls.find(({ tabIndex }) => tabIndex === 0);
+      stop ??= controls[0];
+      return { controls, stop };
+    },
+    enter(control) {
+      stop = control;
+    },
+    next({ key, target }) {
+      if (takesArrows(target)) return undefined;
+      const controls = controlsIn(bar);
+      const place = controls.indexOf(target as HTMLElement);
+      if (place === -1) return undefined;
+      const at = { ArrowRight: (place + 1) % controls.length, ArrowLeft: place - 1, Home: 0, End: -1 }[key];
+      return at === undefined ? undefined : controls.at(at);
+    },
   });
-  bar.addEventListener('focusin', enter);
-  bar.addEventListener('keydown', pressKey);
-  settle();
-  return () => {
-    observer.disconnect();
-    bar.removeEventListener('focusin', enter);
-    bar.removeEventListener('keydown', pressKey);
-  };
 }

@@ -1,3 +1,5 @@
+import { keepOneStop } from './keepOneStop';
+
 const ENTRY = '.entry';
 
 const allIn = (list: HTMLElement, wanted: string): HTMLElement[] => [
@@ -11,56 +13,30 @@ const allIn = (list: HTMLElement, wanted: string): HTMLElement[] => [
 export function oneStopList(list: HTMLElement | null): (() => void) | undefined {
   if (!list) return undefined;
   let last: HTMLElement | undefined;
-
-  /** Entries come and go, and get back into reach when they are drawn anew. */
-  const settle = (): void => {
-    const entries = allIn(list, ENTRY);
-    const stop =
-      last && entries.includes(last)
-        ? last
-        : (entries.find((entry) => entry.matches('[aria-current]')) ?? entries[0]);
-    for (const control of allIn(list, 'button')) {
-      const tabIndex = control === stop ? 0 : -1;
-      if (control.tabIndex !== tabIndex) control.tabIndex = tabIndex;
-    }
-  };
-  const enter = ({ target }: FocusEvent): void => {
-    last = (target as HTMLElement).parentElement?.closest('div')?.querySelector<HTMLElement>(ENTRY) ?? last;
-    settle();
-  };
-  const pressKey = (event: KeyboardEvent): void => {
-    if (event.ctrlKey || event.altKey || event.metaKey || event.shiftKey) return;
-    const entries = allIn(list, ENTRY);
-    const place = last ? entries.indexOf(last) : -1;
-    if (place === -1) return;
-    // Some take each other's place.
-    const beside = allIn(entries[place]!.parentElement!, 'button').filter((one) => one.checkVisibility());
-    const at = beside.indexOf(event.target as HTMLElement);
-    const next = {
-      ArrowDown: entries[place + 1],
-      ArrowUp: entries[place - 1],
-      Home: entries[0],
-      End: entries.at(-1),
-      ArrowRight: beside[at + 1],
-      ArrowLeft: beside[at - 1],
-    }[event.key];
-    if (!next) return;
-    event.preventDefault();
-    next.focus();
-  };
-
-  const observer = new MutationObserver(settle);
-  observer.observe(list, {
-    childList: true,
-    subtree: true,
-    attributeFilter: ['disabled', 'tabindex', 'aria-current'],
+  return keepOneStop(list, {
+    reach() {
+      const entries = allIn(list, ENTRY);
+      const shown = entries.find((entry) => entry.matches('[aria-current]')) ?? entries[0];
+      return { controls: allIn(list, 'button'), stop: last && entries.includes(last) ? last : shown };
+    },
+    enter(control) {
+      last = control.parentElement?.closest('div')?.querySelector<HTMLElement>(ENTRY) ?? last;
+    },
+    next({ key, target, shiftKey }) {
+      const entries = allIn(list, ENTRY);
+      const place = last ? entries.indexOf(last) : -1;
+      if (shiftKey || place === -1) return undefined;
+      // Some take each other's place.
+      const beside = allIn(entries[place]!.parentElement!, 'button').filter((one) => one.checkVisibility());
+      const at = beside.indexOf(target as HTMLElement);
+      return {
+        ArrowDown: entries[place + 1],
+        ArrowUp: entries[place - 1],
+        Home: entries[0],
+        End: entries.at(-1),
+        ArrowRight: beside[at + 1],
+        ArrowLeft: beside[at - 1],
+      }[key];
+    },
   });
-  list.addEventListener('focusin', enter);
-  list.addEventListener('keydown', pressKey);
-  settle();
-  return () => {
-    observer.disconnect();
-    list.removeEventListener('focusin', enter);
-    list.removeEventListener('keydown', pressKey);
-  };
 }
