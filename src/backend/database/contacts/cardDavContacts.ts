@@ -14,20 +14,15 @@ type StoredCard = Omit<Row<'CardDavContact'>, 'etag'> & { readonly eTag: string 
 /** The database gives a column the letter case of its declaration. */
 const CARDS = 'SELECT *, etag AS eTag FROM CardDavContact';
 
-/** What is kept of a record; it may carry more, such as lists that the interface has read from the card. */
-const FIELDS = getObjectKeys({
-  cdAccountId: true,
-  url: true,
-  vCard: true,
-  UID: true,
+/** The texts that cards and contacts of every other kind have alike. */
+const TEXTS = {
   name: true,
   surname: true,
   middleName: true,
   email: true,
-  mobileNumber: true,
+  number: true,
   cityNumber: true,
   extension: true,
-  number: true,
   organization: true,
   organizationUnit: true,
   title: true,
@@ -38,6 +33,22 @@ const FIELDS = getObjectKeys({
   postIndex: true,
   birthday: true,
   note: true,
+} satisfies Record<
+  Exclude<
+    keyof StoredCard & keyof LocalContact,
+    'id' | 'UID' | 'emailArr' | 'mobileNumber' | 'certificates' | 'isInTheBasket'
+  >,
+  true
+>;
+
+/** What is kept of a record; it may carry more, such as lists that the interface has read from the card. */
+const FIELDS = getObjectKeys({
+  ...TEXTS,
+  cdAccountId: true,
+  url: true,
+  vCard: true,
+  UID: true,
+  mobileNumber: true,
 } satisfies Record<
   Exclude<keyof CardDavContact, 'eTag' | 'isUnfinished' | 'emailArr' | 'certificates' | 'isInTheBasket'>,
   true
@@ -123,36 +134,14 @@ export const getCardDavMarks = (
 ): { readonly id: number; readonly url: string; readonly eTag: string | null }[] =>
   store.rows('SELECT id, url, etag AS eTag FROM CardDavContact WHERE cdAccountId = ? ORDER BY id', accountId);
 
-const TEXTS = getObjectKeys({
-  name: true,
-  surname: true,
-  middleName: true,
-  email: true,
-  number: true,
-  cityNumber: true,
-  extension: true,
-  organization: true,
-  organizationUnit: true,
-  title: true,
-  x509: true,
-  region: true,
-  city: true,
-  address: true,
-  postIndex: true,
-  birthday: true,
-  note: true,
-} satisfies Record<
-  Exclude<
-    keyof StoredCard & keyof LocalContact,
-    'id' | 'UID' | 'emailArr' | 'mobileNumber' | 'certificates' | 'isInTheBasket'
-  >,
-  true
->);
-
 function toContact(stored: StoredCard): LocalContact {
   const card = withLists(stored);
   return {
-    ...Object.fromEntries(TEXTS.filter((field) => card[field]).map((field) => [field, card[field]])),
+    ...Object.fromEntries(
+      getObjectKeys(TEXTS)
+        .filter((field) => card[field])
+        .map((field) => [field, card[field]]),
+    ),
     id: String(card.id),
     type: AddressBookType.cardDav,
     adressBookId: String(card.cdAccountId),
