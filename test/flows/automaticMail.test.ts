@@ -3,8 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import type { MailingSettings } from '../../src/types/mailRules';
-import { startMailTown } from './mailTown';
+import { mailingFrom, startMailTown } from './mailTown';
 import { callWorker } from './requests';
 import { Workstation } from './workstation';
 
@@ -43,24 +42,7 @@ it('mails a file of a watched folder, and sorts the letter where it comes in', a
       },
     ],
   });
-  const mailing: MailingSettings = {
-    id: 'mailing',
-    enable: true,
-    name: 'Отчёты',
-    foldersPaths: [{ value: join(root, 'new') }],
-    subject: '[filename]',
-    recipients: [{ email: 'boris@office.ru' }],
-    messageText: '[filename]',
-    messageTextSignId: 'default',
-    enableDeliveryReport: false,
-    enableReadReport: false,
-    sentFileActions: 'move',
-    folderPathForProcessed: join(root, 'done'),
-    errorFileActions: 'leave',
-    folderPathForErrors: '',
-    error: false,
-  };
-  await callWorker(page, 'saveMailingSettings', { accountId: anna, mailingSettings: [mailing] });
+  await callWorker(page, 'saveMailingSettings', { accountId: anna, mailingSettings: [mailingFrom(root)] });
   await callWorker(page, 'syncMail');
   await expect.poll(() => readdirSync(join(root, 'done'))).toEqual(['отчёт.txt']);
   await callWorker(page, 'syncMail');

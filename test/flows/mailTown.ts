@@ -1,11 +1,24 @@
+import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { IMAPSession } from '../../platform/mail/imap/IMAPSession';
 import { Dovecot } from '../../platform/mail/test/dovecot';
 import { startSmtp } from '../../platform/mail/test/smtpServer';
+import { newMailing } from '../../src/components/mailAccounts/mailings/mailingForm';
 import type { MailAccountRecord } from '../../src/types/mailAccount';
+import type { MailingSettings } from '../../src/types/mailRules';
 import { callWorker } from './requests';
 
 const FOLDERS = ['Sent', 'Drafts', 'Trash', 'Archive'] as const;
+
+/** Sends what lies in the folder "new" to Boris, and puts it into "done". */
+export const mailingFrom = (root: string): MailingSettings => ({
+  ...newMailing([]),
+  foldersPaths: [{ value: join(root, 'new') }],
+  recipients: [{ email: 'boris@office.ru' }],
+  messageText: '[filename]',
+  sentFileActions: 'move',
+  folderPathForProcessed: join(root, 'done'),
+});
 
 /** Mailboxes for whoever writes to them: what is sent to an address lies in its inbox. */
 export async function startMailTown() {

@@ -4,8 +4,7 @@ import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import type { ProcessFileRequest } from '../../src/types/batches';
-import type { MailingSettings } from '../../src/types/mailRules';
-import { startMailTown } from './mailTown';
+import { mailingFrom, startMailTown } from './mailTown';
 import { answersTo, askMain, callWorker } from './requests';
 import { waitFor, Workstation } from './workstation';
 
@@ -66,24 +65,6 @@ const letter = (to: string, subject: string) =>
     ].join('\r\n'),
   );
 
-const mailing = (name: string, folder: string): MailingSettings => ({
-  id: name,
-  enable: true,
-  name,
-  foldersPaths: [{ value: join(folder, 'new') }],
-  subject: '[filename]',
-  recipients: [{ email: 'boris@office.ru' }],
-  messageText: '[filename]',
-  messageTextSignId: 'default',
-  enableDeliveryReport: false,
-  enableReadReport: false,
-  sentFileActions: 'move',
-  folderPathForProcessed: join(folder, 'done'),
-  errorFileActions: 'leave',
-  folderPathForErrors: '',
-  error: false,
-});
-
 it('a silent network drive holds up nothing but its own files, and not the end of the program', async () => {
   const local = join(station.home, 'Документы');
   for (const name of ['new', 'done']) mkdirSync(join(local, name), { recursive: true });
@@ -130,7 +111,7 @@ it('a silent network drive holds up nothing but its own files, and not the end o
   const signHere = sign(local, 1);
   await callWorker(page, 'saveMailingSettings', {
     accountId: anna,
-    mailingSettings: [mailing('drive', station.drive), mailing('local', local)],
+    mailingSettings: [mailingFrom(station.drive), mailingFrom(local)],
   });
 
   station.fallSilent();
