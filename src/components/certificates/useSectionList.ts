@@ -6,8 +6,6 @@ import type { Column } from '../common/table/column';
 import { useListSort } from '../common/table/useListSort';
 import { useSelectedRow } from '../common/table/useSelectedRow';
 
-const NONE: readonly string[] = [];
-
 const idOf = ({ id }: PkiItem): string => id!;
 
 /** What the chosen section lists, as its `DataTable` takes it. */
@@ -22,8 +20,7 @@ export function useSectionList(columns: readonly Column<PkiItem>[]) {
   const select = (selectedCertId: string): void =>
     void dispatch(certificatesActions.changeSelectedCertId({ menuChoosed, selectedCertId }));
   const listSort = useListSort(columns, columns[0]!.id);
-  // Before they are in order the first row is an arbitrary one.
-  useSelectedRow(listSort.sort ? ids : NONE, selectedId, select);
+  useSelectedRow(listSort.sort && ids, selectedId, select);
   return {
     rows: certs,
     idOf,

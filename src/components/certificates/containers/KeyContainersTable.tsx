@@ -37,8 +37,6 @@ const COLUMNS: readonly Column<KeyContainer>[] = [
   },
 ];
 
-const NONE: readonly string[] = [];
-
 const idOf = ({ id }: KeyContainer): string => id;
 
 /** The provider's key containers, with what can be done to them. */
@@ -59,8 +57,7 @@ export function KeyContainersTable() {
   const select = (id: string): void =>
     void dispatch(certificatesActions.changeSelectedContainerId({ index: route, id }));
   const listSort = useListSort(COLUMNS, 'friendlyName');
-  // Before they are in order the first row is an arbitrary one.
-  useSelectedRow(listSort.sort ? ids : NONE, selectedId, select);
+  useSelectedRow(listSort.sort && ids, selectedId, select);
   return (
     <>
       <KeyContainersToolbar />
