@@ -13,6 +13,7 @@ import type { DocumentFileEntry } from '../../../types/documents';
 import type { MenuAction } from '../../common/ActionMenu';
 import type { TickAllProps } from '../../common/TickAll';
 import { Toolbar } from '../../common/Toolbar';
+import { useWhenOpened } from '../../common/useWhenOpened';
 import { useTabRoute } from '../../shell/tabPlace';
 import { DetailsButton } from '../DetailsButton';
 import { useFileActions } from '../useFileActions';
@@ -34,8 +35,7 @@ export function ArchiveToolbar({ shown, selected }: ArchiveToolbarProps) {
   const { reveal } = useFileActions(chosen.length === 1 || !selected ? chosen : [selected]);
   const askedIn = useAppSelector(selectCurrentRoute);
   const [isAsking, setIsAsking] = useState(false);
-  /** What the question is about, whatever changes in the list meanwhile. */
-  const [doomed, setDoomed] = useState(chosen);
+  const doomed = useWhenOpened(chosen, isAsking);
 
   const addFiles = async (): Promise<void> => {
     const files = await dispatch(chooseFiles(route));
@@ -86,10 +86,7 @@ export function ArchiveToolbar({ shown, selected }: ArchiveToolbarProps) {
             text: 'Удалить',
             icon: <Trash2 size={18} />,
             disabled: chosen.length === 0 || areAttachments,
-            action: () => {
-              setDoomed(chosen);
-              setIsAsking(true);
-            },
+            action: () => setIsAsking(true),
           },
           send,
           reveal,
