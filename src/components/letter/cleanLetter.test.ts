@@ -1,7 +1,9 @@
 // @vitest-environment jsdom
 import { expect, it } from 'vitest';
-import { cleanHtml, cleanLetter } from './cleanLetter';
 import { readMailto } from '../../shared/readMailto';
+import { bodyOf, cleanForEditing, cleanLetter } from './cleanLetter';
+
+const cleanHtml = (html: string): string => bodyOf(cleanForEditing(html)).innerHTML;
 
 it.each([
   ['<p onclick="a()">б<script>a()</script></p>', '<p>б</p>'],

@@ -97,8 +97,5 @@ export function cleanForEditing(html: string, isCopied = false): HTMLElement {
   return root;
 }
 
-/** The same as text, without its head. */
-export const cleanHtml = (html: string): string => bodyOf(cleanForEditing(html)).innerHTML;
-
 /** Not by the document's own property: the document may have lost its body to a frameset. */
 export const bodyOf = (root: HTMLElement): HTMLElement => root.querySelector('body') ?? root;
