@@ -23,7 +23,7 @@ function findOwner({ list }: Areas, typeOperation: string, route: string): [Cert
   return [owners[name]!, { route, key }];
 }
 
-/** What the panel was opened for. Each tick goes to whoever has opened it at once, and into the panel's own list. */
+/** What the panel was opened for. Each tick goes to whoever has opened it at once. */
 export function useChoice() {
   const dispatch = useAppDispatch();
   const { getState } = useStore<RootState>();
@@ -34,10 +34,14 @@ export function useChoice() {
   const { contacts } = owner;
   const tell = (reaction: Reaction): void => void (reaction && dispatch(reaction));
 
-  // A list of the owner is never copied: whatever changes it, the ticks tell who is chosen.
+  // The panel keeps a list of its own only for those who show none: any other is never copied, so that the ticks tell of each
+  // change to it.
   const held = useAppSelector((state) => owner.chosen?.(state, place));
   const people = useAppSelector((state) => contacts?.chosen?.(state, place));
   const chosen = owner.chosen ? (held ?? []) : choice.selectedCerts;
+  const keep = (changes: Parameters<typeof change>[0]): void => {
+    if (!owner.chosen) dispatch(change(changes));
+  };
 
   const isTicked = (certificate: PkiItem): boolean =>
     chosen.some((one) => isSameCertificate(one, certificate));
@@ -53,7 +57,7 @@ export function useChoice() {
     isContactTicked,
     toggle(certificate: PkiItem): void {
       if (isTicked(certificate)) {
-        dispatch(change({ removeCert: certificate }));
+        keep({ removeCert: certificate });
         tell(owner.remove(certificate, place));
         return;
       }
@@ -61,7 +65,7 @@ export function useChoice() {
       const takesOne = typeof isSingle === 'function' ? isSingle(getState(), place) : isSingle;
       // The reason of a verdict is for those who look at it now: settings and letters keep none.
       const { reason: _, ...taken } = certificate;
-      dispatch(change({ addCert: [taken], multy: !takesOne }));
+      keep({ addCert: [taken], multy: !takesOne });
       tell(owner.add(taken, place));
     },
     toggleContact(contact: LocalContact): void {
