@@ -7,7 +7,7 @@ import type { MailFilter } from '../../../types/letterLists';
 import type { SearchChip } from '../../shell/area';
 
 /** "дата: от 21.12.2026 до 30.12.2026"; a missing end is the beginning of time, or today. */
-export function dateRangeLabel({ fromDate, toDate }: Pick<MailFilter, 'fromDate' | 'toDate'>): string {
+function dateRangeLabel({ fromDate, toDate }: Pick<MailFilter, 'fromDate' | 'toDate'>): string {
   return `дата: от ${shortDate(fromDate ?? 0)} до ${shortDate(toDate ?? Date.now())}`;
 }
 

@@ -51,7 +51,7 @@ export function isSameFolder(one: string, other: string, platform: string): bool
   return a === b;
 }
 
-export const MOVES = {
+const MOVES = {
   folderPathForProcessed: 'sentFileActions',
   folderPathForErrors: 'errorFileActions',
 } as const;

@@ -9,7 +9,7 @@ export const MOST_SIGNATURES = 10;
 const NAME = 'Подпись';
 
 /** "Подпись", and "Подпись(3)" when there is a "Подпись(2)". */
-export function nextName(signatures: readonly MailSignature[]): string {
+function nextName(signatures: readonly MailSignature[]): string {
   const numbers = signatures
     .filter(({ name }) => name.includes(NAME))
     .map(({ name }) => Number(name.replace(/\D/g, '') || 1));
