@@ -2,12 +2,19 @@ import type { TrustedServiceRecord } from '../../types/trustedService';
 import { x509toObject } from '../crypto/pkiItems';
 import { callMainApi } from '../channel/workerMessages';
 import { asErrorMsg, messageOf } from '../failure';
+import { inTurn } from '../sideBySide';
 import { dataBase } from '../singletons';
 import { DENIED } from './ApiFailure';
 import { askUser } from './askUser';
-import { askInTurn, askTogether, isLocal, type Command } from './runningCommands';
+import { askTogether, isLocal, type Command } from './runningCommands';
 import { readServerIdentity, type ServerIdentity } from './serverIdentity';
 import { tellUser } from './tellUser';
+
+/** The user hears of one stranger at a time. */
+const askInTurn = inTurn(
+  () => 'access',
+  (ask: () => Promise<boolean>) => ask(),
+);
 
 /**
  * Throws unless the user allows the caller, now or earlier. `onIdentified` gets the command of a service with the

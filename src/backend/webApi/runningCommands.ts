@@ -112,15 +112,6 @@ export async function endOrdersOf(hostname: string): Promise<void> {
   await Promise.all(orders.map(({ hasEnded }) => hasEnded));
 }
 
-let lastTurn: Promise<unknown> = Promise.resolve();
-
-/** Each begins when the one before it has its answer. */
-export function askInTurn<T>(ask: () => Promise<T>): Promise<T> {
-  const turn = lastTurn.then(ask);
-  lastTurn = turn.catch(() => undefined);
-  return turn;
-}
-
 /** Commands that want to know the same at the same time ask once. */
 export function askTogether<T>(about: string, ask: () => Promise<T>): Promise<T> {
   const open = questions.get(about) as Promise<T> | undefined;
