@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
-import { setTimeout } from 'node:timers/promises';
 import type { ParsedApiUrl } from '../../types/webApi';
 import { callMainApi } from '../channel/workerMessages';
+import { atMostFor } from '../sideBySide';
 import { CLOSED, DENIED } from './ApiFailure';
 
 /** A command at work. */
@@ -97,8 +97,7 @@ export async function callOffOrders(isEnding = false): Promise<void> {
   await Promise.all(
     orders.map(async ({ end, hasEnded, isAnswering }) => {
       if (isAnswering && !isEnding) return;
-      if (isAnswering)
-        await Promise.race([hasEnded, setTimeout(ANSWER_PATIENCE_MS, undefined, { ref: false })]);
+      if (isAnswering) await atMostFor(ANSWER_PATIENCE_MS, hasEnded);
       end.abort(new Error(CLOSED));
       await hasEnded;
     }),
