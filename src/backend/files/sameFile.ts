@@ -1,4 +1,6 @@
-import { readFile, stat } from 'node:fs/promises';
+import { createHash } from 'node:crypto';
+import { createReadStream } from 'node:fs';
+import { stat } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import type { FileInfo } from '../../types/fileInfo';
 import { isFileExists } from './exists';
@@ -8,8 +10,15 @@ import { getFileInfo } from './getFileInfo';
 export async function holdSame(file: string, other: string): Promise<boolean> {
   const [{ size }, there] = await Promise.all([stat(file), stat(other)]);
   if (size !== there.size) return false;
-  const [given, stored] = await Promise.all([readFile(file), readFile(other)]);
-  return given.equals(stored);
+  const [given, stored] = await Promise.all([digestOf(file), digestOf(other)]);
+  return given === stored;
+}
+
+/** Files of several gigabytes do not fit into memory. */
+async function digestOf(file: string): Promise<string> {
+  const hash = createHash('sha256');
+  for await (const piece of createReadStream(file)) hash.update(piece as Buffer);
+  return hash.digest('hex');
 }
 
 /** The file of the same name in `dirPath`, or of that name with a number, when it holds the same bytes. */
