@@ -1,6 +1,5 @@
-import { existsSync, readdirSync } from 'node:fs';
-import { join } from 'node:path';
-import { PROVIDER_DIR } from '../constants/paths';
+import { utils } from '../../platform/crypto';
+import { isCspAvailable, PROVIDER_TYPE } from './crypto/provider';
 import { upgradeIfOlder } from './database';
 import { emptyTempDir, importXsd, makeDefaultDirsSync } from './files';
 import { openStores } from './openStores';
@@ -12,10 +11,7 @@ export let isKeyLost = false;
 /** Also by an earlier try to open the folder. */
 let isKeyNew = false;
 
-const hasKeyContainers = (): boolean => {
-  const folder = join(PROVIDER_DIR, 'keys');
-  return existsSync(folder) && readdirSync(folder).some((name) => name.endsWith('.key'));
-};
+const hasKeyContainers = (): boolean => isCspAvailable && utils.Csp.enumContainers(PROVIDER_TYPE).length > 0;
 
 /**
  * Prepares the data folder for all three processes, and opens it for this one. Only for the main process, once it
