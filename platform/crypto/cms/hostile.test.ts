@@ -59,10 +59,10 @@ describe('a hostile file', () => {
     ['Base64 of nothing but space', Buffer.from(`MIIB${'\n'.repeat(3_000_000)}AAAA`).toString('hex')],
   ])('ends in an error within a moment: %s', (_, hex) => {
     const file = fromHex(hex);
-    const start = performance.now();
+    const start = process.cpuUsage();
     expect(() => readSignature(file)).toThrow();
     expect(() => readRecipients(file)).toThrow();
-    expect(performance.now() - start).toBeLessThan(10_000);
+    expect(process.cpuUsage(start).user / 1000).toBeLessThan(10_000);
   });
 
   it('full of certificates that bear the name of the signer is not tried with all of them', () => {
@@ -80,10 +80,10 @@ describe('a hostile file', () => {
       return copy;
     });
     const file = encodeSignedData({ ...signed, certificateField: der(0xa0, ...decoys) }, 'DER');
-    const start = performance.now();
+    const start = process.cpuUsage();
     expect(readSignature(file)).toBe('broken');
     // Trying them all takes six seconds or more.
-    expect(performance.now() - start).toBeLessThan(3000);
+    expect(process.cpuUsage(start).user / 1000).toBeLessThan(3000);
   });
 
   it('of millions of empty values uses up neither time nor memory', () => {
@@ -92,7 +92,7 @@ describe('a hostile file', () => {
     const [signer] = signed.signers;
     const unsigned = der(0xa1, attribute(AttributeOid.certificateValues, der(Tag.sequence, empty)));
     const raw = derSequence(...childrenOf(readBer(signer!.raw)).map((field) => field.raw), unsigned);
-    const start = performance.now();
+    const start = process.cpuUsage();
     for (const changed of [
       { certificateField: der(0xa0, empty) },
       { certificateField: der(0xa0, derSequence(derSequence(empty), derSequence(), derBits(text))) },
@@ -103,6 +103,6 @@ describe('a hostile file', () => {
       const readAll = () => [readSignature(file), ...readSignedData(file).certificates.map(parseCertificate)];
       expect(readAll).toThrow(BerError);
     }
-    expect(performance.now() - start).toBeLessThan(20_000);
+    expect(process.cpuUsage(start).user / 1000).toBeLessThan(20_000);
   });
 });

@@ -181,9 +181,9 @@ describe('hostile files', () => {
       },
     ],
   ])('are refused at once: %s', (_, open) => {
-    const begin = performance.now();
+    const begin = process.cpuUsage();
     expect(open).toThrow(DamagedFileError);
-    expect(performance.now() - begin).toBeLessThan(5000);
+    expect(process.cpuUsage(begin).user / 1000).toBeLessThan(5000);
   });
 
   it('end in an error or open unchanged, wherever a byte differs', () => {

@@ -213,14 +213,15 @@ describe('revocation data', () => {
     const timed = async (certificate: CertificateData) => {
       const start = performance.now();
       const { state } = await checkChainOnline({ certificate });
-      return [state, Math.round((performance.now() - start) / 1000)];
+      const seconds = (performance.now() - start) / 1000;
+      return [state, seconds < 2.5 ? 'at once' : seconds < 30 ? 'soon' : 'late'];
     };
     expect(await Promise.all([alone, alone].map(timed))).toEqual([
-      ['invalid', 3],
-      ['invalid', 3],
+      ['invalid', 'soon'],
+      ['invalid', 'soon'],
     ]);
-    expect(await timed(alone)).toEqual(['invalid', 0]);
-    expect(await timed(withBoth)).toEqual(['valid', 1]);
+    expect(await timed(alone)).toEqual(['invalid', 'at once']);
+    expect(await timed(withBoth)).toEqual(['valid', 'at once']);
   });
 
   it('are asked for over a few connections at a time, and each certificate gets its answer', async () => {

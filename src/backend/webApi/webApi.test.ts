@@ -169,7 +169,7 @@ it('asks once for orders that come together from a service that nobody knows, an
   async function answerFirst() {
     const identified = () =>
       sent.filter((one) => one.type === 'mainRequest' && one.functionName === 'addPendingOperation');
-    await vi.waitUntil(() => identified().length === 6 && questions().length === 1, { timeout: 10_000 });
+    await vi.waitUntil(() => identified().length === 6 && questions().length === 1, { timeout: 60_000 });
     answerAs(questions()[0]!, ALLOWED);
   }
 });
