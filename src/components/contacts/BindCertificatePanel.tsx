@@ -5,6 +5,7 @@ import { bindCertificate, selectHolder } from '../../store/contacts/certificateC
 import { selectRecipientCandidates } from '../../store/contacts/contactLists';
 import { contactsActions } from '../../store/contacts/contactsSlice';
 import type { ContactEntry } from '../../store/contacts/contactsState';
+import { nameOf } from '../../store/mail/drafts/recipients';
 import { useAppDispatch, useAppSelector } from '../../store/state';
 import { ConfirmDialog } from '../common/ConfirmDialog';
 import { SearchField } from '../common/SearchField';
@@ -14,9 +15,6 @@ import { useTabRoute } from '../shell/tabPlace';
 import { TopBarDrawer } from '../shell/topBar/TopBarDrawer';
 import { ContactGroupTree } from './tree/ContactGroupTree';
 import { ContactInfoOverlay } from './tree/ContactInfoOverlay';
-
-const nameOf = ({ name, surname, middleName }: ContactEntry): string =>
-  [name, surname || middleName].filter(Boolean).join(' ');
 
 /** Gives a certificate to a contact of a local address book. */
 export function BindCertificatePanel() {

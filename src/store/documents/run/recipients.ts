@@ -2,6 +2,7 @@ import type { LocalContact } from '../../../types/contacts';
 import { PRESENT_KEYS } from '../../certificates/lists';
 import { selectContact } from '../../contacts/contactLists';
 import type { ContactEntry } from '../../contacts/contactsState';
+import { nameOf } from '../../mail/drafts/recipients';
 import type { RootState } from '../../state';
 
 /** Files and letters can be encrypted for nobody else. */
@@ -15,5 +16,5 @@ export function selectRecipient(state: RootState, { id }: LocalContact): Contact
   return contact?.isInTheBasket ? undefined : contact;
 }
 
-export const nameOfRecipient = ({ name, surname, middleName, organization, email }: LocalContact): string =>
-  [name, surname || middleName].filter(Boolean).join(' ') || organization || email || 'Без имени';
+export const nameOfRecipient = (contact: LocalContact): string =>
+  nameOf(contact) || contact.organization || contact.email || 'Без имени';

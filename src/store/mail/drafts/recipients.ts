@@ -1,6 +1,7 @@
 import { createSelector } from '@reduxjs/toolkit';
 import { addressesIn, getEmail, personWithAddress } from '../../../shared/addresses';
 import { isPast } from '../../../shared/isPast';
+import type { LocalContact } from '../../../types/contacts';
 import type { MailAccountRecord } from '../../../types/mailAccount';
 import type { NamedAddress } from '../../../types/mailRules';
 import type { PkiItem } from '../../../types/pkiItem';
@@ -42,7 +43,7 @@ export const selectContactsByAddress = createSelector(
 );
 
 /** As letters name a person: "Анна Белова". */
-export const nameOf = ({ name, middleName, surname }: ContactEntry): string =>
+export const nameOf = ({ name, middleName, surname }: LocalContact): string =>
   [name, surname || middleName].filter(Boolean).join(' ');
 
 /** Whoever is typed, pasted or chosen; several can stand in one text. Those who are known get their names. */
