@@ -1,10 +1,11 @@
 import { createSelector } from '@reduxjs/toolkit';
 import type { RootState } from '../../state';
+import { verifyRoute } from '../run/run';
 import { reverseNodeStatus } from './nodeStatus';
 
 /** What the checks of a tab have led to, by the tab's key: "Подпись действительна", of several files how many of each. */
 export const selectOutcome = createSelector(
-  [({ documents }: RootState, key: string) => documents.reverseNodes[`/reverseProcessTab/:${key}`]],
+  [({ documents }: RootState, key: string) => documents.reverseNodes[verifyRoute(key)]],
   (nodes = []): string | undefined => {
     const statuses = nodes.flatMap((node) => reverseNodeStatus(node) ?? []);
     const working = statuses.find(({ status }) => status === 'working');
