@@ -1,3 +1,4 @@
+import { ASK_AGAIN_AFTER } from '../../constants/time';
 import type { PkiItem } from '../../types/pkiItem';
 import { Gathering } from '../Gathering';
 import { invokeBackend } from '../requests/invokeBackend';
@@ -8,8 +9,6 @@ import { type CheckedStatus, certificatesActions } from './certificatesSlice';
 const CHECKED_AT_ONCE = 16;
 /** A check that takes longer waits for a revocation service: nobody else has to wait with it. */
 const SLOW_MS = 150;
-/** An authority that was out of reach is asked again after this. */
-const AGAIN_MS = 60_000;
 
 type Answer = CheckedStatus & Pick<PkiItem, 'isUnanswered'>;
 
@@ -41,7 +40,7 @@ export const checkCertificates =
     await Promise.all(slow);
     gathered.handOver();
     if (unanswered.length === 0) return;
-    setTimeout(() => isWanted() && void dispatch(checkCertificates(unanswered, isWanted)), AGAIN_MS);
+    setTimeout(() => isWanted() && void dispatch(checkCertificates(unanswered, isWanted)), ASK_AGAIN_AFTER);
   };
 
 /** Whether a certificate is valid at this moment; every screen that shows it knows then, too. */

@@ -1,3 +1,4 @@
+import { ONE_HOUR, ONE_MINUTE } from '../../constants/time';
 import { isPast } from '../../shared/isPast';
 import { invokeBackend } from '../requests/invokeBackend';
 import type { AppThunk } from '../state';
@@ -64,16 +65,13 @@ export const refreshCertificates = (): AppThunk => (dispatch, getState) => {
   if (!getState().certificate.isCertLoading) void dispatch(loadCertificates({ isUpdateNeeded: true }));
 };
 
-const HOUR_MS = 3_600_000;
-const MINUTE_MS = 60_000;
-
 /** Checks the certificates again every hour, as anybody may be revoked, and as soon as one has expired. */
 export const watchCertificates = (): AppThunk => (dispatch, getState) => {
   setInterval(() => {
     const { userCertsList, isCertificatesLoading } = getState().certificate;
     const hasExpired = userCertsList.some(({ status, notAfter }) => status && notAfter && isPast(notAfter));
-    if (isCertificatesLoading || !(hasExpired || Date.now() - latestCheck >= HOUR_MS)) return;
+    if (isCertificatesLoading || !(hasExpired || Date.now() - latestCheck >= ONE_HOUR)) return;
     const check = ++latestLoad;
     void dispatch(checkListed(() => check === latestLoad));
-  }, MINUTE_MS);
+  }, ONE_MINUTE);
 };

@@ -1,3 +1,4 @@
+import { ASK_AGAIN_AFTER, ONE_HOUR } from '../../constants/time';
 import { causeInWords } from '../../shared/causeInWords';
 import { isBinExtension, isSignatureExtension } from '../../shared/extensions';
 import type { DocumentFileEntry, RowSignProps } from '../../types/documents';
@@ -32,9 +33,7 @@ interface Check {
 /** More would keep other requests of the window waiting. */
 const SIDE_BY_SIDE = 8;
 
-/** An authority that was out of reach is asked again after this. */
-const AGAIN_MS = 60_000;
-/** The last check of files whose verdicts wait for that. */
+/** The last check of files whose verdicts wait for an authority that was out of reach. */
 const unanswered = new Map<string, symbol>();
 
 /** The last check of each file in each tab that has no answer yet. */
@@ -128,7 +127,7 @@ const askAgainLater =
       if (left.length > 0 && selectIsOpen(getState(), route)) {
         void dispatch(checkSignatures(route, left, { isRepeated: true }));
       }
-    }, AGAIN_MS);
+    }, ASK_AGAIN_AFTER);
   };
 
 /**
@@ -151,7 +150,6 @@ export const checkChangedOutside =
     return stale.size > 0 ? dispatch(checkSignatures(route, [...stale], { isRepeated: true })) : [];
   };
 
-const HOUR_MS = 3_600_000;
 const FRESH_HOURS = 5;
 
 /**
@@ -165,7 +163,7 @@ export const checkWhenNeeded =
     if (!isSignatureExtension(extname) && !isBinExtension(extname)) return;
     if (underWay.has(placeOf(route, file))) return;
     const checkedAt = signProps?.[0]?.verifyingTime ?? Infinity;
-    const isStale = Date.now() - checkedAt >= FRESH_HOURS * HOUR_MS;
+    const isStale = Date.now() - checkedAt >= FRESH_HOURS * ONE_HOUR;
     const isMissing = isJustShown && isDocumentMissing(signProps);
     const isPatient = signProps?.some(isVerdictAwaited);
     if (signProps && !isStale && !isMissing && !isPatient) return;

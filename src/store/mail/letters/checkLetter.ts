@@ -1,3 +1,4 @@
+import { ASK_AGAIN_AFTER } from '../../../constants/time';
 import type { MailMessage } from '../../../types/mailMessage';
 import type { SmimeCheckResult } from '../../../types/mailResults';
 import { invokeBackend } from '../../requests/invokeBackend';
@@ -5,9 +6,6 @@ import type { AppThunk } from '../../state';
 import { tellFailure } from '../../user/tellFailure';
 import { userActions } from '../../user/userSlice';
 import { messagesActions } from '../messagesSlice';
-
-/** The signer's authority that was out of reach is asked again after this, as soon as the letter is seen. */
-const AGAIN_MS = 60_000;
 
 /** Letters that are being checked now. */
 const underWay = new Set<number>();
@@ -71,8 +69,9 @@ export const checkLetter =
         ? { ...contentChanges(letter, data), ...signatureChanges(letter, data) }
         : { verifyStatus: false, checkFailure: errorMsgs?.[0]?.title ?? '' };
       dispatch(note(id, { ...done, ...found }));
+      // Whoever looks at the letter after that has it checked again.
       if (data?.signer?.isUnanswered) {
-        setTimeout(() => dispatch(note(id, { reVerifyed: false })), AGAIN_MS);
+        setTimeout(() => dispatch(note(id, { reVerifyed: false })), ASK_AGAIN_AFTER);
       }
     } catch (error) {
       // Not checked is not the same as not valid, but nothing may say "valid" then.
