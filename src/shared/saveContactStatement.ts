@@ -68,8 +68,6 @@ export function saveContactStatement(
   columns: readonly ColumnInfo[],
 ): Statement {
   const { id } = contact;
-  // A contact of a directory always has its name there, which a record need not hold: an insert would be refused.
-  if (id && table === 'tblLdapUser') return changeContactStatement(table, { ...contact, id }, columns);
   const stored = [['"id"', id ? contactRowId(id) : null] as const, ...storedColumns(contact, columns)];
   const names = stored.map(([name]) => name);
   return {
