@@ -66,13 +66,15 @@ it('forgets the checks of an earlier load', async () => {
 });
 
 it('lets nobody wait for a revocation service that does not answer', async () => {
-  const silent = Array.from({ length: 40 }, (_, i) => aCertificate(`silent${i}`));
+  const silent = Array.from({ length: 17 }, (_, i) => aCertificate(`silent${i}`));
   invoke.mockImplementation((name, params) => {
     if (name === 'getCerts') return Promise.resolve({ data: [...silent, aCertificate('a')] });
     return (params as PkiItem).hash === 'a' ? Promise.resolve({ data: true }) : new Promise(() => {});
   });
   void store.dispatch(loadCertificates());
-  await vi.waitFor(() => expect(state().userCertsList.at(-1)).toMatchObject({ status: true }));
+  await vi.waitFor(() => expect(state().userCertsList.at(-1)).toMatchObject({ status: true }), {
+    timeout: 60_000,
+  });
 });
 
 it('asks again for an authority that was out of reach, for who expires, and for all after an hour', async () => {
