@@ -32,7 +32,7 @@ export async function processFile(
       ...(error && { errorMsgs: [error] }),
     });
   const result = await openBatch(first, stop).then(
-    (batch) => runBatch(batch, requests, tellOutcome, stop),
+    (batch) => stoppable(stop, () => runBatch(batch, requests, tellOutcome, stop)),
     (cause: unknown) => refuseBatch(cause, requests, tellOutcome),
   );
   tell(`processFile::result${first.callbackChannel}`, result);
@@ -53,9 +53,7 @@ async function runBatch(
   const work = inTurn(
     ({ request }: Item) => basename(request.filePath),
     async (item) => {
-      const outcome = stop?.aborted
-        ? undefined
-        : await stoppable(stop, () => processOneFile(batch, carryAttorney, item));
+      const outcome = stop?.aborted ? undefined : await processOneFile(batch, carryAttorney, item);
       const isGivenUp = !outcome || (stop?.aborted && outcome.error && !outcome.files);
       return isGivenUp ? failed(cancelled(item.request.filePath)) : outcome;
     },
