@@ -2,7 +2,7 @@ import { readVCards } from '../../../../platform/vcard/readVCards';
 import type { VCard } from '../../../../platform/vcard/VCard';
 import { CARDDAV_FILE_LISTING_MARKER } from '../../../constants/build';
 import { addCertificates } from '../../../shared/certificateLists';
-import type { CardDavAccount, CardDavCardInfo, CardDavSyncResult } from '../../../types/contacts';
+import type { CardDavAccount, CardDavSyncResult } from '../../../types/contacts';
 import type { PkiItem } from '../../../types/pkiItem';
 import { report } from '../../report';
 import { dataBase } from '../../singletons';
@@ -66,11 +66,13 @@ export async function storeCards(cards: readonly ServerCard[], account: CardDavA
   });
   const contacts = await readContacts(people.map(({ card }) => card));
   return dataBase.transaction(() => {
+    const stored = new Map(dataBase.getCardDavMarks(account.id).map(({ url, id }) => [url, id]));
     const rows = people.map(({ info }, index) => {
       const { contact, unread } = contacts[index]!;
       if (unread.length === 0)
         return dataBase.saveCardDavContacInfo(LdapContactToAddCardDavContactInfo(info, contact));
-      const certificates = addCertificates(contact.certificates ?? [], certificatesBefore(info, unread));
+      const before = certificatesBefore(stored.get(info.url), unread);
+      const certificates = addCertificates(contact.certificates ?? [], before);
       const known = LdapContactToAddCardDavContactInfo(info, { ...contact, certificates });
       return dataBase.saveCardDavContacInfo({ ...known, isUnfinished: true });
     });
@@ -79,11 +81,7 @@ export async function storeCards(cards: readonly ServerCard[], account: CardDavA
 }
 
 /** Those that came from addresses which do not answer now. */
-function certificatesBefore(
-  { cdAccountId, url }: CardDavCardInfo,
-  unread: readonly string[],
-): readonly PkiItem[] {
-  const id = dataBase.getCardDavMarks(cdAccountId).find((card) => card.url === url)?.id;
+function certificatesBefore(id: number | undefined, unread: readonly string[]): readonly PkiItem[] {
   if (!id) return [];
   const [card = []] = readVCards(dataBase.getCardDavContact(id).vCard ?? '');
   if (!certificateAddresses(card).some((address) => unread.includes(address))) return [];
