@@ -84,9 +84,9 @@ async function checkSigner(
 
 function whichIsMissing({ serialNumber, issuerName }: cms.Signer): string {
   const issuer = /^CN=(.+)$/m.exec(issuerName)?.[1]?.trim();
-  const by = issuer ? `, который выдал «${issuer}»` : '';
+  const by = issuer ? `, который выдал «${issuer}»,` : '';
   return serialNumber
-    ? `Нет сертификата подписчика: импортируйте сертификат № ${serialNumber}${by}, в раздел «Других пользователей»`
+    ? `Нет сертификата подписчика: импортируйте сертификат № ${serialNumber}${by} в раздел «Других пользователей»`
     : 'Нет сертификата подписчика';
 }
 
