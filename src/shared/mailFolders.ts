@@ -33,11 +33,11 @@ const TRANSLATIONS = [
 const SERVICE_FOLDER = /^\[[^\]]+\]/;
 
 /** What only these are called. */
-const OF_SERVICES: Readonly<Record<string, string>> = {
-  'All Mail': 'Вся почта',
-  Important: 'Важное',
-  Bin: 'Корзина',
-};
+const OF_SERVICES = new Map([
+  ['All Mail', 'Вся почта'],
+  ['Important', 'Важное'],
+  ['Bin', 'Корзина'],
+]);
 
 /** The folder around the special ones: nothing lies in it. */
 export const isServiceFolder = (name: string): boolean => name.replace(SERVICE_FOLDER, '') === '';
@@ -46,7 +46,7 @@ export const isServiceFolder = (name: string): boolean => name.replace(SERVICE_F
 export function translateFolderNameToRu(name: string): string {
   const inside = SERVICE_FOLDER.test(name) ? name.replace(SERVICE_FOLDER, '').slice(1) : '';
   return (
-    OF_SERVICES[inside] ??
+    OF_SERVICES.get(inside) ??
     TRANSLATIONS.reduce((result, [english, russian]) => result.replace(english, russian), inside || name)
   );
 }

@@ -152,6 +152,7 @@ it('translates folder names also inside longer ones', () => {
   expect(translateFolderNameToRu('Sent Items')).toBe('Отправленные');
   expect(translateFolderNameToRu('[Mail]/Sent Mail')).toBe('Отправленные');
   expect(translateFolderNameToRu('[Mail]')).toBe('[Mail]');
+  expect(translateFolderNameToRu('[Mail]/constructor')).toBe('constructor');
 });
 
 it('prints the enabled requisites of a stamp that have a value', () => {
