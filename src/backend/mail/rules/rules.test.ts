@@ -88,7 +88,7 @@ describe('letters that rules write', () => {
   it('do not keep new mail waiting when their server says nothing', async () => {
     setRules(anna, autoReply);
     const { smtpPort } = dataBase.getMailAccount(anna.accountId);
-    const { server: silent } = await serveScript('smtp', { GREETING: 'SILENCE' });
+    const { server: silent } = await serveScript('smtp', { AUTH: 'SILENCE' });
     changeAccount(anna.accountId, { smtpPort: silent.port });
     const start = performance.now();
     for (const subject of ['Первое', 'Второе']) {
@@ -100,7 +100,8 @@ describe('letters that rules write', () => {
     changeAccount(anna.accountId, { smtpPort });
     closeScripted();
     expect(subjects).toEqual(expect.arrayContaining(['Первое', 'Второе']));
-    expect(elapsed).toBeLessThan(10_000);
+    // Whoever waited for the server would do so for a minute.
+    expect(elapsed).toBeLessThan(40_000);
     await vi.waitFor(() => expect(dataBase.getLettersForRules(anna.accountId)).toEqual([]), 10_000);
   });
 

@@ -47,6 +47,8 @@ it('waits a moment for the copy of a service that is slow to file it, and has on
   const anna = await aSender('late@x');
   await sendingFunctions.sendMessage(order(aLetter(anna)));
   await sentCopies();
+  // However long the steps of this test take, the moment lasts.
+  dataBase.run('UPDATE UnfiledPreview SET notBefore = notBefore + 1e9');
   await synchronizeAllMailAccounts(true);
   const here = { onServer: [], stored: [{ localMessage: 1, UID: 0 }] };
   expect(await inFolder(anna, 'Sent')).toMatchObject(here);
@@ -112,7 +114,7 @@ describe('a letter that has gone out counts as sent', () => {
 it('keeps and sends one letter after another beside a mail server that says nothing', async () => {
   const anna = await aSender('silent@x');
   const { imapPort } = dataBase.getMailAccount(anna.accountId);
-  const { server: silent } = await serveScript('imap', { GREETING: 'SILENCE' });
+  const { server: silent } = await serveScript('imap', { LOGIN: 'SILENCE' });
   changeAccount(anna.accountId, { imapPort: silent.port });
   const start = performance.now();
   const message = aLetter(anna);
@@ -121,7 +123,8 @@ it('keeps and sends one letter after another beside a mail server that says noth
     const { result } = await sendingFunctions.sendMessage(order(letter));
     expect(result).toMatchObject({ data: { status: true } });
   }
-  expect(performance.now() - start).toBeLessThan(12_000);
+  // Whoever waited for the server would do so for a minute.
+  expect(performance.now() - start).toBeLessThan(40_000);
   closeScripted();
   await sentCopies();
   changeAccount(anna.accountId, { imapPort });

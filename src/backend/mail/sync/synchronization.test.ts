@@ -297,7 +297,7 @@ describe('an account whose server fails', () => {
   });
 
   it('keeps no other from its mail', async () => {
-    const silent = await failing('mute@x', { GREETING: 'SILENCE' });
+    const silent = await failing('mute@x', { LOGIN: 'SILENCE' });
     const good = await anAccount('good@x');
     const job = new MailAutoSynchronizer({ fastSync: true, syncGap: 20, startupSyncDelay: 1 });
     for (const count of [1, 2]) {
