@@ -3,6 +3,7 @@ import { groupByKey } from '../../../shared/lists';
 import { dataBase } from '../../singletons';
 import { onLetters } from '../server/onLetters';
 import type { ServerSessions } from '../server/ServerSessions';
+import { mayPass } from '../sessions/mayPass';
 
 /**
  * Gives servers the flags that were changed here; they keep those that other programs have set. Gives the reasons of servers
@@ -42,6 +43,3 @@ export async function sendFlags(
   dataBase.forgetUnsentFlags(dataBase.getUnsentFlagsOf(refused.map(([id]) => id)));
   return [...new Set(told.map(([, error]) => error))];
 }
-
-const mayPass = (error: unknown): boolean =>
-  error instanceof MailError && !['refused', 'gone'].includes(error.failure);

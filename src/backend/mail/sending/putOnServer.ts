@@ -10,6 +10,7 @@ import { onLetter } from '../server/onLetter';
 import { placeOf } from '../server/placeOf';
 import { serverFolder, type ServerFolder } from '../server/serverFolders';
 import type { ServerSessions } from '../server/ServerSessions';
+import { mayPass } from '../sessions/mayPass';
 import { mailCodeToDescription } from '../sessions/statuses';
 import { takeOverCopy } from './takeOverCopy';
 
@@ -36,10 +37,9 @@ export const putOnServer = (sessions: ServerSessions, previewId: number, justGon
       const folder = serverFolder(dataBase.getMessagePreviewInfoById(previewId)?.folderId ?? 0);
       if (folder) await file(sessions, folder, previewId, { isDraft, justGone });
     } catch (error) {
-      const mayPass = error instanceof MailError && !['refused', 'gone'].includes(error.failure);
       // Versions of a draft share their Message-ID: where one may have arrived, a second try could leave two.
       const mayBeThere = isDraft && dataBase.getUnsettledMessage(previewId);
-      if (mayPass && !mayBeThere) dataBase.markAsUnfiled(previewId);
+      if (mayPass(error) && !mayBeThere) dataBase.markAsUnfiled(previewId);
       throw error;
     }
   });
