@@ -72,7 +72,3 @@ export const getCopiesOfThreads = (store: Store, threadIds: readonly number[]): 
     { threads: JSON.stringify(threadIds) },
     { isBrief: true },
   );
-
-/** All letters of a thread with all their copies, as lists show them. */
-export const getThreadCopies = (store: Store, threadId: number): StoredPreview[] =>
-  listLetters(store, 'SELECT id FROM Preview WHERE threadId = @threadId ORDER BY date, id', { threadId });

@@ -5,7 +5,7 @@ export {
   mergeThreads,
   removeMessageFromThread,
 } from './changeThreads';
-export { buildThreadByIdAndAccount, getCopiesOfThreads, getThreadById, getThreadCopies } from './findThreads';
+export { buildThreadByIdAndAccount, getCopiesOfThreads, getThreadById } from './findThreads';
 export { updateThreadContacts, updateThreadFolders } from './threadLinks';
 export { threadMessage } from './threadMessage';
 export { updateLocalCount, updateThreadParamsById, updateUreadCount } from './threadParams';

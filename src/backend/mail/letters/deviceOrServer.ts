@@ -92,7 +92,7 @@ export async function changeThreads(
   change: PlaceChange,
   threadIds: readonly number[],
 ): Promise<ThreadsPlaceResult> {
-  const letters = threadIds.flatMap((threadId) => dataBase.getThreadCopies(threadId));
+  const letters = dataBase.getCopiesOfThreads(threadIds);
   const results = await change(letters.map(({ id }) => id));
   const changes = results.flatMap(({ folderChanges }) =>
     folderChanges?.changed.length ? folderChanges : [],
