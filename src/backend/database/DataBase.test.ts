@@ -145,7 +145,7 @@ describe('beside other processes', () => {
     const { dataBase, file } = aCounter({ busyMs: 2000 });
     const other = spawn(process.execPath, [program, file, '1000000'], { stdio: 'ignore' });
     try {
-      await vi.waitFor(() => expect(counted(dataBase)).toBeGreaterThan(10), 10_000);
+      await expect.poll(() => counted(dataBase)).toBeGreaterThan(10);
       for (let turn = 0; turn < 8; turn++) dataBase.addFirstStart();
     } finally {
       other.kill('SIGKILL');

@@ -1,6 +1,6 @@
 import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { describe, expect, it, vi } from 'vitest';
+import { describe, expect, it } from 'vitest';
 import { MessageFlag } from '../../../constants';
 import { DEFAULT_MESSAGES_DIR } from '../../../constants/paths';
 import { eachMailStore } from '../eachMailStore.fixture';
@@ -84,7 +84,7 @@ describe('storing', () => {
     const { dataBase, folders, save, aLetter } = store;
     const draft = { folderId: folders.Drafts, UID: 0, messageId: 'draft' };
     const id = await save({ ...draft, cc: 'boss@x', references: ['1'] });
-    await vi.waitFor(() => expect(count('Message')).toBe(1));
+    await expect.poll(() => count('Message')).toBe(1);
     const again = aLetter({ ...draft, cc: '', references: ['2'], subject: undefined });
     expect(await dataBase.messageSave(again, true)).toBe(id);
     expect(dataBase.getPreviewById(id)).toMatchObject({ cc: '', subject: 'Письмо 1', references: ['2'] });
@@ -108,7 +108,7 @@ describe('storing', () => {
     ) as [{ contentPath: string }];
     await dataBase.saveSourceMessage({ content: Buffer.from('new') }, id);
     expect(await sourceOf(id)).toBe('new');
-    await vi.waitFor(() => expect(existsSync(join(DEFAULT_MESSAGES_DIR, contentPath))).toBe(false));
+    await expect.poll(() => existsSync(join(DEFAULT_MESSAGES_DIR, contentPath))).toBe(false);
     await dataBase.deleteMessages(id);
     expect(await sourceOf(id)).toBe('');
     await expect(dataBase.saveSourceMessage({ content: Buffer.from('lost') }, id + 1)).rejects.toThrow();
@@ -278,7 +278,7 @@ describe('removing', () => {
       'ThreadByContact',
     ];
     expect(tables.map(count)).toEqual([1, 1, 0, 0, 0, 0, 0]);
-    await vi.waitFor(() => expect(sourceFiles().length).toBe(before + 1));
+    await expect.poll(() => sourceFiles().length).toBe(before + 1);
     expect(await save()).toBe(id + 1);
   });
 

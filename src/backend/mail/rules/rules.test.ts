@@ -102,7 +102,7 @@ describe('letters that rules write', () => {
     expect(subjects).toEqual(expect.arrayContaining(['Первое', 'Второе']));
     // Whoever waited for the server would do so for a minute.
     expect(elapsed).toBeLessThan(40_000);
-    await vi.waitFor(() => expect(dataBase.getLettersForRules(anna.accountId)).toEqual([]), 10_000);
+    await expect.poll(() => dataBase.getLettersForRules(anna.accountId)).toEqual([]);
   });
 
   it('answer people once, from each account that was written to', async () => {

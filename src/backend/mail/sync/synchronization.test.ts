@@ -223,7 +223,7 @@ it('gives the server marks that were set without a connection, and never takes i
   const { imapPort } = dataBase.getMailAccount(accountId);
   const connectTo = (port: number | null) =>
     dataBase.run('UPDATE MailAccount SET imapPort = ? WHERE id = ?', port, accountId);
-  connectTo((await serveScript('imap', { GREETING: 'SILENCE' })).server.port);
+  connectTo((await serveScript('imap', { LOGIN: 'SILENCE' })).server.port);
   const changes = [anna, boris].flatMap((account) =>
     rowsOf(account).map(({ id, folderId }) => ({
       ...{ accountId: account.accountId, folderId, previewId: id },
@@ -231,8 +231,8 @@ it('gives the server marks that were set without a connection, and never takes i
     })),
   );
   const saving = saveFlags(changes);
-  // Other servers do not have to wait.
-  await vi.waitFor(() => expect(dataBase.getUnsentFlags(boris.accountId)).toEqual([]), { timeout: 10_000 });
+  // Other servers do not have to wait for the minute that this one may be silent.
+  await expect.poll(() => dataBase.getUnsentFlags(boris.accountId), { timeout: 40_000 }).toEqual([]);
   expect(await boris.session.fetchMessagesByUIDAsync('INBOX', 1, 9)).toMatchObject([{ flags: 1 }]);
   closeScripted();
   expect(await saving).toEqual({ status: true, errorMsgs: [] });
@@ -302,7 +302,7 @@ describe('an account whose server fails', () => {
     const job = new MailAutoSynchronizer({ fastSync: true, syncGap: 20, startupSyncDelay: 1 });
     for (const count of [1, 2]) {
       await append(good, 'INBOX', 1);
-      await vi.waitFor(() => expect(rowsOf(good)).toHaveLength(count), { timeout: 10_000 });
+      await expect.poll(() => rowsOf(good)).toHaveLength(count);
     }
     expect(counts(silent)).toEqual([0]);
     closeScripted();
