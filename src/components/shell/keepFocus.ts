@@ -6,6 +6,8 @@ import { isBehindDialog } from '../common/useShortcuts';
 const SHORT_WORK_MS = 300;
 const MODIFIERS = ['Control', 'Shift', 'Alt', 'AltGraph', 'Meta'];
 const WRITTEN_IN = 'input:not([type=checkbox], [type=radio]), textarea, [contenteditable=true]';
+/** Once they have the focus, they open a list over what stands below them. */
+const OPENING = 'input[role=combobox]';
 const DIALOG = '.MuiModal-root';
 /** Nothing beyond these stands "in the place" of what was in them. */
 const AREAS = `main, header:has(#tabBar), [role=dialog], ${DIALOG}, body, body > *`;
@@ -50,8 +52,10 @@ function controlAt({ element, around }: Place): HTMLElement | undefined {
       !before?.isConnected ||
       (!before.contains(control) &&
         (before.compareDocumentPosition(control) & Node.DOCUMENT_POSITION_FOLLOWING) !== 0);
-    const found = controls.find(isBehind) ?? controls.at(-1);
-    if (found) return found;
+    const place = controls.findIndex(isBehind);
+    const found = controls.at(place);
+    // When the last of several chips before such a field goes, the chip before it is next.
+    if (found) return (found.matches(OPENING) && controls[place - 1]) || found;
   }
   return undefined;
 }

@@ -1,5 +1,5 @@
 import { styled } from '@mui/material/styles';
-import { type FocusEvent, type ReactNode, useLayoutEffect, useRef } from 'react';
+import type { ReactNode } from 'react';
 
 const LABEL_WIDTH = 112;
 
@@ -44,32 +44,10 @@ interface FormRowProps {
 }
 
 /** One of the lines above the files that say what happens to them. */
-export function FormRow({ label, end, children }: FormRowProps) {
-  const row = useRef<HTMLDivElement>(null);
-  /** Where in the row the focus was last. */
-  const focused = useRef<{ readonly element: Element; readonly place: number }>(undefined);
-  const stops = (): HTMLElement[] => [
-    ...row.current!.querySelectorAll<HTMLElement>('input, button, [tabindex="0"]'),
-  ];
-  const remember = ({ target }: FocusEvent<HTMLElement>): void => {
-    focused.current = { element: target, place: stops().indexOf(target) };
-  };
-  // A chip that was removed takes the focus along: the next one gets it.
-  useLayoutEffect(() => {
-    const last = focused.current;
-    if (!last || last.element.isConnected) return;
-    focused.current = undefined;
-    if (document.activeElement !== document.body) return;
-    const next = stops();
-    const isField = next[last.place] instanceof HTMLInputElement;
-    // A field would open its list over the rows below.
-    next[isField && last.place > 0 ? last.place - 1 : last.place]?.focus();
-  });
-  return (
-    <Row ref={row} role="group" aria-label={label} onFocus={remember}>
-      <span className="label">{label}</span>
-      <div className="content">{children}</div>
-      {end && <div className="end">{end}</div>}
-    </Row>
-  );
-}
+export const FormRow = ({ label, end, children }: FormRowProps) => (
+  <Row role="group" aria-label={label}>
+    <span className="label">{label}</span>
+    <div className="content">{children}</div>
+    {end && <div className="end">{end}</div>}
+  </Row>
+);
