@@ -15,6 +15,9 @@ const isWhole = (body: HttpBody): body is Uint8Array | string =>
 
 export const bodyLength = (body: HttpBody): number => (isWhole(body) ? Buffer.byteLength(body) : body.length);
 
+export const piecesOf = (body: HttpBody): ReturnType<PiecedBody['pieces']> =>
+  isWhole(body) ? [body] : body.pieces();
+
 /** Small enough that a slow line takes one within any reasonable limit for silence. */
 const WRITE_BYTES = 64 * 1024;
 
@@ -25,8 +28,7 @@ export async function sendBody(
   onProgress: () => void,
 ): Promise<void> {
   let left = body === undefined ? 0 : bodyLength(body);
-  const pieces = body === undefined ? [] : isWhole(body) ? [body] : body.pieces();
-  for await (const piece of pieces) {
+  for await (const piece of body === undefined ? [] : piecesOf(body)) {
     const bytes = typeof piece === 'string' ? Buffer.from(piece) : piece;
     left -= bytes.length;
     if (left < 0) break;

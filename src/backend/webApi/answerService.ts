@@ -1,4 +1,4 @@
-import { bodyLength, type HttpBody, type PiecedBody } from '../../../platform/http/body';
+import { bodyLength, piecesOf, type HttpBody, type PiecedBody } from '../../../platform/http/body';
 import { isSuccess } from '../../../platform/http/exchange';
 import { isRedirect } from '../../../platform/http/redirect';
 import { messageOf } from '../failure';
@@ -41,8 +41,7 @@ function whenHandedOver(body: HttpBody, onLast: () => void): PiecedBody {
     length,
     async *pieces() {
       let left = length;
-      const pieces = typeof body === 'string' || body instanceof Uint8Array ? [body] : body.pieces();
-      for await (const piece of pieces) {
+      for await (const piece of piecesOf(body)) {
         left -= Buffer.byteLength(piece);
         if (left <= 0) onLast();
         yield piece;
