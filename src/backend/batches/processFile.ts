@@ -17,7 +17,8 @@ type TellOutcome = (outcome: FileOutcome, request: ProcessFileRequest) => void;
 
 /**
  * Signs, stamps, archives, encrypts and copies files as their requests say. The page gets one message for each file,
- * in the order of the requests, and one for the whole batch. Never fails; after `stop` no further file is begun.
+ * in the order of the requests, and one for the whole batch. Never fails; after `stop` no further file is begun, and those
+ * under way are given up.
  */
 export async function processFile(
   requests: readonly ProcessFileRequest[],

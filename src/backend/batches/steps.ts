@@ -19,7 +19,7 @@ export const stepOf = (operation: string, title: string): Task => ({
 
 const CANCELLED = { service: SERVICE, title: 'Операция отменена' };
 
-/** For a file that is not begun any more. */
+/** For a file that is not begun any more, or given up on its way. */
 export const cancelled = (filePath: string): ErrorMsg => failure({ ...CANCELLED, text: filePath });
 
 /** One line of the journal for the whole of a batch that was stopped. */
