@@ -157,6 +157,12 @@ it('reads what a card says in its own words', async () => {
   expect(olga).toMatchObject({ name: 'olga', email: 'olga@x.ru', birthday: null });
 });
 
+it('stays quick when hardly anything stands where a certificate has its address', async () => {
+  const started = process.cpuUsage();
+  await importText(card('FN:Анна', `KEY:http://${' '.repeat(200_000)}x`), 0);
+  expect(process.cpuUsage(started).user / 1000).toBeLessThan(5000);
+});
+
 it('finds contacts with one address, each once, and folds them into the one that is kept', () => {
   const emails = (...values: string[]) => ({ emailArr: values.map((value) => ({ value })) });
   const first = save({ name: 'А', ...emails('x', 'x', 'y'), mobileNumber: [{ value: '1' }] }, 0);

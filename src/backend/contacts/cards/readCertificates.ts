@@ -46,8 +46,10 @@ export function certificateFetcher(): (url: string) => Promise<Fetched> {
 }
 
 /** Where the certificate stands that a card names by its address. */
-const addressOf = (key: VCardProperty): string | undefined =>
-  /^\s*(https?:\/\/.*?)\s*$/is.exec(textOf(key))?.[1];
+function addressOf(key: VCardProperty): string | undefined {
+  const text = textOf(key).trim();
+  return /^https?:\/\//i.test(text) ? text : undefined;
+}
 
 export const certificateAddresses = (card: VCard): string[] =>
   propertiesOf(card, 'KEY').flatMap((key) => addressOf(key) ?? []);
