@@ -65,7 +65,7 @@ export async function archiveBatch(
   const isMade = !batch.encrypt || encrypted !== undefined;
   const isPlainUnwanted = batch.isDeleting && isMade;
   const archives = [isPlainUnwanted ? undefined : plain, encrypted || undefined];
-  if (batch.pathCopy) {
+  if (batch.pathCopy && !stop?.aborted) {
     const { path } = encrypted || plain;
     const title = `Не удалось скопировать файл ${path}`;
     archives.push(await attempt('Копирование', title, () => copyFilePromise(path, batch.pathCopy)));

@@ -12,7 +12,7 @@ import {
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import { PDFDocument } from '@cantoo/pdf-lib';
-import { beforeAll, beforeEach, describe, expect, it } from 'vitest';
+import { beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 import { DataFormat } from '../../../platform/crypto';
 import { TestAuthority, testWorld, type Holder } from '../../../platform/crypto/test/openssl';
 import { installHolder } from '../../../platform/crypto/test/providerFolder';
@@ -422,6 +422,20 @@ it('begins nothing when a recipient is unknown, and nothing more when it is stop
   const stopped = await run(paths, { processOperations }, { stop: AbortSignal.abort() });
   expect(stopped.result.resultStatus).toBe('Не удалось выполнить операцию');
   expect(readdirSync(folder)).toEqual(['a', 'b']);
+});
+
+it('is not kept from stopping by the encryption of its archive', async () => {
+  const { logger } = await import('../journal');
+  const stop = new AbortController();
+  const steps = vi.spyOn(logger, 'info').mockImplementation(({ operation }) => {
+    if (operation === 'Архивирование') stop.abort();
+  });
+  const settings = { processOperations: { archiving: true, encrypt: true }, pathCopy: aFolder('копии') };
+  const { result } = await run([aFile('a')], settings, { stop: stop.signal });
+  expect(steps.mock.calls.map(([{ operation }]) => operation)).not.toContain('Шифрование');
+  steps.mockRestore();
+  expect(result.archive).toEqual({ archives: [], errors: [] });
+  expect([readdirSync(folder), readdirSync(at('копии'))]).toEqual([['a', 'копии'], []]);
 });
 
 it('adds no signature once it is stopped while somebody else adds his', async () => {
