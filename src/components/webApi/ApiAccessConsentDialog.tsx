@@ -14,7 +14,6 @@ import { Facts } from '../common/Facts';
 import { LinkButton } from '../common/LinkButton';
 import { PanelSection } from '../common/PanelSection';
 import { StatusIcon } from '../common/Status';
-import { unlessDoubleClick } from '../common/unlessDoubleClick';
 import { SignCertificateEditCard } from '../signProfiles/SignCertificateEditCard';
 import { ConnectionLine, VerdictLine } from './ConnectionLine';
 import { resourceRows } from './resourceRows';
@@ -103,12 +102,12 @@ function Consent({ question }: { readonly question: ApiQuestion<'access'> }) {
       title={ACCESS_TITLE}
       actions={
         <>
-          <Button variant="outlined" autoFocus onClick={unlessDoubleClick(refuse)}>
+          <Button variant="outlined" autoFocus onClick={refuse}>
             Отменить
           </Button>
           <Button
             variant="contained"
-            onClick={unlessDoubleClick(() => dispatch(answerCommand(question, { action: true, params })))}
+            onClick={() => dispatch(answerCommand(question, { action: true, params }))}
           >
             Сохранить
           </Button>

@@ -7,7 +7,6 @@ import type { ApiQuestion } from '../../types/webApi';
 import { CutText } from '../common/CutText';
 import { DialogFrame } from '../common/DialogFrame';
 import { TickLine } from '../common/TickLine';
-import { unlessDoubleClick } from '../common/unlessDoubleClick';
 import { ACCESS_TITLE } from './texts';
 
 const COMMANDS: Readonly<Record<string, string>> = {
@@ -41,10 +40,10 @@ function Approval({ question }: { readonly question: ApiQuestion<'localApproval'
       actions={
         // Each question begins on the refusal: a key that is still held down allows no other call.
         <Fragment key={question.callbackChannel}>
-          <Button variant="outlined" autoFocus onClick={unlessDoubleClick(() => answer(false))}>
+          <Button variant="outlined" autoFocus onClick={() => answer(false)}>
             Отменить
           </Button>
-          <Button variant="contained" onClick={unlessDoubleClick(() => answer(true))}>
+          <Button variant="contained" onClick={() => answer(true)}>
             Разрешить
           </Button>
         </Fragment>
