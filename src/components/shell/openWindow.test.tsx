@@ -32,11 +32,8 @@ it('hears what the main process tells while the window is still being opened', a
   const opened = openWindow([area], document.body.appendChild(document.createElement('div')));
   listeners.get(COMMON_PUSH)!({ functionName: 'globalErrors', data: { errorMsgs: [] } });
   await act(async () => {
-    while (asked.length > 0) {
-      answerAll();
-      await new Promise((resolve) => setTimeout(resolve, 10));
-    }
-    await opened;
+    const answering = setInterval(answerAll, 10);
+    await opened.finally(() => clearInterval(answering));
   });
   expect(heard).toHaveBeenCalledOnce();
 });
