@@ -45,6 +45,13 @@ export const SPECIAL_FOLDERS = {
   Trash: FolderFlag.FolderFlagTrash,
 } as const;
 
+/** The kinds of folders whose letters "Все входящие" leaves out. */
+export const NOT_IN_ALL_MAIL =
+  FolderFlag.FolderFlagSentMail |
+  FolderFlag.FolderFlagTrash |
+  FolderFlag.FolderFlagDrafts |
+  FolderFlag.FolderFlagSpam;
+
 /** The lists that no server folder stands behind; chosen with folder id 0. */
 export const FolderSubtype = { allMail: 0, localMail: 1, reports: 2 } as const;
 export type FolderSubtype = (typeof FolderSubtype)[keyof typeof FolderSubtype];

@@ -1,5 +1,5 @@
 import { type Draft, original } from '@reduxjs/toolkit';
-import { FolderFlag, FolderSubtype } from '../../constants/mailFlags';
+import { FolderSubtype, NOT_IN_ALL_MAIL } from '../../constants/mailFlags';
 import { groupByKey } from '../../shared/lists';
 import type { MailMessage } from '../../types/mailMessage';
 import {
@@ -23,13 +23,6 @@ function changeLists(state: MessagesState, change: (list: LetterList, key: ListK
 }
 
 type Change = (letter: MailMessage) => MailMessage;
-
-/** Folders whose letters "Все входящие" leaves out. */
-const LEFT_OUT =
-  FolderFlag.FolderFlagSentMail |
-  FolderFlag.FolderFlagTrash |
-  FolderFlag.FolderFlagDrafts |
-  FolderFlag.FolderFlagSpam;
 
 /** What is to be added to the counters of a folder; negative for letters that leave it. */
 interface CounterChange extends FolderCounters {
@@ -67,7 +60,7 @@ function countOn(state: MessagesState, changes: readonly CounterChange[]): void 
   const byFolder = groupByKey(changes, ({ folderId }) => folderId);
   const listed = Object.values(folders)
     .flat()
-    .filter(({ flags }) => ((flags ?? 0) & LEFT_OUT) === 0);
+    .filter(({ flags }) => ((flags ?? 0) & NOT_IN_ALL_MAIL) === 0);
   change(
     allMail,
     listed.flatMap(({ id }) => byFolder.get(id) ?? []),

@@ -1,20 +1,14 @@
-import { FolderFlag } from '../../../constants';
+import { FolderFlag, NOT_IN_ALL_MAIL } from '../../../constants';
 import { LABELS, NOT_REPEATED } from './repeated';
 
-const FOLDERS_LEFT_OUT =
-  FolderFlag.FolderFlagSentMail |
-  FolderFlag.FolderFlagTrash |
-  FolderFlag.FolderFlagDrafts |
-  FolderFlag.FolderFlagSpam;
-
 /** Folders that take part in lists of more than one folder. */
-export const LISTED_FOLDERS = `(SELECT id FROM Folder WHERE coalesce(flags, 0) & ${FOLDERS_LEFT_OUT} = 0)`;
+export const LISTED_FOLDERS = `(SELECT id FROM Folder WHERE coalesce(flags, 0) & ${NOT_IN_ALL_MAIL} = 0)`;
 
 const THROWN_AWAY = FolderFlag.FolderFlagTrash | FolderFlag.FolderFlagSpam;
 
 /** The folders of accounts that were removed stand in no other list, so what they keep of sent letters and drafts counts, too. */
 const SAVED_FOLDERS = `(SELECT Folder.id FROM Folder LEFT JOIN MailAccount ON MailAccount.id = Folder.accountId
-  WHERE coalesce(Folder.flags, 0) & iif(MailAccount.inactive = 1, ${THROWN_AWAY}, ${FOLDERS_LEFT_OUT}) = 0)`;
+  WHERE coalesce(Folder.flags, 0) & iif(MailAccount.inactive = 1, ${THROWN_AWAY}, ${NOT_IN_ALL_MAIL}) = 0)`;
 
 /** Letters that are kept only here. Those whose folder has gone stand in none. */
 export const SAVED = `localMessage = 1 AND (folderId = 0 OR folderId IN ${SAVED_FOLDERS})`;
@@ -25,7 +19,7 @@ export const WITH_SAVED = `localMessagesCount <> 0 AND EXISTS (
 
 /** The folders of all mail: those of accounts that were removed are left out too. */
 export const ALL_MAIL = `(SELECT Folder.id FROM Folder JOIN MailAccount ON MailAccount.id = Folder.accountId
-  WHERE coalesce(Folder.flags, 0) & ${FOLDERS_LEFT_OUT} = 0 AND MailAccount.inactive <> 1)`;
+  WHERE coalesce(Folder.flags, 0) & ${NOT_IN_ALL_MAIL} = 0 AND MailAccount.inactive <> 1)`;
 
 /** All mail has a conversation in one folder of an account with labels. */
 export const ONCE = `(link.folderId NOT IN ${LABELS} OR link.folderId = (

@@ -1,4 +1,4 @@
-import { FolderFlag } from '../../../constants/mailFlags';
+import { FolderFlag, NOT_IN_ALL_MAIL } from '../../../constants/mailFlags';
 import type { Store } from '../Store';
 
 /**
@@ -14,18 +14,12 @@ const IS_ALL_MAIL = `coalesce(flags, 0) & ${FolderFlagAllMail} <> 0`;
 /** They show what other folders hold. */
 export const SHOWING_AGAIN = FolderFlagAllMail | FolderFlagStarred | FolderFlagImportant;
 
-const ELSEWHERE =
-  FolderFlag.FolderFlagSentMail |
-  FolderFlag.FolderFlagTrash |
-  FolderFlag.FolderFlagDrafts |
-  FolderFlag.FolderFlagSpam;
-
 /** All folders of accounts with labels. */
 export const LABELS = `(SELECT id FROM Folder WHERE accountId IN (SELECT accountId FROM Folder WHERE ${IS_ALL_MAIL}))`;
 
 /** The copy that stands for the others comes first; the one among all mail only when there is no other. */
 const RANK = `CASE WHEN ${IS_ALL_MAIL} THEN 3 WHEN coalesce(flags, 0) & ${SHOWING_AGAIN} THEN 2
-  WHEN coalesce(flags, 0) & ${ELSEWHERE} THEN 1 ELSE 0 END`;
+  WHEN coalesce(flags, 0) & ${NOT_IN_ALL_MAIL} THEN 1 ELSE 0 END`;
 
 /** Two letters of one folder are no copies, whatever their senders have called them. */
 const repeatedAmong = (letters: string) => `

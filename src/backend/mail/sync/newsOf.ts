@@ -1,4 +1,4 @@
-import { FolderFlag, MessageFlag } from '../../../constants';
+import { MessageFlag, NOT_IN_ALL_MAIL } from '../../../constants';
 import type { RecievedInfo } from '../../../types/mailResults';
 import { dataBase } from '../../singletons';
 
@@ -6,13 +6,6 @@ import { dataBase } from '../../singletons';
 export interface Arrival extends RecievedInfo {
   readonly previewId: number;
 }
-
-/** Nobody waits for letters in them. */
-const WITHOUT_NEWS =
-  FolderFlag.FolderFlagSentMail |
-  FolderFlag.FolderFlagDrafts |
-  FolderFlag.FolderFlagTrash |
-  FolderFlag.FolderFlagSpam;
 
 /** What the user is told of at the end of a run: by then a rule, another program or he himself may have read letters. */
 export function newsOf(letters: readonly Arrival[]): RecievedInfo[] {
@@ -31,5 +24,6 @@ export function newsOf(letters: readonly Arrival[]): RecievedInfo[] {
   });
 }
 
+/** Nobody waits for letters in such folders. */
 const isWithoutNews = (previewId: number): boolean =>
-  (dataBase.getMessageFolderFlags(previewId) & WITHOUT_NEWS) !== 0;
+  (dataBase.getMessageFolderFlags(previewId) & NOT_IN_ALL_MAIL) !== 0;
