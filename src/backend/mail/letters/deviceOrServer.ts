@@ -7,7 +7,7 @@ import { dataBase } from '../../singletons';
 import { onLetters } from '../server/onLetters';
 import { serverFolder } from '../server/serverFolders';
 import { withSessions } from '../server/ServerSessions';
-import { mailCodeToDescription } from '../sessions/statuses';
+import { meaningOf } from '../sessions/statuses';
 import { appendLetter } from './appendLetter';
 import { expectSource, fetchSources, keepHere } from './keepHere';
 
@@ -58,8 +58,7 @@ export const appendMessagesToServer: PlaceChange = async (previewIds) => {
 function notAppended(error: unknown): ErrorMsg {
   const title = 'Не удалось сохранить сообщение на сервер';
   if (!(error instanceof MailError) || error.failure === 'refused') return asErrorMsg(error, '', { title });
-  const { status } = error;
-  const reason = new Error(`${mailCodeToDescription(status)}. Code: ${status}`);
+  const reason = new Error(`${meaningOf(error)}. Code: ${error.status}`);
   return asErrorMsg(reason, 'appendMessageToServer', { title });
 }
 

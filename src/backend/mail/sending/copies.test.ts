@@ -190,6 +190,7 @@ it('keeps a letter here before it goes out, and no draft that is stored when it 
 
 it.each([
   ['[OVERQUOTA] Quota exceeded', 'Почтовый ящик переполнен'],
+  ['[INUSE] Mailbox in use', 'Почтовый ящик открыт в другой программе'],
   ['what', 'Сервер не принимает письмо'],
 ])('says why a server refuses a draft: %s', async (answer, reason) => {
   const anna = await aSender(`refused${answer.length}@x`);

@@ -11,7 +11,7 @@ import { placeOf } from '../server/placeOf';
 import { serverFolder, type ServerFolder } from '../server/serverFolders';
 import type { ServerSessions } from '../server/ServerSessions';
 import { mayPass } from '../sessions/mayPass';
-import { mailCodeToDescription } from '../sessions/statuses';
+import { meaningOf } from '../sessions/statuses';
 import { takeOverCopy } from './takeOverCopy';
 
 /** Why a letter is not on its server, when it is stored here all the same. */
@@ -19,7 +19,7 @@ export function notOnServer(error: unknown): ErrorMsg {
   const title = 'Не удалось сохранить на сервере';
   if (!(error instanceof MailError)) return asErrorMsg(error, 'putOnServer', { title });
   const refusal = isMailboxFull(error) ? 'Почтовый ящик переполнен' : 'Сервер не принимает письмо';
-  const description = error.failure === 'refused' ? refusal : mailCodeToDescription(error.status);
+  const description = error.failure === 'refused' ? refusal : meaningOf(error);
   const text = `${error.message}: ${description}. Code: ${error.status}`;
   return failure({ title: `${title}. ${description}`, text });
 }
