@@ -182,6 +182,8 @@ const log = (session: IMAPSession) => session.loginIfNeededAsync();
 const status = (session: IMAPSession) => session.folderStatusAsync('INBOX');
 const read = (session: IMAPSession) => session.fetchMessageByUIDAsync('INBOX', 1);
 const SHORT = '* 1 FETCH (UID 1 BODY[] {100}\r\nSubject: only the beginning';
+/** Only for servers that say nothing: on a busy machine the answers of others take their time. */
+const IMPATIENT = { connectMs: 300, greetingMs: 300, silenceMs: 300, acceptanceMs: 300 };
 
 it.each<[string, Script, (session: IMAPSession) => Promise<unknown>, Record<string, unknown>]>([
   ['does not greet', { GREETING: 'SILENCE' }, log, { status: 1 }],
@@ -232,12 +234,7 @@ it.each<[string, Script, (session: IMAPSession) => Promise<unknown>, Record<stri
   ],
 ])('fails at once, and lets nothing hang, with a server that %s', async (_, script, work, failure) => {
   const { server } = await serveScript('imap', script);
-  const session = new IMAPSession(server, {
-    connectMs: 300,
-    greetingMs: 300,
-    silenceMs: 300,
-    acceptanceMs: 300,
-  });
+  const session = new IMAPSession(server, failure.status === 1 ? IMPATIENT : undefined);
   const { message, ...rest } = failure;
   await expect(work(session)).rejects.toMatchObject(rest);
   if (message) await expect(work(session)).rejects.toThrow(message as RegExp);

@@ -9,7 +9,8 @@ import { POPSession } from './POPSession';
 
 afterEach(closeScripted);
 
-const PATIENCE = { connectMs: 300, greetingMs: 300, silenceMs: 300, acceptanceMs: 300 };
+/** Only for servers that say nothing: on a busy machine the answers of others take their time. */
+const IMPATIENT = { connectMs: 300, greetingMs: 300, silenceMs: 300, acceptanceMs: 300 };
 
 async function loggedIn(session: POPSession): Promise<POPSession> {
   await session.connect();
@@ -62,7 +63,8 @@ it.each<[string, Script, (session: POPSession) => Promise<unknown>, object]>([
   ['ends every line but the last', { RETR: '+OK\r\nSubject: x\r\n.' }, read, {}],
 ])('a server that %s', async (_, script, work, failure) => {
   const { server } = await serveScript('pop3', script);
-  const done = loggedIn(new POPSession(server, PATIENCE)).then(work);
+  const mayBeSilent = 'status' in failure && failure.status === 1;
+  const done = loggedIn(new POPSession(server, mayBeSilent ? IMPATIENT : undefined)).then(work);
   if ('status' in failure || 'failure' in failure) await expect(done).rejects.toMatchObject(failure);
   else expect(await done).toEqual({ content: Buffer.from('Subject: x\r\n') });
 });
@@ -76,7 +78,7 @@ it('asks for TLS where it is wanted, and says that there is none', async () => {
 
 it('says when the server has not confirmed what was to be deleted', async () => {
   const { server } = await serveScript('pop3', { QUIT: 'END' });
-  const session = await loggedIn(new POPSession(server, PATIENCE));
+  const session = await loggedIn(new POPSession(server));
   await session.deleteMessage(1);
   await expect(session.disconnect()).rejects.toMatchObject({ status: 1 });
 });

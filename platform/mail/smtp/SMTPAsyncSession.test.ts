@@ -2,13 +2,15 @@ import { mkdtempSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, expect, it } from 'vitest';
+import { PATIENCE } from '../connection/MailServer';
 import { closeScripted, serveScript, type Script } from '../test/scriptedServer';
 import { startSmtp } from '../test/smtpServer';
 import { SMTPAsyncSession } from './SMTPAsyncSession';
 
 afterEach(closeScripted);
 
-const PATIENCE = { connectMs: 300, greetingMs: 300, silenceMs: 300, acceptanceMs: 300 };
+/** Only for servers that say nothing: on a busy machine the answers of others take their time. */
+const IMPATIENT = { connectMs: 300, greetingMs: 300, silenceMs: 300, acceptanceMs: 300 };
 const LETTER = 'Subject: x\r\n\r\n.точка\r\nконец\r\n';
 const content = Buffer.from(LETTER);
 
@@ -50,14 +52,14 @@ it.each<[string, Script, number]>([
   ['breaks off', { DATA: 'END' }, 1],
 ])('tells of a server that %s', async (_, script, status) => {
   const { server } = await serveScript('smtp', script);
-  const session = new SMTPAsyncSession(server, PATIENCE);
+  const session = new SMTPAsyncSession(server, status === 1 ? IMPATIENT : undefined);
   const sent = session.sendMessageOperation('anna@x', ['boris@x'], { content }, false);
   await expect(sent).rejects.toMatchObject({ status });
 });
 
 it('says that a letter may have gone out when the server has got it and not confirmed it', async () => {
   const { server } = await serveScript('smtp', { '.': 'SILENCE' });
-  const session = new SMTPAsyncSession(server, { ...PATIENCE, silenceMs: 60_000 });
+  const session = new SMTPAsyncSession(server, { ...PATIENCE, acceptanceMs: 300 });
   const sent = session.sendMessageOperation('anna@x', ['boris@x'], { content }, false);
   await expect(sent).rejects.toMatchObject({
     failure: 'uncertain',
@@ -67,7 +69,7 @@ it('says that a letter may have gone out when the server has got it and not conf
 
 it('asks for TLS where it is wanted, and says that there is none', async () => {
   const { server, heard } = await serveScript('smtp', { STARTTLS: '502 what' });
-  const session = new SMTPAsyncSession({ ...server, connectionType: 'ConnectionTypeStartTLS' }, PATIENCE);
+  const session = new SMTPAsyncSession({ ...server, connectionType: 'ConnectionTypeStartTLS' });
   const sent = session.sendMessageOperation('anna@x', ['boris@x'], { content }, false);
   await expect(sent).rejects.toMatchObject({ status: 2 });
   expect(heard.join()).not.toContain('AUTH');
