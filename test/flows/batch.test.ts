@@ -53,10 +53,13 @@ const contents = (): string[] => readdirSync(join(station.home, 'Докумен�
 
 it('signs a batch, tells of each file and then of all, and asks before it quits meanwhile', async () => {
   const heard = await listen(page, ...CHANNELS, 'quitQuestion');
-  const names = async () => (await heard()).map(([name]) => name);
   const answers = answersTo(page, [['processFile', aBatch()]]);
-  await waitFor(async () => (await names()).includes(CHANNELS[0]!), 'the first file');
+  await waitFor(() => contents().includes('малый.txt.sig'), 'the first file');
+  // The worker stands still until the program has been asked to quit: the large file might be signed by then.
+  const worker = station.worker('Backend');
+  process.kill(worker, 'SIGSTOP');
   await askMain(page, 'quit');
+  process.kill(worker, 'SIGCONT');
   const [[answer] = []] = await answers;
   expect(Object.keys(answer!).sort()).toEqual(['callId', 'functionName']);
   const messages = await heard();
