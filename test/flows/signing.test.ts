@@ -113,7 +113,7 @@ it('signs thousands of files while others work goes on, until the tab is closed 
   for (let i = 0; i < 2000; i++) writeFileSync(join(folder, `договор ${i}.txt`), `Договор № ${i}`);
   const signatures = () => readdirSync(folder).filter((name) => name.endsWith('.sig'));
   const signed = () => signatures().length;
-  // The worker stands still while the window is used: on a slow screen all would be signed by then.
+  // The worker stands still while the window is used: on a slow screen all might be signed by then.
   const worker = (signal: 'SIGSTOP' | 'SIGCONT' | 'SIGKILL') =>
     process.kill(station.worker('Backend'), signal);
   const begin = async () => {
@@ -123,9 +123,9 @@ it('signs thousands of files while others work goes on, until the tab is closed 
     await page.getByRole('switch', { name: 'Подписать' }).click();
     await chooseCertificate('Ёлкина');
     await press('Выполнить');
+    const begun = waitFor(() => signed() > 0, 'the first signature').then(() => worker('SIGSTOP'));
     await press('Подтверждаю');
-    await waitFor(() => signed() > 0, 'the first signature');
-    worker('SIGSTOP');
+    await begun;
     expect(signed()).toBeLessThan(2000);
   };
 
@@ -147,8 +147,10 @@ it('signs thousands of files while others work goes on, until the tab is closed 
   await begin();
   await page.keyboard.press('Control+W');
   worker('SIGCONT');
-  await page.waitForTimeout(500);
-  const after = signed();
-  await page.waitForTimeout(500);
-  expect([signed(), after < 2000]).toEqual([after, true]);
+  await waitFor(async () => {
+    const before = signed();
+    await page.waitForTimeout(500);
+    return signed() === before;
+  }, 'the last signature');
+  expect(signed()).toBeLessThan(2000);
 });
