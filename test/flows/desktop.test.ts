@@ -1,7 +1,6 @@
 import { spawn, spawnSync, type ChildProcess } from 'node:child_process';
 import { existsSync, mkdirSync, readdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { setTimeout as wait } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { startDisplay, type TestDisplay } from '../../platform/shell/testing/startDisplay';
 import { waitFor, Workstation } from './workstation';
@@ -83,7 +82,8 @@ it('asks on the first start, hides in the tray, comes back as it was, and quits 
   const temp = join(station.home, 'tmp', 'Quorvex');
   expect(existsSync(temp)).toBe(true);
   hands('click', 3);
-  await wait(500);
+  // It is called as the program that shows it.
+  await waitFor(() => hands('search', '--onlyvisible', '--name', '^gjs$')[0], 'the menu');
   hands('key', 'Down', 'key', 'Down', 'key', 'Return');
   await station.hasEnded();
   expect(readdirSync(join(station.home, 'tmp'))).toEqual([]);

@@ -98,7 +98,8 @@ test('the tray icon brings clicks and menu entries', async () => {
   hands('mousemove', '--window', panel, (width ?? 0) >> 1, (height ?? 0) >> 1, 'click', 1);
   await soon(() => expect(chosen).toEqual(['click']));
   hands('click', 3);
-  await wait(500);
+  // The menu is called as the program that shows it.
+  await soon(() => hands('search', '--onlyvisible', '--name', '^gjs$'));
   hands('key', 'Down', 'key', 'Down', 'key', 'Return');
   await soon(() => expect(chosen).toEqual(['click', 'quit']));
 });
