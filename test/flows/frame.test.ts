@@ -161,7 +161,8 @@ describe('a worker', () => {
       'the worker to stand still',
     );
     const refused = expect(askWorker()).rejects.toThrow('Операция прервана: фоновый процесс завершился');
-    await page.waitForTimeout(300);
+    // The main process takes the messages of a page in their order: the call is with the worker after this answer.
+    await askMain(page, 'getOsType');
     process.kill(pid, 'SIGKILL');
     await refused;
     expect(await askWorker()).toBe(answer);
