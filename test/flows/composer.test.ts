@@ -21,6 +21,14 @@ const tab = (name: string) => page.getByRole('tab', { name });
 const text = () => page.getByRole('textbox', { name: 'Текст письма' }).filter({ visible: true });
 const listed = (subject: string) => page.getByRole('grid').getByText(subject, { exact: true });
 
+/** What the program says at its start. Its pop-up may have gone before a slow test is there to see it. */
+async function hasTold(words: string | RegExp, list?: string): Promise<void> {
+  await page.getByRole('button', { name: /^События: новых/ }).click();
+  if (list) await tab(list).click();
+  await page.getByRole('listitem').getByText(words).waitFor();
+  await page.keyboard.press('Escape');
+}
+
 /** What a second mail program finds in a folder. */
 async function inFolder(email: string, folder: string) {
   const session = town.mailbox(email);
@@ -125,7 +133,7 @@ it('answers a letter signed and encrypted, after it was kept as a draft', async 
   await waitFor(async () => (await inFolder(ANNA, 'Drafts')).length === 0, 'the draft to go');
   await expect.poll(() => lettersIn(ANNA, 'Sent')).toEqual([source]);
   expect(await lettersIn(ANNA, 'INBOX')).toEqual([Buffer.from(QUESTION)]);
-  expect(await inFolder(ANNA, 'INBOX')).toMatchObject([{ flags: MessageFlag.MessageFlagSeen }]);
+  await expect.poll(() => inFolder(ANNA, 'INBOX')).toMatchObject([{ flags: MessageFlag.MessageFlagSeen }]);
 });
 
 it('loses no word and sends nothing twice, whatever is closed or dies', async () => {
@@ -158,7 +166,7 @@ it('loses no word and sends nothing twice, whatever is closed or dies', async ()
   page = await station.start();
   await callWorker(page, 'syncMail');
   expect(await inFolder(BORIS, 'INBOX')).toHaveLength(before + 1);
-  expect(await inFolder(ANNA, 'Drafts')).toEqual([]);
+  await expect.poll(() => inFolder(ANNA, 'Drafts')).toEqual([]);
   // Its service has some seconds to file a copy of its own.
   await waitFor(async () => {
     await callWorker(page, 'syncMail');
@@ -201,7 +209,7 @@ it('has the letter again when it was killed while a server took it, and says tha
   await station.hasEnded();
 
   page = await station.start();
-  await page.getByText(/Письмо "Приказ" могло уйти/).waitFor();
+  await hasTold(/Письмо "Приказ" могло уйти/);
   await page.getByRole('button', { name: /^Черновики/ }).click();
   await listed('Приказ').dblclick();
   expect(await text().innerText()).toBe('К исполнению');
@@ -225,14 +233,14 @@ it('has what was being written a few seconds before a sudden end, behind what is
   await station.hasEnded();
 
   page = await station.start();
-  await page.getByRole('alert').getByText('Незаконченное письмо восстановлено').waitFor();
+  await hasTold('Незаконченное письмо восстановлено', 'Другие');
   expect(await tab('Черновик').getAttribute('aria-selected')).toBe('false');
   await tab('Черновик').click();
   expect(await text().innerText()).toBe('Прошу отсрочки');
   await button('Отменить').last().click();
   await page.getByRole('button', { name: /^Черновики/ }).click();
   await listed('Отсрочка').waitFor();
-  expect(await noted()).toBe('[]');
+  await expect.poll(noted).toBe('[]');
 });
 
 it('stays open with a letter that it cannot store, and ends when it is asked again', async () => {
