@@ -48,9 +48,9 @@ it('loses and doubles no contact when the worker is killed in the middle of a do
   const download = answersTo(page, [['syncCardDavAccount', id]]);
   await waitFor(async () => (await contacts()).length === 200, 'the first cards');
   process.kill(station.worker('Backend'), 'SIGKILL');
-  expect(await download).toMatchObject([[{ errorMsgs: [{}] }]]);
-  isStuck = false;
   // The new worker begins again by itself.
+  isStuck = false;
+  expect(await download).toMatchObject([[{ errorMsgs: [{}] }]]);
   await waitFor(async () => (await contacts()).length === CARDS, 'all cards');
   expect(new Set((await contacts()).map(({ name }) => name)).size).toBe(CARDS);
 });
