@@ -85,7 +85,7 @@ it('sorts stored letters once, and new ones as they come', async () => {
   await put('Invoice 2');
   await callWorker(page, 'syncMail');
   await letterOf(OLGA, 'Invoice 2', 'Archive');
-  expect((await lettersOf(OLGA)).map(({ subject }) => subject)).toEqual(['Lunch']);
+  await expect.poll(async () => (await lettersOf(OLGA)).map(({ subject }) => subject)).toEqual(['Lunch']);
 });
 
 it('ends letters with a signature and its picture', async () => {

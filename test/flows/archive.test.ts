@@ -51,13 +51,13 @@ it('takes files that the system hands over into tabs made ready for them, also w
   await row('письмо.txt.sig').waitFor();
   await show('Подпись и шифрование');
   await row('вложено.txt').waitFor();
-  expect(await names()).toEqual(['письмо.txt', 'вложено.txt']);
+  await expect.poll(names).toEqual(['письмо.txt', 'вложено.txt']);
   expect(await page.getByRole('switch', { name: 'Подписать' }).isChecked()).toBe(true);
 
   station.launch(['письмо.txt'], incoming);
   await page.getByRole('tab', { name: 'Подпись и шифрование' }).nth(1).waitFor();
   await row('письмо.txt').waitFor();
-  expect(await names()).toEqual(['письмо.txt']);
+  await expect.poll(names).toEqual(['письмо.txt']);
 });
 
 it('keeps in the archive what is dropped there, and follows what others do in its folder', async () => {
@@ -119,5 +119,5 @@ it('hands attachments of letters over, but not those whose files have gone', asy
   await press('Добавить в');
   await press('Подпись и шифрование', 'menuitem');
   await page.getByRole('heading', { level: 1, name: 'Подпись и шифрование' }).waitFor();
-  expect(await names()).toEqual(['есть.txt']);
+  await expect.poll(names).toEqual(['есть.txt']);
 });

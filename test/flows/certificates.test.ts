@@ -39,7 +39,7 @@ it('says why a certificate is not valid, the same in the list to choose from, it
       await page.getByText(reason).filter({ visible: true }).nth(1).waitFor();
       await page.getByRole('button', { name: 'Назад' }).click();
     }
-    expect(await row('Иванов').innerText()).not.toMatch(/отозван|истёк|Проверяется/);
+    await expect.poll(() => row('Иванов').innerText()).not.toMatch(/отозван|истёк|Проверяется/);
   } finally {
     await station.end();
   }

@@ -87,7 +87,7 @@ it('keeps a contact through all that is done to it, and opens what was encrypted
   // A notice has a cross of that name.
   await page.getByText('Закрыть', { exact: true }).click();
   await entry('Все контакты').click();
-  expect(await person().count()).toBe(1);
+  await expect.poll(() => person().count()).toBe(1);
 
   await button('Ещё').last().click();
   await item('Удалить').click();

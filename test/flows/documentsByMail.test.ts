@@ -150,7 +150,7 @@ it('has the user finish the letter of a web service, and tells the service once 
   ]);
   expect(answers().slice(2)).toMatchObject([['sendMail.status', { status: 'Canceled' }]]);
   // Nothing of what has gone out, or was never touched, is left behind.
-  expect(await draftsOf('anna@b.ru')).toEqual([]);
+  await expect.poll(() => draftsOf('anna@b.ru')).toEqual([]);
 
   station.launch(['quorvex://sendmail/mailto:vera@b.ru']);
   await press('Разрешить');

@@ -110,7 +110,7 @@ it('leads from an empty window to an answer that only the other side can open', 
     expect(html).toContain('src="https://office.ru/logo.png"');
     await waitFor(async () => (await lettersIn(ANNA, 'Drafts')).length === 0, 'the draft to go');
     await waitFor(async () => (await lettersIn(ANNA, 'Sent')).length === 1, 'the copy');
-    expect(await lettersIn(ANNA, 'INBOX')).toMatchObject([{ flags: MessageFlag.MessageFlagSeen }]);
+    await expect.poll(() => lettersIn(ANNA, 'INBOX')).toMatchObject([{ flags: MessageFlag.MessageFlagSeen }]);
   } finally {
     await station.end();
     await town.stop();

@@ -25,9 +25,7 @@ const focused = () =>
 async function press(...keys: string[]): Promise<void> {
   for (const key of keys) {
     await page.keyboard.press(key);
-    await expect
-      .poll(focused, { message: `something has the focus after ${key}`, timeout: 1000 })
-      .toBeTruthy();
+    await expect.poll(focused, { message: `something has the focus after ${key}` }).toBeTruthy();
   }
 }
 

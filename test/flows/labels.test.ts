@@ -35,7 +35,7 @@ const press = (name: string) =>
 const row = (number: number) => page.getByRole('row', { name: `Letter ${number}` });
 const folder = (name: string, letters: string) =>
   page.getByRole('navigation').getByRole('button', { name: `${name} (${letters})`, exact: true });
-const soon = (text: string) => expect.poll(() => service.placesOf(text).flat(), { timeout: 30_000 });
+const soon = (text: string) => expect.poll(() => service.placesOf(text).flat());
 
 it('tells in the words of the service why it refuses the login, and lets the user in afterwards', async () => {
   service.habits.refuse = (line) =>
@@ -104,6 +104,6 @@ it('does what the user does quickly one after another, over few connections', as
 
   // The copy of the service has taken the place of ours.
   const kept = () => callWorker(page, 'getLocalMessages', { offset: 0, count: 9 });
-  await expect.poll(kept, { timeout: 60_000 }).toEqual([]);
+  await expect.poll(kept).toEqual([]);
   expect(service.placesOf('Re: Letter 3')).toHaveLength(1);
 });

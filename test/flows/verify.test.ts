@@ -199,8 +199,8 @@ it('gives back every byte of what was encrypted for two and packed, for as long 
   // The tab to sign in lists the document, wherever it has come from.
   await choose('Добавить в', 'Подпись и шифрование');
   await page.getByRole('heading', { name: 'Подпись и шифрование' }).waitFor();
-  const [from] = await panel().getByRole('button', { name: /from-/ }).allInnerTexts();
-  const document = join(from!, 'смета.xls');
+  const from = await panel().getByRole('button', { name: /from-/ }).first().innerText();
+  const document = join(from, 'смета.xls');
   await page.getByRole('tab', { name: /^Проверка/ }).hover();
   await page
     .getByRole('tab', { name: /^Проверка/ })

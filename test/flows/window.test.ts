@@ -37,7 +37,8 @@ it('opens and closes tabs, and forgets what a closed one held', async () => {
   await tab('Журнал событий').hover();
   await tab('Журнал событий').getByLabel('Закрыть вкладку').click();
   expect(await page.getByRole('heading', { level: 1 }).textContent()).toBe('Параметры журнала событий');
-  await page.waitForTimeout(500);
+  // Its state is dropped a moment later; a busy page keeps its own timers in order.
+  await page.evaluate(() => new Promise((resolve) => setTimeout(resolve, 500)));
   await openJournal();
   expect(await search().inputValue()).toBe('');
   // Only what was once searched for is still on offer.

@@ -97,7 +97,7 @@ test('without a tray, closing minimizes the window again and again, with what wa
     hands('windowactivate', '--sync', seenWindows()[0] ?? '', 'key', 'alt+F4');
     await soon(() => expect(closed).toBe(times));
     await soon(async () => expect(await shellWindow.state()).toMatchObject({ isMinimized: true }));
-    expect(seenWindows()).toEqual([]);
+    await soon(() => expect(seenWindows()).toEqual([]));
     await shellWindow.show();
     await soon(() => expect(place()).toEqual([200, 150, 1200, 700]));
   }
