@@ -120,7 +120,10 @@ async function listen(folder: string): Promise<Instance> {
     socket.setTimeout(ANSWER_LIMIT_MS, () => socket.destroy());
     socket.setEncoding('utf8').on('data', (part) => {
       text += part.toString();
-      if (text.length > LONGEST_START) socket.destroy();
+      if (text.length > LONGEST_START) {
+        socket.destroy();
+        return;
+      }
       if (!text.endsWith('\n')) return;
       let request: Request | null;
       try {
