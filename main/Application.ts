@@ -24,8 +24,6 @@ export interface Application {
   areAllLocalAPICallsAllowed: boolean;
   /** The page has been asked to keep the letters that are being written; takes whether it could. */
   onPageDone?: (isAllKept: boolean) => void;
-  /** The page has been told of imported profiles; called when it has read them. */
-  onProfilesRead?: () => void;
   /** Set when quitting begins: from then on closing the window ends it. */
   isQuitting: boolean;
   /** Whoever ends the program does not wait for the user: what cannot be stored now is lost. */

@@ -11,6 +11,7 @@ const READING_MS = 5000;
 /** The first start: earlier sign profiles are offered once, then the main window takes over. */
 export function preloaderHandlers(app: Application): Handlers<PreloaderRequests> {
   let answer: (isWanted: boolean) => void = () => {};
+  let onProfilesRead: () => void = () => {};
 
   const askWhetherToImport = (): Promise<boolean> =>
     new Promise((resolve) => {
@@ -24,7 +25,7 @@ export function preloaderHandlers(app: Application): Handlers<PreloaderRequests>
   /** Whoever saved a profile before that would write over one that the page does not know. */
   const havePageRead = (): Promise<void> =>
     new Promise((resolve) => {
-      app.onProfilesRead = resolve;
+      onProfilesRead = resolve;
       sendToPage(app, 'profilesImported', true);
     });
 
@@ -57,7 +58,7 @@ export function preloaderHandlers(app: Application): Handlers<PreloaderRequests>
       }
     },
     answerProfileImport: (isWanted) => answer(isWanted),
-    profilesAreRead: () => app.onProfilesRead?.(),
+    profilesAreRead: () => onProfilesRead(),
     closePreloader,
   };
 }
