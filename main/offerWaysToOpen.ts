@@ -1,4 +1,4 @@
-import { rename } from 'node:fs/promises';
+import { renameFile } from '../platform/files/renameFile';
 import type { DesktopShell } from '../platform/shell';
 import { OpenError } from '../src/backend/database/OpenError';
 import { messageOf } from '../src/backend/failure';
@@ -33,6 +33,8 @@ export async function offerWaysToOpen(shell: DesktopShell, error: unknown): Prom
 /** Never deletes: the old file keeps its content beside the new one, with what it had not yet taken in. */
 async function setAside(path: string): Promise<void> {
   const mark = timestampOf().replace(/\D/g, '');
-  await rename(path, `${path}.${mark}`);
-  for (const part of ['-wal', '-shm']) await rename(path + part, `${path}.${mark}${part}`).catch(() => {});
+  await renameFile(path, `${path}.${mark}`);
+  for (const part of ['-wal', '-shm']) {
+    await renameFile(path + part, `${path}.${mark}${part}`).catch(() => {});
+  }
 }
