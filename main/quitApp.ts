@@ -1,4 +1,3 @@
-import { setTimeout } from 'node:timers/promises';
 import { endForSure } from '../src/backend/endForSure';
 import { removeTempDir } from '../src/backend/files';
 import { atMostFor } from '../src/backend/sideBySide';
@@ -65,14 +64,11 @@ async function finishPage(app: Application): Promise<boolean> {
   if (!app.mainWindow || !app.starts.isListening) return true;
   const done = new Promise<boolean>((resolve) => (app.onPageDone = resolve));
   sendToPage(app, 'programEnds', true);
-  return Promise.race([done, setTimeout(PAGE_PATIENCE_MS, true)]);
+  return (await atMostFor(PAGE_PATIENCE_MS, done)) ?? true;
 }
 
 /** The worker knows best what its web services have heard already. For one that hangs, the answers come after its end. */
 async function callOffOrders({ pendingAPIOperations, router }: Application): Promise<void> {
   if (pendingAPIOperations.isEmpty) return;
-  await Promise.race([
-    router.callBackendApiFromMain('callOffOrders', { isEnding: true }),
-    setTimeout(CALL_OFF_PATIENCE_MS),
-  ]);
+  await atMostFor(CALL_OFF_PATIENCE_MS, router.callBackendApiFromMain('callOffOrders', { isEnding: true }));
 }
