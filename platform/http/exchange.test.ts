@@ -163,9 +163,9 @@ describe('a server', () => {
       let length = 0;
       request.on('data', (part: Buffer) => {
         length += part.length;
-        if (performance.now() - started > 1300) return;
+        if (performance.now() - started > 3500) return;
         request.pause();
-        setTimeout(() => request.resume(), 4);
+        setTimeout(() => request.resume(), 6);
       });
       request.on('end', () => response.writeHead(200, { 'x-length': length }).write('more will never come'));
     });
@@ -173,7 +173,7 @@ describe('a server', () => {
       url,
       method: 'POST',
       body: Buffer.alloc(50_000_000),
-      silenceMs: 1000,
+      silenceMs: 3000,
       headersOnly: true,
     });
     expect(answer.headers).toContain('x-length: 50000000');
