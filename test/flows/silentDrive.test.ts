@@ -6,7 +6,7 @@ import { afterAll, beforeAll, expect, it } from 'vitest';
 import type { ProcessFileRequest } from '../../src/types/batches';
 import { mailingFrom, startMailTown } from './mailTown';
 import { answersTo, askMain, callWorker } from './requests';
-import { waitFor, Workstation } from './workstation';
+import { Workstation } from './workstation';
 
 /** The program on a computer with a network drive, which falls silent on command. */
 class WithDrive extends Workstation {
@@ -130,7 +130,6 @@ it('a silent network drive holds up nothing but its own files, and not the end o
 
   // The page is gone before it can hear an answer.
   await askMain(page, 'quit', true).catch(() => {});
-  await waitFor(() => station.process.exitCode ?? station.process.signalCode, 'the end', 15_000);
   await station.hasEnded();
   // It does not take the one before for one that still runs.
   await station.start();
