@@ -97,12 +97,13 @@ describe('letters that rules write', () => {
     }
     const subjects = (await inFolder(anna, 'INBOX')).stored.map(({ subject }) => subject);
     const elapsed = performance.now() - start;
-    changeAccount(anna.accountId, { smtpPort });
     closeScripted();
     expect(subjects).toEqual(expect.arrayContaining(['Первое', 'Второе']));
     // Whoever waited for the server would do so for a minute.
     expect(elapsed).toBeLessThan(40_000);
     await expect.poll(() => dataBase.getLettersForRules(anna.accountId)).toEqual([]);
+    // Only now, or an answer that still waits for its turn would go out to the next test.
+    changeAccount(anna.accountId, { smtpPort });
   });
 
   it('answer people once, from each account that was written to', async () => {
@@ -113,9 +114,7 @@ describe('letters that rules write', () => {
     await write(['Анна <Anna@office.ru>', 'anna@office.ru', 'else@office.ru', 'boris@office.ru'], 'Договор');
     await synchronize();
     expect(sent()).toEqual(['anna@office.ru > karl@office.ru', 'boris@office.ru > karl@office.ru']);
-    const [copy] = (await inFolder(anna, 'Sent')).stored;
-    expect(copy).toMatchObject({
-      subject: 'Договор',
+    expect(await sentByAnna('Договор')).toMatchObject({
       htmlBody:
         '<p>anna@office.ru<br /><br />Я в отпуске &lt;до мая&gt;<br />Иван<br /><br /></p><p>С уважением</p>',
     });
