@@ -51,7 +51,7 @@ export {
   saveSourceMessage,
 } from './sources';
 export { forgetUnsentFlags, getUnsentFlags, getUnsentFlagsOf } from './unsentFlags';
-export { getUnfiledMessages, markAsFiled, markAsUnfiled } from './unfiledMessages';
+export { fileLater, getUnfiledMessages, isUnfiled, markAsFiled, markAsUnfiled } from './unfiledMessages';
 export {
   findMovingMessages,
   getMessagePlaces,

@@ -1,3 +1,4 @@
+import { hasRow } from '../statements';
 import type { Store } from '../Store';
 
 /** Letters written on this device that their server has still to get: drafts, and copies of what was sent. */
@@ -5,21 +6,30 @@ import type { Store } from '../Store';
 /** Some services file their own copy of what is sent through them a moment after they have taken it. */
 const COPY_MAY_COME_MS = 5000;
 
+const notBefore = (justGone: boolean): number => (justGone ? Date.now() + COPY_MAY_COME_MS : 0);
+
 /** One that has `justGone` out gets its server only after a while. */
-export function markAsUnfiled(store: Store, previewId: number, justGone = false): void {
-  store.run(
+export const markAsUnfiled = (store: Store, previewId: number, justGone = false): void =>
+  void store.run(
     'INSERT INTO UnfiledPreview (previewId, notBefore) VALUES (?, ?) ON CONFLICT DO NOTHING',
     previewId,
-    justGone ? Date.now() + COPY_MAY_COME_MS : 0,
+    notBefore(justGone),
   );
-}
 
-/**
- * Its server has the letter, will never get it, or is about to. False when it was no longer marked: then another process has
- * taken it on.
- */
-export const markAsFiled = (store: Store, previewId: number): boolean =>
-  store.run('DELETE FROM UnfiledPreview WHERE previewId = ?', previewId).changes > 0;
+/** The next run is to try again; unless another process has filed the letter meanwhile. */
+export const fileLater = (store: Store, previewId: number, justGone = false): void =>
+  void store.run(
+    'UPDATE UnfiledPreview SET notBefore = ? WHERE previewId = ?',
+    notBefore(justGone),
+    previewId,
+  );
+
+export const isUnfiled = (store: Store, previewId: number): boolean =>
+  hasRow(store, 'SELECT 1 FROM UnfiledPreview WHERE previewId = ?', previewId);
+
+/** Its server has the letter, or will never get it. */
+export const markAsFiled = (store: Store, previewId: number): void =>
+  void store.run('DELETE FROM UnfiledPreview WHERE previewId = ?', previewId);
 
 export const getUnfiledMessages = (store: Store, accountId: number): number[] =>
   store

@@ -246,19 +246,26 @@ describe('a process that is killed', () => {
     },
   );
 
-  it.each(['markAsHandedOver', 'sendMessageOperation', 'messageSave', 'appendMessageAsync'])(
+  it.each([
+    'markAsHandedOver',
+    'sendMessageOperation',
+    'messageSave',
+    'findMessagesAsync',
+    'markAsMoving',
+    'appendMessageAsync',
+  ])(
     'after %s has kept the letter that has gone out: as a draft, or once in the Sent folder',
     async (step) => {
       const { anna, changed } = await cutOff(step, false);
       const [drafts, sent] = [await inFolder(anna, 'Drafts'), await inFolder(anna, 'Sent')];
-      const isUnknown = !['messageSave', 'appendMessageAsync'].includes(step);
+      const isUnknown = ['markAsHandedOver', 'sendMessageOperation'].includes(step);
       if (isUnknown) expect(drafts.stored).toMatchObject([{ htmlBody: 'Новое' }]);
       else expect(sent.stored).toMatchObject([{ htmlBody: 'Новое' }]);
       expect(sent.onServer.length).toBe(sent.stored.filter(({ localMessage }) => !localMessage).length);
 
       // Whoever has sent it asks the next process, and sends it again only if he has to. When the program has died, too,
       // the next synchronisation sees to it.
-      if (step === 'messageSave') await synchronizeAllMailAccounts(true);
+      if (step === 'messageSave' || step === 'findMessagesAsync') await synchronizeAllMailAccounts(true);
       else {
         const { result: isSent } = await sendingFunctions.finishSending(changed);
         expect(isSent).toBe(!isUnknown);

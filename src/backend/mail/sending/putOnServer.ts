@@ -26,39 +26,44 @@ export function notOnServer(error: unknown): ErrorMsg {
 
 /**
  * Gives a letter that was written here to its folder's server, unless that has it already. Without a connection the next
- * synchronisation does it; a letter that the server refuses stays here. One that has `justGone` out is only looked for: a run
- * that comes a little later looks again, and gives it to the server if it is still missing.
+ * synchronisation does it, and also when this process is ended in between; a letter that the server refuses stays here. One that
+ * has `justGone` out is only looked for: a run that comes a little later looks again, and gives it to the server if it is still
+ * missing. The process of the mailings does no more than look, so that two never give the same letter.
  */
 export const putOnServer = (sessions: ServerSessions, previewId: number, justGone = false): Promise<void> =>
   onLetter(sessions, previewId, async () => {
-    if (!dataBase.markAsFiled(previewId)) return;
-    const isDraft = Boolean((dataBase.getPreviewFlags(previewId) ?? 0) & MessageFlag.MessageFlagDraft);
+    if (!dataBase.isUnfiled(previewId)) return;
+    const folder = serverFolder(dataBase.getMessagePreviewInfoById(previewId)?.folderId ?? 0);
     try {
-      const folder = serverFolder(dataBase.getMessagePreviewInfoById(previewId)?.folderId ?? 0);
-      if (folder) await file(sessions, folder, previewId, { isDraft, justGone });
+      const isDone = !folder || (await file(sessions, folder, previewId, justGone));
+      if (isDone) dataBase.markAsFiled(previewId);
+      else dataBase.fileLater(previewId, true);
     } catch (error) {
-      // Versions of a draft share their Message-ID: where one may have arrived, a second try could leave two.
-      const mayBeThere = isDraft && dataBase.getUnsettledMessage(previewId);
-      if (mayPass(error) && !mayBeThere) dataBase.markAsUnfiled(previewId);
+      if (mayPass(error)) dataBase.fileLater(previewId);
+      else dataBase.markAsFiled(previewId);
       throw error;
     }
   });
 
+/** False when the copy of the service may still come. */
 async function file(
   sessions: ServerSessions,
   folder: ServerFolder,
   previewId: number,
-  { isDraft, justGone }: { readonly isDraft: boolean; readonly justGone: boolean },
-): Promise<void> {
+  justGone: boolean,
+): Promise<boolean> {
   const isErased = dataBase.getMailAccount(folder.accountId).eraseMailFromServer === 1;
+  const isDraft = Boolean((dataBase.getPreviewFlags(previewId) ?? 0) & MessageFlag.MessageFlagDraft);
   if (!isDraft && (await takeOverCopy(sessions, folder, previewId))) {
     const place = isErased && (await placeOf(sessions, previewId));
     if (place) await keepHere(sessions, [place]);
-  } else if (justGone) {
-    dataBase.markAsUnfiled(previewId, true);
-  } else if (!isErased) {
-    // When this fails nothing has been sent; after that the copy may have arrived in spite of a failure.
-    await (await sessions.of(folder.accountId)).loginIfNeededAsync();
-    dataBase.markAsOnServer(previewId, await appendLetter(sessions, previewId, folder));
+    return true;
   }
+  if (justGone || isErased) return !justGone;
+  // When this fails nothing has been sent; after that the copy may have arrived in spite of a failure.
+  await (await sessions.of(folder.accountId)).loginIfNeededAsync();
+  // Versions of a draft share their Message-ID: where one may have arrived, a second try could leave two.
+  if (isDraft) dataBase.markAsFiled(previewId);
+  dataBase.markAsOnServer(previewId, await appendLetter(sessions, previewId, folder));
+  return true;
 }

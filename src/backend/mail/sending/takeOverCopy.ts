@@ -32,8 +32,8 @@ export async function takeOverCopy(
           );
         }
       });
-    // A synchronisation may have been faster.
-    if (stored) dataBase.messageRemove(stored, folder.id);
+    // A synchronisation may have been faster, and so may another process with this letter.
+    if (stored && stored !== previewId) dataBase.messageRemove(stored, folder.id);
     dataBase.markAsOnServer(previewId, uid);
     return true;
   }
