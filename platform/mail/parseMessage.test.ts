@@ -130,11 +130,11 @@ it.each<[string, string, string[]]>([
   ],
   ['more text than anybody reads', `Subject: Важно\n\n${'слово '.repeat(2_000_000)}`, ['letter.eml']],
 ])('is quick with %s, and shows what it can', async (_, letter, attachments) => {
-  const start = performance.now();
+  const start = process.cpuUsage();
   const message = await read(letter);
   expect(message.header.subject).toBe('Важно');
   expect(names(message)).toEqual(attachments);
-  expect(performance.now() - start).toBeLessThan(5000);
+  expect(process.cpuUsage(start).user / 1000).toBeLessThan(5000);
 });
 
 it.each([

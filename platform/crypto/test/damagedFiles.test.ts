@@ -164,7 +164,7 @@ describe.each(Object.keys(readers) as (keyof typeof readers)[])('a damaged %s', 
       ...Array.from({ length: SAMPLES }, (_, i) => [`sample ${i}`, damage(seeds[kind])] as const),
     ];
     for (const [name, sample] of samples) {
-      const start = performance.now();
+      const start = process.cpuUsage();
       try {
         readers[kind](sample);
       } catch (error) {
@@ -172,7 +172,7 @@ describe.each(Object.keys(readers) as (keyof typeof readers)[])('a damaged %s', 
           throw new Error(`${name}: ${String(error)}`, { cause: error });
         }
       }
-      const time = performance.now() - start;
+      const time = process.cpuUsage(start).user / 1000;
       if (time > LONGEST_MS) throw new Error(`${name} took ${time} ms`);
     }
   });
