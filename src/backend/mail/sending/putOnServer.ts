@@ -59,7 +59,8 @@ async function file(
     if (place) await keepHere(sessions, [place]);
     return true;
   }
-  if (justGone || isErased) return !justGone;
+  if (justGone) return false;
+  if (isErased) return true;
   // When this fails nothing has been sent; after that the copy may have arrived in spite of a failure.
   await (await sessions.of(folder.accountId)).loginIfNeededAsync();
   // Versions of a draft share their Message-ID: where one may have arrived, a second try could leave two.
