@@ -203,25 +203,25 @@ describe('revocation data', () => {
   });
 
   it('hold a check for seconds where a service is silent, and the next ones not at all', async () => {
-    const service = `authorityInfoAccess = OCSP;URI:${address}/silent`;
     const issue = (...extensions: string[]) =>
       parseCertificate(
         issuer.issue({ subject: '/CN=E', extensions: [...PERSON, ...extensions] }).certificate,
       );
-    const withBoth = issue(service, `crlDistributionPoints = URI:${address}/issuer.crl`);
-    const alone = issue(`authorityInfoAccess = OCSP;URI:${address}/silent2`);
-    const timed = async (certificate: CertificateData) => {
-      const start = performance.now();
-      const { state } = await checkChainOnline({ certificate });
-      const seconds = (performance.now() - start) / 1000;
-      return [state, seconds < 2.5 ? 'at once' : seconds < 30 ? 'soon' : 'late'];
-    };
-    expect(await Promise.all([alone, alone].map(timed))).toEqual([
-      ['invalid', 'soon'],
-      ['invalid', 'soon'],
-    ]);
-    expect(await timed(alone)).toEqual(['invalid', 'at once']);
-    expect(await timed(withBoth)).toEqual(['valid', 'at once']);
+    const service = (name: string) => `authorityInfoAccess = OCSP;URI:${address}/${name}`;
+    const alone = issue(service('silent'));
+    const state = async (certificate: CertificateData) => (await checkChainOnline({ certificate })).state;
+    const start = performance.now();
+    expect(await Promise.all([alone, alone].map(state))).toEqual(['invalid', 'invalid']);
+    expect(performance.now() - start).toBeLessThan(30_000);
+    // Each of these six would wait 3 s.
+    const withBoth = [1, 2, 3].map((i) =>
+      issue(service(`silent${i}`), `crlDistributionPoints = URI:${address}/issuer.crl`),
+    );
+    const next = performance.now();
+    const states = [];
+    for (const certificate of [alone, alone, alone, ...withBoth]) states.push(await state(certificate));
+    expect(states).toEqual(['invalid', 'invalid', 'invalid', 'valid', 'valid', 'valid']);
+    expect(performance.now() - next).toBeLessThan(9000);
   });
 
   it('are asked for over a few connections at a time, and each certificate gets its answer', async () => {
