@@ -24,10 +24,17 @@ export async function saveMessageAttachments(
   htmlInlineAttachments: readonly Attachment[],
 ): Promise<readonly ErrorMsg[]> {
   const letter = { previewId, attachments, isDecrypted, htmlInlineAttachments };
-  return (await saveAttachmentsOfMany([letter]))[0]!;
+  const errorMsgs = (await saveAttachmentsOfMany([letter]))[0]!;
+  try {
+    dataBase.updateMsgAttachCount(previewId, attachments.length);
+    return errorMsgs;
+  } catch (error) {
+    const title = 'Не удалось сохранить приложения к письму';
+    return [...errorMsgs, asErrorMsg(error, 'saveMessageAttachments', { title })];
+  }
 }
 
-/** The same for letters that come together, many times as fast. Gives the failures of each. */
+/** The same for letters that come together, many times as fast. Counting them is left to the caller. Gives the failures of each. */
 export const saveAttachmentsOfMany = inTurn(
   // Two that store attachments of one letter at once would store them twice.
   () => '',
@@ -37,15 +44,6 @@ export const saveAttachmentsOfMany = inTurn(
     const wanted = plans.flatMap(({ toSave }) => toSave);
     const saved = await dataBase.saveAttachments(wanted);
     saved.forEach((row, index) => row.status === 'rejected' && wanted[index]!.fail(row.reason));
-    // Last of all: a letter whose attachments are counted has them.
-    try {
-      dataBase.transaction(() => {
-        for (const { previewId, attachments } of letters)
-          dataBase.updateMsgAttachCount(previewId, attachments.length);
-      });
-    } catch (error) {
-      for (const { fail } of plans) fail('Не удалось сохранить приложения к письму')(error);
-    }
     return plans.map(({ errorMsgs }) => errorMsgs);
   },
 );
@@ -89,7 +87,7 @@ async function prepare({ previewId, attachments, isDecrypted, htmlInlineAttachme
     plan(attachment, `Не удалось сохранить приложенный файл ${attachment.filename}`);
   for (const part of htmlInlineAttachments)
     plan(part, `Не удалось сохранить вложение ${part.filename}`, part.contentID);
-  return { errorMsgs, toSave, fail };
+  return { errorMsgs, toSave };
 }
 
 /**

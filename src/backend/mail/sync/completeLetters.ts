@@ -8,7 +8,7 @@ import { dataBase } from '../../singletons';
 import { saveAttachmentsOfMany, type LetterAttachments } from '../letters/saveMessageAttachments';
 import { saveSigner, signerOf } from '../letters/signer';
 import { processReport, type Confirmation } from './reports';
-import { runRules } from './runRules';
+import { noteForRules, runRules } from './runRules';
 import type { RulesMay } from './whatRulesMay';
 
 /** A letter whose row and source are stored. */
@@ -53,16 +53,22 @@ async function complete(
       errorMsgs.push(...processReport(account.id, { ...confirmation, previewId }));
     others.push(errorMsgs);
   }
-  await runRules(
-    account,
-    letters
-      .filter(({ rulesMay }) => rulesMay !== 'nothing')
-      .map(({ previewId, rulesMay, confirmations }) => ({
-        previewId,
-        mayWrite: rulesMay === 'write' && !confirmations,
-      })),
-  );
   const earlier = takeEarlierReports(letters);
+  // Whoever is killed before has all of it done again, and after it nothing but the rules: nobody gets two answers.
+  dataBase.transaction(() => {
+    for (const { previewId, letter } of letters)
+      dataBase.updateMsgAttachCount(previewId, letter.attachments.length);
+    noteForRules(
+      account,
+      letters
+        .filter(({ rulesMay }) => rulesMay !== 'nothing')
+        .map(({ previewId, rulesMay, confirmations }) => ({
+          previewId,
+          mayWrite: rulesMay === 'write' && !confirmations,
+        })),
+    );
+  });
+  await runRules(account);
   return letters.map((_, index) => [...ofAttachments[index]!, ...others[index]!, ...earlier[index]!]);
 }
 
@@ -92,7 +98,7 @@ function keepSigner(previewId: number, signer: PkiItem | undefined): ErrorMsg[] 
   return [failure({ title, text: 'fetchAndSaveMessageByUid: saveSignerCert: false' })];
 }
 
-/** Reports may come before the letters that they are about. A rule may have moved such a letter meanwhile. */
+/** Reports may come before the letters that they are about. */
 function takeEarlierReports(letters: readonly StoredLetter[]): ErrorMsg[][] {
   const title = 'Ошибка при поиске отчёта для сообщения';
   const failed = (previewId: number, error: unknown) =>

@@ -15,16 +15,18 @@ const AT_ONCE = 100;
 const rulesOf = ({ otherParams }: MailAccountProfile) =>
   (JSON.parse(otherParams || '{}') as MailAccountParams).mailProcessingRules ?? [];
 
+/** Notes on which letters that have come the rules of their account are to run. */
+export function noteForRules(account: MailAccountProfile, letters: readonly LetterForRules[]): void {
+  if (letters.length > 0 && rulesOf(account).length > 0) dataBase.addLettersForRules(account.id, letters);
+}
+
 /**
- * Runs the rules of an account on letters that have come; those of POP3 accounts wait. Most such servers let only one session
- * into a mailbox, and a rule that moves letters needs one.
+ * Runs the rules of an account on what was noted; those of POP3 accounts wait. Most such servers let only one session into a
+ * mailbox, and a rule that moves letters needs one.
  */
-export const runRules = (account: MailAccountProfile, letters: readonly LetterForRules[]): Promise<void> =>
-  tellingFailures(async () => {
-    if (rulesOf(account).length === 0) return;
-    dataBase.addLettersForRules(account.id, letters);
-    if (account.incomeProtocol !== 'pop') await runWaitingRules(account);
-  });
+export async function runRules(account: MailAccountProfile): Promise<void> {
+  if (account.incomeProtocol !== 'pop' && rulesOf(account).length > 0) await runWaitingRules(account);
+}
 
 /** Rules that save to a drive or write letters can take long. The account's mail comes all the same. */
 const RULES_PATIENCE_MS = 3000;

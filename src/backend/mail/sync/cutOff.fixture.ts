@@ -1,0 +1,32 @@
+import { openStores } from '../../openStores';
+import { dataBase } from '../../singletons';
+import { synchronizeAllMailAccounts } from './synchronizeAllMailAccounts';
+
+/**
+ * Fetches what is new, and is killed as soon as it has written to the database so many times after the first new letter, unless
+ * rules have begun by then.
+ */
+let left = Number(process.argv[2]);
+openStores('worker');
+const { transaction, run, saveMessages, beginRules } = dataBase;
+let isStoring = false;
+const counted = <Given extends unknown[], Result>(write: (...given: Given) => Result) =>
+  function (this: unknown, ...given: Given): Result {
+    const result = write.apply(this, given);
+    if (isStoring && !dataBase.isInTransaction && left-- === 0) process.kill(process.pid, 'SIGKILL');
+    return result;
+  };
+Object.assign(dataBase, {
+  transaction: counted(transaction),
+  run: counted(run as (...given: unknown[]) => unknown),
+  saveMessages: (...given: Parameters<typeof saveMessages>) => {
+    isStoring = true;
+    return saveMessages.apply(dataBase, given);
+  },
+  beginRules: (...given: Parameters<typeof beginRules>) => {
+    isStoring = false;
+    beginRules.apply(dataBase, given);
+  },
+});
+await synchronizeAllMailAccounts(true);
+process.exit();
