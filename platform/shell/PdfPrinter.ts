@@ -12,6 +12,7 @@ const PAGE_PIXELS = { width: 717, height: 1045 };
 /** A printout is often followed by the next one; the browser for it takes half a second to start. */
 const IDLE_LIMIT_MS = 30_000;
 const PRINT_LIMIT_MS = 120_000;
+const PAGE_LOST = 'Подготовка к печати прервалась: возможно, не хватило памяти. Печатайте меньше за один раз';
 
 const escapeText = (text: string): string =>
   text.replace(/[&<>"']/g, (character) => `&#${character.charCodeAt(0)};`);
@@ -67,6 +68,10 @@ export class PdfPrinter {
     const opened = this.#lastOpened.then(() => browser.openPage('about:blank'));
     this.#lastOpened = opened.catch(() => {});
     const page = await opened;
+    // With the page its answers are gone: nothing would come any more.
+    const lost = new Promise<never>((_, reject) => {
+      browser.pipe.on('Inspector.targetCrashed', () => reject(new Error(PAGE_LOST)), page.session);
+    });
     const limit = new AbortController();
     const tooLong = wait(PRINT_LIMIT_MS, undefined, { signal: limit.signal }).then(() => {
       throw new Error(
@@ -74,7 +79,7 @@ export class PdfPrinter {
       );
     });
     try {
-      return await Promise.race([this.#makePdf(browser, page, address, pages, printout), tooLong]);
+      return await Promise.race([this.#makePdf(browser, page, address, pages, printout), lost, tooLong]);
     } finally {
       limit.abort();
       tooLong.catch(() => {});

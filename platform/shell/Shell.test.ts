@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { writeFileSync } from 'node:fs';
+import { readdirSync, readFileSync, readlinkSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { findPage } from './testing/connectToPages';
@@ -198,6 +198,30 @@ test('prints a short page while a long one is under way', async () => {
   };
   await Promise.all([print('long', '<p>Строка</p>'.repeat(5000)), print('short', '<p>Строка</p>')]);
   expect(done).toEqual(['short', 'long']);
+});
+
+test('a print whose page dies ends at once, and the browser keeps nothing of any print', async () => {
+  const other = await openTestShell({
+    findResource: () => {
+      const owner = readlinkSync(join(other.dataFolder, 'browser-printing', 'SingletonLock'));
+      const group = owner.slice(owner.lastIndexOf('-') + 1);
+      const processes = execFileSync('ps', ['-ww', '-eo', 'pgid=,pid=,args='], { encoding: 'utf8' });
+      for (const [, pid] of processes.matchAll(new RegExp(`^ *${group} +(\\d+) .*--type=renderer`, 'gm'))) {
+        process.kill(Number(pid), 'SIGKILL');
+      }
+      return Promise.resolve(undefined);
+    },
+  });
+  await other.shell.printToPdf({ html: '<title>Salary</title>', header: 'Salary' });
+  await expect(other.shell.printToPdf({ html: '<img src="cid:a">', header: 'Salary' })).rejects.toThrow(
+    'Подготовка к печати прервалась',
+  );
+  await other.shell.quit();
+  const files = readdirSync(other.dataFolder, { recursive: true, encoding: 'utf8' })
+    .map((name) => join(other.dataFolder, name))
+    .filter((file) => statSync(file, { throwIfNoEntry: false })?.isFile());
+  expect(files.filter((file) => /S\0?a\0?l\0?a\0?r\0?y/.test(readFileSync(file, 'latin1')))).toEqual([]);
+  await other.close();
 });
 
 test.each(['Page.crash', 'Browser.crash'] as const)('after %s the window is there again', async (crash) => {

@@ -67,6 +67,8 @@ export class BrowserProcess {
   readonly #child: ChildProcess;
   readonly #settings: BrowserSettings;
   #awaitPage: ((page: NewPage) => void) | undefined;
+  /** Where the pages of an unseen browser are kept apart from the profile; windows are by the switch `--incognito`. */
+  #context: string | undefined;
   #output = '';
   #refusal: (typeof REFUSALS)[number] | undefined;
 
@@ -176,8 +178,12 @@ export class BrowserProcess {
       waitForDebuggerOnStart: true,
       flatten: true,
     });
-    await pipe.send('Browser.setDownloadBehavior', { behavior: 'deny' });
-    await pipe.send('Browser.grantPermissions', { permissions: ['notifications'] });
+    if (this.#settings.display === 'headless') {
+      this.#context = (await pipe.send('Target.createBrowserContext', {})).browserContextId;
+    }
+    const browserContextId = this.#context;
+    await pipe.send('Browser.setDownloadBehavior', { behavior: 'deny', browserContextId });
+    await pipe.send('Browser.grantPermissions', { permissions: ['notifications'], browserContextId });
     clearTimeout(timer);
   }
 
@@ -201,7 +207,7 @@ export class BrowserProcess {
     });
     const called =
       this.#settings.display === 'headless'
-        ? this.pipe.send('Target.createTarget', { url })
+        ? this.pipe.send('Target.createTarget', { url, browserContextId: this.#context })
         : this.#callForWindow(url);
     const missing = called
       .then(() => wait(OPENING_LIMIT_MS, undefined, { ref: false }))

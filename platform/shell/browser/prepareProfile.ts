@@ -7,6 +7,9 @@ const DENIED = 2;
 /** Where the browser writes what its memory held when it crashed. */
 export const CRASHES = 'crashes';
 
+/** In these lists browsers have kept the titles of printed letters. Pages of this program leave none any more. */
+const FORMER_LISTS = ['History', 'History-journal', 'Sessions'];
+
 /** What a browser offers its user and a workstation's window must not. */
 const PREFERENCES = {
   browser: {
@@ -67,7 +70,8 @@ function merge(stored: Tree, wanted: Tree): Tree {
 export function prepareProfile(folder: string): void {
   const settingsFolder = join(folder, 'Default');
   mkdirSync(settingsFolder, { recursive: true, mode: 0o700 });
-  rmSync(join(folder, CRASHES), { recursive: true, force: true });
+  const unwanted = [join(folder, CRASHES), ...FORMER_LISTS.map((name) => join(settingsFolder, name))];
+  for (const path of unwanted) rmSync(path, { recursive: true, force: true });
   const file = join(settingsFolder, 'Preferences');
   let stored: unknown;
   try {

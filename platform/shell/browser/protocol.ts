@@ -27,8 +27,8 @@ interface RemoteObject {
 /** Name of a command: what it takes and what it gives. */
 export interface Commands {
   'Browser.close': [None, None];
-  'Browser.setDownloadBehavior': [{ behavior: 'deny' }, None];
-  'Browser.grantPermissions': [{ permissions: 'notifications'[] }, None];
+  'Browser.setDownloadBehavior': [{ behavior: 'deny'; browserContextId?: string }, None];
+  'Browser.grantPermissions': [{ permissions: 'notifications'[]; browserContextId?: string }, None];
   'Browser.getWindowForTarget': [{ targetId: string }, { windowId: number; bounds: Bounds }];
   'Browser.setWindowBounds': [{ windowId: number; bounds: Partial<Bounds> }, None];
   'DOM.getFileInfo': [{ objectId: string }, { path: string }];
@@ -75,7 +75,8 @@ export interface Commands {
   'Runtime.releaseObject': [{ objectId: string }, None];
   'Runtime.runIfWaitingForDebugger': [None, None];
   'Target.closeTarget': [{ targetId: string }, None];
-  'Target.createTarget': [{ url: string }, { targetId: string }];
+  'Target.createBrowserContext': [None, { browserContextId: string }];
+  'Target.createTarget': [{ url: string; browserContextId?: string }, { targetId: string }];
   'Target.setAutoAttach': [{ autoAttach: boolean; waitForDebuggerOnStart: boolean; flatten: true }, None];
 }
 
