@@ -1,4 +1,4 @@
-import { copyFile, mkdir } from 'node:fs/promises';
+import { copyFile, mkdir, open } from 'node:fs/promises';
 import { join, relative } from 'node:path';
 import dayjs from 'dayjs';
 import { DEFAULT_ATTACHMENTS_DIR, DEFAULT_MESSAGES_DIR } from '../../../constants/paths';
@@ -6,6 +6,8 @@ import type { MessageAttachment } from '../../../types/messageAttachment';
 import {
   beforeLastExtension,
   cleanFileName,
+  createUnderFreeName,
+  discard,
   fillNewFile,
   flushToDisk,
   writeNewFile,
@@ -75,12 +77,16 @@ async function write({ accountEmail, date }: FiledBy, file: NewFile): Promise<st
     if (!accountEmail) throw new Error(`${name}: the letter belongs to no account`);
     const day = dayjs(date ?? undefined);
     const month = (day.isValid() ? day : dayjs()).format('YYYY/MM').split('/');
-    const path = await inFolder(join(base, cleanFileName(accountEmail), ...month, folder), (place) =>
-      'file' in content
-        ? fillNewFile(join(place, name), (free) => copyFile(content.file, free), naming)
-        : writeNewFile(join(place, name), content, naming),
-    );
-    if (isOnlyCopy) await flushToDisk(path);
+    const path = await inFolder(join(base, cleanFileName(accountEmail), ...month, folder), async (place) => {
+      const wanted = join(place, name);
+      if (!('file' in content) && isOnlyCopy)
+        return createUnderFreeName(wanted, (free) => writeThrough(free, content), naming);
+      const written = await ('file' in content
+        ? fillNewFile(wanted, (free) => copyFile(content.file, free), naming)
+        : writeNewFile(wanted, content, naming));
+      if (isOnlyCopy) await flushToDisk(written);
+      return written;
+    });
     return relative(base, path);
   } catch (error) {
     console.error('Error while saving a file of a letter:', error);
@@ -88,16 +94,29 @@ async function write({ accountEmail, date }: FiledBy, file: NewFile): Promise<st
   }
 }
 
+/** Writes a new file down to the disk. Half of one may be left by a process that is killed: no letter names it yet. */
+async function writeThrough(path: string, content: Uint8Array): Promise<void> {
+  const file = await open(path, 'wx');
+  try {
+    await file.writeFile(content);
+    await file.sync();
+    await file.close();
+  } catch (error) {
+    await file.close().catch(() => {});
+    await discard(path);
+    throw error;
+  }
+}
+
 const MOST_TRIES = 5;
 
-/** Empty folders are cleared away while letters arrive: one that has just gone is made again. */
+/** Nearly always the folder is there. Empty ones are cleared away while letters arrive: one that has just gone is made again. */
 async function inFolder<T>(folder: string, work: (folder: string) => Promise<T>): Promise<T> {
-  for (let tries = 1; ; tries++) {
+  for (let tries = 1; ; tries++)
     try {
-      await mkdir(folder, { recursive: true, mode: 0o700 });
       return await work(folder);
     } catch (error) {
       if ((error as NodeJS.ErrnoException).code !== 'ENOENT' || tries === MOST_TRIES) throw error;
+      await mkdir(folder, { recursive: true, mode: 0o700 });
     }
-  }
 }

@@ -8,6 +8,7 @@ import { removeMessagesFiles } from '../messageFiles';
 import { newId } from '../newId';
 import { insertRow, saveRow } from '../statements';
 import type { Store } from '../Store';
+import { ThreadChanges } from '../threads/ThreadChanges';
 import { tryPart } from '../tryPart';
 import { messageSigningCertificateSave } from './smimeResults';
 import { fileSource, keepFileIfStored, putSource } from './sources';
@@ -55,22 +56,31 @@ const COLUMNS = [
  */
 export async function messageSave(store: Store, preview: MessagePreview, isDraft: boolean): Promise<number> {
   const filed = await fileLetter(store, preview, isDraft);
-  return keepFileIfStored(filed?.contentPath, () => putLetter(store, preview, isDraft, filed));
+  return keepFileIfStored(filed?.contentPath, () =>
+    store.transaction(() => putLetter(store, preview, isDraft, filed)),
+  );
 }
 
 /** How many letters share one transaction: each is then stored several times as fast as alone. */
 const LETTERS_AT_ONCE = 50;
 
-/** Stores letters from a server as `messageSave` does. What becomes of one does not touch the others. */
+/** Does what else belongs to a letter that is being stored, in its transaction: the place tells which of the letters it is. */
+export type Complete = (previewId: number, place: number) => void;
+
+/**
+ * Stores letters from a server as `messageSave` does, and puts them into their conversations. What becomes of one does not touch
+ * the others.
+ */
 export async function saveMessages(
   store: Store,
   previews: readonly MessagePreview[],
+  complete?: Complete,
 ): Promise<PromiseSettledResult<number>[]> {
   const results: PromiseSettledResult<number>[] = [];
   for (let start = 0; start < previews.length; start += LETTERS_AT_ONCE) {
     const some = previews.slice(start, start + LETTERS_AT_ONCE);
     const filed = await Promise.allSettled(some.map((preview) => fileLetter(store, preview, false)));
-    const stored = putLetters(store, some, filed);
+    const stored = putLetters(store, some, filed, (id, place) => complete?.(id, start + place));
     const unused = filed.map((file, index) =>
       file.status === 'fulfilled' && stored[index]!.status === 'rejected' ? file.value?.contentPath : '',
     );
@@ -85,17 +95,29 @@ type Filed = Awaited<ReturnType<typeof fileLetter>>;
 function putLetters(
   store: Store,
   previews: readonly MessagePreview[],
-  filed: readonly PromiseSettledResult<Filed>[],
+  files: readonly PromiseSettledResult<Filed>[],
+  complete: Complete,
 ): PromiseSettledResult<number>[] {
+  const threads = new ThreadChanges(store);
+  const put = (place: number, filed: Filed, isThreaded: boolean): PromiseSettledResult<number> =>
+    tryPart(store, () => {
+      const preview = previews[place]!;
+      const id = putLetter(store, preview, false, filed);
+      if (isThreaded && id && !preview.isReport) threads.join(id);
+      complete(id, place);
+      return id;
+    });
   try {
-    return store.transaction(() =>
-      previews.map((preview, index) => {
-        const file = filed[index]!;
-        return file.status === 'rejected'
-          ? file
-          : tryPart(store, () => putLetter(store, preview, false, file.value));
-      }),
-    );
+    return store.transaction(() => {
+      const stored = files.map((file, place) => {
+        if (file.status === 'rejected') return file;
+        const whole = put(place, file.value, true);
+        // A letter must not be lost because its conversation is damaged.
+        return whole.status === 'fulfilled' ? whole : put(place, file.value, false);
+      });
+      threads.finish();
+      return stored;
+    });
   } catch (reason) {
     return previews.map(() => ({ status: 'rejected', reason }));
   }
@@ -109,22 +131,20 @@ async function fileLetter(store: Store, preview: MessagePreview, isDraft: boolea
   return source && fileSource(source, { ...preview, accountEmail });
 }
 
+/** To be called in a transaction. */
 function putLetter(store: Store, preview: MessagePreview, isDraft: boolean, filed: Filed): number {
   const { messageValue: source } = preview;
-  const previewId = store.transaction(() => {
-    // Asked again: another run may have stored the letter while its file was written.
-    const own = findOwnRow(store, preview, isDraft);
-    const id = own ? saveRow(store, 'Preview', { ...filled(preview), id: own }) : insert(store, preview);
-    if (filed) putSource(store, id, filed, source?.decryptedContent);
-    if (preview.references) putReferences(store, id, preview.references);
-    if (preview.signerCert) saveSigner(store, id, preview.signerCert);
-    // With the letter: a process that is killed in between would keep it from its server for good.
-    if (preview.isUnfiled) markAsUnfiled(store, id, !isDraft);
-    return id;
-  });
+  // Asked again: another run may have stored the letter while its file was written.
+  const own = findOwnRow(store, preview, isDraft);
+  const id = own ? saveRow(store, 'Preview', { ...filled(preview), id: own }) : insert(store, preview);
+  if (filed) putSource(store, id, filed, source?.decryptedContent);
+  if (preview.references) putReferences(store, id, preview.references);
+  if (preview.signerCert) saveSigner(store, id, preview.signerCert);
+  // With the letter: a process that is killed in between would keep it from its server for good.
+  if (preview.isUnfiled) markAsUnfiled(store, id, !isDraft);
   if (!source) return 0;
-  source.previewId = previewId;
-  return previewId;
+  source.previewId = id;
+  return id;
 }
 
 /**

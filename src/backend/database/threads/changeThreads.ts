@@ -89,7 +89,8 @@ function renewThread(store: Store, threadId: number, left: readonly Linked[]): v
 export function removeMessageFromThread(store: Store, msgId: number, threadId?: number): void {
   store.transaction(() => {
     const left = readThreaded(store, [msgId]);
-    linkMessage(store, msgId, null);
+    // Few letters have one that are put into another.
+    if (left.length > 0) linkMessage(store, msgId, null);
     renewThreads(store, left);
     if (threadId && threadId !== left[0]?.threadId) renewThread(store, threadId, []);
   });

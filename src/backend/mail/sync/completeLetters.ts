@@ -8,26 +8,46 @@ import { dataBase } from '../../singletons';
 import { saveAttachmentsOfMany, type LetterAttachments } from '../letters/saveMessageAttachments';
 import { saveSigner, signerOf } from '../letters/signer';
 import { processReport, type Confirmation } from './reports';
-import { noteForRules, runRules } from './runRules';
+import { noteForRules } from './runRules';
 import type { RulesMay } from './whatRulesMay';
 
 /** A letter whose row and source are stored. */
 export interface StoredLetter {
   readonly previewId: number;
-  readonly letter: ParsedMessage;
+  readonly letter: Pick<
+    ParsedMessage,
+    'attachments' | 'htmlInlineAttachments' | 'decryptResult' | 'signerCertificate'
+  >;
   /** Of a report: what it says. */
   readonly confirmations?: readonly Confirmation[];
   readonly rulesMay: RulesMay;
 }
 
+/** Whether nothing has to be stored beside the letter's row and source. */
+export const isPlain = ({ letter, confirmations }: Omit<StoredLetter, 'previewId'>): boolean =>
+  letter.attachments.length === 0 &&
+  letter.htmlInlineAttachments.length === 0 &&
+  !letter.signerCertificate &&
+  !confirmations;
+
+/** For a plain letter, in the transaction that stores it: afterwards nothing is left to do but what rules say. */
+export function completePlain(account: MailAccountProfile, letter: StoredLetter): void {
+  takeEarlierReports(letter);
+  finish(account, [letter]);
+}
+
 /** Letters whose turn has come to nothing, because the store was busy for instance: the next pass begins with them. */
 export const leftUndone = new Set<number>();
 
-/** Stores all that belongs to letters beside their rows, and runs the rules of their account. Gives the failures of each. */
+/**
+ * Stores all that belongs to letters beside their rows, and notes them for the rules of their account, which the caller runs.
+ * Gives the failures of each.
+ */
 export async function completeLetters(
   account: MailAccountProfile,
   letters: readonly StoredLetter[],
 ): Promise<(readonly ErrorMsg[])[]> {
+  if (letters.length === 0) return [];
   try {
     return await complete(account, letters);
   } catch (error) {
@@ -53,23 +73,27 @@ async function complete(
       errorMsgs.push(...processReport(account.id, { ...confirmation, previewId }));
     others.push(errorMsgs);
   }
-  const earlier = takeEarlierReports(letters);
-  // Whoever is killed before has all of it done again, and after it nothing but the rules: nobody gets two answers.
-  dataBase.transaction(() => {
-    for (const { previewId, letter } of letters)
-      dataBase.updateMsgAttachCount(previewId, letter.attachments.length);
-    noteForRules(
-      account,
-      letters
-        .filter(({ rulesMay }) => rulesMay !== 'nothing')
-        .map(({ previewId, rulesMay, confirmations }) => ({
-          previewId,
-          mayWrite: rulesMay === 'write' && !confirmations,
-        })),
-    );
-  });
-  await runRules(account);
+  const earlier = tryToTakeEarlierReports(letters);
+  dataBase.transaction(() => finish(account, letters));
   return letters.map((_, index) => [...ofAttachments[index]!, ...others[index]!, ...earlier[index]!]);
+}
+
+/**
+ * Whoever is killed before this has all that belongs to a letter done again, and after it only what rules say: so all of it is
+ * done, and nobody gets two answers.
+ */
+function finish(account: MailAccountProfile, letters: readonly StoredLetter[]): void {
+  for (const { previewId, letter } of letters)
+    dataBase.updateMsgAttachCount(previewId, letter.attachments.length);
+  noteForRules(
+    account,
+    letters
+      .filter(({ rulesMay }) => rulesMay !== 'nothing')
+      .map(({ previewId, rulesMay, confirmations }) => ({
+        previewId,
+        mayWrite: rulesMay === 'write' && !confirmations,
+      })),
+  );
 }
 
 /**
@@ -98,8 +122,15 @@ function keepSigner(previewId: number, signer: PkiItem | undefined): ErrorMsg[] 
   return [failure({ title, text: 'fetchAndSaveMessageByUid: saveSignerCert: false' })];
 }
 
-/** Reports may come before the letters that they are about. */
-function takeEarlierReports(letters: readonly StoredLetter[]): ErrorMsg[][] {
+/** Reports may come before the letter that they are about. */
+function takeEarlierReports({ previewId, confirmations }: StoredLetter): void {
+  const place = confirmations ? undefined : dataBase.getMessagePreviewInfoById(previewId);
+  const messageId = place?.messageId;
+  if (messageId && dataBase.getRportsInfos(messageId).length > 0)
+    dataBase.applyReportInfosForNewMessage(messageId, place.folderId);
+}
+
+function tryToTakeEarlierReports(letters: readonly StoredLetter[]): ErrorMsg[][] {
   const title = 'Ошибка при поиске отчёта для сообщения';
   const failed = (previewId: number, error: unknown) =>
     failure({
@@ -107,15 +138,8 @@ function takeEarlierReports(letters: readonly StoredLetter[]): ErrorMsg[][] {
       text: `При попытке найти отчёт для сообщения с ID=${previewId}: ${messageOf(error)}`,
     });
   try {
-    return dataBase.transaction(() =>
-      letters.map(({ previewId, confirmations }) => {
-        const place = confirmations ? undefined : dataBase.getMessagePreviewInfoById(previewId);
-        const messageId = place?.messageId;
-        if (messageId && dataBase.getRportsInfos(messageId).length > 0)
-          dataBase.applyReportInfosForNewMessage(messageId, place.folderId);
-        return [];
-      }),
-    );
+    dataBase.transaction(() => letters.forEach(takeEarlierReports));
+    return letters.map(() => []);
   } catch (error) {
     return letters.map(({ previewId }, index) => (index === 0 ? [failed(previewId, error)] : []));
   }

@@ -13,10 +13,11 @@ import { asErrorMsg, failure, messageOf } from '../../failure';
 import { inTempSubfolder } from '../../files';
 import { dataBase } from '../../singletons';
 import { readStoredLetter } from '../server/storedLetter';
-import { completeLetters } from './completeLetters';
+import { completeLetters, completePlain, isPlain } from './completeLetters';
 import { letterRecord } from './letterRecord';
 import { readReport, type Confirmation } from './reports';
-import { whatRulesMay, type Watched } from './whatRulesMay';
+import { runRules } from './runRules';
+import { whatRulesMay, type RulesMay, type Watched } from './whatRulesMay';
 
 export interface FetchAndSaveResult {
   /** Failures never end a synchronisation: they stand in `suberrors`. */
@@ -64,6 +65,7 @@ interface ReadLetter {
   readonly letter: ParsedMessage;
   readonly confirmations?: readonly Confirmation[];
   readonly preview: MessagePreview;
+  readonly rulesMay: RulesMay;
   readonly wasStored: boolean;
 }
 
@@ -77,25 +79,34 @@ export const storeLetters = (
   erase: Erase,
 ): Promise<FetchAndSaveResult[]> =>
   inTempSubfolder(async (folder) => {
+    const { account } = target;
     const read = await Promise.allSettled(letters.map((letter) => readLetter(target, letter, folder)));
     const toStore = read.flatMap((letter) => (letter.status === 'fulfilled' ? (letter.value ?? []) : []));
-    const saved = await dataBase.saveMessages(toStore.map(({ preview }) => preview));
+    const saved = await dataBase.saveMessages(
+      toStore.map(({ preview }) => preview),
+      (previewId, place) => {
+        const letter = { ...toStore[place]!, previewId };
+        if (isPlain(letter)) completePlain(account, letter);
+      },
+    );
     const stored = toStore.flatMap((letter, index) => {
       const row = saved[index]!;
-      if (row.status === 'rejected') return [];
-      const rulesMay = whatRulesMay(target, letter.preview.UID, letter.letter.header.date);
-      return [{ ...letter, previewId: row.value, rulesMay }];
+      return row.status === 'rejected' ? [] : { ...letter, previewId: row.value };
     });
-    const failures = target.account.eraseMailFromServer ? await tryToErase(erase, stored) : [];
-    const completed = await completeLetters(target.account, stored);
+    const failures = account.eraseMailFromServer ? await tryToErase(erase, stored) : [];
+    const unfinished = stored.filter((letter) => !isPlain(letter));
+    const completed = await completeLetters(account, unfinished);
+    await runRules(account);
     const results = new Map<MessagePreview, FetchAndSaveResult>();
     toStore.forEach((letter, index) => {
       const row = saved[index]!;
       if (row.status === 'rejected') results.set(letter.preview, refused(letter, row.reason));
     });
-    stored.forEach(({ preview, previewId, letter: { header } }, index) => {
+    stored.forEach((letter, index) => {
+      const { preview, previewId } = letter;
+      const { header } = letter.letter;
       // Letters are erased together, so the first tells what has gone wrong.
-      const suberrors = [...(index === 0 ? failures : []), ...completed[index]!];
+      const suberrors = [...(index === 0 ? failures : []), ...(completed[unfinished.indexOf(letter)] ?? [])];
       const recievedInfo = [{ from: header.from, subject: header.subject }];
       results.set(preview, { ...NOT_STORED, suberrors, recievedInfo, previewId });
     });
@@ -148,7 +159,8 @@ async function readLetter(
     localMessage: account.eraseMailFromServer ? 1 : 0,
     isReport: report && !report.isFailure ? 1 : 0,
   });
-  return { letter, confirmations: report?.confirmations, preview, wasStored: isStored(preview) };
+  const rulesMay = whatRulesMay(target, preview.UID, letter.header.date);
+  return { letter, confirmations: report?.confirmations, preview, rulesMay, wasStored: isStored(preview) };
 }
 
 /** A letter that is being moved from or to the folder is stored already, whichever copy of it the server shows. */
