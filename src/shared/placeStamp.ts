@@ -14,10 +14,10 @@ export function placeStamp(
     ? stampSize.width / (dimensionsDocument.width ?? 0) / POINTS_OF_MOCKUP
     : scaleImage || 1;
   const area = isFitted ? stampSize : dimensionsDocument;
-  // The scale comes rounded to thousandths: a stamp that fills its area must not stand out of it by a hair.
+  // The scale comes rounded to thousandths, the picture to whole pixels: a stamp that fills its area fills it to the edge.
   const fitted = (pixels: number, wanted = 0) => {
     const length = (pixels * scale) / 2;
-    return Math.abs(length - wanted) <= pixels / 4000 ? wanted : length;
+    return Math.abs(length - wanted) <= pixels / 4000 + scale / 2 ? wanted : length;
   };
   const size = { width: fitted(image.width, area?.width), height: fitted(image.height, area?.height) };
   const { horizontalPadding: x = 0, verticalPadding = 0 } = dimensionsDocument ?? {};

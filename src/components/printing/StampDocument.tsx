@@ -1,4 +1,5 @@
 import { Document, Image, Page, StyleSheet, Text, View } from '@react-pdf/renderer';
+import { STAMP_PADDING, STAMP_TEXT } from '../../store/documents/stamp/stampText';
 import type { Size, StampRequisitesSettings } from '../../types/pdfStamp';
 import { points } from './points';
 
@@ -18,7 +19,7 @@ const TITLE = 'Документ\u00a0подписан электронной\u00
 const styles = StyleSheet.create({
   all: { flexDirection: 'row', overflow: 'hidden' },
   side: { width: '25%', padding: points(4), fontFamily: 'Inter', fontSize: 11 },
-  stamp: { flex: 1, padding: points(4) },
+  stamp: { flex: 1, justifyContent: 'center', ...STAMP_PADDING },
   border: { borderWidth: points(2), borderStyle: 'solid', borderColor: '#000' },
   head: { flexDirection: 'row', alignItems: 'center', flexShrink: 0, height: points(48) },
   logo: { width: points(64), height: points(48), objectFit: 'contain' },
@@ -35,9 +36,7 @@ const styles = StyleSheet.create({
     flexShrink: 0,
     fontFamily: 'Inter',
     fontFeatureSettings: { calt: 0 },
-    fontSize: 11,
-    letterSpacing: 0.25,
-    lineHeight: 1.5,
+    ...STAMP_TEXT,
     color: '#000',
   },
 });

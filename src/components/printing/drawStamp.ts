@@ -1,6 +1,7 @@
 import { getPdfCertInfo } from '../../shared/certificateNames';
 import { timestampOf } from '../../shared/timestampOf';
 import { layOutStamp } from '../../store/documents/stamp/layOutStamp';
+import { STAMP_TEXT } from '../../store/documents/stamp/stampText';
 import type { ErrorMsg } from '../../types/errors';
 import type { StampAreaSettings, StampPicture } from '../../types/pdfStamp';
 import type { PkiItem } from '../../types/pkiItem';
@@ -28,7 +29,11 @@ export async function drawStamp(settings: StampAreaSettings, certificate?: PkiIt
   }
   const { central = [], position } = settings.requisitesSettings ?? {};
   const lines = getPdfCertInfo(certificate, central);
-  const layout = layOutStamp(settings, lines, { hasLogo: logo !== undefined, hasBorder: addBorders });
+  const layout = layOutStamp(settings, lines, {
+    hasLogo: logo !== undefined,
+    hasBorder: addBorders,
+    widthOf: measureText(),
+  });
   const stampImage = await toPicture({
     size: layout.stampSize,
     lines,
@@ -39,6 +44,14 @@ export async function drawStamp(settings: StampAreaSettings, certificate?: PkiIt
   });
   const pdfToImg = stampImage.slice(stampImage.indexOf(',') + 1);
   return { picture: { ...layout, stampImage, pdfToImg }, errorMsgs };
+}
+
+/** The window has the face that stamps are set in. */
+function measureText(): ((text: string) => number) | undefined {
+  const canvas = document.createElement('canvas').getContext('2d');
+  if (!canvas) return undefined;
+  canvas.font = `${STAMP_TEXT.fontSize}px "Inter Variable"`;
+  return (text) => canvas.measureText(text).width + text.length * STAMP_TEXT.letterSpacing;
 }
 
 async function toPicture(stamp: StampDocumentProps): Promise<string> {

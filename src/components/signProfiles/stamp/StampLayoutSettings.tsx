@@ -15,8 +15,9 @@ const Ground = styled('div')(({ theme: { look, palette } }) => ({
   padding: 16,
   borderRadius: look.radius.small,
   backgroundColor: look.surface.shell,
-  '& > .area': { position: 'relative', outline: `1px dashed ${look.line.field}`, outlineOffset: 1 },
-  '& img': { position: 'absolute', left: 0, top: 0 },
+  '& > .area': { position: 'relative', boxSizing: 'border-box', border: `1px dashed ${look.line.field}` },
+  // Over the line, which is only seen where the stamp leaves room.
+  '& img': { position: 'absolute', left: -1, top: -1 },
   '& > .none': {
     display: 'flex',
     flexDirection: 'column',

@@ -45,7 +45,11 @@ const Page = styled('div')(({ theme: { look, palette, typography } }) => ({
     '& > i': { display: 'block', height: 3, backgroundColor: look.line.strong },
   },
   '& > .edges': { inset: -1, border: `0 solid ${look.icon.hover}` },
-  '& > .area': { backgroundColor: palette.background.paper, outline: `1px dashed ${look.line.control}` },
+  '& > .area': {
+    backgroundColor: palette.background.paper,
+    outline: `1px dashed ${look.line.control}`,
+    outlineOffset: -1,
+  },
   '& > .distance': {
     ...typography.caption,
     display: 'flex',

@@ -1,4 +1,5 @@
 import type { Size, StampAreaSettings } from '../../../types/pdfStamp';
+import { STAMP_PADDING, STAMP_TEXT } from './stampText';
 
 type Line = readonly [title: string, value: string];
 
@@ -56,9 +57,63 @@ function fitInto({ width = 0, height = 0 }: Partial<Size>, stamp: Size): number 
   return Math.max(0.001, Number(scale.toFixed(3)));
 }
 
+const DRAWN_LINE_HEIGHT = STAMP_TEXT.fontSize * STAMP_TEXT.lineHeight;
+/** The widest half of the title. */
+const TITLE_WIDTH = 168;
+/** Longer ones break anywhere. */
+const LONGEST_WHOLE_WORD = 29;
+/** Lines are broken for the look of them all: one more than need be must still have its place. */
+const SPARE_PART = 0.04;
+/** Whatever the area: longer pages are no pictures any more. */
+const LONGEST_SIDE = 1600;
+
+/** The size with the proportions of its area in which the lines just have room: as large as they can be read there. */
+function fill(
+  area: Size,
+  lines: readonly Line[],
+  { hasLogo, hasBorder, widthOf = guessWidth }: StampParts,
+): Size {
+  const proportion = area.height / area.width;
+  const border = hasBorder ? BORDER : 0;
+  const around = 2 * STAMP_PADDING.paddingHorizontal + border;
+  const texts = lines.map((line) =>
+    line
+      .join(' ')
+      .split(' ')
+      .flatMap((word) => (word.length > LONGEST_WHOLE_WORD ? [...word, ' '] : [`${word} `]))
+      .map(widthOf),
+  );
+  const heightIn = (width: number): number => {
+    const room = (width - around) * (1 - SPARE_PART);
+    const count = texts.reduce((sum, words) => sum + breakLines(words, room), 0);
+    return HEAD_HEIGHT + 2 * STAMP_PADDING.paddingVertical + border + count * DRAWN_LINE_HEIGHT;
+  };
+  const widest = Math.max(TITLE_WIDTH + (hasLogo ? LOGO_WIDTH : 0), ...texts.flat());
+  let width = widest / (1 - SPARE_PART) + around;
+  while (heightIn(width) > width * proportion && width < LONGEST_SIDE) width *= 1.01;
+  return { width, height: Math.max(heightIn(width), Math.min(LONGEST_SIDE, width * proportion)) };
+}
+
+const guessWidth = (text: string): number => text.length * LETTER_WIDTH;
+
+function breakLines(words: readonly number[], room: number): number {
+  let lines = 1;
+  let taken = 0;
+  for (const width of words) {
+    if (taken + width > room && taken > 0) {
+      lines++;
+      taken = 0;
+    }
+    taken += width;
+  }
+  return lines;
+}
+
 export interface StampParts {
   readonly hasLogo: boolean;
   readonly hasBorder: boolean;
+  /** Of a text as the stamp writes it; by the count of its letters when left out. */
+  readonly widthOf?: (text: string) => number;
 }
 
 /** The size in which a stamp with these lines is drawn, and how it fits into its area. */
@@ -72,7 +127,11 @@ export function layOutStamp(
   if (position === 'actualSize') {
     return { stampSize: { width: area.width || 1, height: area.height || 1 }, scaleImage: 1 };
   }
-  const { width, height } = measure(lines, parts);
-  const stampSize = { width: width * WIDENED[requisitesSettings?.position ?? 'default'], height };
+  const widened = WIDENED[requisitesSettings?.position ?? 'default'];
+  const isFilled = position === 'fitArea' && area.width && area.height;
+  const { width, height } = isFilled
+    ? fill({ width: area.width / widened, height: area.height }, lines, parts)
+    : measure(lines, parts);
+  const stampSize = { width: width * widened, height };
   return { stampSize, scaleImage: position === 'fitArea' ? fitInto(area, stampSize) : 1 };
 }
