@@ -51,7 +51,7 @@ export const EncryptionParamsEditor = ({
       <FieldRow>
         <ChoiceField
           label="Алгоритм шифрования"
-          width={290}
+          width={210}
           value={knownIn(ALGORITHMS, encryptionAlgorithm)}
           choices={ALGORITHMS}
           disabled={disabledAll || disabledEncryptionAlgorithm}
@@ -59,7 +59,7 @@ export const EncryptionParamsEditor = ({
         />
         <ChoiceField
           label="Кодировка файлов"
-          width={290}
+          width={210}
           value={knownIn(FILE_ENCODINGS, fileEncoding)}
           choices={FILE_ENCODINGS}
           disabled={disabledAll || disabledFileEncoding}

@@ -1,3 +1,4 @@
+import { styled } from '@mui/material/styles';
 import { emptyTimestampSettings } from '../../shared/emptyTimestampSettings';
 import type { ProcessSettings } from '../../types/documents';
 import type { TimestampSettings } from '../../types/processing';
@@ -10,6 +11,23 @@ import { TimestampSwitches } from './TimestampSwitches';
 import { hasStamp, needsStamp, timestampErrors } from './timestampErrors';
 
 const ADDRESS = 'https://';
+
+const WIDE = '@container services (min-width: 1100px)';
+
+/** Side by side in a container "services" that has the room. */
+const Services = styled('div')({
+  [WIDE]: {
+    display: 'flex',
+    alignItems: 'start',
+    columnGap: 32,
+    '& > .switches': { width: 230 },
+    '& > .addresses': { flex: 1, paddingTop: 0 },
+    '& > .proxy': { marginTop: 22 },
+  },
+});
+
+/** All in one line there. */
+const Addresses = styled(FieldRow)({ [WIDE]: { '&& > *': { flexBasis: 0 } } });
 
 interface TimestampSettingsFormProps {
   readonly signatureStandard: string | undefined;
@@ -52,35 +70,41 @@ export function TimestampSettingsForm({
 
   return (
     <FormSection title="Штампы времени">
-      <TimestampSwitches
-        settings={settings}
-        disabled={isRequired || disabled}
-        toggle={(name) => change({ [name]: !settings[name] })}
-      />
-      <FieldRow>
-        <InputField
-          label="Служба штампов времени (TSP)"
-          width={312}
-          placeholder={ADDRESS}
-          {...field('TSP')}
-        />
-        {offersStatus && (
+      <Services>
+        <div className="switches">
+          <TimestampSwitches
+            settings={settings}
+            disabled={isRequired || disabled}
+            toggle={(name) => change({ [name]: !settings[name] })}
+          />
+        </div>
+        <Addresses className="addresses">
           <InputField
-            label="Служба онлайн статусов (OCSP)"
+            label="Служба штампов времени (TSP)"
             width={312}
             placeholder={ADDRESS}
-            {...field('OCSP')}
+            {...field('TSP')}
           />
-        )}
-      </FieldRow>
-      <TickLine
-        label="Использовать прокси-сервер"
-        checked={settings.useProxy}
-        disabled={disabled}
-        onChange={() => change({ useProxy: !settings.useProxy })}
-      />
+          {offersStatus && (
+            <InputField
+              label="Служба онлайн статусов (OCSP)"
+              width={312}
+              placeholder={ADDRESS}
+              {...field('OCSP')}
+            />
+          )}
+        </Addresses>
+        <div className="proxy">
+          <TickLine
+            label="Использовать прокси-сервер"
+            checked={settings.useProxy}
+            disabled={disabled}
+            onChange={() => change({ useProxy: !settings.useProxy })}
+          />
+        </div>
+      </Services>
       {settings.useProxy && (
-        <FieldRow>
+        <Addresses>
           <InputField
             label="Адрес прокси-сервера"
             width={484}
@@ -90,7 +114,7 @@ export function TimestampSettingsForm({
           <InputField label="Порт" width={144} {...field('proxyPort')} />
           <InputField label="Логин" width={312} {...field('proxyLogin')} />
           <PasswordField label="Пароль" width={312} {...field('proxyPassword')} />
-        </FieldRow>
+        </Addresses>
       )}
     </FormSection>
   );

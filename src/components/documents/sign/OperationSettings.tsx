@@ -10,11 +10,29 @@ import { needsStamp } from '../../signProfiles/timestampErrors';
 import { TimestampSettingsForm } from '../../signProfiles/TimestampSettingsForm';
 import { useTabRoute } from '../../shell/tabPlace';
 
+/** What concerns the files themselves stands side by side; the services have a line of their own: the files stay in view. */
 const Sections = styled('div')(({ theme: { look, palette } }) => ({
-  containerName: 'form',
-  containerType: 'inline-size',
   backgroundColor: palette.background.paper,
-  '& > *': { padding: `8px 24px 12px ${look.size.textStart}px`, borderBottom: `1px solid ${look.line.soft}` },
+  '& > *': {
+    display: 'flex',
+    flexWrap: 'wrap',
+    columnGap: 32,
+    padding: `4px 24px 8px ${look.size.textStart}px`,
+    borderBottom: `1px solid ${look.line.soft}`,
+  },
+  // Each settles for itself whether its name has room beside its fields.
+  '& > * > *': {
+    container: 'form / inline-size',
+    flex: '0 1 640px',
+    '& + *': { flex: '1 1 440px', maxWidth: 640 },
+  },
+  '& h2': { margin: '4px 0 0' },
+  '& > .services > *': { containerName: 'form services', flex: 1, maxWidth: 'none' },
+  '@container services (min-width: 1100px)': {
+    '& .services section': { gridTemplateColumns: 'auto minmax(0, 1fr)', columnGap: 24 },
+    '& .services h2': { marginTop: 6 },
+    '& .services .fields': { maxWidth: 1140 },
+  },
 }));
 
 /** How the files are signed and encrypted: a copy of the profile's settings that holds for this tab alone. */
@@ -34,49 +52,61 @@ export function OperationSettings() {
 
   return (
     <Sections>
-      {operations?.sign && (
-        <SignParamsEditor
-          signatureStandard={signatureStandard}
-          signatureEncoding={settings.signatureEncoding}
-          signType={settings.signType}
-          signatureExtension={settings.signatureExtension}
-          separateArchivesForSignResults={settings.separateArchivesForSignResults}
-          isAddStampToPdf={settings.isAddStampToPdf}
-          disabledSignStandard={Boolean(fixed.signatureStandard)}
-          disabledSignatureEncoding={Boolean(fixed.signatureEncoding)}
-          disabledSignType={Boolean(fixed.signType)}
-          disabledSignatureExtension={Boolean(fixed.signatureExtension)}
-          handleChangeSignStandard={(value) => change({ signatureStandard: value })}
-          handleChangeSignEncoding={(value) => change({ signatureEncoding: value })}
-          handleChangeSignType={(value) => change({ signType: value })}
-          handleChangeSignExtension={(value) => change({ signatureExtension: value })}
-          handleSeparateArchivesForSignResultsChange={() =>
-            dispatch(documentsActions.changeSeparateArchivesForSignResults(index))
-          }
-          handleAddStampToPdf={() => change({ isAddStampToPdf: !settings.isAddStampToPdf })}
-          openStampSettings={() => dispatch(openStampSettings(index))}
-        />
-      )}
+      <div>
+        {operations?.sign && (
+          <div>
+            <SignParamsEditor
+              signatureStandard={signatureStandard}
+              signatureEncoding={settings.signatureEncoding}
+              signType={settings.signType}
+              signatureExtension={settings.signatureExtension}
+              separateArchivesForSignResults={settings.separateArchivesForSignResults}
+              isAddStampToPdf={settings.isAddStampToPdf}
+              disabledSignStandard={Boolean(fixed.signatureStandard)}
+              disabledSignatureEncoding={Boolean(fixed.signatureEncoding)}
+              disabledSignType={Boolean(fixed.signType)}
+              disabledSignatureExtension={Boolean(fixed.signatureExtension)}
+              handleChangeSignStandard={(value) => change({ signatureStandard: value })}
+              handleChangeSignEncoding={(value) => change({ signatureEncoding: value })}
+              handleChangeSignType={(value) => change({ signType: value })}
+              handleChangeSignExtension={(value) => change({ signatureExtension: value })}
+              handleSeparateArchivesForSignResultsChange={() =>
+                dispatch(documentsActions.changeSeparateArchivesForSignResults(index))
+              }
+              handleAddStampToPdf={() => change({ isAddStampToPdf: !settings.isAddStampToPdf })}
+              openStampSettings={() => dispatch(openStampSettings(index))}
+            />
+          </div>
+        )}
+        {operations?.encrypt && (
+          <div>
+            <EncryptionParamsEditor
+              encryptionAlgorithm={settings.encryptionAlgorithm}
+              fileEncoding={settings.fileEncoding}
+              deleteSourceFiles={settings.deleteSourceFiles}
+              disabledEncryptionAlgorithm={Boolean(fixed.encryptionAlgorithm)}
+              disabledFileEncoding={Boolean(fixed.fileEncoding)}
+              handleChangeEncryptionAlgorithm={(value) => change({ encryptionAlgorithm: value })}
+              handleChangeFileEncoding={(value) => change({ fileEncoding: value })}
+              handleChangeSourceFileDeleting={() =>
+                dispatch(documentsActions.changeSourceFileDeleting(index))
+              }
+            />
+          </div>
+        )}
+      </div>
       {operations?.sign && hasServices && (
-        <TimestampSettingsForm
-          signatureStandard={signatureStandard}
-          settings={settings.settingsCAdES}
-          disabled={fixed.settingsCMS?.timestampOnSign || fixed.settingsCMS?.timestampOnData}
-          saveSettings={(settingsCAdES) => change({ settingsCAdES })}
-          processProps={settings}
-        />
-      )}
-      {operations?.encrypt && (
-        <EncryptionParamsEditor
-          encryptionAlgorithm={settings.encryptionAlgorithm}
-          fileEncoding={settings.fileEncoding}
-          deleteSourceFiles={settings.deleteSourceFiles}
-          disabledEncryptionAlgorithm={Boolean(fixed.encryptionAlgorithm)}
-          disabledFileEncoding={Boolean(fixed.fileEncoding)}
-          handleChangeEncryptionAlgorithm={(value) => change({ encryptionAlgorithm: value })}
-          handleChangeFileEncoding={(value) => change({ fileEncoding: value })}
-          handleChangeSourceFileDeleting={() => dispatch(documentsActions.changeSourceFileDeleting(index))}
-        />
+        <div className="services">
+          <div>
+            <TimestampSettingsForm
+              signatureStandard={signatureStandard}
+              settings={settings.settingsCAdES}
+              disabled={fixed.settingsCMS?.timestampOnSign || fixed.settingsCMS?.timestampOnData}
+              saveSettings={(settingsCAdES) => change({ settingsCAdES })}
+              processProps={settings}
+            />
+          </div>
+        </div>
       )}
     </Sections>
   );
