@@ -123,7 +123,10 @@ export function attachmentHandlers(app: Application): Handlers<AttachmentRequest
 
     getInlneAttachPath: () =>
       reporting({ functionName: 'getInlneAttachPath', title: 'Не удалось выбрать файл' }, () =>
-        shell.chooseFile({ filters: [{ name: 'All Files', extensions: ['jpeg', 'jpg', 'png'] }] }),
+        shell.chooseFile({
+          title: 'Выбор изображения',
+          filters: [{ name: 'All Files', extensions: ['jpeg', 'jpg', 'png'] }],
+        }),
       ),
 
     showMessageContextMenu: async (isTextSelected) => {

@@ -21,6 +21,7 @@ const tell = (operation: string, title: string): void =>
 export function certificateHandlers(app: Application): Handlers<CertificateRequests> {
   const chooseFile = (isCertificateOnly?: boolean): Promise<string | undefined> =>
     app.shell.chooseFile({
+      title: 'Выбор сертификата',
       filters: [{ name: 'All Files', extensions: isCertificateOnly ? ['cer'] : IMPORTED }],
     });
 

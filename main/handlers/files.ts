@@ -1,6 +1,7 @@
 import { constants, createReadStream } from 'node:fs';
 import { access, mkdir, opendir, readFile, stat } from 'node:fs/promises';
 import { basename, isAbsolute } from 'node:path';
+import { userFolder } from '../../platform/shell';
 import { reverseProcess } from '../../src/backend/crypto/reverseProcess';
 import { getMCHDFileProps } from '../../src/backend/eventHandlers/getMCHDFileProps';
 import { failure, messageOf } from '../../src/backend/failure';
@@ -19,7 +20,6 @@ import { DEFAULT_DOCUMENTS_DIR, PATH_TO_APP_DATA_DIR, PATH_TO_LOG_DIR } from '..
 import type { ErrorMsg } from '../../src/types/errors';
 import type { FileRequests, Handlers } from '../../src/types/messages';
 import type { Application } from '../Application';
-import { downloadsFolder } from '../downloadsFolder';
 import { openFile } from '../openFile';
 
 const SERVICE = 'Документы';
@@ -74,11 +74,12 @@ export function fileHandlers(app: Application): Handlers<FileRequests> {
     },
 
     selectFilesInDialog: async ({ props, openBaseDir, filterParams = ALL_FILES }) => {
+      const isMany = props?.includes('multiSelections');
       const dialog = {
-        startPath: openBaseDir ? PATH_TO_LOG_DIR : downloadsFolder(),
+        title: isMany ? 'Выбор файлов' : 'Выбор файла',
+        startPath: openBaseDir ? PATH_TO_LOG_DIR : userFolder('Downloads'),
         filters: [filterParams],
       };
-      const isMany = props?.includes('multiSelections');
       const paths = isMany ? await shell.chooseFiles(dialog) : [await shell.chooseFile(dialog)];
       const chosen = await Promise.allSettled(paths.filter((path) => path !== undefined).map(getFileInfo));
       if (chosen.length === 0) return undefined;
@@ -94,7 +95,7 @@ export function fileHandlers(app: Application): Handlers<FileRequests> {
       const about = { service: SERVICE, operation: 'Системная операция' };
       const title = 'Не удалось получить путь';
       return reporting({ functionName: 'chooseFolder', title, ...about }, async () => {
-        const folder = await shell.chooseFolder({ startPath: downloadsFolder() });
+        const folder = await shell.chooseFolder({ title: 'Выбор папки', startPath: userFolder('Downloads') });
         if (folder === undefined) return undefined;
         try {
           // On Windows `access` does not look at the rights.
@@ -109,7 +110,7 @@ export function fileHandlers(app: Application): Handlers<FileRequests> {
 
     getFilePath: ({ filterParams = ALL_FILES, pointer }) =>
       reporting({ functionName: 'getFilePath', title: 'Не удалось получить путь к файлу', ...pointer }, () =>
-        shell.chooseFile({ filters: [filterParams] }),
+        shell.chooseFile({ title: 'Выбор файла', filters: [filterParams] }),
       ),
 
     showSaveDialog: ({ defaultPath, title }) =>
@@ -166,7 +167,9 @@ export function fileHandlers(app: Application): Handlers<FileRequests> {
       const about = { functionName: 'getMCHDFileProps', service: SERVICE, operation: 'Получение МЧД' };
       try {
         const startPath = openBaseDir ? PATH_TO_APP_DATA_DIR : undefined;
-        const path = pathToMCHD || (await shell.chooseFile({ startPath, filters: [filterParams] }));
+        const path =
+          pathToMCHD ||
+          (await shell.chooseFile({ title: 'Выбор доверенности', startPath, filters: [filterParams] }));
         if (!path) return { data: [], errorMsgs: [] };
         const { data, errorMsgs = [] } = await getMCHDFileProps(path);
         return { data, errorMsgs: reportAll(errorMsgs, about) };

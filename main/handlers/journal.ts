@@ -64,6 +64,7 @@ export function journalHandlers(app: Application): Handlers<JournalRequests> {
     readJournalPart,
     chooseJournalArchive: async () => {
       const path = await app.shell.chooseFile({
+        title: 'Выбор архива журнала',
         startPath: PATH_TO_LOG_DIR,
         filters: [{ name: 'Журнал', extensions: ['log', 'txt'] }],
       });

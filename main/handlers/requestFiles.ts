@@ -54,7 +54,7 @@ export function requestFileHandlers(app: Application): Handlers<RequestFileReque
 
     openDialogForTemplateFile: async () => {
       const filters = [{ name: 'Шаблон сертификата', extensions: ['json'] }];
-      const path = await shell.chooseFile({ filters });
+      const path = await shell.chooseFile({ title: 'Выбор шаблона запроса', filters });
       if (!path) return undefined;
       const title = `Не удалось добавить шаблоны из файла: ${path}`;
       return reporting({ functionName: 'addUserTemplates', title, ...ADDING }, () => addUserTemplates(path));
@@ -66,7 +66,10 @@ export function requestFileHandlers(app: Application): Handlers<RequestFileReque
     },
 
     openDialogForXmlFile: async () => {
-      const path = await shell.chooseFile({ filters: [{ name: 'XML c данными', extensions: ['xml'] }] });
+      const path = await shell.chooseFile({
+        title: 'Выбор файла с данными',
+        filters: [{ name: 'XML c данными', extensions: ['xml'] }],
+      });
       if (!path) return undefined;
       const title = `Не удалось загрузить данные из файла ${basename(path)}`;
       return reporting({ functionName: 'readXmlTree', title, ...ADDING }, async () => {

@@ -7,4 +7,5 @@ export { pageScript } from './pageScript';
 export { ShellError } from './ShellError';
 export { showMessage } from './system/showMessage';
 export { startShell } from './startShell';
+export { userFolder } from './system/userFolder';
 export type * from './types';

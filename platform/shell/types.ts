@@ -173,8 +173,12 @@ export interface FileFilter {
 }
 
 export interface FileDialog {
+  /** The program's name when left out. */
   readonly title?: string;
-  /** Where to begin: a folder; for saving also a folder with a proposed name, or the name alone. */
+  /**
+   * Where to begin: a folder; for saving also a folder with a proposed name, or the name alone. In the user's documents
+   * when it names none.
+   */
   readonly startPath?: string;
   readonly filters?: readonly FileFilter[];
 }

@@ -70,6 +70,13 @@ test('file dialogs begin where they are told, give the paths, and nothing when c
   await answerDialog('two', 'Return');
   expect(await saved).toEqual([join(folder, 'inbox', 'акт.sig')]);
 
+  // Without a title and a folder: the program's name, and the user's documents.
+  vi.stubEnv('XDG_CONFIG_HOME', folder);
+  writeFileSync(join(folder, 'user-dirs.dirs'), `XDG_DOCUMENTS_DIR="${join(folder, 'inbox')}"\n`);
+  const named = services.askForPaths({ kind: 'save', startPath: 'договор.sig' });
+  await answerDialog('Проба', 'Return');
+  expect(await named).toEqual([join(folder, 'inbox', 'договор.sig')]);
+
   const cancelled = services.askForPaths({ kind: 'folder', title: 'three', startPath: folder });
   await answerDialog('three', 'Escape');
   expect(await cancelled).toEqual([]);

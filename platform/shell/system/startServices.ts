@@ -4,6 +4,7 @@ import type { Dialog, Notice, ShellOptions, Tray } from '../types';
 import { type HelperEvent, HelperProcess } from './HelperProcess';
 import type { SystemServices } from './systemServices';
 import { thisSystem as system } from './thisSystem';
+import { userFolder } from './userFolder';
 
 /** What may be handed to the system to open: other schemes start programs. */
 const OPENED_SCHEMES = ['http:', 'https:', 'mailto:'];
@@ -30,7 +31,7 @@ export function startServices(options: ShellOptions, isHeadless: boolean): Syste
   return {
     async askForPaths(dialog) {
       if (isHeadless) return undefined;
-      const { kind, title = '', filters = [] } = dialog;
+      const { kind, title = options.appName, filters = [] } = dialog;
       return helper.call('dialog', { kind, title, filters, ...(await startPlace(dialog)) });
     },
     async setTray(wanted) {
@@ -71,12 +72,12 @@ export function startServices(options: ShellOptions, isHeadless: boolean): Syste
 
 /** A folder to begin in and a proposed name, from one path whose last part may or may not exist. */
 async function startPlace({ kind, startPath }: Dialog): Promise<{ folder: string; name: string }> {
-  if (!startPath) return { folder: '', name: '' };
+  if (!startPath) return { folder: userFolder('Documents'), name: '' };
   const isFolder = async (path: string): Promise<boolean> =>
     (await stat(path).catch(() => undefined))?.isDirectory() ?? false;
   const full = resolve(startPath);
   if (await isFolder(full)) return { folder: full, name: '' };
   const isBareName = basename(startPath) === startPath;
-  const folder = !isBareName && (await isFolder(dirname(full))) ? dirname(full) : '';
+  const folder = !isBareName && (await isFolder(dirname(full))) ? dirname(full) : userFolder('Documents');
   return { folder, name: kind === 'save' ? basename(startPath) : '' };
 }

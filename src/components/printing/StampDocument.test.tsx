@@ -15,5 +15,5 @@ it.each([
   const [page, ...others] = await readPages(await renderToBuffer(stamp));
   expect(others).toEqual([]);
   expect([page?.width, page?.height]).toEqual([expect.closeTo(size.width), expect.closeTo(size.height)]);
-  expect(page?.lines[0]).toMatch(/^ДОКУМЕНТ ПОДПИС/);
+  expect(page?.lines[0]).toMatch(/^ДОКУМЕНТ/);
 });

@@ -40,7 +40,9 @@ export const submitRequest =
         tellDone(place, {
           title: params.selfSigned
             ? 'Самоподписанный сертификат создан и установлен в “Личные сертификаты”'
-            : `Запрос на сертификат создан${params.CRSavePath && !errorMsgs ? ` и сохранён в папке ${params.CRSavePath}` : ''}`,
+            : params.CRSavePath && !errorMsgs
+              ? `Запрос на сертификат создан и сохранён в папке ${params.CRSavePath}`
+              : 'Запрос на сертификат создан. Он лежит в разделе «Сертификаты», под «Запросы»',
           operation: 'Создание сертификата',
         }),
       );
