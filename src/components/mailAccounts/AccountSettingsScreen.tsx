@@ -13,7 +13,7 @@ import { HandlingTab } from './HandlingTab';
 import { MailingsTab } from './mailings/MailingsTab';
 import { RulesTab } from './rules/RulesTab';
 import { SecurityTab } from './SecurityTab';
-import { UnsavedQuestion } from './UnsavedQuestion';
+import { UnsavedQuestion } from '../common/UnsavedQuestion';
 import { SignaturesTab } from './signatures/SignaturesTab';
 
 const Page = styled(Stacked)(({ theme: { look, palette } }) => ({

@@ -2,8 +2,8 @@ import { X } from 'lucide-react';
 import { Fragment, type ReactNode, useState } from 'react';
 import { AppIconButton } from '../common/AppIconButton';
 import { PanelHead } from '../common/PanelHead';
+import { UnsavedQuestion } from '../common/UnsavedQuestion';
 import { TopBarDrawer } from '../shell/topBar/TopBarDrawer';
-import { UnsavedQuestion } from './UnsavedQuestion';
 
 const WIDTH = 640;
 
@@ -38,7 +38,14 @@ export function EditorPanel({ isOpen, close, title, children }: EditorPanelProps
   const askAndLeave = (): void => (isEdited ? setIsAsked(true) : leave());
   return (
     <>
-      <TopBarDrawer isOpen={isOpen} close={askAndLeave} title={title} width={WIDTH} hasOwnHead>
+      <TopBarDrawer
+        isOpen={isOpen}
+        close={leave}
+        ask={isEdited ? askAndLeave : undefined}
+        title={title}
+        width={WIDTH}
+        hasOwnHead
+      >
         <PanelHead title={title}>
           <AppIconButton title="Закрыть" icon={<X />} clickAction={leave} />
         </PanelHead>

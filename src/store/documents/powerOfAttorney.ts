@@ -58,15 +58,28 @@ const draftSigns = (route: string, data?: DocumentList) => {
 export const beginAttorneyDraft =
   (route: string): AppThunk =>
   (dispatch, getState) => {
-    const { documents, settings } = getState();
-    const profile = profileOf(route);
-    const { MCHD, MCHDSigns } = (profile ? settings.settingsProfileDraft[profile] : undefined) ?? {};
-    const accepted = profile
-      ? { MCHD: MCHD && { fileInfo: MCHD }, MCHDSigns }
-      : documents.processProps[route];
+    const accepted = acceptedAttorney(getState(), route);
     dispatch(draftAttorney(route, accepted?.MCHD));
     dispatch(draftSigns(route, accepted?.MCHDSigns));
   };
+
+function acceptedAttorney({ documents, settings }: RootState, route: string) {
+  const profile = profileOf(route);
+  if (!profile) return documents.processProps[route];
+  const { MCHD, MCHDSigns } = settings.settingsProfileDraft[profile] ?? {};
+  return { MCHD: MCHD && { fileInfo: MCHD }, MCHDSigns };
+}
+
+/** Whether something was chosen, or taken out, that does not hold yet. */
+export function selectIsAttorneyChanged(state: RootState, route: string): boolean {
+  const accepted = acceptedAttorney(state, route);
+  const pathsOf = (attorney: PowerOfAttorney | undefined, signs: DocumentList = []): string =>
+    JSON.stringify([attorney?.fileInfo.path, signs.map(({ path }) => path)]);
+  return (
+    pathsOf(accepted?.MCHD, accepted?.MCHDSigns) !==
+    pathsOf(selectAttorneyDraft(state, route), selectAttorneySignsDraft(state, route))
+  );
+}
 
 export const dropAttorneyDraft =
   (route: string): AppThunk =>

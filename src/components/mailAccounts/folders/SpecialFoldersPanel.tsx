@@ -5,9 +5,9 @@ import { DialogButtonRow } from '../../common/DialogButtonRow';
 import { InfoHint } from '../../common/InfoHint';
 import { LoadingOverlay } from '../../common/LoadingOverlay';
 import { PanelBody } from '../../common/layout';
+import { UnsavedQuestion } from '../../common/UnsavedQuestion';
 import { TopBarDrawer } from '../../shell/topBar/TopBarDrawer';
 import { useTabRoute } from '../../shell/tabPlace';
-import { UnsavedQuestion } from '../UnsavedQuestion';
 import { useAccount } from '../useAccount';
 import { DropFoldersDialog } from './DropFoldersDialog';
 import { ReportsTick } from './ReportsTick';
@@ -36,6 +36,7 @@ export function SpecialFoldersPanel({ isOpen, close, accountId }: SpecialFolders
       <TopBarDrawer
         isOpen={isOpen}
         close={askAndLeave}
+        ask={isEdited ? askAndLeave : undefined}
         title={FOLDERS}
         width={568}
         actions={<InfoHint about text={FOLDERS_HINT} />}

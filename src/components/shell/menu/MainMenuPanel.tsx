@@ -10,6 +10,7 @@ import { selectCurrentRoute } from '../../../store/user/selectors';
 import { userActions } from '../../../store/user/userSlice';
 import { AppIconButton } from '../../common/AppIconButton';
 import { AppTooltip } from '../../common/AppTooltip';
+import { LETS_CLICKS_THROUGH, useClickBeside } from '../../common/useClickBeside';
 import type { MenuSection } from '../area';
 import { useAreas } from '../joinAreas';
 
@@ -108,12 +109,14 @@ export const MainMenuPanel = ({ isOpen, handleCloseRoutesPanel }: MainMenuPanelP
     void saveHomeTabToDb(JSON.stringify({ route, label }));
   };
 
+  useClickBeside(isOpen, handleCloseRoutesPanel);
   return (
     <Drawer
       open={isOpen}
       onClose={handleCloseRoutesPanel}
       onKeyDown={moveFocus}
       slotProps={{
+        root: { sx: LETS_CLICKS_THROUGH },
         backdrop: { invisible: true },
         paper: {
           'aria-label': 'Меню',

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
-import { cleanup, render, screen } from '@testing-library/react';
+import { cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { useLayoutEffect, useState } from 'react';
-import { afterEach, expect, it } from 'vitest';
+import { afterEach, expect, it, vi } from 'vitest';
 import { AppTheme } from '../../theme/AppTheme';
 import { TopBarDrawer } from './TopBarDrawer';
 
@@ -30,4 +30,35 @@ function Tab({ isOfThisTab }: { isOfThisTab: boolean }) {
 it.each([true, false])('covers the window only in the tab that it belongs to: %s', (isOfThisTab) => {
   render(<Tab isOfThisTab={isOfThisTab} />);
   expect(screen.queryAllByRole('presentation', { hidden: true }).length > 0).toBe(isOfThisTab);
+});
+
+it('makes way for a click beside it, but not for a second one on what has opened it', () => {
+  const sign = vi.fn();
+  function Page() {
+    const [isOpen, setIsOpen] = useState(false);
+    return (
+      <AppTheme>
+        <button onClick={() => setIsOpen(true)}>Сертификаты</button>
+        <button onClick={sign}>Подписать</button>
+        <TopBarDrawer isOpen={isOpen} close={() => setIsOpen(false)} title="Сертификаты">
+          Мария
+        </TopBarDrawer>
+      </AppTheme>
+    );
+  }
+  render(<Page />);
+  const isOpen = () => document.querySelector('.MuiDrawer-paper:not([inert])') !== null;
+  const press = (name: string, detail = 1): void => {
+    const button = screen.getByRole('button', { name, hidden: true });
+    if (fireEvent.mouseDown(button, { detail })) button.focus();
+    fireEvent.click(button, { detail });
+  };
+  press('Сертификаты');
+  press('Сертификаты', 2);
+  expect(isOpen()).toBe(true);
+  press('Подписать');
+  expect([isOpen(), sign.mock.calls.length]).toEqual([false, 1]);
+  press('Сертификаты');
+  press('Сертификаты');
+  expect(isOpen()).toBe(false);
 });

@@ -5,6 +5,7 @@ import { type ReactNode, useDeferredValue, useEffect } from 'react';
 import { AppIconButton } from '../../common/AppIconButton';
 import { PanelHead } from '../../common/PanelHead';
 import { unlessDoubleClick } from '../../common/unlessDoubleClick';
+import { LETS_CLICKS_THROUGH, useClickBeside } from '../../common/useClickBeside';
 
 const Foot = styled('div')(({ theme: { look } }) => ({
   flex: 'none',
@@ -20,8 +21,10 @@ export const PANEL_WIDTH = '--top-bar-panel';
 
 interface TopBarDrawerProps {
   readonly isOpen: boolean;
-  /** Also called on Escape and on a click beside the panel. */
+  /** Also called on Escape and on a click beside the panel, which does what was clicked as well. */
   readonly close: () => void;
+  /** Given while something would be lost: such a click and Escape ask in the place of closing, and do nothing else. */
+  readonly ask?: () => void;
   readonly title: string;
   /** Leads from a page inside the panel to its first one. */
   readonly back?: () => void;
@@ -41,6 +44,7 @@ interface TopBarDrawerProps {
 export function TopBarDrawer({
   isOpen,
   close,
+  ask,
   title,
   back,
   hasOwnHead = false,
@@ -58,12 +62,14 @@ export function TopBarDrawer({
     style.setProperty(PANEL_WIDTH, `${width}px`);
     return () => void style.removeProperty(PANEL_WIDTH);
   }, [isOpen, width]);
+  useClickBeside(isOpen && canOpen && !ask, close);
   return (
     <Drawer
       anchor="right"
       open={isOpen && canOpen}
-      onClose={isOpen ? unlessDoubleClick(close) : undefined}
+      onClose={isOpen ? unlessDoubleClick(ask ?? close) : undefined}
       slotProps={{
+        root: { sx: ask && isOpen ? undefined : LETS_CLICKS_THROUGH },
         backdrop: { invisible: true },
         paper: {
           'aria-label': title,

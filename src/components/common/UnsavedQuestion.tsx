@@ -1,4 +1,4 @@
-import { ConfirmDialog } from '../common/ConfirmDialog';
+import { ConfirmDialog } from './ConfirmDialog';
 
 interface UnsavedQuestionProps {
   readonly isOpen: boolean;

@@ -1,0 +1,40 @@
+import { useEffectEvent, useLayoutEffect } from 'react';
+import { flushSync } from 'react-dom';
+
+/** What lies over panels is not beside them. */
+const ABOVE = '.MuiModal-root, .MuiPopper-root, [role=alert]';
+
+/**
+ * A click beside an open panel closes it and does what was clicked. Only the button that has opened the panel does nothing
+ * more, nor does the second half of a double click on it. The panel's `Drawer` gets `LETS_CLICKS_THROUGH`.
+ */
+export function useClickBeside(isOpen: boolean, close: () => void): void {
+  const closeNow = useEffectEvent(() => flushSync(close));
+  useLayoutEffect(() => {
+    if (!isOpen) return;
+    const opener = document.activeElement?.closest('button, [role=button]');
+    const listen = (event: MouseEvent): void => {
+      const target = event.target as Element;
+      if (target.closest(ABOVE)) return;
+      const isOfOpening = event.detail > 1 || opener?.contains(target);
+      if (isOfOpening) {
+        event.stopPropagation();
+        event.preventDefault();
+      }
+      // The press already: what it focuses keeps the focus, and the click finds no panel any more.
+      if (event.type === (isOfOpening ? 'click' : 'mousedown') && event.detail < 2) closeNow();
+    };
+    window.addEventListener('mousedown', listen, { capture: true });
+    window.addEventListener('click', listen, { capture: true });
+    return () => {
+      window.removeEventListener('mousedown', listen, { capture: true });
+      window.removeEventListener('click', listen, { capture: true });
+    };
+  }, [isOpen]);
+}
+
+/** For the `root` slot of a drawer. Its paper takes clicks, and nothing around it. */
+export const LETS_CLICKS_THROUGH = {
+  pointerEvents: 'none',
+  '& > .MuiDrawer-paper': { pointerEvents: 'auto' },
+};
