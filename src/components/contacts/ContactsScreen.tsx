@@ -17,7 +17,7 @@ export function ContactsScreen() {
       <Stacked>
         <ContactsToolbar />
         <SideBySide>
-          <ContactsTable />
+          <ContactsTable isBesidePanel={isPanelShown} />
           {isPanelShown && <ContactPanel />}
         </SideBySide>
       </Stacked>

@@ -83,6 +83,12 @@ const needsPrivateKey = (typeOperation: string): boolean =>
   ['sign', 'processSign', 'processSignPdf'].includes(typeOperation) ||
   typeOperation.startsWith('mailAccount.');
 
+const BY_OWNER: SortParams = { sortBy: 'subjectFriendlyName', sortDirection: 'ASC' };
+
+/** The panel for choosing certificates has one order; that of a tab may be about a column of its own list. */
+export const pickerOrder = (sort: SortParams | undefined): SortParams =>
+  sort?.sortBy === BY_OWNER.sortBy ? sort : BY_OWNER;
+
 /** What the panel for choosing certificates offers. `route` is that of the tab that asks. */
 export const selectPickerCertificates = createSelector(
   [
@@ -102,7 +108,7 @@ export const selectPickerCertificates = createSelector(
         (key || !needsPrivateKey(typeOperation)) &&
         holds(subjectFriendlyName),
     );
-    return sorted(offered, sort);
+    return sorted(offered, pickerOrder(sort));
   },
 );
 

@@ -2,7 +2,7 @@ import { ChevronRight } from 'lucide-react';
 import { useState } from 'react';
 import { withFullStop } from '../../../shared/withFullStop';
 import { openCertificateInfo } from '../../../store/certificates/certificateInfo';
-import { selectPickerCertificates } from '../../../store/certificates/lists';
+import { pickerOrder, selectPickerCertificates } from '../../../store/certificates/lists';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { userActions } from '../../../store/user/userSlice';
 import type { PkiItem } from '../../../types/pkiItem';
@@ -55,7 +55,7 @@ export function PickerList({ isTicked, toggle }: PickerListProps) {
   const route = useTabRoute();
   const certificates = useAppSelector((state) => selectPickerCertificates(state, route));
   const isLoading = useAppSelector(({ certificate }) => certificate.isCertificatesLoading);
-  const sort = useAppSelector(({ user }) => user.sortParams[route]);
+  const sort = useAppSelector(({ user }) => pickerOrder(user.sortParams[route]));
   /** Known to be invalid: chosen only after a question. */
   const [doubtful, setDoubtful] = useState<PkiItem>();
   const [isAsking, setIsAsking] = useState(false);

@@ -49,6 +49,14 @@ export function columnTemplate(columns: readonly Sized[], widths: ColumnWidths) 
   };
 }
 
+/** How many of the columns stand side by side in so many pixels; the first one always does. */
+export function columnsInRoom(columns: readonly Sized[], widths: ColumnWidths, room: number): number {
+  const isFull = (count: number): boolean => columnTemplate(columns.slice(0, count), widths).minWidth > room;
+  let count = columns.length;
+  while (count > 1 && isFull(count)) count--;
+  return count;
+}
+
 /**
  * The column at `index` becomes wider or narrower. Those before it keep the width that they are seen with, so that
  * the border stays under the pointer.

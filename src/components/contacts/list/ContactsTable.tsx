@@ -1,4 +1,4 @@
-import { useMemo } from 'react';
+import { useCallback, useMemo, useState } from 'react';
 import { withWidths, widthsOf } from '../../../store/contacts/columns';
 import { CONTACTS_ROUTE, selectSortedContacts } from '../../../store/contacts/contactLists';
 import { contactsActions } from '../../../store/contacts/contactsSlice';
@@ -7,6 +7,8 @@ import { saveColumns } from '../../../store/contacts/tableLayout';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { userActions } from '../../../store/user/userSlice';
 import type { SortParams } from '../../../store/user/userState';
+import { SideBySide } from '../../common/layout';
+import { columnsInRoom } from '../../common/table/column';
 import { DataTable } from '../../common/table/DataTable';
 import { useSelectedRow } from '../../common/table/useSelectedRow';
 import { EmptyTabPlaceholder } from '../../shell/EmptyTabPlaceholder';
@@ -14,34 +16,55 @@ import { contactColumns } from './contactColumns';
 
 const BY_NAME: SortParams = { sortBy: 'name', sortDirection: 'ASC' };
 
-export function ContactsTable() {
+/** Beside a panel the last columns make way, so that nobody has to scroll sideways. */
+export function ContactsTable({ isBesidePanel }: { readonly isBesidePanel: boolean }) {
   const dispatch = useAppDispatch();
   const { contacts, ids } = useAppSelector(selectSortedContacts);
   const sort = useAppSelector(({ user }) => user.sortParams[CONTACTS_ROUTE] ?? BY_NAME);
   const { columnsSettings, selectedContactId, checkedContactsIds, isContactsLoading, place } = useAppSelector(
     (state) => state.contacts,
   );
-  const columns = useMemo(() => contactColumns(columnsSettings), [columnsSettings]);
+  const [room, setRoom] = useState(0);
+  const measure = useCallback((element: HTMLElement | null) => {
+    if (!element) return;
+    // A tab that is not shown has no width.
+    const tell = (): void => setRoom((before) => element.clientWidth || before);
+    tell();
+    const observer = new ResizeObserver(tell);
+    observer.observe(element);
+    return () => observer.disconnect();
+  }, []);
+  const widths = widthsOf(columnsSettings);
+  const all = useMemo(() => contactColumns(columnsSettings), [columnsSettings]);
+  const count = isBesidePanel && room > 0 ? columnsInRoom(all, widths, room) : all.length;
+  const columns = useMemo(() => all.slice(0, count), [all, count]);
   const select = (id: string): void => void dispatch(contactsActions.setSelectedContactId(id));
   useSelectedRow(ids, selectedContactId, select);
   return (
-    <DataTable
-      name="contacts"
-      label="Контакты"
-      columns={columns}
-      rows={contacts}
-      idOf={({ id }) => id}
-      widths={widthsOf(columnsSettings)}
-      onWidths={(widths) => dispatch(saveColumns(withWidths(columnsSettings, widths)))}
-      sort={sort}
-      onSort={(data) => dispatch(userActions.changeSortParams({ index: CONTACTS_ROUTE, data }))}
-      selectedId={selectedContactId}
-      onSelect={({ id }) => select(id)}
-      onOpen={({ id }) => dispatch(viewContact(id))}
-      ticked={checkedContactsIds}
-      onTick={(ticked) => dispatch(contactsActions.setCheckedContactsIds(ticked))}
-      isLoading={isContactsLoading}
-      empty={<EmptyTabPlaceholder tab={place.kind === 'basket' ? 'contactsBasket' : 'contacts'} />}
-    />
+    <SideBySide ref={measure}>
+      <DataTable
+        name="contacts"
+        label="Контакты"
+        columns={columns}
+        rows={contacts}
+        idOf={({ id }) => id}
+        widths={widths}
+        onWidths={(changed) => {
+          const unseen = all
+            .slice(count)
+            .flatMap(({ id }) => (widths[id] === undefined ? [] : [[id, widths[id]]]));
+          dispatch(saveColumns(withWidths(columnsSettings, { ...Object.fromEntries(unseen), ...changed })));
+        }}
+        sort={sort}
+        onSort={(data) => dispatch(userActions.changeSortParams({ index: CONTACTS_ROUTE, data }))}
+        selectedId={selectedContactId}
+        onSelect={({ id }) => select(id)}
+        onOpen={({ id }) => dispatch(viewContact(id))}
+        ticked={checkedContactsIds}
+        onTick={(ticked) => dispatch(contactsActions.setCheckedContactsIds(ticked))}
+        isLoading={isContactsLoading}
+        empty={<EmptyTabPlaceholder tab={place.kind === 'basket' ? 'contactsBasket' : 'contacts'} />}
+      />
+    </SideBySide>
   );
 }
