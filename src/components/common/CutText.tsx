@@ -4,7 +4,8 @@ import { styled } from '@mui/material/styles';
 export const CutText = styled('span')({
   display: 'block',
   minWidth: 0,
-  overflow: 'hidden',
+  // Nothing can scroll it away from its beginning.
+  overflow: 'clip',
   textOverflow: 'ellipsis',
   whiteSpace: 'nowrap',
 });

@@ -5,13 +5,20 @@ import { TOOLTIP_DELAY_MS } from './AppTooltip';
 /** Of a text without end, the tip would cover the window. */
 const MOST_LETTERS = 300;
 
+/** On one line, or on the last one of several. */
 const isCut = (element: Element): boolean =>
-  element.scrollWidth > element.clientWidth && getComputedStyle(element).textOverflow === 'ellipsis';
+  (element.scrollWidth > element.clientWidth && getComputedStyle(element).textOverflow === 'ellipsis') ||
+  (element.scrollHeight > element.clientHeight && Number(getComputedStyle(element).webkitLineClamp) > 0);
 
-/** Finds what has a tip under the pointer: a sign with a `data-tip`, or a cut text at most a few steps up. */
+/**
+ * Finds what has a tip under the pointer: a sign with a `data-tip`, or a cut text at most a few steps up. Of a text in parts whose
+ * first one is cut, such as a `CutFileName`, that is the whole.
+ */
 function findTip(target: Element | null): HTMLElement | undefined {
   const sign = target?.closest<HTMLElement>('[data-tip]');
   if (sign) return sign;
+  const parts = target?.closest<HTMLElement>('[data-cut-first]');
+  if (parts) return isCut(parts.firstElementChild!) ? parts : undefined;
   for (let element = target, steps = 0; element && steps < 4; element = element.parentElement, steps++) {
     if (element instanceof HTMLElement && isCut(element)) return element;
   }

@@ -1,13 +1,13 @@
 import { styled } from '@mui/material/styles';
 import { X } from 'lucide-react';
 import { bytesToSize, getDeclination } from '../../shared/format';
+import { showDirectionMarks } from '../../shared/showDirectionMarks';
 import { openAttachedFile } from '../../store/mail/letters/openAttachments';
 import { messagesActions } from '../../store/mail/messagesSlice';
 import type { AttachedFile } from '../../store/mail/messagesState';
 import { useAppDispatch, useAppSelector } from '../../store/state';
 import { AppIconButton } from '../common/AppIconButton';
-import { CutText } from '../common/CutText';
-import { FileName } from '../common/FileName';
+import { CutFileName } from '../common/CutFileName';
 import { FileTypeIcon } from '../common/FileTypeIcon';
 import { LinkButton } from '../common/LinkButton';
 import { useTabRoute } from '../shell/tabPlace';
@@ -66,11 +66,10 @@ export function AttachedFilesList({ index }: { readonly index: string }) {
             <button
               className="name"
               type="button"
+              aria-label={showDirectionMarks(file.name)}
               onClick={() => void dispatch(openAttachedFile(route, file, attached))}
             >
-              <CutText>
-                <FileName name={file.name} />
-              </CutText>
+              <CutFileName name={file.name} />
             </button>
             <span className="size">({bytesToSize(file.size ?? 0)})</span>
             <AppIconButton

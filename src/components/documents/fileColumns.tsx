@@ -1,7 +1,7 @@
 import { shortTime } from '../../shared/dates';
 import { bytesToSize } from '../../shared/format';
 import type { DocumentFileEntry } from '../../types/documents';
-import { FileName } from '../common/FileName';
+import { CutFileName } from '../common/CutFileName';
 import { StatusIcon } from '../common/Status';
 import type { Column } from '../common/table/column';
 import { RowName } from '../common/table/RowName';
@@ -16,7 +16,7 @@ export const NAME: Column<DocumentFileEntry> = {
   minWidth: 220,
   cell: (file) => (
     <RowName icon={<FileIcon file={file} />}>
-      <FileName name={file.name} />
+      <CutFileName name={file.name} />
     </RowName>
   ),
 };
@@ -37,7 +37,7 @@ export const changedAt = (time: 'mtime' | 'ctime'): Column<DocumentFileEntry> =>
   id: time,
   title: 'Изменено',
   share: 0,
-  minWidth: 180,
+  minWidth: 170,
   isQuiet: true,
   cell: ({ [time]: moment }) => shortTime(moment),
 });

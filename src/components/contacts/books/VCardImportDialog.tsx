@@ -10,10 +10,9 @@ import { chooseVCardFile, createAddressBook, importVCardFile } from '../../../st
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { selectErrorRoute } from '../../../store/user/selectors';
 import { ChoiceField } from '../../common/ChoiceField';
-import { CutText } from '../../common/CutText';
+import { CutFileName } from '../../common/CutFileName';
 import { DialogFrame } from '../../common/DialogFrame';
 import { FieldError } from '../../common/FieldError';
-import { FileName } from '../../common/FileName';
 import { InputField } from '../../common/InputField';
 import { LinkButton } from '../../common/LinkButton';
 import { useLast } from '../../common/useLast';
@@ -125,7 +124,7 @@ function ImportForm({ file, id, close, isNewBook, setIsNewBook }: ImportFormProp
               >
                 Выбрать файл
               </Button>
-              <CutText>{path && <FileName name={baseName(path)} />}</CutText>
+              {path && <CutFileName name={baseName(path)} />}
             </Box>
             {error === 'file' && (
               <Box role="alert" sx={{ mt: 1, color: 'error.main', typography: 'caption' }}>

@@ -39,16 +39,14 @@ const ATTACHMENTS: readonly Column<DocumentFileEntry>[] = [
     share: 0.6,
     minWidth: 160,
     isQuiet: true,
-    cell: ({ Subject: text = '' }) => (
-      <Subject data-tip={showDirectionMarks(text)}>{showDirectionMarks(text)}</Subject>
-    ),
+    cell: ({ Subject: text = '' }) => <Subject>{showDirectionMarks(text)}</Subject>,
     besidePanel: false,
   },
   {
     id: 'birthtime',
     title: 'Получен',
     share: 0,
-    minWidth: 180,
+    minWidth: 170,
     isQuiet: true,
     cell: ({ birthtime }) => shortTime(birthtime),
   },

@@ -8,9 +8,8 @@ import { isDocumentMissing } from '../../../store/documents/signatureVerdict';
 import { useAppDispatch } from '../../../store/state';
 import type { DocumentFileEntry } from '../../../types/documents';
 import { AppIconButton } from '../../common/AppIconButton';
-import { CutText } from '../../common/CutText';
+import { CutFileName } from '../../common/CutFileName';
 import { EmptyList } from '../../common/EmptyList';
-import { FileName } from '../../common/FileName';
 import { PanelSection } from '../../common/PanelSection';
 import { useTabRoute } from '../../shell/tabPlace';
 import { SignatureOverview } from './SignatureOverview';
@@ -22,7 +21,7 @@ const Row = styled('div')(({ theme: { palette } }) => ({
   minHeight: 44,
   padding: '0 8px 0 16px',
   '& > .label': { width: 136, flexShrink: 0, color: palette.text.secondary },
-  '& > .name': { flex: 1 },
+  '& > .name': { flex: 1, minWidth: 0 },
 }));
 
 /** A signature that stands in a file of its own: first the document that it was checked against. */
@@ -48,16 +47,16 @@ export function DetachedSignature({ document }: { readonly document: DocumentFil
         <VerdictBox>
           <Row>
             <span className="label">Документ</span>
-            <CutText className="name">
-              <FileName name={baseName(document.signProps?.[0]?.originalFile ?? '')} />
-            </CutText>
+            <div className="name">
+              <CutFileName name={baseName(document.signProps?.[0]?.originalFile ?? '')} />
+            </div>
             <AppIconButton small title="Заменить документ" icon={<Pencil size={18} />} clickAction={choose} />
           </Row>
           <Row>
             <span className="label">Файл подписи</span>
-            <CutText className="name">
-              <FileName name={document.name} />
-            </CutText>
+            <div className="name">
+              <CutFileName name={document.name} />
+            </div>
           </Row>
         </VerdictBox>
       </PanelSection>

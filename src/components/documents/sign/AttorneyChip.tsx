@@ -6,7 +6,7 @@ import { useEffect } from 'react';
 import { completeAttorney } from '../../../store/documents/completeAttorney';
 import { documentsActions } from '../../../store/documents/documentsSlice';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
-import { FileName } from '../../common/FileName';
+import { CutFileName } from '../../common/CutFileName';
 import { InfoHint } from '../../common/InfoHint';
 import { LightTooltip } from '../../common/LightTooltip';
 import { LinkButton } from '../../common/LinkButton';
@@ -73,7 +73,7 @@ export function AttorneyChip() {
         // The card tells the whole name, too.
         data-tip=""
         icon={<ScrollText size={20} />}
-        label={<FileName name={MCHD.fileInfo.name} />}
+        label={<CutFileName name={MCHD.fileInfo.name} />}
         sx={{ maxWidth: 240 }}
         deleteIcon={
           <X size={16} role="button" aria-label="Удалить доверенность" data-tip="Удалить доверенность" />

@@ -14,7 +14,7 @@ import { userActions } from '../../../store/user/userSlice';
 import { selectCommandOfTab } from '../../../store/webApi/commandTabs';
 import { answerWithChecks } from '../../../store/webApi/documentCommands';
 import type { DocumentFileEntry } from '../../../types/documents';
-import { FileName } from '../../common/FileName';
+import { CutFileName } from '../../common/CutFileName';
 import { DialogButtonRow } from '../../common/DialogButtonRow';
 import { SideBySide, Stacked } from '../../common/layout';
 import { StatusTag } from '../../common/Status';
@@ -53,7 +53,7 @@ const COLUMNS: readonly Column<VerifyRow>[] = [
     ...NAME,
     cell: (file) => (
       <RowName icon={<FileIcon file={file} failedBadge="missing" />}>
-        <FileName name={file.name} />
+        <CutFileName name={file.name} />
       </RowName>
     ),
   },

@@ -3,8 +3,7 @@ import { documentsActions } from '../../../store/documents/documentsSlice';
 import { openStampSettings } from '../../../store/documents/stamp/openStampSettings';
 import { signProfilesActions } from '../../../store/signProfiles/signProfilesSlice';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
-import { CutText } from '../../common/CutText';
-import { FileName } from '../../common/FileName';
+import { CutFileName } from '../../common/CutFileName';
 import { FileTypeIcon } from '../../common/FileTypeIcon';
 import { LinkButton } from '../../common/LinkButton';
 import { useTabRoute } from '../../shell/tabPlace';
@@ -63,9 +62,9 @@ export function SignCertificateEditorBlock() {
         {draft.MCHD ? (
           <ItemLine>
             <FileTypeIcon isMCHD />
-            <CutText className="texts">
-              <FileName name={draft.MCHD.name} />
-            </CutText>
+            <div className="texts">
+              <CutFileName name={draft.MCHD.name} />
+            </div>
             <EditAndRemove
               edit={openAttorney}
               remove={() => {

@@ -28,10 +28,9 @@ import { routeFamily, tabKey } from '../../../store/user/routes';
 import { AppIconButton } from '../../common/AppIconButton';
 import { AppTooltip } from '../../common/AppTooltip';
 import { ConfirmDialog } from '../../common/ConfirmDialog';
-import { CutText } from '../../common/CutText';
+import { CutFileName } from '../../common/CutFileName';
 import { DialogButtonRow } from '../../common/DialogButtonRow';
 import { FieldError } from '../../common/FieldError';
-import { FileName } from '../../common/FileName';
 import { FileTypeIcon } from '../../common/FileTypeIcon';
 import { PanelBody } from '../../common/layout';
 import { printReport } from '../../printing/printReport';
@@ -119,9 +118,7 @@ export function AttorneyChoice({ close }: { readonly close: () => void }) {
                       onClick={() => void dispatch(printReport(route, { MCHDParams: { MCHD: attorney } }))}
                     >
                       <FileTypeIcon isMCHD />
-                      <CutText>
-                        <FileName name={attorney.fileInfo.name} />
-                      </CutText>
+                      <CutFileName name={attorney.fileInfo.name} />
                     </ButtonBase>
                   </AppTooltip>
                   <AppIconButton

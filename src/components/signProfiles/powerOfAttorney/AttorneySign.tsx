@@ -18,9 +18,9 @@ export function AttorneySign({ sign: { name, signProps }, children }: AttorneySi
   const owner = signer?.certs?.[0]?.subjectFriendlyName ?? (signer && 'Сертификат не найден');
   const verdict = signer?.isValid ? 'Действительна' : 'Недействительна';
   return (
-    <ItemLine data-tip={showDirectionMarks(name)}>
+    <ItemLine>
       <FileTypeIcon extension="sig" badge={signer && (signer.isValid && signer.certs ? 'good' : 'bad')} />
-      <div className="texts">
+      <div className="texts" data-tip={owner && showDirectionMarks(name)}>
         <CutText>{owner ?? showDirectionMarks(name)}</CutText>
         <div className="note">
           {signer ? [verdict, !signer.isValid && signer.reason].filter(Boolean).join(' · ') : 'Проверяется'}

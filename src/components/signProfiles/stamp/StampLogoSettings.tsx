@@ -8,9 +8,8 @@ import { requestMain } from '../../../store/requests/requestMain';
 import { useAppDispatch } from '../../../store/state';
 import { telling } from '../../../store/user/telling';
 import type { ErrorMsg } from '../../../types/errors';
-import { CutText } from '../../common/CutText';
+import { CutFileName } from '../../common/CutFileName';
 import { FieldError } from '../../common/FieldError';
-import { FileName } from '../../common/FileName';
 import { InfoHint } from '../../common/InfoHint';
 import { readLogo } from '../../printing/readLogo';
 import { useStamp } from './useStamp';
@@ -94,9 +93,7 @@ function Logo({ path, remove }: { readonly path: string; readonly remove: () => 
         <FileImage size={24} />
       )}
       <div style={{ flex: 1, minWidth: 0 }}>
-        <CutText>
-          <FileName name={baseName(path)} />
-        </CutText>
+        <CutFileName name={baseName(path)} />
         {failure && (
           <FormHelperText error>
             <FieldError text={failure} />
