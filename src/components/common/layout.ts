@@ -14,6 +14,6 @@ export const PanelBody = styled('div')(({ theme: { look, typography } }) => ({
   overflow: 'hidden auto',
   padding: `8px ${look.size.panelPadding}px ${look.size.panelPadding}px`,
   '.withPicture + &': { paddingTop: 0 },
-  '.MuiTabs-root + &': { paddingTop: look.size.panelPadding },
+  '.MuiTabs-root ~ &': { paddingTop: look.size.panelPadding },
   overflowWrap: 'anywhere',
 }));

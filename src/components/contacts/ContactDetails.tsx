@@ -1,12 +1,12 @@
-import Tab from '@mui/material/Tab';
-import Tabs from '@mui/material/Tabs';
-import { type ReactNode, useEffect, useState } from 'react';
+import { type ReactNode, useEffect, useId, useState } from 'react';
 import type { ContactEntry } from '../../store/contacts/contactsState';
 import { loadDirectoryDetails } from '../../store/contacts/loadContacts';
 import { useAppDispatch } from '../../store/state';
 import { ContactCertificateCard } from '../certificateViews/ContactCertificateCard';
 import { ContactAvatarHeader } from '../common/ContactAvatarHeader';
 import { PanelBody } from '../common/layout';
+import { PageTabs } from '../common/PageTabs';
+import { TabPanel } from '../common/TabPanel';
 import { useTabRoute } from '../shell/tabPlace';
 import { ContactFacts } from './ContactFacts';
 
@@ -26,6 +26,8 @@ export function ContactDetails({ contact, back, children }: ContactDetailsProps)
   const { id, fullName, middleName, surname, photo, certificates, isInTheBasket } = contact;
   const name = contact.name || (surname || middleName ? '' : fullName);
   const hasCertificates = !isInTheBasket && Boolean(certificates?.length);
+  const row = useId();
+  const page = hasCertificates && isOnCertificates ? 1 : 0;
 
   useEffect(() => {
     void dispatch(loadDirectoryDetails(id));
@@ -37,18 +39,21 @@ export function ContactDetails({ contact, back, children }: ContactDetailsProps)
         {children}
       </ContactAvatarHeader>
       {!isInTheBasket && (
-        <Tabs
-          value={hasCertificates && isOnCertificates ? 1 : 0}
-          onChange={(_, value: number) => setIsOnCertificates(value === 1)}
-          aria-label="Контакт"
-          sx={{ flexShrink: 0, px: 3 }}
-        >
-          <Tab label="Данные контакта" />
-          {hasCertificates && <Tab label="Сертификат" />}
-        </Tabs>
+        <PageTabs
+          {...{ row }}
+          label="Контакт"
+          titles={['Данные контакта', ...(hasCertificates ? ['Сертификат'] : [])]}
+          value={page}
+          onChange={(next) => setIsOnCertificates(next === 1)}
+        />
       )}
-      <PanelBody key={`${id} ${isOnCertificates}`}>
-        {hasCertificates && isOnCertificates ? (
+      <TabPanel
+        as={PanelBody}
+        key={`${id} ${isOnCertificates}`}
+        row={isInTheBasket ? undefined : row}
+        index={page}
+      >
+        {page === 1 ? (
           certificates!.map((certificate) => (
             <ContactCertificateCard
               key={certificate.hash ?? certificate.id}
@@ -59,7 +64,7 @@ export function ContactDetails({ contact, back, children }: ContactDetailsProps)
         ) : (
           <ContactFacts contact={contact} />
         )}
-      </PanelBody>
+      </TabPanel>
     </>
   );
 }

@@ -1,12 +1,11 @@
-import { styled } from '@mui/material/styles';
-import Tab from '@mui/material/Tab';
-import Tabs from '@mui/material/Tabs';
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useId, useState } from 'react';
 import { AccountPage } from '../../store/mail/accounts/editMailAccount';
 import { selectAccount } from '../../store/mail/accounts/mailAccountsSlice';
 import { useAppDispatch, useAppSelector } from '../../store/state';
 import { userActions } from '../../store/user/userSlice';
 import { Stacked } from '../common/layout';
+import { PageTabs } from '../common/PageTabs';
+import { TabPanel } from '../common/TabPanel';
 import { useTabKey, useTabRoute } from '../shell/tabPlace';
 import { ConnectionTab } from './connection/ConnectionTab';
 import { HandlingTab } from './HandlingTab';
@@ -15,15 +14,6 @@ import { RulesTab } from './rules/RulesTab';
 import { SecurityTab } from './SecurityTab';
 import { UnsavedQuestion } from '../common/UnsavedQuestion';
 import { SignaturesTab } from './signatures/SignaturesTab';
-
-const Page = styled(Stacked)(({ theme: { look, palette } }) => ({
-  backgroundColor: palette.background.paper,
-  '& > .tabs': {
-    flexShrink: 0,
-    padding: `5px 24px 0 ${look.size.textStart}px`,
-    borderBottom: `1px solid ${look.line.soft}`,
-  },
-}));
 
 const TABS = ['Безопасность', 'Подключение', 'Общие', 'Подписи', 'Сортировка писем', 'Рассылка файлов'];
 const CONNECTION = AccountPage.connection;
@@ -39,6 +29,7 @@ export function AccountSettingsScreen() {
 function AccountSettings({ accountId }: { readonly accountId: number }) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
+  const row = useId();
   const tab = useAppSelector(({ user }) => user.userTabs.find((one) => one.route === route));
   const asked = tab?.index ?? 0;
   const [isEdited, setIsEdited] = useState(false);
@@ -58,26 +49,20 @@ function AccountSettings({ accountId }: { readonly accountId: number }) {
     <MailingsTab key={5} accountId={accountId} />,
   ];
   return (
-    <Page>
-      <Tabs
-        className="tabs"
+    <Stacked sx={{ backgroundColor: 'background.paper' }}>
+      <PageTabs
+        {...{ row }}
+        label="Настройки"
+        titles={TABS}
         value={shown}
-        onChange={(_, index: number) => show(index)}
-        aria-label="Настройки"
-      >
-        {TABS.map((label, index) => (
-          <Tab
-            key={label}
-            label={label}
-            id={`simple-tab-${index}`}
-            aria-controls={`simple-tabpanel-${index}`}
-          />
-        ))}
-      </Tabs>
-      <Stacked role="tabpanel" id={`simple-tabpanel-${shown}`} aria-labelledby={`simple-tab-${shown}`}>
+        onChange={show}
+        isOfScreen
+        style={{ paddingTop: 5 }}
+      />
+      <TabPanel as={Stacked} {...{ row }} index={shown}>
         {pages[shown]}
-      </Stacked>
+      </TabPanel>
       <UnsavedQuestion isOpen={isHeld} close={() => show(CONNECTION)} leave={() => setIsEdited(false)} />
-    </Page>
+    </Stacked>
   );
 }

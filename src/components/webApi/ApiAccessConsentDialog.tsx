@@ -1,8 +1,6 @@
 import Button from '@mui/material/Button';
 import { styled } from '@mui/material/styles';
-import Tab from '@mui/material/Tab';
-import Tabs from '@mui/material/Tabs';
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useId, useState } from 'react';
 import { readableNames } from '../../shared/readableNames';
 import { useAppDispatch, useAppSelector } from '../../store/state';
 import { answerCommand } from '../../store/webApi/answers';
@@ -12,8 +10,10 @@ import { ChainCompositionList } from '../certificateViews/ChainCompositionList';
 import { DialogFrame } from '../common/DialogFrame';
 import { Facts } from '../common/Facts';
 import { LinkButton } from '../common/LinkButton';
+import { PageTabs } from '../common/PageTabs';
 import { PanelSection } from '../common/PanelSection';
 import { StatusIcon } from '../common/Status';
+import { TabPanel } from '../common/TabPanel';
 import { SignCertificateEditCard } from '../signProfiles/SignCertificateEditCard';
 import { ConnectionLine, VerdictLine } from './ConnectionLine';
 import { resourceRows } from './resourceRows';
@@ -61,6 +61,7 @@ function Consent({ question }: { readonly question: ApiQuestion<'access'> }) {
     diagnosticBackgroundMode: false,
     verifySignBackgroundMode: false,
   });
+  const row = useId();
   const [tab, setTab] = useState(0);
   /** Stands in the place of the question. */
   const [page, setPage] = useState<'certificate' | 'signers'>();
@@ -117,11 +118,14 @@ function Consent({ question }: { readonly question: ApiQuestion<'access'> }) {
       <b>{readableNames(question.parsedURL.hostname)}</b> запрашивает доступ к Кворвекс ГОСТ. Ресурс сможет
       обращаться к приложению для выполнения различных операций. Настройки ресурса будут сохранены в сетевом
       профиле раздела Документы.
-      <Tabs value={tab} onChange={(_event, next: number) => setTab(next)} sx={{ mt: 1 }}>
-        <Tab label="Сведения о ресурсе" />
-        <Tab label="Параметры" />
-      </Tabs>
-      <Page>
+      <PageTabs
+        {...{ row }}
+        titles={['Сведения о ресурсе', 'Параметры']}
+        value={tab}
+        onChange={setTab}
+        style={{ padding: 0, marginTop: 8 }}
+      />
+      <TabPanel as={Page} {...{ row }} index={tab}>
         {tab === 0 ? (
           <>
             <ConnectionLine certificate={cert} />
@@ -147,7 +151,7 @@ function Consent({ question }: { readonly question: ApiQuestion<'access'> }) {
             />
           </>
         )}
-      </Page>
+      </TabPanel>
     </DialogFrame>
   );
 }

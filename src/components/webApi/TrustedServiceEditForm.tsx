@@ -1,7 +1,4 @@
-import Tab from '@mui/material/Tab';
-import Tabs from '@mui/material/Tabs';
-import { useTheme } from '@mui/material/styles';
-import { useState } from 'react';
+import { useId, useState } from 'react';
 import { certificatesActions } from '../../store/certificates/certificatesSlice';
 import { openCertificateInfo } from '../../store/certificates/certificateInfo';
 import { useAppDispatch, useAppSelector } from '../../store/state';
@@ -16,6 +13,8 @@ import { DialogButtonRow } from '../common/DialogButtonRow';
 import { FormPage } from '../common/FormPage';
 import { FormSection } from '../common/FormSection';
 import { SideBySide, Stacked } from '../common/layout';
+import { PageTabs } from '../common/PageTabs';
+import { TabPanel } from '../common/TabPanel';
 import { useSavedForm } from '../common/useSavedForm';
 import { useTabKey, useTabRoute } from '../shell/tabPlace';
 import { SignCertificateEditCard } from '../signProfiles/SignCertificateEditCard';
@@ -34,9 +33,9 @@ export function TrustedServiceEditForm() {
 
 function ServiceForm({ draft }: { readonly draft: TrustedServiceRecord }) {
   const dispatch = useAppDispatch();
-  const { look } = useTheme();
   const route = useTabRoute();
   const opened = useOpenedInfo(route);
+  const row = useId();
   const [page, setPage] = useState(0);
   const close = (): void => void dispatch(userActions.closeTab(route));
 
@@ -49,15 +48,14 @@ function ServiceForm({ draft }: { readonly draft: TrustedServiceRecord }) {
 
   return (
     <Stacked sx={{ backgroundColor: 'background.paper' }}>
-      <Tabs
+      <PageTabs
+        {...{ row }}
+        titles={['Параметры', 'Сведения о ресурсе']}
         value={page}
-        onChange={(_event, next: number) => setPage(next)}
-        sx={{ flexShrink: 0, pl: `${look.size.textStart}px` }}
-      >
-        <Tab label="Параметры" />
-        <Tab label="Сведения о ресурсе" />
-      </Tabs>
-      <SideBySide>
+        onChange={setPage}
+        isOfScreen
+      />
+      <TabPanel as={SideBySide} {...{ row }} index={page}>
         <FormPage
           {...form}
           // The tabs above it draw a line already.
@@ -84,7 +82,7 @@ function ServiceForm({ draft }: { readonly draft: TrustedServiceRecord }) {
             <CertificateInfoPanel certForRender={opened} certChain={draft.chain} fullRoute={route} />
           </DetailsPanel>
         )}
-      </SideBySide>
+      </TabPanel>
       <DialogButtonRow cancelAction={close} {...button} />
     </Stacked>
   );

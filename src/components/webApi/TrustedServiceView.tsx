@@ -1,9 +1,9 @@
-import Tab from '@mui/material/Tab';
-import Tabs from '@mui/material/Tabs';
-import { useState } from 'react';
+import { useId, useState } from 'react';
 import type { TrustedServiceRecord } from '../../types/trustedService';
 import { PanelBody } from '../common/layout';
+import { PageTabs } from '../common/PageTabs';
 import { PanelSection } from '../common/PanelSection';
+import { TabPanel } from '../common/TabPanel';
 import { SignCertificateView } from '../signProfiles/SignCertificateView';
 import { ConnectionLine } from './ConnectionLine';
 import { ResourceCertificateCard } from './ResourceCertificateCard';
@@ -12,14 +12,12 @@ import { ServiceOptions } from './ServiceOptions';
 
 /** What an allowed web service may do, in a panel that only tells. */
 export function TrustedServiceView({ service }: { readonly service: TrustedServiceRecord }) {
+  const row = useId();
   const [page, setPage] = useState(0);
   return (
     <>
-      <Tabs value={page} sx={{ px: 3 }} onChange={(_event, next: number) => setPage(next)}>
-        <Tab label="Параметры" />
-        <Tab label="Сведения о ресурсе" />
-      </Tabs>
-      <PanelBody>
+      <PageTabs {...{ row }} titles={['Параметры', 'Сведения о ресурсе']} value={page} onChange={setPage} />
+      <TabPanel as={PanelBody} {...{ row }} index={page}>
         {page === 0 ? (
           <>
             <PanelSection title="Общие">
@@ -38,7 +36,7 @@ export function TrustedServiceView({ service }: { readonly service: TrustedServi
             </PanelSection>
           </>
         )}
-      </PanelBody>
+      </TabPanel>
     </>
   );
 }

@@ -1,10 +1,11 @@
 import Box from '@mui/material/Box';
-import Tab from '@mui/material/Tab';
-import Tabs from '@mui/material/Tabs';
-import { useState } from 'react';
+import { useId, useState } from 'react';
 import { certificatesActions } from '../../../store/certificates/certificatesSlice';
 import { useAppDispatch } from '../../../store/state';
+import { Stacked } from '../../common/layout';
+import { PageTabs } from '../../common/PageTabs';
 import { SearchField } from '../../common/SearchField';
+import { TabPanel } from '../../common/TabPanel';
 import { useAreas } from '../../shell/joinAreas';
 import { PickerList } from './PickerList';
 import { useChoice } from './useChoice';
@@ -14,6 +15,7 @@ export function PickerContent() {
   const dispatch = useAppDispatch();
   const { choice, owner, toggle, isTicked, toggleContact, isContactTicked } = useChoice();
   const { searchString } = choice;
+  const row = useId();
   const [isOnContacts, setIsOnContacts] = useState(false);
   const ContactChoice = useAreas().list.find((area) => area.ContactChoice)?.ContactChoice;
   const hasContacts = owner.contacts !== undefined && ContactChoice !== undefined;
@@ -30,21 +32,21 @@ export function PickerContent() {
         />
       </Box>
       {hasContacts && (
-        <Tabs
+        <PageTabs
+          {...{ row }}
+          label="Сертификаты и контакты"
+          titles={['Сертификаты', 'Контакты']}
           value={isOnContacts ? 1 : 0}
-          onChange={(_, value: number) => setIsOnContacts(value === 1)}
-          aria-label="Сертификаты и контакты"
-          sx={{ flexShrink: 0, px: 3 }}
-        >
-          <Tab label="Сертификаты" />
-          <Tab label="Контакты" />
-        </Tabs>
+          onChange={(page) => setIsOnContacts(page === 1)}
+        />
       )}
-      {hasContacts && isOnContacts ? (
-        <ContactChoice searchString={searchString} isChosen={isContactTicked} toggle={toggleContact} />
-      ) : (
-        <PickerList isTicked={isTicked} toggle={toggle} />
-      )}
+      <TabPanel as={Stacked} row={hasContacts ? row : undefined} index={isOnContacts ? 1 : 0}>
+        {hasContacts && isOnContacts ? (
+          <ContactChoice searchString={searchString} isChosen={isContactTicked} toggle={toggleContact} />
+        ) : (
+          <PickerList isTicked={isTicked} toggle={toggle} />
+        )}
+      </TabPanel>
     </>
   );
 }

@@ -1,9 +1,7 @@
 import Link from '@mui/material/Link';
-import { styled } from '@mui/material/styles';
-import Tab from '@mui/material/Tab';
-import Tabs from '@mui/material/Tabs';
+import { styled, useTheme } from '@mui/material/styles';
 import { ChevronDown, CircleAlert } from 'lucide-react';
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useId, useState } from 'react';
 import { ownerFieldError } from '../../../shared/ownerFieldError';
 import { uuidv4 } from '../../../shared/uuidv4';
 import { submitRequest } from '../../../store/certificates/request/requestTabs';
@@ -13,6 +11,8 @@ import { telling } from '../../../store/user/telling';
 import { userActions } from '../../../store/user/userSlice';
 import type { CertificateRequestTemplate } from '../../../types/certificates';
 import { DialogButtonRow } from '../../common/DialogButtonRow';
+import { PageTabs } from '../../common/PageTabs';
+import { TabPanel } from '../../common/TabPanel';
 import { TickLine } from '../../common/TickLine';
 import { useSavedForm } from '../../common/useSavedForm';
 import { useTabKey, useTabRoute } from '../../shell/tabPlace';
@@ -42,8 +42,11 @@ const Page = styled('form')(({ theme: { look, palette, typography } }) => ({
   '& .caption': { flexShrink: 0, width: 176, color: palette.text.secondary },
   '& .value': { minWidth: 0, overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' },
   '& .rest': { marginLeft: 'auto', flexShrink: 0 },
-  '& > .pages': { paddingLeft: look.size.textStart, '& svg': { color: look.status.bad.text } },
 }));
+
+/** The two pages. */
+const OWNER = 0;
+const KEY = 1;
 
 interface LineProps {
   readonly caption: string;
@@ -85,7 +88,9 @@ function RequestOf({ template }: { readonly template: CertificateRequestTemplate
   const dispatch = useAppDispatch();
   const route = useTabRoute();
   const provider = useAppSelector(({ user }) => user.aboutInfo.providerInfo);
-  const [page, setPage] = useState<'owner' | 'key'>('owner');
+  const { look } = useTheme();
+  const row = useId();
+  const [page, setPage] = useState(OWNER);
   const [isChoosing, setIsChoosing] = useState(false);
   const [folder, setFolder] = useState<string>();
   const [dataFile, setDataFile] = useState<string>();
@@ -122,17 +127,17 @@ function RequestOf({ template }: { readonly template: CertificateRequestTemplate
       if (faulty.length === 0)
         return { ...requestParams(template, owner, key), selfSigned: isSelfSigned, CRSavePath: folder };
       setChecked(named.map(({ name }) => name));
-      setPage('owner');
+      setPage(OWNER);
       return undefined;
     },
     save: async (params) => {
       if ((await dispatch(submitRequest(route, params))) !== 'taken') return;
       setTakenName(key.containerName);
-      setPage('key');
+      setPage(KEY);
     },
   });
 
-  const hasHiddenFault = page === 'key' && faulty.some(({ name }) => checked.includes(name));
+  const hasHiddenFault = page === KEY && faulty.some(({ name }) => checked.includes(name));
   return (
     <>
       <Page {...form}>
@@ -163,30 +168,33 @@ function RequestOf({ template }: { readonly template: CertificateRequestTemplate
           value={dataFile ?? 'Файл не указан'}
           onClick={() => void dispatch(telling(route, loadData))}
         />
-        <Tabs className="pages" value={page} onChange={(_event, next: typeof page) => setPage(next)}>
-          <Tab
-            value="owner"
-            label="Сведения о владельце"
-            icon={hasHiddenFault ? <CircleAlert size={16} strokeWidth={2} /> : undefined}
-            iconPosition="start"
-          />
-          <Tab value="key" label="Параметры ключа" />
-        </Tabs>
-        <div hidden={page !== 'owner'}>
+        <PageTabs
+          {...{ row }}
+          titles={['Сведения о владельце', 'Параметры ключа']}
+          icons={[
+            hasHiddenFault ? (
+              <CircleAlert key="fault" size={16} strokeWidth={2} color={look.status.bad.text} />
+            ) : undefined,
+          ]}
+          value={page}
+          onChange={setPage}
+          isOfScreen
+        />
+        <TabPanel {...{ row }} index={OWNER} value={page} isKept>
           <OwnerFieldsForm
             fields={named}
             owner={owner}
             isChecked={(name) => checked.includes(name)}
             onChange={(name, value) => fillIn({ [name]: value })}
           />
-        </div>
-        <div hidden={page !== 'key'}>
+        </TabPanel>
+        <TabPanel {...{ row }} index={KEY} value={page} isKept>
           <KeyParametersForm
             form={key}
             isContainerTaken={key.containerName === takenName}
             onChange={(name, value) => setKeyParams((before) => ({ ...before, [name]: value }))}
           />
-        </div>
+        </TabPanel>
       </Page>
       <DialogButtonRow cancelAction={() => dispatch(userActions.closeTab(route))} {...button} />
       <RequestTemplatePanel isOpen={isChoosing} close={() => setIsChoosing(false)} />

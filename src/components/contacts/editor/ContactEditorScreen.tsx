@@ -1,8 +1,6 @@
 import { styled } from '@mui/material/styles';
-import Tab from '@mui/material/Tab';
-import Tabs from '@mui/material/Tabs';
 import { CirclePlus, FolderInput } from 'lucide-react';
-import { useState } from 'react';
+import { useId, useState } from 'react';
 import { AddressBookType } from '../../../constants/addressBooks';
 import { contactType } from '../../../shared/contactIds';
 import { certificatesActions } from '../../../store/certificates/certificatesSlice';
@@ -13,6 +11,9 @@ import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { userActions } from '../../../store/user/userSlice';
 import { DialogButtonRow } from '../../common/DialogButtonRow';
 import { FormPage } from '../../common/FormPage';
+import { Stacked } from '../../common/layout';
+import { PageTabs } from '../../common/PageTabs';
+import { TabPanel } from '../../common/TabPanel';
 import { Toolbar } from '../../common/Toolbar';
 import { useSavedForm } from '../../common/useSavedForm';
 import { useTabKey, useTabRoute } from '../../shell/tabPlace';
@@ -32,14 +33,17 @@ import {
 } from './contactForm';
 import { DraftCertificates } from './DraftCertificates';
 
+/** The two pages. */
+const DATA = 0;
+const CERTIFICATES = 1;
+
 const Page = styled('div')(({ theme: { look, palette } }) => ({
   flex: 1,
   minHeight: 0,
   display: 'flex',
   flexDirection: 'column',
   backgroundColor: palette.background.paper,
-  '& > .pages': { flexShrink: 0, paddingLeft: look.size.textStart },
-  '& > form': { borderTop: 0, '& section': { paddingBlock: 12 } },
+  '& form': { borderTop: 0, '& section': { paddingBlock: 12 } },
   '& > .certificates': { flex: 1, minHeight: 0, overflowY: 'auto' },
   '& > .certificates > article': {
     maxWidth: 640,
@@ -77,7 +81,8 @@ function ContactEditor() {
     setValues(joined.values);
     setErrors({ ...errors, ...joined.notes });
   }
-  const [isOnCertificates, setIsOnCertificates] = useState(false);
+  const row = useId();
+  const [page, setPage] = useState(DATA);
   const [isMoving, setIsMoving] = useState(false);
 
   const close = (): void => void dispatch(userActions.closeTab(route));
@@ -95,7 +100,7 @@ function ContactEditor() {
       if (Object.keys(found).length === 0) {
         return { whole: contactOf(whole), changes: changesOf(whole, begun) };
       }
-      setIsOnCertificates(false);
+      setPage(DATA);
       return undefined;
     },
     save: async (written) => {
@@ -143,31 +148,29 @@ function ContactEditor() {
         ]}
       />
       <Page inert={isSaving}>
-        <Tabs
-          className="pages"
-          value={isOnCertificates ? 1 : 0}
-          onChange={(_, value: number) => setIsOnCertificates(value === 1)}
-          aria-label="Контакт"
-        >
-          <Tab label="Данные контакта" />
-          <Tab label="Сертификат" />
-        </Tabs>
-        <FormPage
-          {...form}
-          hidden={isOnCertificates}
-          onBlur={() => {
-            const whole = trimmed(values);
-            setValues(whole);
-            setErrors({ ...errors, ...formErrors(whole, begun) });
-          }}
-        >
-          <ContactFields {...{ values, errors, change }} isNew={contact.id === undefined} />
-        </FormPage>
-        {isOnCertificates && (
-          <div className="certificates">
-            <DraftCertificates />
-          </div>
-        )}
+        <PageTabs
+          {...{ row }}
+          label="Контакт"
+          titles={['Данные контакта', 'Сертификат']}
+          value={page}
+          onChange={setPage}
+          isOfScreen
+        />
+        <TabPanel as={Stacked} {...{ row }} index={DATA} value={page} isKept>
+          <FormPage
+            {...form}
+            onBlur={() => {
+              const whole = trimmed(values);
+              setValues(whole);
+              setErrors({ ...errors, ...formErrors(whole, begun) });
+            }}
+          >
+            <ContactFields {...{ values, errors, change }} isNew={contact.id === undefined} />
+          </FormPage>
+        </TabPanel>
+        <TabPanel className="certificates" {...{ row }} index={CERTIFICATES} value={page}>
+          <DraftCertificates />
+        </TabPanel>
       </Page>
       <DialogButtonRow cancelAction={close} {...button} />
       <MoveToGroupPanel

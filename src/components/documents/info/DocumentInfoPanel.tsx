@@ -1,7 +1,5 @@
-import Tab from '@mui/material/Tab';
-import Tabs from '@mui/material/Tabs';
 import { Printer } from 'lucide-react';
-import { useEffect, useEffectEvent, useState } from 'react';
+import { useEffect, useEffectEvent, useId, useState } from 'react';
 import { isXmlExtension } from '../../../shared/extensions';
 import { checkSignatures, checkWhenNeeded } from '../../../store/documents/checkSignatures';
 import { readPowerOfAttorney } from '../../../store/documents/readPowerOfAttorney';
@@ -11,11 +9,13 @@ import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { userActions } from '../../../store/user/userSlice';
 import type { DocumentFileEntry } from '../../../types/documents';
 import { AppIconButton } from '../../common/AppIconButton';
-import { FileName } from '../../common/FileName';
+import { CutFileName } from '../../common/CutFileName';
 import { PanelBody } from '../../common/layout';
+import { PageTabs } from '../../common/PageTabs';
 import { PanelHead } from '../../common/PanelHead';
 import { RefreshIconButton } from '../../common/RefreshIconButton';
 import { SidePanel } from '../../common/SidePanel';
+import { TabPanel } from '../../common/TabPanel';
 import { printReport } from '../../printing/printReport';
 import { EmptyTabPlaceholder } from '../../shell/EmptyTabPlaceholder';
 import { useTabRoute } from '../../shell/tabPlace';
@@ -72,12 +72,13 @@ function DocumentInfo({ file, isOnFile, setIsOnFile }: DocumentInfoProps) {
   const mchd = file.xmlProps ?? undefined;
   const verdict = signatureVerdict(file.signProps);
   const isKnown = verdict !== undefined && verdict !== 'failed' && verdict !== 'awaited';
+  const row = useId();
   const first = hasSignatures ? 'О подписи' : mchd && 'О доверенности';
 
   return (
     <>
       <PanelHead
-        title={<FileName name={file.name} />}
+        title={<CutFileName name={file.name} />}
         picture={!detail && <FileIcon file={file} size={34} />}
         back={detail && (() => dispatch(stepBack(route)))}
       >
@@ -96,18 +97,22 @@ function DocumentInfo({ file, isOnFile, setIsOnFile }: DocumentInfoProps) {
         <RefreshIconButton isBusy={isBusy} clickAction={refresh} />
       </PanelHead>
       {first && !detail && (
-        <Tabs
+        <PageTabs
+          {...{ row }}
+          label="О файле"
+          titles={[first, 'О документе']}
           value={isOnFile ? 1 : 0}
-          onChange={(_, value: number) => setIsOnFile(value === 1)}
-          aria-label="О файле"
-          sx={{ flexShrink: 0, px: 3 }}
-        >
-          <Tab label={first} />
-          <Tab label="О документе" />
-        </Tabs>
+          onChange={(page) => setIsOnFile(page === 1)}
+        />
       )}
-      {/* Each page is read from its beginning. */}
-      <PanelBody key={`${file.id}\n${isOnFile}\n${detail?.kind}`} sx={{ pt: detail ? 1 : undefined }}>
+      <TabPanel
+        as={PanelBody}
+        // Each page is read from its beginning.
+        key={`${file.id}\n${isOnFile}\n${detail?.kind}`}
+        row={first && !detail ? row : undefined}
+        index={isOnFile ? 1 : 0}
+        sx={{ pt: detail ? 1 : undefined }}
+      >
         {isReading ? (
           <MchdPropertiesSkeleton />
         ) : first === undefined || (isOnFile && !detail) ? (
@@ -117,7 +122,7 @@ function DocumentInfo({ file, isOnFile, setIsOnFile }: DocumentInfoProps) {
         ) : (
           mchd && <MchdProperties mchd={mchd} />
         )}
-      </PanelBody>
+      </TabPanel>
     </>
   );
 }

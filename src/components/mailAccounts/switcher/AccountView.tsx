@@ -1,6 +1,4 @@
-import Tab from '@mui/material/Tab';
-import Tabs from '@mui/material/Tabs';
-import { useState } from 'react';
+import { useId, useState } from 'react';
 import type { None } from '../../../shared/assertNever';
 import type { HandlingSwitch } from '../../../shared/mailAccounts';
 import { useAppSelector } from '../../../store/state';
@@ -8,9 +6,11 @@ import { selectIsProviderMissing } from '../../../store/user/selectors';
 import type { MailAccountRecord } from '../../../types/mailAccount';
 import { Facts } from '../../common/Facts';
 import { PanelBody } from '../../common/layout';
+import { PageTabs } from '../../common/PageTabs';
 import { PanelSection } from '../../common/PanelSection';
 import { RadioLines } from '../../common/RadioLines';
 import { SwitchLine } from '../../common/SwitchLine';
+import { TabPanel } from '../../common/TabPanel';
 import { CertificateLine } from '../../signProfiles/CertificateLine';
 import { TickBox } from '../../theme/TickBox';
 
@@ -28,23 +28,21 @@ interface AccountProps {
 
 /** What is set for an account, to be read. The password is not shown. */
 export function AccountView({ account }: AccountProps) {
+  const row = useId();
   const [shown, setShown] = useState(0);
   const Page = PAGES[shown]![1];
   return (
     <>
-      <Tabs
+      <PageTabs
+        {...{ row }}
+        label="Настройки аккаунта"
+        titles={PAGES.map(([title]) => title)}
         value={shown}
-        onChange={(_, value: number) => setShown(value)}
-        aria-label="Настройки аккаунта"
-        sx={{ flexShrink: 0, px: 3 }}
-      >
-        {PAGES.map(([label]) => (
-          <Tab key={label} label={label} />
-        ))}
-      </Tabs>
-      <PanelBody key={shown}>
+        onChange={setShown}
+      />
+      <TabPanel as={PanelBody} key={shown} {...{ row }} index={shown}>
         <Page account={account} />
-      </PanelBody>
+      </TabPanel>
     </>
   );
 }

@@ -1,7 +1,6 @@
 import Link from '@mui/material/Link';
-import Tab from '@mui/material/Tab';
-import Tabs from '@mui/material/Tabs';
 import { ArrowRight, BellOff, Trash2 } from 'lucide-react';
+import { useId } from 'react';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import type { NoticePlace } from '../../../store/user/errors';
 import type { ListedNotice } from '../../../store/user/userState';
@@ -9,6 +8,9 @@ import { selectCurrentTab, selectErrorRoute } from '../../../store/user/selector
 import { userActions } from '../../../store/user/userSlice';
 import { AppIconButton } from '../../common/AppIconButton';
 import { EmptyList } from '../../common/EmptyList';
+import { Stacked } from '../../common/layout';
+import { PageTabs } from '../../common/PageTabs';
+import { TabPanel } from '../../common/TabPanel';
 import { useAreas } from '../joinAreas';
 import { TopBarDrawer } from '../topBar/TopBarDrawer';
 import { EventList } from './EventList';
@@ -36,6 +38,10 @@ export const EventLogPanel = ({ isOpen, place, choosePlace, close }: EventLogPan
   const places = tab ? [place] : ['global', route];
   const notices = places.flatMap((from) => (from === 'global' ? ofProgram : ofTab));
   if (!tab) notices.sort((a, b) => (b.timestamp ?? '').localeCompare(a.timestamp ?? ''));
+
+  const row = useId();
+  const page = place === 'global' ? 1 : 0;
+  const hasPages = tab !== undefined && (ofTab.length > 0 || ofProgram.length > 0);
 
   const markSeen = (): void => {
     for (const from of places) dispatch(userActions.viewAllMsgInTab(from));
@@ -78,25 +84,28 @@ export const EventLogPanel = ({ isOpen, place, choosePlace, close }: EventLogPan
         </Link>
       }
     >
-      {tab && (ofTab.length > 0 || ofProgram.length > 0) && (
-        <Tabs
-          value={place}
-          onChange={(_, next: NoticePlace) => {
+      {hasPages && (
+        <PageTabs
+          {...{ row }}
+          label="Вкладки уведомлений"
+          titles={[
+            withCount(findService(route) ?? tab.label, countNew(ofTab)),
+            withCount('Другие', countNew(ofProgram)),
+          ]}
+          value={page}
+          onChange={(next) => {
             markSeen();
-            choosePlace(next);
+            choosePlace(next === 0 ? route : 'global');
           }}
-          aria-label="Вкладки уведомлений"
-          sx={{ flex: 'none', px: 3 }}
-        >
-          <Tab value={route} label={withCount(findService(route) ?? tab.label, countNew(ofTab))} />
-          <Tab value="global" label={withCount('Другие', countNew(ofProgram))} />
-        </Tabs>
+        />
       )}
-      {notices.length === 0 ? (
-        <EmptyList icon={BellOff} text="Нет уведомлений" />
-      ) : (
-        <EventList {...{ notices, remove, openJournal }} closeLog={leave} />
-      )}
+      <TabPanel as={Stacked} row={hasPages ? row : undefined} index={page}>
+        {notices.length === 0 ? (
+          <EmptyList icon={BellOff} text="Нет уведомлений" />
+        ) : (
+          <EventList {...{ notices, remove, openJournal }} closeLog={leave} />
+        )}
+      </TabPanel>
     </TopBarDrawer>
   );
 };

@@ -1,11 +1,11 @@
-import Tab from '@mui/material/Tab';
-import Tabs from '@mui/material/Tabs';
 import { FileCog } from 'lucide-react';
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useId, useState } from 'react';
 import type { SignProfile } from '../../../types/signProfile';
 import { EmptyList } from '../../common/EmptyList';
 import { PanelBody } from '../../common/layout';
 import { LinkButton } from '../../common/LinkButton';
+import { PageTabs } from '../../common/PageTabs';
+import { TabPanel } from '../../common/TabPanel';
 import { EncryptionCertificatesView } from './EncryptionCertificatesView';
 import { ProfileOperationsView } from './ProfileOperationsView';
 import { SignParamsView } from './SignParamsView';
@@ -18,6 +18,7 @@ interface SignProfileViewProps {
 /** What a stored profile says. */
 export function SignProfileView({ profile, openEditProfile }: SignProfileViewProps) {
   const { operationSign, operationArchiving, operationEncryption } = profile;
+  const row = useId();
   const [page, setPage] = useState(0);
   if (!operationSign && !operationArchiving && !operationEncryption) {
     return (
@@ -35,12 +36,10 @@ export function SignProfileView({ profile, openEditProfile }: SignProfileViewPro
   ];
   return (
     <>
-      <Tabs value={page} sx={{ px: 3 }} onChange={(_event, next: number) => setPage(next)}>
-        {pages.map(([label]) => (
-          <Tab key={label} label={label} />
-        ))}
-      </Tabs>
-      <PanelBody>{pages[page]?.[1]}</PanelBody>
+      <PageTabs {...{ row }} titles={pages.map(([title]) => title)} value={page} onChange={setPage} />
+      <TabPanel as={PanelBody} {...{ row }} index={page}>
+        {pages[page]?.[1]}
+      </TabPanel>
     </>
   );
 }

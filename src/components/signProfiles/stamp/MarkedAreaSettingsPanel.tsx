@@ -1,11 +1,11 @@
-import Tab from '@mui/material/Tab';
-import Tabs from '@mui/material/Tabs';
-import { useState } from 'react';
+import { useId, useState } from 'react';
 import { documentsActions } from '../../../store/documents/documentsSlice';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import type { StampPanelSections } from '../../../types/pdfStamp';
 import { DialogButtonRow } from '../../common/DialogButtonRow';
 import { PanelBody } from '../../common/layout';
+import { PageTabs } from '../../common/PageTabs';
+import { TabPanel } from '../../common/TabPanel';
 import { useTabRoute } from '../../shell/tabPlace';
 import { TopBarDrawer } from '../../shell/topBar/TopBarDrawer';
 import { MarkedAreaSettingsContent } from './MarkedAreaSettingsContent';
@@ -47,7 +47,8 @@ export function MarkedAreaSettingsPanel() {
 
 function Content({ isOnRequisites }: { readonly isOnRequisites: boolean }) {
   useStampPreview();
-  const [tab, setTab] = useState<'place' | 'look'>('place');
+  const row = useId();
+  const [tab, setTab] = useState(0);
   const { area } = useStamp();
   if (isOnRequisites) {
     return (
@@ -58,19 +59,16 @@ function Content({ isOnRequisites }: { readonly isOnRequisites: boolean }) {
   }
   return (
     <>
-      <Tabs value={tab} sx={{ px: 3 }} onChange={(_event, next: typeof tab) => setTab(next)}>
-        <Tab value="place" label="Основное" />
-        <Tab value="look" label="Внешний вид" />
-      </Tabs>
-      <PanelBody>
+      <PageTabs {...{ row }} titles={['Основное', 'Внешний вид']} value={tab} onChange={setTab} />
+      <TabPanel as={PanelBody} {...{ row }} index={tab}>
         {!area.dimensionsDocument ? (
           'Область не размечена'
-        ) : tab === 'place' ? (
+        ) : tab === 0 ? (
           <MarkedAreaSettingsContent />
         ) : (
           <MarkedAreaSettingsTabs />
         )}
-      </PanelBody>
+      </TabPanel>
     </>
   );
 }
