@@ -9,16 +9,30 @@ const Chip = styled('div')(({ theme: { look, palette, typography } }) => ({
   ...typography.body2,
   letterSpacing: 0,
   position: 'relative',
-  flex: 'none',
+  // As wide as its name. All become narrower before the strip has to be scrolled.
+  flex: '0 1 auto',
   display: 'flex',
   alignItems: 'center',
-  width: look.size.tabWidth,
+  minWidth: look.size.tabWidth,
+  maxWidth: 2 * look.size.tabWidth,
   height: look.size.tab,
   paddingLeft: 10,
   borderRadius: `${look.radius.floating}px ${look.radius.floating}px 0 0`,
   color: palette.text.secondary,
   cursor: 'default',
-  '& .label': { flex: 1, marginRight: 8 },
+  '& .label': { flex: 1, minWidth: 0, marginRight: 8 },
+  // The name once more as the chosen tab shows it: nothing moves when it is chosen.
+  '& .label::after': {
+    content: 'attr(data-name)',
+    display: 'block',
+    height: 0,
+    overflow: 'hidden',
+    visibility: 'hidden',
+    whiteSpace: 'nowrap',
+    fontWeight: typography.fontWeightMedium,
+  },
+  // Room for the cross, which gives way first.
+  '&::after': { content: '""', width: 12, flexShrink: 1000 },
   '& .mark': { flex: 'none', marginRight: 5, color: palette.error.main },
   '& .cross': {
     display: 'none',
@@ -35,6 +49,7 @@ const Chip = styled('div')(({ theme: { look, palette, typography } }) => ({
     color: palette.text.primary,
     '& .label': { marginRight: 0 },
     '& .cross': { display: 'flex' },
+    '&::after': { display: 'none' },
   },
   '&:hover': { backgroundColor: look.row.selected },
   '&[aria-selected=true]': { backgroundColor: look.surface.shell, fontWeight: typography.fontWeightMedium },
@@ -72,6 +87,7 @@ export const TabChip = ({
   onKeyDown,
 }: TabChipProps) => {
   const isMarked = tab.hasNewError && !isCurrent;
+  const name = showDirectionMarks(tab.label);
   return (
     <Chip
       role="tab"
@@ -84,7 +100,9 @@ export const TabChip = ({
       onKeyDown={onKeyDown}
     >
       {isMarked && <CircleAlert className="mark" size={14} strokeWidth={2} />}
-      <CutText className="label">{showDirectionMarks(tab.label)}</CutText>
+      <span className="label" data-name={name}>
+        <CutText>{name}</CutText>
+      </span>
       <span
         className="cross"
         role="button"

@@ -6,11 +6,12 @@ import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { userActions } from '../../../store/user/userSlice';
 import { useHiddenSides } from '../../common/useHiddenSides';
 import { useShortcuts } from '../../common/useShortcuts';
+import { theme } from '../../theme/theme';
 import { TabChip } from './TabChip';
 import { TAB_CONTEXT_MENU_CLOSED, TabMenu } from './TabMenu';
 
-/** Two tabs. */
-const SCROLL_STEP_PX = 210;
+/** Two tabs, which have no more room than they need when there is something to scroll. */
+const SCROLL_STEP_PX = 2 * theme.look.size.tabWidth;
 
 const Strip = styled('div')({
   display: 'flex',
