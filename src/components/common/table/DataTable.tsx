@@ -142,7 +142,12 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
     selectedHere.current = selectedId;
     anchorId.current = selectedId;
     const index = indexOf(selectedId);
-    if (index !== -1) bringIntoView(index);
+    if (index === -1) return;
+    if (read.isHeading(index - 1)) {
+      // The first row below a heading comes with that and with as many of the others as there is room for.
+      bringIntoView(rows.length - 1);
+      bringIntoView(index - 1);
+    } else bringIntoView(index);
     // eslint-disable-next-line react-hooks/exhaustive-deps -- only a new selection moves the list
   }, [selectedId]);
 

@@ -29,16 +29,25 @@ export const TableFrame = styled('div')(({ theme: { look, palette, typography } 
     height: look.size.tableHeader,
     borderBottom: `1px solid ${look.line.soft}`,
     color: palette.text.secondary,
-    '& > div': { position: 'relative', display: 'flex', alignItems: 'center', minWidth: 0, paddingRight: 16 },
-    '& .title': { fontWeight: 500, overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' },
+    '& > div': { position: 'relative', display: 'flex', alignItems: 'center', minWidth: 0 },
+    '& .title': {
+      paddingRight: 16,
+      fontWeight: 500,
+      overflow: 'hidden',
+      textOverflow: 'ellipsis',
+      whiteSpace: 'nowrap',
+    },
     '& button': {
       all: 'unset',
       boxSizing: 'border-box',
+      // A click anywhere on the heading sorts.
+      flex: 1,
       display: 'flex',
       alignItems: 'center',
       gap: 4,
       minWidth: 0,
       height: '100%',
+      paddingRight: 16,
       fontWeight: 500,
       cursor: 'pointer',
       '& span': { overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' },
@@ -49,6 +58,9 @@ export const TableFrame = styled('div')(({ theme: { look, palette, typography } 
         outlineOffset: look.focus.offsetInside,
       },
     },
+    '& .number button, & .atEnd button': { justifyContent: 'flex-end' },
+    '& .number button': { paddingRight: 'calc(100% - 76px)' },
+    '& .number .title': { width: 76, paddingRight: 0, textAlign: 'right' },
     '& .grip': {
       position: 'absolute',
       top: 0,
@@ -153,5 +165,4 @@ export const TableFrame = styled('div')(({ theme: { look, palette, typography } 
     overflow: 'visible',
     fontVariantNumeric: 'tabular-nums',
   },
-  '& .head .number': { '& button, & .title': { width: 76, justifyContent: 'flex-end', textAlign: 'right' } },
 }));

@@ -1,12 +1,13 @@
 import { styled } from '@mui/material/styles';
-import { useMemo, useState } from 'react';
+import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
 import type { ProcessingLine } from '../../../store/documents/documentsState';
+import { documentsActions } from '../../../store/documents/documentsSlice';
 import { BY_NAME, selectProcessedDocuments, sorted } from '../../../store/documents/lists';
 import { failuresOf, remarksOf, type ResultRow, withPlaces } from '../../../store/documents/run/failures';
 import type { Run } from '../../../store/documents/run/run';
-import { useAppSelector } from '../../../store/state';
+import { useAppDispatch, useAppSelector } from '../../../store/state';
+import { CutFileName } from '../../common/CutFileName';
 import { CutText } from '../../common/CutText';
-import { FileName } from '../../common/FileName';
 import { type Status, StatusIcon } from '../../common/Status';
 import type { Column } from '../../common/table/column';
 import { RowName } from '../../common/table/RowName';
@@ -33,19 +34,15 @@ const NONE: readonly ResultRow[] = [];
 const COLUMNS: readonly Column<ResultRow>[] = [
   {
     ...NAME,
-    share: 0.4,
-    besidePanel: { share: 1 },
     cell: (file) => (
       <RowName icon={<FileIcon file={file} />}>
-        <CutText>
-          <FileName name={file.name} />
-        </CutText>
+        <CutFileName name={file.name} />
         {(file.failure ?? file.place) && <Reason>{file.failure ?? file.place}</Reason>}
       </RowName>
     ),
   },
-  { ...SIZE, share: 0.3, besidePanel: { share: 0 } },
-  { ...changedAt('ctime'), share: 0.3, besidePanel: { share: 0 } },
+  SIZE,
+  changedAt('ctime'),
 ];
 
 /** How a run goes on, and what it has made. The run itself lives in the store. */
@@ -58,6 +55,7 @@ export function ResultScreen() {
 }
 
 function Results({ run, line }: { readonly run: Run; readonly line: ProcessingLine }) {
+  const dispatch = useAppDispatch();
   const route = useTabRoute();
   const listed = useAppSelector((state) => selectProcessedDocuments(state, route)).docs;
   const sort = useAppSelector(({ user }) => user.sortParams[route]) ?? BY_NAME;
@@ -92,6 +90,19 @@ function Results({ run, line }: { readonly run: Run; readonly line: ProcessingLi
       ? undefined
       : run.outcomes.find((outcome) => outcome.id === id)?.files.find(({ isFinal }) => isFinal)?.id,
   );
+
+  const hasEndedWithFailures = !isRunning && failed.length > 0;
+  const areFailuresShown = useRef(false);
+  const showFailures = useEffectEvent(() => {
+    if (areFailuresShown.current) return;
+    areFailuresShown.current = true;
+    // Whoever reads another row by then stays there.
+    if (selectedFile && selectedFile !== shown.docs[0]) return;
+    dispatch(documentsActions.changeSelectedDocumentId({ fullRoute: route, documentId: failed[0]!.id }));
+  });
+  useEffect(() => {
+    if (hasEndedWithFailures) showFailures();
+  }, [hasEndedWithFailures]);
 
   const rows = useMemo(() => {
     const section = (name: 'made' | 'failed', text: string, status: Status, files: readonly ResultRow[]) => {
