@@ -128,6 +128,7 @@ export function SideBarListItem({
   const isDrawerOpen = useContext(DrawerIsOpen);
   const open = isOpenHere ?? isDrawerOpen;
   const fullTitle = `${(showTooltip && extraTitle) || title}${countSuffix(count, unread)}`;
+  const isToldInFull = open && fullTitle === title;
   const Chevron = isExpanded ? ChevronDown : ChevronRight;
   return (
     <Row
@@ -135,7 +136,7 @@ export function SideBarListItem({
       style={open && level > 0 ? ({ '--level': level } as CSSProperties) : undefined}
     >
       <AppTooltip
-        title={fullTitle}
+        title={isToldInFull ? undefined : fullTitle}
         placement="left"
         enterDelay={tooltipDelay}
         enterNextDelay={tooltipDelay}
@@ -148,7 +149,12 @@ export function SideBarListItem({
           aria-current={selected || undefined}
         >
           {icon}
-          {open && <CutText className="title">{title}</CutText>}
+          {open && (
+            // Where the tooltip says more, the one of cut texts stays away.
+            <CutText className="title" data-tip={isToldInFull ? undefined : ''}>
+              {title}
+            </CutText>
+          )}
         </ButtonBase>
       </AppTooltip>
       {open && isExpanded !== undefined && (
