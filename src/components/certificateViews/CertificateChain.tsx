@@ -11,7 +11,8 @@ const ROW = 46;
 
 const List = styled('ol')(({ theme: { look, palette, typography } }) => ({
   listStyle: 'none',
-  margin: 0,
+  // The pictures stand below the first letter of the heading.
+  margin: '0 0 0 -8px',
   padding: 0,
   '& li': { position: 'relative' },
   // From the issuer's picture down to this one.

@@ -37,15 +37,7 @@ export function ChoiceField<Value extends string>({
       >
         {Object.entries<string | undefined>(choices).map(([choice, title]) => (
           <MenuItem key={choice} value={choice} sx={notes && { height: 56 }}>
-            {notes ? (
-              <ListItemText
-                primary={title}
-                secondary={notes[choice as Value]}
-                slotProps={{ primary: { variant: 'body2' }, secondary: { variant: 'caption' } }}
-              />
-            ) : (
-              title
-            )}
+            {notes ? <ListItemText primary={title} secondary={notes[choice as Value]} /> : title}
           </MenuItem>
         ))}
       </Select>

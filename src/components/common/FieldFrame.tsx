@@ -47,9 +47,7 @@ export const FieldFrame = ({
     fullWidth={!width}
     sx={{ minWidth: 0, flex: width && `${width} 1 ${width}px`, ...(hint && BESIDE_CAPTION) }}
   >
-    <Caption {...{ id, htmlFor }} sx={disabled ? { color: 'text.disabled' } : undefined}>
-      {label}
-    </Caption>
+    <Caption {...{ id, htmlFor }}>{label}</Caption>
     {children}
     {hint && <InfoHint text={hint} />}
   </FormControl>

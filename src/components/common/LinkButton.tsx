@@ -15,10 +15,7 @@ export const LinkButton = ({ children, disabled, onClick, sx }: LinkButtonProps)
     type="button"
     variant="body2"
     disabled={disabled}
-    sx={[
-      { minWidth: 0, '&:disabled': { opacity: 0.6, textDecoration: 'none', cursor: 'default' } },
-      ...(Array.isArray(sx) ? sx : [sx]),
-    ]}
+    sx={[{ minWidth: 0 }, ...(Array.isArray(sx) ? sx : [sx])]}
     onClick={onClick}
   >
     {children}

@@ -22,6 +22,8 @@ const Head = styled('header')(({ theme: { look, palette, typography } }) => ({
   '& > .back': { margin: '0 4px 0 -8px' },
   '&:has(.note)': { padding: `10px ${END}px 16px ${look.size.panelPadding}px` },
   '& > .texts': { flex: 1, minWidth: 0 },
+  // Without buttons it ends where the texts below it do.
+  '& > .texts:last-child': { marginRight: look.size.panelPadding - END },
   '& h2': { ...typography.h6, margin: 0 },
   '& .note': { ...typography.caption, margin: 0, color: palette.text.secondary, overflowWrap: 'anywhere' },
 }));

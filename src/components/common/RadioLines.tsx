@@ -26,9 +26,9 @@ export const RadioLines = <Value extends string>({
         key={choice}
         value={choice}
         label={text}
-        control={<Radio sx={{ p: 0, mr: '7px' }} />}
+        control={<Radio />}
         disabled={disabled}
-        sx={{ width: 'fit-content', py: 1, m: '0 0 0 -2px' }}
+        sx={{ width: 'fit-content', py: '2px', m: '0 0 0 -9px' }}
       />
     ))}
   </RadioGroup>

@@ -28,6 +28,7 @@ const Bar = styled('div')(({ theme: { look } }) => ({
   paddingRight: 8,
   // The actions begin above the texts of the list, and make room for a long number alone.
   '& > .ticks': { display: 'flex', alignItems: 'center', flexShrink: 0, minWidth: 50, paddingLeft: 20 },
+  '& > .ticks > .MuiCheckbox-root': { marginRight: -2 },
   '& > .actions': {
     position: 'relative',
     flex: 1,

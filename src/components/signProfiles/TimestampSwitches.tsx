@@ -22,7 +22,7 @@ export const TimestampSwitches = ({ settings, disabled, toggle }: TimestampSwitc
         label={label}
         control={<Switch checked={settings[name]} sx={{ mr: 1 }} onChange={() => toggle?.(name)} />}
         disabled={disabled}
-        sx={{ height: 32, m: 0, color: settings[name] ? undefined : 'text.secondary' }}
+        sx={{ py: '6px', m: 0, color: settings[name] ? undefined : 'text.secondary' }}
       />
     ))}
   </div>

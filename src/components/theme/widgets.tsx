@@ -50,6 +50,10 @@ export const widgets: ThemeOptions = {
         popupIcon: <ChevronDown size={16} strokeWidth={2} />,
         clearIcon: <X size={16} strokeWidth={2} />,
       },
+      styleOverrides: {
+        // Its text begins where that of other fields does.
+        inputRoot: { '&.MuiOutlinedInput-root .MuiAutocomplete-input': { paddingLeft: 2 } },
+      },
     },
     MuiCollapse: {
       styleOverrides: {
@@ -83,6 +87,7 @@ export const widgets: ThemeOptions = {
       defaultProps: { deleteIcon: <X size={16} /> },
       styleOverrides: {
         root: {
+          maxWidth: 'min(100%, 440px)',
           '&.MuiChip-outlined.MuiChip-colorError': { borderColor: status.bad.line },
           '&.MuiChip-filled.Mui-focusVisible': { backgroundColor: row.selected },
           '& .MuiChip-deleteIcon': { flexShrink: 0, width: 16, height: 16, margin: '0 6px 0 -4px' },
@@ -112,7 +117,22 @@ export const widgets: ThemeOptions = {
       defaultProps: { enableTrackSlot: true },
       styleOverrides: { track: { color: progress.track, opacity: 1 } },
     },
-    MuiFormControlLabel: { styleOverrides: { label: values.typography.body2 } },
+    MuiFormControlLabel: {
+      styleOverrides: {
+        root: {
+          // Beside a text of several lines the control stands at the first one.
+          alignItems: 'flex-start',
+          '& > .MuiSwitch-root': { flexShrink: 0, marginTop: 2.5 },
+          '& > .MuiCheckbox-root + *, & > .MuiRadio-root + *': { padding: '6px 0' },
+        },
+        // What cannot be changed here can still be read.
+        label: { ...values.typography.body2, '&.Mui-disabled': { color: status.info.iconColor } },
+      },
+    },
+    MuiStepIcon: { styleOverrides: { root: { fontSize: 24 } } },
+    MuiListItemText: {
+      defaultProps: { slotProps: { primary: { variant: 'body2' }, secondary: { variant: 'caption' } } },
+    },
     MuiCheckbox: {
       defaultProps: {
         icon: <TickBox />,

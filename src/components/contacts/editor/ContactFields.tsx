@@ -92,7 +92,8 @@ export function ContactFields({ values, errors, change, isNew }: ContactFieldsPr
   return (
     <>
       <FormSection title="Личная информация">
-        <FieldRow>
+        {/* The sentence below one of them tells of all three, and may stand below all. */}
+        <FieldRow sx={{ '& .MuiFormHelperText-root': { whiteSpace: 'nowrap' } }}>
           {text('surname', 'Фамилия', 200)}
           {text('name', 'Имя', 200)}
           {text('middleName', 'Отчество', 200)}

@@ -76,10 +76,7 @@ export function CertificateChip({ certificate: chosen, isRecipient = false, remo
           </span>
         }
         label={subjectFriendlyName}
-        sx={{
-          maxWidth: 320,
-          '& .MuiChip-label': isBad ? { textDecoration: 'underline', textUnderlineOffset: '3px' } : {},
-        }}
+        sx={{ '& .MuiChip-label': isBad ? { textDecoration: 'underline', textUnderlineOffset: '3px' } : {} }}
         deleteIcon={
           <X size={16} role="button" aria-label="Удалить сертификат" data-tip="Удалить сертификат" />
         }

@@ -74,7 +74,6 @@ export function ContactChip({
         color={problem ? 'error' : 'default'}
         avatar={<ContactAvatar contact={contact} size={24} isDeleted={!found} />}
         label={label}
-        sx={{ maxWidth: 320 }}
         deleteIcon={
           <X size={16} role="button" aria-label="Удалить сертификат" data-tip="Удалить сертификат" />
         }

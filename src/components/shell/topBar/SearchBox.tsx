@@ -44,7 +44,7 @@ const Box = styled('div')(({ theme: { look, palette, typography } }) => ({
     outline: 'none',
     backgroundColor: 'transparent',
     color: palette.text.primary,
-    '&::placeholder': { color: look.status.info.iconColor, opacity: 1 },
+    '&::placeholder': { color: look.icon.rest, opacity: 1 },
   },
   '&:has(input:focus)': { outline: `2px solid ${look.focus.color}`, outlineOffset: 1 },
 }));
