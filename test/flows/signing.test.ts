@@ -139,7 +139,8 @@ it('signs thousands of files while others work goes on, until the tab is closed 
   await page.getByRole('tab', { name: 'Подпись и шифрование' }).click();
   worker('SIGKILL');
   await heading('Операция выполнена с ошибками');
-  await page.getByRole('button', { name: /^Успешно \(\d+ из 2000\)$/ }).click();
+  // The list opens below all that were signed.
+  await page.getByRole('button', { name: /^Неуспешно \(\d+ из 2000\)$/ }).waitFor();
   await page.getByText('Обработка файла прервана').first().waitFor();
   await page.keyboard.press('Control+W');
 

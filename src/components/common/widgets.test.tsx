@@ -6,8 +6,11 @@ import { afterEach, expect, it, vi } from 'vitest';
 import { theme } from '../theme/theme';
 import { AppTooltip } from './AppTooltip';
 import { ConfirmDialog } from './ConfirmDialog';
+import { CutFileName } from './CutFileName';
 import { MoreActionsMenu } from './MoreActionsMenu';
+import { PageTabs } from './PageTabs';
 import { SideBarListItem } from './SideBarListItem';
+import { TabPanel } from './TabPanel';
 import { TickAll } from './TickAll';
 
 const show = (content: ReactNode) => render(<ThemeProvider theme={theme}>{content}</ThemeProvider>);
@@ -93,4 +96,28 @@ it('the box over a list ticks what is missing, and lets go of a whole one', () =
     cleanup();
   }
   expect(heard).toEqual([true, true, false]);
+});
+
+it.each([
+  ['договор от 21.12.2026.pdf.sig.enc', '.pdf.sig.enc'],
+  ['Смета v. 2', ''],
+  ['.profile', '.profile'],
+  ['архив.zip.001', '.zip.001'],
+])('the file name "%s" keeps "%s" where it is cut', (name, ending) => {
+  const { container } = show(<CutFileName name={name} />);
+  expect(container.textContent).toBe(name);
+  expect(container.querySelector('bdi:last-child')!.textContent).toBe(ending);
+});
+
+it('each row of tabs has panels of its own', () => {
+  const row = (name: string) => (
+    <>
+      <PageTabs row={name} titles={['Данные', `Сертификат ${name}`]} value={1} onChange={() => {}} />
+      <TabPanel row={name} index={0} value={1} children="a" />
+      <TabPanel row={name} index={1} value={1} children={name} />
+    </>
+  );
+  show([row('Анны'), row('Ивана')]);
+  expect(screen.getByRole('tabpanel', { name: 'Сертификат Ивана' }).textContent).toBe('Ивана');
+  expect(screen.getAllByRole('tabpanel')).toHaveLength(2);
 });

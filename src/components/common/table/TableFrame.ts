@@ -47,7 +47,9 @@ export const TableFrame = styled('div')(({ theme: { look, palette, typography } 
       gap: 4,
       minWidth: 0,
       height: '100%',
-      paddingRight: 16,
+      // The ring keeps away from the texts on both sides.
+      margin: '0 8px 0 -8px',
+      padding: '0 8px',
       fontWeight: 500,
       cursor: 'pointer',
       '& span': { overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' },
@@ -59,7 +61,7 @@ export const TableFrame = styled('div')(({ theme: { look, palette, typography } 
       },
     },
     '& .number button, & .atEnd button': { justifyContent: 'flex-end' },
-    '& .number button': { paddingRight: 'calc(100% - 76px)' },
+    '& .number button': { paddingRight: 'calc(100% - 84px)' },
     '& .number .title': { width: 76, paddingRight: 0, textAlign: 'right' },
     '& .grip': {
       position: 'absolute',
