@@ -47,6 +47,8 @@ export function frameHandlers(app: Application): Handlers<FrameRequests> {
       app.areAllLocalAPICallsAllowed = isAllowed;
     },
     openLink: (url) => openLink(app, url),
+    showDesktopNotice: (notice) =>
+      app.shell.notify({ ...notice, onClick: () => void app.mainWindow?.show() }),
     removeTempSubfolder: async (name) => {
       // A batch may still be at work there.
       await app.router.callBackendApiFromMain('stopProcessFile', name);

@@ -14,6 +14,7 @@ const PAGE_REQUESTS = {
   getOsType: true,
   allowAllLocalCalls: true,
   openLink: true,
+  showDesktopNotice: true,
   removeTempSubfolder: true,
   keepTempFolders: true,
   quit: true,

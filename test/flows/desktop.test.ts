@@ -2,6 +2,7 @@ import { spawn, spawnSync, type ChildProcess } from 'node:child_process';
 import { existsSync, mkdirSync, readdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it } from 'vitest';
+import { startFakeDesktop } from '../../platform/shell/testing/fakeDesktop';
 import { startDisplay, type TestDisplay } from '../../platform/shell/testing/startDisplay';
 import { waitFor, Workstation } from './workstation';
 
@@ -87,6 +88,25 @@ it('asks on the first start, hides in the tray, comes back as it was, and quits 
   hands('key', 'Down', 'key', 'Down', 'key', 'Return');
   await station.hasEnded();
   expect(readdirSync(join(station.home, 'tmp'))).toEqual([]);
+});
+
+it('tells of new letters on the desktop while its window is hidden, and a click there shows it', async () => {
+  const page = await station.start();
+  await (await station.page('preloader.html')).waitForEvent('close');
+  await areSeen('1280x800');
+  await page.getByRole('button', { name: 'Меню' }).waitFor();
+  hands('key', 'alt+F4');
+  await areSeen();
+  const desktop = startFakeDesktop({ ...process.env, ...display.env });
+  let told = '';
+  desktop.stdout.on('data', (text: Buffer) => (told += text.toString()));
+  await waitFor(() => told.includes('Notifications'), 'the desktop');
+  const letters = { recievedInfo: [{ subject: 'Счёт', from: 'Анна' }], profileChanges: [] };
+  const data = { data: [letters], errorMsgs: [] } as never;
+  await station.speakAsWorker({ type: 'commonPush', functionName: 'autoSyncMail', data });
+  await areSeen('1280x800');
+  expect(told).toContain('"Новых писем: 1","Счёт - Анна"');
+  desktop.kill();
 });
 
 it('takes the place of one that was started without a screen', async () => {

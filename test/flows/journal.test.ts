@@ -75,7 +75,6 @@ describe('the journal', () => {
   });
 
   it('shows markup in an entry as text, and copies title and text', async () => {
-    await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
     await search('файл 19990.pdf');
     await row(0).click();
     const panel = page.getByRole('region', { name: 'Событие' });
@@ -83,9 +82,14 @@ describe('the journal', () => {
     expect(await panel.locator('img, b').count()).toBe(0);
     await panel.getByRole('button', { name: 'Скопировать' }).click();
     await panel.getByRole('button', { name: 'Скопировано' }).waitFor();
-    expect(await page.evaluate(() => navigator.clipboard.readText())).toBe(
+    const field = await page.evaluateHandle(() =>
+      document.body.appendChild(document.createElement('textarea')),
+    );
+    await field.press('Control+V');
+    expect(await field.evaluate(({ value }) => value)).toBe(
       `Не удалось подписать файл 19990.pdf\nsignFile: ${MARKUP}\t /home/sokolova/19990.pdf`,
     );
+    await field.evaluate((element) => element.remove());
   });
 
   it('is narrowed by section, level, days and text together, and let go by an empty search', async () => {

@@ -181,9 +181,7 @@ export class BrowserProcess {
     if (this.#settings.display === 'headless') {
       this.#context = (await pipe.send('Target.createBrowserContext', {})).browserContextId;
     }
-    const browserContextId = this.#context;
-    await pipe.send('Browser.setDownloadBehavior', { behavior: 'deny', browserContextId });
-    await pipe.send('Browser.grantPermissions', { permissions: ['notifications'], browserContextId });
+    await pipe.send('Browser.setDownloadBehavior', { behavior: 'deny', browserContextId: this.#context });
     clearTimeout(timer);
   }
 

@@ -28,7 +28,6 @@ interface RemoteObject {
 export interface Commands {
   'Browser.close': [None, None];
   'Browser.setDownloadBehavior': [{ behavior: 'deny'; browserContextId?: string }, None];
-  'Browser.grantPermissions': [{ permissions: 'notifications'[]; browserContextId?: string }, None];
   'Browser.getWindowForTarget': [{ targetId: string }, { windowId: number; bounds: Bounds }];
   'Browser.setWindowBounds': [{ windowId: number; bounds: Partial<Bounds> }, None];
   'DOM.getFileInfo': [{ objectId: string }, { path: string }];

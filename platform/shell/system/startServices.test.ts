@@ -6,6 +6,7 @@ import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 import { setTimeout as wait } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { startFakeDesktop } from '../testing/fakeDesktop';
 import { hands } from '../testing/hands';
 import { PNG } from '../testing/openTestShell';
 import { soon } from '../testing/soon';
@@ -111,30 +112,8 @@ test('the tray icon brings clicks and menu entries', async () => {
   await soon(() => expect(chosen).toEqual(['click', 'quit']));
 });
 
-/** The system's notices and file manager, as this program sees them: tells each call, and clicks each notice. */
-const FAKE_DESKTOP = `
-const { Gio, GLib } = imports.gi;
-const serve = (name, path, methods, answers) => {
-  const face = Gio.DBusExportedObject.wrapJSObject('<node><interface name="' + name + '">' + methods + '</interface></node>', answers);
-  face.export(Gio.DBus.session, path);
-  Gio.bus_own_name(Gio.BusType.SESSION, name, 0, null, () => print('"' + name + '"'), null);
-  return face;
-};
-const arg = (type, way = 'in') => '<arg type="' + type + '" direction="' + way + '"/>';
-serve('org.freedesktop.FileManager1', '/org/freedesktop/FileManager1',
-  '<method name="ShowItems">' + arg('as') + arg('s') + '</method>', { ShowItems: (items) => print(JSON.stringify(items)) });
-const notices = serve('org.freedesktop.Notifications', '/org/freedesktop/Notifications',
-  '<method name="GetCapabilities">' + arg('as', 'out') + '</method><signal name="ActionInvoked"><arg type="u"/><arg type="s"/></signal>' +
-  '<method name="Notify">' + ['s','u','s','s','s','as','a{sv}','i'].map((type) => arg(type)).join('') + arg('u', 'out') + '</method>',
-  { GetCapabilities: () => ['body-markup'], Notify: (app, _id, _icon, title, body) => {
-    print(JSON.stringify([app, title, body]));
-    GLib.timeout_add(0, 100, () => notices.emit_signal('ActionInvoked', new GLib.Variant('(us)', [7, 'default'])));
-    return 7;
-  } });
-new GLib.MainLoop(null, false).run();`;
-
 test('notices are shown as plain text and tell a click; files are pointed out in the file manager', async () => {
-  const desktop = spawn('gjs', ['-c', FAKE_DESKTOP], { env: programEnv() });
+  const desktop = startFakeDesktop(programEnv());
   children.push(desktop);
   const told: unknown[] = [];
   createInterface({ input: desktop.stdout }).on('line', (line) => told.push(JSON.parse(line)));

@@ -20,6 +20,8 @@ export interface FrameRequests {
   getOsType(): string;
   allowAllLocalCalls(allowed: boolean): void;
   openLink(url: string): void;
+  /** On the desktop, where it is seen also while the window is hidden; a click on it shows the window. */
+  showDesktopNotice(notice: { readonly title: string; readonly text: string }): void;
   /** Once no batch works there any more, and no file in it is listed. */
   removeTempSubfolder(name: string): void;
   /**

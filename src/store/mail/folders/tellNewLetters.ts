@@ -1,10 +1,16 @@
 import type { MailSyncResult, RecievedInfo } from '../../../types/mailResults';
+import { requestMain } from '../../requests/requestMain';
 
 const MOST_LISTED = 3;
 const RECEIPT = 'Подтверждение прочтения';
 
 const listed = (letters: readonly RecievedInfo[]): string =>
   letters.map(({ subject, from }) => `${subject} - ${from}`).join('\n');
+
+/** A desktop without notices is no failure: the letters are in the list. */
+const show = (title: string, letters: readonly RecievedInfo[]): void => {
+  requestMain('showDesktopNotice', { title, text: listed(letters) }).catch(console.error);
+};
 
 /** On the desktop, where the user sees it also while the window is hidden. */
 export function tellNewLetters(results: readonly Partial<MailSyncResult>[]): void {
@@ -13,6 +19,6 @@ export function tellNewLetters(results: readonly Partial<MailSyncResult>[]): voi
   const first = news.slice(0, MOST_LISTED);
   const receipts = first.filter(({ subject }) => subject === RECEIPT);
   const letters = first.filter((one) => !receipts.includes(one));
-  if (receipts.length > 0) new Notification('Подтверждение о прочтении', { body: listed(receipts) });
-  if (letters.length > 0) new Notification(`Новых писем: ${count}`, { body: listed(letters) });
+  if (receipts.length > 0) show('Подтверждение о прочтении', receipts);
+  if (letters.length > 0) show(`Новых писем: ${count}`, letters);
 }
