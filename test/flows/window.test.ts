@@ -95,12 +95,19 @@ it('lists hundreds of events, of which the keyboard removes one after another', 
   await bell().waitFor();
 });
 
-it('begins with the tab that was made the main one', async () => {
+it('begins with the tab that was made the main one, and its columns are as wide as they were', async () => {
   await openJournal();
+  const heading = () => page.getByRole('columnheader', { name: 'Дата и время' });
+  const width = async () => Math.round((await heading().boundingBox())!.width);
+  const before = await width();
+  await heading().getByRole('button').press('Alt+ArrowRight');
   await tab('Журнал событий').click({ button: 'right' });
   await page.getByText('Сделать главной').click();
+  // Widths are stored once they have come to rest.
+  await page.waitForTimeout(1000);
   page = await station.restart();
   await tab('Журнал событий').waitFor();
+  expect(await width()).toBe(before + 16);
 });
 
 it('asks before it quits while work is under way', async () => {

@@ -3,6 +3,7 @@ import { createAppStore, type AppStore } from '../../store/createAppStore';
 import { learnDataPaths } from '../../store/dataPaths';
 import { requestMain } from '../../store/requests/requestMain';
 import { loadUserParam } from '../../store/requests/userParams';
+import { loadColumnWidths } from '../../store/user/columnWidths';
 import { DEFAULT_HOME_TAB, initialUserState, type UserTab } from '../../store/user/userState';
 import { AppRoot } from './AppRoot';
 import type { Area } from './area';
@@ -24,16 +25,16 @@ async function loadHomeTab(): Promise<UserTab | undefined> {
 
 /** The window begins with the home tab; without one that this build can show, with the start page. */
 async function makeStore({ list, menu, canBeHome }: Areas): Promise<AppStore> {
-  const homeTab = [
-    await loadHomeTab(),
-    DEFAULT_HOME_TAB,
-    ...menu.map(({ route, label }) => ({ route, label })),
-  ].find((tab) => tab && canBeHome(tab.route));
+  const [chosen, columnWidths] = await Promise.all([loadHomeTab(), loadColumnWidths()]);
+  const homeTab = [chosen, DEFAULT_HOME_TAB, ...menu.map(({ route, label }) => ({ route, label }))].find(
+    (tab) => tab && canBeHome(tab.route),
+  );
   return createAppStore(
     list.flatMap(({ slices = [] }) => slices),
     {
       user: {
         ...initialUserState,
+        columnWidths,
         homeTab: homeTab ?? DEFAULT_HOME_TAB,
         userTabs: homeTab ? [homeTab] : [],
         currentTab: homeTab ? 0 : -1,

@@ -8,6 +8,7 @@ const SECTIONS: Readonly<Record<string, string>> = {
   contactsColumnsSettings: 'Контакты',
   contactsWidthRightPanel: 'Контакты',
   dssConnection: 'Настройки',
+  columnWidths: 'Настройки',
 };
 const sectionOf = (name: string): string => SECTIONS[name] ?? 'Почта';
 

@@ -7,7 +7,7 @@ import * as errors from './errors';
 import * as search from './search';
 import { selectCurrentRoute } from './selectors';
 import * as tabs from './tabs';
-import { type AppEvaluation, initialUserState, type UserState } from './userState';
+import { type AppEvaluation, type ColumnWidths, initialUserState, type UserState } from './userState';
 
 const set = setterOf<UserState>();
 
@@ -44,6 +44,9 @@ export const userSlice = createSlice({
     addToSearchHistory: by(search.addToSearchHistory),
     removeFromSearchHistory: by(search.removeFromSearchHistory),
     changeSortParams: by(search.changeSortParams),
+    setColumnWidths: by((state, { list, widths }: { list: string; widths: ColumnWidths }) => {
+      state.columnWidths[list] = widths;
+    }),
     /** Without a route, that of the current tab. */
     setSearchString: by((state, { value, route }: { value: string; route?: string }) => {
       state.searchString[route ?? selectCurrentRoute({ user: state })] = value;

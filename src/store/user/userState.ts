@@ -22,6 +22,9 @@ export interface SortParams {
   readonly sortDirection: 'ASC' | 'DESC';
 }
 
+/** In pixels, of the columns that the user has made wider or narrower. */
+export type ColumnWidths = Readonly<Record<string, number>>;
+
 /** An error or information record as the bell shows it. */
 export interface Notice extends ErrorMsg {
   readonly viewed?: boolean;
@@ -52,6 +55,8 @@ export interface UserState {
   searchHistory: ByRoute<string[]>;
   /** By the tab's full route, or by the name of a table. */
   sortParams: ByRoute<SortParams>;
+  /** By the name of a table. */
+  columnWidths: Record<string, ColumnWidths>;
 
   /** Newest first, as are the three lists below. */
   errors: ByRoute<ListedNotice[]>;
@@ -111,6 +116,7 @@ export const initialUserState: UserState = {
   searchString: {},
   searchHistory: {},
   sortParams: {},
+  columnWidths: {},
   errors: {},
   globalErrors: [],
   mailingErrors: [],

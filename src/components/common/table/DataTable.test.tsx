@@ -2,7 +2,9 @@
 import { ThemeProvider } from '@mui/material/styles';
 import { cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { useState } from 'react';
+import { Provider } from 'react-redux';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { createAppStore } from '../../../store/createAppStore';
 import { theme } from '../../theme/theme';
 import { DataTable, type DataTableProps } from './DataTable';
 import { Heading } from './rows';
@@ -17,24 +19,28 @@ const columns = [{ id: 'name', title: 'Название', share: 1, cell: ({ id 
 const files = (count: number, first = 0): File[] =>
   Array.from({ length: count }, (_, index) => ({ id: `${first + index}` }));
 
+const store = createAppStore([]);
+
 /** Keeps what the table tells, as a screen does. */
 function List({ rows, ...props }: Partial<DataTableProps<File>> & Pick<DataTableProps<File>, 'rows'>) {
   const [selectedId, select] = useState<string>();
   const [ticked, tick] = useState<readonly string[]>([]);
   return (
-    <ThemeProvider theme={theme}>
-      <DataTable
-        name="files"
-        label="Файлы"
-        empty="Пусто"
-        idOf={({ id }) => id}
-        {...{ columns, rows, selectedId, ticked }}
-        onSelect={({ id }) => select(id)}
-        onTick={tick}
-        {...props}
-      />
-      <output>{[selectedId, ...ticked].join(' ')}</output>
-    </ThemeProvider>
+    <Provider store={store}>
+      <ThemeProvider theme={theme}>
+        <DataTable
+          name="files"
+          label="Файлы"
+          empty="Пусто"
+          idOf={({ id }) => id}
+          {...{ columns, rows, selectedId, ticked }}
+          onSelect={({ id }) => select(id)}
+          onTick={tick}
+          {...props}
+        />
+        <output>{[selectedId, ...ticked].join(' ')}</output>
+      </ThemeProvider>
+    </Provider>
   );
 }
 

@@ -12,10 +12,12 @@ import {
   useState,
 } from 'react';
 import { styled } from '@mui/material/styles';
-import type { SortParams } from '../../../store/user/userState';
+import { useAppDispatch, useAppSelector } from '../../../store/state';
+import { saveColumnWidths } from '../../../store/user/columnWidths';
+import type { ColumnWidths, SortParams } from '../../../store/user/userState';
 import { theme } from '../../theme/theme';
 import { TickAll } from '../TickAll';
-import { type Column, type ColumnWidths, columnsBesidePanel, columnTemplate } from './column';
+import { type Column, columnsBesidePanel, columnTemplate } from './column';
 import { HeadingRow } from './HeadingRow';
 import { moveByKey } from './moveByKey';
 import { Heading, layOutRows, readRows, type RowSource, type Tree } from './rows';
@@ -23,7 +25,6 @@ import { SideArrows } from './SideArrows';
 import { TableFrame } from './TableFrame';
 import { TableHead } from './TableHead';
 import { TableRow } from './TableRow';
-import { useColumnWidths } from './useColumnWidths';
 import { useRowsInView } from './useRowsInView';
 
 const { tableHeader: HEAD, tableRow: ROW } = theme.look.size;
@@ -90,6 +91,7 @@ interface Cursor {
 }
 
 const NO_TICKS: readonly string[] = [];
+const NO_WIDTHS: ColumnWidths = {};
 const WAITING: readonly undefined[] = Array.from({ length: 10 });
 
 /** Takes the room that its surroundings leave. */
@@ -106,8 +108,11 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
     () => (isBesidePanel ? columnsBesidePanel(props.columns) : props.columns),
     [props.columns, isBesidePanel],
   );
-  const [ownWidths, setOwnWidths] = useColumnWidths(isBesidePanel ? `${props.name}:panel` : props.name);
-  const { widths = ownWidths, onWidths: setWidths = setOwnWidths } = props;
+  const dispatch = useAppDispatch();
+  const list = isBesidePanel ? `${props.name}:panel` : props.name;
+  const keptWidths = useAppSelector(({ user }) => user.columnWidths[list]);
+  const { widths = keptWidths ?? NO_WIDTHS } = props;
+  const { onWidths: setWidths = (changed) => dispatch(saveColumnWidths(list, changed)) } = props;
   const [cursor, setCursor] = useState<Cursor>();
   const isCursorValid = cursor !== undefined && cursor.besideId === selectedId;
   const activeId = isCursorValid ? cursor.id : selectedId;

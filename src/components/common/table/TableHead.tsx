@@ -1,7 +1,7 @@
 import { ArrowDown, ArrowUp } from 'lucide-react';
 import { type KeyboardEvent, type PointerEvent, type ReactNode, useRef } from 'react';
-import type { SortParams } from '../../../store/user/userState';
-import { type Column, type ColumnWidths, resizeColumn } from './column';
+import type { ColumnWidths, SortParams } from '../../../store/user/userState';
+import { type Column, resizeColumn } from './column';
 
 const KEY_STEP = 16;
 

@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import type { ColumnWidths } from '../../../store/user/userState';
 import { theme } from '../../theme/theme';
 
 export interface Column<Row> {
@@ -24,9 +25,6 @@ export interface Column<Row> {
 
 export const columnsBesidePanel = <Row>(columns: readonly Column<Row>[]): readonly Column<Row>[] =>
   columns.flatMap((column) => (column.besidePanel === false ? [] : { ...column, ...column.besidePanel }));
-
-/** Widths in pixels that the user has given to columns. */
-export type ColumnWidths = Readonly<Record<string, number>>;
 
 /** The texts of all lists begin here, with and without ticks before them. */
 const TEXT_START = theme.look.size.textStart;

@@ -1,0 +1,31 @@
+import { loadUserParam } from '../requests/userParams';
+import type { AppThunk } from '../state';
+import { keepUserParam } from './keepUserParam';
+import type { ColumnWidths } from './userState';
+import { userActions } from './userSlice';
+
+const PARAM = 'columnWidths';
+
+/** What the user made of the columns of one list, also after a restart. */
+export const saveColumnWidths =
+  (list: string, widths: ColumnWidths): AppThunk =>
+  (dispatch, getState) => {
+    dispatch(userActions.setColumnWidths({ list, widths }));
+    dispatch(keepUserParam('global', PARAM, getState().user.columnWidths));
+  };
+
+/** By list. Without them the window opens all the same. */
+export async function loadColumnWidths(): Promise<Record<string, ColumnWidths>> {
+  try {
+    const stored = JSON.parse((await loadUserParam(PARAM)) ?? '{}') as Record<string, ColumnWidths>;
+    return Object.fromEntries(
+      Object.entries(stored).map(([list, widths]) => [
+        list,
+        Object.fromEntries(Object.entries(widths).filter(([, width]) => Number(width) > 0)),
+      ]),
+    );
+  } catch (error) {
+    console.error(error);
+    return {};
+  }
+}
