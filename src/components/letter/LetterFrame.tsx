@@ -44,7 +44,8 @@ export function LetterFrame({ html, previewId, title, onMailto }: LetterFramePro
       filled.current = { page, html, previewId };
       top.current = 0;
     }
-    page.documentElement.scrollTo(0, top.current);
+    // Asked of others, too, it would lay them out before they have their size.
+    if (isLong) page.documentElement.scrollTo(0, top.current);
     const end = new AbortController();
     const { signal } = end;
     const noteScroll = (): void => {

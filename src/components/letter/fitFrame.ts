@@ -31,17 +31,24 @@ export function fitWidth(page: Document): void {
   root.style.zoom = String(Math.max(zoom, smallest));
 }
 
+/** What each letter has measured since it was fitted last. */
+const fitted = new WeakMap<Element, string>();
+
 /** Gives a frame the size of its letter, so that the letter scrolls together with what stands around it. */
 export function fitFrame(frame: HTMLIFrameElement): void {
   const page = frame.contentDocument;
   const holder = frame.parentElement;
   // In a tab that is not shown nothing has a size.
   if (!page || !holder || frame.clientWidth === 0) return;
+  const root = page.documentElement;
+  const measure = (): string =>
+    [frame.clientWidth, root.scrollWidth, root.scrollHeight, root.offsetHeight].join(' ');
+  // Its tab is shown again, as a rule. Each of the steps below lays the whole letter out anew.
+  if (fitted.has(root) && fitted.get(root) === measure()) return;
   // What stands below must not move up in the meantime: the place that was scrolled to would be lost.
   holder.style.minHeight = `${frame.offsetHeight}px`;
   // Some letters are as high as their page: they grow with it.
   frame.style.height = '0';
-  const root = page.documentElement;
   root.style.setProperty('overflow', 'hidden', 'important');
   fitWidth(page);
   frame.style.height = `${root.scrollHeight}px`;
@@ -49,4 +56,5 @@ export function fitFrame(frame: HTMLIFrameElement): void {
   // What is still too wide has a bar at its foot.
   frame.style.height = `${root.scrollHeight + frame.clientHeight - root.clientHeight}px`;
   holder.style.minHeight = '';
+  fitted.set(root, measure());
 }

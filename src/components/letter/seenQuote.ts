@@ -16,10 +16,33 @@ const textsOf = (page: Document): Text[] => {
   return texts.filter(({ data }) => data.trim());
 };
 
+/** So long whoever has begun to write waits for his next letter to appear. */
+const TURN_MS = 50;
+
+/** Lets the window answer keys and clicks. */
+const pause = (): Promise<void> => new Promise((resolve) => setTimeout(resolve));
+
+/** Does something with each of thousands, and pauses in between. */
+async function inTurns<T>(all: readonly T[], work: (one: T) => void): Promise<void> {
+  await pause();
+  let end = performance.now() + TURN_MS;
+  for (const one of all) {
+    if (performance.now() > end) {
+      await pause();
+      end = performance.now() + TURN_MS;
+    }
+    work(one);
+  }
+}
+
 /** All texts are looked at before the first one goes. */
-function unseenTexts(page: Document): readonly Text[] {
+async function unseenTexts(page: Document): Promise<readonly Text[]> {
   const isSeen = seenText(page);
-  return textsOf(page).filter((text) => !isSeen(text));
+  const unseen: Text[] = [];
+  await inTurns(textsOf(page), (text) => {
+    if (!isSeen(text)) unseen.push(text);
+  });
+  return unseen;
 }
 
 const unseenParts = (page: Document): readonly Element[] =>
@@ -72,13 +95,14 @@ export async function seenQuote(html: string): Promise<string> {
     const page = frame.contentDocument!;
     fillPage(page, cleanForEditing(html, true));
     keepGround(page);
-    for (const part of [...unseenTexts(page), ...unseenParts(page)]) part.remove();
+    for (const part of [...(await unseenTexts(page)), ...unseenParts(page)]) part.remove();
     // The first is the program's own.
     for (const sheet of [...page.querySelectorAll('style')].slice(1)) sheet.remove();
-    for (const element of styled(page))
-      dropStyles(element, (name, value) => !KEPT_STYLES.test(name) || DEPENDS.test(value));
+    await inTurns(styled(page), (element) =>
+      dropStyles(element, (name, value) => !KEPT_STYLES.test(name) || DEPENDS.test(value)),
+    );
     // Without a sheet a text may have lost the ground that it was seen on.
-    for (const text of unseenTexts(page))
+    for (const text of await unseenTexts(page))
       for (let part = text.parentElement; part && part !== page.body; part = part.parentElement)
         for (const name of LOOKS) part.removeAttribute(name);
     return bodyOf(page.documentElement).innerHTML;

@@ -38,6 +38,8 @@ function channelsOf(color: string): readonly [number, number, number, number] | 
 /** What a browser really draws of a page's text. Each element is measured once. */
 export function seenText(page: Document): (text: Text) => boolean {
   const view = page.defaultView!;
+  // One for all: a page keeps each range up to date for as long as there is one.
+  const range = page.createRange();
   const known = new Map<Element, { readonly area: Area; readonly ground: string | undefined }>();
 
   /** How much of an element's content is in view, and on what colour; none on a picture. */
@@ -73,7 +75,6 @@ export function seenText(page: Document): (text: Text) => boolean {
     if (!element.checkVisibility({ opacityProperty: true, visibilityProperty: true })) return false;
     const { area, ground } = placeOf(element);
     if (!isReadable(element, ground)) return false;
-    const range = page.createRange();
     range.selectNodeContents(text);
     return [...range.getClientRects()].some((lines) => hasRoom(overlap(lines, area)));
   };

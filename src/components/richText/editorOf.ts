@@ -1,8 +1,10 @@
 import { Editor } from '@tiptap/core';
+import type { Node } from '@tiptap/pm/model';
 import { findEditor, keepEditor, type OpenEditor } from '../../store/richText/openEditors';
 import { letterExtensions } from './extensions';
 import { readPastedText, replaceEmptyParagraph } from './pasted';
 import { toEditable } from './toEditable';
+import { toHtml } from './toHtml';
 import { toPlainText } from './toPlainText';
 
 const PAUSE_MS = 500;
@@ -21,21 +23,12 @@ export interface TextOptions {
   readonly label: string;
 }
 
-/** Other programs show no line for an empty paragraph, nor for the last break in one. */
-const withEmptyLines = (html: string): string => html.replace(/(<p(?: [^>]*)?>|<br>)<\/p>/g, '$1<br></p>');
-
-/** They also show several blanks as one, and none where a line begins. */
-const withBlanks = (html: string): string =>
-  html.replace(/<pre.*?<\/pre>|(<[^>]*>)([^<]+)/gs, (whole, tag?: string, text = '') => {
-    if (!tag) return whole;
-    const blanks = /^<(p|h\d|br)\b/.test(tag) ? /^ | (?= )/g : / (?= )/g;
-    return tag + (text as string).replaceAll('\t', '    ').replace(blanks, '&nbsp;');
-  });
-
 /** What is written under a key: the same text, cursor and undo history whenever its tab is shown again. */
 export class TextEditor implements OpenEditor {
   readonly editor: Editor;
-  private html: string;
+  /** What the owner knows of: what he has given, or was told last. */
+  private known: Node;
+  private told: string | undefined;
   /** What the owner has given last; it may be older than what was typed since. */
   private given: string;
   private timer: ReturnType<typeof setTimeout> | undefined;
@@ -64,8 +57,7 @@ export class TextEditor implements OpenEditor {
         },
       },
     });
-    this.settle();
-    this.html = this.written().html;
+    this.known = this.settle();
     this.editor.on('update', () => {
       clearTimeout(this.timer);
       this.timer = setTimeout(this.flush, PAUSE_MS);
@@ -73,26 +65,20 @@ export class TextEditor implements OpenEditor {
   }
 
   /** The line that the editor adds below a table or list is no change by the user. */
-  private settle(): void {
+  private settle(): Node {
     const { state, view } = this.editor;
     view.dispatch(state.tr.setMeta('preventUpdate', true));
-  }
-
-  private written(): WrittenText {
-    return {
-      html: withBlanks(withEmptyLines(this.editor.getHTML())),
-      text: toPlainText(this.editor.state.doc),
-    };
+    return this.editor.state.doc;
   }
 
   /** Takes over a text that has changed elsewhere. What the editor itself has handed over changes nothing. */
   load(html: string): void {
     if (html === this.given) return;
     this.given = html;
-    if (html === this.html) return;
+    if (html === this.told) return;
     this.editor.commands.setContent(toEditable(html), { emitUpdate: false });
-    this.settle();
-    this.html = this.written().html;
+    this.known = this.settle();
+    this.told = undefined;
   }
 
   /** Only one listener hears of changes: the owner of the text, for as long as it is shown. */
@@ -108,10 +94,11 @@ export class TextEditor implements OpenEditor {
     if (this.timer === undefined) return;
     clearTimeout(this.timer);
     this.timer = undefined;
-    const written = this.written();
-    if (written.html === this.html) return;
-    this.html = written.html;
-    this.tell?.(written);
+    const { doc } = this.editor.state;
+    if (doc.eq(this.known)) return;
+    this.known = doc;
+    this.told = toHtml(doc);
+    this.tell?.({ html: this.told, text: toPlainText(doc) });
   };
 
   readonly focus = (place?: 'end'): void => void this.editor.commands.focus(place);

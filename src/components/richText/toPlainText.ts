@@ -25,8 +25,16 @@ function lineOf(block: Node): string {
 const indent = (mark: string, text: string): string =>
   mark + text.replaceAll('\n', `\n${' '.repeat(mark.length)}`);
 
-/** What is written, for readers and lists that show no HTML. */
+const written = new WeakMap<Node, string>();
+
+/** What is written, for readers and lists that show no HTML. Paragraphs that have not changed since are not read again. */
 export function toPlainText(node: Node): string {
+  const text = written.get(node) ?? textOfNode(node);
+  written.set(node, text);
+  return text;
+}
+
+function textOfNode(node: Node): string {
   if (node.isTextblock) return lineOf(node);
   const parts = node.children.map(toPlainText);
   switch (node.type.name) {

@@ -14,23 +14,19 @@ export interface Written {
 /** What the store has noted of each, to be found after a sudden end of the program. */
 const noted = new Map<string, Written>();
 
-/** What goes with a letter may be large, and stays the same while it is being written. */
-const partsOf = ({ draft: { resendContent, ...draft }, files, sign }: Written) => ({
-  letter: JSON.stringify({ draft, sign }),
-  enclosed: JSON.stringify({ files, resendContent }),
-});
-
 export async function noteUnfinished(index: string, now: Written): Promise<void> {
   const before = noted.get(index);
   const isSameEnclosed =
     before?.files === now.files && before.draft.resendContent === now.draft.resendContent;
   if (isSameEnclosed && before.draft === now.draft && before.sign === now.sign) return;
   noted.set(index, now);
-  const { letter, enclosed } = partsOf(now);
+  const { resendContent, ...draft } = now.draft;
   try {
     await invokeBackend('noteUnfinishedLetter', {
-      ...{ key: index, letter },
-      enclosed: isSameEnclosed ? undefined : enclosed,
+      key: index,
+      letter: JSON.stringify({ draft, sign: now.sign }),
+      // It may be large, and stays the same while the letter is being written.
+      enclosed: isSameEnclosed ? undefined : JSON.stringify({ files: now.files, resendContent }),
     });
   } catch (error) {
     // The next time tries again.
