@@ -6,6 +6,7 @@ import { afterAll, beforeAll, expect, it } from 'vitest';
 import { openssl, testFile, testWorld, tryOpenssl } from '../../platform/crypto/test/openssl';
 import { parseMessage } from '../../platform/mail/parseMessage';
 import { MessageFlag } from '../../src/constants';
+import { dropFiles } from './dropFiles';
 import { startMailTown } from './mailTown';
 import { getOwnCertificate } from './ownCertificate';
 import { askMain, callWorker } from './requests';
@@ -111,6 +112,10 @@ it('answers a letter signed and encrypted, after it was kept as a draft', async 
   await button('Прикрепить файл').click();
   await page.getByText('Файлы с компьютера').click();
   await page.getByText('1 файл (14 B)').waitFor();
+  const dropped = join(station.home, 'Смета.txt');
+  writeFileSync(dropped, '100');
+  await dropFiles(page.getByTitle('Исходное письмо'), [dropped]);
+  await page.getByText('2 файла (17 B)').waitFor();
   await button('Отправить').dblclick();
   await tab('Черновик').waitFor({ state: 'detached' });
 
@@ -124,7 +129,7 @@ it('answers a letter signed and encrypted, after it was kept as a draft', async 
   );
   const letter = await parseMessage({ content: signed }, station.home);
   expect(letter).toMatchObject({
-    attachments: [{ filename: 'Договор № 1.txt' }],
+    attachments: [{ filename: 'Договор № 1.txt' }, { filename: 'Смета.txt' }],
     htmlInlineAttachments: [{ size: picture.length }],
   });
   expect(letter.HtmlRendering).toMatch(/Договор подписан.*С уважением, Анна Белова.*Please sign/s);

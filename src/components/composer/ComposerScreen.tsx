@@ -118,7 +118,10 @@ export function ComposerScreen() {
 
   const { message, isResend, isQuoteSeen, quotedIds } = draft;
   return (
-    <FileDropArea onFiles={(data) => dispatch(messagesActions.saveAttachedFiles({ index, data }))}>
+    <FileDropArea
+      invitation="Перетащите файлы сюда"
+      onFiles={(data) => dispatch(messagesActions.saveAttachedFiles({ index, data }))}
+    >
       <Stacked>
         <RecipientsHeader index={index} />
         <ComposerToolbar index={index} />

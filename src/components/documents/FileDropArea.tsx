@@ -1,11 +1,12 @@
 import { styled } from '@mui/material/styles';
+import { Paperclip } from 'lucide-react';
 import { type DragEvent, type ReactNode, useState } from 'react';
 import { readDroppedFiles } from '../../store/documents/addFiles';
 import { useAppDispatch } from '../../store/state';
 import type { DocumentFileEntry } from '../../types/documents';
 import { useTabRoute } from '../shell/tabPlace';
 
-const Area = styled('div')(({ theme: { look } }) => ({
+const Area = styled('div')(({ theme: { look, palette, typography } }) => ({
   position: 'relative',
   flex: 1,
   display: 'flex',
@@ -22,16 +23,36 @@ const Area = styled('div')(({ theme: { look } }) => ({
     opacity: 0.5,
     pointerEvents: 'none',
   },
+  '& > .invitation': {
+    ...typography.h6,
+    position: 'absolute',
+    inset: 0,
+    zIndex: 2,
+    display: 'grid',
+    placeItems: 'center',
+    pointerEvents: 'none',
+    '& > span': {
+      display: 'flex',
+      alignItems: 'center',
+      gap: 12,
+      padding: '16px 24px',
+      borderRadius: look.radius.floating,
+      boxShadow: look.shadow.floating,
+      backgroundColor: palette.background.paper,
+    },
+  },
 }));
 
 interface FileDropAreaProps {
   /** Gets all files of a drop at once; those of a folder in its place. Without it nothing can be dropped. */
   readonly onFiles?: (files: readonly DocumentFileEntry[]) => void;
+  /** Said while files are held over the content. */
+  readonly invitation?: string;
   readonly children: ReactNode;
 }
 
 /** Takes files and folders that are dropped onto its content. */
-export function FileDropArea({ onFiles, children }: FileDropAreaProps) {
+export function FileDropArea({ onFiles, invitation, children }: FileDropAreaProps) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
   const [isOver, setIsOver] = useState(false);
@@ -60,6 +81,14 @@ export function FileDropArea({ onFiles, children }: FileDropAreaProps) {
       }}
     >
       {children}
+      {isOver && invitation && (
+        <div className="invitation">
+          <span>
+            <Paperclip size={20} />
+            {invitation}
+          </span>
+        </div>
+      )}
     </Area>
   );
 }

@@ -72,5 +72,6 @@ export function watchLetter(
     page.addEventListener(name, (event) => followLink(event, actions), { signal });
   }
   page.addEventListener('contextmenu', offerLetterMenu, { signal });
+  page.addEventListener('dragleave', (event) => !event.relatedTarget && copyTo(frame, event), { signal });
   for (const name of COPIED) page.addEventListener(name, (event) => copyTo(frame, event), { signal });
 }
