@@ -23,7 +23,7 @@ export const ListAvatar = ({ contact, size = 32 }: ListAvatarProps) => {
         fontSize: size * 0.375,
         fontWeight: 600,
         letterSpacing: 0,
-        ...getAvatarStyle(email || [surname, name, middleName].join(' ')),
+        ...getAvatarStyle(email?.toLowerCase() || [surname, name, middleName].join(' ')),
       }}
     >
       {contactInitials(name, surname, middleName) || contactInitials(email?.charAt(0)) || '?'}

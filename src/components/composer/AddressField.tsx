@@ -8,7 +8,7 @@ import { getEmail, personIn } from '../../shared/addresses';
 import { textFinder } from '../../shared/foldText';
 import { nameOf, selectContactsByAddress } from '../../store/mail/drafts/recipients';
 import { useAppSelector } from '../../store/state';
-import { ListAvatar } from '../common/ListAvatar';
+import { PersonAvatar } from '../mail/list/PersonAvatar';
 import { GroupRecipientChip, RecipientChip } from './RecipientChip';
 
 interface Suggestion {
@@ -151,7 +151,7 @@ export function AddressField({
         const { kind, name, email } = option as Suggestion;
         return (
           <li key={key} {...props} data-kind={kind}>
-            {kind === 'person' && <ListAvatar contact={{ name, email }} />}
+            {kind === 'person' && <PersonAvatar name={name} email={email} />}
             {kind === 'self' && <Mail {...ICON} />}
             {kind === 'all' && <BookUser {...ICON} />}
             <ListItemText primary={name} secondary={email !== name && email} sx={{ my: 0, ml: 1.5 }} />

@@ -5,7 +5,7 @@ import { type KeyboardEvent, useState } from 'react';
 import { isRecipient, personIn } from '../../shared/addresses';
 import { nameOf, selectContactsByAddress } from '../../store/mail/drafts/recipients';
 import { useAppSelector } from '../../store/state';
-import { ListAvatar } from '../common/ListAvatar';
+import { PersonAvatar } from '../mail/list/PersonAvatar';
 import { AddressPopover } from '../mail/reading/AddressPopover';
 
 const REMOVE = <X size={16} aria-label="Удалить из списка" />;
@@ -41,7 +41,7 @@ export function RecipientChip({ entry, remove, change, ...chip }: RecipientChipP
         {...chip}
         variant="outlined"
         color={isRecipient(entry) ? 'default' : 'error'}
-        avatar={<ListAvatar contact={{ name, email }} size={24} />}
+        avatar={<PersonAvatar name={name} email={email} size={24} />}
         label={knownName || written.shown}
         deleteIcon={REMOVE}
         onDelete={remove}

@@ -11,11 +11,11 @@ import { selectIsProviderMissing } from '../../../store/user/selectors';
 import type { MailMessage } from '../../../types/mailMessage';
 import { AppIconButton } from '../../common/AppIconButton';
 import { CutText } from '../../common/CutText';
-import { ListAvatar } from '../../common/ListAvatar';
 import { StatusIcon } from '../../common/Status';
 import { LocalOnlyNote } from '../../letter/marks/LocalOnlyNote';
 import { ReportStatusPopover } from '../../letter/marks/ReportStatusPopover';
 import { SecurityBadge } from '../../letter/marks/SecurityBadge';
+import { PersonAvatar } from '../list/PersonAvatar';
 import { AddressPopover } from './AddressPopover';
 import { allRecipients, recipientsInFull, recipientsInShort, senderName } from './people';
 
@@ -67,7 +67,7 @@ export function LetterHead({ letter, isFolded, children }: LetterHeadProps) {
   const warning = letter.isSigned && (isBadInside ? verdict.text : verdict.stranger);
   return (
     <Head>
-      <ListAvatar contact={{ name, email }} size={40} />
+      <PersonAvatar name={name} email={email} size={40} />
       <div className="texts">
         <div className="line">
           <AddressPopover name={name} email={email} isShown={isCardShown} show={setIsCardShown}>
