@@ -20,6 +20,12 @@ const OWN_STYLES = `
     color: ${palette.text.primary}; overflow-wrap: break-word;
     scrollbar-width: thin; scrollbar-color: ${look.line.field} transparent }
   body { margin: 0 }
+  @media screen {
+    /* Longer lines are hard to follow. Tables and pictures that need more room take it. */
+    body { max-width: ${look.size.letterLine}px }
+    :where(table:not(table table, [align], [width], [style*="width"])) {
+      margin-right: min(0px, ${look.size.letterLine}px - 100vw) }
+  }
   /* The frame is as high as its letter: what a letter says of the height of a window would hide it. */
   :root:root:root, :root:root:root > body { position: static !important; overflow: visible !important;
     height: auto !important; min-height: 0 !important; max-height: none !important }
@@ -28,6 +34,7 @@ const OWN_STYLES = `
     text-decoration: none; color: ${palette.text.secondary}; background: ${look.surface.paper} }
   a { color: ${look.link.onPaper} }
   img:not([height]) { max-width: 100% }
+  @media screen { img:not([height], table img) { max-width: max(100%, 100vw - 60px) } }
   blockquote { margin: 0 0 0 8px; padding-left: 12px; border-left: 2px solid ${look.line.strong} }
 `;
 

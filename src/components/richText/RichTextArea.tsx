@@ -14,6 +14,7 @@ const Area = styled('div')(({ theme: { look, typography } }) => ({
   '& .tiptap': {
     flex: 1,
     outline: 'none',
+    '& > :not(table, .tableWrapper)': { maxWidth: look.size.letterLine },
     '& a': { color: look.link.onPaper },
     '& img:not([style*=width])': { maxWidth: '100%' },
     '& .ProseMirror-selectednode': { outline: `2px solid ${look.focus.color}` },

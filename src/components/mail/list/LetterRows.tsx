@@ -14,7 +14,8 @@ export const LetterRows = styled('div')(({ theme: { palette, typography } }) => 
   },
   '& .people, & .beginning': { color: palette.text.secondary },
   '& .unread :is(.people, .subject)': { ...typography.subtitle2, color: palette.text.primary },
-  '& time': { fontVariantNumeric: 'tabular-nums', letterSpacing: 0 },
+  '& time': { fontVariantNumeric: 'tabular-nums', letterSpacing: 0, color: palette.text.secondary },
+  '& time.unread': { color: palette.text.primary },
 
   // Three lines: the box and the picture stand beside the first.
   '& .row:has(.tall) .tick': { alignSelf: 'start', marginTop: 20 },

@@ -74,9 +74,13 @@ function SubjectCell({ letter }: CellProps) {
   );
 }
 
-function DateText({ letter: { Date } }: CellProps) {
+function DateText({ letter }: CellProps) {
   useToday();
-  return <time dateTime={Date ?? ''}>{letterDate(Date)}</time>;
+  return (
+    <time className={classOf(letter)} dateTime={letter.Date ?? ''}>
+      {letterDate(letter.Date)}
+    </time>
+  );
 }
 
 /** Beside an opened letter a row has three lines, and its signs stand below the date. */

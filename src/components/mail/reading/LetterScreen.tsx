@@ -1,3 +1,4 @@
+import { styled } from '@mui/material/styles';
 import { useAppSelector } from '../../../store/state';
 import { SideBySide, Stacked } from '../../common/layout';
 import { SidePanel } from '../../common/SidePanel';
@@ -7,6 +8,12 @@ import type { MailMessage } from '../../../types/mailMessage';
 import { MessageView } from './MessageView';
 import { SignDetailsPanel } from './SignDetailsPanel';
 import { beginsGroup, listed, useLetterActions } from './useLetterActions';
+
+/** The letter begins where the texts of all screens do. */
+const Paper = styled(Stacked)(({ theme: { look, palette } }) => ({
+  backgroundColor: palette.background.paper,
+  '&& > *': { paddingLeft: look.size.textStart },
+}));
 
 /** A letter in a tab of its own. */
 export function LetterScreen() {
@@ -18,9 +25,11 @@ export function LetterScreen() {
   if (!letters || !opened) return null;
   return (
     <SideBySide>
-      <Stacked sx={{ backgroundColor: 'background.paper' }}>
+      <Stacked>
         <LetterToolbar letter={opened} />
-        <MessageView letters={letters} hasToolbar />
+        <Paper>
+          <MessageView letters={letters} hasToolbar />
+        </Paper>
       </Stacked>
       {showsDetails && (
         <SidePanel label="Проверка подписи письма">
