@@ -2,6 +2,7 @@ import { isKeyLost } from '../src/backend/dataFolder';
 import { tellHandedOver } from '../src/backend/mail/sending/tellHandedOver';
 import { reportEverywhere } from '../src/backend/report';
 import { PATH_TO_SECRET_KEY } from '../src/constants/paths';
+import { APP_WITH_MAIL } from '../src/constants/build';
 import type { Application } from './Application';
 
 let isTold = false;
@@ -17,7 +18,7 @@ export function tellAtStart({ router }: Application): void {
     reportEverywhere(router.pushToPage, { title, text }, about);
   }
   try {
-    tellHandedOver(router.pushToPage);
+    if (APP_WITH_MAIL) tellHandedOver(router.pushToPage);
   } catch (error) {
     reportEverywhere(router.pushToPage, error, about);
   }

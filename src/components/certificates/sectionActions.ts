@@ -1,4 +1,5 @@
 import { ExternalLink, FileClock, FileInput, FolderSearch, Send } from 'lucide-react';
+import { withMail } from '../../shared/withMail';
 import {
   sendRequest,
   showRequestInFolder,
@@ -24,13 +25,13 @@ export const sectionActions: readonly CertificateAction[] = [
     order: 20,
     run: ([request]) => showRequestInFolder(request!),
   },
-  {
+  ...withMail<CertificateAction>({
     text: 'Отправить',
     icon: Send,
     sections: ['Request'],
     order: 30,
     run: ([request], route) => sendRequest(route, request!),
-  },
+  }),
   {
     text: 'Импорт из файла',
     icon: FileInput,

@@ -1,6 +1,7 @@
 import { RotateCcw, Send, SquarePen, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import { AddressBookType } from '../../constants/addressBooks';
+import { withMail } from '../../shared/withMail';
 import { changeContactsBasketState, deleteContacts } from '../../store/contacts/changeContacts';
 import { CONTACTS_ROUTE, selectContact } from '../../store/contacts/contactLists';
 import type { ContactEntry } from '../../store/contacts/contactsState';
@@ -31,24 +32,24 @@ export function ContactViewScreen() {
     void dispatch(changeContactsBasketState(CONTACTS_ROUTE, [id], isInTheBasket));
     close();
   };
-  const send = {
+  const send = withMail({
     text: 'Отправить контакт',
     icon: <Send size={18} />,
     disabled: contact.type === AddressBookType.LDAP,
     action: () => void dispatch(sendContacts(route, [id])),
-  };
+  });
   const inLists = [
-    {
+    ...withMail({
       text: 'Написать',
       icon: <SquarePen size={18} />,
       disabled: !hasAccount || !contact.email,
       action: () => dispatch(writeToContacts(route, [contact])),
-    },
-    send,
+    }),
+    ...send,
     { text: 'Удалить', icon: <Trash2 size={18} />, action: () => move(true) },
   ];
   const inBasket = [
-    send,
+    ...send,
     { text: 'Удалить навсегда', icon: <Trash2 size={18} />, action: () => setDoomed([contact]) },
     { text: 'Восстановить', icon: <RotateCcw size={18} />, action: () => move(false) },
   ];

@@ -1,5 +1,6 @@
 import { Archive, FolderSearch, PanelRight, Printer, Save, Send, Settings2 } from 'lucide-react';
 import { useState } from 'react';
+import { withMail } from '../../shared/withMail';
 import { chosenRows } from '../../store/chosenRows';
 import { filterJournalEntries, journalRoute } from '../../store/journal/filterJournalEntries';
 import {
@@ -86,7 +87,7 @@ export function JournalToolbar() {
               : journalActions.removeFromListOfCheckedEntries({ index, id: 'all' }),
           ),
       }}
-      actions={isCurrent ? [save, send, print, settings] : [save, send, print]}
+      actions={[save, ...withMail(send), print, ...(isCurrent ? [settings] : [])]}
       more={isCurrent ? [openArchive, reveal] : []}
     >
       {isPrinting && <LoadingOverlay message="Отправка на печать..." />}

@@ -1,5 +1,6 @@
 import FormControlLabel from '@mui/material/FormControlLabel';
 import { useEffect, useRef, useState } from 'react';
+import { APP_WITH_MAIL } from '../../constants/build';
 import type { GlobalOption } from '../../constants/globalOptions';
 import { invokeBackend } from '../../store/requests/invokeBackend';
 import { useAppDispatch } from '../../store/state';
@@ -51,4 +52,6 @@ function CryptoOption({ option }: { readonly option: GlobalOption }) {
 
 /** Switches that hold for the whole workstation from the next operation on. */
 export const AdvancedCryptoOptions = () =>
-  (Object.keys(TEXTS) as GlobalOption[]).map((option) => <CryptoOption key={option} option={option} />);
+  (Object.keys(TEXTS) as GlobalOption[])
+    .filter((option) => APP_WITH_MAIL || option !== 'strictZodeForMail')
+    .map((option) => <CryptoOption key={option} option={option} />);

@@ -1,6 +1,6 @@
 import Box from '@mui/material/Box';
 import Button from '@mui/material/Button';
-import { SUPPORT_MAIL } from '../../constants/build';
+import { APP_WITH_MAIL, SUPPORT_MAIL } from '../../constants/build';
 import { selectChosenAccount } from '../../store/mail/accounts/mailAccountsSlice';
 import { openNewLetter } from '../../store/mail/drafts/openNewLetter';
 import { openExternalLink } from '../../store/requests/openExternalLink';
@@ -38,9 +38,11 @@ export function SystemInfoCard() {
         <Button variant="outlined" onClick={save}>
           Сохранить в файл
         </Button>
-        <Button variant="outlined" onClick={send}>
-          Отправить по почте
-        </Button>
+        {APP_WITH_MAIL && (
+          <Button variant="outlined" onClick={send}>
+            Отправить по почте
+          </Button>
+        )}
       </Box>
     </>
   );

@@ -1,4 +1,5 @@
 import { createSlice, type PayloadAction } from '@reduxjs/toolkit';
+import { APP_WITH_MAIL } from '../../constants/build';
 import type { JournalEntry, JournalSettings } from '../../types/journal';
 import { deleteTabData } from '../deleteTabData';
 import { applySearch, clearSearch } from '../searchActions';
@@ -55,7 +56,7 @@ const initialState: JournalState = {
   isJournalLoading: false,
   searchParams: {
     default: {
-      service: { Почта: true, Контакты: true, Сертификаты: true, Документы: true },
+      service: { ...(APP_WITH_MAIL && { Почта: true }), Контакты: true, Сертификаты: true, Документы: true },
       level: 'all',
       fromDate: 0,
       toDate: 0,

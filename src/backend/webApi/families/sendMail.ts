@@ -1,3 +1,4 @@
+import { APP_WITH_MAIL } from '../../../constants/build';
 import type { LetterOrder } from '../../../types/webApi';
 import { ApiFailure } from '../ApiFailure';
 import { answerService } from '../answerService';
@@ -14,6 +15,7 @@ const STATUS = 'sendMail.status';
 
 /** Has the user finish and send a letter that a service, a program or a link has begun. */
 export async function runSendMail(command: Command): Promise<void> {
+  if (!APP_WITH_MAIL) throw new ApiFailure(PARAMETERS, 'Эта версия программы не отправляет писем');
   const given = await readLetter(command);
   setMethod(command, STATUS);
   const folder = await makeOrderFolder(command);

@@ -12,6 +12,7 @@ import {
 } from 'lucide-react';
 import { useState } from 'react';
 import { AddressBookType } from '../../../constants/addressBooks';
+import { withMail } from '../../../shared/withMail';
 import {
   changeContactsBasketState,
   deleteContacts,
@@ -60,12 +61,12 @@ export function ContactsToolbar() {
     action: () => dispatch(viewContact(chosenIds[0]!)),
   };
   const inLists: readonly MenuAction[] = [
-    {
+    ...withMail({
       text: 'Написать',
       icon: <SquarePen size={18} />,
       disabled: !hasAccount || !chosen.some(({ email }) => email),
       action: () => dispatch(writeToContacts(route, chosen)),
-    },
+    }),
     {
       text: 'В группу',
       icon: <FolderInput size={18} />,
@@ -90,12 +91,12 @@ export function ContactsToolbar() {
       disabled: !canSend,
       action: () => void dispatch(exportContacts(chosenIds)),
     },
-    {
+    ...withMail({
       text: 'Отправить контакт',
       icon: <Send size={18} />,
       disabled: !canSend,
       action: () => void dispatch(sendContacts(route, chosenIds)),
-    },
+    }),
     {
       text: 'Удалить',
       icon: <Trash2 size={18} />,

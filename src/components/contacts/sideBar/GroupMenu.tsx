@@ -1,3 +1,4 @@
+import { withMail } from '../../../shared/withMail';
 import type { NestedGroup } from '../../../store/contacts/contactsState';
 import { openNewContact } from '../../../store/contacts/contactTabs';
 import { writeToGroup } from '../../../store/contacts/writeToContacts';
@@ -20,14 +21,20 @@ export function GroupMenu({ id, name, group, begin, remove }: GroupMenuProps) {
   const addGroup = { text: 'Создать группу', action: () => begin({ kind: 'group', parentId: id }) };
   const addContact = { text: 'Создать контакт', action: () => dispatch(openNewContact({ groupId: id })) };
   const write = { text: 'Написать', action: () => dispatch(writeToGroup({ id, name })) };
-  if (!group) return <MoreActionsMenu list={[addGroup, addContact, write]} />;
+  if (!group) return <MoreActionsMenu list={[addGroup, addContact, ...withMail(write)]} />;
   const edit = {
     text: 'Редактировать',
     action: () => begin({ kind: 'group', id, parentId: group.parentId }),
   };
   return (
     <MoreActionsMenu
-      list={[addGroup, edit, addContact, write, { text: 'Удалить', action: () => remove(group) }]}
+      list={[
+        addGroup,
+        edit,
+        addContact,
+        ...withMail(write),
+        { text: 'Удалить', action: () => remove(group) },
+      ]}
     />
   );
 }

@@ -1,5 +1,6 @@
 import { CirclePlus, FileCheck2, FileOutput, Signature, Trash2 } from 'lucide-react';
 import { useState } from 'react';
+import { withMail } from '../../../shared/withMail';
 import { chooseFiles } from '../../../store/documents/addFiles';
 import { copyToArchive } from '../../../store/documents/archive';
 import { findAttachments } from '../../../store/documents/attachments';
@@ -88,7 +89,7 @@ export function ArchiveToolbar({ shown, selected }: ArchiveToolbarProps) {
             disabled: chosen.length === 0 || areAttachments,
             action: () => setIsAsking(true),
           },
-          send,
+          ...withMail(send),
           reveal,
         ]}
       >

@@ -1,5 +1,6 @@
 import { Archive, FileCheck2, Paperclip, RefreshCw, Signature } from 'lucide-react';
 import { useEffect, useState } from 'react';
+import { APP_WITH_MAIL } from '../../../constants/build';
 import { reloadLocalDocuments } from '../../../store/documents/archive';
 import { reloadAttachedDocuments } from '../../../store/documents/attachments';
 import { documentsActions } from '../../../store/documents/documentsSlice';
@@ -61,6 +62,7 @@ function useHasAttachments(): boolean {
   const [count, setCount] = useState(0);
   useEffect(() => {
     // The worker has told the journal why it cannot count.
+    if (!APP_WITH_MAIL) return;
     invokeBackend('getMailAttachmentsCount').then(setCount, () => {});
   }, []);
   return count > 0;

@@ -1,4 +1,5 @@
 import { Archive, Copy, FileCheck2, FileOutput, ScrollText, Signature } from 'lucide-react';
+import { withMail } from '../../../shared/withMail';
 import { copyToArchive } from '../../../store/documents/archive';
 import { documentsActions } from '../../../store/documents/documentsSlice';
 import { isBundled, type ShownDocuments } from '../../../store/documents/lists';
@@ -71,7 +72,7 @@ export function ResultToolbar({ run: { state, order }, shown, failed }: ResultTo
             },
           ],
         },
-        { ...send, disabled: send.disabled || isRunning },
+        ...withMail({ ...send, disabled: send.disabled || isRunning }),
         {
           text: areAllShown ? 'Скрыть промежуточные' : 'Промежуточные файлы',
           icon: <Copy size={18} />,

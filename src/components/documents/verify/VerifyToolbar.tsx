@@ -1,4 +1,5 @@
 import { Archive, FileCheck2, FileOutput, FilePlus, Monitor, Save, Signature, Trash2 } from 'lucide-react';
+import { withMail } from '../../../shared/withMail';
 import { chooseFiles } from '../../../store/documents/addFiles';
 import { copyToArchive } from '../../../store/documents/archive';
 import { documentsActions } from '../../../store/documents/documentsSlice';
@@ -94,7 +95,7 @@ export function VerifyToolbar({ shown, addFiles }: VerifyToolbarProps) {
           ],
         },
         // The button below has this name, and sends the service what it waits for.
-        ...(isOrdered ? [] : [send]),
+        ...(isOrdered ? [] : withMail(send)),
         {
           text: 'Удалить',
           icon: <Trash2 size={18} />,
