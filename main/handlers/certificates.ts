@@ -1,6 +1,6 @@
-import { DataFormat, pki } from '../../platform/crypto';
+import { pki } from '../../platform/crypto';
 import { convertCertificate } from '../../src/backend/crypto/convertCertificate';
-import { getFileEncoding } from '../../src/backend/crypto/getFileEncoding';
+import { readObjectFile } from '../../src/backend/crypto/readObjectFile';
 import { convertX509ToCertificates } from '../../src/backend/crypto/pkiItems';
 import { failure, messageOf } from '../../src/backend/failure';
 import { cleanFileName } from '../../src/backend/files';
@@ -36,7 +36,7 @@ export function certificateHandlers(app: Application): Handlers<CertificateReque
           startPath: cleanFileName(`${certificate.subjectFriendlyName}.${extension}`),
           filters: [{ name: 'Cертификаты', extensions: [extension] }],
         });
-        if (outFilePath) certStore.exportCertificate({ ...params, outFilePath });
+        if (outFilePath) await certStore.exportCertificate({ ...params, outFilePath });
         const exported = `Экспортирован сертификат ${certificate.issuerFriendlyName}: ${certificate.serial}`;
         tell(operation, outFilePath ? exported : 'Экспорт сертификата отменен');
         return outFilePath !== undefined;
@@ -77,7 +77,7 @@ export function certificateHandlers(app: Application): Handlers<CertificateReque
       return reporting({ functionName: 'loadCertificate', ...about }, async () => {
         const path = await chooseFile(addFromContacts);
         if (!path) return undefined;
-        const certificate = pki.Certificate.load(path, DataFormat[await getFileEncoding(path)]);
+        const certificate = pki.Certificate.import(await readObjectFile(path));
         return (await convertX509ToCertificates([certificate.export().toString('base64')]))?.[0];
       });
     },
@@ -101,7 +101,7 @@ export function certificateHandlers(app: Application): Handlers<CertificateReque
           startPath: 'crl.crl',
           filters: [{ name: 'CRL', extensions: ['crl'] }],
         });
-        if (path) certStore.exportCRL(CRL, path);
+        if (path) await certStore.exportCRL(CRL, path);
         tell(operation, path ? `Экспортирован список отзыва ${path}` : 'Экспорт списка отзыва отменен');
         return path !== undefined;
       });

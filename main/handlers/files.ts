@@ -77,7 +77,7 @@ export function fileHandlers(app: Application): Handlers<FileRequests> {
       const isMany = props?.includes('multiSelections');
       const dialog = {
         title: isMany ? 'Выбор файлов' : 'Выбор файла',
-        startPath: openBaseDir ? PATH_TO_LOG_DIR : userFolder('Downloads'),
+        startPath: openBaseDir ? PATH_TO_LOG_DIR : await userFolder('Downloads'),
         filters: [filterParams],
       };
       const paths = isMany ? await shell.chooseFiles(dialog) : [await shell.chooseFile(dialog)];
@@ -95,7 +95,10 @@ export function fileHandlers(app: Application): Handlers<FileRequests> {
       const about = { service: SERVICE, operation: 'Системная операция' };
       const title = 'Не удалось получить путь';
       return reporting({ functionName: 'chooseFolder', title, ...about }, async () => {
-        const folder = await shell.chooseFolder({ title: 'Выбор папки', startPath: userFolder('Downloads') });
+        const folder = await shell.chooseFolder({
+          title: 'Выбор папки',
+          startPath: await userFolder('Downloads'),
+        });
         if (folder === undefined) return undefined;
         try {
           // On Windows `access` does not look at the rights.

@@ -2,6 +2,7 @@ import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { expect, it, vi } from 'vitest';
+import { contactFunctions } from '../../src/backend/backendDriver/functions/contacts';
 import { openDataFolder } from '../../src/backend/dataFolder';
 import { logger } from '../../src/backend/journal';
 import { dataBase } from '../../src/backend/singletons';
@@ -12,7 +13,11 @@ import { vCardHandlers } from './vCards';
 it('writes cards where the user wants them or for a letter, and reads those of a letter', async () => {
   await openDataFolder();
   const chooseSavePath = vi.fn<(dialog: { startPath?: string }) => Promise<string | undefined>>();
-  const handlers = vCardHandlers({ shell: { chooseSavePath } } as unknown as Application);
+  const router = {
+    callBackendApiFromMain: (name: 'readVCardFile' | 'writeVCardFile', params: never) =>
+      Promise.resolve(contactFunctions[name](params)).catch((error: unknown) => ({ errorMsgs: [error] })),
+  };
+  const handlers = vCardHandlers({ shell: { chooseSavePath }, router } as unknown as Application);
   const told = vi.spyOn(logger, 'info');
   const titles = () => told.mock.calls.splice(0).map(([record]) => record.title);
   dataBase.saveLocalContacts([{ name: '../Анна' }, { email: 'olga@x', emailArr: [{ value: 'olga@x' }] }]);
@@ -46,8 +51,8 @@ it('writes cards where the user wants them or for a letter, and reads those of a
   const { errorMsgs } = await handlers.importFromvCard({ ...request, path: '1/a.vcf' });
   const title = 'Импортировано 2 контакта из 2.\r\nНайдено 1 контакт со схожими данными.';
   expect([titles(), errorMsgs]).toMatchObject([[title], [{ title, service: 'Почта' }]]);
-  await expect(handlers.importFromvCard({ ...request, path: '../db/a.vcf' })).rejects.toMatchObject({
-    title: 'Не удалось импортировать контакт',
-  });
+  await expect(handlers.importFromvCard({ ...request, path: '../db/a.vcf' })).rejects.toMatchObject([
+    { title: 'Не удалось импортировать контакт' },
+  ]);
   await expect(handlers.exportvCard({ ids: ['99.local'] })).rejects.toMatchObject({ service: 'Контакты' });
 });

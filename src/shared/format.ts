@@ -17,6 +17,10 @@ export function getDeclination(number: number, [one, few, many]: readonly [strin
   return last >= 2 && last <= 4 ? few : many;
 }
 
+/** "2 контакта" */
+export const countedContacts = (number: number): string =>
+  `${number} ${getDeclination(number, ['контакт', 'контакта', 'контактов'])}`;
+
 /** Time until `expTime` (milliseconds since 1970): "2 дня", "23 часа", or nothing when it has passed. */
 export function getTimeLeftString(expTime: number, now = Date.now()): string {
   const left = expTime - now;

@@ -1,10 +1,10 @@
-import { readObjects, readSmallFile } from '../x509/pem';
+import { readObjects } from '../x509/pem';
 import { Certificate } from './certificate';
 import { CRL } from './crl';
 
-/** The certificates and revocation lists of a file in their order; keys and requests between them are passed over. */
-export const loadObjects = (path: string): (Certificate | CRL)[] =>
-  readObjects(readSmallFile(path)).flatMap(({ der }) => {
+/** The certificates and revocation lists in a file's bytes, in their order; keys and requests between them are passed over. */
+export const loadObjects = (bytes: Uint8Array): (Certificate | CRL)[] =>
+  readObjects(bytes).flatMap(({ der }) => {
     for (const kind of [Certificate, CRL]) {
       try {
         return [kind.import(der)];

@@ -20,8 +20,18 @@ export class PKCS12 extends BaseObject<Pkcs12Handle> {
     return file;
   }
 
+  static import(bytes: Uint8Array): PKCS12 {
+    const file = new PKCS12();
+    file.import(bytes);
+    return file;
+  }
+
   load(path: string): void {
-    const der = toDer(readSmallFile(path));
+    this.import(readSmallFile(path));
+  }
+
+  import(bytes: Uint8Array): void {
+    const der = toDer(bytes);
     expectPkcs12(der);
     this.handle.der = der;
   }

@@ -72,12 +72,13 @@ export function startServices(options: ShellOptions, isHeadless: boolean): Syste
 
 /** A folder to begin in and a proposed name, from one path whose last part may or may not exist. */
 async function startPlace({ kind, startPath }: Dialog): Promise<{ folder: string; name: string }> {
-  if (!startPath) return { folder: userFolder('Documents'), name: '' };
+  if (!startPath) return { folder: await userFolder('Documents'), name: '' };
   const isFolder = async (path: string): Promise<boolean> =>
     (await stat(path).catch(() => undefined))?.isDirectory() ?? false;
   const full = resolve(startPath);
   if (await isFolder(full)) return { folder: full, name: '' };
   const isBareName = basename(startPath) === startPath;
-  const folder = !isBareName && (await isFolder(dirname(full))) ? dirname(full) : userFolder('Documents');
+  const folder =
+    !isBareName && (await isFolder(dirname(full))) ? dirname(full) : await userFolder('Documents');
   return { folder, name: kind === 'save' ? basename(startPath) : '' };
 }

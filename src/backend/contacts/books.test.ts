@@ -1,4 +1,4 @@
-import { writeFileSync } from 'node:fs';
+import { readFileSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { encode } from 'iconv-lite';
@@ -10,7 +10,7 @@ import { describeCertificate } from '../crypto/pkiItems';
 import { openDataFolder } from '../dataFolder';
 import { certStore, dataBase } from '../singletons';
 import { getContactsGroupArr, mergeContacts } from './duplicates';
-import { addressBookTovCard, cardOfContact, fileNameOf, writeVCards } from './exportContacts';
+import { cardOfContact, exportContacts, fileNameOf } from './exportContacts';
 import { vCardToLocalContacts } from './importContacts';
 
 let certificate: PkiItem;
@@ -75,11 +75,12 @@ it('brings an address book back from its file: people with all that they have, i
   save({ name: 'Без адреса' }, book);
   save({ name: 'Без идентификатора' }, outer);
   save({ name: 'Удалённый', UID: 'gone', isInTheBasket: true }, outer);
-  const file = writeVCards(addressBookTovCard(book));
-  expect(file).not.toContain('gone');
+  const path = join(tmpdir(), 'book.vcf');
+  expect(await exportContacts({ path, bookId: book })).toBe(6);
+  expect(readFileSync(path, 'utf8')).not.toContain('gone');
 
   const other = dataBase.createAddressBook('Копия');
-  const result = await importText(file, other);
+  const result = await vCardToLocalContacts(path, other);
   expect(treeOf(other)).toEqual([
     'Без адреса',
     { Отдел: ['Без идентификатора', { Бюро: ['Анна', { Пустая: [] }] }] },

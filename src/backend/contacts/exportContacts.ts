@@ -1,3 +1,4 @@
+import { setImmediate as nextTurn } from 'node:timers/promises';
 import { componentsOf, propertiesOf, textOf, type VCard } from '../../../platform/vcard/VCard';
 import { readVCards } from '../../../platform/vcard/readVCards';
 import { writeVCard } from '../../../platform/vcard/writeVCard';
@@ -6,12 +7,41 @@ import { contactRowId, contactType } from '../../shared/contactIds';
 import { toLocalContact } from '../../shared/localContacts';
 import { uuidv4 } from '../../shared/uuidv4';
 import type { LocalContact } from '../../types/contacts';
+import type { VCardExport } from '../../types/messages';
+import { replaceFile } from '../files';
 import { dataBase } from '../singletons';
 import { groupCard } from './cards/groupCards';
 import { cardOf } from './cards/localContactsTovCard';
 
-/** The content of a file of cards. */
-export const writeVCards = (cards: readonly VCard[]): string => cards.map(writeVCard).join('\r\n');
+/** Writes a file of cards; gives how many there are. */
+export async function exportContacts({
+  path,
+  bookId,
+  ids = [],
+  contacts = [],
+  isOwn,
+}: VCardExport): Promise<number> {
+  const cards = [
+    ...(bookId === undefined ? [] : addressBookTovCard(bookId)),
+    ...ids.map((id) => () => cardOfContact(id)),
+    ...contacts.map((contact) => () => cardOf(contact)),
+  ];
+  await replaceFile(path, writeVCards(cards), isOwn ? 0o600 : 0o666);
+  return cards.length;
+}
+
+/** A card that is made when its turn has come: all at once, those of thousands would hold others up. */
+type LateCard = () => VCard;
+
+const AT_ONCE = 100;
+
+/** The content of a file of cards, piece by piece. */
+async function* writeVCards(cards: readonly LateCard[]): AsyncGenerator<string> {
+  for (let start = 0; start < cards.length; start += AT_ONCE, await nextTurn()) {
+    const texts = cards.slice(start, start + AT_ONCE).map((card) => writeVCard(card()));
+    yield (start > 0 ? '\r\n' : '') + texts.join('\r\n');
+  }
+}
 
 /** The card of a stored contact of any source. In a CardDAV account it has one, which holds more than it shows. */
 export function cardOfContact(id: number | string): VCard {
@@ -35,16 +65,19 @@ export function fileNameOf(card: VCard): string {
 }
 
 /** The cards of an address book: its own contacts first, then group by group down the tree. */
-export function addressBookTovCard(id: number): VCard[] {
+function addressBookTovCard(id: number): LateCard[] {
   dataBase.getLocalAddressBookById(id);
-  return [...contactsIn(id).map(cardOf), ...buildTree(id)];
+  return [...lateCards(contactsIn(id)), ...buildTree(id)];
 }
 
-const buildTree = (parentId: number): VCard[] =>
+const lateCards = (contacts: readonly LocalContact[]): LateCard[] =>
+  contacts.map((contact) => () => cardOf(contact));
+
+const buildTree = (parentId: number): LateCard[] =>
   dataBase.getChildGroups(parentId).flatMap(({ id, name, UID }) => {
     const contacts = contactsIn(id);
     const members = [...contacts, ...dataBase.getChildGroups(id)].map((member) => member.UID!);
-    return [...contacts.map(cardOf), groupCard(UID, name, members), ...buildTree(id)];
+    return [...lateCards(contacts), () => groupCard(UID, name, members), ...buildTree(id)];
   });
 
 /** Without an identifier a contact could not be named as a member of its group. */

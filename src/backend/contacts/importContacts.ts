@@ -1,4 +1,5 @@
 import { readFile } from 'node:fs/promises';
+import { setImmediate as nextTurn } from 'node:timers/promises';
 import { propertiesOf, textOf, type VCard } from '../../../platform/vcard/VCard';
 import { readVCards } from '../../../platform/vcard/readVCards';
 import { groupByKey } from '../../shared/lists';
@@ -13,9 +14,13 @@ import { getContactsGroupArr } from './duplicates';
 /** Puts the contacts of a file into a local address book, in the groups that the file names: all of them or none. */
 export async function vCardToLocalContacts(path: string, bookId: number): Promise<VCardImportResult> {
   const cards = readVCards(await readFile(path));
+  // Each step takes long with thousands of contacts: others get their turn in between.
+  await nextTurn();
   const people = cards.filter((card) => !isGroupCard(card));
   const contacts = (await convertVcardToLocalContacts(people)).filter(isAnybody);
+  await nextTurn();
   dataBase.transaction(() => storeTree(contacts, cards.filter(isGroupCard), bookId));
+  await nextTurn();
   const addresses = new Set(contacts.flatMap(({ emailArr }) => emailArr!.map(({ value }) => value)));
   return {
     numberImportContactSuccess: contacts.length,

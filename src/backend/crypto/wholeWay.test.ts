@@ -82,7 +82,7 @@ async function settleIn(name: string, algorithm: string) {
     password: 'Щит',
     outFilePath: at('own.pfx'),
   };
-  store.exportCertificate(exported);
+  await store.exportCertificate(exported);
   const pem = at(`${name}.pem`);
   openssl(['pkcs12', '-in', at('own.pfx'), '-passin', 'pass:Щит', '-nodes', '-out', pem]);
   return { name, comeHere, store, item: item!, certificate, pem };

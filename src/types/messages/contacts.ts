@@ -81,7 +81,25 @@ export interface VCardImportRequest {
   readonly fullRoute: string;
 }
 
+/** Contacts on their way to a file. */
+export interface VCardExport {
+  readonly path: string;
+  /** An address book with all its groups. */
+  readonly bookId?: number;
+  /** Stored contacts of any source. */
+  readonly ids?: readonly (number | string)[];
+  /** Those that are not stored. */
+  readonly contacts?: readonly LocalContact[];
+  /** The file is for nobody else on this computer. */
+  readonly isOwn?: boolean;
+}
+
 export interface ContactWorkerFunctions {
+  /** What the main process answers to `importFromvCard`: thousands of contacts would hold it up. */
+  readVCardFile(request: VCardImportRequest): Required<ServiceResult<VCardImportResult>>;
+  /** Gives how many there are. */
+  writeVCardFile(order: VCardExport): number;
+
   /** Which columns the table of contacts shows, and how. */
   saveContactsColumnsSettings(columns: readonly unknown[]): ServiceResult<void>;
 

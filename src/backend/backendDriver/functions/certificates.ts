@@ -1,6 +1,5 @@
 import { askAuthoritiesAnew } from '../../../../platform/crypto';
 import type { CertificateWorkerFunctions, WorkerHandlers } from '../../../types/messages';
-import type { ErrorMsg } from '../../../types/errors';
 import type { PkiItem } from '../../../types/pkiItem';
 import {
   friendlyNameOf,
@@ -49,16 +48,18 @@ export const certificateFunctions: WorkerHandlers<CertificateWorkerFunctions> = 
     const operation = 'Создание сертификата';
     const { containerName = '' } = params.CRKeyParametres;
     let isContainerTaken = false;
-    const uncopied: ErrorMsg[] = [];
-    const { data: cert, errorMsgs = [] } = await resultOf({ service, operation }, () => {
+    const { data: made, errorMsgs = [] } = await resultOf({ service, operation }, () => {
       isContainerTaken = certStore.isContainerTaken(containerName);
-      const made = certStore.certificateRequest(params, (failure) => uncopied.push(failure));
-      tell(operation, `Cоздан сертификат ${made.issuerFriendlyName}`);
-      return describeCertificate(made);
+      const certificate = certStore.certificateRequest(params);
+      tell(operation, `Cоздан сертификат ${certificate.issuerFriendlyName}`);
+      return certificate;
     });
-    if (!cert) return { result: { errorMsgs, isContainerTaken } };
-    const failures = reportAll(uncopied, { service, operation });
-    return { result: { cert, ...(failures.length > 0 && { errorMsgs: failures }) } };
+    if (!made) return { result: { errorMsgs, isContainerTaken } };
+    const cert = describeCertificate(made);
+    const { CRSavePath: folder, selfSigned } = params;
+    if (!folder || selfSigned) return { result: { cert } };
+    const copied = await resultOf({ service, operation }, () => certStore.copyRequest(made, folder));
+    return { result: { cert, ...(copied.errorMsgs && { errorMsgs: copied.errorMsgs }) } };
   },
 
   addCertToAddressBook: async (item) => {

@@ -1,6 +1,9 @@
+import { isAbsolute } from 'node:path';
 import { SyncOrder } from '../../../constants/addressBooks';
+import { DEFAULT_ATTACHMENTS_DIR } from '../../../constants/paths';
 import { contactRowId } from '../../../shared/contactIds';
-import type { CardDavAccount } from '../../../types/contacts';
+import { countedContacts } from '../../../shared/format';
+import type { CardDavAccount, VCardImportResult } from '../../../types/contacts';
 import type { ErrorMsg } from '../../../types/errors';
 import type { Answer, ContactWorkerFunctions, WorkerHandlers } from '../../../types/messages';
 import {
@@ -9,8 +12,12 @@ import {
   updateContactToCardDav,
 } from '../../contacts/cardDav/saveToCardDav';
 import { openAccount, synchronizeFromCardDav } from '../../contacts/cardDav/synchronizeFromCardDav';
+import { exportContacts } from '../../contacts/exportContacts';
+import { vCardToLocalContacts } from '../../contacts/importContacts';
 import { synchronizeWithLdap } from '../../contacts/ldap/synchronizeWithLdap';
 import { failure } from '../../failure';
+import { joinInside } from '../../files';
+import { logger } from '../../journal';
 import { reporting, resultOf } from '../../report';
 import { dataBase } from '../../singletons';
 import { sendMessageToRenderer } from '../../channel/workerMessages';
@@ -67,7 +74,28 @@ const DELETING = [
   'Удаление контатков cardDav',
 ] as const;
 
+const IMPORTING = ['Не удалось импортировать контакт', 'vCardToLocalContacts', 'Импорт контактов'] as const;
+
 export const contactFunctions: WorkerHandlers<ContactWorkerFunctions> = {
+  readVCardFile: ({ path, id, isAttachFile, fullRoute }) =>
+    answering(IMPORTING, async () => {
+      const isStored = isAttachFile && !isAbsolute(path);
+      const data = await vCardToLocalContacts(
+        isStored ? joinInside(DEFAULT_ATTACHMENTS_DIR, path) : path,
+        id,
+      );
+      const notice = importNotice(data, fullRoute.startsWith('/contacts') ? service : 'Почта');
+      if (data.numberImportContactSuccess > 0) logger.info(notice);
+      return { data, errorMsgs: [notice] };
+    }),
+
+  writeVCardFile: (order) => {
+    const isBook = order.bookId !== undefined;
+    const title = `Не удалось экспортировать ${isBook ? 'адресную книгу' : 'контакты'}`;
+    const operation = `Экспорт ${isBook ? 'адресной книги' : 'контакта'}`;
+    return answering([title, 'exportContacts', operation], () => exportContacts(order));
+  },
+
   saveContactsColumnsSettings: async (columns) => {
     const place = { service, operation: 'Сохранение настроек таблицы в БД' };
     return { result: await resultOf(place, () => dataBase.setContactsColumnsSettings(columns)) };
@@ -121,6 +149,16 @@ export const contactFunctions: WorkerHandlers<ContactWorkerFunctions> = {
   cardDavContactsChangeBasketState: (contacts) =>
     answering(MOVING_TO_BASKET, () => dataBase.cardDavContactsChangeBasketState(contacts)),
 };
+
+function importNotice(
+  { numberImportContactSuccess, numberImportContactTotal, arrMatchedMails }: VCardImportResult,
+  section: string,
+): ErrorMsg {
+  const title = `Импортировано ${countedContacts(numberImportContactSuccess)} из ${numberImportContactTotal}.`;
+  const similar = arrMatchedMails.reduce((sum, { length }) => sum + length - 1, 0);
+  const more = similar > 0 ? `\r\nНайдено ${countedContacts(similar)} со схожими данными.` : '';
+  return failure({ title: title + more, service: section, operation: 'Импорт контактов' });
+}
 
 const onlySends = ({ name }: CardDavAccount): ErrorMsg =>
   failure({

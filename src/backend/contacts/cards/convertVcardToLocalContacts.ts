@@ -1,3 +1,4 @@
+import { setImmediate as nextTurn } from 'node:timers/promises';
 import { componentsOf, propertiesOf, textOf, type VCard } from '../../../../platform/vcard/VCard';
 import type { ContactValue, LocalContact } from '../../../types/contacts';
 import { uidOf } from './groupCards';
@@ -9,15 +10,25 @@ interface ReadContact {
   readonly unread: readonly string[];
 }
 
+/** How many cards are read before others get their turn. */
+const AT_ONCE = 100;
+
 /** The contacts of cards, in their order. Groups are cards too: the caller takes them out first. */
 export async function readContacts(cards: readonly VCard[]): Promise<ReadContact[]> {
   const fetchCertificate = certificateFetcher();
-  return Promise.all(
-    cards.map(async (card) => {
-      const { certificates, unread } = await readCertificates(card, fetchCertificate);
-      return { contact: { ...contactOf(card), ...(certificates.length > 0 && { certificates }) }, unread };
-    }),
-  );
+  const read = async (card: VCard): Promise<ReadContact> => {
+    const { certificates, unread } = await readCertificates(card, fetchCertificate);
+    return { contact: { ...contactOf(card), ...(certificates.length > 0 && { certificates }) }, unread };
+  };
+  const contacts: Promise<ReadContact>[] = [];
+  for (const [index, card] of cards.entries()) {
+    if (index % AT_ONCE === AT_ONCE - 1) await nextTurn();
+    const contact = read(card);
+    // Its failure is met below.
+    contact.catch(() => {});
+    contacts.push(contact);
+  }
+  return Promise.all(contacts);
 }
 
 export const convertVcardToLocalContacts = async (cards: readonly VCard[]): Promise<LocalContact[]> =>

@@ -3,6 +3,7 @@ import { type AddressInfo, connect } from 'node:net';
 import { createServer } from 'node:tls';
 import { Attribute, Change, Client } from 'ldapts';
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import { writeVCard } from '../../../../platform/vcard/writeVCard';
 import { pki } from '../../../../platform/crypto';
 import { TestAuthority } from '../../../../platform/crypto/test/openssl';
 import { closeServers, serveBytes } from '../../../../platform/http/test/servers';
@@ -11,7 +12,7 @@ import type { LdapProfile } from '../../../types/contacts';
 import { openDataFolder } from '../../dataFolder';
 import { logger } from '../../journal';
 import { certStore, dataBase } from '../../singletons';
-import { cardOfContact, writeVCards } from '../exportContacts';
+import { cardOfContact } from '../exportContacts';
 import { directoryUrl } from './Directory';
 import { calculateNearestUpdate, synchronizeAllLdapProfiles } from './LdapProfilesAutoSynchronizer';
 import { pathFromDn } from './paths';
@@ -86,7 +87,7 @@ it('copies the people of a directory, and later those who have changed', async (
     emailArr: [{ value: 'anna@x.ru' }, { value: 'a@x.ru' }],
     certificates: [{ x509: Buffer.from(CERTIFICATE).toString('base64') }],
   });
-  expect(writeVCards([cardOfContact(anna.id)])).toContain('EMAIL:a@x.ru\r\n');
+  expect(writeVCard(cardOfContact(anna.id))).toContain('EMAIL:a@x.ru\r\n');
   expect(dataBase.rows('SELECT name, parent FROM tblLdapFolders').at(-1)).toEqual({
     name: 'ou=Отдел А\\2FБ',
     parent: 'dc=ru/dc=office',

@@ -66,7 +66,7 @@ describe.each(['zode2012-256', 'zode2012-512'])('a certificate for a new key of 
   it('is requested, issued and bound to its key', async () => {
     trustWorld(world);
     const copies = mkdtempSync(join(folder, 'copies'));
-    store.certificateRequest({ ...aRequest({ algorithm }), CRSavePath: copies });
+    await store.copyRequest(store.certificateRequest(aRequest({ algorithm })), copies);
     const [listed] = store.find({ category: ['Request'] });
     const name = requestFileName(listed!);
     expect(name).toMatch(
@@ -118,7 +118,7 @@ describe.each(['zode2012-256', 'zode2012-512'])('a certificate for a new key of 
 
 it('keeps a key until the last certificate for it is given up', async () => {
   const copies = mkdtempSync(join(folder, 'copies'));
-  store.certificateRequest({ ...aRequest(), CRSavePath: copies });
+  await store.copyRequest(store.certificateRequest(aRequest()), copies);
   const request = readFileSync(join(copies, readdirSync(copies)[0]!));
   for (const name of ['old.cer', 'renewed.cer', 'old.cer']) {
     const path = join(folder, name);
@@ -226,14 +226,14 @@ it('tells the place of a key from its name, whatever stands in that', async () =
 });
 
 it('makes no request for nobody, and keeps one whose copy cannot be saved', async () => {
-  const CRSavePath = join(folder, 'no such folder');
+  const noFolder = join(folder, 'no such folder');
   for (const [certificateRequests, text, made] of [
     [{ '2_5_4_3': ' ', '2_5_4_6': '' }, 'Не указано имя владельца сертификата', []],
-    [aRequest().certificateRequests, `Запрос создан, но не сохранён в папке ${CRSavePath}`, ['Request']],
+    [aRequest().certificateRequests, `Запрос создан, но не сохранён в папке ${noFolder}`, ['Request']],
   ] as const) {
-    expect(() => store.certificateRequest({ ...aRequest(), certificateRequests, CRSavePath })).toThrow(
-      expect.objectContaining({ text: expect.stringContaining(text) as string }),
-    );
+    const making = async () =>
+      store.copyRequest(store.certificateRequest({ ...aRequest(), certificateRequests }), noFolder);
+    await expect(making()).rejects.toMatchObject({ text: expect.stringContaining(text) as string });
     expect(store.items.map(({ category }) => category)).toEqual(made);
     expect(loadAllContainers()).toHaveLength(made.length);
   }
@@ -346,12 +346,12 @@ describe('a PKCS#12 file', () => {
     expect(store.getStatusExportablePrivateKey(ivan!)).toBe(true);
     const outFilePath = join(folder, 'out.pfx');
     const order = { certificate: ivan!, exportPrivateKey: true, outFilePath };
-    expect(() => store.exportCertificate({ ...order, password: '' })).toThrow(
-      expect.objectContaining({ title: 'Не удалось экспортировать сертификат ' }),
-    );
+    await expect(store.exportCertificate({ ...order, password: '' })).rejects.toMatchObject({
+      title: 'Не удалось экспортировать сертификат ',
+    });
     expect(readdirSync(folder)).not.toContain('out.pfx');
-    expect(store.exportCertificate({ ...order, outFilePath: undefined })).toBe(true);
-    store.exportCertificate({ ...order, password: 'Щит' });
+    expect(await store.exportCertificate({ ...order, outFilePath: undefined })).toBe(true);
+    await store.exportCertificate({ ...order, password: 'Щит' });
     const opened = openssl(['pkcs12', '-in', outFilePath, '-nodes', '-passin', 'pass:Щит']).toString();
     expect(opened).toContain('BEGIN PRIVATE KEY');
 
@@ -374,7 +374,7 @@ it('keeps revocation lists with their state, and lets them go again', async () =
   const list = listed.data.find((item) => item.issuerName === issuerName && item.type === 'CRL')!;
   expect(list).toMatchObject({ category: 'CA', statusCRL: true });
   expect(listed.data[0]).toMatchObject({ isSelfSigned: true, eku: [] });
-  store.exportCRL(list, join(folder, 'out.crl'));
+  await store.exportCRL(list, join(folder, 'out.crl'));
   expect(readFileSync(join(folder, 'out.crl')).equals(world.revocationLists[0]!)).toBe(true);
   expect(() => store.removeCRL({ ...list, provider: undefined })).toThrow(
     expect.objectContaining({ text: 'removeCRL: Неизвестный провайдер' }),
@@ -397,7 +397,7 @@ it('goes on without the provider, with an empty store', async () => {
   const without = new (await import('./CertStore')).CertStore();
   expect(await without.getItems()).toEqual({ data: [], errorMsgs: [] });
   const item: PkiItem = { x509: Buffer.from(world.ivan.certificate).toString('base64') };
-  expect(without.exportCertificate({ certificate: item })).toBe(true);
+  expect(await without.exportCertificate({ certificate: item })).toBe(true);
   expect(without.getStatusExportablePrivateKey(item)).toBe(false);
   expect(() => without.certInfoToPem(item)).toThrow('CSP is not available');
   await expect(without.importCertificate({ path: world.ivan.certificateFile })).rejects.toMatchObject({

@@ -10,12 +10,13 @@ import type {
 import type { ErrorMsg, ServiceResult } from '../../../types/errors';
 import type { PkiItem, StoreCategory } from '../../../types/pkiItem';
 import { asErrorMsg, failure, messageOf } from '../../failure';
+import { replaceFile } from '../../files';
 import { containerOfRemoved, friendlyNameOf } from '../keyContainers';
 import { convertCertificateToPkiItem, textOf, x509toObject } from '../pkiItems';
 import { expectProvider, PROVIDER_TYPE } from '../provider';
-import { certificateRequest } from './certificateRequest';
+import { certificateRequest, copyRequest } from './certificateRequest';
 import { importCertificate } from './importCertificate';
-import { reported } from './reported';
+import { reported, reportedLater } from './reported';
 
 const { Csp } = utils;
 
@@ -166,11 +167,12 @@ export class CertStore {
     return Csp.enumContainers(PROVIDER_TYPE).some(({ container }) => container === name.trim());
   }
 
-  certificateRequest(
-    params: CertificateRequestParams,
-    tellUncopied?: (failure: ErrorMsg) => void,
-  ): pki.Certificate {
-    return certificateRequest(this, params, tellUncopied);
+  certificateRequest(params: CertificateRequestParams): pki.Certificate {
+    return certificateRequest(this, params);
+  }
+
+  copyRequest(certificate: pki.Certificate, folder: string): Promise<void> {
+    return copyRequest(certificate, folder);
   }
 
   /** Opens the system's own dialog; false where the system has none. */
@@ -179,16 +181,20 @@ export class CertStore {
   }
 
   /** Gives true, and writes nothing, when there is no path: the user has cancelled the dialog. */
-  exportCertificate(params: CertificateExportParams & { readonly outFilePath?: string }): true | undefined {
+  async exportCertificate(
+    params: CertificateExportParams & { readonly outFilePath?: string },
+  ): Promise<true | undefined> {
     const { certificate, encodingType, exportPrivateKey, password, outFilePath } = params;
     if (!outFilePath) return true;
     const operation = { title: 'Не удалось экспортировать сертификат ', operation: 'Экспорт сертификата' };
-    return reported('exportCertificate', operation, () => {
+    return reportedLater('exportCertificate', operation, async () => {
       const found = this.getCertificate(certificate);
       if (!exportPrivateKey) {
-        found.save(outFilePath, encodingType === 'BASE-64' ? DataFormat.PEM : DataFormat.DER);
+        const format = encodingType === 'BASE-64' ? DataFormat.PEM : DataFormat.DER;
+        await replaceFile(outFilePath, found.export(format), 0o666);
       } else if (password) {
-        Csp.certToPkcs12(found, true, password).save(outFilePath);
+        // Nobody but the owner reads a private key.
+        await replaceFile(outFilePath, Csp.certToPkcs12(found, true, password).der);
       } else {
         throw new Error('Не задан пароль для закрытого ключа');
       }
@@ -196,10 +202,11 @@ export class CertStore {
     });
   }
 
-  exportCRL(list: PkiItem, outFilePath: string): void {
-    reported('exportCRL', { title: 'Не удалось экспортировать CRL ', operation: 'Экспорт CRL' }, () => {
-      this.getPkiObject(list).save(outFilePath, DataFormat.DER);
-    });
+  async exportCRL(list: PkiItem, outFilePath: string): Promise<void> {
+    const operation = { title: 'Не удалось экспортировать CRL ', operation: 'Экспорт CRL' };
+    await reportedLater('exportCRL', operation, () =>
+      replaceFile(outFilePath, this.getPkiObject(list).export(), 0o666),
+    );
   }
 
   addCertToStore(certificate: pki.Certificate, category: StoreCategory): true {

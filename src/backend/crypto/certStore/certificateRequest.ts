@@ -1,4 +1,5 @@
 import { existsSync } from 'node:fs';
+import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { pki, utils } from '../../../../platform/crypto';
 import { oidByDescription } from '../../../constants/certificateNames';
@@ -10,10 +11,10 @@ import type {
   ExtendedKeyUsageName,
   KeyUsageName,
 } from '../../../types/certificates';
-import type { ErrorMsg } from '../../../types/errors';
 import { randomSerial } from '../../converters';
 import { failure, messageOf } from '../../failure';
-import { beforeLastExtension } from '../../files';
+import { beforeLastExtension, writeNewFile } from '../../files';
+import { findRequestFile } from '../findRequestFile';
 import { expectProvider, PROVIDER_NAME, PROVIDER_TYPE } from '../provider';
 import type { CertStore } from './CertStore';
 import { reported } from './reported';
@@ -26,34 +27,30 @@ const SELF_SIGNED_SECONDS = 365 * 24 * 60 * 60;
 
 /**
  * Makes a key pair in a new container, and with it a request to an authority or a certificate that signs itself. Gives
- * that certificate, or the short-lived one under which the store lists the request. `tellUncopied` hears why a finished
- * request could not be copied to the user's folder; without it, that is a failure like any other.
+ * that certificate, or the short-lived one under which the store lists the request. The user's folder gets its copy from
+ * `copyRequest`.
  */
-export function certificateRequest(
-  certStore: CertStore,
-  params: CertificateRequestParams,
-  tellUncopied?: (failure: ErrorMsg) => void,
-): pki.Certificate {
+export function certificateRequest(certStore: CertStore, params: CertificateRequestParams): pki.Certificate {
   const operation = { title: 'Не удалось создать сертификат ', operation: 'Создание сертификата' };
   return reported('certificateRequest', operation, () => {
     expectProvider();
     const request = aRequest(params);
-    const certificate = withNewKey(certStore, request.containerName, () =>
+    return withNewKey(certStore, request.containerName, () =>
       params.selfSigned ? installSelfSigned(certStore, request) : saveRequest(certStore, request),
     );
-    const folder = params.CRSavePath;
-    if (folder && !params.selfSigned) {
-      try {
-        saveIn(folder, request, certificate);
-      } catch (cause) {
-        // The key is made and the request is listed: nobody has to begin anew.
-        const text = `Запрос создан, но не сохранён в папке ${folder}: ${messageOf(cause)}`;
-        if (!tellUncopied) throw new Error(text, { cause });
-        tellUncopied(failure({ title: 'Не удалось сохранить копию запроса', text }));
-      }
-    }
-    return certificate;
   });
+}
+
+/** Puts the file of a request, by the certificate under which it is listed, into a folder as well. */
+export async function copyRequest(certificate: pki.Certificate, folder: string): Promise<void> {
+  try {
+    const request = await readFile(await findRequestFile(certificate));
+    await writeNewFile(join(folder, requestFileName(certificate)), request, beforeLastExtension);
+  } catch (cause) {
+    // The key is made and the request is listed: nobody has to begin anew.
+    const text = `Запрос создан, но не сохранён в папке ${folder}: ${messageOf(cause)}`;
+    throw failure({ title: 'Не удалось сохранить копию запроса', text });
+  }
 }
 
 /** A key that nobody has heard of is not left behind: the next try may use the same name. */
@@ -88,13 +85,10 @@ function aRequest({ certificateRequests, CRKeyParametres: key }: CertificateRequ
 
 function saveRequest(certStore: CertStore, request: pki.CertificationRequest): pki.Certificate {
   const certificate = request.toCertificate(REQUEST_SECONDS, String(randomSerial()));
-  saveIn(DEFAULT_REQUESTS_DIR, request, certificate);
+  request.save(freePath(join(DEFAULT_REQUESTS_DIR, requestFileName(certificate))));
   certStore.add(certificate, 'Request');
   return certificate;
 }
-
-const saveIn = (folder: string, request: pki.CertificationRequest, certificate: pki.Certificate): void =>
-  request.save(freePath(join(folder, requestFileName(certificate))));
 
 function freePath(path: string): string {
   let count = 0;

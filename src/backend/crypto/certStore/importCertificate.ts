@@ -1,6 +1,6 @@
-import { open, stat } from 'node:fs/promises';
+import { stat } from 'node:fs/promises';
 import { extname } from 'node:path';
-import { DataFormat, pki, utils, WrongPasswordError } from '../../../../platform/crypto';
+import { pki, utils, WrongPasswordError } from '../../../../platform/crypto';
 import type {
   BestStore,
   CertificateImportParams,
@@ -9,9 +9,9 @@ import type {
 } from '../../../types/certificates';
 import type { StoreCategory } from '../../../types/pkiItem';
 import { failure, messageOf } from '../../failure';
-import { getFileEncoding } from '../getFileEncoding';
 import { categoryOf } from '../pkiItems';
 import { expectProvider, PROVIDER_TYPE } from '../provider';
+import { readObjectFile } from '../readObjectFile';
 import type { CertStore } from './CertStore';
 
 const { Csp } = utils;
@@ -23,14 +23,17 @@ export async function importCertificate(
 ): Promise<CertificateImportResult> {
   let subject = 'сертификат';
   try {
-    const file = await getFileType(path);
-    if (file instanceof pki.Certificate) return importCertificates(certStore, { path, ...choice });
+    expectProvider();
+    // A folder can be opened like a file, but not read.
+    const bytes = (await stat(path)).isDirectory() ? new Uint8Array() : await readObjectFile(path);
+    const file = getFileType(bytes);
+    if (file instanceof pki.Certificate) return importCertificates(certStore, bytes, { path, ...choice });
     if (file instanceof pki.CRL) {
       subject = 'список отзыва';
-      const [first, ...others] = placeAll(certStore, pki.loadObjects(path));
+      const [first, ...others] = placeAll(certStore, pki.loadObjects(bytes));
       return { success: true, ...first!, ...(others.length > 0 && { others }) };
     }
-    if (!file) throw new Error((await isDamaged(path)) ? 'Файл повреждён' : UNKNOWN_FORMAT);
+    if (!file) throw new Error(isDamaged(bytes, path) ? 'Файл повреждён' : UNKNOWN_FORMAT);
     return importPkcs12(file, path, password);
   } catch (error) {
     throw failure({
@@ -46,14 +49,10 @@ const UNKNOWN_FORMAT =
   'Неизвестный формат файла. Импортировать можно сертификаты (.cer, .crt, .pem), списки отзыва (.crl) и контейнеры PKCS#12 (.pfx, .p12)';
 
 /** What the file holds first, told by its contents; nothing when it is none of the three. */
-export async function getFileType(path: string): Promise<pki.Certificate | pki.CRL | pki.PKCS12 | undefined> {
-  expectProvider();
-  // A folder can be opened like a file, but not read.
-  if ((await stat(path)).isDirectory()) return undefined;
-  const format = DataFormat[await getFileEncoding(path)];
+function getFileType(bytes: Uint8Array): pki.Certificate | pki.CRL | pki.PKCS12 | undefined {
   for (const kind of [pki.Certificate, pki.CRL, pki.PKCS12]) {
     try {
-      return kind.load(path, format);
+      return kind.import(bytes);
     } catch {
       // The file may hold the next kind.
     }
@@ -64,16 +63,8 @@ export async function getFileType(path: string): Promise<pki.Certificate | pki.C
 const EXTENSIONS = ['.cer', '.crt', '.crl', '.pfx', '.p12'];
 
 /** A download that broke off still begins like a DER file and has the name of one. */
-async function isDamaged(path: string): Promise<boolean> {
-  if (!EXTENSIONS.includes(extname(path).toLowerCase())) return false;
-  const file = await open(path);
-  try {
-    const { buffer } = await file.read(Buffer.alloc(1), 0, 1, 0);
-    return buffer[0] === 0x30;
-  } finally {
-    await file.close();
-  }
-}
+const isDamaged = (bytes: Uint8Array, path: string): boolean =>
+  EXTENSIONS.includes(extname(path).toLowerCase()) && bytes[0] === 0x30;
 
 function importPkcs12(file: pki.PKCS12, path: string, password?: string): CertificateImportResult {
   if (password === undefined) return { success: false, path, isPasswordWrong: false };
@@ -89,9 +80,10 @@ function importPkcs12(file: pki.PKCS12, path: string, password?: string): Certif
 /** Authorities often send a certificate together with their own, in any order: it is the one that the user means. */
 function importCertificates(
   certStore: CertStore,
+  bytes: Uint8Array,
   { path, store, getBestStore }: CertificateImportParams & { readonly path: string },
 ): CertificateImportResult {
-  const objects = pki.loadObjects(path);
+  const objects = pki.loadObjects(bytes);
   const certificates = objects.filter((object) => object instanceof pki.Certificate);
   const certificate =
     certificates.find(containerOf) ?? certificates.find(({ isCA }) => !isCA) ?? certificates[0]!;

@@ -9,6 +9,22 @@ export function reported<T>(functionName: string, operation: Operation, work: ()
   try {
     return work();
   } catch (error) {
-    throw asErrorMsg(error, functionName, { ...operation, service: 'Сертификаты' });
+    throw recordOf(error, functionName, operation);
   }
 }
+
+/** The same for one that reads or writes a file of the user's, which may lie on a silent network drive. */
+export async function reportedLater<T>(
+  functionName: string,
+  operation: Operation,
+  work: () => Promise<T>,
+): Promise<T> {
+  try {
+    return await work();
+  } catch (error) {
+    throw recordOf(error, functionName, operation);
+  }
+}
+
+const recordOf = (error: unknown, functionName: string, operation: Operation): ErrorMsg =>
+  asErrorMsg(error, functionName, { ...operation, service: 'Сертификаты' });
