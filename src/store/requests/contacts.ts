@@ -79,8 +79,22 @@ export async function deleteLdapContactsFromDb(ids: readonly ContactId[]): Promi
   return true;
 }
 
+/** Thousands in one answer would hold up everybody else whom the main process answers. */
+const AT_ONCE = 1000;
+
+/** All rows of a query that ends with its table, in the order of their ids. */
+async function queryAll<Row extends { readonly id: number }>(query: string): Promise<Row[]> {
+  const all: Row[] = [];
+  for (;;) {
+    const piece = `${query} WHERE id > ? ORDER BY id LIMIT ${AT_ONCE}`;
+    const rows = await queryDatabase<Row>(piece, [all.at(-1)?.id ?? 0], READING);
+    all.push(...rows);
+    if (rows.length < AT_ONCE) return all;
+  }
+}
+
 export const loadLocalContacts = async (): Promise<LocalContact[]> =>
-  (await queryDatabase<StoredLocalContact>('SELECT * FROM local_contacts', [], READING)).map(toLocalContact);
+  (await queryAll<StoredLocalContact>('SELECT * FROM local_contacts')).map(toLocalContact);
 
 /** All people of all directories, without the pictures and whatever else a directory may hold of each. */
 export async function loadLdapContacts(): Promise<LdapContact[]> {
@@ -89,7 +103,7 @@ export async function loadLdapContacts(): Promise<LdapContact[]> {
   const query = `SELECT id, adressBookId, name, parent, organization, organizationUnit, title, birthday, isInTheBasket,
       ${all('email', 'tblLdapEmail')} AS emails, ${all('number', 'tblLdapTelephone')} AS phones
     FROM tblLdapUser`;
-  const rows = await queryDatabase<StoredPerson>(query, [], READING);
+  const rows = await queryAll<StoredPerson>(query);
   return rows.map(({ emails, phones, ...person }) => {
     const emailArr = valuesOf(emails).map(([, value]) => ({ value }));
     return {
