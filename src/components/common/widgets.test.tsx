@@ -106,7 +106,7 @@ it.each([
 ])('the file name "%s" keeps "%s" where it is cut', (name, ending) => {
   const { container } = show(<CutFileName name={name} />);
   expect(container.textContent).toBe(name);
-  expect(container.querySelector('bdi:last-child')!.textContent).toBe(ending);
+  expect(container.querySelectorAll('bdi')[1]!.textContent).toBe(ending);
 });
 
 it('each row of tabs has panels of its own', () => {
