@@ -45,7 +45,8 @@ export const PageTabs = ({
       <Tab
         key={index}
         id={tabId(row, index)}
-        aria-controls={panelId(row, index)}
+        // The others may have no panel while they are not chosen.
+        aria-controls={index === value ? panelId(row, index) : undefined}
         label={title}
         icon={icons?.[index]}
         iconPosition="start"

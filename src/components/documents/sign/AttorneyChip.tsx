@@ -74,7 +74,6 @@ export function AttorneyChip() {
         data-tip=""
         icon={<ScrollText size={20} />}
         label={<CutFileName name={MCHD.fileInfo.name} />}
-        sx={{ maxWidth: 240 }}
         deleteIcon={
           <X size={16} role="button" aria-label="Удалить доверенность" data-tip="Удалить доверенность" />
         }
