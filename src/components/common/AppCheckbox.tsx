@@ -10,6 +10,7 @@ interface AppCheckboxProps extends CheckboxProps {
 export const AppCheckbox = ({ error, label, slotProps, sx, ...props }: AppCheckboxProps) => (
   <Checkbox
     {...props}
+    className={error ? 'Mui-error' : undefined}
     slotProps={label ? { ...slotProps, input: { 'aria-label': label } } : slotProps}
     sx={[error === true && { color: 'error.main' }, ...(Array.isArray(sx) ? sx : [sx])]}
   />

@@ -1,4 +1,5 @@
 import { type FormEvent, useId, useRef, useState } from 'react';
+import { showFirstFault } from './showFirstFault';
 
 interface SavedForm<Checked> {
   /** That of the `form`, where the accept button stands in another component. */
@@ -9,8 +10,8 @@ interface SavedForm<Checked> {
 }
 
 /**
- * What happens on "Сохранить" in every form: the first thing to correct comes into view, and what is right is saved once,
- * however often the button is pressed. Meanwhile nothing can be changed that would not be saved. `form` goes to the form,
+ * What happens on "Сохранить" in every form: the first thing to correct comes into view and gets the keyboard, and what is
+ * right is saved once, however often the button is pressed. Meanwhile nothing can be changed that would not be saved. `form` goes to the form,
  * `button` to its `DialogButtonRow`.
  */
 export function useSavedForm<Checked>({ id: givenId, check, save }: SavedForm<Checked>) {
@@ -34,8 +35,8 @@ export function useSavedForm<Checked>({ id: givenId, check, save }: SavedForm<Ch
       setIsSaving(false);
       // Drawn by then. It may have been scrolled away, or lie on another page of the form; saving finds faults, too.
       requestAnimationFrame(() => {
+        if (element.current && showFirstFault(element.current)) return;
         if (document.activeElement === document.body) (focused as HTMLElement | null)?.focus();
-        element.current?.querySelector('.Mui-error')?.scrollIntoView({ block: 'center' });
       });
     }
   }

@@ -25,6 +25,7 @@ export const OwnerFieldsForm = ({ fields, owner, isChecked, onChange }: OwnerFie
           value={value}
           maxLength={Length}
           disabled={ProhibitChange}
+          autoFocus={field === fields.find((one) => !one.ProhibitChange)}
           error={isChecked(name) ? ownerFieldError(field, value) : undefined}
           onChange={(text) => onChange(name, text)}
         />

@@ -62,6 +62,7 @@ export function RemoteBookForm<Name extends string>({ sections, begun, save }: R
   const shown = Object.values(sections)
     .flat()
     .filter(({ isShown }) => isShown?.(values) ?? true);
+  const [first] = shown;
   const errorOf = ({ name, kind, errorOf: find }: BookField<Name>): string | undefined =>
     find?.(kind === 'password' ? values[name] : values[name].trim());
   const close = (): void => void dispatch(userActions.closeTab(route));
@@ -111,6 +112,7 @@ export function RemoteBookForm<Name extends string>({ sections, begun, save }: R
       <div key={name} style={place} onBlur={() => setChecked(new Set([...checked, name]))}>
         <Field
           {...{ label, hint, placeholder, value, onChange }}
+          autoFocus={field === first && begun[name] === ''}
           error={checked.has(name) ? errorOf(field) : undefined}
           {...(unit && { endAdornment: <Unit position="end">{unit}</Unit> })}
         />

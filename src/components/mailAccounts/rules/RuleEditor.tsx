@@ -117,6 +117,7 @@ function Editor({ accountId, rule: given, leave, onEdited }: EditorProps) {
       <SettingWrapper title="1. Название правила">
         <InputField
           label="Название"
+          autoFocus={!rule}
           value={name}
           error={shown.name}
           maxLength={LONGEST_NAME}

@@ -31,15 +31,17 @@ const Editor = styled('div')(({ theme: { look } }) => ({
 interface SignatureEditorProps {
   readonly accountId: number;
   readonly signature: MailSignature;
+  /** Whoever has just made it begins with its name. */
+  readonly isNew: boolean;
   readonly onChange: (changes: Partial<MailSignature>) => void;
 }
 
-export function SignatureEditor({ accountId, signature, onChange }: SignatureEditorProps) {
+export function SignatureEditor({ accountId, signature, isNew, onChange }: SignatureEditorProps) {
   const { id, name, signTextHtml, default: isDefault = false, addBeforeText = false } = signature;
   const key = editorKey(accountId, id);
   return (
     <Editor>
-      <NameField name={name} onChange={(typed) => onChange({ name: typed })} />
+      <NameField name={name} isNew={isNew} onChange={(typed) => onChange({ name: typed })} />
       <RichTextToolbar
         editorKey={key}
         kind="signature"
@@ -65,11 +67,12 @@ export function SignatureEditor({ accountId, signature, onChange }: SignatureEdi
 
 interface NameFieldProps {
   readonly name: string;
+  readonly isNew: boolean;
   readonly onChange: (name: string) => void;
 }
 
 /** Hands the name over after a pause and when it is left: each change is stored, and the server asked for mail. */
-function NameField({ name, onChange }: NameFieldProps) {
+function NameField({ name, isNew, onChange }: NameFieldProps) {
   const [typed, setTyped] = useState(name);
   const handOver = useEffectEvent(() => {
     if (typed !== name) onChange(typed);
@@ -86,6 +89,7 @@ function NameField({ name, onChange }: NameFieldProps) {
     <InputField
       label="Название подписи"
       placeholder="Название подписи"
+      autoFocus={isNew}
       value={typed}
       error={typed.trim() ? undefined : 'Укажите название подписи'}
       onChange={setTyped}

@@ -37,6 +37,7 @@ export function SignaturesTab({ accountId }: { readonly accountId: number }) {
   const { account } = useAccount(accountId);
   const signatures = account.mailAccountSignParams ?? [];
   const [chosen, setChosen] = useState(() => (signatures.find((one) => one.default) ?? signatures[0])?.id);
+  const [added, setAdded] = useState<string>();
   const shown = signatures.find(({ id }) => id === chosen);
 
   /** Changes the list as it is by then: the last keys of a text come when another one is shown already. */
@@ -51,6 +52,7 @@ export function SignaturesTab({ accountId }: { readonly accountId: number }) {
     const signature = newSignature(signatures);
     change((list) => [...list, signature]);
     setChosen(signature.id);
+    setAdded(signature.id);
   }
 
   function remove(removed: string): void {
@@ -83,6 +85,7 @@ export function SignaturesTab({ accountId }: { readonly accountId: number }) {
           key={shown.id}
           accountId={accountId}
           signature={shown}
+          isNew={shown.id === added}
           onChange={(changes) => change((list) => changeSignature(list, shown.id, changes))}
         />
       )}

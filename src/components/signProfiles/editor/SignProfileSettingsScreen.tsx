@@ -3,7 +3,7 @@ import OutlinedInput from '@mui/material/OutlinedInput';
 import { useId, useState } from 'react';
 import { saveEditedProfile } from '../../../store/signProfiles/saveEditedProfile';
 import { signProfilesActions } from '../../../store/signProfiles/signProfilesSlice';
-import { useAppDispatch } from '../../../store/state';
+import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { userActions } from '../../../store/user/userSlice';
 import { DialogButtonRow } from '../../common/DialogButtonRow';
 import { FieldError } from '../../common/FieldError';
@@ -24,6 +24,7 @@ export function SignProfileSettingsScreen() {
   const route = useTabRoute();
   const id = useId();
   const { index, draft } = useProfileDraft();
+  const isNew = useAppSelector(({ settings }) => settings.settingsProfile[index] === undefined);
   /** Told since "Сохранить" was pressed; the others are told at once. */
   const [told, setTold] = useState({ operations: false, path: false });
   const errors = profileErrors(draft);
@@ -47,6 +48,7 @@ export function SignProfileSettingsScreen() {
         <FormSection title="Название профиля">
           <OutlinedInput
             fullWidth
+            autoFocus={isNew}
             sx={{ my: '-2px' }}
             value={profileName}
             error={errors.name}
