@@ -27,11 +27,13 @@ const HOLDS_MANY = /[,;\n\r\t]/;
 /** As wide as the avatars around it. */
 const ICON = { size: 20, style: { flexShrink: 0, margin: '0 6px' } };
 
-const SUGGESTIONS: SxProps<Theme> = ({ look }) => ({
+const SUGGESTIONS: SxProps<Theme> = ({ look, typography }) => ({
   // The library gives it the width of the whole line: what stands at its end would be covered.
   width: '420px !important',
   // All of them where there is room; in a low or magnified window they scroll above the buttons of the letter.
   '& .MuiAutocomplete-listbox': { maxHeight: 'max(112px, calc(100vh - 192px))' },
+  '& .MuiListItemText-primary': typography.body2,
+  '& .MuiListItemText-secondary': typography.caption,
   '& [data-kind=self]:not(:last-child)': { borderBottom: `1px solid ${look.line.soft}` },
   '& [data-kind=person] + [data-kind=all]': { borderTop: `1px solid ${look.line.soft}` },
 });
@@ -186,7 +188,6 @@ export function AddressField({
             gap: 1,
             '& input': { flex: 1, minWidth: 120 },
             '& .MuiAutocomplete-tag': { m: 0 },
-            '& .MuiChip-root': { maxWidth: 260 },
           }}
         />
       )}

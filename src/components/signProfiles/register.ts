@@ -8,6 +8,13 @@ import { MchdPanel } from './powerOfAttorney/MchdPanel';
 import { MarkedAreaSettingsPanel } from './stamp/MarkedAreaSettingsPanel';
 
 const TABS_WITH_SETTINGS = ['processFileTab', 'signProfileSettings'];
+const WITH_PROFILE = [
+  'documents',
+  'processFileTab',
+  'APIImportCertificate',
+  'APIExportCertificate',
+  'APICertificateInformation',
+];
 
 const signProfiles: Area = {
   screens: [
@@ -28,7 +35,7 @@ const signProfiles: Area = {
     },
   ],
   panels: [
-    { routes: ['documents', 'processFileTab'], order: 20, Component: SignProfilesPanel },
+    { routes: WITH_PROFILE, order: 20, Component: SignProfilesPanel },
     { routes: TABS_WITH_SETTINGS, order: 30, Component: MarkedAreaSettingsPanel },
     { routes: TABS_WITH_SETTINGS, order: 31, Component: MchdPanel },
   ],
