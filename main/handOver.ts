@@ -25,7 +25,7 @@ export async function handOver(app: Application, start: Start, isSecondStart: bo
 }
 
 /** Resolves when the whole command has ended; its failures go to the service and the page, not to the caller. */
-export async function callLocalApi(
+async function callLocalApi(
   app: Application,
   url: string,
   areAllLocalAPICallsAllowed: boolean,

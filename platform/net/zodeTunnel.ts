@@ -42,7 +42,7 @@ const ENGINE_FOLDERS = [
 ];
 const HANDSHAKE_MS = 30_000;
 
-export class ZodeTlsError extends Error {
+class ZodeTlsError extends Error {
   override name = 'ZodeTlsError';
 
   constructor(

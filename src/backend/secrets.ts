@@ -32,7 +32,7 @@ export const MARK = 'sealed:1:';
 const ALGORITHM = 'aes-256-gcm';
 const [KEY_BYTES, IV_BYTES, TAG_BYTES] = [32, 12, 16];
 
-export const isSealed = (text: string): boolean => text.startsWith(MARK);
+const isSealed = (text: string): boolean => text.startsWith(MARK);
 
 export function secretsIn(keyFile: string): Secrets {
   let key: Buffer | undefined;

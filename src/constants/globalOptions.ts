@@ -1,5 +1,5 @@
 /** Switches that hold for the whole workstation, kept among the user's parameters. */
-export const GLOBAL_OPTIONS = [
+const GLOBAL_OPTIONS = [
   /** Recipients' certificates must allow key agreement in place of key encipherment. */
   'useEncKuPolicyKeyAgreement',
   /** Mail connections use ZODE TLS only. */

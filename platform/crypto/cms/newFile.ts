@@ -23,7 +23,7 @@ export interface Sink {
  * A file that grows beside its target and takes the target's place only when it is complete: the target may be
  * the very file that is read meanwhile, and a failure leaves nothing behind.
  */
-export class NewFile implements Sink {
+class NewFile implements Sink {
   private readonly target: string;
   private readonly path: string;
   private readonly old: { readonly mode: number; readonly size: number } | undefined;

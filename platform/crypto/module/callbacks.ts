@@ -1,8 +1,7 @@
 /** Called exactly once when the work is done: the error text, or exactly null on success, then the result. */
 export type Callback<T = void> = (error: string | null, result?: T) => void;
 
-export const messageOf = (error: unknown): string =>
-  (error instanceof Error && error.message) || String(error);
+const messageOf = (error: unknown): string => (error instanceof Error && error.message) || String(error);
 
 /** Hands the outcome of `work` to the callback; an error thrown by the callback is the caller's own. */
 export function report<T>(work: () => Promise<T> | T, callback: Callback<T>): void {

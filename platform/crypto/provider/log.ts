@@ -1,6 +1,6 @@
 import { appendFileSync } from 'node:fs';
 
-export const LEVELS = { error: 1, warning: 2, info: 4, debug: 8, trace: 16, provider: 32 } as const;
+const LEVELS = { error: 1, warning: 2, info: 4, debug: 8, trace: 16, provider: 32 } as const;
 export type Level = keyof typeof LEVELS;
 
 let target: { readonly path: string; readonly levels: number } | undefined;

@@ -63,7 +63,7 @@ export const ExtensionOid = {
 } as const;
 
 /** In the order of their bits, RFC 5280, 4.2.1.3. */
-export const KEY_USAGES = [
+const KEY_USAGES = [
   'digitalSignature',
   'nonRepudiation',
   'keyEncipherment',

@@ -20,7 +20,7 @@ const FAMILIES = {
 export type TabKind = keyof typeof FAMILIES;
 type WithCommands = Pick<RootState, 'webApi'>;
 
-export const hasTab = (kind: ApiQuestionKind): kind is TabKind => Object.hasOwn(FAMILIES, kind);
+const hasTab = (kind: ApiQuestionKind): kind is TabKind => Object.hasOwn(FAMILIES, kind);
 
 /** What the tab of a route was opened for; nothing for the user's own tabs. */
 export const selectCommandOfTab = ({ webApi }: WithCommands, route: string) =>

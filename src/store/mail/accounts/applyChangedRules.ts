@@ -11,7 +11,7 @@ const contentOf = ({ id, enable, name, isAtLeastOne, conditions, action }: MailP
   JSON.stringify([id, enable, name, isAtLeastOne, conditions, action]);
 
 /** The rules that are new or different and that the user wants to have applied to stored letters, too. */
-export function rulesToApply(
+function rulesToApply(
   before: readonly MailProcessingRule[],
   now: readonly MailProcessingRule[],
 ): readonly MailProcessingRule[] {

@@ -25,7 +25,7 @@ const pagesOf = (first: number, last: number): Range => ({
 });
 
 /** What has to be asked for a list of which nothing is known, or nothing that still holds. */
-export function rowsToRenew(inView: Range, count: number, countBefore = count): Range {
+function rowsToRenew(inView: Range, count: number, countBefore = count): Range {
   const last = Math.min(inView.last, Math.max(count - 1, 0));
   const first = Math.min(inView.first, last);
   // New letters have moved those in view down, and removed ones up.
@@ -35,7 +35,7 @@ export function rowsToRenew(inView: Range, count: number, countBefore = count): 
 }
 
 /** What is still missing in view and a little beyond it. */
-export function missingRows({ count, rows }: LetterList, inView: Range): Range | undefined {
+function missingRows({ count, rows }: LetterList, inView: Range): Range | undefined {
   const [first, last] = [
     Math.max(inView.first - ROWS_AHEAD, 0),
     Math.min(inView.last + ROWS_AHEAD, count - 1),
