@@ -1,6 +1,6 @@
 import type { ShellWindow } from '../../platform/shell';
 import { toErrorList } from '../../src/backend/backendDriver/setupApiProcessing';
-import { joinAreas } from '../../src/shared/joinAreas';
+import { joinHandlers } from '../../src/shared/joinHandlers';
 import { replyName, WORKER_CALL } from '../../src/types/messages';
 import type { BackendCall, Handlers, PageReply, PageRequest, PageRequests } from '../../src/types/messages';
 import type { Application } from '../Application';
@@ -20,7 +20,7 @@ import { vCardHandlers } from './vCards';
 
 /** The main process's answers to every request of a page, by area. */
 const allHandlers = (app: Application): Handlers<PageRequests> =>
-  joinAreas(
+  joinHandlers(
     attachmentHandlers(app),
     certificateHandlers(app),
     contactHandlers(),

@@ -43,7 +43,7 @@ type Joined<Areas> = Areas extends readonly [infer Area, ...infer Rest]
   ? Methods<Area> & Joined<Rest>
   : unknown;
 
-function joinAreas() {
+function joinMethods() {
   class JoinedConnection extends Connection {}
   for (const [name, method] of AREAS.flatMap((area) =>
     Object.entries<(...values: never[]) => unknown>(area),
@@ -64,4 +64,4 @@ function joinAreas() {
 /** The workstation's database: a connection with the query methods of all areas. One for each process. */
 export type DataBase = Connection & Joined<typeof AREAS>;
 
-export const DataBase = joinAreas() as new (options?: DataBaseOptions) => DataBase;
+export const DataBase = joinMethods() as new (options?: DataBaseOptions) => DataBase;

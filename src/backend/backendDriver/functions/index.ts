@@ -1,4 +1,4 @@
-import { joinAreas } from '../../../shared/joinAreas';
+import { joinHandlers } from '../../../shared/joinHandlers';
 import type { WorkerFunctions, WorkerHandlers } from '../../../types/messages';
 import { attachmentFunctions } from './attachments';
 import { batchFunctions } from './batches';
@@ -16,7 +16,7 @@ import { settingsFunctions } from './settings';
 import { webApiFunctions } from './webApi';
 
 /** Every function of the backend worker, by area. */
-export const workerFunctions: WorkerHandlers<WorkerFunctions> = joinAreas(
+export const workerFunctions: WorkerHandlers<WorkerFunctions> = joinHandlers(
   attachmentFunctions,
   batchFunctions,
   certificateFunctions,

@@ -6,7 +6,7 @@ type Repeated<Areas> = Areas extends readonly [infer First, ...infer Rest]
 
 type Joined<Areas> = Areas extends readonly [infer First, ...infer Rest] ? First & Joined<Rest> : unknown;
 
-/** One record of all areas. A name that two of them have does not compile: only the last would ever be used. */
-export const joinAreas = <const Areas extends readonly object[]>(
+/** The handlers of all areas in one record. A name that two of them have does not compile: the last would win. */
+export const joinHandlers = <const Areas extends readonly object[]>(
   ...areas: [Repeated<Areas>] extends [never] ? Areas : readonly Repeated<Areas>[]
 ): Joined<Areas> => Object.assign({}, ...areas) as Joined<Areas>;
