@@ -52,7 +52,12 @@ const looks = ({ theme: { look, palette } }: { readonly theme: Theme }) => ({
       border: `1px solid ${palette.text.primary}`,
     },
   },
-  '& .MuiPickersSectionList-root': { padding: 0 },
+  '& .MuiPickersSectionList-root': {
+    padding: 0,
+    opacity: 1,
+    // While nothing is given, it shows how a date is written.
+    '&:not(:has([aria-valuenow]))': { color: look.icon.rest },
+  },
 });
 const DayPicker = styled(DesktopDatePicker)(looks);
 const TimePicker = styled(DesktopDateTimePicker)(looks);

@@ -20,7 +20,7 @@ const Chip = styled('div')(({ theme: { look, palette, typography } }) => ({
   borderRadius: `${look.radius.floating}px ${look.radius.floating}px 0 0`,
   color: palette.text.secondary,
   cursor: 'default',
-  '& .label': { flex: 1, minWidth: 0, marginRight: 8 },
+  '& .label': { flex: '1 1 auto', minWidth: 0, marginRight: 8 },
   // The name once more as the chosen tab shows it: nothing moves when it is chosen.
   '& .label::after': {
     content: 'attr(data-name)',
