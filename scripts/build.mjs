@@ -19,6 +19,9 @@ const NODE_ENTRIES = {
   stampThread: 'src/backend/crypto/stampThread.ts',
 };
 
+/** They find files of their own beside them: a native module, WebAssembly. */
+const UNBUNDLED = ['better-sqlite3', 'libxml2-wasm'];
+
 const PAGES = {
   index: 'src/pages/index.html',
   preloader: 'src/pages/preloader.html',
@@ -56,7 +59,10 @@ export async function buildWasm() {
 const inputOf = (entries) =>
   Object.fromEntries(Object.entries(entries).map(([name, file]) => [name, join(root, file)]));
 
-/** Bundles Node.js entries (name to source file) as ES modules; npm packages stay outside. */
+/**
+ * Bundles Node.js entries (name to source file) as ES modules. Those of the workstation bring the npm packages along: each
+ * process would spend most of its start on finding hundreds of small files.
+ */
 export async function buildNodeEntries(entries = NODE_ENTRIES) {
   const { build } = await import('vite');
   await build({
@@ -64,6 +70,7 @@ export async function buildNodeEntries(entries = NODE_ENTRIES) {
     configFile: false,
     logLevel: 'warn',
     publicDir: false,
+    ssr: entries === NODE_ENTRIES ? { noExternal: true, external: UNBUNDLED } : {},
     build: {
       ssr: true,
       target: 'node20',
@@ -73,6 +80,7 @@ export async function buildNodeEntries(entries = NODE_ENTRIES) {
       minify: false,
       rollupOptions: {
         input: inputOf(entries),
+        checks: { pluginTimings: false },
         output: { format: 'es', entryFileNames: '[name].js', chunkFileNames: 'chunks/[name]-[hash].js' },
       },
     },
@@ -96,6 +104,7 @@ export async function buildPages() {
         input: inputOf(PAGES),
         // Marks for another kind of program, at the head of most files of the toolkit.
         onwarn: (warning, warn) => warning.code !== 'MODULE_LEVEL_DIRECTIVE' && warn(warning),
+        checks: { pluginTimings: false },
       },
     },
   });
