@@ -1,6 +1,6 @@
 import { isContentField, splitEntity } from './mime/fields';
 import { wholeOf, type LetterSource } from './mime/LetterSource';
-import { readMessage, type ReadMessage } from './mime/readMessage';
+import type { ReadMessage } from './mime/readMessage';
 import { openLayers, type Protection } from './smime/openLayers';
 
 export type ParsedMessage = ReadMessage & Protection;
@@ -18,5 +18,6 @@ export async function parseMessage(letter: LetterSource, folder: string): Promis
     ...fields.filter((field) => !isContentField(field)),
     ...inside.fields.filter(isContentField),
   ];
+  const { readMessage } = await import('./mime/readMessage');
   return { ...(await readMessage(header, inside.body, folder)), ...protection };
 }

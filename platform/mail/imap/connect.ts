@@ -1,5 +1,5 @@
 import type { Writable } from 'node:stream';
-import { ImapFlow, type ImapFlowOptions, type ImapTransport } from 'imapflow';
+import type { ImapFlow, ImapFlowOptions, ImapTransport } from 'imapflow';
 import { brokenConnection, isBusyText, MailError } from '../connection/MailError';
 import { tlsOptions, type MailPatience, type MailServer } from '../connection/MailServer';
 import { openZodeStream } from '../connection/openZodeStream';
@@ -44,6 +44,8 @@ export async function connectImap(server: MailServer, patience: MailPatience): P
     greetingTimeout: patience.greetingMs,
     socketTimeout: patience.silenceMs,
   };
+  // The library is large: it is loaded for the first mail account.
+  const { ImapFlow } = await import('imapflow');
   const client = new ImapFlow(options);
   let broken: unknown;
   // Without a listener the end of a connection would be the end of the process.

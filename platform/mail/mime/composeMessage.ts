@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import MailComposer, { type MailComposerAttachment } from 'nodemailer/lib/mail-composer';
+import type { MailComposerAttachment } from 'nodemailer/lib/mail-composer';
 import { parseAddress } from './addresses';
 import { crlfPieces } from './crlf';
 import { gather, piecesOf, wholeOf, type LetterSource } from './LetterSource';
@@ -84,6 +84,7 @@ async function toPart(attachment: NewAttachment): Promise<MailComposerAttachment
 /** Writes a letter so that no program on its way has a reason to change it. A large one becomes a file in the folder. */
 export async function composeMessage(message: NewMessage, folder: string): Promise<LetterSource> {
   const { header, htmlBody, textBody, attachments, relatedAttachments } = message;
+  const { default: MailComposer } = await import('nodemailer/lib/mail-composer');
   const composer = new MailComposer({
     date: header.date,
     sender: parseAddress(header.sender),

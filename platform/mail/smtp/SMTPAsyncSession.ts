@@ -2,7 +2,7 @@ import { createReadStream } from 'node:fs';
 import { stat } from 'node:fs/promises';
 import type { Socket } from 'node:net';
 import { Readable } from 'node:stream';
-import SMTPConnection from 'nodemailer/lib/smtp-connection';
+import type SMTPConnection from 'nodemailer/lib/smtp-connection';
 import { MailError } from '../connection/MailError';
 import { PATIENCE, tlsOptions, type MailPatience, type MailServer } from '../connection/MailServer';
 import { openZodeStream } from '../connection/openZodeStream';
@@ -66,7 +66,8 @@ export class SMTPAsyncSession {
     const { server, patience } = this;
     const { hostname: host, port, connectionType, strictZode, username, password } = server;
     const stream = strictZode ? await openZodeStream(server, 'smtp', patience.connectMs) : undefined;
-    const connection = new SMTPConnection({
+    const { default: Connection } = await import('nodemailer/lib/smtp-connection');
+    const connection = new Connection({
       host,
       port,
       connection: stream as unknown as Socket | undefined,

@@ -1,14 +1,15 @@
+import { APP_WITH_MAIL } from '../../constants/build';
 import { failure } from '../failure';
 import { logger } from '../journal';
+import { Mailer } from '../mail/mailings/Mailer';
 import { sentCopies } from '../mail/sending/keepCopy';
 import { openStores } from '../openStores';
 import { outliveStrayFailures } from '../strayFailures';
-import { mailerJobs } from './periodicJobs';
 import { endWithMainProcess, setupApiProcessingForMailer } from '../channel/workerMessages';
 
 outliveStrayFailures();
 openStores('worker');
-const jobs = mailerJobs();
+const jobs = APP_WITH_MAIL ? [new Mailer(180_000, 20_000)] : [];
 for (const job of jobs) setupApiProcessingForMailer(job);
 endWithMainProcess(async () => {
   await Promise.all(jobs.map((job) => job.Shutdown()));

@@ -3,11 +3,10 @@ import type { Autosynchronizer } from '../Autosynchronizer';
 import { CadrDavAutoSynchronizer } from '../contacts/cardDav/CadrDavAutoSynchronizer';
 import { LdapProfilesAutoSynchronizer } from '../contacts/ldap/LdapProfilesAutoSynchronizer';
 import { LetterIndexer } from '../database/search/LetterIndexer';
-import { Mailer } from '../mail/mailings/Mailer';
 import { MailAutoSynchronizer } from '../mail/sync/MailAutoSynchronizer';
 import { dataBase } from '../singletons';
 
-/** What runs by itself in each worker. An area that has periodic work adds its jobs here. */
+/** What runs by itself in the backend worker. An area that has periodic work adds its jobs here. */
 export const backendJobs = (): Pick<Autosynchronizer, 'Shutdown'>[] => [
   ...(APP_WITH_MAIL
     ? [
@@ -19,5 +18,3 @@ export const backendJobs = (): Pick<Autosynchronizer, 'Shutdown'>[] => [
   new CadrDavAutoSynchronizer(),
   new LdapProfilesAutoSynchronizer(),
 ];
-
-export const mailerJobs = (): Mailer[] => (APP_WITH_MAIL ? [new Mailer(180_000, 20_000)] : []);

@@ -14,7 +14,6 @@ import {
 import { openAccount, synchronizeFromCardDav } from '../../contacts/cardDav/synchronizeFromCardDav';
 import { exportContacts } from '../../contacts/exportContacts';
 import { vCardToLocalContacts } from '../../contacts/importContacts';
-import { synchronizeWithLdap } from '../../contacts/ldap/synchronizeWithLdap';
 import { failure } from '../../failure';
 import { joinInside } from '../../files';
 import { logger } from '../../journal';
@@ -102,11 +101,12 @@ export const contactFunctions: WorkerHandlers<ContactWorkerFunctions> = {
   },
 
   fetchLdap: (profile) =>
-    answering(['Не удалось подключиться к LDAP', '', 'LDAP'], () =>
-      synchronizeWithLdap(profile, (record) =>
+    answering(['Не удалось подключиться к LDAP', '', 'LDAP'], async () => {
+      const { synchronizeWithLdap } = await import('../../contacts/ldap/synchronizeWithLdap');
+      return synchronizeWithLdap(profile, (record) =>
         sendMessageToRenderer('globalErrors', { errorMsgs: [record] }),
-      ),
-    ),
+      );
+    }),
 
   getCardDavAccounts: () => answering(READING_ACCOUNTS, () => dataBase.getCardDavAccounts()),
   saveCardDavAccount: (account) => answering(SAVING_ACCOUNT, () => dataBase.saveCardDavAccount(account)),

@@ -1,4 +1,4 @@
-import { createAccount, davRequest, type DAVResponse } from 'tsdav';
+import type { DAVResponse } from 'tsdav';
 import { isSameService, webAddress } from '../../../../platform/http/address';
 import { HttpError } from '../../../../platform/http/HttpError';
 import { makeFetch } from '../../../../platform/http/makeFetch';
@@ -53,6 +53,7 @@ export class CardDavServer {
   async findBooks(): Promise<string[]> {
     let homeUrl = '';
     try {
+      const { createAccount } = await import('tsdav');
       const account = { accountType: 'carddav', serverUrl: this.home.href } as const;
       ({ homeUrl = '' } = await createAccount({ account, fetch: this.fetch }));
     } catch (error) {
@@ -70,6 +71,7 @@ export class CardDavServer {
   /** What a query tells of each thing that the server gives. Anything but a list is a failure: it must never look like an empty one. */
   async query(url: string, method: 'PROPFIND' | 'REPORT', depth: '0' | '1', body: object): Promise<Found[]> {
     const [[name, content]] = Object.entries(body) as [[string, object]];
+    const { davRequest } = await import('tsdav');
     const answers = await davRequest({
       url,
       init: { method, headers: { depth }, body: { [name]: { _attributes: NAMESPACES, ...content } } },

@@ -3,6 +3,7 @@ import { contextWith } from '../../../../platform/http/connection';
 import { connectionFailure } from '../../../../platform/http/HttpError';
 import type { LdapProfile } from '../../../types/contacts';
 import { trustedRoots } from '../../trustedRoots';
+import { numberIn } from './numberIn';
 
 const CONNECT_MS = 10_000;
 /** What a server may need besides the time that it has for a search. */
@@ -33,9 +34,6 @@ const codeOf = (error: unknown): number | undefined =>
 /** The server understands the question and does not answer it: it cannot search by this attribute. */
 export const isRefusedFilter = ({ cause }: Error): boolean =>
   [CODES.undefinedType, CODES.inappropriateMatching, CODES.unwilling].includes(codeOf(cause)!);
-
-/** "0", an empty text and any other that is no number say nothing. */
-export const numberIn = (text: string | null | undefined): number => Number.parseInt(text ?? '', 10) || 0;
 
 export interface Question {
   readonly base: string;

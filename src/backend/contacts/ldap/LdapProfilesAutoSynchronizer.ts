@@ -6,8 +6,7 @@ import { failure } from '../../failure';
 import { logger } from '../../journal';
 import { report, reportEverywhere } from '../../report';
 import { dataBase } from '../../singletons';
-import { numberIn } from './Directory';
-import { synchronizeWithLdap } from './synchronizeWithLdap';
+import { numberIn } from './numberIn';
 
 const service = 'Контакты';
 const RUN = { service, operation: 'Синхронизация контактов LDAP' };
@@ -44,7 +43,9 @@ export async function synchronizeAllLdapProfiles(
     .filter((profile) =>
       isAutomatic(profile) ? isForced || secondsLeft(profile) <= 0 : isForced && profile.syncFailed,
     );
-  const outcomes = await Promise.allSettled(due.map((profile) => synchronizeWithLdap(profile)));
+  const outcomes = await Promise.allSettled(
+    due.map(async (profile) => (await import('./synchronizeWithLdap')).synchronizeWithLdap(profile)),
+  );
   const fails: number[] = [];
   const success: number[] = [];
   const lines: string[] = [];

@@ -5,7 +5,8 @@ import type { ErrorMsg } from '../../../types/errors';
 import { failure } from '../../failure';
 import { logger } from '../../journal';
 import { dataBase } from '../../singletons';
-import { Directory, isRefusedFilter, numberIn } from './Directory';
+import { Directory, isRefusedFilter } from './Directory';
+import { numberIn } from './numberIn';
 import { ownName, pathFromDn } from './paths';
 
 const MARK = 'modifyTimeStamp';
