@@ -1,30 +1,62 @@
 /**
- * What the frame itself costs: the time from the start command to the first picture of the preloader, and a call of the
- * page to the backend worker and back.
+ * What the frame itself costs: the time from the start command to the first picture of the preloader and to the main window,
+ * the processor's work for it, the memory that all processes together take at rest, and a call of the page to the backend
+ * worker and back.
  */
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
+import { readFileSync } from 'node:fs';
 import { startDisplay, type TestDisplay } from '../platform/shell/testing/startDisplay';
+import { startMailTown } from '../test/flows/mailTown';
 import { waitFor, Workstation } from '../test/flows/workstation';
 
 const STARTS = 5;
 const CALLS = 2000;
+/** Threads and caches of the start are gone by then. */
+const REST_MS = 90_000;
 const SCREEN = { width: 1600, height: 1000 };
 
-/** Milliseconds from each start until the middle of the screen, where the preloader stands, is painted. */
-async function measureStarts(display: TestDisplay): Promise<number[]> {
-  const times: number[] = [];
+const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+
+/** What the system tells of each process of the program, added up. */
+const sumOf = (station: Workstation, file: string, read: (text: string) => number): number =>
+  station
+    .processes()
+    .map((pid) => read(readFileSync(`/proc/${pid}/${file}`, 'utf8')))
+    .reduce((sum, one) => sum + one, 0);
+
+/** Own time and that of ended children, in hundredths of a second: fields 14 to 17, counted behind the program's name. */
+const processorMs = (stat: string): number =>
+  stat
+    .slice(stat.lastIndexOf(')') + 2)
+    .split(' ')
+    .slice(11, 15)
+    .reduce((sum, ticks) => sum + 10 * Number(ticks), 0);
+
+/** What several processes share counts for each in part. */
+const megabytes = (rollup: string): number => Number(/^Pss:\s+(\d+)/m.exec(rollup)?.[1]) / 1024;
+
+/** Of each start: milliseconds until something is painted where the preloader stands, then beside it, and of all processors. */
+async function measureStarts(display: TestDisplay) {
+  const times = { first: [] as number[], window: [] as number[], processor: [] as number[] };
   const station = new Workstation(display.env);
-  const isPainted = async () => (await display.colorAt(SCREEN.width / 2, SCREEN.height / 2)) !== 0;
+  const painted = async (x: number) => {
+    while ((await display.colorAt(x, SCREEN.height / 2)) === 0) await pause(5);
+    return performance.now();
+  };
   try {
     // The first start makes the data folder and warms the machine up.
     for (let start = 0; start <= STARTS; start++) {
       const begun = performance.now();
       const program = spawn('npm', ['start'], { env: station.env, stdio: 'ignore', detached: true });
-      while (!(await isPainted())) await new Promise((resolve) => setTimeout(resolve, 5));
-      if (start > 0) times.push(performance.now() - begun);
-      await waitFor(() => station.processes().length > 5, 'the whole program');
-      await new Promise((resolve) => setTimeout(resolve, 2000));
+      const first = await painted(SCREEN.width / 2);
+      const window = await painted(SCREEN.width / 5);
+      await pause(3000);
+      if (start > 0) {
+        times.first.push(first - begun);
+        times.window.push(window - begun);
+        times.processor.push(sumOf(station, 'stat', processorMs));
+      }
       process.kill(-program.pid!, 'SIGTERM');
       await once(program, 'exit');
       await station.hasEnded();
@@ -33,6 +65,25 @@ async function measureStarts(display: TestDisplay): Promise<number[]> {
     await station.end();
   }
   return times;
+}
+
+/** Two mail accounts, and nobody at the computer. */
+async function measureMemory(display: TestDisplay): Promise<number> {
+  const station = new Workstation(display.env);
+  const town = await startMailTown();
+  try {
+    const page = await station.start();
+    for (const email of ['olga@office.ru', 'boris@office.ru']) {
+      await town.put(email, Buffer.from('Message-ID: <1@office>\r\nSubject: 1\r\n\r\n1\r\n'));
+      await town.addAccount(page, email, email);
+    }
+    await station.restart();
+    await pause(REST_MS);
+    return sumOf(station, 'smaps_rollup', megabytes);
+  } finally {
+    await station.end();
+    await town.stop();
+  }
 }
 
 async function measureCalls(): Promise<number[]> {
@@ -78,7 +129,13 @@ console.log(
 show('page, worker and back', await measureCalls(), 'a few');
 const display = await startDisplay(`${SCREEN.width}x${SCREEN.height}`);
 try {
-  show('start until the first picture', await measureStarts(display), '2000');
+  const starts = await measureStarts(display);
+  show('start until the first picture', starts.first, '2000');
+  show('start until the main window', starts.window, '700');
+  show('processor time of a start', starts.processor, '');
+  console.log(
+    `\nmemory at rest, two mail accounts: ${(await measureMemory(display)).toFixed(0)} MB (300 wanted)`,
+  );
 } finally {
   await display.stop();
 }
