@@ -80,7 +80,7 @@ export async function buildNodeEntries(entries = NODE_ENTRIES) {
       minify: false,
       rollupOptions: {
         input: inputOf(entries),
-        checks: { pluginTimings: false },
+        checks: { bundlerTimings: false },
         output: { format: 'es', entryFileNames: '[name].js', chunkFileNames: 'chunks/[name]-[hash].js' },
       },
     },
@@ -104,7 +104,7 @@ export async function buildPages() {
         input: inputOf(PAGES),
         // Marks for another kind of program, at the head of most files of the toolkit.
         onwarn: (warning, warn) => warning.code !== 'MODULE_LEVEL_DIRECTIVE' && warn(warning),
-        checks: { pluginTimings: false },
+        checks: { bundlerTimings: false },
       },
     },
   });
