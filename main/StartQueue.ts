@@ -7,6 +7,9 @@ import type { Start } from '../platform/shell';
 export class StartQueue {
   private readonly waiting: Start[] = [];
   isListening = false;
+  private settleFirst: () => void = () => {};
+  /** Settles when a page listens for the first time. */
+  readonly firstPage = new Promise<void>((resolve) => (this.settleFirst = resolve));
 
   constructor(private readonly handOver: (start: Start) => Promise<void>) {}
 
@@ -18,6 +21,7 @@ export class StartQueue {
   /** The page has its listeners in place. */
   open(): void {
     this.isListening = true;
+    this.settleFirst();
     this.flush();
   }
 

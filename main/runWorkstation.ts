@@ -3,12 +3,13 @@ import { PATH_TO_APP_DATA_DIR } from '../src/constants/paths';
 import { offerWaysToOpen } from './offerWaysToOpen';
 import { shellOptions } from './shellOptions';
 import { WAY_TO_SEE } from './wayToSee';
-import { openPreloader } from './windows/openPreloader';
+import { openPages } from './windows/openPages';
 
 /** Starts everything in the instance that holds the data folder. */
 export async function runWorkstation(instance: Instance, start: Start): Promise<void> {
   const shell = startShell(shellOptions(PATH_TO_APP_DATA_DIR));
-  const preloader = shell.then(openPreloader);
+  const windows = shell.then(openPages);
+  const preloader = windows.then((both) => both.preloader);
   // What went wrong with the shell is told below, where it is waited for.
   preloader.catch(() => {});
   // Until the application stands, a later start brings the preloader to the front and waits.
@@ -32,7 +33,7 @@ export async function runWorkstation(instance: Instance, start: Start): Promise<
     }
   }
   const { startApplication } = await import('./startApplication');
-  await startApplication({ shell: await shell, instance, start, later, preloader: await preloader });
+  await startApplication({ shell: await shell, instance, start, later, windows: await windows });
 }
 
 function tellIfUnseen({ isHeadless }: DesktopShell): void {

@@ -1,7 +1,7 @@
 import type { ChildProcess } from 'node:child_process';
 import { join } from 'node:path';
 import { watchProvider } from '../platform/crypto';
-import type { DesktopShell, Instance, ShellWindow, Start } from '../platform/shell';
+import type { DesktopShell, Instance, Start } from '../platform/shell';
 import { BackendDriver, SecondaryDriver } from '../src/backend/backendDriver/BackendDriver';
 import { WorkerRouter } from '../src/backend/backendDriver/WorkerRouter';
 import { startCryptoLog } from '../src/backend/cryptoLog';
@@ -22,8 +22,9 @@ import { isMainRequest, runMainRequest } from './mainRequests';
 import { PendingOperations } from './PendingOperations';
 import { quitApp } from './quitApp';
 import { StartQueue } from './StartQueue';
-import { openWindows } from './windows/openWindows';
+import type { Windows } from './windows/openPages';
 import { showTray } from './windows/showTray';
+import { takeWindows } from './windows/takeWindows';
 
 export interface Beginning {
   readonly shell: DesktopShell;
@@ -31,7 +32,7 @@ export interface Beginning {
   readonly start: Start;
   /** Starts that have come since. */
   readonly later: readonly Start[];
-  readonly preloader: ShellWindow;
+  readonly windows: Windows;
 }
 
 const SYSTEM = { service: 'Кворвекс ГОСТ', operation: 'Системная операция' };
@@ -42,7 +43,7 @@ export async function startApplication({
   instance,
   start,
   later,
-  preloader,
+  windows,
 }: Beginning): Promise<void> {
   outliveStrayFailures();
   const isBusy = new BusyStack();
@@ -101,7 +102,7 @@ export async function startApplication({
     const answer = await router.callBackendApiFromMain('getAttachments', letter);
     return answer?.result ?? [];
   });
-  openWindows(app, preloader);
+  takeWindows(app, windows);
   watchProvider((at) => sendToPage(app, 'certificatesChanged', at));
   // A desktop that lacks one of these is no reason not to start.
   const command = [process.execPath, join(APP_DIR, 'scripts', 'open.cjs')];

@@ -7,6 +7,8 @@ import { type Application, sendToPage } from '../Application';
 
 /** The window is shown without them when the page does not answer. */
 const READING_MS = 5000;
+/** A window whose page takes longer is shown as it is. */
+const DRAWING_MS = 3000;
 
 /** The first start: earlier sign profiles are offered once, then the main window takes over. */
 export function preloaderHandlers(app: Application): Handlers<PreloaderRequests> {
@@ -30,6 +32,7 @@ export function preloaderHandlers(app: Application): Handlers<PreloaderRequests>
     });
 
   const closePreloader = async (): Promise<void> => {
+    await atMostFor(DRAWING_MS, app.starts.firstPage);
     await app.mainWindow?.show();
     await app.preloader?.close();
   };

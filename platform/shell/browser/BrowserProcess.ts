@@ -172,15 +172,12 @@ export class BrowserProcess {
       }
     });
     const timer = setTimeout(() => this.#child.kill('SIGKILL'), START_LIMIT_MS);
-    await pipe.send('Fetch.enable', { patterns: [{ urlPattern: '*' }] });
-    await pipe.send('Target.setAutoAttach', {
-      autoAttach: true,
-      waitForDebuggerOnStart: true,
-      flatten: true,
-    });
-    if (this.#settings.display === 'headless') {
-      this.#context = (await pipe.send('Target.createBrowserContext', {})).browserContextId;
-    }
+    const [, , made] = await Promise.all([
+      pipe.send('Fetch.enable', { patterns: [{ urlPattern: '*' }] }),
+      pipe.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true }),
+      this.#settings.display === 'headless' ? pipe.send('Target.createBrowserContext', {}) : undefined,
+    ]);
+    this.#context = made?.browserContextId;
     await pipe.send('Browser.setDownloadBehavior', { behavior: 'deny', browserContextId: this.#context });
     clearTimeout(timer);
   }

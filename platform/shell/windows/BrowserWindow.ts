@@ -9,6 +9,8 @@ import type { MenuEntry, NameRule, ShellWindow, WindowEvents, WindowOptions, Win
 import type { BrowserWindowOf, NativeWindow, WindowSystem } from './nativeWindow';
 
 const NOTHING: NameRule = { names: [] };
+/** They may come before the window's owner listens. */
+const KEPT_EVENTS: readonly (keyof WindowEvents)[] = ['message', 'loaded', 'closed'];
 const LOADING_LIMIT_MS = 30_000;
 /** A page that takes longer is shown as far as it has come. */
 const UNSEEN_LOADING_LIMIT_MS = 3000;
@@ -44,6 +46,7 @@ export class BrowserWindow implements ShellWindow {
   #opening: Promise<unknown> = Promise.resolve();
   #lastTurn: Promise<unknown> = Promise.resolve();
   #isClosing = false;
+  #wasSeen = false;
   /** The page was asked for, and has not loaded yet. */
   #isLoading = true;
   /** What happened before its owner had a listener for it. */
@@ -189,12 +192,13 @@ export class BrowserWindow implements ShellWindow {
     this.#isShown = true;
     await this.#opening;
     // Its first sight is the page, not an empty window.
-    if (this.#isLoading) {
-      await this.#whenLoaded(UNSEEN_LOADING_LIMIT_MS);
-      await this.#connection?.atRest(UNSEEN_DRAWING_LIMIT_MS);
-    }
+    const isNew = this.#isLoading || !this.#wasSeen;
+    if (this.#isLoading) await this.#whenLoaded(UNSEEN_LOADING_LIMIT_MS);
+    if (isNew) await this.#connection?.atRest(UNSEEN_DRAWING_LIMIT_MS);
     await this.#inTurn(async (native) => {
-      if (this.#isShown) await native.show();
+      if (!this.#isShown) return;
+      this.#wasSeen = true;
+      await native.show();
     });
   }
 
@@ -260,6 +264,7 @@ export class BrowserWindow implements ShellWindow {
 
   /** The page has crashed; its window still stands. */
   reload(reason: string): void {
+    this.#missed = [];
     const loaded = this.load(this.#page);
     this.#emit('lost', { reason });
     loaded.catch(() => {});
@@ -288,6 +293,7 @@ export class BrowserWindow implements ShellWindow {
   }
 
   #letGo(): void {
+    this.#missed = [];
     this.#connection?.end();
     this.#connection = undefined;
     this.#native = undefined;
@@ -300,7 +306,7 @@ export class BrowserWindow implements ShellWindow {
     event: K,
     ...value: WindowEvents[K] extends void ? [] : [WindowEvents[K]]
   ): void {
-    if (this.#events.emit(event, ...value) || !(event === 'message' || event === 'loaded')) return;
+    if (this.#events.emit(event, ...value) || !KEPT_EVENTS.includes(event)) return;
     this.#missed.push({ event, value: value[0] });
   }
 

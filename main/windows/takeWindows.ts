@@ -6,26 +6,12 @@ import { pageAnswerer } from '../handlers';
 import { leaveWindow } from '../leaveWindow';
 import { followLink } from '../openLink';
 import { quitApp } from '../quitApp';
-import { bridgeScript } from './bridge';
-import { toMain, toPage } from './messageNames';
+import type { Windows } from './openPages';
 
-const MAIN_SIZE = { width: 1280, height: 800 };
-
-/** Opens the main window behind the preloader, unseen until its page stands. */
-export function openWindows(app: Application, preloader: ShellWindow): void {
-  const main = app.shell.openWindow({
-    page: 'index.html',
-    ...MAIN_SIZE,
-    minWidth: MAIN_SIZE.width,
-    minHeight: MAIN_SIZE.height,
-    isFrameless: true,
-    isHidden: true,
-    hidesOnClose: true,
-    messages: { toMain, toPage },
-    script: bridgeScript,
-  });
-  takePreloader(app, preloader);
+/** From now on the application answers its windows, also what they have asked before. */
+export function takeWindows(app: Application, { preloader, main }: Windows): void {
   takeMainWindow(app, main);
+  takePreloader(app, preloader);
   const answer = pageAnswerer(app);
   for (const window of [preloader, main]) {
     window.on('message', ({ name, data }) => answer(window, name, data));

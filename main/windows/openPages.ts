@@ -1,0 +1,35 @@
+import type { DesktopShell, ShellWindow } from '../../platform/shell';
+import { bridgeScript } from './bridge';
+import { toMain, toPage } from './messageNames';
+
+const MAIN_SIZE = { width: 1280, height: 800 };
+
+export interface Windows {
+  readonly preloader: ShellWindow;
+  /** Unseen until the preloader closes. */
+  readonly main: ShellWindow;
+}
+
+/** Both pages load while the program itself is still being loaded: their questions wait for that. */
+export const openPages = (shell: DesktopShell): Windows => ({
+  preloader: shell.openWindow({
+    page: 'preloader.html',
+    width: 480,
+    height: 550,
+    isResizable: false,
+    isFrameless: true,
+    messages: { toMain, toPage },
+    script: bridgeScript,
+  }),
+  main: shell.openWindow({
+    page: 'index.html',
+    ...MAIN_SIZE,
+    minWidth: MAIN_SIZE.width,
+    minHeight: MAIN_SIZE.height,
+    isFrameless: true,
+    isHidden: true,
+    hidesOnClose: true,
+    messages: { toMain, toPage },
+    script: bridgeScript,
+  }),
+});
