@@ -8,7 +8,7 @@ import { once } from 'node:events';
 import { readFileSync } from 'node:fs';
 import { startDisplay, type TestDisplay } from '../platform/shell/testing/startDisplay';
 import { startMailTown } from '../test/flows/mailTown';
-import { waitFor, Workstation } from '../test/flows/workstation';
+import { Workstation } from '../test/flows/workstation';
 
 const STARTS = 5;
 const CALLS = 2000;

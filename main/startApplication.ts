@@ -38,13 +38,7 @@ export interface Beginning {
 const SYSTEM = { service: 'Кворвекс ГОСТ', operation: 'Системная операция' };
 
 /** Starts the workers, wires the desktop's events and opens the windows. */
-export async function startApplication({
-  shell,
-  instance,
-  start,
-  later,
-  windows,
-}: Beginning): Promise<void> {
+export async function startApplication({ shell, instance, start, later, windows }: Beginning): Promise<void> {
   outliveStrayFailures();
   const isBusy = new BusyStack();
   const pendingAPIOperations = new PendingOperations(postCancel, (key) =>
