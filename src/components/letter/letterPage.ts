@@ -77,6 +77,6 @@ export function dressLetter(letter: HTMLElement, fonts = ''): HTMLElement {
 }
 
 /** Puts a cleaned letter in the place of whatever the page shows. */
-export function fillPage(page: Document, letter: HTMLElement): void {
-  page.documentElement.replaceWith(page.adoptNode(dressLetter(letter, ownFonts())));
+export function fillPage(page: Document, letter: HTMLElement, fonts = ownFonts()): void {
+  page.documentElement.replaceWith(page.adoptNode(dressLetter(letter, fonts)));
 }

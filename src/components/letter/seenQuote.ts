@@ -22,26 +22,19 @@ const TURN_MS = 50;
 /** Lets the window answer keys and clicks. */
 const pause = (): Promise<void> => new Promise((resolve) => setTimeout(resolve));
 
-/** Does something with each of thousands, and pauses in between. */
-async function inTurns<T>(all: readonly T[], work: (one: T) => void): Promise<void> {
+/** All texts are looked at before the first one goes. Of a long letter there are thousands. */
+async function unseenTexts(page: Document): Promise<readonly Text[]> {
   await pause();
+  const isSeen = seenText(page);
+  const unseen: Text[] = [];
   let end = performance.now() + TURN_MS;
-  for (const one of all) {
+  for (const text of textsOf(page)) {
     if (performance.now() > end) {
       await pause();
       end = performance.now() + TURN_MS;
     }
-    work(one);
-  }
-}
-
-/** All texts are looked at before the first one goes. */
-async function unseenTexts(page: Document): Promise<readonly Text[]> {
-  const isSeen = seenText(page);
-  const unseen: Text[] = [];
-  await inTurns(textsOf(page), (text) => {
     if (!isSeen(text)) unseen.push(text);
-  });
+  }
   return unseen;
 }
 
@@ -93,14 +86,15 @@ export async function seenQuote(html: string): Promise<string> {
   const frame = await openPage();
   try {
     const page = frame.contentDocument!;
-    fillPage(page, cleanForEditing(html, true));
+    // Fonts that come later would have it laid out once more.
+    fillPage(page, cleanForEditing(html, true), '');
     keepGround(page);
     for (const part of [...(await unseenTexts(page)), ...unseenParts(page)]) part.remove();
     // The first is the program's own.
     for (const sheet of [...page.querySelectorAll('style')].slice(1)) sheet.remove();
-    await inTurns(styled(page), (element) =>
-      dropStyles(element, (name, value) => !KEPT_STYLES.test(name) || DEPENDS.test(value)),
-    );
+    // All in one turn: in each pause the browser would lay out anew what has changed.
+    for (const element of styled(page))
+      dropStyles(element, (name, value) => !KEPT_STYLES.test(name) || DEPENDS.test(value));
     // Without a sheet a text may have lost the ground that it was seen on.
     for (const text of await unseenTexts(page))
       for (let part = text.parentElement; part && part !== page.body; part = part.parentElement)
