@@ -156,7 +156,12 @@ export function AddressField({
             {kind === 'person' && <PersonAvatar name={name} email={email} />}
             {kind === 'self' && <Mail {...ICON} />}
             {kind === 'all' && <BookUser {...ICON} />}
-            <ListItemText primary={name} secondary={email !== name && email} sx={{ my: 0, ml: 1.5 }} />
+            <ListItemText
+              primary={name}
+              secondary={email !== name && email}
+              slotProps={{ primary: { noWrap: true }, secondary: { noWrap: true } }}
+              sx={{ my: 0, ml: 1.5 }}
+            />
           </li>
         );
       }}

@@ -39,6 +39,8 @@ export function RecipientChip({ entry, remove, change, ...chip }: RecipientChipP
     <AddressPopover name={name} email={email} isShown={isShown} show={setIsShown}>
       <Chip
         {...chip}
+        // The card names him in full.
+        data-tip=""
         variant="outlined"
         color={isRecipient(entry) ? 'default' : 'error'}
         avatar={<PersonAvatar name={name} email={email} size={24} />}

@@ -35,6 +35,8 @@ const Head = styled('header')(({ theme: { look, palette, typography } }) => ({
   '& .line > svg': { flexShrink: 0 },
   '& time': { marginLeft: 'auto', flexShrink: 0, color: palette.text.secondary },
   '& .recipients': { color: palette.text.secondary, minWidth: 0, overflowWrap: 'anywhere' },
+  // Beside the first of several lines.
+  '& .recipients + button': { alignSelf: 'flex-start' },
   '& b': { fontWeight: 500, color: palette.text.primary },
 }));
 
@@ -71,7 +73,7 @@ export function LetterHead({ letter, isFolded, children }: LetterHeadProps) {
       <div className="texts">
         <div className="line">
           <AddressPopover name={name} email={email} isShown={isCardShown} show={setIsCardShown}>
-            <button className="sender" type="button" onClick={() => setIsCardShown(true)}>
+            <button className="sender" type="button" data-tip="" onClick={() => setIsCardShown(true)}>
               <CutText>{name}</CutText>
             </button>
           </AddressPopover>
