@@ -89,7 +89,7 @@ export const letterColumns = (kind: Kind): readonly Column<MailMessage>[] => [
     id: 'contactNameDataKey',
     title: kind.showsRecipients ? 'Кому' : 'От',
     share: 0.25,
-    minWidth: 200,
+    minWidth: 240,
     cell: (letter) => <PeopleCell {...kind} letter={letter} />,
     besidePanel: { share: 1, cell: (letter) => <PeopleCell {...kind} letter={letter} isTall /> },
   },
