@@ -15,6 +15,28 @@ it.each([
     '127.0.0.1:8443 не принимает имя пользователя или пароль',
   ],
   ['Не удалось сохранить: unexpected end', 'Не удалось сохранить'],
+  [
+    'signFile: Нет связи с tsp.office.ru: сервер не отвечает',
+    'Нет связи с tsp.office.ru: сервер не отвечает',
+  ],
+  ['save: dav.office.ru отвечает: Forbidden (403)', 'dav.office.ru отвечает: Forbidden (403)'],
+  [
+    'fetch: Нет связи с imap.office.ru: соединение прервано: Ошибка соединения. Code: 1',
+    'Нет связи с imap.office.ru: соединение прервано',
+  ],
+  ['sendMessageOperation: socket closed: Ошибка соединения. Code error: 1', 'Ошибка соединения'],
+  [
+    'Во время обработки API запроса произошла ошибка:\nsignAndEncrypt.upload\nСервис office.ru не принял ответ (500)',
+    'Сервис office.ru не принял ответ (500)',
+  ],
+  [
+    'Во время обработки API запроса произошла ошибка:\nsignAndEncrypt.parameters\nEFBIG: file too large, write',
+    'Файл слишком велик для этого диска, сохраните его на другой',
+  ],
+  [
+    "copy: Unknown system error -116: Unknown system error -116, open '/сеть/a'",
+    'Папка на сетевом диске изменилась, откройте её заново и повторите',
+  ],
   ['signFile: unexpected end', title],
   [undefined, title],
 ])('tells the user why, when the record says "%s"', (text, cause) => {

@@ -3,35 +3,77 @@ import type { ErrorMsg } from '../types/errors';
 const NO_RIGHTS = 'Не хватает прав на файл или папку';
 const NOT_FOUND = 'Файл или папка не найдены';
 const NO_SPACE = 'На диске нет места';
+const BUSY = 'Файл занят другой программой';
+const DISK_LOST = 'Диск отключён или неисправен, проверьте его и повторите';
+const NETWORK_DISK = 'Сетевой диск не отвечает, проверьте подключение к сети и повторите';
+const TOO_MANY_FILES = 'Открыто слишком много файлов, закройте ненужные вкладки и программы и повторите';
+const DATABASE_BUSY = 'База данных занята другой программой, повторите через минуту';
+const DATABASE_DAMAGED =
+  'База данных повреждена, перезапустите программу или верните её файл из резервной копии';
 
-/** What the system complains of, by its codes. */
+/** What the system and the database complain of, by their codes or in the words that they always use. */
 const BY_CODE: Readonly<Record<string, string>> = {
   EACCES: NO_RIGHTS,
   EPERM: NO_RIGHTS,
   EROFS: 'На этот диск нельзя записывать',
   ENOSPC: NO_SPACE,
-  EDQUOT: NO_SPACE,
-  'database or disk is full': NO_SPACE,
+  EFBIG: 'Файл слишком велик для этого диска, сохраните его на другой',
   ENOENT: NOT_FOUND,
   ENOTDIR: NOT_FOUND,
   ENAMETOOLONG: 'Слишком длинное имя файла',
-  EBUSY: 'Файл занят другой программой',
+  EINVAL: 'Диск не принимает такой файл, переименуйте его или выберите другой диск',
+  EBUSY: BUSY,
+  ETXTBSY: BUSY,
+  EIO: DISK_LOST,
+  ENODEV: DISK_LOST,
+  ENXIO: DISK_LOST,
+  EHOSTDOWN: NETWORK_DISK,
+  EHOSTUNREACH: NETWORK_DISK,
+  ENETUNREACH: NETWORK_DISK,
+  ETIMEDOUT: NETWORK_DISK,
+  EMFILE: TOO_MANY_FILES,
+  ENFILE: TOO_MANY_FILES,
+  // Node.js has no names for ESTALE, EDQUOT, EUCLEAN and ENOMEDIUM of Linux.
+  'Unknown system error -116': 'Папка на сетевом диске изменилась, откройте её заново и повторите',
+  'Unknown system error -122': NO_SPACE,
+  'Unknown system error -117': DISK_LOST,
+  'Unknown system error -123': DISK_LOST,
+  'database or disk is full': NO_SPACE,
+  'disk I/O error': DISK_LOST,
+  'database is locked': DATABASE_BUSY,
+  'database table is locked': DATABASE_BUSY,
+  'database disk image is malformed': DATABASE_DAMAGED,
+  'file is not a database': DATABASE_DAMAGED,
+  'attempt to write a readonly database':
+    'В базу данных нельзя записывать, проверьте права на папку с данными',
+  'unable to open database file': 'База данных не открывается, проверьте права на папку с данными',
 };
 
 /** A sentence, which may begin with the name of a server: "ldap.office.ru не отвечает". */
 const SENTENCE = /^([А-ЯЁ]|[\w.:[\]-]+ [а-яё])/;
+/** What a web service has asked for, and by which step, comes before the cause. */
+const OF_ORDER = /^[^\n]*:\n[\w.]+\n/;
+/** What a sentence says after its colon: more words for the user, a number, a file. The rest is for the journal. */
+const GOES_ON = /^([а-яё\d«/]|[A-Z]:[\\/])/;
+const ASKS_FOR_MORE = /(отвечает|отказала)$/;
+/** The number that sessions with mail servers give a failure. */
+const STATUS = /\. Code( error)?(: \d+)?$/;
 
 /**
  * Why something has failed, in one sentence for the user. The title of a record says only what has; its text leads from the
  * failing function to the cause, and what is not in Russian is for the journal.
  */
 export function causeInWords({ title, text = '' }: ErrorMsg): string | undefined {
-  const steps = text.split(': ');
-  const code = steps.find((step) => step in BY_CODE);
+  const code = text.split(/: |\n/).find((step) => Object.hasOwn(BY_CODE, step));
   if (code) return BY_CODE[code];
-  const sentences = steps.filter((step) => SENTENCE.test(step));
+  const steps = text.replace(OF_ORDER, '').split(': ');
+  const sentences = steps.flatMap((step, index) => (SENTENCE.test(step) ? [index] : []));
   // Some records say once more what has failed before they say why.
-  return sentences.find((sentence) => !sentence.startsWith('Не удалось ')) ?? sentences[0] ?? title;
+  const first = sentences.find((index) => !steps[index]!.startsWith('Не удалось ')) ?? sentences[0];
+  if (first === undefined) return title;
+  let end = first + 1;
+  while (end < steps.length && (GOES_ON.test(steps[end]!) || ASKS_FOR_MORE.test(steps[end - 1]!))) end++;
+  return steps.slice(first, end).join(': ').replace(STATUS, '');
 }
 
 /** Nothing more can be stored until the user makes room. */

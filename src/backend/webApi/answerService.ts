@@ -23,7 +23,7 @@ export async function answerService(
       const unsure = `${service} не подтвердил получение`;
       if (command.over.aborted) throw new NotDelivered(unsure);
       const reason = messageOf(error).replace(/^sendPOSTRequest: /, '');
-      throw new NotDelivered(isAnswered(command) ? `${unsure}: ${reason}` : reason);
+      throw new NotDelivered(isAnswered(command) ? `${unsure}. ${reason}` : reason);
     },
   );
   if (isRedirect(statusCode)) {

@@ -66,23 +66,19 @@ async function answerFailure(command: Command, family: Family | undefined, error
     error instanceof ApiFailure ? error : {};
   if (error instanceof NotDelivered) tellUndelivered(command, error);
   else if (!isWishOfUser(command, message)) {
-    const text = `Во время обработки API запроса произошла ошибка:\n${method}\n${inOneSentence(message)}`;
+    const text = `Во время обработки API запроса произошла ошибка:\n${method}\n${message}`;
     tellUser(text, { title: 'Ошибка обработки API запроса' });
   }
   if (isLocal(command) || isAnswered(command)) return;
   await postCancel(command, { method, message, url }).catch((failed: unknown) => tellUser(failed));
 }
 
-/** Notices show a text up to its next colon: the names of functions go, and the reason stays. */
-const inOneSentence = (message: string): string => message.replace(/^(\w+: )+/, '').replaceAll(': ', ' — ');
-
 /** He may have closed the window meanwhile, sure that all was done. A program that ends stays out of sight. */
 function tellUndelivered(command: Command, { message, place }: NotDelivered): void {
   const what = place ? 'Результаты не переданы' : 'Ответ не передан';
   const title = isLocal(command) ? 'Результаты не сохранены' : `${what} веб-сервису`;
   if (!command.over.aborted) callMainApi('utilShowWindow');
-  const text = isLocal(command) ? message : inOneSentence(message);
-  tellUser(text, { title: [title, place].filter(Boolean).join('.\n') });
+  tellUser(message, { title: [title, place].filter(Boolean).join('.\n') });
 }
 
 /** Nobody has to tell the user what he has done himself: closed the window, taken back a permission, refused a program. */

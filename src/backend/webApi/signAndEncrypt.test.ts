@@ -174,8 +174,7 @@ it('takes no order from a stranger to whom a service leads', async () => {
   expect(stranger.heard).toEqual([]);
   const ErrorDescription = expect.stringContaining('ответ оттуда не принимается') as string;
   expect(service.heard.at(-1)).toMatchObject({ params: { status: 'Canceled', ErrorDescription } });
-  expect(notices()).toContain('\\n127.0.0.1:');
-  expect(notices()).toContain(' — ответ оттуда не принимается');
+  expect(notices()).toContain(': ответ оттуда не принимается');
 });
 
 it('checks signatures without a question once the user has allowed it', async () => {

@@ -56,6 +56,7 @@ it('tells refusals in the words of the user', async () => {
     status: 5,
     title: 'Ошибка аутентификации',
     reason: 'Ответ сервера – localhost, wrong',
+    isPassing: false,
   });
   await expect(sessionStoreFlagsByUID(await session(), 'INBOX', 1, 'StoreFlagsKindAdd', 1)).rejects.toThrow(
     'session.storeFlagsByUID: Ошибка аутентификации',

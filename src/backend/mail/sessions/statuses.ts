@@ -27,6 +27,8 @@ export interface SessionLoginResult {
   readonly title?: string;
   /** What exactly is wrong, for the journal. */
   readonly reason?: string;
+  /** It passes without the user's doing. */
+  readonly isPassing?: boolean;
 }
 
 /** Tells a refusal, and does not throw it: accounts count refused logins. */
@@ -36,7 +38,12 @@ export async function sessionLoginIfNeeded(session: IMAPSession): Promise<Sessio
     return { status: 0 };
   } catch (error) {
     if (!(error instanceof MailError)) throw error;
-    return { status: error.status, title: meaningOf(error), reason: reasonOf(error) };
+    return {
+      status: error.status,
+      title: meaningOf(error),
+      reason: reasonOf(error),
+      isPassing: error.failure === 'busy',
+    };
   }
 }
 

@@ -48,6 +48,7 @@ export interface LoginRejection extends ErrorMsg {
   readonly errorCount: number;
 }
 
+export const CONNECTION_FAILED = 1;
 /** The status of a refused name or password. */
 export const WRONG_LOGIN = 5;
 
@@ -57,21 +58,21 @@ export async function logIn(session: IMAPSession, { id }: MailAccountProfile): P
   if (login.status !== 0) throw countFailure(id, login);
 }
 
-/** By what a failure means. */
-const ADVICE: Readonly<Record<string, string>> = {
-  'Ошибка аутентификации': 'Проверьте параметры учетных данных.',
-  'Ошибка соединения': 'Проверьте параметры подключения или соединение с интернетом.',
+/** By the status of a failure. */
+const ADVICE: Readonly<Record<number, string>> = {
+  [WRONG_LOGIN]: 'Проверьте параметры учетных данных.',
+  [CONNECTION_FAILED]: 'Проверьте параметры подключения или соединение с интернетом.',
 };
 
 /** Failures are counted in the account; those of the connection never so often that it is left out. */
 export function countFailure(
   id: number,
-  { status, title: meaning = mailCodeToDescription(status), reason = '' }: SessionLoginResult,
+  { status, title: meaning = mailCodeToDescription(status), reason = '', isPassing }: SessionLoginResult,
 ): LoginRejection {
   const { email } = dataBase.getMailAccount(id);
   const count = dataBase.getMailAccount(id).errorCount ?? 0;
   const isCounted = count < 2 || status === WRONG_LOGIN;
-  const advice = ADVICE[meaning];
+  const advice = isPassing ? undefined : ADVICE[status];
   const title = `${meaning} <${email}>${advice ? `\r\n${advice}` : ''}`;
   return {
     ...failure({

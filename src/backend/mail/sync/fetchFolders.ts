@@ -11,7 +11,7 @@ import { fileLetters } from '../sending/fileLetters';
 import { settleAccount } from '../server/onLetter';
 import { openFolder } from '../server/serverFolders';
 import type { ServerSessions } from '../server/ServerSessions';
-import { countFailure, isActive, type LoginRejection } from './accountRun';
+import { CONNECTION_FAILED, countFailure, isActive, type LoginRejection } from './accountRun';
 import { fetchMailWithImap } from './fetchMailWithImap';
 import { finishMessages } from './finishMessages';
 import type { FolderResult, FolderTask } from './FolderRun';
@@ -20,7 +20,6 @@ import { passedOn } from './passedOn';
 import { threadLetters } from './threadLetters';
 
 /** The status of a broken connection. */
-const CONNECTION_FAILED = 1;
 
 export type ListedFolder = Pick<MailFolder, 'id' | 'name' | 'decodedName' | 'flags'>;
 
