@@ -33,6 +33,7 @@ const BY_CODE: Readonly<Record<string, string>> = {
   ETIMEDOUT: NETWORK_DISK,
   EMFILE: TOO_MANY_FILES,
   ENFILE: TOO_MANY_FILES,
+  UNKNOWN: 'Диск или папка недоступны, проверьте их и повторите',
   // Node.js has no names for ESTALE, EDQUOT, EUCLEAN and ENOMEDIUM of Linux.
   'Unknown system error -116': 'Папка на сетевом диске изменилась, откройте её заново и повторите',
   'Unknown system error -122': NO_SPACE,

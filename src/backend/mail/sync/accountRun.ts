@@ -48,6 +48,7 @@ export interface LoginRejection extends ErrorMsg {
   readonly errorCount: number;
 }
 
+/** The status of a broken connection. */
 export const CONNECTION_FAILED = 1;
 /** The status of a refused name or password. */
 export const WRONG_LOGIN = 5;

@@ -19,8 +19,6 @@ import { newsOf, type Arrival } from './newsOf';
 import { passedOn } from './passedOn';
 import { threadLetters } from './threadLetters';
 
-/** The status of a broken connection. */
-
 export type ListedFolder = Pick<MailFolder, 'id' | 'name' | 'decodedName' | 'flags'>;
 
 interface FoldersTask extends Pick<FolderTask, 'fastSync' | 'fetchLast' | 'progress'> {
