@@ -13,7 +13,6 @@ import { type AppThunk, useAppDispatch, useAppSelector } from '../../../store/st
 import { userActions } from '../../../store/user/userSlice';
 import { TOOLTIP_DELAY_MS } from '../../common/AppTooltip';
 import { KeptCertificateIcon } from '../../certificateViews/KeptCertificateIcon';
-import { CutText } from '../../common/CutText';
 import { ListAvatar } from '../../common/ListAvatar';
 import { useTabRoute } from '../../shell/tabPlace';
 import { personName, selectKnownPeople } from '../list/rowPeople';
@@ -24,7 +23,8 @@ const Card = styled('div')(({ theme: { palette, typography } }) => ({
   gap: 12,
   width: 320,
   padding: '16px 16px 8px',
-  '& > .facts': { flex: 1, minWidth: 0 },
+  // Whoever rests on a cut name wants to read it whole.
+  '& > .facts': { flex: 1, minWidth: 0, overflowWrap: 'anywhere' },
   '& .name': { ...typography.subtitle2 },
   '& .more': { color: palette.text.secondary },
   '& .certificates': { display: 'flex', gap: 4, marginTop: 4 },
@@ -88,9 +88,9 @@ function AddressCard({ name, email, close }: AddressCardProps) {
       <Card>
         <ListAvatar contact={person} size={40} />
         <div className="facts">
-          <CutText className="name">{shown}</CutText>
-          {known?.organization && <CutText className="more">{known.organization}</CutText>}
-          <CutText className="more">{email}</CutText>
+          <div className="name">{shown}</div>
+          {known?.organization && <div className="more">{known.organization}</div>}
+          <div className="more">{email}</div>
           {known?.certificates && known.certificates.length > 0 && (
             <div className="certificates">
               {known.certificates.slice(0, MOST_CERTIFICATES).map((certificate, place) => (
