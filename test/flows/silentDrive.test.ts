@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
@@ -59,7 +59,7 @@ const letter = (to: string, subject: string) =>
       'Content-Type: application/octet-stream',
       'Content-Disposition: attachment; filename=a.bin',
       '',
-      'attached',
+      `of ${subject}`,
       '--b--',
       '',
     ].join('\r\n'),
@@ -70,11 +70,11 @@ it('a silent network drive holds up nothing but its own files, and not the end o
   for (const name of ['new', 'done']) mkdirSync(join(local, name), { recursive: true });
   const anna = await town.addAccount(page, 'anna@office.ru', 'Анна');
   const boris = await town.addAccount(page, 'boris@office.ru', 'Борис');
-  const subjects = async () => {
-    const [inbox] = (await callWorker(page, 'getAllMailFolders', boris)).filter(
+  const subjectsOf = async (accountId: number) => {
+    const [inbox] = (await callWorker(page, 'getAllMailFolders', accountId)).filter(
       ({ name }) => name === 'INBOX',
     );
-    const asked = { accountId: boris, folderId: inbox!.id, offset: 0, count: 9 };
+    const asked = { accountId, folderId: inbox!.id, offset: 0, count: 9 };
     return (await callWorker(page, 'getMessages', asked)).map(({ subject }) => subject);
   };
   const action = { saveAttachments: true, saveAttachmentsPath: join(station.drive, 'attachments') };
@@ -126,11 +126,20 @@ it('a silent network drive holds up nothing but its own files, and not the end o
   writeFileSync(join(local, 'new', 'report'), 'Отчёт');
   await town.put('boris@office.ru', letter('boris@office.ru', 'free'));
   void callWorker(page, 'syncMail').catch(() => {});
-  await expect.poll(subjects).toEqual(expect.arrayContaining(['free', 'report']));
+  await expect.poll(() => subjectsOf(boris)).toEqual(expect.arrayContaining(['free', 'report']));
+  await town.put('anna@office.ru', letter('anna@office.ru', 'second'));
+  void callWorker(page, 'syncMail').catch(() => {});
+  await expect.poll(() => subjectsOf(anna)).toEqual(expect.arrayContaining(['held', 'second']));
 
   // The page is gone before it can hear an answer.
   await askMain(page, 'quit', true).catch(() => {});
   await station.hasEnded();
   // It does not take the one before for one that still runs.
-  await station.start();
+  page = await station.start();
+  await callWorker(page, 'syncMail');
+  station.answerAgain();
+  // What the rule has saved of two letters, neither less nor more.
+  const saved = () => readdirSync(join(station.drive, 'attachments')).sort();
+  await expect.poll(saved).toEqual(['a(1).bin', 'a.bin']);
+  expect(await subjectsOf(anna)).toHaveLength(2);
 });

@@ -25,6 +25,7 @@ export {
   messageIdByUid,
   previewIdByUid,
 } from './findMessages';
+export { forgetAttachmentsToSave, getAttachmentsToSave, noteAttachmentsToSave } from './attachmentsToSave';
 export { beginRuleLetter, forgetRuleLetter } from './ruleLetters';
 export { addLettersForRules, beginRules, endRules, getLettersForRules } from './lettersForRules';
 export { endHandingOver, markAsHandedOver, takeHandedOver } from './handedOverDrafts';

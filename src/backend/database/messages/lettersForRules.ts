@@ -35,10 +35,14 @@ export const getLettersForRules = (store: Store, accountId: number): LetterForRu
     )
     .map(({ previewId, mayWrite }) => ({ previewId, mayWrite: mayWrite === 1 }));
 
-/** What follows may be cut off. It is done again then, but nobody gets a second answer. */
+/**
+ * What follows may be cut off. It is done again then, but nobody gets a second answer: what was written about a letter is
+ * noted by its Message-ID (`ruleLetters.ts`), and of one without nothing more is written.
+ */
 export const beginRules = (store: Store, previewIds: readonly number[]): void =>
   void store.run(
-    `UPDATE PreviewForRules SET mayWrite = 0 WHERE previewId ${LISTED}`,
+    `UPDATE PreviewForRules SET mayWrite = 0 WHERE previewId ${LISTED}
+       AND EXISTS (SELECT 1 FROM Preview WHERE id = previewId AND coalesce(messageId, '') = '')`,
     JSON.stringify(previewIds),
   );
 

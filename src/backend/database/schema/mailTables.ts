@@ -207,6 +207,16 @@ export const MAIL_TABLES = {
       mayWrite: 'INTEGER NOT NULL',
     },
   },
+  /** What rules have still to save of letters: see `messages/attachmentsToSave.ts`. */
+  AttachmentsToSave: {
+    columns: {
+      id: 'INTEGER NOT NULL PRIMARY KEY',
+      previewId: 'INTEGER NOT NULL REFERENCES "Preview" ("id") ON DELETE CASCADE',
+      folder: 'TEXT NOT NULL',
+      idRule: 'TEXT NOT NULL',
+    },
+    indexes: { attachmentstosave_by_preview: ['previewId'] },
+  },
   /** What rules have written, so that nobody gets it twice: see `messages/ruleLetters.ts`. */
   LetterOfRule: {
     columns: {

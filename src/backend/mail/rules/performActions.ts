@@ -1,20 +1,13 @@
 import type { ErrorMsg } from '../../../types/errors';
 import type { MailProcessingRule } from '../../../types/mailRules';
-import { sendMessageToRenderer } from '../../channel/workerMessages';
-import { failure } from '../../failure';
 import { saveFlags } from '../letters/saveFlags';
 import { reasonsOf, type AutomaticLetter, type AutomaticSender } from '../sending/AutomaticSender';
 import { moveToFolder } from './moveToFolder';
 import type { RuledLetter } from './ruledLetter';
-import { saveAttachments } from './saveAttachments';
+import { saveInTurn } from './saveInTurn';
 import { sendOnce } from './sendOnce';
+import { tellRuleErrors } from './tellRuleErrors';
 import { answersTo, forwardOf } from './writtenLetters';
-
-export const RULE_FAILED = {
-  title: 'Ошибка обработки писем. Одно или несколько правил работает некорректно.',
-  service: 'MailAccounts',
-  operation: 'Настройки почтового аккаунта',
-};
 
 /** A letter that a rule has matched. */
 export interface MatchedByRule extends RuledLetter {
@@ -48,16 +41,9 @@ export async function performActions(
     if (action.autoReply && letter.mayWrite)
       await sendAll(letter, answersTo(letter, action), action.autoReplyMessage);
     if (action.autoForward && letter.mayWrite) await sendAll(letter, forwardOf(letter, action));
-    if (action.saveAttachments) await attempt(() => saveAttachments(letter, action.saveAttachmentsPath));
+    if (action.saveAttachments) await attempt(() => saveInTurn(letter, action.saveAttachmentsPath, idRule));
   }
-
-  const errorMsgs = [...causes].map((text) => failure({ ...RULE_FAILED, text }));
-  if (errorMsgs.length > 0)
-    sendMessageToRenderer(
-      'ruleErrors',
-      errorMsgs.map((record) => ({ idRule, ...record })),
-    );
-  return errorMsgs;
+  return tellRuleErrors(idRule, causes);
 }
 
 async function markAsRead(letters: readonly RuledLetter[]): Promise<void> {

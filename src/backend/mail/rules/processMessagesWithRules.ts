@@ -3,8 +3,9 @@ import type { MailProcessingRule } from '../../../types/mailRules';
 import type { LetterForRules } from '../../database/messages/lettersForRules';
 import { asErrorMsg } from '../../failure';
 import { AutomaticSender } from '../sending/AutomaticSender';
-import { performActions, RULE_FAILED, type MatchedByRule } from './performActions';
+import { performActions, type MatchedByRule } from './performActions';
 import { isMatched, readLetter } from './ruledLetter';
+import { RULE_FAILED } from './tellRuleErrors';
 
 /**
  * Runs the enabled rules on stored letters, in their order; each sees the letters as they were before the first. What a

@@ -8,6 +8,7 @@ import { reportAll } from '../../report';
 import { atMostFor } from '../../sideBySide';
 import { dataBase } from '../../singletons';
 import { processMessagesWithRules } from '../rules/processMessagesWithRules';
+import { resumeSaving } from '../rules/saveInTurn';
 
 /** So many letters share what their rules do on servers. */
 const AT_ONCE = 100;
@@ -38,6 +39,7 @@ const slow = new Set<number>();
 
 /** The rules that were put off, or cut off by the end of a process. */
 export async function runWaitingRules(account: MailAccountProfile): Promise<void> {
+  resumeSaving();
   const { id } = account;
   if (slow.has(id)) return;
   const rules = running.get(id) ?? tellingFailures(() => runAll(account));
