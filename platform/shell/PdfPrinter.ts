@@ -60,18 +60,11 @@ export class PdfPrinter {
     clearTimeout(this.#idleTimer);
     const browser = this.#browser;
     this.#browser = undefined;
+    this.#lastOpened = Promise.resolve();
     await (await browser?.catch(() => undefined))?.close();
   }
 
   async #print(address: string, pages: readonly string[], printout: Printout): Promise<Uint8Array> {
-    const browser = await (this.#browser ??= this.#start());
-    const opened = this.#lastOpened.then(() => browser.openPage('about:blank'));
-    this.#lastOpened = opened.catch(() => {});
-    const page = await opened;
-    // With the page its answers are gone: nothing would come any more.
-    const lost = new Promise<never>((_, reject) => {
-      browser.pipe.on('Inspector.targetCrashed', () => reject(new Error(PAGE_LOST)), page.session);
-    });
     const limit = new AbortController();
     const tooLong = wait(PRINT_LIMIT_MS, undefined, { signal: limit.signal }).then(() => {
       throw new Error(
@@ -79,13 +72,29 @@ export class PdfPrinter {
       );
     });
     try {
-      return await Promise.race([this.#makePdf(browser, page, address, pages, printout), lost, tooLong]);
+      // A browser that hangs opens no page any more.
+      const { browser, page } = await Promise.race([this.#openPage(), tooLong]);
+      // With the page its answers are gone: nothing would come any more.
+      const lost = new Promise<never>((_, reject) => {
+        browser.pipe.on('Inspector.targetCrashed', () => reject(new Error(PAGE_LOST)), page.session);
+      });
+      try {
+        return await Promise.race([this.#makePdf(browser, page, address, pages, printout), lost, tooLong]);
+      } finally {
+        browser.pipe.forget(page.session);
+        browser.pipe.send('Target.closeTarget', { targetId: page.target }).catch(() => {});
+      }
     } finally {
       limit.abort();
       tooLong.catch(() => {});
-      browser.pipe.forget(page.session);
-      browser.pipe.send('Target.closeTarget', { targetId: page.target }).catch(() => {});
     }
+  }
+
+  async #openPage(): Promise<{ readonly browser: BrowserProcess; readonly page: NewPage }> {
+    const browser = await (this.#browser ??= this.#start());
+    const opened = this.#lastOpened.then(() => browser.openPage('about:blank'));
+    this.#lastOpened = opened.catch(() => {});
+    return { browser, page: await opened };
   }
 
   async #makePdf(
