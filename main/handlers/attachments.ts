@@ -1,99 +1,57 @@
-import { createWriteStream } from 'node:fs';
 import { chmod, mkdtemp } from 'node:fs/promises';
-import { basename, join } from 'node:path';
-import { pipeline } from 'node:stream/promises';
-import { ZipFile } from 'yazl';
+import { basename } from 'node:path';
 import { addInlineAttachmentForMessage } from '../../src/backend/messages/addInlineAttachmentForMessage';
 import { takeInlineImages } from '../../src/backend/messages/takeInlineImages';
 import { failure, isErrorMsg, messageOf } from '../../src/backend/failure';
-import {
-  cleanFileName,
-  fillNewFile,
-  getFileInfo,
-  MAIL_TEMP_DIRS,
-  namesTogether,
-  writeNewFile,
-} from '../../src/backend/files';
+import { getFileInfo, MAIL_TEMP_DIRS } from '../../src/backend/files';
 import { dataBase } from '../../src/backend/singletons';
 import { report, reporting } from '../../src/backend/report';
-import type { AttachedFiles, WrittenAttachment } from '../../src/types/fileRequests';
+import type { AttachmentsOrder, WrittenAttachment } from '../../src/types/fileRequests';
 import type { AttachmentRequests, Handlers, InlineImage } from '../../src/types/messages';
 import type { Application } from '../Application';
-import { withContents } from '../attachmentContents';
 import { openFile } from '../openFile';
 
 const SAVING = { service: 'Сообщения', operation: 'Сохранение файлов' };
-
-type Attachment = AttachedFiles['attachedFiles'][number];
-
-/** One plain name, whatever the letter says. */
-function nameOf({ filename }: Attachment): string {
-  const name = filename ?? '';
-  return /^(\s*|\.{1,2})$/.test(name) ? 'Вложение' : cleanFileName(name);
-}
-
-function bytesOf({ content, size }: Attachment): Buffer {
-  // An empty file in its place would look like the real one.
-  if (!content && size) throw new Error('Содержимое вложения не загружено');
-  return Buffer.from(content ?? '', 'base64');
-}
-
-async function saveArchive(attachments: readonly Attachment[], path: string): Promise<void> {
-  const zip = new ZipFile();
-  const names = await namesTogether(attachments.map(nameOf));
-  for (const [index, attachment] of attachments.entries()) {
-    zip.addBuffer(bytesOf(attachment), names[index]!, { compressionLevel: 9 });
-  }
-  zip.end();
-  await fillNewFile(path, (free) => pipeline(zip.outputStream, createWriteStream(free)));
-}
 
 /** Attachments of letters, pictures in their texts, and the menu over a letter. */
 export function attachmentHandlers(app: Application): Handlers<AttachmentRequests> {
   const { shell, router } = app;
 
-  return {
-    saveFile: ({ attachedFiles }) =>
-      reporting({ functionName: 'saveFile', title: 'Не удалось сохранить вложения', ...SAVING }, async () => {
-        const folder = await shell.chooseFolder({ title: 'Сохранение файла' });
-        if (folder === undefined) return;
-        const files = await withContents(router, attachedFiles);
-        const [first, ...more] = files;
-        if (!first) return;
-        if (more.length > 0) await saveArchive(files, join(folder, 'files.zip'));
-        else await writeNewFile(join(folder, nameOf(first)), bytesOf(first));
-      }),
+  /** Gives the paths. */
+  async function write(order: AttachmentsOrder): Promise<string[]> {
+    const answer = await router.callBackendApiFromMain('writeAttachments', order);
+    if (answer?.errorMsgs) throw answer.errorMsgs;
+    return answer?.result ?? [];
+  }
 
-    saveFileInTmp: ({ attachedFiles, justOpen }) =>
-      reporting({ functionName: 'saveFileInTmp', ...SAVING }, async () => {
-        let target = MAIL_TEMP_DIRS;
-        try {
-          const folder = await mkdtemp(target);
-          const written: WrittenAttachment[] = [];
-          for (const attachment of await withContents(router, attachedFiles)) {
-            target = join(folder, nameOf(attachment));
-            const path = await writeNewFile(target, bytesOf(attachment));
-            if (justOpen) {
-              // What somebody changes in this copy would go with it.
-              await chmod(path, 0o400);
-              await openFile(shell, path);
-            }
-            const { content: _, ...rest } = attachment;
-            written.push({
-              ...rest,
-              ...(await getFileInfo(path)),
-              filename: basename(path),
-              fromTmpDir: true,
-            });
+  return {
+    saveFile: async ({ attachedFiles }) => {
+      const folder = await reporting(
+        { functionName: 'saveFile', title: 'Не удалось сохранить вложения', ...SAVING },
+        () => shell.chooseFolder({ title: 'Сохранение файла' }),
+      );
+      const isArchive = attachedFiles.length > 1;
+      if (folder !== undefined && attachedFiles.length > 0) await write({ attachedFiles, folder, isArchive });
+    },
+
+    saveFileInTmp: async ({ attachedFiles, justOpen }) => {
+      const about = { functionName: 'saveFileInTmp', title: 'Не удалось сохранить файл', ...SAVING };
+      const folder = await reporting(about, () => mkdtemp(MAIL_TEMP_DIRS));
+      const paths = await write({ attachedFiles, folder });
+      return reporting(about, async () => {
+        const written: WrittenAttachment[] = [];
+        for (const [index, path] of paths.entries()) {
+          if (justOpen) {
+            // What somebody changes in this copy would go with it.
+            await chmod(path, 0o400);
+            await openFile(shell, path);
           }
-          return justOpen ? undefined : written;
-        } catch (error) {
-          // It was saved, but nothing opens it.
-          if (isErrorMsg(error)) throw error;
-          const title = `Не удалось сохранить файл ${target}`;
-          throw failure({ ...SAVING, title, text: `saveFileInTmp${messageOf(error)}` });
+          const { content: _, ...rest } = attachedFiles[index]!;
+          written.push({ ...rest, ...(await getFileInfo(path)), filename: basename(path), fromTmpDir: true });
         }
-      }),
+        return justOpen ? undefined : written;
+      });
+    },
 
     addInlineAttachmentForMessage: async (request) => {
       try {

@@ -36,6 +36,13 @@ export interface AttachedFiles {
   readonly attachedFiles: readonly Attachment[];
 }
 
+/** Attachments on their way into a folder. */
+export interface AttachmentsOrder extends AttachedFiles {
+  readonly folder: string;
+  /** Puts them into one archive there. */
+  readonly isArchive?: boolean;
+}
+
 /** An attachment written to a temporary folder; whoever asked has its content already. */
 export type WrittenAttachment = Omit<Attachment, 'content'> &
   FileInfo & { readonly filename: string; readonly fromTmpDir: true };

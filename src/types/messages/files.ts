@@ -2,6 +2,7 @@ import type { ErrorMsg, Pointer, ServiceResult } from '../errors';
 import type { FileInfo } from '../fileInfo';
 import type {
   AttachedFiles,
+  AttachmentsOrder,
   FileFilter,
   InlineImageRequest,
   InlineImagesQuestion,
@@ -90,6 +91,8 @@ export interface FileWorkerFunctions {
 export interface AttachmentWorkerFunctions {
   getMailAttachmentsCount(): number;
   getMailAttachmentsList(): MailAttachmentEntry[];
+  /** Writes attachments, or an archive of them, under free names; gives the paths. Megabytes would hold the main process up. */
+  writeAttachments(order: AttachmentsOrder): string[];
   /** Whether the file of an attachment is there. */
   checkAttachmentFileAvailability(path: string): boolean;
   /** The same for many: gives the paths whose files are not there. */

@@ -1,7 +1,8 @@
 import type { AttachmentWorkerFunctions, WorkerHandlers } from '../../../types/messages';
 import { isFileExists } from '../../files';
 import { checkAttachmentFileAvailability } from '../../mail/letters/reloadAttachments';
-import { resultOf } from '../../report';
+import { writeAttachments } from '../../mail/letters/writeAttachments';
+import { reporting, resultOf } from '../../report';
 import { sideBySide } from '../../sideBySide';
 import { dataBase } from '../../singletons';
 
@@ -27,6 +28,16 @@ export const attachmentFunctions: WorkerHandlers<AttachmentWorkerFunctions> = {
     };
     const { data = [], errorMsgs } = await resultOf(about, () => dataBase.getMailAttachmentsList());
     return { result: data, errorMsgs };
+  },
+
+  writeAttachments: async (order) => {
+    const about = {
+      title: 'Не удалось сохранить вложения',
+      functionName: 'writeAttachments',
+      service: 'Сообщения',
+      operation: 'Сохранение файлов',
+    };
+    return { result: await reporting(about, () => writeAttachments(order)) };
   },
 
   checkAttachmentFileAvailability: async (path) => ({

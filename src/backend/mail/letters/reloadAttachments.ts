@@ -13,23 +13,43 @@ import { saveMessageAttachments } from './saveMessageAttachments';
  */
 export async function reloadAttachmentsFromMessage(previewId: number): Promise<StoredAttachment[]> {
   try {
-    const source = await letterSource(previewId);
-    if (!source) return [];
     return await inTempSubfolder(async (folder) => {
-      const letter = await parseMessage(source, folder);
-      const { attachments, htmlInlineAttachments, decryptResult } = letter;
-      if (!isOnlyEnvelope(previewId, letter)) {
-        // Files may be missing. What was decrypted has none, and other processes show it by the same rows.
-        if (!decryptResult) await dataBase.deleteAttachmentsAsync(previewId);
-        await saveMessageAttachments(previewId, attachments, decryptResult, htmlInlineAttachments);
-      }
+      const attachments = await takeOut(previewId, folder);
+      if (!attachments) return [];
       const stored = await dataBase.getMessageAttachments(previewId);
-      return Promise.all(stored.map((row) => withContent(row, [...attachments, ...htmlInlineAttachments])));
+      return Promise.all(stored.map((row) => withContent(row, attachments)));
     });
   } catch (error) {
-    console.error(`The attachments of letter ${previewId} cannot be read again:`, error);
-    return [];
+    return notRead(previewId, error);
   }
+}
+
+/** The same for whoever needs them only for a while: large ones lie in files until then. None of a letter that is not to be had. */
+export const withAttachmentsOf = <T>(
+  previewId: number,
+  use: (attachments: readonly Attachment[]) => Promise<T>,
+): Promise<T> =>
+  inTempSubfolder(async (folder) => {
+    const attachments = await takeOut(previewId, folder).catch((error: unknown) => notRead(previewId, error));
+    return use(attachments ?? []);
+  });
+
+function notRead(previewId: number, error: unknown): [] {
+  console.error(`The attachments of letter ${previewId} cannot be read again:`, error);
+  return [];
+}
+
+async function takeOut(previewId: number, folder: string): Promise<readonly Attachment[] | undefined> {
+  const source = await letterSource(previewId);
+  if (!source) return undefined;
+  const letter = await parseMessage(source, folder);
+  const { attachments, htmlInlineAttachments, decryptResult } = letter;
+  if (!isOnlyEnvelope(previewId, letter)) {
+    // Files may be missing. What was decrypted has none, and other processes show it by the same rows.
+    if (!decryptResult) await dataBase.deleteAttachmentsAsync(previewId);
+    await saveMessageAttachments(previewId, attachments, decryptResult, htmlInlineAttachments);
+  }
+  return [...attachments, ...htmlInlineAttachments];
 }
 
 /** Large ones that were decrypted are in the letter alone. */
