@@ -1,5 +1,6 @@
 import { expect, it, vi } from 'vitest';
 import { FolderSubtype } from '../../../constants/mailFlags';
+import { ONE_DAY } from '../../../constants/time';
 import type { FilteredPreviewRequest, MailFilter } from '../../../types/letterLists';
 import type { MessagePreview } from '../../../types/messagePreview';
 import { DataBase } from '..';
@@ -128,6 +129,24 @@ it('searches every account, or one folder, and follows changes of the letters', 
   expect(await search('проект')).toEqual([]);
   while (dataBase.indexLetters());
   expect(dataBase.executeQuery('SELECT rowid FROM PreviewText', true)).toHaveLength(1);
+});
+
+it('keeps no pieces of deleted letters in the index for longer than a day', async () => {
+  const { dataBase, folders } = store;
+  const id = await store.save({ subject: 'ъыщ' });
+  await store.save({ subject: 'смета' });
+  while (dataBase.indexLetters());
+  // What a piece begins with is left out where the one before it begins so, too.
+  const query = "SELECT count(*) AS count FROM PreviewText_data WHERE instr(block, CAST('ыщ' AS BLOB))";
+  const remains = () => dataBase.row(query);
+  dataBase.messageRemove(id, folders.INBOX);
+  while (dataBase.indexLetters());
+  while (dataBase.mergeIndex());
+  expect(remains()).toEqual({ count: 1 });
+  while (dataBase.mergeIndex(Date.now() + ONE_DAY, 0));
+  expect(remains()).toEqual({ count: 0 });
+  expect(await find({ searhParams: { searchString: 'смета', folderId: 0 } })).toEqual([2]);
+  expect(dataBase.mergeIndex(Infinity)).toBe(false);
 });
 
 it('finds the letters of a file that comes from an earlier program', async () => {

@@ -1,18 +1,19 @@
 import { Autosynchronizer } from '../../Autosynchronizer';
 import type { Store } from '../Store';
 import { indexLetters } from './indexLetters';
+import { mergeIndex } from './mergeIndex';
 
 /** Leaves the worker and other writers as much time as it takes. */
 const NEXT_STEP_MS = 50;
 const NEXT_LOOK_MS = 5000;
 
-/** Brings the search index up to date in short steps while the program runs. */
+/** Brings the search index up to date in short steps while the program runs, and clears it of deleted letters. */
 export class LetterIndexer extends Autosynchronizer {
   constructor(store: Store) {
     super(NEXT_LOOK_MS);
     this.syncCallback = () => {
       this.setSyncGapVal(NEXT_LOOK_MS);
-      if (indexLetters(store)) this.setSyncGapVal(NEXT_STEP_MS);
+      if (indexLetters(store) || mergeIndex(store)) this.setSyncGapVal(NEXT_STEP_MS);
     };
   }
 }

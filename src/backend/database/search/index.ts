@@ -1,1 +1,2 @@
 export { indexLetters } from './indexLetters';
+export { mergeIndex } from './mergeIndex';

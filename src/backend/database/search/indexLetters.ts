@@ -1,4 +1,5 @@
 import type { Store } from '../Store';
+import { noteRemoved } from './mergeIndex';
 import { SEARCHED_COLUMNS, searchedText, type SearchedRow } from './searchedText';
 
 /** The index takes letters in the order of their ids three times as fast as in any other. */
@@ -26,7 +27,7 @@ export function indexLetters(store: Store, milliseconds = 50): boolean {
 }
 
 function renewEntry(store: Store, id: number): void {
-  store.run('DELETE FROM PreviewText WHERE rowid = ?', id);
+  if (store.run('DELETE FROM PreviewText WHERE rowid = ?', id).changes > 0) noteRemoved(store);
   const query = `SELECT ${SEARCHED_COLUMNS} FROM Preview WHERE id = ?`;
   const letter = store.row<SearchedRow>(query, id);
   if (letter) {
