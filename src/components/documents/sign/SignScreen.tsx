@@ -34,7 +34,7 @@ const Body = styled('div')({
   display: 'flex',
   flexDirection: 'column',
   overflow: 'hidden auto',
-  '& > .files': { flex: '1 0 260px', minHeight: 0, display: 'flex' },
+  '& > .files': { flex: '1 0 230px', minHeight: 0, display: 'flex' },
 });
 
 /** How far somebody who is after the files scrolls, by what the settings are about. */
