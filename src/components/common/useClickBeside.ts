@@ -1,21 +1,30 @@
-import { useEffectEvent, useLayoutEffect } from 'react';
+import { type RefObject, useEffectEvent, useLayoutEffect, useRef } from 'react';
 import { flushSync } from 'react-dom';
 
-/** What lies over panels is not beside them. */
-const ABOVE = '.MuiModal-root, .MuiPopper-root, [role=alert]';
+/** Whether something lies over the panel or in it, and is not beside it. Of two open panels the later one lies above. */
+function isAbove(panel: Element | null, target: Element): boolean {
+  if (target.closest('.MuiPopper-root, [role=alert]')) return true;
+  const layer = target.closest('.MuiModal-root');
+  if (!layer || !panel) return layer !== null;
+  return (
+    layer.contains(panel) || (panel.compareDocumentPosition(layer) & Node.DOCUMENT_POSITION_FOLLOWING) !== 0
+  );
+}
 
 /**
  * A click beside an open panel closes it and does what was clicked. Only the button that has opened the panel does nothing
- * more, nor does the second half of a double click on it. The panel's `Drawer` gets `LETS_CLICKS_THROUGH`.
+ * more, nor does the second half of a double click on it. The panel's `Drawer` gets `LETS_CLICKS_THROUGH`, and its
+ * paper the ref that comes back.
  */
-export function useClickBeside(isOpen: boolean, close: () => void): void {
+export function useClickBeside(isOpen: boolean, close: () => void): RefObject<HTMLDivElement | null> {
+  const panel = useRef<HTMLDivElement>(null);
   const closeNow = useEffectEvent(() => flushSync(close));
   useLayoutEffect(() => {
     if (!isOpen) return;
     const opener = document.activeElement?.closest('button, [role=button]');
     const listen = (event: MouseEvent): void => {
       const target = event.target as Element;
-      if (target.closest(ABOVE)) return;
+      if (isAbove(panel.current, target)) return;
       const isOfOpening = event.detail > 1 || opener?.contains(target);
       if (isOfOpening) {
         event.stopPropagation();
@@ -31,6 +40,7 @@ export function useClickBeside(isOpen: boolean, close: () => void): void {
       window.removeEventListener('click', listen, { capture: true });
     };
   }, [isOpen]);
+  return panel;
 }
 
 /** For the `root` slot of a drawer. Its paper takes clicks, and nothing around it. */

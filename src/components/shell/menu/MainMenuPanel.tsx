@@ -109,7 +109,7 @@ export const MainMenuPanel = ({ isOpen, handleCloseRoutesPanel }: MainMenuPanelP
     void saveHomeTabToDb(JSON.stringify({ route, label }));
   };
 
-  useClickBeside(isOpen, handleCloseRoutesPanel);
+  const panel = useClickBeside(isOpen, handleCloseRoutesPanel);
   return (
     <Drawer
       open={isOpen}
@@ -119,6 +119,7 @@ export const MainMenuPanel = ({ isOpen, handleCloseRoutesPanel }: MainMenuPanelP
         root: { sx: LETS_CLICKS_THROUGH },
         backdrop: { invisible: true },
         paper: {
+          ref: panel,
           'aria-label': 'Меню',
           sx: ({ look }) => ({
             width: PANEL_PX,

@@ -62,7 +62,7 @@ export function TopBarDrawer({
     style.setProperty(PANEL_WIDTH, `${width}px`);
     return () => void style.removeProperty(PANEL_WIDTH);
   }, [isOpen, width]);
-  useClickBeside(isOpen && canOpen && !ask, close);
+  const panel = useClickBeside(isOpen && canOpen && !ask, close);
   return (
     <Drawer
       anchor="right"
@@ -72,6 +72,7 @@ export function TopBarDrawer({
         root: { sx: ask && isOpen ? undefined : LETS_CLICKS_THROUGH },
         backdrop: { invisible: true },
         paper: {
+          ref: panel,
           'aria-label': title,
           // As it slides away it takes nothing more.
           inert: !isOpen,
