@@ -3,6 +3,7 @@ import type { PkiItem } from '../../types/pkiItem';
 import { type AppStore, createAppStore } from '../createAppStore';
 import { asKnownNow } from './asKnownNow';
 import { certificatesActions, certificatesSlice } from './certificatesSlice';
+import { userActions } from '../user/userSlice';
 import { selectPickerCertificates, selectSortedCertificates } from './lists';
 import { loadCertificates, watchCertificates } from './loadCertificates';
 
@@ -113,11 +114,11 @@ it('asks again for an authority that was out of reach, for who expires, and for 
   }
 });
 
-it('offers for signing what has a key of the present standard, and finds owners in any letter case', () => {
+it('offers for signing what has a key of the present standard, by name, and finds owners in any letter case', () => {
   store.dispatch(
     certificatesActions.saveUserCerts([
-      aCertificate('a', { key: '1' }),
       aCertificate('b'),
+      aCertificate('a', { key: '1' }),
       aCertificate('c', { key: '1', publicKeyAlgorithm: '1.2.840.113549.1.1.1' }),
       aCertificate('d', { type: 'CRL' }),
     ]),
@@ -126,7 +127,13 @@ it('offers for signing what has a key of the present standard, and finds owners 
   const offered = () => selectPickerCertificates(store.getState(), '/a').map(({ hash }) => hash);
   store.dispatch(open({ show: true, typeOperation: 'processSign', typeCertificates: ['MY'] }));
   expect(offered()).toEqual(['a']);
-  store.dispatch(open({ typeOperation: 'processEncrypt', searchString: 'владелец B' }));
+  // The order of the tab is about its own list.
+  store.dispatch(
+    userActions.changeSortParams({ index: '/a', data: { sortBy: 'size', sortDirection: 'DESC' } }),
+  );
+  store.dispatch(open({ typeOperation: 'processEncrypt' }));
+  expect(offered().slice(0, 2)).toEqual(['a', 'b']);
+  store.dispatch(open({ searchString: 'владелец B' }));
   expect(offered()).toEqual(['b']);
-  expect(selectSortedCertificates(store.getState()).ids).toEqual(['MY_a', 'MY_b', 'MY_c']);
+  expect(selectSortedCertificates(store.getState()).ids).toEqual(['MY_b', 'MY_a', 'MY_c']);
 });

@@ -6,6 +6,7 @@ import { Provider } from 'react-redux';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { createAppStore } from '../../../store/createAppStore';
 import { theme } from '../../theme/theme';
+import { columnsInRoom } from './column';
 import { DataTable, type DataTableProps } from './DataTable';
 import { Heading } from './rows';
 
@@ -166,4 +167,13 @@ it('draws a row as often as it stands in the list', () => {
   vi.spyOn(console, 'error').mockImplementation((text) => expect.fail(String(text)));
   render(<List rows={[...files(2), ...files(2)]} />);
   expect(screen.getAllByRole('row').map((row) => row.textContent)).toEqual(['Название', '0', '1', '0', '1']);
+});
+
+it.each([
+  [2000, 3],
+  [400, 2],
+  [100, 1],
+])('has in %i pixels room for so many columns: %i', (room, count) => {
+  const sized = ['name', 'email', 'title'].map((id) => ({ id, share: 1, minWidth: 150 }));
+  expect(columnsInRoom(sized, room)).toBe(count);
 });

@@ -68,6 +68,8 @@ export const TableFrame = styled('div')(({ theme: { look, palette, typography } 
       top: 0,
       bottom: 0,
       right: 4,
+      // The next heading reaches below it.
+      zIndex: 1,
       width: 9,
       cursor: 'col-resize',
       touchAction: 'none',

@@ -47,9 +47,9 @@ export function columnTemplate(columns: readonly Sized[], widths: ColumnWidths) 
   };
 }
 
-/** How many of the columns stand side by side in so many pixels; the first one always does. */
-export function columnsInRoom(columns: readonly Sized[], widths: ColumnWidths, room: number): number {
-  const isFull = (count: number): boolean => columnTemplate(columns.slice(0, count), widths).minWidth > room;
+/** How many of the columns can stand side by side in so many pixels; the first one always does. */
+export function columnsInRoom(columns: readonly Sized[], room: number): number {
+  const isFull = (count: number): boolean => columnTemplate(columns.slice(0, count), {}).minWidth > room;
   let count = columns.length;
   while (count > 1 && isFull(count)) count--;
   return count;

@@ -6,9 +6,9 @@ import { viewContact } from '../../../store/contacts/contactTabs';
 import { saveColumns } from '../../../store/contacts/tableLayout';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { userActions } from '../../../store/user/userSlice';
-import type { SortParams } from '../../../store/user/userState';
+import type { ColumnWidths, SortParams } from '../../../store/user/userState';
 import { SideBySide } from '../../common/layout';
-import { columnsInRoom } from '../../common/table/column';
+import { columnsInRoom, columnTemplate } from '../../common/table/column';
 import { DataTable } from '../../common/table/DataTable';
 import { useSelectedRow } from '../../common/table/useSelectedRow';
 import { EmptyTabPlaceholder } from '../../shell/EmptyTabPlaceholder';
@@ -34,10 +34,12 @@ export function ContactsTable({ isBesidePanel }: { readonly isBesidePanel: boole
     observer.observe(element);
     return () => observer.disconnect();
   }, []);
-  const widths = widthsOf(columnsSettings);
   const all = useMemo(() => contactColumns(columnsSettings), [columnsSettings]);
-  const count = isBesidePanel && room > 0 ? columnsInRoom(all, widths, room) : all.length;
+  const count = isBesidePanel && room > 0 ? columnsInRoom(all, room) : all.length;
   const columns = useMemo(() => all.slice(0, count), [all, count]);
+  const stored = widthsOf(columnsSettings);
+  const isTooWide = (widths: ColumnWidths): boolean =>
+    isBesidePanel && room > 0 && columnTemplate(columns, widths).minWidth > room;
   const select = (id: string): void => void dispatch(contactsActions.setSelectedContactId(id));
   useSelectedRow(ids, selectedContactId, select);
   return (
@@ -48,11 +50,10 @@ export function ContactsTable({ isBesidePanel }: { readonly isBesidePanel: boole
         columns={columns}
         rows={contacts}
         idOf={({ id }) => id}
-        widths={widths}
+        widths={isTooWide(stored) ? {} : stored}
         onWidths={(changed) => {
-          const unseen = all
-            .slice(count)
-            .flatMap(({ id }) => (widths[id] === undefined ? [] : [[id, widths[id]]]));
+          if (isTooWide(changed)) return;
+          const unseen = all.slice(count).flatMap(({ id }) => (id in stored ? [[id, stored[id]]] : []));
           dispatch(saveColumns(withWidths(columnsSettings, { ...Object.fromEntries(unseen), ...changed })));
         }}
         sort={sort}
