@@ -28,6 +28,9 @@ const PAGES = {
   trouble: 'src/pages/trouble.html',
 };
 
+/** On a busy machine the build tool would tell at length where its time goes. */
+const QUIET = { checks: { bundlerTimings: false } };
+
 const isNewer = (file, than) => !existsSync(than) || statSync(file).mtimeMs > statSync(than).mtimeMs;
 
 /** platform/crypto/wasm/NAME.ts becomes dist/wasm/NAME.wasm; helpers of several modules stand in wasm/lib/. */
@@ -79,9 +82,15 @@ export async function buildNodeEntries(entries = NODE_ENTRIES) {
       sourcemap: true,
       minify: false,
       rollupOptions: {
+        ...QUIET,
         input: inputOf(entries),
-        checks: { bundlerTimings: false },
-        output: { format: 'es', entryFileNames: '[name].js', chunkFileNames: 'chunks/[name]-[hash].js' },
+        output: {
+          format: 'es',
+          entryFileNames: '[name].js',
+          chunkFileNames: 'chunks/[name]-[hash].js',
+          // Each process reads all of its code at its start.
+          comments: { legal: true, annotation: false, jsdoc: false },
+        },
       },
     },
   });
@@ -104,9 +113,10 @@ export async function buildPages() {
         input: inputOf(PAGES),
         // Marks for another kind of program, at the head of most files of the toolkit.
         onwarn: (warning, warn) => warning.code !== 'MODULE_LEVEL_DIRECTIVE' && warn(warning),
-        checks: { bundlerTimings: false },
+        ...QUIET,
       },
     },
+    worker: { rollupOptions: QUIET },
   });
 }
 

@@ -103,6 +103,8 @@ export class BrowserProcess {
         '--disable-features=Translate,MediaRouter,GlobalMediaControls,AutofillServerCommunication',
         // Pages get everything over the pipe; the browser itself has nothing to look for on the network.
         '--host-resolver-rules=MAP * ~NOTFOUND',
+        // So that part of it needs no process of its own.
+        '--enable-features=NetworkServiceInProcess2',
         '--password-store=basic',
         ...displaySwitches(settings),
         ...ALWAYS,

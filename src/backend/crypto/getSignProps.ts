@@ -12,7 +12,6 @@ import { membersOf } from './membersOf';
 import { loadAsyncPromise } from './OstrelCryptoAPI';
 import { isCspAvailable, PROVIDER_MISSING } from './provider';
 import { getSignerCert, getSignerInfo } from './signProps/getSignerInfo';
-import { getXmlSignProps } from './signProps/getXmlSignProps';
 import { verifySign } from './signProps/verifySign';
 import { whyBroken } from './signProps/whyBroken';
 
@@ -32,6 +31,8 @@ export async function getSignProps(
   }
   const shownPath = filePath || savePath;
   if (isXmlExtension(extname(savePath))) {
+    // The XML library is a program of its own, which takes its time to start.
+    const { getXmlSignProps } = await import('./signProps/getXmlSignProps');
     return [await getXmlSignProps(savePath, shownPath, verifyingTime)];
   }
 
