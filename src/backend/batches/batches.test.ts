@@ -22,6 +22,16 @@ import type { PkiItem } from '../../types/pkiItem';
 import type { ResultFileInfo } from '../../types/processing';
 import { openOperations } from '../crypto/signing.fixture';
 
+const encrypting = vi.hoisted(() => ({ failsFor: '' }));
+vi.mock('../crypto/encryptFile', async (original) => {
+  const actual = await original<typeof import('../crypto/encryptFile')>();
+  const encryptFile: typeof actual.encryptFile = (order) =>
+    basename(order.filePath) === encrypting.failsFor
+      ? Promise.reject(new Error('EIO: i/o error, write'))
+      : actual.encryptFile(order);
+  return { ...actual, encryptFile };
+});
+
 type Functions = typeof import('./processFile') & typeof import('./reverseProcessFile');
 let functions: Functions;
 let getSignProps: Awaited<ReturnType<typeof openOperations>>['getSignProps'];
@@ -258,6 +268,22 @@ it.each([
   expect(readdirSync(folder).filter((name) => !before.includes(name))).toEqual(left);
   expect(result.resultStatus).toBe('Операция выполнена успешно');
   expect((await takeApart(at(left.at(-1)!))).map((path) => basename(path))).toContain('договор_штамп.pdf');
+});
+
+it('lists an encrypted document although its stamped copy could not be encrypted', async () => {
+  const { paths } = await aMixedLot();
+  encrypting.failsFor = 'договор_штамп.pdf';
+  const settings = { processOperations: SIGN_AND_ENCRYPT, deleteSourceFiles: true };
+  const { files, result } = await run([paths[0]!], { ...settings, ...STAMP });
+  encrypting.failsFor = '';
+  expect(names(files[0]!.data)).toEqual(['договор.pdf.sig.enc']);
+  const title = expect.stringContaining('исходный файл не удалён') as string;
+  expect(files[0]!.errorMsgs).toMatchObject([{ title }]);
+  expect(readdirSync(folder).filter((name) => name.startsWith('договор'))).toEqual([
+    'договор.pdf',
+    'договор.pdf.sig.enc',
+  ]);
+  expect(result.resultStatus).toBe('Операция выполнена с ошибками');
 });
 
 it('says that a source remains when only a link to it was given', async () => {

@@ -1,4 +1,5 @@
-import { dirname, join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
+import type { ErrorMsg } from '../../types/errors';
 import type { ResultFileInfo } from '../../types/processing';
 import { encryptFile } from '../crypto/encryptFile';
 import { createUnderFreeName, discard, getFileInfo, giveName, unfinished } from '../files';
@@ -22,9 +23,18 @@ export async function encryptStep(batch: Batch, job: Job, signed: Made): Promise
   const others = [...archive, ...signed.files.filter(({ isFinal }) => !isFinal)];
   if (!batch.isDeleting) return { ...signed, files: [...others, ...encrypted, ...copies], main: path };
   // Nothing readable stays behind. With a detached signature the copy lies in the encrypted archive already.
-  for (const copy of isPair ? [] : copies) encrypted.push(...(await encrypt(batch, job, copy)));
+  let { remark } = signed;
+  for (const copy of isPair ? [] : copies) {
+    try {
+      encrypted.push(...(await encrypt(batch, job, copy)));
+    } catch (error) {
+      // The document itself is done, and has to be listed.
+      const title = `Документ зашифрован, исходный файл не удалён: не зашифрована печатная форма: ${basename(filePath)}`;
+      remark ??= { ...(error as ErrorMsg), title };
+    }
+  }
   const readable = copies.map((copy) => ({ ...copy, isFinal: false }));
-  return { ...signed, files: [...others, ...readable, ...encrypted], main: path };
+  return { files: [...others, ...readable, ...encrypted], main: path, remark };
 }
 
 interface Source {
