@@ -61,6 +61,10 @@ export const selectCheckedCertificates = createSelector(
 /** Keys of the present standard, of 256 and 512 bits. */
 export const PRESENT_KEYS = ['1.2.643.7.1.1.1.1', '1.2.643.7.1.1.1.2'];
 
+/** Files and letters can be encrypted for no other. */
+export const hasPresentKey = ({ publicKeyAlgorithm = '' }: PkiItem): boolean =>
+  PRESENT_KEYS.includes(publicKeyAlgorithm);
+
 /** Certificates to sign with, and those that files can be encrypted for, by the owner's name. */
 const selectUsable = (categories: readonly string[], needsKey: boolean) =>
   createSelector([({ certificate }: RootState) => certificate.userCertsList], (items) =>

@@ -105,7 +105,8 @@ it('encrypts for exactly the chosen people, with the certificates that they have
     await attempt({});
     return started[0]?.settings.encryptCertificates?.map(({ hash }) => hash);
   };
-  const [vera, gleb] = [aContact(1, 'Вера', shared!), aContact(2, 'Глеб', shared!, old!)];
+  const forOthers = { hash: 'rsa', publicKeyAlgorithm: '1.2.840.113549.1.1.1' };
+  const [vera, gleb] = [aContact(1, 'Вера', forOthers, shared!), aContact(2, 'Глеб', shared!, old!)];
   know(vera, gleb);
   store.dispatch(
     documentsActions.setProcessOperations({ index: route, data: { sign: false, encrypt: true } }),

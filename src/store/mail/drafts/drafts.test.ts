@@ -197,9 +197,21 @@ it('asks a directory for the certificates of whoever gets an encrypted letter', 
 it('encrypts for certificates that are valid, and takes expired ones for none', () => {
   const store = createAppStore([messagesSlice, mailAccountsSlice, contactsSlice]);
   const [past, future] = ['2020-01-01T00:00:00Z', '2090-01-01T00:00:00Z'];
-  const aCertificate = (hash: string, notAfter: string, status = true) => ({ hash, notAfter, status });
+  const publicKeyAlgorithm = '1.2.643.7.1.1.1.1';
+  const aCertificate = (hash: string, notAfter: string, status = true) => ({
+    hash,
+    notAfter,
+    status,
+    publicKeyAlgorithm,
+  });
+  const forOthers = { ...aCertificate('rsa', future), publicKeyAlgorithm: '1.2.840.113549.1.1.1' };
   const certificates = [
-    [aCertificate('old', past), aCertificate('unproven', future, false), aCertificate('valid', future)],
+    [
+      forOthers,
+      aCertificate('old', past),
+      aCertificate('unproven', future, false),
+      aCertificate('valid', future),
+    ],
     [aCertificate('old', past)],
     [aCertificate('unproven', future, false)],
   ];

@@ -5,6 +5,7 @@ import type { LocalContact } from '../../../types/contacts';
 import type { MailAccountRecord } from '../../../types/mailAccount';
 import type { NamedAddress } from '../../../types/mailRules';
 import type { PkiItem } from '../../../types/pkiItem';
+import { hasPresentKey } from '../../certificates/lists';
 import { selectKeptContacts } from '../../contacts/contactLists';
 import type { ContactEntry } from '../../contacts/contactsState';
 import { loadDirectoryDetails } from '../../contacts/loadContacts';
@@ -79,9 +80,15 @@ export const removeGroup =
 export const recipientsOf = ({ message: { To = [], Cc, Bcc } }: MessageDraft): readonly string[] =>
   [...To, ...Cc, ...Bcc].filter(Boolean);
 
-/** Without those that have expired: nobody may have their keys any more. Of the others the ones that were found valid come first. */
+/**
+ * Without those for other programs, and those that have expired: nobody may have their keys any more. Of the others the ones
+ * that were found valid come first.
+ */
 function holding(certificates: readonly PkiItem[]): readonly PkiItem[] {
-  const current = certificates.filter(({ notAfter }) => !notAfter || !isPast(notAfter));
+  const usable = certificates.filter(hasPresentKey);
+  const current = (usable.length > 0 ? usable : certificates).filter(
+    ({ notAfter }) => !notAfter || !isPast(notAfter),
+  );
   const valid = current.filter(({ status }) => status !== false);
   return valid.length > 0 ? valid : current;
 }
