@@ -41,9 +41,12 @@ const marks = new WeakMap<AbortSignal, Int32Array>();
 /** Whatever threads do for this work, they leave as soon as the signal comes. */
 export const stoppable = <T>(signal: AbortSignal | undefined, work: () => T): T => signals.run(signal, work);
 
+/** The signal that stops the work in which this is asked. */
+export const signalOfCaller = (): AbortSignal | undefined => signals.getStore();
+
 /** The mark by which threads see the signal of the work that calls them. */
 export function markOfCaller(): Int32Array | undefined {
-  const signal = signals.getStore();
+  const signal = signalOfCaller();
   if (!signal) return undefined;
   const known = marks.get(signal);
   if (known) return known;

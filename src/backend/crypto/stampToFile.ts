@@ -1,5 +1,6 @@
 import { join, parse } from 'node:path';
 import { builtFile } from '../../../platform/crypto/builtFile';
+import { signalOfCaller } from '../../../platform/crypto/threads/stopping';
 import { ThreadPool } from '../../../platform/crypto/threads/ThreadPool';
 import { failure } from '../failure';
 import { shortenBy, writeNewFile } from '../files';
@@ -32,7 +33,7 @@ export async function stampToFile({
     throw failure({ title: 'Отсутствует информация об области подписи', text });
   }
   const order: StampOrder = { filePath, pdfArbitraryArea };
-  const stamped = (await threads.run(order)) as StampedDocument;
+  const stamped = (await threads.run(order, signalOfCaller())) as StampedDocument;
   if ('error' in stamped) throw stamped.error;
   const { dir, base } = parse(filePath);
   const surplus = Buffer.byteLength(base + ENDING) - MAX_BYTES;
