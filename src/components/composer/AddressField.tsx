@@ -192,7 +192,8 @@ export function AddressField({
             flexWrap: 'wrap',
             gap: 1,
             '& input': { flex: 1, minWidth: 120 },
-            '& .MuiAutocomplete-tag': { m: 0 },
+            // The library lets a chip fill the line.
+            '& .MuiAutocomplete-tag': { m: 0, maxWidth: 440 },
           }}
         />
       )}

@@ -1,10 +1,12 @@
 import { type RefObject, useEffect, useState } from 'react';
 import { LETTER_WIDTH } from '../../constants/appearance';
+import { personIn } from '../../shared/addresses';
 import { getRenderItemCount } from '../../shared/toolbar';
 
-const LONGEST_NAME = 28;
-const PADDING_PX = 4;
-const GAP_PX = 16;
+const LONGEST_NAME = 48;
+/** Half of what stands around a name: the person's initials and a cross. */
+const PADDING_PX = 28;
+const GAP_PX = 8;
 const MORE_PX = 80;
 
 /** How many recipients fit into one line of the element; at least one. */
@@ -19,7 +21,10 @@ export function useFittingChips(line: RefObject<HTMLElement | null>, entries: re
   }, [line]);
   const count = getRenderItemCount({
     parentRef: { clientWidth },
-    list: entries.map((entry) => ({ text: entry.slice(0, LONGEST_NAME), padding: PADDING_PX })),
+    list: entries.map((entry) => ({
+      text: personIn(entry).shown.slice(0, LONGEST_NAME),
+      padding: PADDING_PX,
+    })),
     gap: GAP_PX,
     menuComponentWidth: MORE_PX,
     letterWidth: LETTER_WIDTH.B2,

@@ -169,14 +169,12 @@ export function RuleActions({
 
 /** An action with what belongs to it, and what is missing there. */
 const Line = ({ error, children }: { readonly error?: string; readonly children: ReactNode }) => (
-  <>
-    <div className="line" style={{ display: 'flex', alignItems: 'center', gap: 16, maxWidth: '100%' }}>
-      {children}
-    </div>
+  <div className="line" style={{ maxWidth: '100%' }}>
+    <div style={{ display: 'flex', alignItems: 'center', gap: 16 }}>{children}</div>
     {error && (
       <FormHelperText error role="alert">
         <FieldError text={error} />
       </FormHelperText>
     )}
-  </>
+  </div>
 );
