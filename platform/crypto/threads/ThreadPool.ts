@@ -47,6 +47,8 @@ export class ThreadPool {
     private readonly script: () => string,
     /** So many work side by side as long as they get on. */
     private readonly size: number,
+    /** When so many are at work, the next one is started ahead: beside them that takes seconds. */
+    private readonly many = Infinity,
   ) {}
 
   /** `signal` ends the wait for a thread and for the network, not the work itself. */
@@ -93,10 +95,17 @@ export class ThreadPool {
         thread.worker.ref();
         thread.calls.set(call.id, call);
         thread.busyWith = call.id;
+        if (this.waiting.length === 0) this.startAhead();
       } catch (error) {
         call.reject(error as Error);
       }
     }
+  }
+
+  private startAhead(): void {
+    const { size } = this.threads;
+    const isOneFree = [...this.threads].some(({ busyWith }) => busyWith === undefined);
+    if (!isOneFree && size >= this.many && size < this.size) this.rest(this.start());
   }
 
   /** Long work would keep others in its thread from hearing their answers: they share one only when there is no other. */
@@ -128,16 +137,20 @@ export class ThreadPool {
     return thread;
   }
 
+  /** It ends unless there is work for it soon. */
+  private rest(thread: Thread): void {
+    thread.worker.unref();
+    clearTimeout(thread.sleep);
+    thread.sleep = setTimeout(() => {
+      this.threads.delete(thread);
+      void thread.worker.terminate();
+    }, IDLE_MS).unref();
+  }
+
   private settle(thread: Thread, reply: ThreadAnswer & { readonly id: number }): void {
     const call = thread.calls.get(reply.id);
     thread.calls.delete(reply.id);
-    if (thread.calls.size === 0) {
-      thread.worker.unref();
-      thread.sleep = setTimeout(() => {
-        this.threads.delete(thread);
-        void thread.worker.terminate();
-      }, IDLE_MS).unref();
-    }
+    if (thread.calls.size === 0) this.rest(thread);
     if ('error' in reply) call?.reject(reply.isSilence ? new SilenceError(reply.error.message) : reply.error);
     else call?.resolve(reply.result);
   }

@@ -23,7 +23,7 @@ type Result<Name extends keyof ThreadFunctions> = Awaited<ReturnType<ThreadFunct
 const threadFile = (): string => builtFile('cryptoThread.js');
 
 /** Whoever works on many files takes as many threads as the computer has cores: two are left for everybody else. */
-const pool = new ThreadPool(threadFile, availableParallelism() + 2);
+const pool = new ThreadPool(threadFile, availableParallelism() + 2, availableParallelism());
 
 /** Runs an operation on files in a thread. */
 export function runInThread<Name extends keyof ThreadFunctions>(
