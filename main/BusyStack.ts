@@ -1,7 +1,10 @@
+import { atMostFor } from '../src/backend/sideBySide';
+
 /** One mark for each long operation of a worker; while there is any, quitting asks the user first. */
 export class BusyStack {
   private marks: object[] = [];
   private waiters: (() => void)[] = [];
+  private lastProgress = 0;
 
   get isEmpty(): boolean {
     return this.marks.length === 0;
@@ -23,8 +26,19 @@ export class BusyStack {
     this.tellWhenEmpty();
   }
 
-  async whenEmpty(): Promise<void> {
-    if (!this.isEmpty) await new Promise<void>((resolve) => this.waiters.push(resolve));
+  /** Something has come of the work, such as one of many files. */
+  noteProgress(): void {
+    this.lastProgress = Date.now();
+  }
+
+  /** Resolves when the work is done, or when nothing has come of it for so long. */
+  async whenEmptyOrStuck(patienceMs: number): Promise<void> {
+    this.noteProgress();
+    const empty = new Promise<void>((resolve) => this.waiters.push(resolve));
+    for (let left = patienceMs; !this.isEmpty && left > 0;) {
+      await atMostFor(left, empty);
+      left = this.lastProgress + patienceMs - Date.now();
+    }
   }
 
   private tellWhenEmpty(): void {

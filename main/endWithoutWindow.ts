@@ -3,6 +3,9 @@ import type { Application } from './Application';
 import { quitApp } from './quitApp';
 import { showObstacle } from './showObstacle';
 
+/** Work of which nothing has come for so long may hang on a silent network drive, and keep the next start out for good. */
+const WORK_PATIENCE_MS = 10 * 60_000;
+
 /** The window does not come back. The user is told why; running work ends before the program does. */
 export async function endWithoutWindow(app: Application, error: Error): Promise<void> {
   const title = 'Окно программы закрыто из-за сбоя браузера';
@@ -13,7 +16,7 @@ export async function endWithoutWindow(app: Application, error: Error): Promise<
   app.instance.onSecondStart(() => void tell());
   void app.shell.setTray(undefined).catch(() => {});
   await tell();
-  await app.isBusy.whenEmpty();
+  await app.isBusy.whenEmptyOrStuck(WORK_PATIENCE_MS);
   process.exitCode = 1;
   await quitApp(app, true);
 }

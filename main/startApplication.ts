@@ -11,6 +11,7 @@ import { report, reportEverywhere } from '../src/backend/report';
 import { outliveStrayFailures } from '../src/backend/strayFailures';
 import { postCancel } from '../src/backend/webApi/serviceTransport';
 import { APP_DIR, OSTREL_CRYPTO_LOG_MAIN } from '../src/constants/paths';
+import { COMMON_PUSH } from '../src/types/messages';
 import { type Application, sendToPage } from './Application';
 import { BusyStack } from './BusyStack';
 import { URL_SCHEME } from './commandLine';
@@ -45,7 +46,11 @@ export async function startApplication({ shell, instance, start, later, windows 
     sendToPage(app, 'commandOver', key),
   );
   const router = new WorkerRouter({
-    sendToPage: (name, data) => app.mainWindow?.send(name, data),
+    sendToPage: (name, data) => {
+      // The others also come from what runs by itself now and then.
+      if (name !== COMMON_PUSH) isBusy.noteProgress();
+      app.mainWindow?.send(name, data);
+    },
     isMainRequest,
     runMainRequest: (name, data, worker) => runMainRequest(app, name, data, worker),
     onWorkerLost: (worker) => {
