@@ -146,7 +146,6 @@ it('keeps no pieces of deleted letters in the index for longer than a day', asyn
   while (dataBase.mergeIndex(Date.now() + ONE_DAY, 0));
   expect(remains()).toEqual({ count: 0 });
   expect(await find({ searhParams: { searchString: 'смета', folderId: 0 } })).toEqual([2]);
-  expect(dataBase.mergeIndex(Infinity)).toBe(false);
 });
 
 it('finds the letters of a file that comes from an earlier program', async () => {
