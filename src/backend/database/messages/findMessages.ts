@@ -73,7 +73,11 @@ export const getDrafts = (
     )
     .map(({ id }) => id);
 
-/** Drafts that were written here and whose letters have gone out: an account's Sent folder has them. */
+/**
+ * Drafts that were written here and whose letters have gone out: an account's Sent folder has them. Where the program has
+ * learnt that from the server alone, its user may have gone on writing: a draft later than the letter stays. Servers tell the
+ * time of a letter in whole seconds.
+ */
 export const getSentDrafts = (store: Store, accountId: number): number[] =>
   store
     .rows<{ id: number }>(
@@ -83,6 +87,7 @@ export const getSentDrafts = (store: Store, accountId: number): number[] =>
          AND EXISTS (
            SELECT 1 FROM Preview AS letter JOIN Folder AS folder ON folder.id = letter.folderId
            WHERE letter.messageId = draft.messageId AND folder.accountId = @accountId AND folder.flags & @sent <> 0
+             AND (letter.verifyTime = '' OR substr(draft.date, 1, 19) <= substr(letter.date, 1, 19))
          )
        ORDER BY draft.id`,
       { accountId, drafts: FolderFlag.FolderFlagDrafts, sent: FolderFlag.FolderFlagSentMail },

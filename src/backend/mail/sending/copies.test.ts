@@ -111,6 +111,18 @@ describe('a letter that has gone out counts as sent', () => {
   });
 });
 
+it('keeps what was changed in a draft after its letter had gone out unnoticed', async () => {
+  const anna = await aSender('unnoticed@x');
+  await saveDraft(aLetter(anna));
+  const [draft] = (await inFolder(anna, 'Drafts')).onServer;
+  const earlier = new Date(Date.now() - 60_000).toUTCString();
+  const content = Buffer.from(String(draft).replace(/^Date: .*$/m, `Date: ${earlier}`));
+  await anna.session.appendMessageAsync('Sent', { content }, 1);
+  for (const fastSync of [true, false, false]) await synchronizeAllMailAccounts(fastSync);
+  expect((await inFolder(anna, 'Sent')).stored).toHaveLength(1);
+  expect(await inFolder(anna, 'Drafts')).toMatchObject({ onServer: [draft], stored: [{}] });
+});
+
 it('keeps and sends one letter after another beside a mail server that says nothing', async () => {
   const anna = await aSender('silent@x');
   const { imapPort } = dataBase.getMailAccount(anna.accountId);
