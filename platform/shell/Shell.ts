@@ -50,7 +50,7 @@ export class Shell implements DesktopShell {
   readonly #failureListeners = new Set<(error: ShellError) => void>();
   #failure: ShellError | undefined;
   #browser: BrowserProcess | undefined;
-  /** Windows open one after another: a new one is told from the others by its being the next. */
+  /** Windows are made one after another: a new one is told from the others by its being the next. Their pages load side by side. */
   #opening: Promise<unknown> = Promise.resolve();
   #losses: number[] = [];
   #isQuitting = false;
@@ -195,11 +195,13 @@ export class Shell implements DesktopShell {
   }
 
   #open(window: BrowserWindow): Promise<void> {
+    let onFound = (): void => {};
+    const found = new Promise<void>((resolve) => (onFound = resolve));
     const opened = this.#opening.then(async () => {
       if (!this.#browser || this.#isQuitting) throw new Error('the shell has quit');
-      await window.open(this.#browser);
+      await window.open(this.#browser, onFound);
     });
-    this.#opening = opened.catch(() => {});
+    this.#opening = Promise.race([found, opened.catch(() => {})]);
     window.holdUntil(opened);
     return opened;
   }

@@ -144,7 +144,10 @@ export class Workstation {
   /** Gives the page of a window, as soon as it is there. */
   async page(name: string): Promise<Page> {
     this.browser ??= await connectToPages(this.data);
-    return waitFor(() => this.pages().find((page) => page.url().includes(name)), name);
+    const page = await waitFor(() => this.pages().find((one) => one.url().includes(name)), name);
+    // The main window's page loads while the program is still starting, and draws what that has told it.
+    if (name === 'index.html') await page.locator('#root > *').first().waitFor({ state: 'attached' });
+    return page;
   }
 
   /** The same after the page was lost, when the program has opened it anew. */

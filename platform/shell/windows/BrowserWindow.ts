@@ -80,8 +80,11 @@ export class BrowserWindow implements ShellWindow {
     );
   }
 
-  /** Shows the window's page in this browser: the first time, and again when the page was lost. */
-  async open(browser: BrowserProcess): Promise<void> {
+  /**
+   * Shows the window's page in this browser: the first time, and again when the page was lost. Calls `onFound` when the next
+   * window may be opened.
+   */
+  async open(browser: BrowserProcess, onFound: () => void): Promise<void> {
     if (this.#isClosing) return;
     const options = this.#options;
     const host = this.#host;
@@ -101,6 +104,7 @@ export class BrowserWindow implements ShellWindow {
         this.#target = target;
         this.#prepared = new Promise<void>((resolve) => (settlePrepared = resolve));
       });
+      void expected.found.then(onFound);
       let settleScreen: (screen: PageScreen) => void = () => {};
       let refuse: (reason: Error) => void = () => {};
       const screen = new Promise<PageScreen>((resolve) => (settleScreen = resolve));

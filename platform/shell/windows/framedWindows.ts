@@ -7,6 +7,7 @@ import type { NativeWindow, WindowSystem } from './nativeWindow';
 export const framedWindows: WindowSystem = {
   canDropFrames: false,
   expect: (shape, owner) => ({
+    found: Promise.resolve(),
     async arrived({ width, height }) {
       await owner.setSize(Math.min(shape.width, width), Math.min(shape.height, height));
       let isVisible = !shape.isHidden;

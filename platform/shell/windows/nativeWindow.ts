@@ -21,6 +21,8 @@ export interface NativeWindow {
 
 /** A window that the browser has been asked for and that is about to appear. */
 export interface ExpectedWindow {
+  /** Settles when a further window is no longer taken for this one. */
+  readonly found: Promise<unknown>;
   arrived(screen: PageScreen): Promise<NativeWindow>;
   /** The browser did not open it after all. */
   forget(): void;
@@ -29,7 +31,7 @@ export interface ExpectedWindow {
 export interface WindowSystem {
   /** Whether windows can go without the system's title bar. */
   readonly canDropFrames: boolean;
-  /** Called before the browser opens a window, and not again until that one has arrived. */
+  /** Called before the browser opens a window, and not again until that one is found. */
   expect(shape: WindowShape, owner: BrowserWindowOf): ExpectedWindow;
   close(): void;
 }

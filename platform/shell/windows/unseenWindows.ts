@@ -4,6 +4,7 @@ import type { NativeWindow, WindowSystem } from './nativeWindow';
 export const unseenWindows: WindowSystem = {
   canDropFrames: true,
   expect: (shape, owner) => ({
+    found: Promise.resolve(),
     async arrived() {
       await owner.setSize(shape.width, shape.height);
       return unseenWindow();

@@ -32,8 +32,10 @@ function expectWindow(desktop: Desktop, shape: WindowShape, pid: number): Expect
   let settle: (window: number | undefined) => void = () => {};
   const found = new Promise<number | undefined>((resolve) => (settle = resolve));
   const mapped = new Set<number>();
+  let isFound = false;
   const timer = setTimeout(() => stop(undefined), ARRIVAL_LIMIT_MS);
   const stop = (window: number | undefined): void => {
+    isFound = true;
     clearTimeout(timer);
     settle(window);
   };
@@ -58,12 +60,14 @@ function expectWindow(desktop: Desktop, shape: WindowShape, pid: number): Expect
   const listener = (event: XEvent): void => {
     if (event.name === 'MapNotify') mapped.add(event.wid);
     // The browser also makes tiny windows for its own purposes.
-    if (event.name !== 'CreateNotify' || event.overrideRedirect || (event.width ?? 0) < 100) return;
+    if (isFound || event.name !== 'CreateNotify' || event.overrideRedirect || (event.width ?? 0) < 100)
+      return;
     inspect(event.wid).catch(() => {});
   };
   x.on('event', listener);
 
   return {
+    found,
     async arrived({ scale }) {
       const window = await found;
       if (window === undefined) throw new Error('the browser opened no window');
