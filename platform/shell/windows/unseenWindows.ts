@@ -3,14 +3,19 @@ import type { NativeWindow, WindowSystem } from './nativeWindow';
 /** Without a display: windows that only remember what was done to them. */
 export const unseenWindows: WindowSystem = {
   canDropFrames: true,
-  expect: (shape, owner) => ({
-    found: Promise.resolve(),
-    async arrived() {
-      await owner.setSize(shape.width, shape.height);
-      return unseenWindow();
-    },
-    forget() {},
-  }),
+  expect(shape, owner) {
+    let settle = (): void => {};
+    // All pages share one window of the browser: the last to come gives it its size.
+    const found = new Promise<void>((resolve) => (settle = resolve));
+    return {
+      found,
+      async arrived() {
+        await owner.setSize(shape.width, shape.height).finally(settle);
+        return unseenWindow();
+      },
+      forget: settle,
+    };
+  },
   close() {},
 };
 
