@@ -150,6 +150,19 @@ it('answers each call once in the form of its function, whether it goes well or 
     [['getMailAttachmentsList'], { result: [] }],
     [['checkAttachmentFileAvailability', missing], { result: false }],
     [['findMissingAttachments', [signed, missing]], { result: [missing] }],
+    [
+      ['writeAttachments', { folder, attachedFiles: [{ filename: 'счёт.txt', content: 'eA==', size: 1 }] }],
+      { result: [join(folder, 'счёт.txt')] },
+    ],
+    [
+      ['writeAttachments', { folder, attachedFiles: [{ filename: 'счёт.txt', size: 1 }] }],
+      { result: {}, ...failed('Не удалось сохранить вложения') },
+    ],
+    [['writeVCardFile', { path: join(folder, 'a.vcf'), contacts: [{ name: 'Анна' }] }], { result: 1 }],
+    [
+      ['readVCardFile', { path: missing, id: 0, fullRoute: '/contacts' }],
+      { result: {}, ...failed('Не удалось импортировать контакт') },
+    ],
 
     [['processFlagChanges', []], { result: { data: true, errorMsgs: [] } }],
     [
