@@ -119,5 +119,5 @@ export const OidsData = [
 ] as const;
 
 /** The identifier of a class; any other text comes back unchanged, so a dotted identifier may be passed as well. */
-export const oidByDescription = (text: string): string =>
+export const description2oid = (text: string): string =>
   OidsData.find(({ description }) => description === text)?.oid ?? text;

@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import { configureProvider, pki } from '../../../platform/crypto';
 import { PERSON, TestAuthority, testWorld } from '../../../platform/crypto/test/openssl';
 import { aProviderFolder, trustWorld } from '../../../platform/crypto/test/providerFolder';
-import { examineChain } from './OstrelCryptoAPI';
+import { verifyCertChainPromise } from './OstrelCryptoAPI';
 import { describeChain } from './pkiItems';
 
 const { root, issuer, ...people } = testWorld();
@@ -20,7 +20,7 @@ it('says in one sentence why a member of a chain is not valid, and nothing about
       ...asked.handle,
       companions: companions.map((one) => pki.Certificate.import(one.certificate).data),
     };
-    return describeChain(await examineChain(asked)).map(({ status, reason }) => reason ?? status);
+    return describeChain(await verifyCertChainPromise(asked)).map(({ status, reason }) => reason ?? status);
   };
   expect(await reasons(people.ivan.certificate)).toEqual([true, true, true]);
   expect(await reasons(people.revoked.certificate)).toEqual([

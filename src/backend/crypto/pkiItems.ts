@@ -2,7 +2,7 @@ import { DataFormat, pki, type ChainResult } from '../../../platform/crypto';
 import type { PkiItem, StoreCategory } from '../../types/pkiItem';
 import { asErrorMsg } from '../failure';
 import { chainVerdict, type Verdict } from './chainVerdict';
-import { examineChain } from './OstrelCryptoAPI/chains';
+import { verifyCertChainPromise } from './OstrelCryptoAPI/chains';
 import { expectProvider } from './provider';
 
 /** Key containers are not asked: such a record never belongs to MY. */
@@ -63,7 +63,7 @@ export async function convertCertificateToPkiItem(
 
 /** Whether the certificate's chain is valid by now. */
 export const verdictOn = async (certificate: pki.Certificate): Promise<Verdict> =>
-  chainVerdict(await examineChain(certificate))[0]!;
+  chainVerdict(await verifyCertChainPromise(certificate))[0]!;
 
 /** Takes Base64 with or without marker lines. */
 export function x509toObject(text: string): pki.Certificate {

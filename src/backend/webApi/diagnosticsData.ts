@@ -3,7 +3,7 @@ import { utils, type pki } from '../../../platform/crypto';
 import { APP_VERSION } from '../../constants/build';
 import type { PkiItem } from '../../types/pkiItem';
 import { chainVerdict } from '../crypto/chainVerdict';
-import { examineChain } from '../crypto/OstrelCryptoAPI';
+import { verifyCertChainPromise } from '../crypto/OstrelCryptoAPI';
 import { cadesEnabled } from '../crypto/provider';
 import { packageType } from '../packageType';
 import { certStore } from '../singletons';
@@ -69,7 +69,7 @@ export const checkRootCertIsMinComSvyaz = async (item: PkiItem): Promise<boolean
 /** A chain that cannot be built is no valid one. */
 async function examine(find: () => pki.Certificate) {
   try {
-    const chain = await examineChain(find());
+    const chain = await verifyCertChainPromise(find());
     const root = chain.links.at(-1)?.certificate.thumbprint.toLowerCase() ?? '';
     return { status: chainVerdict(chain)[0]?.status ?? false, isStateRoot: STATE_ROOTS.includes(root) };
   } catch {

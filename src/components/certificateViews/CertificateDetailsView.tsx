@@ -11,7 +11,7 @@ import { AppIconButton } from '../common/AppIconButton';
 import { PanelBody } from '../common/layout';
 import { printReport } from '../printing/printReport';
 import { EmptyTabPlaceholder } from '../shell/EmptyTabPlaceholder';
-import { CertificateChain } from './CertificateChain';
+import { CertificateChainList } from './CertificateChainList';
 import { CertificateFacts } from './CertificateFacts';
 import { CertificateHead } from './CertificateHead';
 import { CertificateInfoPanel } from './CertificateInfoPanel';
@@ -46,7 +46,7 @@ export function CertificateDetailsView({ certsForRender, fullRoute }: Certificat
           <CertificateFacts certificate={certsForRender} />
           {/* A request has no issuer yet. */}
           {certsForRender.category !== 'Request' && (
-            <CertificateChain
+            <CertificateChainList
               chain={chain}
               onOpen={(issuer) => {
                 setOpenedFrom(certsForRender.hash);

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import type { PkiItem } from '../../types/pkiItem';
 import { PanelHead } from '../common/PanelHead';
-import { CertificateIcon } from './CertificateIcon';
+import { CertificateCategoryIcon } from './CertificateCategoryIcon';
 
 interface CertificateHeadProps {
   /** With what is known now of its validity. */
@@ -29,7 +29,7 @@ export function CertificateHead({
     <PanelHead
       title={isRequest ? 'Запрос создан' : `Сертификат ${verdict}`}
       note={!isRequest && status === false && reason}
-      picture={<CertificateIcon category={category} status={status} size={34} />}
+      picture={<CertificateCategoryIcon category={category} status={status} size={34} />}
       back={back}
     >
       {children}

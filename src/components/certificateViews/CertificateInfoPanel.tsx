@@ -8,7 +8,7 @@ import { telling } from '../../store/user/telling';
 import type { PkiItem } from '../../types/pkiItem';
 import { AppIconButton } from '../common/AppIconButton';
 import { PanelBody } from '../common/layout';
-import { CertificateChain } from './CertificateChain';
+import { CertificateChainList } from './CertificateChainList';
 import { CertificateFacts } from './CertificateFacts';
 import { CertificateHead } from './CertificateHead';
 import { RefreshButton } from './RefreshButton';
@@ -65,7 +65,7 @@ export function CertificateInfoPanel({
       <PanelBody>
         <CertificateFacts certificate={certForRender} />
         {certForRender.type !== 'CRL' && (
-          <CertificateChain
+          <CertificateChainList
             chain={chain}
             shown={certForRender.hash}
             onOpen={(issuer) => dispatch(openCertificateInfo(fullRoute, issuer))}

@@ -3,7 +3,7 @@ import { shortTime } from '../../shared/dates';
 import { isPast } from '../../shared/isPast';
 import type { PkiItem } from '../../types/pkiItem';
 import { CutText } from '../common/CutText';
-import { CertificateIcon } from './CertificateIcon';
+import { CertificateCategoryIcon } from './CertificateCategoryIcon';
 import { verdictOf } from './verdictOf';
 
 const Lines = styled('span')(({ theme: { look, palette, typography } }) => ({
@@ -31,7 +31,7 @@ export function CertificateLines({ certificate, isInCard = false }: CertificateL
   const verdict = !status && verdictOf(certificate);
   return (
     <Lines>
-      <CertificateIcon category={category} status={status} />
+      <CertificateCategoryIcon category={category} status={status} />
       <span className="texts">
         <CutText>{subjectFriendlyName}</CutText>
         <span className={isInCard ? 'below' : 'beside'}>

@@ -2,7 +2,7 @@ import { styled } from '@mui/material/styles';
 import type { PkiItem } from '../../types/pkiItem';
 import { CutText } from '../common/CutText';
 import { PanelSection } from '../common/PanelSection';
-import { CertificateIcon } from './CertificateIcon';
+import { CertificateCategoryIcon } from './CertificateCategoryIcon';
 
 const List = styled('ol')(({ theme: { look, palette, typography } }) => ({
   ...typography.body2,
@@ -30,7 +30,7 @@ export const ChainCompositionList = ({ certChain = [] }: { readonly certChain?: 
     <List>
       {certChain.map(({ hash, category, status, reason, subjectFriendlyName, issuerFriendlyName }) => (
         <li key={hash}>
-          <CertificateIcon category={category} status={status} size={20} />
+          <CertificateCategoryIcon category={category} status={status} size={20} />
           <span className="texts">
             <CutText>{subjectFriendlyName}</CutText>
             <CutText className="issuer">{issuerFriendlyName}</CutText>

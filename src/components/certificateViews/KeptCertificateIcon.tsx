@@ -1,10 +1,10 @@
 import { asKnownNow } from '../../store/certificates/asKnownNow';
 import { useAppSelector } from '../../store/state';
 import type { PkiItem } from '../../types/pkiItem';
-import { CertificateIcon } from './CertificateIcon';
+import { CertificateCategoryIcon } from './CertificateCategoryIcon';
 
 /** The small sign of a certificate that a contact keeps, with what is known of it now. */
 export function KeptCertificateIcon({ certificate }: { readonly certificate: PkiItem }) {
   const { category, status } = useAppSelector((state) => asKnownNow(state, certificate));
-  return <CertificateIcon category={category} status={status} size={20} />;
+  return <CertificateCategoryIcon category={category} status={status} size={20} />;
 }

@@ -1,4 +1,4 @@
-import { refreshCertificates } from '../../store/certificates/loadCertificates';
+import { refreshCertificates } from '../../store/certificates/loadCertificatesWithStatuses';
 import { useAppDispatch, useAppSelector } from '../../store/state';
 import { RefreshIconButton } from '../common/RefreshIconButton';
 

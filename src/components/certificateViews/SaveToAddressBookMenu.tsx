@@ -1,5 +1,8 @@
 import { BookUser, RefreshCw } from 'lucide-react';
-import { loadCertificates, refreshCertificates } from '../../store/certificates/loadCertificates';
+import {
+  loadCertificatesWithStatuses,
+  refreshCertificates,
+} from '../../store/certificates/loadCertificatesWithStatuses';
 import { invokeBackend } from '../../store/requests/invokeBackend';
 import { type AppThunk, useAppDispatch, useAppSelector } from '../../store/state';
 import { tellDone } from '../../store/user/tellDone';
@@ -17,7 +20,7 @@ const saveCertificate = (certificate: PkiItem, routeName: string): AppThunk<Prom
     if (!data) return;
     const title = 'Сертификат успешно сохранен в сертификаты “Других пользователей”';
     dispatch(tellDone(routeName, { title, operation: 'Сохранение сертификата' }));
-    await dispatch(loadCertificates());
+    await dispatch(loadCertificatesWithStatuses());
   });
 
 interface SaveToAddressBookMenuProps {

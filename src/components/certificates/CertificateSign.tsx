@@ -1,5 +1,5 @@
 import type { PkiItem } from '../../types/pkiItem';
-import { CertificateIcon } from '../certificateViews/CertificateIcon';
+import { CertificateCategoryIcon } from '../certificateViews/CertificateCategoryIcon';
 
 interface CertificateSignProps {
   readonly category?: string;
@@ -11,6 +11,6 @@ interface CertificateSignProps {
 /** The picture that begins a row of a list; its words show under the pointer. */
 export const CertificateSign = ({ category, status, verdict }: CertificateSignProps) => (
   <span role="img" aria-label={verdict} data-tip={verdict} style={{ display: 'flex' }}>
-    <CertificateIcon category={category} status={status} />
+    <CertificateCategoryIcon category={category} status={status} />
   </span>
 );

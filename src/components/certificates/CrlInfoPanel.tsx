@@ -1,7 +1,7 @@
 import { OIDs } from '../../constants/certificateNames';
 import { longTime } from '../../shared/dates';
 import type { PkiItem } from '../../types/pkiItem';
-import { CertificateIcon } from '../certificateViews/CertificateIcon';
+import { CertificateCategoryIcon } from '../certificateViews/CertificateCategoryIcon';
 import { Facts } from '../common/Facts';
 import { PanelBody } from '../common/layout';
 import { PanelHead } from '../common/PanelHead';
@@ -18,7 +18,7 @@ export function CrlInfoPanel({ certificate: list }: { readonly certificate?: Pki
     <>
       <PanelHead
         title={crlVerdict(list)}
-        picture={<CertificateIcon category="CRL" status={Boolean(list.statusCRL)} size={34} />}
+        picture={<CertificateCategoryIcon category="CRL" status={Boolean(list.statusCRL)} size={34} />}
       />
       <PanelBody>
         <PanelSection title="Издатель">

@@ -1,7 +1,7 @@
 import Typography from '@mui/material/Typography';
 import { useState } from 'react';
 import { getDeclination } from '../../shared/format';
-import { removeCertificate } from '../../store/certificates/removeCertificate';
+import { removeChosenCertificate } from '../../store/certificates/removeChosenCertificate';
 import { useAppDispatch, useAppSelector } from '../../store/state';
 import type { PkiItem } from '../../types/pkiItem';
 import { ConfirmDialog } from '../common/ConfirmDialog';
@@ -53,7 +53,7 @@ export function RemoveCertificateDialog({ certificates, close }: RemoveCertifica
     : 'Сертификаты будут удалены из всех разделов, где используются.';
 
   async function remove(): Promise<void> {
-    for (const item of all) await dispatch(removeCertificate(route, item, isKeyToo && hasOwnKey));
+    for (const item of all) await dispatch(removeChosenCertificate(route, item, isKeyToo && hasOwnKey));
   }
   return (
     <ConfirmDialog

@@ -1,10 +1,10 @@
 import { IdCard, KeyRound, MousePointerClick, ScrollText } from 'lucide-react';
 import { certificatesSlice } from '../../store/certificates/certificatesSlice';
 import {
-  loadCertificates,
+  loadCertificatesWithStatuses,
   loadChangedCertificates,
   watchCertificates,
-} from '../../store/certificates/loadCertificates';
+} from '../../store/certificates/loadCertificatesWithStatuses';
 import { requestsSlice } from '../../store/certificates/request/requestsSlice';
 import { loadUserTemplates } from '../../store/certificates/request/templates';
 import type { AppThunk } from '../../store/state';
@@ -91,7 +91,7 @@ const certificates: Area = {
   },
   channels: { certificatesChanged: loadChangedCertificates },
   start: () => (dispatch) => {
-    void dispatch(loadCertificates());
+    void dispatch(loadCertificatesWithStatuses());
     dispatch(watchCertificates());
     void dispatch(loadUserTemplates());
   },

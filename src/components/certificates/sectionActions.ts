@@ -1,7 +1,7 @@
 import { ExternalLink, FileClock, FileInput, FolderSearch, Send } from 'lucide-react';
 import { withMail } from '../../shared/withMail';
 import {
-  sendRequest,
+  sendRequestByMail,
   showRequestInFolder,
   viewCertificate,
 } from '../../store/certificates/exportCertificate';
@@ -30,7 +30,7 @@ export const sectionActions: readonly CertificateAction[] = [
     icon: Send,
     sections: ['Request'],
     order: 30,
-    run: ([request], route) => sendRequest(route, request!),
+    run: ([request], route) => sendRequestByMail(route, request!),
   }),
   {
     text: 'Импорт из файла',

@@ -4,7 +4,7 @@ import { isPast } from '../../shared/isPast';
 import { asKnownNow } from '../../store/certificates/asKnownNow';
 import { useAppSelector } from '../../store/state';
 import type { PkiItem } from '../../types/pkiItem';
-import { CertificateIcon } from '../certificateViews/CertificateIcon';
+import { CertificateCategoryIcon } from '../certificateViews/CertificateCategoryIcon';
 import { CutText } from '../common/CutText';
 import { ItemLine } from './ItemLine';
 
@@ -21,7 +21,7 @@ export function CertificateLine({ certificate, children }: CertificateLineProps)
   );
   return (
     <ItemLine>
-      <CertificateIcon category={category} status={status} />
+      <CertificateCategoryIcon category={category} status={status} />
       <div className="texts">
         <CutText>{subjectFriendlyName}</CutText>
         <div className="note">

@@ -4,7 +4,7 @@ import { useState } from 'react';
 import { readableNames } from '../../shared/readableNames';
 import type { PkiItem } from '../../types/pkiItem';
 import type { TrustedServiceRecord } from '../../types/trustedService';
-import { CertificateChain } from '../certificateViews/CertificateChain';
+import { CertificateChainList } from '../certificateViews/CertificateChainList';
 import { MoreButton } from '../certificateViews/MoreButton';
 import { CutText } from '../common/CutText';
 import { Facts } from '../common/Facts';
@@ -65,7 +65,7 @@ export function ResourceCertificateCard({ service, onOpen }: ResourceCertificate
           <PanelSection title="Сведения о сертификате">
             <Facts labelWidth={164} rows={resourceRows(certificate)} />
           </PanelSection>
-          <CertificateChain chain={chain} onOpen={onOpen} />
+          <CertificateChainList chain={chain} onOpen={onOpen} />
         </div>
       )}
     </>

@@ -5,7 +5,7 @@ import { asKnownNow } from './asKnownNow';
 import { certificatesActions, certificatesSlice } from './certificatesSlice';
 import { userActions } from '../user/userSlice';
 import { selectPickerCertificates, selectSortedCertificates } from './lists';
-import { loadCertificates, watchCertificates } from './loadCertificates';
+import { loadCertificatesWithStatuses, watchCertificates } from './loadCertificatesWithStatuses';
 
 const invoke = vi.hoisted(() => vi.fn<(name: string, params: unknown) => Promise<unknown>>());
 vi.mock('../requests/invokeBackend', () => ({ invokeBackend: invoke }));
@@ -32,7 +32,7 @@ it('lists certificates at once, and gives each its own verdict when that comes, 
       ? Promise.resolve({ data: [aCertificate('a'), aCertificate('b', { category: 'ROOT' })] })
       : new Promise((resolve) => answers.set((params as PkiItem).hash!, resolve)),
   );
-  const loading = store.dispatch(loadCertificates());
+  const loading = store.dispatch(loadCertificatesWithStatuses());
   await vi.waitFor(() => expect(answers.size).toBe(2));
   expect(state().userCertsList.map(({ id, status }) => [id, status])).toEqual([
     ['MY_a', undefined],
@@ -56,9 +56,9 @@ it('forgets the checks of an earlier load', async () => {
       ? Promise.resolve({ data: [aCertificate('a')] })
       : new Promise((resolve) => answers.push(resolve)),
   );
-  const loads = [store.dispatch(loadCertificates())];
+  const loads = [store.dispatch(loadCertificatesWithStatuses())];
   await vi.waitFor(() => expect(answers).toHaveLength(1));
-  loads.push(store.dispatch(loadCertificates()));
+  loads.push(store.dispatch(loadCertificatesWithStatuses()));
   await vi.waitFor(() => expect(answers).toHaveLength(2));
   answers[1]!({ data: true });
   answers[0]!({ data: false });
@@ -72,7 +72,7 @@ it('lets nobody wait for a revocation service that does not answer', async () =>
     if (name === 'getCerts') return Promise.resolve({ data: [...silent, aCertificate('a')] });
     return (params as PkiItem).hash === 'a' ? Promise.resolve({ data: true }) : new Promise(() => {});
   });
-  void store.dispatch(loadCertificates());
+  void store.dispatch(loadCertificatesWithStatuses());
   await vi.waitFor(() => expect(state().userCertsList.at(-1)).toMatchObject({ status: true }), {
     timeout: 60_000,
   });
@@ -95,7 +95,7 @@ it('asks again for an authority that was out of reach, for who expires, and for 
       await vi.advanceTimersByTimeAsync(seconds * 1000);
       return [asked.splice(0).join(' '), ...state().userCertsList.map(({ status }) => status)];
     };
-    void store.dispatch(loadCertificates());
+    void store.dispatch(loadCertificatesWithStatuses());
     store.dispatch(watchCertificates());
     expect(await after(50)).toEqual(['far soon', false, true]);
     isReachable = true;

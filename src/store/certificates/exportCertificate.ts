@@ -27,7 +27,7 @@ export const showRequestInFolder = (certificate: PkiItem) =>
   telling('global', () => requestMain('getRequestPath', { certificate, showInFolder: true }));
 
 /** To the authority that is to issue the certificate. */
-export const sendRequest =
+export const sendRequestByMail =
   (route: string, certificate: PkiItem): AppThunk<Promise<void>> =>
   async (dispatch) => {
     const path = await dispatch(telling('global', () => requestMain('getRequestPath', { certificate })));

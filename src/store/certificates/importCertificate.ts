@@ -13,7 +13,7 @@ import { tellDone } from '../user/tellDone';
 import { tellFailure } from '../user/tellFailure';
 import { certificatesActions } from './certificatesSlice';
 import type { ImportQuestion } from './certificatesState';
-import { loadCertificates } from './loadCertificates';
+import { loadCertificatesWithStatuses } from './loadCertificatesWithStatuses';
 
 /** The failure has been told by then. */
 export type ImportOutcome =
@@ -45,7 +45,7 @@ export const importCertificate =
         if (result.success) {
           dispatch(tellUnseen(route, order.store, result));
           dispatch(tellOthers(route, result));
-          void dispatch(loadCertificates({ isUpdateNeeded: true }));
+          void dispatch(loadCertificatesWithStatuses({ isUpdateNeeded: true }));
           return { state: 'imported', file: result };
         }
         question = questionOf(result, order.store);

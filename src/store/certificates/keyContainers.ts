@@ -7,8 +7,8 @@ import { tellDone } from '../user/tellDone';
 import { tellFailure } from '../user/tellFailure';
 import { telling } from '../user/telling';
 import { certificatesActions } from './certificatesSlice';
-import { loadCertificates } from './loadCertificates';
-import { removeCertificate } from './removeCertificate';
+import { loadCertificatesWithStatuses } from './loadCertificatesWithStatuses';
+import { removeChosenCertificate } from './removeChosenCertificate';
 
 /** Failures are told in the tab of `route`, as in all that follows. */
 export const loadContainers =
@@ -32,7 +32,7 @@ export const installFromContainer = (route: string, { name }: KeyContainer): App
     dataOf(await invokeBackend('installCertificateFromContainer', name));
     const title = 'Сертификат успешно установлен из контейнера в “Личные сертификаты”';
     dispatch(tellDone(route, { title, operation: 'Установка сертификата' }));
-    await dispatch(loadCertificates({ isUpdateNeeded: true }));
+    await dispatch(loadCertificatesWithStatuses({ isUpdateNeeded: true }));
   });
 
 /** Deletes a private key for good; on request first the certificate for it. What could not be removed stays listed. */
@@ -49,7 +49,7 @@ export const removeContainer =
       getState().certificate.userCertsList.find(
         (item) => item.category === 'MY' && isSameCertificate(item, certificate),
       );
-    if (installed && !(await dispatch(removeCertificate(route, installed)))) return;
+    if (installed && !(await dispatch(removeChosenCertificate(route, installed)))) return;
     await dispatch(
       telling(route, async () => {
         dataOf(await invokeBackend('removeContainer', name));

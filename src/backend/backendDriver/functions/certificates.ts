@@ -7,7 +7,7 @@ import {
   loadAllContainers,
   removeContainer,
 } from '../../crypto/keyContainers';
-import { examineChain } from '../../crypto/OstrelCryptoAPI';
+import { verifyCertChainPromise } from '../../crypto/OstrelCryptoAPI';
 import { describeCertificate, describeChain, verdictOn } from '../../crypto/pkiItems';
 import { asErrorMsg, failure } from '../../failure';
 import { logger } from '../../journal';
@@ -23,7 +23,7 @@ const tellRemoved = ({ issuerFriendlyName, serial }: PkiItem): void =>
 
 async function chainOf(item: PkiItem): Promise<PkiItem[]> {
   const isCertificate = item.x509 || item.type;
-  return isCertificate ? describeChain(await examineChain(certStore.getCertificate(item))) : [];
+  return isCertificate ? describeChain(await verifyCertChainPromise(certStore.getCertificate(item))) : [];
 }
 
 /**

@@ -3,7 +3,7 @@ import { expectProvider } from '../provider';
 import { asErrorMsg } from '../../failure';
 
 /** Checks the certificate's chain, with the revocation data that its addresses give; says what is wrong with whom. */
-export async function examineChain(
+export async function verifyCertChainPromise(
   certificate: pki.Certificate,
   purpose?: ChainPurpose,
 ): Promise<OnlineChainResult> {

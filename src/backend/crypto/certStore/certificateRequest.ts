@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { pki, utils } from '../../../../platform/crypto';
-import { oidByDescription } from '../../../constants/certificateNames';
+import { description2oid } from '../../../constants/certificateNames';
 import { DEFAULT_REQUESTS_DIR } from '../../../constants/paths';
 import { uuidv4 } from '../../../shared/uuidv4';
 import type {
@@ -135,7 +135,7 @@ function extensionsOf(key: CertificateKeyParams): pki.ExtensionCollection {
       .join(','),
     identificationKind: key.identificationKind !== '4' && key.identificationKind,
     subjectAltName: key.subjectAltName,
-    certificatePolicies: key.certificatePolicies && oidByDescription(key.certificatePolicies),
+    certificatePolicies: key.certificatePolicies && description2oid(key.certificatePolicies),
     subjectSignTool: key.subjectSignTool,
     // Joined by these two characters, not by a line end.
     issuerSignTool: issuerTool.every(Boolean) && issuerTool.join('\\n'),

@@ -34,7 +34,7 @@ export async function importCertificate(
       return { success: true, ...first!, ...(others.length > 0 && { others }) };
     }
     if (!file) throw new Error(isDamaged(bytes, path) ? 'Файл повреждён' : UNKNOWN_FORMAT);
-    return importPkcs12(file, path, password);
+    return p12Import(file, path, password);
   } catch (error) {
     throw failure({
       title: `Не удалось импортировать ${subject} ${path}`,
@@ -66,7 +66,7 @@ const EXTENSIONS = ['.cer', '.crt', '.crl', '.pfx', '.p12'];
 const isDamaged = (bytes: Uint8Array, path: string): boolean =>
   EXTENSIONS.includes(extname(path).toLowerCase()) && bytes[0] === 0x30;
 
-function importPkcs12(file: pki.PKCS12, path: string, password?: string): CertificateImportResult {
+function p12Import(file: pki.PKCS12, path: string, password?: string): CertificateImportResult {
   if (password === undefined) return { success: false, path, isPasswordWrong: false };
   try {
     Csp.importPkcs12(file, password);

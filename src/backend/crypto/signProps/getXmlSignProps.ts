@@ -3,7 +3,7 @@ import type { pki } from '../../../../platform/crypto';
 import type { PkiItem } from '../../../types/pkiItem';
 import type { SignerProps } from '../../../types/signatures';
 import { asErrorMsg, failure } from '../../failure';
-import { examineChain } from '../OstrelCryptoAPI';
+import { verifyCertChainPromise } from '../OstrelCryptoAPI';
 import { describeChain } from '../pkiItems';
 import { getCertForXmlParams, serialOf, verifyXmlSignature } from './verifyXmlSignature';
 
@@ -68,7 +68,7 @@ async function chainOf(
 ): Promise<{ certs: PkiItem[]; isPreliminary?: boolean }> {
   try {
     // Keys that are only for encryption are often held by others as well.
-    const chain = await examineChain(signer, 'signing');
+    const chain = await verifyCertChainPromise(signer, 'signing');
     return { certs: describeChain(chain), isPreliminary: chain.isPreliminary };
   } catch (error) {
     const title = `Не удалось получить свойства сертификата для файла ${basename(filePath)}`;

@@ -3,7 +3,7 @@ import type { MailAccountProfile } from '../../../types/mailAccount';
 import type { SendMessageParams } from '../../../types/mailRequests';
 import type { PkiItem } from '../../../types/pkiItem';
 import { keyUsagePolicy } from '../../crypto/OstrelCryptoAPI';
-import { examineChain } from '../../crypto/OstrelCryptoAPI/chains';
+import { verifyCertChainPromise } from '../../crypto/OstrelCryptoAPI/chains';
 import { asErrorMsg, failure } from '../../failure';
 import { certStore } from '../../singletons';
 import { filledIn } from './buildMessage';
@@ -25,7 +25,7 @@ export function signerOf({ certificate }: MailAccountProfile): PkiItem | undefin
 
 /** Whoever has stolen the key of a revoked certificate can read what is encrypted for it. */
 async function expectNotRevoked(item: PkiItem): Promise<void> {
-  const { links } = await examineChain(certStore.getCertificate(item));
+  const { links } = await verifyCertChainPromise(certStore.getCertificate(item));
   if (!links.some(({ faults }) => faults.includes('revoked'))) return;
   const title = `Сертификат ${item.subjectFriendlyName} отозван: шифровать для него нельзя`;
   throw failure({ title, text: 'Выберите для получателя другой сертификат в контактах' });

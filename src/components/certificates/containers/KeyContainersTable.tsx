@@ -5,8 +5,8 @@ import { loadContainers } from '../../../store/certificates/keyContainers';
 import { selectSortedContainers } from '../../../store/certificates/lists';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import type { KeyContainer } from '../../../types/certificates';
+import { CertificateCategoryIcon } from '../../certificateViews/CertificateCategoryIcon';
 import { CertificateDetailsView } from '../../certificateViews/CertificateDetailsView';
-import { CertificateIcon } from '../../certificateViews/CertificateIcon';
 import { DetailsPanel } from '../../common/DetailsPanel';
 import { EmptyList } from '../../common/EmptyList';
 import { SideBySide } from '../../common/layout';
@@ -25,7 +25,9 @@ const COLUMNS: readonly Column<KeyContainer>[] = [
     title: 'Имя контейнера',
     share: 0.7,
     minWidth: 220,
-    cell: ({ friendlyName }) => <RowName icon={<CertificateIcon category="KEYS" />}>{friendlyName}</RowName>,
+    cell: ({ friendlyName }) => (
+      <RowName icon={<CertificateCategoryIcon category="KEYS" />}>{friendlyName}</RowName>
+    ),
   },
   {
     id: 'reader',

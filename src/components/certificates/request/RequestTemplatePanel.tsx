@@ -33,7 +33,7 @@ const Entry = styled('li')(({ theme: { look, typography } }) => ({
   '& .choose > svg': { flexShrink: 0, color: look.icon.rest },
 }));
 
-interface TemplateEntryProps {
+interface RequestTemplateEntryProps {
   readonly icon: LucideIcon;
   readonly name: string;
   readonly isSelected?: boolean;
@@ -41,7 +41,13 @@ interface TemplateEntryProps {
   readonly children?: ReactNode;
 }
 
-const TemplateEntry = ({ icon: Icon, name, isSelected, choose, children }: TemplateEntryProps) => (
+const RequestTemplateEntry = ({
+  icon: Icon,
+  name,
+  isSelected,
+  choose,
+  children,
+}: RequestTemplateEntryProps) => (
   <Entry className={isSelected ? 'selected' : undefined}>
     <ButtonBase className="choose" aria-current={isSelected} onClick={choose}>
       <Icon />
@@ -73,13 +79,13 @@ export function RequestTemplatePanel({ isOpen, close }: RequestTemplatePanelProp
   return (
     <TopBarDrawer isOpen={isOpen} close={close} title="Выберите шаблон" width={400}>
       <ul style={{ listStyle: 'none', flex: 1, minHeight: 0, overflowY: 'auto', margin: 0, padding: 0 }}>
-        <TemplateEntry
+        <RequestTemplateEntry
           icon={CirclePlus}
           name="Загрузить шаблон"
           choose={() => void dispatch(addUserTemplates(route))}
         />
         {templates.map((template, place) => (
-          <TemplateEntry
+          <RequestTemplateEntry
             key={place}
             icon={template.DefaultTemplate ? FileText : FileUser}
             name={template.FriendlyName || 'Без названия'}
@@ -92,7 +98,7 @@ export function RequestTemplatePanel({ isOpen, close }: RequestTemplatePanelProp
             {!template.DefaultTemplate && (
               <AppIconButton title="Удалить" icon={<Trash2 />} clickAction={() => setRemoved(template)} />
             )}
-          </TemplateEntry>
+          </RequestTemplateEntry>
         ))}
       </ul>
       <ConfirmDialog

@@ -2,8 +2,8 @@ import { longTime } from '../../../shared/dates';
 import type { ReportDetail } from '../../../store/documents/tab/reportDetail';
 import type { PkiItem } from '../../../types/pkiItem';
 import type { TSPProps } from '../../../types/signatures';
-import { CertificateChain } from '../../certificateViews/CertificateChain';
-import { CertificateIcon } from '../../certificateViews/CertificateIcon';
+import { CertificateCategoryIcon } from '../../certificateViews/CertificateCategoryIcon';
+import { CertificateChainList } from '../../certificateViews/CertificateChainList';
 import { Facts } from '../../common/Facts';
 import { PanelSection } from '../../common/PanelSection';
 import { certificateRows, ownerRows } from './certificateRows';
@@ -39,7 +39,7 @@ export function ReportDetailView({ detail }: { readonly detail: ReportDetail }) 
             </VerdictBox>
           </PanelSection>
           <CertificateSections certificate={cert} digestOid={signatureAlgorithmOid ?? ''} />
-          {certificates.length > 0 && <CertificateChain chain={certificates} onOpen={openCertificate} />}
+          {certificates.length > 0 && <CertificateChainList chain={certificates} onOpen={openCertificate} />}
         </>
       );
     }
@@ -51,7 +51,7 @@ export function ReportDetailView({ detail }: { readonly detail: ReportDetail }) 
           <PanelSection title="Сертификат">
             <VerdictBox>
               <VerdictRow
-                picture={<CertificateIcon category={category} status={status} />}
+                picture={<CertificateCategoryIcon category={category} status={status} />}
                 name={certificate.subjectFriendlyName}
                 isValid={status}
                 words={OF_CERTIFICATE}
@@ -60,7 +60,7 @@ export function ReportDetailView({ detail }: { readonly detail: ReportDetail }) 
             </VerdictBox>
           </PanelSection>
           <CertificateSections certificate={certificate} />
-          <CertificateChain chain={chain} shown={certificate.hash} onOpen={openCertificate} />
+          <CertificateChainList chain={chain} shown={certificate.hash} onOpen={openCertificate} />
         </>
       );
     }
@@ -86,7 +86,7 @@ function TimestampProperties({ stamp }: { readonly stamp: TSPProps }) {
       <PanelSection title="Cертификат службы штампов">
         <VerdictBox>
           <VerdictRow
-            picture={<CertificateIcon status={TSACertIsValid} />}
+            picture={<CertificateCategoryIcon status={TSACertIsValid} />}
             name={TSACertificate?.subjectFriendlyName ?? 'Сертификат не найден'}
             isValid={TSACertIsValid}
             words={['Действительна', 'Недействительна']}

@@ -5,8 +5,8 @@ import { isVerdictAwaited, signerVerdict } from '../../../store/documents/signat
 import type { RowSignProps } from '../../../types/documents';
 import type { PkiItem } from '../../../types/pkiItem';
 import type { OCSPProps, TSPProps } from '../../../types/signatures';
-import { CertificateChain } from '../../certificateViews/CertificateChain';
-import { CertificateIcon } from '../../certificateViews/CertificateIcon';
+import { CertificateCategoryIcon } from '../../certificateViews/CertificateCategoryIcon';
+import { CertificateChainList } from '../../certificateViews/CertificateChainList';
 import { Facts } from '../../common/Facts';
 import { PanelSection } from '../../common/PanelSection';
 import { algorithmName, certificateRows, ownerRows } from './certificateRows';
@@ -27,7 +27,7 @@ export function SignatureDetails({ sign }: { readonly sign: RowSignProps }) {
   return (
     <>
       {timestamps.length > 0 && <TimestampList timestamps={timestamps} />}
-      {certs.length > 0 && <CertificateChain chain={chainOf(sign)} onOpen={openCertificate} />}
+      {certs.length > 0 && <CertificateChainList chain={chainOf(sign)} onOpen={openCertificate} />}
       <FoldedSections>
         <FoldedFacts
           title="Свойства подписи"
@@ -131,7 +131,7 @@ interface ResponderRowProps {
 
 export const ResponderRow = ({ response: { cert, certStatus = false }, onOpen }: ResponderRowProps) => (
   <VerdictRow
-    picture={<CertificateIcon status={certStatus} />}
+    picture={<CertificateCategoryIcon status={certStatus} />}
     name={cert?.subjectFriendlyName ?? 'Сертификат не найден'}
     isValid={certStatus}
     words={OF_CERTIFICATE}

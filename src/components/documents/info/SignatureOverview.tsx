@@ -2,7 +2,7 @@ import { styled } from '@mui/material/styles';
 import { longTime } from '../../../shared/dates';
 import { signatureVerdict, signerVerdict } from '../../../store/documents/signatureVerdict';
 import type { DocumentFileEntry, RowSignProps } from '../../../types/documents';
-import { CertificateIcon } from '../../certificateViews/CertificateIcon';
+import { CertificateCategoryIcon } from '../../certificateViews/CertificateCategoryIcon';
 import { PanelSection } from '../../common/PanelSection';
 import { StatusIcon } from '../../common/Status';
 import { SignatureDetails } from './SignatureDetails';
@@ -92,7 +92,9 @@ export function SignatureRow({ sign, onOpen }: SignatureRowProps) {
   const isAwaited = verdict === 'awaited';
   return (
     <VerdictRow
-      picture={<CertificateIcon category={certificate?.category} status={isAwaited ? undefined : isValid} />}
+      picture={
+        <CertificateCategoryIcon category={certificate?.category} status={isAwaited ? undefined : isValid} />
+      }
       name={certificate?.subjectFriendlyName ?? 'Сертификат не найден'}
       isValid={isValid}
       isAwaited={isAwaited}

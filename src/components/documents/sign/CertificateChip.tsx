@@ -8,7 +8,7 @@ import { OIDs } from '../../../constants/certificateNames';
 import { asKnownNow } from '../../../store/certificates/asKnownNow';
 import { useAppSelector } from '../../../store/state';
 import type { PkiItem } from '../../../types/pkiItem';
-import { CertificateIcon } from '../../certificateViews/CertificateIcon';
+import { CertificateCategoryIcon } from '../../certificateViews/CertificateCategoryIcon';
 import { Facts } from '../../common/Facts';
 import { LightTooltip } from '../../common/LightTooltip';
 import { type Status, StatusIcon } from '../../common/Status';
@@ -72,7 +72,7 @@ export function CertificateChip({ certificate: chosen, isRecipient = false, remo
         color={isBad ? 'error' : 'default'}
         icon={
           <span style={{ display: 'flex' }}>
-            <CertificateIcon category={category} status={status} size={20} />
+            <CertificateCategoryIcon category={category} status={status} size={20} />
           </span>
         }
         label={subjectFriendlyName}

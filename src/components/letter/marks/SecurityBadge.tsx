@@ -9,7 +9,7 @@ import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { selectIsProviderMissing } from '../../../store/user/selectors';
 import type { Moment } from '../../../types/fileInfo';
 import type { MailMessage } from '../../../types/mailMessage';
-import { CertificateIcon } from '../../certificateViews/CertificateIcon';
+import { CertificateCategoryIcon } from '../../certificateViews/CertificateCategoryIcon';
 import { Facts } from '../../common/Facts';
 import { LinkButton } from '../../common/LinkButton';
 import { useTabRoute } from '../../shell/tabPlace';
@@ -92,7 +92,7 @@ function SecurityDetails({ letter, close }: SecurityDetailsProps) {
       />
       {isDecrypted && !isSigned && <p>Для расшифрования используется сертификат:</p>}
       <div className="certificate">
-        <CertificateIcon
+        <CertificateCategoryIcon
           category={certificate.category}
           status={Boolean(certificate.status) && isNational}
           size={24}

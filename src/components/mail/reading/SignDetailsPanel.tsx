@@ -13,7 +13,7 @@ import { selectIsProviderMissing } from '../../../store/user/selectors';
 import type { Moment } from '../../../types/fileInfo';
 import type { MailMessage } from '../../../types/mailMessage';
 import type { PkiItem } from '../../../types/pkiItem';
-import { CertificateChain } from '../../certificateViews/CertificateChain';
+import { CertificateChainList } from '../../certificateViews/CertificateChainList';
 import { CertificateInfoPanel } from '../../certificateViews/CertificateInfoPanel';
 import { detailRows } from '../../certificateViews/detailRows';
 import { SaveToAddressBookMenu } from '../../certificateViews/SaveToAddressBookMenu';
@@ -84,7 +84,7 @@ export function SignDetailsPanel() {
             <PanelBody>
               <LetterSections letter={letter} />
               {certificate && <SignerSections certificate={certificate} />}
-              <CertificateChain
+              <CertificateChainList
                 chain={chain}
                 shown={certificate?.hash}
                 onOpen={(one) => dispatch(openCertificateInfo(route, one))}

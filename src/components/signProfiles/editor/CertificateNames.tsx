@@ -2,7 +2,7 @@ import { styled } from '@mui/material/styles';
 import { asKnownNow } from '../../../store/certificates/asKnownNow';
 import { useAppSelector } from '../../../store/state';
 import type { PkiItem } from '../../../types/pkiItem';
-import { CertificateIcon } from '../../certificateViews/CertificateIcon';
+import { CertificateCategoryIcon } from '../../certificateViews/CertificateCategoryIcon';
 import { CutText } from '../../common/CutText';
 
 const SHOWN = 3;
@@ -31,7 +31,7 @@ function CertificateName({ certificate }: { readonly certificate: PkiItem }) {
   const { category, status, subjectFriendlyName } = useAppSelector((state) => asKnownNow(state, certificate));
   return (
     <span className={status === false ? 'broken' : undefined}>
-      <CertificateIcon category={category} status={status} size={20} />
+      <CertificateCategoryIcon category={category} status={status} size={20} />
       <CutText>{subjectFriendlyName}</CutText>
     </span>
   );

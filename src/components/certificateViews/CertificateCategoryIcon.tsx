@@ -22,7 +22,7 @@ const ICONS: Readonly<Record<string, LucideIcon>> = {
   KEYS: KeyRound,
 };
 
-interface CertificateIconProps {
+interface CertificateCategoryIconProps {
   /** Of the store, or "CRL" and "KEYS". */
   readonly category?: string;
   /** Nothing while nobody has checked the certificate: then it is neither valid nor broken. */
@@ -31,7 +31,7 @@ interface CertificateIconProps {
 }
 
 /** A certificate by its kind, and whether it is valid. Its word stands beside it or in a tooltip. */
-export function CertificateIcon({ category = '', status, size = 24 }: CertificateIconProps) {
+export function CertificateCategoryIcon({ category = '', status, size = 24 }: CertificateCategoryIconProps) {
   const { look } = useTheme();
   const Icon = ICONS[category] ?? Contact;
   const isPlain = category === 'KEYS' || category === 'Request';

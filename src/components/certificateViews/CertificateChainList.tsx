@@ -4,7 +4,7 @@ import { ChevronRight } from 'lucide-react';
 import type { PkiItem } from '../../types/pkiItem';
 import { CutText } from '../common/CutText';
 import { PanelSection } from '../common/PanelSection';
-import { CertificateIcon } from './CertificateIcon';
+import { CertificateCategoryIcon } from './CertificateCategoryIcon';
 
 const STEP = 26;
 const ROW = 46;
@@ -67,7 +67,7 @@ const Waiting = () => (
   </li>
 );
 
-interface CertificateChainProps {
+interface CertificateChainListProps {
   /** The certificate itself first, its root last; nothing while it is being looked for. */
   readonly chain: readonly PkiItem[] | undefined;
   /** The thumbprint of the certificate whose details are shown; the chain ends with it. That of the first member when left out. */
@@ -77,7 +77,7 @@ interface CertificateChainProps {
 }
 
 /** From the root down to the certificate that is shown, each with its verdict and the reason. */
-export function CertificateChain({ chain, shown = chain?.[0]?.hash, onOpen }: CertificateChainProps) {
+export function CertificateChainList({ chain, shown = chain?.[0]?.hash, onOpen }: CertificateChainListProps) {
   const place = chain?.findIndex(({ hash }) => hash === shown) ?? -1;
   const members = place === -1 ? [] : chain!.slice(place).toReversed();
   return (
@@ -88,7 +88,7 @@ export function CertificateChain({ chain, shown = chain?.[0]?.hash, onOpen }: Ce
           const isShown = level === members.length - 1;
           const content = (
             <>
-              <CertificateIcon category={member.category} status={member.status} size={20} />
+              <CertificateCategoryIcon category={member.category} status={member.status} size={20} />
               <span className="texts">
                 <CutText>{member.subjectFriendlyName}</CutText>
                 {verdict(member)}

@@ -17,7 +17,7 @@ let latestCheck = 0;
  * Lists what the stores hold at once, then checks each certificate and shows its status as it becomes known: those in view
  * first. Another load ends the checks of this one.
  */
-export const loadCertificates =
+export const loadCertificatesWithStatuses =
   ({ isUpdateNeeded = false } = {}): AppThunk<Promise<void>> =>
   async (dispatch) => {
     const load = ++latestLoad;
@@ -58,11 +58,12 @@ const checkListed =
 
 /** The stores changed at this time: after changes of its own the window has begun to load by then. */
 export const loadChangedCertificates = (at: number): AppThunk<unknown> | undefined =>
-  at < latestStart ? undefined : loadCertificates();
+  at < latestStart ? undefined : loadCertificatesWithStatuses();
 
 /** Reads the stores anew, as they may have been changed by other programs. One that is under way is enough. */
 export const refreshCertificates = (): AppThunk => (dispatch, getState) => {
-  if (!getState().certificate.isCertLoading) void dispatch(loadCertificates({ isUpdateNeeded: true }));
+  if (!getState().certificate.isCertLoading)
+    void dispatch(loadCertificatesWithStatuses({ isUpdateNeeded: true }));
 };
 
 /** Checks the certificates again every hour, as anybody may be revoked, and as soon as one has expired. */

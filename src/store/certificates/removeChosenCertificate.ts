@@ -16,7 +16,7 @@ const USED = ['MY', 'AddressBook'];
  * Removes a certificate from its store, on request with its private key: both or neither. Then everybody who uses it lets
  * go of it. Takes revocation lists, too. False when it is still there; failures are told in the tab of `route`.
  */
-export const removeCertificate =
+export const removeChosenCertificate =
   (route: string, certificate: PkiItem, isKeyToo = false): AppThunk<Promise<boolean>> =>
   async (dispatch) => {
     const isList = certificate.type === 'CRL';
