@@ -8,8 +8,8 @@ import { DialogButtonRow } from '../common/DialogButtonRow';
 import { PanelBody } from '../common/layout';
 import { SearchField } from '../common/SearchField';
 import { TickLine } from '../common/TickLine';
+import { ContactDetailsPanel } from '../contacts/tree/ContactDetailsPanel';
 import { ContactGroupTree } from '../contacts/tree/ContactGroupTree';
-import { ContactInfoOverlay } from '../contacts/tree/ContactInfoOverlay';
 import { EmptyTabPlaceholder } from '../shell/EmptyTabPlaceholder';
 import { TopBarDrawer } from '../shell/topBar/TopBarDrawer';
 
@@ -70,7 +70,7 @@ export function ChooseRecipientsPanel({
           onDetails={setShown}
           empty={<EmptyTabPlaceholder tab="contacts" rightPanel isFiltered={people.length > 0} />}
         />
-        {shown && <ContactInfoOverlay contact={shown} back={() => setShown(undefined)} close={close} />}
+        {shown && <ContactDetailsPanel contact={shown} back={() => setShown(undefined)} close={close} />}
       </PanelBody>
       {accept && <DialogButtonRow acceptTitle="Выбрать" acceptAction={accept} cancelAction={close} />}
     </TopBarDrawer>

@@ -13,8 +13,8 @@ import { useLast } from '../common/useLast';
 import { EmptyTabPlaceholder } from '../shell/EmptyTabPlaceholder';
 import { useTabRoute } from '../shell/tabPlace';
 import { TopBarDrawer } from '../shell/topBar/TopBarDrawer';
+import { ContactDetailsPanel } from './tree/ContactDetailsPanel';
 import { ContactGroupTree } from './tree/ContactGroupTree';
-import { ContactInfoOverlay } from './tree/ContactInfoOverlay';
 
 /** Gives a certificate to a contact of a local address book. */
 export function BindCertificatePanel() {
@@ -57,7 +57,7 @@ export function BindCertificatePanel() {
         onDetails={setShown}
         empty={<EmptyTabPlaceholder tab="chooseContacts" rightPanel isFiltered />}
       />
-      {shown && <ContactInfoOverlay contact={shown} back={() => setShown(undefined)} close={close} />}
+      {shown && <ContactDetailsPanel contact={shown} back={() => setShown(undefined)} close={close} />}
       <ConfirmDialog
         showDialog={question === 'taken'}
         closeDialog={() => setQuestion(undefined)}

@@ -8,7 +8,7 @@ import { PanelBody } from '../common/layout';
 import { PageTabs } from '../common/PageTabs';
 import { TabPanel } from '../common/TabPanel';
 import { useTabRoute } from '../shell/tabPlace';
-import { ContactFacts } from './ContactFacts';
+import { ContactInfoView } from './ContactInfoView';
 
 interface ContactDetailsProps {
   readonly contact: ContactEntry;
@@ -62,7 +62,7 @@ export function ContactDetails({ contact, back, children }: ContactDetailsProps)
             />
           ))
         ) : (
-          <ContactFacts contact={contact} />
+          <ContactInfoView contact={contact} />
         )}
       </TabPanel>
     </>

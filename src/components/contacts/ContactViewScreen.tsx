@@ -5,7 +5,7 @@ import { withMail } from '../../shared/withMail';
 import { changeContactsBasketState, deleteContacts } from '../../store/contacts/changeContacts';
 import { CONTACTS_ROUTE, selectContact } from '../../store/contacts/contactLists';
 import type { ContactEntry } from '../../store/contacts/contactsState';
-import { sendContacts, writeToContacts } from '../../store/contacts/writeToContacts';
+import { sendContactsAsAttachment, writeToContacts } from '../../store/contacts/writeToContacts';
 import { selectChosenAccount } from '../../store/mail/accounts/mailAccountsSlice';
 import { useAppDispatch, useAppSelector } from '../../store/state';
 import { userActions } from '../../store/user/userSlice';
@@ -36,7 +36,7 @@ export function ContactViewScreen() {
     text: 'Отправить контакт',
     icon: <Send size={18} />,
     disabled: contact.type === AddressBookType.LDAP,
-    action: () => void dispatch(sendContacts(route, [id])),
+    action: () => void dispatch(sendContactsAsAttachment(route, [id])),
   });
   const inLists = [
     ...withMail({

@@ -1,7 +1,7 @@
 import { useAppSelector } from '../../store/state';
 import { SideBySide, Stacked } from '../common/layout';
 import { SectionDrawer } from '../common/SectionDrawer';
-import { ContactPanel } from './list/ContactPanel';
+import { ContactRightPanel } from './list/ContactRightPanel';
 import { ContactsTable } from './list/ContactsTable';
 import { ContactsToolbar } from './list/ContactsToolbar';
 import { ContactsSideBar } from './sideBar/ContactsSideBar';
@@ -18,7 +18,7 @@ export function ContactsScreen() {
         <ContactsToolbar />
         <SideBySide>
           <ContactsTable isBesidePanel={isPanelShown} />
-          {isPanelShown && <ContactPanel />}
+          {isPanelShown && <ContactRightPanel />}
         </SideBySide>
       </Stacked>
     </SideBySide>

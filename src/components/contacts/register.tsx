@@ -2,7 +2,7 @@ import { BookUser, IdCard, MousePointerClick, Users } from 'lucide-react';
 import { leaveMissingBook, restoreAddressBook } from '../../store/contacts/addressBooks';
 import { CONTACTS_ROUTE, selectContact, selectShownGroup } from '../../store/contacts/contactLists';
 import { contactsActions, contactsSlice } from '../../store/contacts/contactsSlice';
-import { openNewContact } from '../../store/contacts/contactTabs';
+import { openNewContactTab } from '../../store/contacts/contactTabs';
 import { showDuplicates, stopMerging } from '../../store/contacts/duplicates';
 import { loadAllAddressBooks } from '../../store/contacts/loadContacts';
 import { hearAccounts, hearDirectories } from '../../store/contacts/hearUpdates';
@@ -12,8 +12,8 @@ import { selectTabLabel } from '../../store/user/selectors';
 import type { Area } from '../shell/area';
 import { BindCertificatePanel } from './BindCertificatePanel';
 import { AddressBookSwitcher } from './books/AddressBookSwitcher';
-import { CardDavBookEditor } from './books/CardDavBookEditor';
-import { LdapBookEditor } from './books/LdapBookEditor';
+import { CardDavBookForm } from './books/CardDavBookForm';
+import { LdapAddressBookEditor } from './books/LdapAddressBookEditor';
 import { VCardImportDialog } from './books/VCardImportDialog';
 import { certificateActions } from './certificateActions';
 import { certificateOwners } from './certificateOwners';
@@ -21,7 +21,7 @@ import { ContactsScreen } from './ContactsScreen';
 import { ContactViewScreen } from './ContactViewScreen';
 import { DuplicateContactsScreen } from './duplicates/DuplicateContactsScreen';
 import { ContactEditorScreen } from './editor/ContactEditorScreen';
-import { ContactChoice } from './tree/ContactChoice';
+import { EncryptionCertificatePicker } from './tree/EncryptionCertificatePicker';
 
 const start = (): AppThunk<Promise<void>> => async (dispatch) => {
   void dispatch(loadTableLayout());
@@ -63,17 +63,17 @@ const contacts: Area = {
       },
       Component: ContactEditorScreen,
     },
-    { path: '/addLdapAdressBook/:index', title: 'Адресная книга LDAP', Component: LdapBookEditor },
+    { path: '/addLdapAdressBook/:index', title: 'Адресная книга LDAP', Component: LdapAddressBookEditor },
     {
       path: EDIT_LDAP,
       title: (state, key) => `Настройки ${selectTabLabel(state, EDIT_LDAP, key)}`,
-      Component: LdapBookEditor,
+      Component: LdapAddressBookEditor,
     },
-    { path: '/addCardDavAdressBook/:index', title: 'Адресная книга CardDav', Component: CardDavBookEditor },
+    { path: '/addCardDavAdressBook/:index', title: 'Адресная книга CardDav', Component: CardDavBookForm },
     {
       path: EDIT_CARD_DAV,
       title: (state, key) => `Настройки ${selectTabLabel(state, EDIT_CARD_DAV, key)}`,
-      Component: CardDavBookEditor,
+      Component: CardDavBookForm,
     },
     { path: '/searchDuplicates', title: 'Поиск дубликатов', Component: DuplicateContactsScreen },
   ],
@@ -106,7 +106,7 @@ const contacts: Area = {
       action: {
         label: 'Новый контакт',
         route: '/newContact/0',
-        run: (dispatch, getState) => dispatch(openNewContact({ groupId: selectShownGroup(getState()) })),
+        run: (dispatch, getState) => dispatch(openNewContactTab({ groupId: selectShownGroup(getState()) })),
       },
     },
     contactsBasket: { icon: Users, text: 'Корзина пуста' },
@@ -131,7 +131,7 @@ const contacts: Area = {
   },
   certificateOwners,
   certificateActions,
-  ContactChoice,
+  ContactChoice: EncryptionCertificatePicker,
   start,
 };
 

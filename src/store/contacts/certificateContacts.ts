@@ -10,7 +10,7 @@ import { telling } from '../user/telling';
 import { selectRecipientCandidates } from './contactLists';
 import { contactsActions } from './contactsSlice';
 import type { ContactEntry } from './contactsState';
-import { openNewContact } from './contactTabs';
+import { openNewContactTab } from './contactTabs';
 import { saveLocalContact } from './saveContact';
 
 /** One owner is written in the form of a new contact, several are imported: the user says where to. */
@@ -20,7 +20,7 @@ export const createContactsFromCertificates =
     const [first, ...others] = certificates;
     if (!first) return;
     if (others.length === 0) {
-      dispatch(openNewContact({ contact: contactFromCertificate(first), certificates, parentRoute }));
+      dispatch(openNewContactTab({ contact: contactFromCertificate(first), certificates, parentRoute }));
       return;
     }
     const contacts = certificates.map((certificate) => {

@@ -10,7 +10,7 @@ import { contactsActions } from './contactsSlice';
 
 /** The only ways into the tabs of contacts. */
 
-export const viewContact =
+export const openContact =
   (id: string): AppThunk =>
   (dispatch) => {
     const route = fullRoute('/viewContact/:index', id);
@@ -46,7 +46,7 @@ export interface NewContact {
   readonly parentRoute?: string;
 }
 
-export const openNewContact =
+export const openNewContactTab =
   ({
     contact = {},
     certificates = [],

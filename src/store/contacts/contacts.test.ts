@@ -172,14 +172,16 @@ it('keeps choices and finished merges when duplicates are searched for again', (
   store.dispatch(changeDuplicatesGroup({ email: 'b', mainId: 4 }));
   store.dispatch(changeDuplicatesGroup({ email: 'c', isSkipped: true }));
   const merged = toEntry(local, { id: 1, name: 'Анна', surname: 'Яшина' });
-  store.dispatch(saveMergedContacts([{ group: store.getState().contacts.duplicates[0]!, contact: merged }]));
+  store.dispatch(
+    saveMergedContacts([{ group: store.getState().contacts.duplicatesGroup[0]!, contact: merged }]),
+  );
   expect(selectContact(store.getState(), '2.local')).toBeUndefined();
   // The merge has left her alone.
   expect(selectContact(store.getState(), '3.local')).toMatchObject({ name: 'Вера' });
 
   // Meanwhile one contact more has the second address, none the fourth, and two have a new one.
   store.dispatch(renewDuplicates({ groups: [group('b', 3, 4, 9), group('c', 5, 6), group('e', 10, 11)] }));
-  expect(store.getState().contacts.duplicates).toMatchObject([
+  expect(store.getState().contacts.duplicatesGroup).toMatchObject([
     { email: 'a', mergedId: '1.local', contacts: { length: 2 } },
     { email: 'b', mainId: 4, contacts: { length: 3 } },
     { email: 'c', isSkipped: true },

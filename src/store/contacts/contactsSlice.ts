@@ -226,7 +226,7 @@ export const contactsSlice = createSlice({
 
     /** Those whom an import has brought. */
     setDuplicatesGroup: by((state: State, groups: readonly DuplicateContactsGroup[]) => {
-      state.duplicates = groups.flatMap(toDuplicates);
+      state.duplicatesGroup = groups.flatMap(toDuplicates);
       state.hasAllDuplicates = false;
     }),
     /** What a new search has found. Choices stay, and so does what was merged. */
@@ -240,14 +240,14 @@ export const contactsSlice = createSlice({
       ) => {
         state.hasAllDuplicates ||= isWhole === true;
         const found = new Map(groups.flatMap(toDuplicates).map((one) => [one.email, one]));
-        const known = state.duplicates.flatMap((one) => {
+        const known = state.duplicatesGroup.flatMap((one) => {
           const now = found.get(one.email);
           found.delete(one.email);
           if (one.mergedId || !now) return now ?? (one.mergedId ? one : []);
           const isMainThere = now.contacts.some(({ id }) => id === one.mainId);
           return { ...one, contacts: now.contacts, mainId: isMainThere ? one.mainId : now.mainId };
         });
-        state.duplicates = state.hasAllDuplicates ? [...known, ...found.values()] : known;
+        state.duplicatesGroup = state.hasAllDuplicates ? [...known, ...found.values()] : known;
       },
     ),
     /** Of the contacts that share an address one is left, with all that they had. Who shares it no longer stays as he is. */
@@ -273,7 +273,7 @@ export const contactsSlice = createSlice({
           state,
           gone.filter((id) => !contacts[id]),
         );
-        state.duplicates = state.duplicates.map((one) => {
+        state.duplicatesGroup = state.duplicatesGroup.map((one) => {
           const result = results.get(one.email);
           if (!result) return one;
           const { id } = result.contact;
@@ -283,7 +283,7 @@ export const contactsSlice = createSlice({
     ),
     changeDuplicatesGroup: by(
       (state: State, { email, ...changes }: Pick<Duplicates, 'email'> & Partial<Duplicates>) => {
-        state.duplicates = state.duplicates.map((one) =>
+        state.duplicatesGroup = state.duplicatesGroup.map((one) =>
           one.email === email ? { ...one, ...changes } : one,
         );
       },
@@ -300,7 +300,7 @@ export const contactsSlice = createSlice({
         if (route === 'contacts') forgetChoice(state);
         if (route === 'newContact' || route === 'editContact') delete state.drafts[index];
         if (route === 'searchDuplicates') {
-          state.duplicates = [];
+          state.duplicatesGroup = [];
           state.hasAllDuplicates = false;
         }
       })

@@ -93,7 +93,7 @@ export interface ContactsState {
   checkedContactsIds: readonly string[];
 
   drafts: Record<string, ContactDraft>;
-  duplicates: readonly Duplicates[];
+  duplicatesGroup: readonly Duplicates[];
   /** Everybody was searched, not only those whom an import has brought. */
   hasAllDuplicates: boolean;
   /** Names the run that merges all of them, while it goes on. */
@@ -130,7 +130,7 @@ export const initialContactsState: ContactsState = {
   selectedContactId: '',
   checkedContactsIds: [],
   drafts: {},
-  duplicates: [],
+  duplicatesGroup: [],
   hasAllDuplicates: false,
   columnsSettings: DEFAULT_COLUMNS,
   showRightPanel: false,

@@ -15,7 +15,7 @@ const ROUTE = '/searchDuplicates';
 
 /** Those that the user has not passed over. */
 export const selectDuplicates = createSelector(
-  [({ contacts }: RootState) => contacts.duplicates],
+  [({ contacts }: RootState) => contacts.duplicatesGroup],
   (duplicates): readonly Duplicates[] => duplicates.filter(({ isSkipped }) => !isSkipped),
 );
 

@@ -14,7 +14,7 @@ import type { VCardFile } from './contactsState';
 import { reloadLocalContacts } from './loadContacts';
 
 /** The user chooses the file, or changes his mind. */
-export const exportContacts = (ids: readonly string[]) =>
+export const exportContactsToVCard = (ids: readonly string[]) =>
   telling(CONTACTS_ROUTE, () => requestExportvCard(ids));
 
 export const exportAddressBook = ({ id, name }: { readonly id: number; readonly name: string }) =>

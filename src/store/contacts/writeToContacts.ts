@@ -36,7 +36,7 @@ export const writeToGroup =
   };
 
 /** Hands contacts on as a file that other programs can read as well. */
-export const sendContacts = (route: string, ids: readonly string[]): AppThunk<Promise<void>> =>
+export const sendContactsAsAttachment = (route: string, ids: readonly string[]): AppThunk<Promise<void>> =>
   telling(route, async (dispatch) => {
     const path = await requestExportvCard(ids, true);
     if (path) await dispatch(sendFile(route, path, SECTION));

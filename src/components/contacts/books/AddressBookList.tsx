@@ -18,7 +18,7 @@ import { MoreActionsMenu } from '../../common/MoreActionsMenu';
 import { PanelEntry, PanelLine, PanelList } from '../../common/PanelList';
 import { BookGroupDialog } from './BookGroupDialog';
 import { BOOK_ICONS } from './bookIcons';
-import { DeleteBookDialog } from './DeleteBookDialog';
+import { DeleteAddressBookDialog } from './DeleteAddressBookDialog';
 
 interface AddressBookListProps {
   /** Closes the panel around. */
@@ -98,7 +98,7 @@ export function AddressBookList({ close, view }: AddressBookListProps) {
         />
       </PanelList>
       <BookGroupDialog task={task} close={() => setTask(undefined)} />
-      <DeleteBookDialog book={doomed} close={() => setDoomed(undefined)} />
+      <DeleteAddressBookDialog book={doomed} close={() => setDoomed(undefined)} />
     </PanelBody>
   );
 }

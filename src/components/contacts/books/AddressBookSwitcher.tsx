@@ -9,7 +9,7 @@ import { TopBarButton } from '../../shell/topBar/TopBarButton';
 import { TopBarDrawer } from '../../shell/topBar/TopBarDrawer';
 import { AddressBookList } from './AddressBookList';
 import { BOOK_ICONS } from './bookIcons';
-import { DeleteBookDialog } from './DeleteBookDialog';
+import { DeleteAddressBookDialog } from './DeleteAddressBookDialog';
 import { RemoteBookView } from './RemoteBookView';
 
 /** Which address book is on the screen, and a panel with all of them. */
@@ -54,7 +54,7 @@ export function AddressBookSwitcher() {
       >
         {viewed ? <RemoteBookView book={viewed} /> : <AddressBookList close={close} view={setViewed} />}
       </TopBarDrawer>
-      <DeleteBookDialog
+      <DeleteAddressBookDialog
         book={doomed}
         close={() => setDoomed(undefined)}
         onDelete={() => setViewed(undefined)}

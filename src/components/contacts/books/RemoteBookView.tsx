@@ -18,13 +18,13 @@ export function RemoteBookView({ book }: { readonly book: AddressBook }) {
   return (
     <PanelBody>
       {book.type === AddressBookType.LDAP
-        ? directory && <DirectoryFacts book={directory} />
-        : account && <AccountFacts book={account} />}
+        ? directory && <LdapAddressBookView book={directory} />
+        : account && <CardDavAccountView book={account} />}
     </PanelBody>
   );
 }
 
-function DirectoryFacts({ book }: { readonly book: LdapProfile }) {
+function LdapAddressBookView({ book }: { readonly book: LdapProfile }) {
   const { serverUrl, port, username, searchBase, waitingTime, resultsCount, searchFilter } = book;
   return (
     <>
@@ -59,7 +59,7 @@ function DirectoryFacts({ book }: { readonly book: LdapProfile }) {
   );
 }
 
-function AccountFacts({ book }: { readonly book: CardDavAccount }) {
+function CardDavAccountView({ book }: { readonly book: CardDavAccount }) {
   const { serverUrl, username, syncOrder, syncPeriod, copyHereNewLocalContacts } = book;
   return (
     <>

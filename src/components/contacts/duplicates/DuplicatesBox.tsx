@@ -6,7 +6,7 @@ import { getDeclination } from '../../../shared/format';
 import { showDirectionMarks } from '../../../shared/showDirectionMarks';
 import { contactsActions } from '../../../store/contacts/contactsSlice';
 import type { Duplicates } from '../../../store/contacts/contactsState';
-import { viewContact } from '../../../store/contacts/contactTabs';
+import { openContact } from '../../../store/contacts/contactTabs';
 import { mergeDuplicates } from '../../../store/contacts/duplicates';
 import { useAppDispatch } from '../../../store/state';
 import { CutText } from '../../common/CutText';
@@ -118,7 +118,7 @@ export function DuplicatesBox({ group, isOpen, toggle }: DuplicatesBoxProps) {
       </div>
       <div className="links">
         {mergedId ? (
-          <LinkButton onClick={() => dispatch(viewContact(mergedId))}>Перейти к контакту</LinkButton>
+          <LinkButton onClick={() => dispatch(openContact(mergedId))}>Перейти к контакту</LinkButton>
         ) : (
           <>
             <LinkButton

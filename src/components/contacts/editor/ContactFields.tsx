@@ -14,7 +14,7 @@ import { FieldRow } from '../../common/FieldRow';
 import { FormSection } from '../../common/FormSection';
 import { InputField } from '../../common/InputField';
 import type { ContactForm, FormErrors, ListField, TextField } from './contactForm';
-import { PhoneField } from './PhoneField';
+import { PhoneMaskInput } from './PhoneMaskInput';
 
 const Entry = styled('div')({
   display: 'flex',
@@ -50,7 +50,7 @@ export function ContactFields({ values, errors, change, isNew }: ContactFieldsPr
   );
 
   const list = (field: ListField, label: string) => {
-    const Field = field === 'mobileNumber' ? PhoneField : InputField;
+    const Field = field === 'mobileNumber' ? PhoneMaskInput : InputField;
     const entries = values[field];
     const last = entries.at(-1)!;
     const isComplete = last !== '' && !last.includes('_') && !errors[`${field}.${entries.length - 1}`];
@@ -108,7 +108,7 @@ export function ContactFields({ values, errors, change, isNew }: ContactFieldsPr
       </FormSection>
       <FormSection title="Контактная информация">
         <FieldRow>
-          <PhoneField
+          <PhoneMaskInput
             label="Городской номер телефона"
             width={300}
             value={values.cityNumber}

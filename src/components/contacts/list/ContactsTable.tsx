@@ -2,7 +2,7 @@ import { useCallback, useMemo, useState } from 'react';
 import { withWidths, widthsOf } from '../../../store/contacts/columns';
 import { CONTACTS_ROUTE, selectSortedContacts } from '../../../store/contacts/contactLists';
 import { contactsActions } from '../../../store/contacts/contactsSlice';
-import { viewContact } from '../../../store/contacts/contactTabs';
+import { openContact } from '../../../store/contacts/contactTabs';
 import { saveColumns } from '../../../store/contacts/tableLayout';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { userActions } from '../../../store/user/userSlice';
@@ -60,7 +60,7 @@ export function ContactsTable({ isBesidePanel }: { readonly isBesidePanel: boole
         onSort={(data) => dispatch(userActions.changeSortParams({ index: CONTACTS_ROUTE, data }))}
         selectedId={selectedContactId}
         onSelect={({ id }) => select(id)}
-        onOpen={({ id }) => dispatch(viewContact(id))}
+        onOpen={({ id }) => dispatch(openContact(id))}
         ticked={checkedContactsIds}
         onTick={(ticked) => dispatch(contactsActions.setCheckedContactsIds(ticked))}
         isLoading={isContactsLoading}

@@ -21,10 +21,10 @@ import {
 import { isWritable, selectChosenContacts, selectSortedContacts } from '../../../store/contacts/contactLists';
 import { contactsActions } from '../../../store/contacts/contactsSlice';
 import type { ContactEntry } from '../../../store/contacts/contactsState';
-import { editContact, viewContact } from '../../../store/contacts/contactTabs';
+import { editContact, openContact } from '../../../store/contacts/contactTabs';
 import { openDuplicates } from '../../../store/contacts/duplicates';
-import { exportContacts } from '../../../store/contacts/vCards';
-import { sendContacts, writeToContacts } from '../../../store/contacts/writeToContacts';
+import { exportContactsToVCard } from '../../../store/contacts/vCards';
+import { sendContactsAsAttachment, writeToContacts } from '../../../store/contacts/writeToContacts';
 import { selectChosenAccount } from '../../../store/mail/accounts/mailAccountsSlice';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import type { MenuAction } from '../../common/ActionMenu';
@@ -33,7 +33,7 @@ import { Toolbar } from '../../common/Toolbar';
 import { useTabRoute } from '../../shell/tabPlace';
 import { DeleteContactsDialog } from '../DeleteContactsDialog';
 import { MoveToGroupPanel } from '../MoveToGroupPanel';
-import { ColumnChooser } from './ColumnChooser';
+import { ContactColumnChooser } from './ContactColumnChooser';
 
 /** What can be done with the ticked contacts, or else with the selected one. */
 export function ContactsToolbar() {
@@ -58,7 +58,7 @@ export function ContactsToolbar() {
     text: 'Открыть',
     icon: <ExternalLink size={18} />,
     disabled: isBasket ? chosen.length !== 1 : !canEdit,
-    action: () => dispatch(viewContact(chosenIds[0]!)),
+    action: () => dispatch(openContact(chosenIds[0]!)),
   };
   const inLists: readonly MenuAction[] = [
     ...withMail({
@@ -89,13 +89,13 @@ export function ContactsToolbar() {
       text: 'Экспортировать',
       icon: <Upload size={18} />,
       disabled: !canSend,
-      action: () => void dispatch(exportContacts(chosenIds)),
+      action: () => void dispatch(exportContactsToVCard(chosenIds)),
     },
     ...withMail({
       text: 'Отправить контакт',
       icon: <Send size={18} />,
       disabled: !canSend,
-      action: () => void dispatch(sendContacts(route, chosenIds)),
+      action: () => void dispatch(sendContactsAsAttachment(route, chosenIds)),
     }),
     {
       text: 'Удалить',
@@ -127,7 +127,7 @@ export function ContactsToolbar() {
       }}
       actions={[open, ...(isBasket ? inBasket : inLists)]}
     >
-      {!isPanelShown && ids.length > 0 && <ColumnChooser />}
+      {!isPanelShown && ids.length > 0 && <ContactColumnChooser />}
       <AppIconButton
         title="Просмотр"
         icon={<PanelRight />}

@@ -4,7 +4,7 @@ import { AddressBookType } from '../../../constants/addressBooks';
 import { selectShownGroup } from '../../../store/contacts/contactLists';
 import { contactsActions } from '../../../store/contacts/contactsSlice';
 import type { ContactsPlace, NestedGroup } from '../../../store/contacts/contactsState';
-import { openNewContact } from '../../../store/contacts/contactTabs';
+import { openNewContactTab } from '../../../store/contacts/contactTabs';
 import { childGroupsOf } from '../../../store/contacts/groupTree';
 import type { BookTask } from '../../../store/contacts/saveBookOrGroup';
 import { selectBookName } from '../../../store/contacts/addressBooks';
@@ -14,7 +14,7 @@ import { SideBarListItem } from '../../common/SideBarListItem';
 import { BookGroupDialog } from '../books/BookGroupDialog';
 import { BOOK_ICONS } from '../books/bookIcons';
 import { DeleteGroupDialog } from './DeleteGroupDialog';
-import { GroupMenu } from './GroupMenu';
+import { GroupContextMenu } from './GroupContextMenu';
 
 /** Each unit after the one that holds it. */
 const byPath = (a: { readonly path: string }, b: { readonly path: string }): number =>
@@ -58,7 +58,13 @@ export function ContactsSideBar() {
             onToggle={() => toggle(group.id)}
             clickAction={() => show({ kind: 'group', id: group.id })}
             clearIcon={
-              <GroupMenu id={group.id} name={group.name} group={group} begin={setTask} remove={setDoomed} />
+              <GroupContextMenu
+                id={group.id}
+                name={group.name}
+                group={group}
+                begin={setTask}
+                remove={setDoomed}
+              />
             }
           />,
           ...groupsIn(group.id, level + 1),
@@ -93,7 +99,7 @@ export function ContactsSideBar() {
         clickAction={() => show({ kind: 'book' })}
         clearIcon={
           isLocal && (
-            <GroupMenu id={choosedAdressBook.id} name={bookName} begin={setTask} remove={setDoomed} />
+            <GroupContextMenu id={choosedAdressBook.id} name={bookName} begin={setTask} remove={setDoomed} />
           )
         }
       />
@@ -125,7 +131,7 @@ export function ContactsSideBar() {
           {
             text: 'Создать контакт',
             icon: <UserPlus size={18} />,
-            action: () => dispatch(openNewContact({ groupId: shownGroup })),
+            action: () => dispatch(openNewContactTab({ groupId: shownGroup })),
           },
           {
             text: 'Импортировать vCard',

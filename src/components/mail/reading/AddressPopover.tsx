@@ -5,7 +5,7 @@ import Tooltip from '@mui/material/Tooltip';
 import { Copy, Search, SquarePen, UserPlus, UserRound } from 'lucide-react';
 import type { ReactElement, SyntheticEvent } from 'react';
 import { personWithAddress } from '../../../shared/addresses';
-import { openNewContact, viewContact } from '../../../store/contacts/contactTabs';
+import { openContact, openNewContactTab } from '../../../store/contacts/contactTabs';
 import { beginLetter } from '../../../store/mail/drafts/beginLetter';
 import { messagesActions } from '../../../store/mail/messagesSlice';
 import { MAIL_ROUTE } from '../../../store/mail/messagesState';
@@ -76,11 +76,11 @@ function AddressCard({ name, email, close }: AddressCardProps) {
       }),
     },
     known
-      ? { text: 'О контакте', Icon: UserRound, run: doing(viewContact(known.id)) }
+      ? { text: 'О контакте', Icon: UserRound, run: doing(openContact(known.id)) }
       : {
           text: 'Создать контакт',
           Icon: UserPlus,
-          run: doing(openNewContact({ contact: { name, email }, parentRoute: route })),
+          run: doing(openNewContactTab({ contact: { name, email }, parentRoute: route })),
         },
   ];
   return (

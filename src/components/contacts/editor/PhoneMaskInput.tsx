@@ -5,7 +5,7 @@ import { theme } from '../../theme/theme';
 import { endOfDigits, readPhone, typeInMask } from './maskPhone';
 
 /** Numbers get the form "+7 (912) 345-67-89" while they are typed. One that came in another form keeps it. */
-export function PhoneField({ value, onChange, ...props }: ComponentProps<typeof InputField>) {
+export function PhoneMaskInput({ value, onChange, ...props }: ComponentProps<typeof InputField>) {
   const input = useRef<HTMLInputElement>(null);
   const caret = useRef<number>(undefined);
 

@@ -53,7 +53,7 @@ function Address({ email }: { readonly email: string }) {
 }
 
 /** What is known of a person. Sections without anything to say are left out. */
-export function ContactFacts({ contact }: { readonly contact: LocalContact }) {
+export function ContactInfoView({ contact }: { readonly contact: LocalContact }) {
   const { email, emailArr, organization, title, organizationUnit, birthday, note } = contact;
   const listed = valuesOf(emailArr);
   const emails = listed.length > 0 || !email ? listed : [email];

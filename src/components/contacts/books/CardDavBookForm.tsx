@@ -44,7 +44,7 @@ const SECTIONS: BookSections<Name> = {
 };
 
 /** An account of a contacts server: a new one, or one that is stored. */
-export function CardDavBookEditor() {
+export function CardDavBookForm() {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
   const key = useTabKey();

@@ -1,12 +1,12 @@
 import { withMail } from '../../../shared/withMail';
 import type { NestedGroup } from '../../../store/contacts/contactsState';
-import { openNewContact } from '../../../store/contacts/contactTabs';
+import { openNewContactTab } from '../../../store/contacts/contactTabs';
 import { writeToGroup } from '../../../store/contacts/writeToContacts';
 import type { BookTask } from '../../../store/contacts/saveBookOrGroup';
 import { useAppDispatch } from '../../../store/state';
 import { MoreActionsMenu } from '../../common/MoreActionsMenu';
 
-interface GroupMenuProps {
+interface GroupContextMenuProps {
   /** Of the address book or group. */
   readonly id: number;
   readonly name: string;
@@ -16,10 +16,10 @@ interface GroupMenuProps {
   readonly remove: (group: NestedGroup) => void;
 }
 
-export function GroupMenu({ id, name, group, begin, remove }: GroupMenuProps) {
+export function GroupContextMenu({ id, name, group, begin, remove }: GroupContextMenuProps) {
   const dispatch = useAppDispatch();
   const addGroup = { text: 'Создать группу', action: () => begin({ kind: 'group', parentId: id }) };
-  const addContact = { text: 'Создать контакт', action: () => dispatch(openNewContact({ groupId: id })) };
+  const addContact = { text: 'Создать контакт', action: () => dispatch(openNewContactTab({ groupId: id })) };
   const write = { text: 'Написать', action: () => dispatch(writeToGroup({ id, name })) };
   if (!group) return <MoreActionsMenu list={[addGroup, addContact, ...withMail(write)]} />;
   const edit = {

@@ -40,7 +40,7 @@ const Title = styled('h2')(({ theme: { typography } }) => ({
 }));
 
 /** Which columns the table shows, and in which order. */
-export function ColumnChooser() {
+export function ContactColumnChooser() {
   const dispatch = useAppDispatch();
   const columns = useAppSelector(({ contacts }) => contacts.columnsSettings);
   const [anchor, setAnchor] = useState<HTMLElement | null>(null);

@@ -6,7 +6,7 @@ import { EmptyTabPlaceholder } from '../../shell/EmptyTabPlaceholder';
 import { ContactDetails } from '../ContactDetails';
 
 /** Tells about the selected contact, beside the list. */
-export function ContactPanel() {
+export function ContactRightPanel() {
   const dispatch = useAppDispatch();
   const contact = useAppSelector((state) => selectContact(state, state.contacts.selectedContactId));
   const width = useAppSelector(({ contacts }) => contacts.widthRightPanel);

@@ -6,11 +6,11 @@ import { canReceive } from '../../../store/documents/run/recipients';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import type { ContactChoiceProps } from '../../shell/area';
 import { EmptyTabPlaceholder } from '../../shell/EmptyTabPlaceholder';
-import { ContactInfoOverlay } from './ContactInfoOverlay';
+import { ContactDetailsPanel } from './ContactDetailsPanel';
 import { ContactGroupTree } from './ContactGroupTree';
 
 /** Contacts with all their certificates, alone or a whole group of them, for the panel that certificates are chosen in. */
-export function ContactChoice({ searchString, isChosen, toggle }: ContactChoiceProps) {
+export function EncryptionCertificatePicker({ searchString, isChosen, toggle }: ContactChoiceProps) {
   const dispatch = useAppDispatch();
   const everybody = useAppSelector(selectRecipientCandidates);
   const contacts = useMemo(() => everybody.filter(canReceive), [everybody]);
@@ -33,7 +33,7 @@ export function ContactChoice({ searchString, isChosen, toggle }: ContactChoiceP
         empty={<EmptyTabPlaceholder tab="chooseContacts" rightPanel isFiltered />}
       />
       {shown && (
-        <ContactInfoOverlay
+        <ContactDetailsPanel
           contact={shown}
           back={() => setShown(undefined)}
           close={() => dispatch(certificatesActions.changeSettingsCertificatesPanel({ show: false }))}

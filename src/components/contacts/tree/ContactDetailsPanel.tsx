@@ -1,12 +1,12 @@
 import Box from '@mui/material/Box';
 import { ExternalLink, Pencil, X } from 'lucide-react';
 import type { ContactEntry } from '../../../store/contacts/contactsState';
-import { editContact, viewContact } from '../../../store/contacts/contactTabs';
+import { editContact, openContact } from '../../../store/contacts/contactTabs';
 import { type AppThunk, useAppDispatch } from '../../../store/state';
 import { AppIconButton } from '../../common/AppIconButton';
 import { ContactDetails } from '../ContactDetails';
 
-interface ContactInfoOverlayProps {
+interface ContactDetailsPanelProps {
   readonly contact: ContactEntry;
   /** To the panel below. */
   readonly back: () => void;
@@ -15,7 +15,7 @@ interface ContactInfoOverlayProps {
 }
 
 /** All about a contact, over the panel in which contacts are chosen. */
-export function ContactInfoOverlay({ contact, back, close }: ContactInfoOverlayProps) {
+export function ContactDetailsPanel({ contact, back, close }: ContactDetailsPanelProps) {
   const dispatch = useAppDispatch();
   const leaveFor = (tab: AppThunk): void => {
     close();
@@ -41,7 +41,7 @@ export function ContactInfoOverlay({ contact, back, close }: ContactInfoOverlayP
         <AppIconButton
           title="В новой вкладке"
           icon={<ExternalLink />}
-          clickAction={() => leaveFor(viewContact(contact.id))}
+          clickAction={() => leaveFor(openContact(contact.id))}
         />
         <AppIconButton title="Закрыть" icon={<X />} clickAction={close} />
       </ContactDetails>

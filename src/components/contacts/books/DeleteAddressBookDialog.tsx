@@ -5,7 +5,7 @@ import { useAppDispatch } from '../../../store/state';
 import { ConfirmDialog } from '../../common/ConfirmDialog';
 import { useLast } from '../../common/useLast';
 
-interface DeleteBookDialogProps {
+interface DeleteAddressBookDialogProps {
   /** The dialog is open while there is one. */
   readonly book: NamedBook | undefined;
   readonly close: () => void;
@@ -13,7 +13,7 @@ interface DeleteBookDialogProps {
   readonly onDelete?: () => void;
 }
 
-export function DeleteBookDialog({ book, close, onDelete }: DeleteBookDialogProps) {
+export function DeleteAddressBookDialog({ book, close, onDelete }: DeleteAddressBookDialogProps) {
   const dispatch = useAppDispatch();
   const shown = useLast(book);
   return (
