@@ -4,15 +4,15 @@ import { messagesActions } from '../../store/mail/messagesSlice';
 import { tabKey } from '../../store/user/routes';
 import { selectErrorRoute } from '../../store/user/selectors';
 import type { Area } from '../shell/area';
-import { ComposerScreen } from './ComposerScreen';
+import { MessageComposer } from './MessageComposer';
 
 const FAMILIES = ['message', 'messageDraft'];
 
 const composer: Area = {
   start: reopenUnfinished,
   screens: [
-    { path: '/message/:index', title: 'Новое сообщение', Component: ComposerScreen },
-    { path: '/messageDraft/:index', title: 'Новое сообщение', Component: ComposerScreen },
+    { path: '/message/:index', title: 'Новое сообщение', Component: MessageComposer },
+    { path: '/messageDraft/:index', title: 'Новое сообщение', Component: MessageComposer },
   ],
   documentTargets: {
     newMessage: {

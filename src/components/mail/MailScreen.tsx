@@ -9,7 +9,7 @@ import { SidePanel } from '../common/SidePanel';
 import { MailFoldersDrawer } from './folders/MailFoldersDrawer';
 import { selectHasMail } from './hasMail';
 import { MessageList } from './list/MessageList';
-import { MailToolbar } from './MailToolbar';
+import { MessageListToolbar } from './MessageListToolbar';
 import { LetterPanel } from './reading/LetterPanel';
 import { SyncProgressBanner } from './SyncProgressBanner';
 
@@ -39,7 +39,7 @@ export function MailScreen() {
           </SectionDrawer>
         )}
         <Stacked>
-          {hasMail && <MailToolbar />}
+          {hasMail && <MessageListToolbar />}
           <MessageList />
         </Stacked>
         {hasMail && isPanelShown && (

@@ -13,7 +13,7 @@ import { MoveLettersPanel } from './folders/MoveToFolderPanel';
 import { selectHasMail } from './hasMail';
 import { MailScreen } from './MailScreen';
 import { ManualSyncButton } from './ManualSyncButton';
-import { LetterScreen } from './reading/LetterScreen';
+import { MessageViewScreen } from './reading/MessageViewScreen';
 
 const LETTER = '/viewMessage/:index';
 
@@ -38,7 +38,7 @@ const mail: Area = {
     {
       path: LETTER,
       title: (state, key) => selectTabLabel(state, LETTER, key),
-      Component: LetterScreen,
+      Component: MessageViewScreen,
     },
   ],
   menu: [{ label: 'Почта', route: MAIL_ROUTE, icon: Mail, order: 10 }],

@@ -8,12 +8,12 @@ import { PageTabs } from '../common/PageTabs';
 import { TabPanel } from '../common/TabPanel';
 import { useTabKey, useTabRoute } from '../shell/tabPlace';
 import { ConnectionTab } from './connection/ConnectionTab';
-import { HandlingTab } from './HandlingTab';
 import { MailingsTab } from './mailings/MailingsTab';
-import { RulesTab } from './rules/RulesTab';
-import { SecurityTab } from './SecurityTab';
+import { MailSecurityTab } from './MailSecurityTab';
+import { MessageHandlingTab } from './MessageHandlingTab';
 import { UnsavedQuestion } from '../common/UnsavedQuestion';
-import { SignaturesTab } from './signatures/SignaturesTab';
+import { MailRulesTab } from './rules/MailRulesTab';
+import { MailSignaturesTab } from './signatures/MailSignaturesTab';
 
 const TABS = ['Безопасность', 'Подключение', 'Общие', 'Подписи', 'Сортировка писем', 'Рассылка файлов'];
 const CONNECTION = AccountPage.connection;
@@ -23,10 +23,10 @@ export function AccountSettingsScreen() {
   const accountId = Number(useTabKey());
   // A closed tab is drawn for a moment longer, and the account may have been removed.
   const isThere = useAppSelector((state) => selectAccount(state, accountId) !== undefined);
-  return isThere && <AccountSettings accountId={accountId} />;
+  return isThere && <MailAccountSettings accountId={accountId} />;
 }
 
-function AccountSettings({ accountId }: { readonly accountId: number }) {
+function MailAccountSettings({ accountId }: { readonly accountId: number }) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
   const row = useId();
@@ -41,11 +41,11 @@ function AccountSettings({ accountId }: { readonly accountId: number }) {
     if (tab) dispatch(userActions.changeCurrentTab({ ...tab, index }));
   };
   const pages: readonly ReactNode[] = [
-    <SecurityTab key={0} accountId={accountId} />,
+    <MailSecurityTab key={0} accountId={accountId} />,
     <ConnectionTab key={1} accountId={accountId} onEdited={setIsEdited} />,
-    <HandlingTab key={2} accountId={accountId} />,
-    <SignaturesTab key={3} accountId={accountId} />,
-    <RulesTab key={4} accountId={accountId} />,
+    <MessageHandlingTab key={2} accountId={accountId} />,
+    <MailSignaturesTab key={3} accountId={accountId} />,
+    <MailRulesTab key={4} accountId={accountId} />,
     <MailingsTab key={5} accountId={accountId} />,
   ];
   return (

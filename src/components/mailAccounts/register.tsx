@@ -1,15 +1,15 @@
 import { selectAccount } from '../../store/mail/accounts/mailAccountsSlice';
-import { saveAccount } from '../../store/mail/accounts/saveAccount';
+import { saveMailAccountSettings } from '../../store/mail/accounts/saveMailAccountSettings';
 import type { Area } from '../shell/area';
 import { AccountSettingsScreen } from './AccountSettingsScreen';
-import { AccountSwitcher } from './switcher/AccountSwitcher';
-import { AccountWizard } from './wizard/AccountWizard';
+import { MailAccountsPanel } from './switcher/MailAccountsPanel';
 import { showFailedRule } from './rules/showFailedRule';
 import { releaseSignatures } from './signatures/signatures';
+import { MailAccountWizard } from './wizard/MailAccountWizard';
 
 const mailAccounts: Area = {
   screens: [
-    { path: '/addMailAccount/:index', title: 'Добавить аккаунт', Component: AccountWizard },
+    { path: '/addMailAccount/:index', title: 'Добавить аккаунт', Component: MailAccountWizard },
     {
       path: '/editMailAccount/:index',
       title: (state, key) =>
@@ -17,7 +17,7 @@ const mailAccounts: Area = {
       Component: AccountSettingsScreen,
     },
   ],
-  panels: [{ routes: ['mail', 'message', 'messageDraft'], order: 30, Component: AccountSwitcher }],
+  panels: [{ routes: ['mail', 'message', 'messageDraft'], order: 30, Component: MailAccountsPanel }],
   noticeLinks: [
     {
       phrase: 'Ошибка обработки писем',
@@ -30,7 +30,7 @@ const mailAccounts: Area = {
     mailAccount: {
       isSingle: true,
       add: (certificate, { key, route }) =>
-        saveAccount(route, Number(key), {
+        saveMailAccountSettings(route, Number(key), {
           mailAccountSafetyParams: { certificate, addSignInfoToLetters: true },
         }),
       // A second click takes nothing away: the account's settings have a button for that.

@@ -1,5 +1,5 @@
-import { saveAccount } from '../../store/mail/accounts/saveAccount';
 import { selectAccount } from '../../store/mail/accounts/mailAccountsSlice';
+import { saveMailAccountSettings } from '../../store/mail/accounts/saveMailAccountSettings';
 import type { AccountChanges } from '../../store/mail/accounts/withChanges';
 import { useAppDispatch, useAppSelector } from '../../store/state';
 import { useTabRoute } from '../shell/tabPlace';
@@ -10,6 +10,6 @@ export function useAccount(accountId: number) {
   const route = useTabRoute();
   const account = useAppSelector((state) => selectAccount(state, accountId))!;
   const save = (changes: AccountChanges): Promise<boolean> =>
-    dispatch(saveAccount(route, accountId, changes));
+    dispatch(saveMailAccountSettings(route, accountId, changes));
   return { account, save };
 }

@@ -4,7 +4,7 @@ import type { LetterForRules } from '../../database/messages/lettersForRules';
 import { asErrorMsg } from '../../failure';
 import { AutomaticSender } from '../sending/AutomaticSender';
 import { performActions, type MatchedByRule } from './performActions';
-import { isMatched, readLetter } from './ruledLetter';
+import { checkMessageAgainstRule, readLetter } from './ruledLetter';
 import { RULE_FAILED } from './tellRuleErrors';
 
 /**
@@ -28,7 +28,7 @@ export async function processMessagesWithRules(
     }
   const sender = new AutomaticSender();
   for (const rule of enabled) {
-    const matched = new Set(waiting.filter((letter) => isMatched(letter, rule)));
+    const matched = new Set(waiting.filter((letter) => checkMessageAgainstRule(letter, rule)));
     if (matched.size > 0) errorMsgs.push(...(await performActions([...matched], rule, sender)));
     if (rule.action.finishProcessing) waiting = waiting.filter((letter) => !matched.has(letter));
   }

@@ -33,7 +33,7 @@ async function attachmentNames(previewId: number): Promise<string[]> {
 export const isForAll = ({ conditions }: MailProcessingRule): boolean =>
   conditions.some(({ type }) => type === 'allIncoming');
 
-export function isMatched(letter: RuledLetter, rule: MailProcessingRule): boolean {
+export function checkMessageAgainstRule(letter: RuledLetter, rule: MailProcessingRule): boolean {
   if (isForAll(rule)) return true;
   const { conditions, isAtLeastOne } = rule;
   return isAtLeastOne

@@ -6,7 +6,7 @@ import { report, reportAll } from '../../report';
 import { dataBase } from '../../singletons';
 import { inPieces } from '../sync/storedLetters';
 import { processMessagesWithRules } from './processMessagesWithRules';
-import { isForAll, isMatched, readLetter } from './ruledLetter';
+import { checkMessageAgainstRule, isForAll, readLetter } from './ruledLetter';
 
 const about = { service: 'Почта', operation: 'Сортировка писем' };
 
@@ -26,7 +26,7 @@ export async function getCountMessagesMatchRule(
       for (const id of piece)
         try {
           const letter = await readLetter(id, [rule]);
-          if (letter && isMatched(letter, rule)) count++;
+          if (letter && checkMessageAgainstRule(letter, rule)) count++;
         } catch (error) {
           tell(error);
         }

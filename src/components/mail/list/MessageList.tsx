@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useMemo } from 'react';
-import { openLetter } from '../../../store/mail/letters/openLetter';
+import { openMessage } from '../../../store/mail/letters/openMessage';
 import { selectLetterOrder, selectListQuestion } from '../../../store/mail/list/listQuestion';
 import { loadFirstPages, loadRowsInView } from '../../../store/mail/list/loadRows';
 import { selectLetter, showLetter } from '../../../store/mail/list/showLetter';
@@ -74,7 +74,7 @@ export function MessageList() {
         selectedId={selectedMessageId ? `${selectedMessageId}` : undefined}
         onSelect={(letter) => dispatch(selectLetter(letter))}
         onClick={(letter) => dispatch(showLetter(letter))}
-        onOpen={(letter) => dispatch(openLetter(letter))}
+        onOpen={(letter) => dispatch(openMessage(letter))}
         ticked={ticked}
         onTick={(ids) => dispatch(messagesActions.setCheckedMessages(ids.map(Number)))}
         onTickAll={() => void dispatch(tickAll())}

@@ -9,8 +9,8 @@ import { ListAvatar } from '../../common/ListAvatar';
 import type { Column } from '../../common/table/column';
 import { RowName } from '../../common/table/RowName';
 import { useToday } from '../../common/useToday';
-import { LetterMarks } from './LetterMarks';
 import { DATE_WIDTH } from './LetterRows';
+import { ListRowStatusIcons } from './ListRowStatusIcons';
 import { personName, rowPeople, selectKnownPeople } from './rowPeople';
 
 /** What newsletters fill the beginning of a text with, so that nothing else is seen there; older letters are stored with its name. */
@@ -106,7 +106,7 @@ export const letterColumns = (kind: Kind): readonly Column<MailMessage>[] => [
     title: '',
     share: 0,
     minWidth: 150,
-    cell: (letter) => <LetterMarks letter={letter} isSent={kind.isSent} isInColumns />,
+    cell: (letter) => <ListRowStatusIcons letter={letter} isSent={kind.isSent} isInColumns />,
     besidePanel: false,
   },
   {
@@ -120,7 +120,7 @@ export const letterColumns = (kind: Kind): readonly Column<MailMessage>[] => [
       cell: (letter) => (
         <span className="aboveBeginning">
           <DateText letter={letter} />
-          <LetterMarks letter={letter} isSent={kind.isSent} />
+          <ListRowStatusIcons letter={letter} isSent={kind.isSent} />
         </span>
       ),
     },

@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useLayoutEffect } from 'react';
 import { followMailLink } from '../../../store/mail/drafts/beginLetter';
-import { checkLetter, needsCheck } from '../../../store/mail/letters/checkLetter';
 import { loadAttachments } from '../../../store/mail/letters/loadAttachments';
+import { needsCheck, verifyOrDecryptMessage } from '../../../store/mail/letters/verifyOrDecryptMessage';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { selectIsProviderMissing } from '../../../store/user/selectors';
 import type { MailMessage } from '../../../types/mailMessage';
@@ -9,7 +9,7 @@ import { LoadingOverlay } from '../../common/LoadingOverlay';
 import { LetterFrame } from '../../letter/LetterFrame';
 import { EmptyTabPlaceholder } from '../../shell/EmptyTabPlaceholder';
 import { useTabRoute } from '../../shell/tabPlace';
-import { AttachmentsPanel } from './AttachmentsPanel';
+import { MessageAttachmentsPanel } from './MessageAttachmentsPanel';
 import { ReadConfirmationBanner } from './ReadConfirmationBanner';
 
 interface LetterBodyProps {
@@ -32,7 +32,7 @@ export function LetterBody({ letter, isFolded }: LetterBodyProps) {
   useEffect(() => {
     if (containFiles > 0 && !isOpening) load();
   }, [id, containFiles, isOpening]);
-  const check = useEffectEvent(() => void dispatch(checkLetter(route, letter)));
+  const check = useEffectEvent(() => void dispatch(verifyOrDecryptMessage(route, letter)));
   // Before anything is seen: what the store says of the signature is of another day.
   useLayoutEffect(() => {
     if (isToCheck) check();
@@ -41,7 +41,7 @@ export function LetterBody({ letter, isFolded }: LetterBodyProps) {
   const isLocked = isDecrypted && isProviderMissing;
   return (
     <>
-      {!isLocked && !isOpening && <AttachmentsPanel letter={letter} />}
+      {!isLocked && !isOpening && <MessageAttachmentsPanel letter={letter} />}
       {!isFolded && (
         <div style={{ position: 'relative', minHeight: isOpening ? 120 : undefined }}>
           <ReadConfirmationBanner letter={letter} />

@@ -13,8 +13,8 @@ import { AppIconButton } from '../../common/AppIconButton';
 import { CutText } from '../../common/CutText';
 import { StatusIcon } from '../../common/Status';
 import { LocalOnlyNote } from '../../letter/marks/LocalOnlyNote';
+import { MessageSecurityBadge } from '../../letter/marks/MessageSecurityBadge';
 import { ReportStatusPopover } from '../../letter/marks/ReportStatusPopover';
-import { SecurityBadge } from '../../letter/marks/SecurityBadge';
 import { PersonAvatar } from '../list/PersonAvatar';
 import { AddressPopover } from './AddressPopover';
 import { allRecipients, recipientsInFull, recipientsInShort, senderName } from './people';
@@ -79,7 +79,7 @@ export function LetterHead({ letter, isFolded, children }: LetterHeadProps) {
           </AddressPopover>
           <time>{letterTime(Date)}</time>
           {letter.localMessage && <LocalOnlyNote />}
-          <SecurityBadge letter={letter} />
+          <MessageSecurityBadge letter={letter} />
           {isOwn && (enableDeliveryReport || enableReadReport) && <ReportStatusPopover letter={letter} />}
         </div>
         {signer && <CutText className="signer">{signer}</CutText>}

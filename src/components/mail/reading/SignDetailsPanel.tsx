@@ -6,8 +6,8 @@ import { longTime } from '../../../shared/dates';
 import { isPast } from '../../../shared/isPast';
 import { letterVerdict } from '../../../shared/letterVerdict';
 import { openCertificateInfo } from '../../../store/certificates/certificateInfo';
-import { checkLetter } from '../../../store/mail/letters/checkLetter';
 import { closeSignDetails } from '../../../store/mail/letters/signDetails';
+import { verifyOrDecryptMessage } from '../../../store/mail/letters/verifyOrDecryptMessage';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { selectIsProviderMissing } from '../../../store/user/selectors';
 import type { Moment } from '../../../types/fileInfo';
@@ -76,7 +76,7 @@ export function SignDetailsPanel() {
                 <SaveToAddressBookMenu
                   certificate={certificate}
                   route={route}
-                  refresh={() => void dispatch(checkLetter(route, letter, { isAsked: true }))}
+                  refresh={() => void dispatch(verifyOrDecryptMessage(route, letter, { isAsked: true }))}
                 />
               )}
               {closeButton}

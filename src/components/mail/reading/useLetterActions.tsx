@@ -19,9 +19,9 @@ import { groupFoldersForDisplay } from '../../../shared/mailFolderGroups';
 import { forwardMessages, replyToMessage } from '../../../store/mail/letters/answerLetter';
 import { changeKeeping } from '../../../store/mail/letters/changeKeeping';
 import { deleteLetters, moveLetters } from '../../../store/mail/letters/changeLetterPlace';
-import { checkLetter } from '../../../store/mail/letters/checkLetter';
 import { markRead } from '../../../store/mail/letters/markRead';
-import { saveLetterAsFile } from '../../../store/mail/letters/saveLetterAsFile';
+import { saveMessageAsEml } from '../../../store/mail/letters/saveMessageAsEml';
+import { verifyOrDecryptMessage } from '../../../store/mail/letters/verifyOrDecryptMessage';
 import { type AppThunk, useAppDispatch, useAppSelector } from '../../../store/state';
 import { userActions } from '../../../store/user/userSlice';
 import type { MailMessage } from '../../../types/mailMessage';
@@ -79,18 +79,18 @@ export function useLetterActions(letter: MailMessage, isInOwnTab = false) {
     save: {
       text: 'Скачать письмо',
       icon: <Download size={18} />,
-      action: () => void dispatch(saveLetterAsFile(route, letter)),
+      action: () => void dispatch(saveMessageAsEml(route, letter)),
     },
     check: isSigned && {
       text: 'Проверить подпись',
       icon: <ShieldCheck size={18} />,
-      action: () => void dispatch(checkLetter(route, letter, { isAsked: true })),
+      action: () => void dispatch(verifyOrDecryptMessage(route, letter, { isAsked: true })),
     },
     open: isDecrypted &&
       !decryptStatus && {
         text: 'Расшифровать',
         icon: <LockOpen size={18} />,
-        action: () => void dispatch(checkLetter(route, letter, { isAsked: true })),
+        action: () => void dispatch(verifyOrDecryptMessage(route, letter, { isAsked: true })),
       },
     keep: !folder?.local && {
       text: localMessage ? 'Вернуть на сервер' : 'Переместить на устройство',

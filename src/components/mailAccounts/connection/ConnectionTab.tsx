@@ -14,9 +14,9 @@ import { SpecialFoldersPanel } from '../folders/SpecialFoldersPanel';
 import { FOLDERS, FOLDERS_HINT } from '../folders/texts';
 import { SettingsPage } from '../SettingsPage';
 import { useAccount } from '../useAccount';
-import { ConnectionFields } from './ConnectionFields';
 import { type ConnectionValues, paramsOf, valuesOf } from './connectionForm';
 import { Fields } from './Fields';
+import { MailAccountForm } from './MailAccountForm';
 import { NameAndPeriod } from './NameAndPeriod';
 import { useConnectionForm } from './useConnectionForm';
 
@@ -68,7 +68,7 @@ export function ConnectionTab({ accountId, onEdited }: ConnectionTabProps) {
   return (
     <>
       <SettingsPage {...form} sx={{ opacity: isSaving ? 0.5 : 1 }} onBlur={leaveField}>
-        <ConnectionFields isStored {...fields} />
+        <MailAccountForm isStored {...fields} />
         <FormSection title="Дополнительно">
           <Fields>
             <NameAndPeriod {...fields} />

@@ -8,8 +8,8 @@ import { messagesSlice } from '../messagesSlice';
 import { applyChangedRules } from './applyChangedRules';
 import { loadMailAccounts } from './loadMailAccounts';
 import { mailAccountsActions, mailAccountsSlice, selectAccount } from './mailAccountsSlice';
-import { saveAccount } from './saveAccount';
 import { saveMailings, saveRules } from './saveLists';
+import { saveMailAccountSettings } from './saveMailAccountSettings';
 
 const { ask } = vi.hoisted(() => ({ ask: vi.fn() }));
 vi.mock('../../requests/invokeBackend', () => ({ invokeBackend: ask }));
@@ -69,12 +69,14 @@ it('loses nothing of what several forms change at once', async () => {
   const markAsRead = { mailAccountCommonParams: { markAsRead: true } };
   await Promise.all([
     dispatch(saveRules(ROUTE, 1, (rules) => [aRule('new'), ...rules])),
-    dispatch(saveAccount(ROUTE, 1, markAsRead)),
+    dispatch(saveMailAccountSettings(ROUTE, 1, markAsRead)),
     dispatch(saveRules(ROUTE, 1, (rules) => rules.map((rule) => ({ ...rule, enable: rule.id === 'new' })))),
     dispatch(saveMailings(ROUTE, 1, (mailings) => [...mailings, aMailing('files')])),
     dispatch(saveRules(ROUTE, 2, () => [])),
     dispatch(
-      saveAccount(ROUTE, 1, { mailAccountSignParams: [{ id: 's', name: 'Подпись', signTextHtml: '' }] }),
+      saveMailAccountSettings(ROUTE, 1, {
+        mailAccountSignParams: [{ id: 's', name: 'Подпись', signTextHtml: '' }],
+      }),
     ),
   ]);
   expect(stored()).toMatchObject({

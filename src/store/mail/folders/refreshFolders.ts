@@ -21,7 +21,7 @@ async function loadFolders(accountId: number): Promise<MailFolderEntry[]> {
 }
 
 /** Reads all counters anew. Those that the user has changed meanwhile are older than what is shown, and read once more. */
-export const refreshCounts = (): AppThunk<Promise<void>> => async (dispatch, getState) => {
+export const refreshMailCounters = (): AppThunk<Promise<void>> => async (dispatch, getState) => {
   for (;;) {
     const { messages, mailAccounts } = getState();
     const accountId = mailAccounts.choosedMailAccountId;
@@ -69,6 +69,6 @@ export const refreshFolders = (): AppThunk<Promise<void>> => async (dispatch, ge
   dispatch(messagesActions.setNeedToRefreshFolders(false));
   const accounts = getState().mailAccounts.mailAccounts;
   const ends = await Promise.allSettled(accounts.map(({ id = 0 }) => dispatch(refreshFoldersOf(id))));
-  ends.push(...(await Promise.allSettled([dispatch(refreshCounts())])));
+  ends.push(...(await Promise.allSettled([dispatch(refreshMailCounters())])));
   for (const end of ends) if (end.status === 'rejected') dispatch(tellFailure(MAIL_ROUTE, end.reason));
 };

@@ -3,7 +3,7 @@ import type { MailMessage } from '../../../types/mailMessage';
 import { invokeBackend } from '../../requests/invokeBackend';
 import type { AppThunk } from '../../state';
 import { tellFailure } from '../../user/tellFailure';
-import { refreshCounts } from '../folders/refreshFolders';
+import { refreshMailCounters } from '../folders/refreshFolders';
 import { messagesActions } from '../messagesSlice';
 
 /** Marks letters as read or unread: at once in the window, then in the store and on their servers. False when that fails. */
@@ -31,7 +31,7 @@ export const markRead =
         folders[profileId]?.some(({ flags }) => (flags ?? 0) & FolderFlag.FolderFlagAllMail),
       );
       // Whoever has counted meanwhile may have seen only some of them changed.
-      if (changed.length > 1 || hasLabels) await dispatch(refreshCounts());
+      if (changed.length > 1 || hasLabels) await dispatch(refreshMailCounters());
       return !errorMsgs?.length;
     } catch (error) {
       dispatch(messagesActions.changeReadMessages({ ids, isViewed: !isViewed }));

@@ -3,8 +3,8 @@ import { useEffect, useEffectEvent } from 'react';
 import { isNotRSA } from '../../../shared/certificateNames';
 import { shortTime } from '../../../shared/dates';
 import { letterVerdict } from '../../../shared/letterVerdict';
-import { checkLetter, needsCheck } from '../../../store/mail/letters/checkLetter';
 import { openSignDetails } from '../../../store/mail/letters/signDetails';
+import { needsCheck, verifyOrDecryptMessage } from '../../../store/mail/letters/verifyOrDecryptMessage';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { selectIsProviderMissing } from '../../../store/user/selectors';
 import type { Moment } from '../../../types/fileInfo';
@@ -37,7 +37,7 @@ function titleOf({ isSigned, isDecrypted, decryptStatus }: MailMessage): string 
 }
 
 /** How the letter is protected, by its picture; a click tells more. A letter without protection has nothing to tell. */
-export function SecurityBadge({ letter }: { readonly letter: MailMessage }) {
+export function MessageSecurityBadge({ letter }: { readonly letter: MailMessage }) {
   const { name } = pictureOf(letter, useAppSelector(selectIsProviderMissing));
   const icon = <ProtectionIcon letter={letter} />;
   if (!letter.isSigned && !letter.isDecrypted) return icon;
@@ -64,7 +64,7 @@ function SecurityDetails({ letter, close }: SecurityDetailsProps) {
   const { id, isSigned, isDecrypted, decryptStatus, certificate, signingTime, verifyTime } = letter;
 
   const check = useEffectEvent(() => {
-    if (!isProviderMissing && needsCheck(letter)) void dispatch(checkLetter(route, letter));
+    if (!isProviderMissing && needsCheck(letter)) void dispatch(verifyOrDecryptMessage(route, letter));
   });
   // What the store says may be of another day.
   useEffect(() => check(), [id]);

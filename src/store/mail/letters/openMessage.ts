@@ -10,7 +10,7 @@ import { markRead } from './markRead';
 import { readLetters } from './readLetters';
 
 /** Opens a letter in a tab of its own, with its whole conversation where letters are grouped; a draft to be written on. */
-export const openLetter =
+export const openMessage =
   (letter: MailMessage): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {
     const { id, Subject, profileId, Folder_ID } = letter;

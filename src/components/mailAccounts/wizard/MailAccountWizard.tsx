@@ -14,18 +14,18 @@ import { FormSection } from '../../common/FormSection';
 import { LoadingOverlay } from '../../common/LoadingOverlay';
 import { useSavedForm } from '../../common/useSavedForm';
 import { useTabRoute } from '../../shell/tabPlace';
-import { ConnectionFields } from '../connection/ConnectionFields';
 import { type ConnectionValues, paramsOf, serversFor, valuesOf } from '../connection/connectionForm';
 import { Fields } from '../connection/Fields';
 import { FormNote } from '../connection/FormNote';
+import { MailAccountForm } from '../connection/MailAccountForm';
 import { NameAndPeriod } from '../connection/NameAndPeriod';
 import { useConnectionForm } from '../connection/useConnectionForm';
 import { ReportsTick } from '../folders/ReportsTick';
 import { foldersOfServer, type SpecialFolders } from '../folders/specialFolders';
 import { SpecialFoldersEditor } from '../folders/SpecialFoldersEditor';
 import { FOLDERS, FOLDERS_HINT } from '../folders/texts';
+import { MailStorageOptions } from '../MailStorageOptions';
 import { SettingsPage } from '../SettingsPage';
-import { StorageChoice } from '../StorageChoice';
 import { STORAGE, STORAGE_HINT } from '../storageTexts';
 import { newAccount } from './newAccount';
 
@@ -47,7 +47,7 @@ const IN_FIRST_STEP = (Object.keys(valuesOf()) as (keyof ConnectionValues)[]).fi
 );
 
 /** Takes a new mail account in two steps: how to get in, which the server has to confirm, and what it keeps. */
-export function AccountWizard() {
+export function MailAccountWizard() {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
   const accounts = useAppSelector(({ mailAccounts }) => mailAccounts.mailAccounts);
@@ -135,7 +135,7 @@ export function AccountWizard() {
               {isSecondStep && <Chip size="small" label={values.mail} />}
             </StepLabel>
             <StepContent>
-              <ConnectionFields {...fields} failure={failure} />
+              <MailAccountForm {...fields} failure={failure} />
             </StepContent>
           </Step>
           <Step>
@@ -147,7 +147,7 @@ export function AccountWizard() {
                 </Fields>
               </FormSection>
               <FormSection title={STORAGE} hint={STORAGE_HINT}>
-                <StorageChoice
+                <MailStorageOptions
                   isErased={eraseMailFromServer}
                   choices={{
                     erase: 'Удалять оригиналы писем с почтового сервера',

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { ConfirmDialog } from '../common/ConfirmDialog';
 import { RadioLines } from '../common/RadioLines';
 
-interface StorageChoiceProps {
+interface MailStorageOptionsProps {
   readonly isErased: boolean | undefined;
   /** What is done with originals, in the words of the form around. */
   readonly choices: { readonly erase: string; readonly keep: string };
@@ -10,7 +10,7 @@ interface StorageChoiceProps {
 }
 
 /** Whether fetched letters are removed from their server. Nothing changes before the user has agreed: letters would be lost. */
-export function StorageChoice({ isErased = false, choices, onChange }: StorageChoiceProps) {
+export function MailStorageOptions({ isErased = false, choices, onChange }: MailStorageOptionsProps) {
   const [isAsking, setIsAsking] = useState(false);
   const close = (): void => setIsAsking(false);
   return (

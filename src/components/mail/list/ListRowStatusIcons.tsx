@@ -2,8 +2,8 @@ import { styled } from '@mui/material/styles';
 import { Paperclip } from 'lucide-react';
 import type { MailMessage } from '../../../types/mailMessage';
 import { LocalOnlyNote } from '../../letter/marks/LocalOnlyNote';
+import { MessageSecurityBadge } from '../../letter/marks/MessageSecurityBadge';
 import { ReportStatusPopover } from '../../letter/marks/ReportStatusPopover';
-import { SecurityBadge } from '../../letter/marks/SecurityBadge';
 
 const Marks = styled('span')(({ theme: { look, palette, typography } }) => ({
   display: 'flex',
@@ -25,7 +25,7 @@ const Marks = styled('span')(({ theme: { look, palette, typography } }) => ({
   '&.inColumns': { display: 'grid', gridTemplateColumns: '1fr repeat(3, 18px) auto' },
 }));
 
-interface LetterMarksProps {
+interface ListRowStatusIconsProps {
   readonly letter: MailMessage;
   /** In a folder of sent letters, which tell who has reported. */
   readonly isSent: boolean;
@@ -33,7 +33,7 @@ interface LetterMarksProps {
 }
 
 /** Small signs at the end of a row; all say by themselves what they mean. */
-export function LetterMarks({ letter, isSent, isInColumns = false }: LetterMarksProps) {
+export function ListRowStatusIcons({ letter, isSent, isInColumns = false }: ListRowStatusIconsProps) {
   const { chainLength, localMessage, containFiles, enableDeliveryReport, enableReadReport } = letter;
   const signs = [
     (chainLength ?? 0) > 1 && (
@@ -44,7 +44,7 @@ export function LetterMarks({ letter, isSent, isInColumns = false }: LetterMarks
     localMessage && <LocalOnlyNote />,
     containFiles > 0 && <Paperclip size={18} aria-label="С вложением" />,
     isSent && (enableDeliveryReport || enableReadReport) && <ReportStatusPopover letter={letter} />,
-    <SecurityBadge letter={letter} />,
+    <MessageSecurityBadge letter={letter} />,
   ];
   return (
     <Marks className={isInColumns ? 'inColumns' : undefined}>

@@ -11,7 +11,7 @@ import { useTabRoute } from '../../shell/tabPlace';
 import { ItemList } from '../ItemList';
 import { ListPage } from '../ListPage';
 import { useAccount } from '../useAccount';
-import { RuleEditor } from './RuleEditor';
+import { MailRuleEditor } from './MailRuleEditor';
 import { actionsInWords, conditionsInWords, findFolder } from './ruleInWords';
 
 const ABOUT =
@@ -23,7 +23,7 @@ const rulesOf =
     selectAccount(getState(), accountId)?.mailProcessingRules ?? [];
 
 /** What is done by itself with incoming letters. */
-export function RulesTab({ accountId }: { readonly accountId: number }) {
+export function MailRulesTab({ accountId }: { readonly accountId: number }) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
   const { account } = useAccount(accountId);
@@ -67,7 +67,7 @@ export function RulesTab({ accountId }: { readonly accountId: number }) {
         }}
         change={(change) => void dispatch(saveRules(route, accountId, change))}
       />
-      <RuleEditor accountId={accountId} edited={edited} close={() => setEdited(undefined)} />
+      <MailRuleEditor accountId={accountId} edited={edited} close={() => setEdited(undefined)} />
     </ListPage>
   );
 }

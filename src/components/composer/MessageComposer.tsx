@@ -61,7 +61,7 @@ const check =
   };
 
 /** A letter that is being written: a new one, an answer, or a draft. */
-export function ComposerScreen() {
+export function MessageComposer() {
   const dispatch = useAppDispatch();
   const index = useTabKey();
   const route = useTabRoute();

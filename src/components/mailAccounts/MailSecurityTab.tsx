@@ -10,13 +10,13 @@ import { SwitchLine } from '../common/SwitchLine';
 import { useTabRoute } from '../shell/tabPlace';
 import { CertificateLine } from '../signProfiles/CertificateLine';
 import { EditAndRemove } from '../signProfiles/SignCertificateEditCard';
+import { MailStorageOptions } from './MailStorageOptions';
 import { SettingsPage } from './SettingsPage';
-import { StorageChoice } from './StorageChoice';
 import { STORAGE, STORAGE_HINT } from './storageTexts';
 import { useAccount } from './useAccount';
 
 /** Whose certificates letters are signed and encrypted with, and how encrypted ones are kept. */
-export function SecurityTab({ accountId }: { readonly accountId: number }) {
+export function MailSecurityTab({ accountId }: { readonly accountId: number }) {
   const { account, save } = useAccount(accountId);
   const safety = account.mailAccountSafetyParams;
   const change = (changes: Partial<MailAccountRecord['mailAccountSafetyParams']>): void =>
@@ -75,7 +75,7 @@ export function SecurityTab({ accountId }: { readonly accountId: number }) {
         />
       </FormSection>
       <FormSection title={STORAGE} hint={STORAGE_HINT}>
-        <StorageChoice
+        <MailStorageOptions
           isErased={safety.eraseMailFromServer}
           choices={{
             erase: 'Удалять оригиналы почтовых сообщений с сервера',

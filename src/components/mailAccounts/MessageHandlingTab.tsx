@@ -33,7 +33,7 @@ const ANSWERS = {
 };
 
 /** What becomes of letters that are read, and of reports on them. */
-export function HandlingTab({ accountId }: { readonly accountId: number }) {
+export function MessageHandlingTab({ accountId }: { readonly accountId: number }) {
   const { account, save } = useAccount(accountId);
   const habits = account.mailAccountCommonParams ?? {};
   return (

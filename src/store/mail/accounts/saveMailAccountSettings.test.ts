@@ -4,7 +4,7 @@ import type { MailAccountProfile, MailAccountRecord } from '../../../types/mailA
 import { type AppStore, createAppStore } from '../../createAppStore';
 import { messagesSlice } from '../messagesSlice';
 import { mailAccountsActions, mailAccountsSlice, selectAccount } from './mailAccountsSlice';
-import { saveAccount } from './saveAccount';
+import { saveMailAccountSettings } from './saveMailAccountSettings';
 import type { AccountChanges } from './withChanges';
 
 const { worker } = vi.hoisted(() => ({ worker: {} as Record<string, (params: never) => unknown> }));
@@ -17,7 +17,7 @@ let store: AppStore;
 let stored: MailAccountProfile;
 
 const shown = () => selectAccount(store.getState(), 1)!;
-const save = (changes: AccountChanges) => store.dispatch(saveAccount(ROUTE, 1, changes));
+const save = (changes: AccountChanges) => store.dispatch(saveMailAccountSettings(ROUTE, 1, changes));
 
 beforeEach(() => {
   const account: MailAccountRecord = {

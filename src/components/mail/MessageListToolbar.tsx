@@ -21,7 +21,7 @@ import {
   selectTargets,
 } from '../../store/mail/letters/chosenLetters';
 import { markRead } from '../../store/mail/letters/markRead';
-import { openLetter } from '../../store/mail/letters/openLetter';
+import { openMessage } from '../../store/mail/letters/openMessage';
 import { tickAll } from '../../store/mail/list/tickAll';
 import { messagesActions, selectShownList } from '../../store/mail/messagesSlice';
 import { MAIL_ROUTE } from '../../store/mail/messagesState';
@@ -34,7 +34,7 @@ import { useWhenOpened } from '../common/useWhenOpened';
 import { DeleteLettersDialog } from './DeleteLettersDialog';
 
 /** What can be done with the ticked letters, or else with the selected one. */
-export function MailToolbar() {
+export function MessageListToolbar() {
   const dispatch = useAppDispatch();
   const account = useAppSelector(selectChosenAccount);
   const list = useAppSelector(selectShownList);
@@ -88,7 +88,7 @@ export function MailToolbar() {
       text: 'Открыть',
       icon: <ExternalLink size={18} />,
       disabled: !toOpen,
-      action: () => void dispatch(openLetter(toOpen!)),
+      action: () => void dispatch(openMessage(toOpen!)),
     },
     {
       text: isForEver ? 'Удалить навсегда' : 'Удалить',

@@ -15,7 +15,7 @@ import { type AccountChanges, withChanges } from './withChanges';
  * Stores what a form has changed of an account, and asks its server for mail. The window shows the change at once. When it
  * cannot be stored, the answer is false: the account is shown as it was, and the reason is told in the tab of `route`.
  */
-export const saveAccount =
+export const saveMailAccountSettings =
   (route: string, id: number, changes: AccountChanges): AppThunk<Promise<boolean>> =>
   async (dispatch) => {
     if (changes.mailAccountSignParams?.some(({ name }) => !name.trim())) {

@@ -27,7 +27,7 @@ interface AccountProps {
 }
 
 /** What is set for an account, to be read. The password is not shown. */
-export function AccountView({ account }: AccountProps) {
+export function MailAccountSettingsView({ account }: AccountProps) {
   const row = useId();
   const [shown, setShown] = useState(0);
   const Page = PAGES[shown]![1];

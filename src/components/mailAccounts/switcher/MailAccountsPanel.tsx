@@ -15,13 +15,13 @@ import { useTabKey, useTabRoute } from '../../shell/tabPlace';
 import { addMailAccount } from '../addMailAccount';
 import { AccountAvatar } from './AccountAvatar';
 import { AccountList } from './AccountList';
-import { AccountView } from './AccountView';
 import { DeleteAccountDialog } from './DeleteAccountDialog';
+import { MailAccountSettingsView } from './MailAccountSettingsView';
 
 const ADDING = addMailAccount('Добавить аккаунт');
 
 /** Whose mail is on the screen, or who sends the letter that is being written; and a panel with all accounts. */
-export function AccountSwitcher() {
+export function MailAccountsPanel() {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
   const key = useTabKey();
@@ -91,7 +91,7 @@ export function AccountSwitcher() {
         actions={actions}
       >
         {viewed ? (
-          <AccountView account={viewed} />
+          <MailAccountSettingsView account={viewed} />
         ) : (
           <AccountList chosenId={chosen?.id} view={({ id = 0 }) => setViewedId(id)} {...{ choose, add }} />
         )}

@@ -31,7 +31,7 @@ import { findFolder } from './ruleInWords';
 
 const LONGEST_NAME = 250;
 
-interface RuleEditorProps {
+interface MailRuleEditorProps {
   readonly accountId: number;
   /** The id of a rule, "new" for another one, or nothing while the panel is closed. */
   readonly edited: string | undefined;
@@ -39,7 +39,7 @@ interface RuleEditorProps {
 }
 
 /** Edits a rule for incoming letters, or makes one. */
-export function RuleEditor({ accountId, edited, close }: RuleEditorProps) {
+export function MailRuleEditor({ accountId, edited, close }: MailRuleEditorProps) {
   const { account } = useAccount(accountId);
   const shown = useLast(edited);
   const rule = account.mailProcessingRules?.find(({ id }) => id === shown);

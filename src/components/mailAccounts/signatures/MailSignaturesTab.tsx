@@ -3,7 +3,7 @@ import { styled } from '@mui/material/styles';
 import { PenLine, Plus, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import { selectAccount } from '../../../store/mail/accounts/mailAccountsSlice';
-import { saveAccount } from '../../../store/mail/accounts/saveAccount';
+import { saveMailAccountSettings } from '../../../store/mail/accounts/saveMailAccountSettings';
 import { releaseEditor } from '../../../store/richText/openEditors';
 import { useAppDispatch } from '../../../store/state';
 import type { MailSignature } from '../../../types/mailAccount';
@@ -31,7 +31,7 @@ const Side = styled('div')(({ theme: { look } }) => ({
 }));
 
 /** The texts that can end an account's letters. Every change is stored at once. */
-export function SignaturesTab({ accountId }: { readonly accountId: number }) {
+export function MailSignaturesTab({ accountId }: { readonly accountId: number }) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
   const { account } = useAccount(accountId);
@@ -44,7 +44,7 @@ export function SignaturesTab({ accountId }: { readonly accountId: number }) {
   const change = (next: (list: readonly MailSignature[]) => readonly MailSignature[]): void =>
     dispatch((_, getState) => {
       const now = selectAccount(getState(), accountId)?.mailAccountSignParams ?? [];
-      void dispatch(saveAccount(route, accountId, { mailAccountSignParams: next(now) }));
+      void dispatch(saveMailAccountSettings(route, accountId, { mailAccountSignParams: next(now) }));
     });
 
   function add(): void {

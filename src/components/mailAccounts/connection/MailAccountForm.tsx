@@ -23,7 +23,7 @@ const USUAL = {
   pop: { server: 'pop.example.ru', port: '995' },
 } as const;
 
-interface ConnectionFieldsProps {
+interface MailAccountFormProps {
   readonly values: ConnectionValues;
   readonly errors: ConnectionErrors;
   readonly change: (changes: Partial<ConnectionValues>) => void;
@@ -34,7 +34,7 @@ interface ConnectionFieldsProps {
 }
 
 /** Who logs in, and where. */
-export function ConnectionFields({ values, errors, change, isStored, failure }: ConnectionFieldsProps) {
+export function MailAccountForm({ values, errors, change, isStored, failure }: MailAccountFormProps) {
   const protocolId = useId();
   const field = (name: keyof ConnectionValues) => ({
     value: values[name],

@@ -6,7 +6,7 @@ import type { AppThunk } from '../../state';
 import { telling } from '../../user/telling';
 
 /** As an .eml file, where the user wants it. */
-export const saveLetterAsFile =
+export const saveMessageAsEml =
   (route: string, { id, Folder_ID, Subject }: MailMessage): AppThunk<Promise<void>> =>
   async (dispatch) => {
     const defaultPath = `${(Subject ?? '').replace(/[\\/|:*?"<>+]/g, '')}.eml`;

@@ -16,7 +16,7 @@ const Paper = styled(Stacked)(({ theme: { look, palette } }) => ({
 }));
 
 /** A letter in a tab of its own. */
-export function LetterScreen() {
+export function MessageViewScreen() {
   const key = useTabKey();
   const route = useTabRoute();
   const letters = useAppSelector(({ messages }) => messages.messagesToView[key]);
@@ -26,7 +26,7 @@ export function LetterScreen() {
   return (
     <SideBySide>
       <Stacked>
-        <LetterToolbar letter={opened} />
+        <MessageToolbar letter={opened} />
         <Paper>
           <MessageView letters={letters} hasToolbar />
         </Paper>
@@ -40,7 +40,7 @@ export function LetterScreen() {
   );
 }
 
-function LetterToolbar({ letter }: { readonly letter: MailMessage }) {
+function MessageToolbar({ letter }: { readonly letter: MailMessage }) {
   const { actions, dialogs } = useLetterActions(letter, true);
   const { reply, forward, replyToAll, remove, read, toFolder, keep, print, save, check, open } = actions;
   return (

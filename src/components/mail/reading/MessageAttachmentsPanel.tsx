@@ -39,7 +39,7 @@ const NONE: readonly ListedAttachment[] = [];
 const extensionOf = (name = ''): string => name.split('.').at(-1) ?? '';
 
 /** The files that came with a letter. Pictures that its text shows are not among them. */
-export function AttachmentsPanel({ letter }: { readonly letter: MailMessage }) {
+export function MessageAttachmentsPanel({ letter }: { readonly letter: MailMessage }) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
   const stored = useAppSelector(({ messages }) => messages.attachFiles[letter.id] ?? NONE);

@@ -54,7 +54,7 @@ const contentChanges = (
  * Checks the signature of a stored letter again, and opens it when it is encrypted. When the user himself wants to know, the
  * authorities are asked again, whatever they have said.
  */
-export const checkLetter =
+export const verifyOrDecryptMessage =
   (route: string, letter: MailMessage, { isAsked = false } = {}): AppThunk<Promise<void>> =>
   async (dispatch) => {
     const { id } = letter;
