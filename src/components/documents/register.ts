@@ -16,8 +16,8 @@ import { documentTargets } from './add/documentTargets';
 import { DocumentsScreen } from './archive/DocumentsScreen';
 import { certificateOwners } from './certificateOwners';
 import { KeepTempFolders } from './KeepTempFolders';
-import { ResultScreen } from './result/ResultScreen';
-import { SignScreen } from './sign/SignScreen';
+import { ProcessingResultScreen } from './result/ProcessingResultScreen';
+import { SignAndEncryptScreen } from './sign/SignAndEncryptScreen';
 import { VerifyScreen } from './verify/VerifyScreen';
 
 const readProfiles = () => telling('/documents', (dispatch) => dispatch(readSignProfiles()));
@@ -38,11 +38,11 @@ const documents: Area = {
       hasDrawer: true,
       search: {},
     },
-    { path: '/processFileTab/:index', title: 'Подпись и шифрование', Component: SignScreen },
+    { path: '/processFileTab/:index', title: 'Подпись и шифрование', Component: SignAndEncryptScreen },
     {
       path: '/processResult/:index',
       title: 'Результат подписи',
-      Component: ResultScreen,
+      Component: ProcessingResultScreen,
       progress: selectRunProgress,
     },
     {

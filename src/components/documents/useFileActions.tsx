@@ -1,6 +1,6 @@
 import { ExternalLink, FolderSearch, Send } from 'lucide-react';
 import { chosenRows } from '../../store/chosenRows';
-import { findAttachments } from '../../store/documents/attachments';
+import { checkAttachmentsAvailability } from '../../store/documents/attachments';
 import { documentsActions } from '../../store/documents/documentsSlice';
 import type { ShownDocuments } from '../../store/documents/lists';
 import { openDocument } from '../../store/documents/openDocument';
@@ -60,7 +60,7 @@ export function useFileActions(chosen: readonly DocumentFileEntry[]) {
     icon: <Send size={18} />,
     disabled: chosen.length === 0,
     action: () =>
-      void findAttachments(chosen).then(({ found, failures }) => {
+      void checkAttachmentsAvailability(chosen).then(({ found, failures }) => {
         dispatch(tellFailure(route, failures));
         if (found.length > 0) dispatch(sendFiles(route, found));
       }),

@@ -58,8 +58,8 @@ async function toPicture(stamp: StampDocumentProps): Promise<string> {
   try {
     const bytes = await composeInWorker({ stamp });
     // Large, and only needed by those who have a stamp.
-    const { pageToPicture } = await import('./pageToPicture');
-    return await pageToPicture(bytes);
+    const { rasterizePdfFirstPage } = await import('./rasterizePdfFirstPage');
+    return await rasterizePdfFirstPage(bytes);
   } catch (error) {
     throw [
       {

@@ -30,7 +30,7 @@ export const reloadAttachedDocuments = (): AppThunk<Promise<void>> => async (dis
 const fileOf = ({ path, signProps }: DocumentList[number]): string => signProps?.[0]?.originalFile ?? path;
 
 /** Leaves out attachments whose files have gone. `failures`, for `tellFailure`, say which. */
-export async function findAttachments(
+export async function checkAttachmentsAvailability(
   files: DocumentList,
 ): Promise<{ readonly found: DocumentList; readonly failures?: unknown }> {
   const attachments = files.filter(({ sourceMessageInfo }) => sourceMessageInfo);

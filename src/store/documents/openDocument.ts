@@ -5,7 +5,7 @@ import type { AppThunk } from '../state';
 import { routeFamily, tabKey } from '../user/routes';
 import { tellFailure } from '../user/tellFailure';
 import { telling } from '../user/telling';
-import { findAttachments } from './attachments';
+import { checkAttachmentsAvailability } from './attachments';
 import { checkChangedOutside } from './checkSignatures';
 import { signatureVerdict } from './signatureVerdict';
 import { tabFolder } from './tabFolder';
@@ -28,7 +28,7 @@ const changed = ({ name }: DocumentFileEntry) => ({
 export const openDocument =
   (route: string, file: DocumentFileEntry): AppThunk<Promise<void>> =>
   async (dispatch) => {
-    const { found, failures } = await findAttachments([file]);
+    const { found, failures } = await checkAttachmentsAvailability([file]);
     dispatch(tellFailure(route, failures));
     if (found.length === 0) return;
     const [now = file] = await dispatch(checkChangedOutside(route, [file]));

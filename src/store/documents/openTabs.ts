@@ -9,7 +9,7 @@ import { openWhenReady } from '../user/openWhenReady';
 import { selectCurrentRoute } from '../user/selectors';
 import { documentsActions } from './documentsSlice';
 import { type RunOrder, signRoute, verifyRoute } from './run/run';
-import { addToVerifyTab } from './verify/takeApart';
+import { addFileToReverseTab } from './verify/takeApart';
 
 /** The only ways into the tabs of the documents area. */
 
@@ -73,7 +73,7 @@ export const openVerifyTab =
     const listed = getState().documents.uploadedForProcessFiles[route] ?? [];
     const tab = { route, label: 'Проверка и расшифрование', parentRoute };
     dispatch(openWhenReady(tab, askedIn ?? selectCurrentRoute(getState())));
-    dispatch(addToVerifyTab(route, listed, { staysClosed }));
+    dispatch(addFileToReverseTab(route, listed, { staysClosed }));
     return route;
   };
 

@@ -1,5 +1,5 @@
 import { documentsActions } from '../../../store/documents/documentsSlice';
-import { addToVerifyTab } from '../../../store/documents/verify/takeApart';
+import { addFileToReverseTab } from '../../../store/documents/verify/takeApart';
 import type { Area } from '../../shell/area';
 
 export const documentTargets: Area['documentTargets'] = {
@@ -11,7 +11,7 @@ export const documentTargets: Area['documentTargets'] = {
   },
   reverse: {
     held: ({ documents }, route) => documents.uploadedForProcessFiles[route],
-    add: (files, route) => addToVerifyTab(route, files),
+    add: (files, route) => addFileToReverseTab(route, files),
     remove: (files, fullRoute) =>
       documentsActions.removeBranchInTree({ fullRoute, branchId: files.map(({ id }) => id) }),
   },

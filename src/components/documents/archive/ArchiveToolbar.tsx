@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { withMail } from '../../../shared/withMail';
 import { chooseFiles } from '../../../store/documents/addFiles';
 import { copyToArchive } from '../../../store/documents/archive';
-import { findAttachments } from '../../../store/documents/attachments';
+import { checkAttachmentsAvailability } from '../../../store/documents/attachments';
 import { documentsActions } from '../../../store/documents/documentsSlice';
 import { selectDocumentsForAction, type ShownDocuments } from '../../../store/documents/lists';
 import { openSignTab, openVerifyTab } from '../../../store/documents/openTabs';
@@ -43,12 +43,12 @@ export function ArchiveToolbar({ shown, selected }: ArchiveToolbarProps) {
     await dispatch(copyToArchive(files.map(({ path }) => path)));
   };
   const sign = async (): Promise<void> => {
-    const { found, failures } = await findAttachments(chosen);
+    const { found, failures } = await checkAttachmentsAvailability(chosen);
     dispatch(openSignTab({ files: found, parentRoute: route, askedIn }));
     dispatch(tellFailure(route, failures));
   };
   const verify = async (): Promise<void> => {
-    const { found, failures } = await findAttachments(chosen);
+    const { found, failures } = await checkAttachmentsAvailability(chosen);
     // A signature may need the others to be checked.
     if (failures === undefined) dispatch(openVerifyTab({ files: found, askedIn }));
     dispatch(tellFailure(route, failures));

@@ -2,7 +2,7 @@ import { Printer } from 'lucide-react';
 import { useEffect, useEffectEvent, useId, useState } from 'react';
 import { isXmlExtension } from '../../../shared/extensions';
 import { checkSignatures, checkWhenNeeded } from '../../../store/documents/checkSignatures';
-import { readPowerOfAttorney } from '../../../store/documents/readPowerOfAttorney';
+import { loadMchdProps } from '../../../store/documents/loadMchdProps';
 import { isSigned, signatureVerdict } from '../../../store/documents/signatureVerdict';
 import { stepBack } from '../../../store/documents/tab/reportDetail';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
@@ -20,9 +20,9 @@ import { printReport } from '../../printing/printReport';
 import { EmptyTabPlaceholder } from '../../shell/EmptyTabPlaceholder';
 import { useTabRoute } from '../../shell/tabPlace';
 import { FileIcon } from '../FileIcon';
-import { FileProperties } from './FileProperties';
-import { MchdProperties } from './MchdProperties';
-import { SignatureReport } from './SignatureReport';
+import { FilePropertiesView } from './FilePropertiesView';
+import { MchdPropertiesView } from './MchdPropertiesView';
+import { SignatureReportView } from './SignatureReportView';
 import { MchdPropertiesSkeleton } from './skeletons';
 import { useReportDetail } from './useReport';
 
@@ -116,11 +116,11 @@ function DocumentInfo({ file, isOnFile, setIsOnFile }: DocumentInfoProps) {
         {isReading ? (
           <MchdPropertiesSkeleton />
         ) : first === undefined || (isOnFile && !detail) ? (
-          <FileProperties document={file} />
+          <FilePropertiesView document={file} />
         ) : hasSignatures ? (
-          <SignatureReport file={file} detail={detail} />
+          <SignatureReportView file={file} detail={detail} />
         ) : (
-          mchd && <MchdProperties mchd={mchd} />
+          mchd && <MchdPropertiesView mchd={mchd} />
         )}
       </TabPanel>
     </>
@@ -139,7 +139,7 @@ function useFreshFile(file: DocumentFileEntry) {
   const look = useEffectEvent((isJustShown: boolean) => {
     dispatch(checkWhenNeeded(route, file, isJustShown));
     if (isUnread && !isJustShown) {
-      void dispatch(readPowerOfAttorney(route, file)).then(() => setRead(file));
+      void dispatch(loadMchdProps(route, file)).then(() => setRead(file));
     }
   });
   useEffect(() => look(true), [file.id]);
@@ -149,7 +149,7 @@ function useFreshFile(file: DocumentFileEntry) {
     setJobs((count) => count + 1);
     const isXml = isXmlExtension(file.extname);
     await (isXml
-      ? dispatch(readPowerOfAttorney(route, file))
+      ? dispatch(loadMchdProps(route, file))
       : dispatch(checkSignatures(route, [file], { isAsked: true })));
     setJobs((count) => count - 1);
   };

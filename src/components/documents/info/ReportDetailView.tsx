@@ -28,7 +28,7 @@ export function ReportDetailView({ detail }: { readonly detail: ReportDetail }) 
         </>
       );
     case 'stamps':
-      return detail.stamps.map((stamp, index) => <TimestampProperties key={index} stamp={stamp} />);
+      return detail.stamps.map((stamp, index) => <TimestampPropertiesView key={index} stamp={stamp} />);
     case 'responder': {
       const { cert, signatureAlgorithmOid, certificates = [] } = detail.response;
       return (
@@ -67,7 +67,7 @@ export function ReportDetailView({ detail }: { readonly detail: ReportDetail }) 
   }
 }
 
-function TimestampProperties({ stamp }: { readonly stamp: TSPProps }) {
+function TimestampPropertiesView({ stamp }: { readonly stamp: TSPProps }) {
   const { TSACertificate, TSACertIsValid } = stamp;
   return (
     <>

@@ -26,7 +26,7 @@ export function SignatureDetails({ sign }: { readonly sign: RowSignProps }) {
   const isXml = sign.signFormat === 'XMLDsig';
   return (
     <>
-      {timestamps.length > 0 && <TimestampList timestamps={timestamps} />}
+      {timestamps.length > 0 && <TimestampListView timestamps={timestamps} />}
       {certs.length > 0 && <CertificateChainList chain={chainOf(sign)} onOpen={openCertificate} />}
       <FoldedSections>
         <FoldedFacts
@@ -57,7 +57,7 @@ export function SignatureDetails({ sign }: { readonly sign: RowSignProps }) {
             rows={[...certificateRows(certificate), ['Издатель', certificate?.issuerFriendlyName ?? '']]}
           />
         </FoldedFacts>
-        {ocsp?.certStatus !== undefined && <OcspResponse response={ocsp} />}
+        {ocsp?.certStatus !== undefined && <OcspResponseView response={ocsp} />}
       </FoldedSections>
     </>
   );
@@ -74,7 +74,7 @@ const chainOf = (sign: RowSignProps): readonly PkiItem[] =>
     isVerdictAwaited(sign) && i < length - 1 ? { ...member, status: undefined } : member,
   );
 
-function TimestampList({ timestamps }: { readonly timestamps: readonly TSPProps[] }) {
+function TimestampListView({ timestamps }: { readonly timestamps: readonly TSPProps[] }) {
   const { openStamps } = useOpenDetail();
   return (
     <PanelSection title="Тип штампа времени">
@@ -102,7 +102,7 @@ export const StampRow = ({ stamp, onOpen }: StampRowProps) => (
 );
 
 /** What the response says about the signer's certificate, and who has said it. */
-function OcspResponse({ response }: { readonly response: Partial<OCSPProps> }) {
+function OcspResponseView({ response }: { readonly response: Partial<OCSPProps> }) {
   const { openResponder } = useOpenDetail();
   const status = OF_CERTIFICATE[response.SRStatus ? 0 : 1];
   return (

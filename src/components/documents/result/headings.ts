@@ -6,7 +6,7 @@ import type { ProcessingLine } from '../../../store/documents/documentsState';
 const isOneStep = ({ filesArrayLength }: ProcessingLine, { archiving }: ProcessOperations): boolean =>
   filesArrayLength === 1 || Boolean(archiving);
 
-export function successHeadingText(line: ProcessingLine, operations: ProcessOperations): string {
+export function resultTableHeadingText(line: ProcessingLine, operations: ProcessOperations): string {
   const { percentsOfDone, filesSuccess, filesArrayLength } = line;
   if (percentsOfDone >= 100) {
     return isOneStep(line, operations) ? 'Успешно' : `Успешно (${filesSuccess} из ${filesArrayLength})`;

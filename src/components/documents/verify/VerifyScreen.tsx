@@ -6,7 +6,7 @@ import {
 } from '../../../store/documents/verify/rowsInView';
 import { canExpandReverseNode, reverseNodeStatus } from '../../../store/documents/verify/nodeStatus';
 import { tickBranches } from '../../../store/documents/verify/tickBranches';
-import { addToVerifyTab } from '../../../store/documents/verify/takeApart';
+import { addFileToReverseTab } from '../../../store/documents/verify/takeApart';
 import { toggleNode } from '../../../store/documents/verify/toggleNode';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { selectIsProviderMissing } from '../../../store/user/selectors';
@@ -29,7 +29,7 @@ import { FileIcon } from '../FileIcon';
 import { FileTable } from '../FileTable';
 import { DocumentInfoPanel } from '../info/DocumentInfoPanel';
 import { useSelectedFile } from '../useSelectedFile';
-import { VerifyToolbar } from './VerifyToolbar';
+import { ReverseFilesToolbar } from './ReverseFilesToolbar';
 
 const STATUS: Column<VerifyRow> = {
   id: 'status',
@@ -77,13 +77,13 @@ export function VerifyScreen() {
   if (isProviderMissing) return placeholder;
 
   const addFiles = (files: readonly DocumentFileEntry[]): void => {
-    dispatch(addToVerifyTab(route, files));
+    dispatch(addFileToReverseTab(route, files));
   };
   const content = (
     <>
       {rows.length > 0 ? (
         <>
-          <VerifyToolbar shown={shown} addFiles={addFiles} />
+          <ReverseFilesToolbar shown={shown} addFiles={addFiles} />
           <SideBySide>
             <FileTable
               name="verifyFiles"

@@ -39,13 +39,13 @@ export function MarkedAreaSettingsPanel() {
       back={isOnRequisites ? () => show({ showPdfRequisitesSettings: false }) : undefined}
       width={WIDTH}
     >
-      <Content isOnRequisites={isOnRequisites} />
+      <MarkedAreaSettings isOnRequisites={isOnRequisites} />
       <DialogButtonRow cancelAction={close} cancelTitle="Закрыть" />
     </TopBarDrawer>
   );
 }
 
-function Content({ isOnRequisites }: { readonly isOnRequisites: boolean }) {
+function MarkedAreaSettings({ isOnRequisites }: { readonly isOnRequisites: boolean }) {
   useStampPreview();
   const row = useId();
   const [tab, setTab] = useState(0);

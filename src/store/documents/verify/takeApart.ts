@@ -107,7 +107,7 @@ const runSteps =
   };
 
 /** Puts files into a tab that verifies. Their signatures are checked, and what is encrypted or packed is opened. */
-export const addToVerifyTab =
+export const addFileToReverseTab =
   (fullRoute: string, files: DocumentList, { staysClosed = false } = {}): AppThunk =>
   (dispatch) => {
     dispatch(documentsActions.saveUploadedForProcessFiles({ fullRoute, data: files }));

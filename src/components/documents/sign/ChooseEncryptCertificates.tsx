@@ -12,7 +12,7 @@ import type { PkiItem } from '../../../types/pkiItem';
 import { useTabRoute } from '../../shell/tabPlace';
 import { CertificateChip } from './CertificateChip';
 import { CertificateSearch } from './CertificateSearch';
-import { ContactChip } from './ContactChip';
+import { ChosenContactChip } from './ChosenContactChip';
 import { FormRow } from './FormRow';
 import { useInvalidQuestion } from './useInvalidQuestion';
 
@@ -27,7 +27,7 @@ const choose =
   };
 
 /** Who will be able to open the files. More than a few recipients take one line until the user wants to see them. */
-export function RecipientsRow() {
+export function ChooseEncryptCertificates() {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
   const offered = useAppSelector(selectRecipients);
@@ -61,7 +61,7 @@ export function RecipientsRow() {
       />
     )),
     ...contacts.map((contact) => (
-      <ContactChip
+      <ChosenContactChip
         key={contact.id}
         contact={contact}
         remove={() =>

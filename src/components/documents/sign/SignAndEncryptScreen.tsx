@@ -16,12 +16,12 @@ import { FileTable } from '../FileTable';
 import { DocumentInfoPanel } from '../info/DocumentInfoPanel';
 import { SideBySide } from '../../common/layout';
 import { useSelectedFile } from '../useSelectedFile';
-import { OperationSettings } from './OperationSettings';
+import { ChooseEncryptCertificates } from './ChooseEncryptCertificates';
+import { ChoosePathToSaveResult } from './ChoosePathToSaveResult';
+import { ChooseSignCertificates } from './ChooseSignCertificates';
+import { OperationSettingsAccordion } from './OperationSettingsAccordion';
 import { OperationsRow } from './OperationsRow';
-import { RecipientsRow } from './RecipientsRow';
-import { RunBar } from './RunBar';
-import { SaveRow } from './SaveRow';
-import { SignerRow } from './SignerRow';
+import { SignAndEncryptRunBar } from './SignAndEncryptRunBar';
 import { SignToolbar } from './SignToolbar';
 
 const COLUMNS = [NAME, SIZE, changedAt('mtime')];
@@ -41,7 +41,7 @@ const Body = styled('div')({
 const FAR_PX = { sign: 160, encrypt: 100, both: 260 };
 
 /** Files, and what is to be done with them in one run. */
-export function SignScreen() {
+export function SignAndEncryptScreen() {
   const dispatch = useAppDispatch();
   const fullRoute = useTabRoute();
   const shown = useAppSelector((state) => selectUploadedDocuments(state, fullRoute));
@@ -76,11 +76,11 @@ export function SignScreen() {
           toggleSettings={() => setAreSettingsOpen(!areSettingsOpen)}
         />
         <Collapse ref={settings} in={areSettingsOpen} timeout={100} unmountOnExit sx={{ flexShrink: 0 }}>
-          <OperationSettings />
+          <OperationSettingsAccordion />
         </Collapse>
-        {operations?.sign && <SignerRow />}
-        {operations?.encrypt && <RecipientsRow />}
-        <SaveRow onChosen={setChosenFolder} />
+        {operations?.sign && <ChooseSignCertificates />}
+        {operations?.encrypt && <ChooseEncryptCertificates />}
+        <ChoosePathToSaveResult onChosen={setChosenFolder} />
         <div className="files">
           <FileDropArea onFiles={isOrdered ? undefined : addFiles}>
             {shown.docs.length > 0 ? (
@@ -103,7 +103,7 @@ export function SignScreen() {
           </FileDropArea>
         </div>
       </Body>
-      <RunBar chosenFolder={chosenFolder} />
+      <SignAndEncryptRunBar chosenFolder={chosenFolder} />
     </>
   );
 }

@@ -9,7 +9,7 @@ import { parseAttorney } from './powerOfAttorney';
  * Finds out whether a listed XML file is a power of attorney, and puts what it says onto its row. Most are none: what stands
  * against it is left to the journal.
  */
-export const readPowerOfAttorney =
+export const loadMchdProps =
   (route: string, { id, path }: DocumentFileEntry): AppThunk<Promise<void>> =>
   async (dispatch) => {
     const found = await requestMain('getMCHDFileProps', { pathToMCHD: path }).catch(() => undefined);

@@ -4,17 +4,17 @@ import type { ReportDetail } from '../../../store/documents/tab/reportDetail';
 import type { DocumentFileEntry } from '../../../types/documents';
 import { EmptyList } from '../../common/EmptyList';
 import { EmptyTabPlaceholder } from '../../shell/EmptyTabPlaceholder';
-import { DetachedSignature } from './DetachedSignature';
+import { DetachedSignatureFilesView } from './DetachedSignatureFilesView';
 import { ReportDetailView } from './ReportDetailView';
 import { SignatureOverview } from './SignatureOverview';
 
-interface SignatureReportProps {
+interface SignatureReportViewProps {
   readonly file: DocumentFileEntry;
   readonly detail: ReportDetail | undefined;
 }
 
 /** What a check has found out about the signatures of a file, or what was opened out of that. */
-export function SignatureReport({ file, detail }: SignatureReportProps) {
+export function SignatureReportView({ file, detail }: SignatureReportViewProps) {
   const [first] = file.signProps ?? [];
   if (first?.verifyError) {
     return (
@@ -27,5 +27,9 @@ export function SignatureReport({ file, detail }: SignatureReportProps) {
   }
   if (first?.isNotSigned) return <EmptyTabPlaceholder tab="signInfo" />;
   if (detail) return <ReportDetailView detail={detail} />;
-  return first?.isDetached ? <DetachedSignature document={file} /> : <SignatureOverview document={file} />;
+  return first?.isDetached ? (
+    <DetachedSignatureFilesView document={file} />
+  ) : (
+    <SignatureOverview document={file} />
+  );
 }

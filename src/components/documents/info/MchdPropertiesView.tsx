@@ -11,7 +11,7 @@ const Block = styled('section')(({ theme: { typography } }) => ({
 }));
 
 /** What a power of attorney says, in the words of its schema. */
-export const MchdProperties = ({ mchd }: { readonly mchd: PowerOfAttorney }) =>
+export const MchdPropertiesView = ({ mchd }: { readonly mchd: PowerOfAttorney }) =>
   mchdBlocks(mchd).map(({ title, rows }, index) => (
     <Block key={index}>
       {title && <h3>{title}</h3>}

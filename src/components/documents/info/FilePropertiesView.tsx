@@ -8,7 +8,7 @@ import { Facts } from '../../common/Facts';
 import { FileName } from '../../common/FileName';
 
 /** What the file system knows of a file and, for an attachment, the letter that it came with. */
-export function FileProperties({ document }: { readonly document: DocumentFileEntry }) {
+export function FilePropertiesView({ document }: { readonly document: DocumentFileEntry }) {
   const dispatch = useAppDispatch();
   const { path, dirname, extname = '', size, sourceMessageInfo: letter } = document;
   // Of an attachment only the letter's date is known.

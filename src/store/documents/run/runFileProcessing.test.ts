@@ -8,7 +8,7 @@ import { signProfilesSlice } from '../../signProfiles/signProfilesSlice';
 import { webApiSlice } from '../../webApi/webApiSlice';
 import { documentsSlice } from '../documentsSlice';
 import type { RunOrder } from './run';
-import { startRun } from './startRun';
+import { runFileProcessing } from './runFileProcessing';
 
 const ROUTE = '/processResult/:7';
 const listeners = new Map<string, (data: unknown) => void>();
@@ -48,14 +48,14 @@ beforeEach(() => {
 });
 
 it('draws the stamp for the certificate of the order and sends it once', async () => {
-  void store.dispatch(startRun(order, drawStamp));
+  void store.dispatch(runFileProcessing(order, drawStamp));
   await vi.waitFor(() => expect(call).toBeDefined());
   expect(drawStamp).toHaveBeenCalledWith(order.imageArea, { hash: 'new' });
   expect(requests().map(({ imageArea }) => imageArea?.pdfMarkedArea?.pdfToImg)).toEqual(['AAAA', undefined]);
 });
 
 it('ends with a reason for every file of which a killed worker has not told', async () => {
-  const run = store.dispatch(startRun(order, drawStamp));
+  const run = store.dispatch(runFileProcessing(order, drawStamp));
   await vi.waitFor(() => expect(call).toBeDefined());
   tell(0, { data: [{ path: '/a.pdf.sig', name: 'a.pdf.sig' }] });
   answer({ errorMsgs: [{ title: 'Процесс завершился' }] });
@@ -72,7 +72,7 @@ it('ends with a reason for every file of which a killed worker has not told', as
 });
 
 it('leaves nothing behind when its tab is closed meanwhile', async () => {
-  const run = store.dispatch(startRun(order, drawStamp));
+  const run = store.dispatch(runFileProcessing(order, drawStamp));
   await vi.waitFor(() => expect(call).toBeDefined());
   store.dispatch(deleteTabData({ route: 'processResult', index: '7' }));
   tell(0, { errorMsgs: [{ title: 'Остановлено' }] });

@@ -6,10 +6,10 @@ import { selectFixedSettings } from '../../../store/webApi/commandTabs';
 import { objectIsEmpty } from '../../../shared/objects';
 import type { PkiItem } from '../../../types/pkiItem';
 import { useTabRoute } from '../../shell/tabPlace';
-import { AttorneyChip } from './AttorneyChip';
 import { CertificateChip } from './CertificateChip';
 import { CertificateSearch } from './CertificateSearch';
 import { FormRow } from './FormRow';
+import { MchdSignBlock } from './MchdSignBlock';
 import { useInvalidQuestion } from './useInvalidQuestion';
 
 const choose =
@@ -21,7 +21,7 @@ const choose =
   };
 
 /** Who signs. */
-export function SignerRow() {
+export function ChooseSignCertificates() {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
   const signers = useAppSelector(selectSigners);
@@ -42,7 +42,7 @@ export function SignerRow() {
     );
   };
   return (
-    <FormRow label="Подписать" end={<AttorneyChip />}>
+    <FormRow label="Подписать" end={<MchdSignBlock />}>
       {signer ? (
         <CertificateChip
           certificate={signer}

@@ -36,7 +36,7 @@ const Sections = styled('div')(({ theme: { look, palette } }) => ({
 }));
 
 /** How the files are signed and encrypted: a copy of the profile's settings that holds for this tab alone. */
-export function OperationSettings() {
+export function OperationSettingsAccordion() {
   const dispatch = useAppDispatch();
   const index = useTabRoute();
   const settings = useAppSelector(({ documents }) => documents.processProps[index]) ?? {};

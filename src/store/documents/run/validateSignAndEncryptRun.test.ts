@@ -2,8 +2,8 @@ import { expect, it } from 'vitest';
 import type { ProcessOperations } from '../../../types/batches';
 import type { ProcessSettings } from '../../../types/documents';
 import { initialUserState } from '../../user/userState';
-import { checkRun, type RunPlace } from './checkRun';
 import type { RunOrder } from './run';
+import { type RunPlace, validateSignAndEncryptRun } from './validateSignAndEncryptRun';
 import { warningQuestion } from './warnings';
 
 const aFile = (path: string, fromTmpDir?: boolean) => {
@@ -59,7 +59,7 @@ it.each<[string, RunOrder, Partial<RunPlace>, RegExp | undefined]>([
   ['signing without the provider', anOrder({ sign: true }), without({ isCspAvailable: false }), /провайдера/],
   ['packing without it', anOrder({ archiving: true }), without({ isCspAvailable: false }), undefined],
 ])('knows whether a run can begin with %s', (_, order, more, title) => {
-  const told = checkRun(order, { ...place, ...more });
+  const told = validateSignAndEncryptRun(order, { ...place, ...more });
   if (title) expect(told).toMatch(title);
   else expect(told).toBeUndefined();
 });

@@ -1,5 +1,5 @@
 import { useRef, useState } from 'react';
-import { attemptRun } from '../../../store/documents/run/attemptRun';
+import { startProcessingRun } from '../../../store/documents/run/startProcessingRun';
 import type { RunWarnings } from '../../../store/documents/run/warnings';
 import { useAppDispatch } from '../../../store/state';
 import { userActions } from '../../../store/user/userSlice';
@@ -32,7 +32,7 @@ const Warnings = ({ warnings }: { readonly warnings: RunWarnings }) => {
 };
 
 /** Begins the run, after all that has to be asked, or gives it up. */
-export function RunBar({ chosenFolder }: { readonly chosenFolder?: string }) {
+export function SignAndEncryptRunBar({ chosenFolder }: { readonly chosenFolder?: string }) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
   const [question, setQuestion] = useState<Question>();
@@ -59,7 +59,7 @@ export function RunBar({ chosenFolder }: { readonly chosenFolder?: string }) {
     const own = new AbortController();
     attempt.current = own;
     await dispatch(
-      attemptRun({
+      startProcessingRun({
         ...{ route, chosenFolder, drawStamp, signal: own.signal },
         ask: {
           hasReadDocuments: () =>

@@ -81,7 +81,7 @@ function ofEncryption({ settings, unreachable = [] }: RunOrder): readonly Check[
 }
 
 /** The first thing that the user has to put right before the run can begin, or nothing. */
-export function checkRun(order: RunOrder, place: RunPlace): string | undefined {
+export function validateSignAndEncryptRun(order: RunOrder, place: RunPlace): string | undefined {
   const { files, operations, settings } = order;
   const { sign, encrypt, archiving } = operations;
   const checks: readonly Check[] = [

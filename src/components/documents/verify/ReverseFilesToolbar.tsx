@@ -15,13 +15,13 @@ import { useTabRoute } from '../../shell/tabPlace';
 import { DetailsButton } from '../DetailsButton';
 import { useChosenFiles, useFileActions, useTickAll } from '../useFileActions';
 
-interface VerifyToolbarProps {
+interface ReverseFilesToolbarProps {
   readonly shown: ShownDocuments;
   readonly addFiles: (files: readonly DocumentFileEntry[]) => void;
 }
 
 /** What can be done with the files of a tab that verifies, whether they were brought or taken out of others. */
-export function VerifyToolbar({ shown, addFiles }: VerifyToolbarProps) {
+export function ReverseFilesToolbar({ shown, addFiles }: ReverseFilesToolbarProps) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
   const chosen = useChosenFiles(shown);

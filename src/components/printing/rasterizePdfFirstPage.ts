@@ -7,7 +7,7 @@ const PIXELS_A_POINT = 2;
 let kept: PDFWorker | undefined;
 
 /** Draws the first page of a PDF document; gives a JPEG picture as a data URL. */
-export async function pageToPicture(data: Uint8Array): Promise<string> {
+export async function rasterizePdfFirstPage(data: Uint8Array): Promise<string> {
   kept ??= PDFWorker.create({ port: new Worker(workerUrl, { type: 'module' }) });
   const document = await getDocument({ data, worker: kept }).promise;
   try {

@@ -20,7 +20,7 @@ import { FileTable } from '../FileTable';
 import { DocumentInfoPanel } from '../info/DocumentInfoPanel';
 import { SideBySide } from '../../common/layout';
 import { useSelectedFile } from '../useSelectedFile';
-import { failureHeadingText, successHeadingText } from './headings';
+import { failureHeadingText, resultTableHeadingText } from './headings';
 import { ProgressLine } from './ProgressLine';
 import { ResultToolbar } from './ResultToolbar';
 
@@ -46,7 +46,7 @@ const COLUMNS: readonly Column<ResultRow>[] = [
 ];
 
 /** How a run goes on, and what it has made. The run itself lives in the store. */
-export function ResultScreen() {
+export function ProcessingResultScreen() {
   const route = useTabRoute();
   const run = useAppSelector(({ documents }) => documents.runs[route]);
   const line = useAppSelector(({ documents }) => documents.processingLine[route]);
@@ -115,7 +115,12 @@ function Results({ run, line }: { readonly run: Run; readonly line: ProcessingLi
       ...(isRunning || made.length > 0
         ? isWithoutArchive
           ? section('made', 'Промежуточные файлы', 'info', made)
-          : section('made', successHeadingText(line, order.operations), isRunning ? 'working' : 'good', made)
+          : section(
+              'made',
+              resultTableHeadingText(line, order.operations),
+              isRunning ? 'working' : 'good',
+              made,
+            )
         : NONE),
       ...(failed.length > 0
         ? section('failed', failureHeadingText(line, order.operations), 'bad', failed)

@@ -25,7 +25,7 @@ const Row = styled('div')(({ theme: { palette } }) => ({
 }));
 
 /** A signature that stands in a file of its own: first the document that it was checked against. */
-export function DetachedSignature({ document }: { readonly document: DocumentFileEntry }) {
+export function DetachedSignatureFilesView({ document }: { readonly document: DocumentFileEntry }) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
   const choose = () => void dispatch(checkSignatures(route, [document], { showDialog: true }));

@@ -9,12 +9,12 @@ import { signProfilesSlice } from '../../signProfiles/signProfilesSlice';
 import { userActions } from '../../user/userSlice';
 import { documentsActions, documentsSlice } from '../documentsSlice';
 import { openSignTab } from '../openTabs';
-import { attemptRun, type RunQuestions } from './attemptRun';
 import type { RunOrder } from './run';
+import { type RunQuestions, startProcessingRun } from './startProcessingRun';
 
 const started: RunOrder[] = [];
-vi.mock('./startRun', () => ({
-  startRun: (order: RunOrder) => () => void started.push(order),
+vi.mock('./runFileProcessing', () => ({
+  runFileProcessing: (order: RunOrder) => () => void started.push(order),
 }));
 
 vi.mock('../../requests/requestMain', () => ({
@@ -35,7 +35,12 @@ const attempt = (ask: Partial<RunQuestions>, signal?: AbortSignal) => {
   const yes = () => Promise.resolve(true);
   const drawStamp = () => Promise.reject(new Error());
   return store.dispatch(
-    attemptRun({ route, drawStamp, signal, ask: { hasReadDocuments: yes, usesDespite: yes, ...ask } }),
+    startProcessingRun({
+      route,
+      drawStamp,
+      signal,
+      ask: { hasReadDocuments: yes, usesDespite: yes, ...ask },
+    }),
   );
 };
 const routes = () => store.getState().user.userTabs.map((tab) => tab.route);

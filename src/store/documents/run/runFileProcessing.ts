@@ -26,7 +26,7 @@ export type DrawStamp = (
  * Signs, encrypts and archives as ordered. The run lives in the store: no screen has to be there for it. It ends when the
  * worker has answered the call, which happens also when files fail, the tab is closed or the worker dies.
  */
-export const startRun =
+export const runFileProcessing =
   (order: RunOrder, drawStamp: DrawStamp): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {
     const fullRoute = resultRoute(order.key);

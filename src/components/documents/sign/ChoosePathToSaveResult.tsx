@@ -12,7 +12,7 @@ import { useTabRoute } from '../../shell/tabPlace';
 import { FormRow } from './FormRow';
 
 /** Where the results go. `onChosen` hears of a folder that was chosen in the system's dialog. */
-export function SaveRow({ onChosen }: { readonly onChosen: (folder: string) => void }) {
+export function ChoosePathToSaveResult({ onChosen }: { readonly onChosen: (folder: string) => void }) {
   const dispatch = useAppDispatch();
   const index = useTabRoute();
   const settings = useAppSelector(({ documents }) => documents.processProps[index]);

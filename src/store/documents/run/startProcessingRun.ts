@@ -5,11 +5,11 @@ import type { AppThunk } from '../../state';
 import { tabKey } from '../../user/routes';
 import { tellFailure } from '../../user/tellFailure';
 import { userActions } from '../../user/userSlice';
-import { checkRun } from './checkRun';
 import { findWarnings, selectTakenDespite } from './findWarnings';
 import { makeOrder } from './makeOrder';
 import { resultRoute } from './run';
-import { type DrawStamp, startRun } from './startRun';
+import { type DrawStamp, runFileProcessing } from './runFileProcessing';
+import { validateSignAndEncryptRun } from './validateSignAndEncryptRun';
 import { type RunWarnings, warningQuestion } from './warnings';
 
 /** What is asked before documents are signed; each is answered with a yes or no. */
@@ -33,7 +33,7 @@ interface Attempt {
  * Begins the run of a tab, and puts its results into the tab's place. What keeps it from beginning is told, and the tab
  * stays. The run is made of what the tab holds now, whatever happens while the user answers.
  */
-export const attemptRun =
+export const startProcessingRun =
   ({ route, chosenFolder, ask, drawStamp, signal }: Attempt): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {
     const key = tabKey(route);
@@ -47,7 +47,11 @@ export const attemptRun =
       const isFolderChosen = chosenFolder !== undefined && chosenFolder === order.settings.pathToSaveFile;
       const isFolderMissing = isFolderChosen && !(await invokeBackend('getFolderStatus', chosenFolder));
       const { providerInfo, systemInfo } = getState().user.aboutInfo;
-      const problem = checkRun(order, { providerInfo, platform: systemInfo.platform, isFolderMissing });
+      const problem = validateSignAndEncryptRun(order, {
+        providerInfo,
+        platform: systemInfo.platform,
+        isFolderMissing,
+      });
       if (problem) {
         const notice = { title: problem, text: '', service: '', operation: 'Документы' };
         dispatch(tellFailure(route, [{ ...notice, timestamp: timestampOf() }]));
@@ -65,7 +69,7 @@ export const attemptRun =
       return;
     }
     if (isClosed()) return;
-    void dispatch(startRun(order, drawStamp));
+    void dispatch(runFileProcessing(order, drawStamp));
     dispatch(
       userActions.createNewTab({ route: resultRoute(key), label: 'Подпись и шифрование', takesOver: route }),
     );

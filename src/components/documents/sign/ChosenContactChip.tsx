@@ -13,7 +13,7 @@ import { LightTooltip } from '../../common/LightTooltip';
 const MOST_PICTURES = 3;
 
 /** A recipient who was chosen as a contact, with all certificates that he has at this moment. */
-export function ContactChip({
+export function ChosenContactChip({
   contact: chosen,
   remove,
 }: {

@@ -17,7 +17,7 @@ import { AttorneySign } from '../../signProfiles/powerOfAttorney/AttorneySign';
 const HINT = 'Укажите путь к\u00a0машиночитаемой доверенности для добавления к пакету документов';
 
 /** The power of attorney that goes along with the signed files. */
-export function AttorneyChip() {
+export function MchdSignBlock() {
   const dispatch = useAppDispatch();
   const fullRoute = useTabRoute();
   const { MCHD, MCHDSigns = [] } = useAppSelector(({ documents }) => documents.processProps[fullRoute]) ?? {};
