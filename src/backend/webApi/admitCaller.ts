@@ -26,7 +26,7 @@ export async function admitCaller(
   onIdentified: (command: Command) => void,
 ): Promise<void> {
   if (isLocal(command)) {
-    if (!areLocalCallsAllowed && !(await isLocalCallApproved(command))) throw new Error(DENIED);
+    if (!areLocalCallsAllowed && !(await requestLocalOperationPermission(command))) throw new Error(DENIED);
     return;
   }
   const server = await identify(command.hostname);
@@ -37,11 +37,11 @@ export async function admitCaller(
     return;
   }
   const about = `${command.hostname} ${server.pinned}`;
-  const isAllowed = await askTogether(about, () => askInTurn(() => askForAccess(identified, server)));
+  const isAllowed = await askTogether(about, () => askInTurn(() => openAPIConsentDialog(identified, server)));
   if (!isAllowed) throw new Error(DENIED);
 }
 
-async function isLocalCallApproved(command: Command): Promise<boolean> {
+async function requestLocalOperationPermission(command: Command): Promise<boolean> {
   const { approve, areAllLocalAPICallsAllowed } = await askUser('localApproval', command, {});
   callMainApi('setAreAllLocalAPICallsAllowed', areAllLocalAPICallsAllowed);
   return approve;
@@ -68,7 +68,7 @@ function isKnown(origin: string, { certificate }: ServerIdentity): boolean {
   }
 }
 
-async function askForAccess(command: Command, server: ServerIdentity): Promise<boolean> {
+async function openAPIConsentDialog(command: Command, server: ServerIdentity): Promise<boolean> {
   const { cert, chain } = server;
   const stored = (await dataBase.getTrustedService()).find(({ name }) => name === command.hostname);
   const before = stored && { signCertificate: stored.signCertificate, archivedCopy: stored.archivedCopy };

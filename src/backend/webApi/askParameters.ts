@@ -1,4 +1,4 @@
-import { diagnosticsData, DEFAULT_OPERATIONS } from './diagnosticsData';
+import { defaultOperationDiagnostics, getDataDiagnostics } from './getDataDiagnostics';
 import { isLocal, type Command } from './runningCommands';
 import { postToService } from './serviceTransport';
 
@@ -25,7 +25,7 @@ const askService = async (command: Command, message: string): Promise<unknown> =
   (await postToService(command, message, { onlyAtOrigin: true })).data;
 
 /** The facts about this computer that every command but diagnostics begins with. */
-export const defaultDiagnostics = () => diagnosticsData(DEFAULT_OPERATIONS);
+export const defaultDiagnostics = () => getDataDiagnostics(defaultOperationDiagnostics);
 
 /** What comes from outside may be anything; the members of an empty record are all missing. */
 export const asRecord = (value: unknown): Readonly<Record<string, unknown>> =>

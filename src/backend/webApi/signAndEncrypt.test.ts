@@ -10,7 +10,7 @@ import { DEFAULT_DOCUMENTS_DIR, TEMP_DIR } from '../../constants/paths';
 import type { ApiFiles, APIParams } from '../../types/webApi';
 import { openDataFolder } from '../dataFolder';
 import { endOrdersOf } from './runningCommands';
-import { describeResults } from './families/signAndEncrypt/results';
+import { prepareFilesToSend } from './families/signAndEncrypt/results';
 import { questions, sent } from './sent.fixture';
 import { aService, type Heard } from './service.fixture';
 import { ALLOWED, answerAs, open } from './test.fixture';
@@ -260,7 +260,7 @@ it('sends nothing over an open way that others could read', async () => {
 it('calls a file validly signed only when all its signers are', async () => {
   const valid = async (...signers: boolean[]) => {
     const result = { id: 'x', path: '', signProps: signers.map((isValid) => ({ isValid })) };
-    const [described] = await describeResults([result], [], { files: [], isVerification: true } as never);
+    const [described] = await prepareFilesToSend([result], [], { files: [], isVerification: true } as never);
     return (described!.entry as { signValid?: boolean }).signValid;
   };
   expect([await valid(true, true), await valid(true, false), await valid(false)]).toEqual([

@@ -15,12 +15,12 @@ import { PanelSection } from '../common/PanelSection';
 import { StatusIcon } from '../common/Status';
 import { TabPanel } from '../common/TabPanel';
 import { SignCertificateEditCard } from '../signProfiles/SignCertificateEditCard';
-import { ConnectionLine, VerdictLine } from './ConnectionLine';
+import { ConnectionSecurityStatus, VerdictLine } from './ConnectionSecurityStatus';
 import { resourceRows } from './resourceRows';
 import { isResourceValid, whyResourceInvalid } from './resourceVerdict';
 import { ServiceOptions } from './ServiceOptions';
-import { SignCertificateTable } from './SignCertificateTable';
 import { ACCESS_TITLE } from './texts';
+import { TrustedServiceSignCertificateTable } from './TrustedServiceSignCertificateTable';
 
 const WIDTH = 560;
 
@@ -85,7 +85,7 @@ function Consent({ question }: { readonly question: ApiQuestion<'access'> }) {
   if (page === 'signers') {
     return (
       <DialogFrame isOpen width={WIDTH} close={refuse} back={back} title="Выбрать сертификат подписи">
-        <SignCertificateTable
+        <TrustedServiceSignCertificateTable
           chosen={signCertificate}
           choose={(certificate) => {
             setParams({ ...params, signCertificate: certificate ?? null });
@@ -128,7 +128,7 @@ function Consent({ question }: { readonly question: ApiQuestion<'access'> }) {
       <TabPanel as={Page} {...{ row }} index={tab}>
         {tab === 0 ? (
           <>
-            <ConnectionLine certificate={cert} />
+            <ConnectionSecurityStatus certificate={cert} />
             <CertificateVerdict certificate={cert}>
               {cert && (
                 <div>

@@ -18,7 +18,7 @@ import { TabPanel } from '../common/TabPanel';
 import { useSavedForm } from '../common/useSavedForm';
 import { useTabKey, useTabRoute } from '../shell/tabPlace';
 import { SignCertificateEditCard } from '../signProfiles/SignCertificateEditCard';
-import { ConnectionLine } from './ConnectionLine';
+import { ConnectionSecurityStatus } from './ConnectionSecurityStatus';
 import { ResourceCertificateCard } from './ResourceCertificateCard';
 import { ServiceAddress } from './ServiceAddress';
 import { ServiceOptions } from './ServiceOptions';
@@ -66,7 +66,7 @@ function ServiceForm({ draft }: { readonly draft: TrustedServiceRecord }) {
           ) : (
             <>
               <FormSection title="Статус соединения">
-                <ConnectionLine certificate={draft.certificate} />
+                <ConnectionSecurityStatus certificate={draft.certificate} />
               </FormSection>
               <FormSection title="Сертификат ресурса">
                 <ResourceCertificateCard

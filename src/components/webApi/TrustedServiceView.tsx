@@ -5,7 +5,7 @@ import { PageTabs } from '../common/PageTabs';
 import { PanelSection } from '../common/PanelSection';
 import { TabPanel } from '../common/TabPanel';
 import { SignCertificateView } from '../signProfiles/SignCertificateView';
-import { ConnectionLine } from './ConnectionLine';
+import { ConnectionSecurityStatus } from './ConnectionSecurityStatus';
 import { ResourceCertificateCard } from './ResourceCertificateCard';
 import { ServiceAddress } from './ServiceAddress';
 import { ServiceOptions } from './ServiceOptions';
@@ -29,7 +29,7 @@ export function TrustedServiceView({ service }: { readonly service: TrustedServi
         ) : (
           <>
             <PanelSection title="Статус соединения">
-              <ConnectionLine certificate={service.certificate} />
+              <ConnectionSecurityStatus certificate={service.certificate} />
             </PanelSection>
             <PanelSection title="Сертификат ресурса">
               <ResourceCertificateCard service={service} />

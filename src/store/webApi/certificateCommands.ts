@@ -26,13 +26,13 @@ const open =
     dispatch(userActions.createNewTab({ route: fullRoute(path, key), label, parentRoute }));
   };
 
-export const openImportCommand = ({ parsedURL }: Command<'importCertificate'>): AppThunk =>
+export const openCertificateImportTabFromRequest = ({ parsedURL }: Command<'importCertificate'>): AppThunk =>
   open('/APIImportCertificate/:index', parsedURL.key, 'Импорт сертификата');
 
-export const openInformationCommand = ({ parsedURL }: Command<'showCertificate'>): AppThunk =>
+export const openCertificateInfoTabFromRequest = ({ parsedURL }: Command<'showCertificate'>): AppThunk =>
   open('/APICertificateInformation/:index', parsedURL.key, 'Информация о сертификате');
 
-export const openExportCommand =
+export const openCertificateExportTabFromRequest =
   (command: Command<'exportCertificates'>): AppThunk =>
   (dispatch) => {
     dispatch(open('/APIExportCertificate/:index', command.parsedURL.key, 'Экспорт сертификата'));
@@ -107,7 +107,7 @@ function withOthers(named: Usages = [], all: Usages = []): NonNullable<Usages> {
 }
 
 /** A service wants a certificate request: its template stands in the tab of the user's own requests. */
-export const openRequestCommand =
+export const openCertificateRequestTabFromRequest =
   ({ parsedURL: { key }, question: { template } }: Command<'certificateRequest'>): AppThunk =>
   (dispatch) => {
     const { KeyUsage, ExtendedKeyUsage } = template.Extensions;

@@ -19,7 +19,7 @@ const onTheirWay = (files: readonly ApiFileName[]): readonly DocumentFileEntry[]
   files.map(({ name }, place) => ({ id: `${place}`, path: '', name }));
 
 /** A web service wants files signed, packed or encrypted: the user looks at them and begins the run. */
-export const openSignCommand =
+export const openSignAndEncryptTabFromRequest =
   ({ parsedURL: { key, hostname }, question }: ApiQuestion<'signAndEncrypt'>): AppThunk =>
   (dispatch, getState) => {
     const route = signRoute(key);
@@ -42,7 +42,7 @@ export const openSignCommand =
   };
 
 /** A web service wants to know whether signatures are valid. */
-export const openVerifyCommand =
+export const openVerifyTabFromRequest =
   ({ parsedURL: { key }, question }: ApiQuestion<'verify'>): AppThunk =>
   (dispatch, getState) => {
     const route = verifyRoute(key);

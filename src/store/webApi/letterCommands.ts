@@ -9,7 +9,7 @@ import { answerCommand, refuseCommand } from './answers';
 import { selectCommand } from './commandTabs';
 
 /** A letter that a service or a program has begun: the user finishes it. What his account does anyway stays so. */
-export const openLetterCommand =
+export const openNewMessageTabFromRequest =
   (command: ApiQuestion<'newLetter'>): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {
     const { key } = command.parsedURL;

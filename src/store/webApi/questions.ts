@@ -4,14 +4,14 @@ import { tabKey } from '../user/routes';
 import { userActions } from '../user/userSlice';
 import { loadTrustedServices } from './allowedServices';
 import {
-  openExportCommand,
-  openImportCommand,
-  openInformationCommand,
-  openRequestCommand,
+  openCertificateExportTabFromRequest,
+  openCertificateImportTabFromRequest,
+  openCertificateInfoTabFromRequest,
+  openCertificateRequestTabFromRequest,
 } from './certificateCommands';
 import { selectCommandOfTab } from './commandTabs';
-import { openSignCommand, openVerifyCommand } from './documentCommands';
-import { openLetterCommand } from './letterCommands';
+import { openSignAndEncryptTabFromRequest, openVerifyTabFromRequest } from './documentCommands';
+import { openNewMessageTabFromRequest } from './letterCommands';
 import { webApiActions } from './webApiSlice';
 
 type DialogKind = 'localApproval' | 'access' | 'diagnostics' | 'missingFiles';
@@ -38,25 +38,25 @@ export const receiveQuestion =
       case 'missingFiles':
         return;
       case 'signAndEncrypt':
-        dispatch(openSignCommand(question));
+        dispatch(openSignAndEncryptTabFromRequest(question));
         return;
       case 'verify':
-        dispatch(openVerifyCommand(question));
+        dispatch(openVerifyTabFromRequest(question));
         return;
       case 'importCertificate':
-        dispatch(openImportCommand(question));
+        dispatch(openCertificateImportTabFromRequest(question));
         return;
       case 'exportCertificates':
-        dispatch(openExportCommand(question));
+        dispatch(openCertificateExportTabFromRequest(question));
         return;
       case 'showCertificate':
-        dispatch(openInformationCommand(question));
+        dispatch(openCertificateInfoTabFromRequest(question));
         return;
       case 'certificateRequest':
-        dispatch(openRequestCommand(question));
+        dispatch(openCertificateRequestTabFromRequest(question));
         return;
       case 'newLetter':
-        void dispatch(openLetterCommand(question));
+        void dispatch(openNewMessageTabFromRequest(question));
         return;
     }
   };

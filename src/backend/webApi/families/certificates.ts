@@ -11,7 +11,7 @@ import { ApiFailure, CANCELED } from '../ApiFailure';
 import { answerService } from '../answerService';
 import { askParameters, asList, asRecord, asText, defaultDiagnostics } from '../askParameters';
 import { askUser } from '../askUser';
-import { checkRootCertIsMinComSvyaz } from '../diagnosticsData';
+import { checkRootCertIsMinComSvyaz } from '../getDataDiagnostics';
 import { isLocal, setMethod, type Command } from '../runningCommands';
 
 type Props = Readonly<Record<string, unknown>>;

@@ -7,7 +7,7 @@ import { ApiFailure, DENIED, NotDelivered } from '../ApiFailure';
 import { answerService } from '../answerService';
 import { askParameters, asRecord, asText } from '../askParameters';
 import { askUser } from '../askUser';
-import { diagnosticsData } from '../diagnosticsData';
+import { getDataDiagnostics } from '../getDataDiagnostics';
 import { localPath } from '../localPath';
 import { isLocal, type Command } from '../runningCommands';
 
@@ -16,12 +16,12 @@ const PARAMETERS = 'diagnostics.parameters';
 /** Tells a service what this computer can do; the user is asked each time, unless he has allowed it for good. */
 export async function runDiagnostics(command: Command): Promise<void> {
   const isAllowed = dataBase.getPropByNameTrastedService(command.hostname, 'diagnosticBackgroundMode');
-  if (!isAllowed && !(await askForDiagnostics(command))) throw new ApiFailure(PARAMETERS, DENIED);
+  if (!isAllowed && !(await openAPIDiagnosticsDialog(command))) throw new ApiFailure(PARAMETERS, DENIED);
   const { id, result } = await askParameters(command, PARAMETERS, { diagnostic: {} });
   const operation = asRecord(result).operation;
   if (typeof operation !== 'string' && !Array.isArray(operation)) throw noOperation();
   if (operation.length === 0) throw noOperation();
-  const params = { ...(await diagnosticsData(operation)), id };
+  const params = { ...(await getDataDiagnostics(operation)), id };
   const message = JSON.stringify({ jsonrpc: '2.0', method: 'diagnostics.information', params });
   callMainApi('utilShowWindow');
   if (!isLocal(command)) {
@@ -38,7 +38,7 @@ export async function runDiagnostics(command: Command): Promise<void> {
 
 const noOperation = () => new ApiFailure(PARAMETERS, 'Property "operation" can`t empty');
 
-async function askForDiagnostics(command: Command): Promise<boolean> {
+async function openAPIDiagnosticsDialog(command: Command): Promise<boolean> {
   const isStored = Boolean(dataBase.certificateByTrustedService(command.hostname));
   const { action, diagnosticBackgroundMode } = await askUser('diagnostics', command, {
     ...(isStored && { diagnosticBackgroundMode: false }),

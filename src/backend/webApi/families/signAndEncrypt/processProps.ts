@@ -23,7 +23,7 @@ export async function processProps(
   extra: Readonly<Record<string, unknown>>,
   pathToSaveFile: string,
 ): Promise<ProcessSettings> {
-  const timestamps = timestampSettings(extra);
+  const timestamps = getTimestampSettings(extra);
   const settings: ProcessSettings = {
     signatureStandard: asText(extra.signStandart) || undefined,
     signatureEncoding: choice(extra.signEncoding, 'DER', 'PEM'),
@@ -34,7 +34,7 @@ export async function processProps(
     settingsCMS: timestamps,
     settingsCAdES: timestamps,
     pathToSaveFile: pathToSaveFile || undefined,
-    signCertificate: await signCertificate(extra.signCertificate),
+    signCertificate: await convertExtraSignCertificate(extra.signCertificate),
     // One that cannot be read ends the order: nobody may be left out without a word.
     encryptCertificates: await convertX509ToCertificates(asList(extra.encryptCertificates).map(asText)),
   };
@@ -61,7 +61,7 @@ const choice = <T>(given: unknown, on: T, off: T): T | undefined => {
 };
 
 /** Any other text than "True" switches a stamp off, but counts as a setting. */
-function timestampSettings(extra: Readonly<Record<string, unknown>>): TimestampSettings | undefined {
+function getTimestampSettings(extra: Readonly<Record<string, unknown>>): TimestampSettings | undefined {
   const { timestampOnSign, timestampOnData, tspURL, ocspURL } = extra;
   if (!timestampOnSign && !timestampOnData) return undefined;
   return {
@@ -78,7 +78,7 @@ function timestampSettings(extra: Readonly<Record<string, unknown>>): TimestampS
 }
 
 /** The certificate that the order names; without it the order goes on, and the user chooses. */
-async function signCertificate(given: unknown): Promise<PkiItem | undefined> {
+async function convertExtraSignCertificate(given: unknown): Promise<PkiItem | undefined> {
   const { x509, serial, issuerName, hash } = asRecord(given);
   const isText = Boolean(x509);
   if (!isText && !(serial && issuerName) && !hash) return undefined;

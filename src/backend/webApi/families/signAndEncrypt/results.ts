@@ -8,7 +8,7 @@ import type { Moment } from '../../../../types/fileInfo';
 import type { ApiResultFile } from '../../../../types/webApi';
 import { cleanFileName, fillNewFile } from '../../../files';
 import { answerService } from '../../answerService';
-import { checkRootCertIsMinComSvyaz } from '../../diagnosticsData';
+import { checkRootCertIsMinComSvyaz } from '../../getDataDiagnostics';
 import { localPath } from '../../localPath';
 import type { Command } from '../../runningCommands';
 import type { ApiFileRef, Order } from './readOrder';
@@ -57,7 +57,7 @@ async function describeResult({ id, path, signProps }: ApiResultFile, { files, i
 const timeOf = (moment?: Moment): number => (moment ? new Date(moment).getTime() : 0);
 
 /** What could not be fetched has an entry too, in which nothing stands. */
-export const describeResults = async (
+export const prepareFilesToSend = async (
   results: readonly ApiResultFile[],
   missing: readonly ApiFileRef[],
   order: Order,

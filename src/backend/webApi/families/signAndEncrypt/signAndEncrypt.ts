@@ -15,7 +15,7 @@ import { keepResults } from './keepResults';
 import { lastWord } from './lastWord';
 import { processProps, proposedProps } from './processProps';
 import { PARAMETERS, readOrder, type Order } from './readOrder';
-import { describeResults, isCompleted, resultMethod, saveResults, sendResults } from './results';
+import { isCompleted, prepareFilesToSend, resultMethod, saveResults, sendResults } from './results';
 
 /** Has files signed, packed and encrypted, or their signatures checked; the user looks at them first. */
 export async function runSignAndEncrypt(command: Command): Promise<boolean> {
@@ -41,7 +41,7 @@ export async function runSignAndEncrypt(command: Command): Promise<boolean> {
   // The user has done his part: closing the window takes nothing back.
   beginAnswer(command);
   try {
-    const entries = await describeResults(resultFiles, (await fetched).missing, order);
+    const entries = await prepareFilesToSend(resultFiles, (await fetched).missing, order);
     if (isLocal(command)) await saveResults(command, order, entries);
     else await sendResults(command, order, entries, url);
     await removeOrderFolder(folder);

@@ -33,10 +33,10 @@ const COLLECTORS = {
 type Operation = keyof typeof COLLECTORS;
 
 /** What a service learns at the beginning of every other command. */
-export const DEFAULT_OPERATIONS = Object.keys(COLLECTORS);
+export const defaultOperationDiagnostics = Object.keys(COLLECTORS);
 
 /** What this computer can do for a service, of the kinds that it asks for; `operations` is a list or one text. */
-export async function diagnosticsData(
+export async function getDataDiagnostics(
   operations: readonly unknown[] | string,
 ): Promise<Record<string, unknown>> {
   const asked = (Object.keys(COLLECTORS) as Operation[]).filter((name) => operations.includes(name));

@@ -33,14 +33,17 @@ const idOf = ({ id }: PkiItem): string => id!;
 /** Its order is kept under this name. */
 const TABLE = 'addTrustedServiceTable';
 
-interface SignCertificateTableProps {
+interface TrustedServiceSignCertificateTableProps {
   readonly chosen: PkiItem | undefined;
   /** Nothing when the chosen one was clicked again. */
   readonly choose: (certificate: PkiItem | undefined) => void;
 }
 
 /** The user's own certificates, to choose the one that signs for a web service. */
-export function SignCertificateTable({ chosen, choose }: SignCertificateTableProps) {
+export function TrustedServiceSignCertificateTable({
+  chosen,
+  choose,
+}: TrustedServiceSignCertificateTableProps) {
   const dispatch = useAppDispatch();
   const all = useAppSelector(selectPersonalCertificatesForTrustedService);
   const sort = useAppSelector(({ user }) => user.sortParams[TABLE]);

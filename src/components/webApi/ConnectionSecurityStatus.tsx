@@ -29,13 +29,13 @@ export const VerdictLine = ({
   </Line>
 );
 
-interface ConnectionLineProps {
+interface ConnectionSecurityStatusProps {
   /** Of the service's server. */
   readonly certificate: PkiItem | undefined;
 }
 
 /** Whether others can read what is sent to a web service. */
-export function ConnectionLine({ certificate }: ConnectionLineProps) {
+export function ConnectionSecurityStatus({ certificate }: ConnectionSecurityStatusProps) {
   const { look, palette } = useTheme();
   const isSafe = isResourceValid(certificate);
   const Icon = isSafe ? LockKeyhole : LockKeyholeOpen;
