@@ -33,10 +33,10 @@ export function frameHandlers(app: Application): Handlers<FrameRequests> {
     minimizeWindow: () => app.mainWindow?.minimize(),
     toggleMaximizeWindow: () => app.mainWindow?.toggleMaximize(),
     isWindowMaximized: async () => (await app.mainWindow?.state())?.isMaximized ?? false,
-    revealInFolder: (path) =>
+    viewFileInFolder: (path) =>
       reporting(
         {
-          functionName: 'revealInFolder',
+          functionName: 'viewFileInFolder',
           service: 'Кворвекс ГОСТ',
           title: 'Не удалось показать файл в папке',
         },
@@ -46,7 +46,7 @@ export function frameHandlers(app: Application): Handlers<FrameRequests> {
     allowAllLocalCalls: (isAllowed) => {
       app.areAllLocalAPICallsAllowed = isAllowed;
     },
-    openLink: (url) => openLink(app, url),
+    goToLink: (url) => openLink(app, url),
     showDesktopNotice: (notice) =>
       app.shell.notify({ ...notice, onClick: () => void app.mainWindow?.show() }),
     removeTempSubfolder: async (name) => {

@@ -9,7 +9,7 @@ import { getSystemInformation } from '../systemInformation';
 export function systemHandlers(app: Application): Handlers<SystemRequests> {
   return {
     getDataPaths: () => DATA_PATHS,
-    getSystemInformation: async () => {
+    getSystemInfo: async () => {
       const answer = await getSystemInformation();
       reportAll(answer.errorMsgs ?? [], {});
       return answer;

@@ -16,7 +16,7 @@ export interface SyncStatInfo {
   readonly endOfSynchronization?: boolean;
 }
 
-export interface SyncNotice {
+export interface AppNotification {
   readonly syncStatInfo?: SyncStatInfo;
   readonly timestamp?: string | number;
 }

@@ -203,7 +203,7 @@ describe('a page', () => {
     const title = 'Не удалось открыть ссылку';
     expect(station.journal().map((line) => line.title)).not.toContain(title);
     station.refuseToOpen();
-    await expect(askMain(page, 'openLink', 'https://example.org/')).rejects.toThrow(title);
+    await expect(askMain(page, 'goToLink', 'https://example.org/')).rejects.toThrow(title);
     expect(station.journal().map((line) => line.title)).toContain(title);
   });
 });

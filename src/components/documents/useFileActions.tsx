@@ -5,7 +5,7 @@ import { documentsActions } from '../../store/documents/documentsSlice';
 import type { ShownDocuments } from '../../store/documents/lists';
 import { openDocument } from '../../store/documents/openDocument';
 import { sendFiles } from '../../store/mail/drafts/beginLetter';
-import { revealInFolder } from '../../store/requests/revealInFolder';
+import { viewFileInFolder } from '../../store/requests/viewFileInFolder';
 import { useAppDispatch, useAppSelector } from '../../store/state';
 import { tellFailure } from '../../store/user/tellFailure';
 import type { DocumentFileEntry } from '../../types/documents';
@@ -53,7 +53,7 @@ export function useFileActions(chosen: readonly DocumentFileEntry[]) {
     text: 'Показать в папке',
     icon: <FolderSearch size={18} />,
     disabled: !only,
-    action: () => dispatch(revealInFolder(only!.path)),
+    action: () => dispatch(viewFileInFolder(only!.path)),
   };
   const send: MenuAction = {
     text: 'Отправить',

@@ -7,7 +7,7 @@ import dayjs from 'dayjs';
 import { type FormEvent, useState } from 'react';
 import { shortDate } from '../../shared/dates';
 import { journalFilterSummary } from '../../store/journal/journalFilterSummary';
-import { journalActions, type JournalFilter } from '../../store/journal/journalSlice';
+import { journalActions, type JournalSearchParams } from '../../store/journal/journalSlice';
 import { useAppDispatch, useAppSelector } from '../../store/state';
 import { userActions } from '../../store/user/userSlice';
 import { AppCheckbox } from '../common/AppCheckbox';
@@ -20,7 +20,11 @@ const ALL = 'Выбрать все';
 const LEVELS = { all: ALL, INFO: 'Информация', ERROR: 'Ошибка' } as const;
 
 /** What is wrong with the typed days; `first` and `last` are the times of the journal's first and last entry. */
-function daysError({ fromDate, toDate }: JournalFilter, first: number, last: number): string | undefined {
+function daysError(
+  { fromDate, toDate }: JournalSearchParams,
+  first: number,
+  last: number,
+): string | undefined {
   if (!(fromDate >= first && toDate <= last))
     return `Укажите дни с ${shortDate(first)} по ${shortDate(last)}`;
   return fromDate > toDate ? 'Начало позже конца' : undefined;
@@ -45,10 +49,11 @@ export function JournalFilterPanel({ close }: { readonly close: () => void }) {
   const last = timeOf(entries?.at(-1)?.timestamp);
   const within = (time: number): number => Math.min(Math.max(time, first), last);
 
-  const [changes, setChanges] = useState<Partial<JournalFilter>>({});
-  const change = (part: Partial<JournalFilter>): void => setChanges((before) => ({ ...before, ...part }));
+  const [changes, setChanges] = useState<Partial<JournalSearchParams>>({});
+  const change = (part: Partial<JournalSearchParams>): void =>
+    setChanges((before) => ({ ...before, ...part }));
   const applied = stored ?? initial;
-  const filter: JournalFilter = {
+  const filter: JournalSearchParams = {
     ...applied,
     // The journal may have gone on in a new file since.
     fromDate: within(applied.fromDate),

@@ -4,13 +4,13 @@ import { withMail } from '../../shared/withMail';
 import { chosenRows } from '../../store/chosenRows';
 import { filterJournalEntries, journalRoute } from '../../store/journal/filterJournalEntries';
 import {
+  mailJournalEntries,
   openJournalArchive,
   saveChosenJournalEntries,
-  sendJournalEntries,
 } from '../../store/journal/journalFiles';
 import { openJournalSettings } from '../../store/journal/journalSettings';
 import { journalActions } from '../../store/journal/journalSlice';
-import { revealInFolder } from '../../store/requests/revealInFolder';
+import { viewFileInFolder } from '../../store/requests/viewFileInFolder';
 import { useAppDispatch, useAppSelector } from '../../store/state';
 import { userActions } from '../../store/user/userSlice';
 import { AppIconButton } from '../common/AppIconButton';
@@ -50,7 +50,7 @@ export function JournalToolbar() {
     text: 'Отправить',
     icon: <Send size={18} />,
     disabled: ids.length === 0,
-    action: () => void dispatch(sendJournalEntries(index)),
+    action: () => void dispatch(mailJournalEntries(index)),
   };
   const print = {
     text: 'Распечатать',
@@ -73,7 +73,7 @@ export function JournalToolbar() {
     text: 'Показать в папке',
     icon: <FolderSearch size={18} />,
     disabled: !journalPath,
-    action: () => dispatch(revealInFolder(journalPath!)),
+    action: () => dispatch(viewFileInFolder(journalPath!)),
   };
   return (
     <Toolbar

@@ -2,7 +2,7 @@ import Link from '@mui/material/Link';
 import { useEffect, useState } from 'react';
 import { longTime } from '../../shared/dates';
 import { requestMain } from '../../store/requests/requestMain';
-import { revealInFolder } from '../../store/requests/revealInFolder';
+import { viewFileInFolder } from '../../store/requests/viewFileInFolder';
 import { useAppDispatch } from '../../store/state';
 import type { FileInfo } from '../../types/fileInfo';
 import { Facts } from '../common/Facts';
@@ -25,7 +25,7 @@ export function JournalFileFacts({ labelWidth }: { readonly labelWidth: number }
       type="button"
       variant="body2"
       sx={{ textAlign: 'left', verticalAlign: 'top', overflowWrap: 'anywhere' }}
-      onClick={() => dispatch(revealInFolder(file.path))}
+      onClick={() => dispatch(viewFileInFolder(file.path))}
     >
       <FileName name={file.dirname} />
     </Link>

@@ -9,7 +9,7 @@ import { AppRoot } from './AppRoot';
 import type { Area } from './area';
 import { dispatchReaction } from './dispatchReaction';
 import { type Areas, joinAreas } from './joinAreas';
-import { listenToMain } from './listenToMain';
+import { subscribeMainProcessEvents } from './subscribeMainProcessEvents';
 import { watchClosedTabs } from './watchClosedTabs';
 
 /** The home tab that the user has chosen; nothing when there is none, or it cannot be read. */
@@ -48,7 +48,7 @@ export async function openWindow(list: readonly Area[], element: HTMLElement): P
   const areas = joinAreas(list);
   const opening = Promise.all([makeStore(areas), learnDataPaths()]).then(([store]) => store);
   // Before anything is waited for: what nobody hears until the page has loaded is given up.
-  listenToMain(list, opening);
+  subscribeMainProcessEvents(list, opening);
   const store = await opening;
   watchClosedTabs(store, list);
   createRoot(element).render(<AppRoot {...{ store, areas }} />);

@@ -6,12 +6,17 @@ import { timestampOf } from '../../shared/timestampOf';
 import type { JournalEntry } from '../../types/journal';
 import type { RootState } from '../state';
 import { fullRoute } from '../user/routes';
-import type { JournalFilter } from './journalSlice';
+import type { JournalSearchParams } from './journalSlice';
 
 export const journalRoute = (index: string): string => fullRoute('/journal/:index', index);
 
 const NONE: readonly JournalEntry[] = [];
-function passesFilter({ service, level, fromDate, toDate }: JournalFilter): (entry: JournalEntry) => boolean {
+function passesFilter({
+  service,
+  level,
+  fromDate,
+  toDate,
+}: JournalSearchParams): (entry: JournalEntry) => boolean {
   // The last day may be given by any of its moments, and counts whole.
   const [from, to] = [timestampOf(fromDate), timestampOf(dayjs(toDate).endOf('day').valueOf())];
   return (entry) =>

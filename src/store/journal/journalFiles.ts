@@ -30,7 +30,7 @@ export const saveChosenJournalEntries = (
   });
 
 /** The same entries go along with a new letter. */
-export const sendJournalEntries =
+export const mailJournalEntries =
   (index: string): AppThunk<Promise<void>> =>
   async (dispatch) => {
     const path = await dispatch(saveChosenJournalEntries(index, true));

@@ -1,8 +1,13 @@
 import { shortDate } from '../../shared/dates';
-import type { JournalFilter } from './journalSlice';
+import type { JournalSearchParams } from './journalSlice';
 
 /** The filter as the search box shows it. */
-export function journalFilterSummary({ service, fromDate, toDate, includesText }: JournalFilter): string {
+export function journalFilterSummary({
+  service,
+  fromDate,
+  toDate,
+  includesText,
+}: JournalSearchParams): string {
   const sections = Object.keys(service).filter((name) => service[name]);
   return [
     includesText && `${includesText} в `,

@@ -18,7 +18,7 @@ export interface JournalTabData {
   readonly journalPath?: string;
 }
 
-export interface JournalFilter {
+export interface JournalSearchParams {
   /** Section name to whether its entries are shown. */
   readonly service: Readonly<Record<string, boolean>>;
   readonly level: 'all' | 'INFO' | 'ERROR';
@@ -38,7 +38,7 @@ export interface JournalState {
   journalSettings: JournalSettings;
   isJournalLoading: boolean;
   /** "default" holds what the filter panel begins with. */
-  searchParams: ByTab<JournalFilter>;
+  searchParams: ByTab<JournalSearchParams>;
 }
 
 declare module '../state' {
@@ -123,7 +123,7 @@ export const journalSlice = createSlice({
     changeJournalLoadState: set('isJournalLoading'),
     setSearchSettings: (
       state,
-      { payload: { index, params } }: PayloadAction<{ index: string; params: JournalFilter }>,
+      { payload: { index, params } }: PayloadAction<{ index: string; params: JournalSearchParams }>,
     ) => {
       state.searchParams[index] = params;
       beginAnew(state, index);

@@ -1,5 +1,5 @@
 import { createSlice, type PayloadAction } from '@reduxjs/toolkit';
-import type { SyncNotice, SyncStatInfo } from '../../types/syncProgress';
+import type { AppNotification, SyncStatInfo } from '../../types/syncProgress';
 import { progressText } from './progressText';
 
 export interface NotificationsState {
@@ -7,8 +7,8 @@ export interface NotificationsState {
   currentNotification: string;
   /** All runs under way that have something to tell, in their order. The first is shown, and the next once it has ended. */
   runs: readonly { readonly info: SyncStatInfo; readonly text: string }[];
-  currentNoticeTimestamp?: SyncNotice['timestamp'];
-  cachedNotifications: readonly SyncNotice[];
+  currentNoticeTimestamp?: AppNotification['timestamp'];
+  cachedNotifications: readonly AppNotification[];
 }
 
 declare module '../state' {
@@ -26,7 +26,7 @@ export const notificationsSlice = createSlice({
   reducerPath: 'notifications',
   initialState,
   reducers: {
-    addNotification: (state, { payload: { syncStatInfo: info } }: PayloadAction<SyncNotice>) => {
+    addNotification: (state, { payload: { syncStatInfo: info } }: PayloadAction<AppNotification>) => {
       if (!info) return;
       // What a process has not come to tell the end of has ended with it.
       const runs = state.runs.filter((one) => one.info.process === info.process);

@@ -2,5 +2,5 @@ import { requestMain } from './requestMain';
 
 /** In the system's browser, or in its mail program. */
 export const openExternalLink = (url: string): void => {
-  requestMain('openLink', url).catch((error: unknown) => console.error(error));
+  requestMain('goToLink', url).catch((error: unknown) => console.error(error));
 };

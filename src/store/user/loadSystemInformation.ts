@@ -4,7 +4,7 @@ import { userActions } from './userSlice';
 
 /** What runs on this machine, for the start page and for every screen that needs the crypto provider. */
 export const loadSystemInformation = (): AppThunk<Promise<void>> => async (dispatch, getState) => {
-  const { data, errorMsgs = [] } = await requestMain('getSystemInformation');
+  const { data, errorMsgs = [] } = await requestMain('getSystemInfo');
   if (data?.systemInfo) dispatch(userActions.saveSystemInfo(data.systemInfo));
   if (data?.providerInfo) dispatch(userActions.saveProviderInfo(data.providerInfo));
   // What is asked again and still missing is no news.

@@ -41,4 +41,4 @@ export const workerReplyName = (functionName: string, callId: string): string =>
 
 /** The name under which a page calls the workers, and the one on which it hears their common pushes. */
 export const WORKER_CALL = 'workerCall';
-export const COMMON_PUSH = 'workerPush';
+export const COMMON_PUSH = 'rendererApiCall';

@@ -1,7 +1,7 @@
 import type { DataPaths } from '../../constants/dataPaths';
 import type { ErrorMsg, ServiceResult } from '../errors';
 import type { FileInfo } from '../fileInfo';
-import type { SyncNotice } from '../syncProgress';
+import type { AppNotification } from '../syncProgress';
 import type { SystemInformation } from '../systemInformation';
 import type { TrustedServiceRecord } from '../trustedService';
 import type { APIParams, ApiFiles, CertificateSection } from '../webApi';
@@ -16,10 +16,10 @@ export interface FrameRequests {
   minimizeWindow(): void;
   toggleMaximizeWindow(): void;
   isWindowMaximized(): boolean;
-  revealInFolder(path: string): void;
+  viewFileInFolder(path: string): void;
   getOsType(): string;
   allowAllLocalCalls(allowed: boolean): void;
-  openLink(url: string): void;
+  goToLink(url: string): void;
   /** On the desktop, where it is seen also while the window is hidden; a click on it shows the window. */
   showDesktopNotice(notice: { readonly title: string; readonly text: string }): void;
   /** Once no batch works there any more, and no file in it is listed. */
@@ -41,7 +41,7 @@ export interface FrameRequests {
 /** Facts about the program and the computer, and what the user thinks of it. */
 export interface SystemRequests {
   getDataPaths(): DataPaths;
-  getSystemInformation(): ServiceResult<SystemInformation>;
+  getSystemInfo(): ServiceResult<SystemInformation>;
   saveSystemInformation(file: { fileName: string; content: string }): void;
   sendAppRating(rating: Record<string, unknown>): { success: boolean } | undefined;
 }
@@ -129,7 +129,7 @@ export interface FramePushes {
   globalErrors: { readonly errorMsgs: ErrorMsg[] };
   routeErrors: { readonly route: string; readonly errors: ErrorMsg[] };
   /** The progress of a synchronisation, at most every 150 ms. */
-  appNotification: SyncNotice;
+  appNotification: AppNotification;
   /** Each names the mailing, or the rule for incoming mail, that failed. */
   autoMailingErrors: readonly (ErrorMsg & { readonly idMailing?: string | number })[];
   ruleErrors: readonly (ErrorMsg & { readonly idRule?: string | number })[];

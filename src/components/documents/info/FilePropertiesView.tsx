@@ -1,7 +1,7 @@
 import Link from '@mui/material/Link';
 import { shortTime } from '../../../shared/dates';
 import { bytesToSize } from '../../../shared/format';
-import { revealInFolder } from '../../../store/requests/revealInFolder';
+import { viewFileInFolder } from '../../../store/requests/viewFileInFolder';
 import { useAppDispatch } from '../../../store/state';
 import type { DocumentFileEntry } from '../../../types/documents';
 import { Facts } from '../../common/Facts';
@@ -30,7 +30,7 @@ export function FilePropertiesView({ document }: { readonly document: DocumentFi
               component="button"
               variant="body2"
               sx={{ textAlign: 'left' }}
-              onClick={() => dispatch(revealInFolder(path))}
+              onClick={() => dispatch(viewFileInFolder(path))}
             >
               <FileName name={dirname} />
             </Link>

@@ -11,7 +11,7 @@ type Listeners = Readonly<Record<string, Listener | undefined>>;
  * Brings everything that the main process and the workers tell the page to the areas that listen for it, as soon as the
  * store is there.
  */
-export function listenToMain(areas: readonly Area[], opening: Promise<AppStore>): void {
+export function subscribeMainProcessEvents(areas: readonly Area[], opening: Promise<AppStore>): void {
   const react = (answer: () => Reaction) =>
     void opening.then(
       (store) => dispatchReaction(store, answer),

@@ -4,8 +4,8 @@ import { telling } from '../user/telling';
 import { requestMain } from './requestMain';
 
 /** Shows a file in the system's file manager. That it is gone, or that there is no file manager, is told. */
-export const revealInFolder =
+export const viewFileInFolder =
   (path: string): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {
-    await dispatch(telling(selectErrorRoute(getState()), () => requestMain('revealInFolder', path)));
+    await dispatch(telling(selectErrorRoute(getState()), () => requestMain('viewFileInFolder', path)));
   };
