@@ -33,12 +33,12 @@ export default tseslint.config(
   layer(
     ['platform/crypto/**'],
     ['**/src/**', '**/main/**', '**/platform/net/**', '**/platform/mail/**', '../net/**', '../mail/**'],
-    'platform/crypto uses no other layers but platform/http and platform/files.',
+    'platform/crypto uses no other layers but platform/http, platform/files and platform/threads.',
   ),
   layer(
-    ['platform/http/**'],
+    ['platform/http/**', 'platform/threads/**'],
     ['**/src/**', '**/main/**', '**/crypto/**', '**/net/**', '**/mail/**', '**/documents/**', '**/shell/**'],
-    'platform/http stands below all other layers.',
+    'platform/http and platform/threads stand below all other layers.',
     // The certificates of the tests come from the authority of platform/crypto.
     ['**/*.test.ts', 'platform/http/test/**'],
   ),

@@ -2,9 +2,9 @@
 import { workerData } from 'node:worker_threads';
 import { BerError } from './asn1/ber';
 import { HttpError } from '../http/HttpError';
-import { answerCalls } from './threads/answerCalls';
+import { answerCalls } from '../threads/answerCalls';
+import type { ThreadAnswer } from '../threads/ThreadPool';
 import { underMark } from './threads/stopping';
-import type { ThreadAnswer } from './threads/ThreadPool';
 import type { BlockingCall, ThreadCall } from './threads/runInThread';
 import { threadFunctions } from './threads/threadFunctions';
 

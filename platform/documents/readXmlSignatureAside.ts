@@ -1,5 +1,5 @@
-import { builtFile } from '../crypto/builtFile';
-import { ThreadPool } from '../crypto/threads/ThreadPool';
+import { builtFile } from '../threads/builtFile';
+import { ThreadPool } from '../threads/ThreadPool';
 import { readXmlSignature, type XmlSignature } from './xmlSignature';
 
 /** What is shorter takes less time than a thread needs to start. */

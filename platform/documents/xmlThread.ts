@@ -1,5 +1,5 @@
 /** A thread that reads the signatures of large XML documents. */
-import { answerCalls } from '../crypto/threads/answerCalls';
+import { answerCalls } from '../threads/answerCalls';
 import { readXmlSignature } from './xmlSignature';
 
 answerCalls(async (text) => {

@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs';
-import { builtFile } from '../builtFile';
+import { builtFile } from '../../threads/builtFile';
 
 const modules = new Map<string, WebAssembly.Module>();
 

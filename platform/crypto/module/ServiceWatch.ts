@@ -1,4 +1,4 @@
-import { SilenceError } from '../threads/ThreadPool';
+import { SilenceError } from '../../threads/ThreadPool';
 
 /** One service may be slow once; after this it is not there. */
 const MOST_SILENCES = 2;

@@ -1,8 +1,8 @@
 import { availableParallelism } from 'node:os';
 import { MessageChannel, Worker, receiveMessageOnPort, type MessagePort } from 'node:worker_threads';
-import { builtFile } from '../builtFile';
+import { builtFile } from '../../threads/builtFile';
+import { ThreadPool, type ThreadAnswer } from '../../threads/ThreadPool';
 import { markOfCaller } from './stopping';
-import { ThreadPool, type ThreadAnswer } from './ThreadPool';
 import type { ThreadFunctions } from './threadFunctions';
 
 export interface ThreadCall {

@@ -1,5 +1,5 @@
 /** A thread that stamps documents: hundreds of pages take longer than others can be kept waiting. */
-import { answerCalls } from '../../../platform/crypto/threads/answerCalls';
+import { answerCalls } from '../../../platform/threads/answerCalls';
 import { asErrorMsg } from '../failure';
 import { type StampedDocument, type StampOrder, stampDocument } from './stampDocument';
 

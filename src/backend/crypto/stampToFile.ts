@@ -1,7 +1,7 @@
 import { join, parse } from 'node:path';
-import { builtFile } from '../../../platform/crypto/builtFile';
 import { signalOfCaller } from '../../../platform/crypto/threads/stopping';
-import { ThreadPool } from '../../../platform/crypto/threads/ThreadPool';
+import { builtFile } from '../../../platform/threads/builtFile';
+import { ThreadPool } from '../../../platform/threads/ThreadPool';
 import { failure } from '../failure';
 import { shortenBy, writeNewFile } from '../files';
 import type { StampedDocument, StampOrder } from './stampDocument';

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { testFile } from '../test/openssl';
+import { testFile } from '../crypto/test/openssl';
 import { ThreadPool } from './ThreadPool';
 
 const THREADS = 3;
