@@ -7,6 +7,8 @@ export interface LetterForRules {
   readonly previewId: number;
   /** Of old letters nobody is written to: they are neither answered nor passed on. */
   readonly mayWrite: boolean;
+  /** The rules had begun with it when they were cut off: some of what they do may be done. */
+  readonly isBegun?: boolean;
 }
 
 /**
@@ -29,11 +31,15 @@ export const addLettersForRules = (
 
 export const getLettersForRules = (store: Store, accountId: number): LetterForRules[] =>
   store
-    .rows<{ previewId: number; mayWrite: number }>(
-      'SELECT previewId, mayWrite FROM PreviewForRules WHERE accountId = ? ORDER BY previewId',
+    .rows<{ previewId: number; mayWrite: number; isBegun: number }>(
+      'SELECT previewId, mayWrite, isBegun FROM PreviewForRules WHERE accountId = ? ORDER BY previewId',
       accountId,
     )
-    .map(({ previewId, mayWrite }) => ({ previewId, mayWrite: mayWrite === 1 }));
+    .map(({ previewId, mayWrite, isBegun }) => ({
+      previewId,
+      mayWrite: mayWrite === 1,
+      isBegun: isBegun === 1,
+    }));
 
 /**
  * What follows may be cut off. It is done again then, but nobody gets a second answer: what was written about a letter is
@@ -41,8 +47,9 @@ export const getLettersForRules = (store: Store, accountId: number): LetterForRu
  */
 export const beginRules = (store: Store, previewIds: readonly number[]): void =>
   void store.run(
-    `UPDATE PreviewForRules SET mayWrite = 0 WHERE previewId ${LISTED}
-       AND EXISTS (SELECT 1 FROM Preview WHERE id = previewId AND coalesce(messageId, '') = '')`,
+    `UPDATE PreviewForRules SET isBegun = 1, mayWrite = mayWrite
+       AND EXISTS (SELECT 1 FROM Preview WHERE id = previewId AND coalesce(messageId, '') <> '')
+     WHERE previewId ${LISTED}`,
     JSON.stringify(previewIds),
   );
 

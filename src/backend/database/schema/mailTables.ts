@@ -205,6 +205,7 @@ export const MAIL_TABLES = {
       previewId: 'INTEGER NOT NULL PRIMARY KEY REFERENCES "Preview" ("id") ON DELETE CASCADE',
       accountId: 'INTEGER NOT NULL',
       mayWrite: 'INTEGER NOT NULL',
+      isBegun: 'INTEGER NOT NULL DEFAULT 0',
     },
   },
   /** What rules have still to save of letters: see `messages/attachmentsToSave.ts`. */

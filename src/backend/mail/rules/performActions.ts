@@ -13,6 +13,8 @@ import { answersTo, forwardOf } from './writtenLetters';
 export interface MatchedByRule extends RuledLetter {
   /** Rules may answer it and pass it on. */
   readonly mayWrite: boolean;
+  /** A process that has ended meanwhile may have done some of it. */
+  readonly isRepeated: boolean;
 }
 
 /** Does with letters what a rule says. Gives the failures, those of one cause as one: none keeps the next action from its turn. */

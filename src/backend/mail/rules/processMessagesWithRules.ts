@@ -19,10 +19,10 @@ export async function processMessagesWithRules(
   if (enabled.length === 0) return [];
   const errorMsgs: ErrorMsg[] = [];
   let waiting: MatchedByRule[] = [];
-  for (const { previewId, mayWrite } of letters)
+  for (const { previewId, mayWrite, isBegun = false } of letters)
     try {
       const letter = await readLetter(previewId, enabled);
-      if (letter) waiting.push({ ...letter, mayWrite: mayWrite && !letter.isReport });
+      if (letter) waiting.push({ ...letter, mayWrite: mayWrite && !letter.isReport, isRepeated: isBegun });
     } catch (error) {
       errorMsgs.push(asErrorMsg(error, 'processMessagesWithRules', RULE_FAILED));
     }

@@ -310,8 +310,11 @@ it('tells of many letters that fail in one way once, and goes on with the other 
   expect(reports.map(({ isViewed }) => isViewed)).toEqual([1, 1, 1]);
 });
 
-it('finishes what a killed process has left, and answers nobody twice', async () => {
+it('finishes what a killed process has left, answers nobody twice, and saves each file once', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'rules-'));
   setRules(anna, {
+    saveAttachments: true,
+    saveAttachmentsPath: folder,
     autoReply: true,
     autoReplyMessage: 'x',
     moveTo: true,
@@ -320,10 +323,11 @@ it('finishes what a killed process has left, and answers nobody twice', async ()
   const end = vi.spyOn(dataBase, 'endRules').mockImplementationOnce(() => {
     throw new Error('killed');
   });
-  await write(['anna@office.ru'], 'Cut off');
+  await write(['anna@office.ru'], 'Cut off', ...withFiles('a.txt'));
   await synchronize();
   expect(end.mock.calls.length).toBeGreaterThan(1);
   expect(sent()).toHaveLength(1);
+  expect(readdirSync(folder)).toEqual(['a.txt']);
   expect(dataBase.getLettersForRules(anna.accountId)).toEqual([]);
 });
 

@@ -41,12 +41,16 @@ const save = inTurn(
  * Saves the attachments of a letter to a folder. When that takes long, it goes on by itself, if need be with the next start of
  * the program, and whatever the rules have to do besides is done meanwhile.
  */
-export async function saveInTurn(letter: RuledLetter, folder = '', idRule: string): Promise<void> {
+export async function saveInTurn(
+  letter: RuledLetter & Pick<Saving, 'isRepeated'>,
+  folder = '',
+  idRule: string,
+): Promise<void> {
   if (!letter.containAttachments) return;
   const order = { previewId: letter.id, folder, idRule };
   const id = dataBase.noteAttachmentsToSave(order);
   begun.add(id);
-  const saving = save({ ...order, id, isRepeated: false }).then(() => true);
+  const saving = save({ ...order, id, isRepeated: letter.isRepeated }).then(() => true);
   if (!silent.has(folder) && (await atMostFor(PATIENCE_MS, saving))) return;
   silent.add(folder);
   void tellFailure(idRule, saving);
