@@ -1,5 +1,6 @@
 import { spawnSync } from 'node:child_process';
-import { rmSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { beforeAll, expect, it } from 'vitest';
 import { openssl, testFile, testWorld, type TestWorld } from '../../../../platform/crypto/test/openssl';
@@ -12,6 +13,7 @@ import { fetchNew, useMailServer, type StoredAccount } from '../mailServer.fixtu
 import { getAttachments } from './attachments';
 import { letterSource } from './letterSource';
 import { checkAttachmentFileAvailability } from './reloadAttachments';
+import { writeAttachments } from './writeAttachments';
 
 const { anAccount } = useMailServer();
 
@@ -146,4 +148,14 @@ it('fetches again what the store has lost, but never another letter in its place
   expect(await letterSource(id)).toBeUndefined();
   expect(await check(id)).toMatchObject({ errorMsgs: [{ title: 'Сообщение не найдено' }] });
   expect(await contentsOf(id)).toEqual(['secret plan', 'secret picture']);
+
+  // A file that cannot be read fails its archive, and not the process.
+  const attachedFiles = dataBase.getAttachesInfo(id);
+  const unreadable = join(DEFAULT_ATTACHMENTS_DIR, attachedFiles[0]!.contentPath!);
+  rmSync(unreadable);
+  mkdirSync(unreadable);
+  const folder = mkdtempSync(join(tmpdir(), 'saved-'));
+  const saved = writeAttachments({ attachedFiles, folder, isArchive: true });
+  await expect(saved).rejects.toThrow(unreadable);
+  expect(readdirSync(folder)).toEqual([]);
 });

@@ -1,5 +1,6 @@
 import { createReadStream, createWriteStream } from 'node:fs';
 import { join } from 'node:path';
+import type { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import { ZipFile } from 'yazl';
 import { DEFAULT_ATTACHMENTS_DIR } from '../../../constants/paths';
@@ -66,14 +67,19 @@ async function writeAll(folder: string, files: readonly NamedFile[]): Promise<st
 }
 
 async function writeArchive(path: string, files: readonly NamedFile[]): Promise<string[]> {
-  const zip = new ZipFile();
   const names = await namesTogether(files.map(({ name }) => name));
   const options = { compressionLevel: 9, mode: 0o100664 };
-  for (const [index, { body }] of files.entries())
-    if ('file' in body) zip.addFile(body.file, names[index]!, options);
-    else zip.addBuffer(Buffer.from(body.content), names[index]!, options);
-  zip.end();
-  return [await fillNewFile(path, (part) => pipeline(zip.outputStream, createWriteStream(part)))];
+  const write = (part: string): Promise<void> => {
+    const zip = new ZipFile();
+    const output = zip.outputStream as Readable;
+    zip.on('error', (error: Error) => output.destroy(error));
+    for (const [index, { body }] of files.entries())
+      if ('file' in body) zip.addFile(body.file, names[index]!, options);
+      else zip.addBuffer(Buffer.from(body.content), names[index]!, options);
+    zip.end();
+    return pipeline(output, createWriteStream(part));
+  };
+  return [await fillNewFile(path, write)];
 }
 
 /** One plain name, whatever the letter says. */
