@@ -105,6 +105,9 @@ const toMail = (row: PreviewWithChain): MailMessage => ({
   signingTime: row.signingTime ?? '',
   verifyTime: row.verifyTime ?? '',
   reVerifyed: false,
+  // Its signer is not stored yet: that is no signature that does not hold.
+  checkFailure:
+    row.isSigned === 1 && row.containAttachments === null ? 'Письмо ещё обрабатывается' : undefined,
   containFiles: row.containAttachments ?? 0,
   certificate: certificateOf(row.signerCert),
   content: row.htmlBody,

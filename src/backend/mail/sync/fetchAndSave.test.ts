@@ -12,6 +12,9 @@ import { serverFolder } from '../server/serverFolders';
 import { startPopSession } from '../sessions/startSession';
 import { fetchAndSaveImapMessages, fetchAndSavePop3Message } from './fetchAndSave';
 import { finishMessages } from './finishMessages';
+import { tellSoon } from './tellSoon';
+
+vi.mock('./tellSoon', () => ({ tellSoon: vi.fn(), leaveToResult: vi.fn() }));
 
 let letters = 0;
 const aLetter = (text: string, ...fields: string[]): string =>
@@ -126,6 +129,8 @@ it('finishes letters that a killed process has begun to store, or that the store
     expect(await dataBase.getMessageAttachments(previewId)).toMatchObject(FILES);
   };
   await expectWhole();
+  // A list may show it as it was.
+  expect(tellSoon).toHaveBeenCalledWith(gleb.accountId, gleb.folders.INBOX);
   await dataBase.deleteAttachmentsAsync(previewId);
   const cutOff = `UPDATE Preview SET containAttachments = NULL, verifyTime = '2024' WHERE id = ?`;
   dataBase.run(cutOff, previewId);

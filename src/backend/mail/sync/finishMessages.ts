@@ -8,6 +8,7 @@ import { completeLetters, leftUndone } from './completeLetters';
 import { readReport } from './reports';
 import { runWaitingRules } from './runRules';
 import { notStored } from './storeLetters';
+import { tellSoon } from './tellSoon';
 import { whatRulesMay } from './whatRulesMay';
 
 /** What is younger is being stored by this process, unless it has left it undone. */
@@ -46,6 +47,9 @@ async function finishMessage(account: MailAccountProfile, previewId: number): Pr
     const letter = await parseMessage(source, passing);
     const confirmations = (await readReport(letter))?.confirmations;
     const rulesMay = whatRulesMay(folder, row.UID, letter.header.date);
-    return (await completeLetters(account, [{ previewId, letter, confirmations, rulesMay }])).flat();
+    const failures = await completeLetters(account, [{ previewId, letter, confirmations, rulesMay }]);
+    // The window may have listed it without its signer, which looks like a signature that is not valid.
+    tellSoon(account.id, row.folderId);
+    return failures.flat();
   });
 }
