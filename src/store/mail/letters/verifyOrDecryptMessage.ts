@@ -2,13 +2,13 @@ import { ASK_AGAIN_AFTER } from '../../../constants/time';
 import type { MailMessage } from '../../../types/mailMessage';
 import type { SmimeCheckResult } from '../../../types/mailResults';
 import { invokeBackend } from '../../requests/invokeBackend';
-import type { AppThunk } from '../../state';
+import type { AppThunk, RootState } from '../../state';
 import { tellFailure } from '../../user/tellFailure';
 import { userActions } from '../../user/userSlice';
 import { messagesActions } from '../messagesSlice';
 
-/** Letters that are being checked now. */
-const underWay = new Set<number>();
+/** Letters that are being checked now, each with the check that was wanted since: the answer may be older than that question. */
+const underWay = new Map<number, (() => Promise<void>) | undefined>();
 
 /** Opened letters are checked once; what the store says of them is of another day. */
 export const needsCheck = ({
@@ -50,34 +50,46 @@ const contentChanges = (
     contentHtml !== undefined && { preview: content, content: contentHtml, containFiles }),
 });
 
+/** Read from the store since its check began. */
+const isShownAnew = ({ messages }: RootState, id: number): boolean =>
+  Object.values(messages.messagesToView)
+    .flat()
+    .some((letter) => letter.id === id && !letter.isBeingChecked);
+
 /**
  * Checks the signature of a stored letter again, and opens it when it is encrypted. When the user himself wants to know, the
  * authorities are asked again, whatever they have said.
  */
 export const verifyOrDecryptMessage =
   (route: string, letter: MailMessage, { isAsked = false } = {}): AppThunk<Promise<void>> =>
-  async (dispatch) => {
+  async (dispatch, getState) => {
     const { id } = letter;
+    const isNew = isAsked || isShownAnew(getState(), id);
     dispatch(note(id, { isBeingChecked: true }));
-    if (underWay.has(id)) return;
-    underWay.add(id);
-    const done = { isBeingChecked: false, reVerifyed: true, reDecrypted: true, checkFailure: undefined };
+    if (underWay.has(id)) {
+      if (isNew) underWay.set(id, () => dispatch(verifyOrDecryptMessage(route, letter, { isAsked })));
+      return;
+    }
+    underWay.set(id, undefined);
+    let found: Partial<MailMessage>;
+    let isUnanswered = false;
     try {
       const { data, errorMsgs } = await invokeBackend('verifyDecryptSmimeMessage', { ...letter, isAsked });
       if (errorMsgs?.length) dispatch(tellFailure(route, errorMsgs));
-      const found = data
+      isUnanswered = data?.signer?.isUnanswered ?? false;
+      found = data
         ? { ...contentChanges(letter, data), ...signatureChanges(letter, data) }
         : { verifyStatus: false, checkFailure: errorMsgs?.[0]?.title ?? '' };
-      dispatch(note(id, { ...done, ...found }));
-      // Whoever looks at the letter after that has it checked again.
-      if (data?.signer?.isUnanswered) {
-        setTimeout(() => dispatch(note(id, { reVerifyed: false })), ASK_AGAIN_AFTER);
-      }
     } catch (error) {
       // Not checked is not the same as not valid, but nothing may say "valid" then.
-      dispatch(note(id, { ...done, verifyStatus: false, checkFailure: '' }));
+      found = { verifyStatus: false, checkFailure: '' };
       dispatch(tellFailure(route, error));
-    } finally {
-      underWay.delete(id);
     }
+    const again = underWay.get(id);
+    underWay.delete(id);
+    if (again) return again();
+    const done = { isBeingChecked: false, reVerifyed: true, reDecrypted: true, checkFailure: undefined };
+    dispatch(note(id, { ...done, ...found }));
+    // Whoever looks at the letter after that has it checked again.
+    if (isUnanswered) setTimeout(() => dispatch(note(id, { reVerifyed: false })), ASK_AGAIN_AFTER);
   };

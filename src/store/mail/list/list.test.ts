@@ -4,6 +4,7 @@ import { contactsSlice } from '../../contacts/contactsSlice';
 import { type AppStore, createAppStore } from '../../createAppStore';
 import { userActions } from '../../user/userSlice';
 import { mailAccountsActions, mailAccountsSlice } from '../accounts/mailAccountsSlice';
+import { verifyOrDecryptMessage } from '../letters/verifyOrDecryptMessage';
 import { selectTargets } from '../letters/chosenLetters';
 import { messagesActions, messagesSlice } from '../messagesSlice';
 import { type ListKey, shownListKey } from '../messagesState';
@@ -205,4 +206,19 @@ it('opens beside the list only what is still selected', async () => {
   await store.dispatch(showLetter(letter(2)));
   expect(ask).toHaveBeenLastCalledWith('getMessageThreadById', 7);
   expect(store.getState().messages.messagesToView[0]).toHaveLength(2);
+});
+
+it('checks a letter anew that is opened again while its last check is under way', async () => {
+  const opened = () => store.getState().messages.messagesToView[0]!;
+  const open = () => {
+    store.dispatch(messagesActions.changeMessagesToView({ key: 0, preview: [aRow(1)] as never }));
+    return store.dispatch(verifyOrDecryptMessage('/mail', opened()[0]!));
+  };
+  const answerOf = (verifyResult: boolean) => ({ data: { isSigned: true, verifyResult } });
+  let end: ((answer: object) => void) | undefined;
+  ask.mockReturnValueOnce(new Promise((resolve) => (end = resolve))).mockResolvedValueOnce(answerOf(false));
+  const checks = [open(), open()];
+  end!(answerOf(true));
+  await Promise.all(checks);
+  expect(opened()).toMatchObject([{ isBeingChecked: false, verifyStatus: false }]);
 });
