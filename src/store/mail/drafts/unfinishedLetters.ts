@@ -12,12 +12,12 @@ export interface Written {
 }
 
 /** What the store has noted of each, to be found after a sudden end of the program. */
-const noted = new Map<string, Written>();
+const noted = new Map<string, Partial<Written>>();
 
 export async function noteUnfinished(index: string, now: Written): Promise<void> {
   const before = noted.get(index);
   const isSameEnclosed =
-    before?.files === now.files && before.draft.resendContent === now.draft.resendContent;
+    before?.files === now.files && before.draft?.resendContent === now.draft.resendContent;
   if (isSameEnclosed && before.draft === now.draft && before.sign === now.sign) return;
   noted.set(index, now);
   const { resendContent, ...draft } = now.draft;
@@ -29,8 +29,8 @@ export async function noteUnfinished(index: string, now: Written): Promise<void>
       enclosed: isSameEnclosed ? undefined : JSON.stringify({ files: now.files, resendContent }),
     });
   } catch (error) {
-    // The next time tries again.
-    if (noted.get(index) === now) noted.delete(index);
+    // The next time writes all of it again. An older version may lie there still, to be forgotten with the letter.
+    if (noted.has(index)) noted.set(index, {});
     console.error(error);
   }
 }
