@@ -372,7 +372,7 @@ it('says how an order has ended that was not done, to the service and to the use
   await tells('ответ оттуда не принимается');
   expect(stranger.heard).toEqual([]);
   for (const { heard } of [refusing, closed, leading]) {
-    expect(heard.filter(({ params }) => params)).toHaveLength(1);
+    await expect.poll(() => heard.filter(({ params }) => params)).toHaveLength(1);
   }
 });
 
