@@ -107,7 +107,7 @@ export async function buildPages() {
     build: {
       target: 'chrome120',
       outDir: join(dist, 'pages'),
-      emptyOutDir: true,
+      emptyOutDir: false,
       chunkSizeWarningLimit: 5000,
       rollupOptions: {
         input: inputOf(PAGES),
@@ -123,18 +123,23 @@ export async function buildPages() {
 const stampFile = join(dist, '.built');
 const DAY_MS = 24 * 60 * 60 * 1000;
 
-/** Chunks of earlier builds; those of the last day stay for a program that still runs. */
-function removeOldChunks() {
-  const folder = join(dist, 'chunks');
-  for (const name of readdirSync(folder)) {
-    const file = join(folder, name);
-    if (Date.now() - statSync(file).mtimeMs > DAY_MS) rmSync(file);
+/**
+ * Removes what only earlier builds have used. A program that still runs was started after one of them, and loads some of its
+ * code when that is first needed: those of the day before the last build stay with it.
+ */
+function removeOldChunks(lastBuilt) {
+  for (const folder of [join(dist, 'chunks'), join(dist, 'pages', 'assets')]) {
+    for (const name of readdirSync(folder)) {
+      const file = join(folder, name);
+      if (statSync(file).mtimeMs < lastBuilt - DAY_MS) rmSync(file);
+    }
   }
 }
 
 export async function buildAll() {
+  const lastBuilt = existsSync(stampFile) ? statSync(stampFile).mtimeMs : 0;
   await Promise.all([buildWasm(), buildNodeEntries(), buildPages()]);
-  removeOldChunks();
+  removeOldChunks(lastBuilt);
   writeFileSync(stampFile, '');
 }
 
