@@ -105,6 +105,8 @@ function settings(
   const { username, uid } = userInfo();
   // Debian's users for a server that root starts; anybody else's server can only be himself.
   const [internal, login] = uid === 0 ? ['dovecot', 'dovenull'] : [username, username];
+  // Not every user has a group of the same name.
+  const group = uid === 0 ? internal : execFileSync('id', ['-gn'], { encoding: 'utf8' }).trim();
   for (const name of ['run', 'state', 'mail']) mkdirSync(join(folder, name));
   writeFileSync(join(folder, 'log'), '');
   if (uid === 0) {
@@ -121,7 +123,7 @@ log_path = ${folder}/log
 listen = 127.0.0.1
 protocols = imap pop3
 default_internal_user = ${internal}
-default_internal_group = ${internal}
+default_internal_group = ${group}
 default_login_user = ${login}
 mail_location = maildir:${folder}/mail/%u
 first_valid_uid = 1
@@ -131,7 +133,7 @@ passdb {
 }
 userdb {
   driver = static
-  args = uid=${internal} gid=${internal} home=${folder}/mail/%u
+  args = uid=${internal} gid=${group} home=${folder}/mail/%u
 }
 service anvil {
   chroot =
