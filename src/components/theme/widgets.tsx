@@ -98,7 +98,7 @@ export const widgets: ThemeOptions = {
             color: 'inherit',
           },
         },
-        icon: { margin: '0 0 0 8px', color: icon.rest },
+        icon: { flexShrink: 0, margin: '0 0 0 8px', color: icon.rest },
         label: {
           padding: '0 12px',
           '.MuiChip-icon + &': { paddingLeft: 8 },

@@ -74,6 +74,8 @@ export function MchdSignBlock() {
         data-tip=""
         icon={<ScrollText size={20} />}
         label={<CutFileName name={MCHD.fileInfo.name} />}
+        // In pixels: the line gives this end of it as much as the whole name needs, and would leave the signer no room.
+        sx={{ maxWidth: 320 }}
         deleteIcon={
           <X size={16} role="button" aria-label="Удалить доверенность" data-tip="Удалить доверенность" />
         }
