@@ -182,3 +182,24 @@ it('checks an accepted power of attorney anew, and keeps it until another one is
   });
   await vi.waitFor(() => expect(store.getState().settings.signProfileMCHDDraft).toEqual({}));
 });
+
+it('asks about an unsaved power of attorney only in the tab that it was chosen in', async () => {
+  vi.mocked(requestMain).mockResolvedValue({ data: [] } as never);
+  const panelIn = (route: string) => (
+    <Provider store={store}>
+      <AppTheme>
+        <TabPlace value={route}>
+          <MchdPanel />
+        </TabPlace>
+      </AppTheme>
+    </Provider>
+  );
+  const { rerender } = render(panelIn(R));
+  act(() => void store.dispatch(documentsActions.setShowMCHDPanel()));
+  const data = { fileInfo: file('/мчд.xml') };
+  act(() => void store.dispatch(signProfilesActions.setSignProfileMCHDDraft({ index: '2', data })));
+  fireEvent.keyDown(await screen.findByRole('dialog'), { key: 'Escape' });
+  expect(screen.getByText(/Изменения не сохранены/)).toBeTruthy();
+  rerender(panelIn('/signProfileSettings/:1'));
+  await vi.waitFor(() => expect(screen.queryByText(/Изменения не сохранены/)).toBeNull());
+});

@@ -25,8 +25,14 @@ export function MchdPanel() {
     dispatch(closePanel());
   };
 
-  // It belongs to the tab that has opened it.
-  useLayoutEffect(() => () => void dispatch(closePanel()), [route, dispatch]);
+  // It belongs to the tab that has opened it, and so does its question.
+  useLayoutEffect(
+    () => () => {
+      setIsAsked(false);
+      dispatch(closePanel());
+    },
+    [route, dispatch],
+  );
 
   return (
     <>
