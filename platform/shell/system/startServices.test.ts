@@ -78,7 +78,10 @@ test('file dialogs begin where they are told, give the paths, and nothing when c
   await answerDialog('Проба', 'Return');
   expect(await named).toEqual([join(folder, 'inbox', 'договор.sig')]);
 
-  const cancelled = services.askForPaths({ kind: 'folder', title: 'three', startPath: folder });
+  const [cancelled, twice] = [1, 2].map(() =>
+    services.askForPaths({ kind: 'folder', title: 'three', startPath: folder }),
+  );
+  expect(await twice).toEqual([]);
   await answerDialog('three', 'Escape');
   expect(await cancelled).toEqual([]);
 });

@@ -9,11 +9,15 @@ import { userFolder } from './userFolder';
 /** What may be handed to the system to open: other schemes start programs. */
 const OPENED_SCHEMES = ['http:', 'https:', 'mailto:'];
 
+/** Systems count two clicks within about this time as one double click. */
+const DOUBLE_CLICK_MS = 500;
+
 /** Dialogs, tray and notifications need a display; opening things is left to the system either way. */
 export function startServices(options: ShellOptions, isHeadless: boolean): SystemServices {
   const notices = new Map<number, Notice>();
   let nextNotice = 1;
   let tray: Tray | undefined;
+  let lastDialog = { words: '', at: 0 };
 
   const onEvent = (event: HelperEvent): void => {
     if (event.event === 'trayChoice') tray?.onChoose(event.id);
@@ -31,6 +35,11 @@ export function startServices(options: ShellOptions, isHeadless: boolean): Syste
   return {
     async askForPaths(dialog) {
       if (isHeadless) return undefined;
+      // A double click asks twice, and the second dialog would lie over the first.
+      const words = JSON.stringify(dialog);
+      const { words: lastWords, at } = lastDialog;
+      if (words === lastWords && performance.now() - at < DOUBLE_CLICK_MS) return [];
+      lastDialog = { words, at: performance.now() };
       const { kind, title = options.appName, filters = [] } = dialog;
       return helper.call('dialog', { kind, title, filters, ...(await startPlace(dialog)) });
     },
