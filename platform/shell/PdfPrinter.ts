@@ -91,7 +91,7 @@ export class PdfPrinter {
   }
 
   async #openPage(): Promise<{ readonly browser: BrowserProcess; readonly page: NewPage }> {
-    const browser = await (this.#browser ??= this.#start());
+    const browser = await (this.#browser ??= this.#begin());
     const opened = this.#lastOpened.then(() => browser.openPage('about:blank'));
     this.#lastOpened = opened.catch(() => {});
     return { browser, page: await opened };
@@ -139,6 +139,14 @@ export class PdfPrinter {
     return new Uint8Array(Buffer.from(data, 'base64'));
   }
 
+  #begin(): Promise<BrowserProcess> {
+    const started = this.#start();
+    // The next one may begin while this one is still on its way out.
+    const forget = () => void (this.#browser === started && (this.#browser = undefined));
+    started.then(({ ended }) => ended).then(forget, forget);
+    return started;
+  }
+
   async #start(): Promise<BrowserProcess> {
     const browser = await BrowserProcess.start(this.#settings);
     answerRequests(browser.pipe, {
@@ -149,7 +157,6 @@ export class PdfPrinter {
         return OWN_ADDRESS.test(request.url) ? undefined : this.#find(request);
       },
     });
-    void browser.ended.then(() => (this.#browser = undefined));
     return browser;
   }
 }

@@ -1,0 +1,23 @@
+import { mkdtempSync, readlinkSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, it } from 'vitest';
+import { findBrowser } from './browser/findBrowser';
+import { PdfPrinter } from './PdfPrinter';
+
+it('leaves no browser behind that has begun while the last one was on its way out', async () => {
+  const profileFolder = mkdtempSync(join(tmpdir(), 'printing-'));
+  const printer = new PdfPrinter(
+    { program: findBrowser(), profileFolder, windowClass: 'test', display: 'headless' },
+    () => Promise.resolve(undefined),
+  );
+  await printer.print({ html: '<p>1</p>' });
+  const closing = printer.close();
+  await printer.print({ html: '<p>2</p>' });
+  await closing;
+  const owner = readlinkSync(join(profileFolder, 'SingletonLock'));
+  const pid = Number(owner.slice(owner.lastIndexOf('-') + 1));
+  await printer.close();
+  expect(() => process.kill(pid, 0)).toThrow('ESRCH');
+  rmSync(profileFolder, { recursive: true, force: true, maxRetries: 5 });
+});
