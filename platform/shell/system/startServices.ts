@@ -4,7 +4,7 @@ import type { Dialog, Notice, ShellOptions, Tray } from '../types';
 import { type HelperEvent, HelperProcess } from './HelperProcess';
 import type { SystemServices } from './systemServices';
 import { thisSystem as system } from './thisSystem';
-import { userFolder } from './userFolder';
+import { isFolderThere, userFolder } from './userFolder';
 
 /** What may be handed to the system to open: other schemes start programs. */
 const OPENED_SCHEMES = ['http:', 'https:', 'mailto:'];
@@ -82,12 +82,10 @@ export function startServices(options: ShellOptions, isHeadless: boolean): Syste
 /** A folder to begin in and a proposed name, from one path whose last part may or may not exist. */
 async function startPlace({ kind, startPath }: Dialog): Promise<{ folder: string; name: string }> {
   if (!startPath) return { folder: await userFolder('Documents'), name: '' };
-  const isFolder = async (path: string): Promise<boolean> =>
-    (await stat(path).catch(() => undefined))?.isDirectory() ?? false;
   const full = resolve(startPath);
-  if (await isFolder(full)) return { folder: full, name: '' };
+  if (await isFolderThere(full)) return { folder: full, name: '' };
   const isBareName = basename(startPath) === startPath;
   const folder =
-    !isBareName && (await isFolder(dirname(full))) ? dirname(full) : await userFolder('Documents');
+    !isBareName && (await isFolderThere(dirname(full))) ? dirname(full) : await userFolder('Documents');
   return { folder, name: kind === 'save' ? basename(startPath) : '' };
 }

@@ -4,14 +4,21 @@ import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 
 const DESKTOP_NAMES = { Documents: 'DOCUMENTS', Downloads: 'DOWNLOAD' };
-/** The folder may lie on a network drive that has fallen silent: no dialog waits for that. */
 const PATIENCE_MS = 1000;
+
+/** False also for a folder on a network drive that has fallen silent: no dialog waits for that. */
+export function isFolderThere(path: string): Promise<boolean> {
+  const found = stat(path).then(
+    (one) => one.isDirectory(),
+    () => false,
+  );
+  return Promise.race([found, wait(PATIENCE_MS, false, { ref: false })]);
+}
 
 /** Where the user keeps these; the home folder when there is no such place. */
 export async function userFolder(kind: keyof typeof DESKTOP_NAMES): Promise<string> {
   const folder = (await namedByDesktop(DESKTOP_NAMES[kind])) ?? join(homedir(), kind);
-  const found = stat(folder).catch(() => undefined);
-  return (await Promise.race([found, wait(PATIENCE_MS, undefined, { ref: false })])) ? folder : homedir();
+  return (await isFolderThere(folder)) ? folder : homedir();
 }
 
 /** Linux desktops translate the names of these folders and keep them in a file. */
