@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import type { ErrorMsg } from '../../src/types/errors';
+import { askMain } from './requests';
 import { Workstation } from './workstation';
 
 // One program for all: each test leaves no tab that the next one counts on, and no notice that nobody has seen.
@@ -104,7 +105,8 @@ it('begins with the tab that was made the main one, and its columns are as wide 
   await tab('Журнал событий').click({ button: 'right' });
   await page.getByText('Сделать главной').click();
   // Widths are stored once they have come to rest.
-  await page.waitForTimeout(1000);
+  const query = "SELECT value FROM user_params WHERE name = 'columnWidths'";
+  await expect.poll(() => askMain(page, 'dbQuery', { query })).toHaveLength(1);
   page = await station.restart();
   await tab('Журнал событий').waitFor();
   expect(await width()).toBe(before + 16);
