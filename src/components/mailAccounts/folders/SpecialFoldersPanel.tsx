@@ -68,6 +68,12 @@ function FoldersForm({ accountId, cancel, leave, onEdited }: FoldersFormProps) {
   const [dropped, setDropped] = useState<readonly string[]>([]);
   const [isSaving, setIsSaving] = useState(false);
 
+  const edit = (next: typeof folders, areHidden: boolean): void => {
+    setFolders(next);
+    setHideReports(areHidden);
+    onEdited(hasChanged(stored, next) || areHidden !== areReportsHidden);
+  };
+
   async function store(mailFolders = folders): Promise<void> {
     setIsSaving(true);
     const isStored = await save({
@@ -100,12 +106,9 @@ function FoldersForm({ accountId, cancel, leave, onEdited }: FoldersFormProps) {
           isStored
           folders={folders}
           canCreate={capabilityCreateSpecialUse}
-          onChange={(next) => {
-            setFolders(next);
-            onEdited(hasChanged(stored, next));
-          }}
+          onChange={(next) => edit(next, hideReports)}
         />
-        <ReportsTick isOn={hideReports} onChange={setHideReports} />
+        <ReportsTick isOn={hideReports} onChange={(isOn) => edit(folders, isOn)} />
       </PanelBody>
       <DialogButtonRow acceptAction={submit} disabled={isSaving} cancelTitle="Отмена" cancelAction={cancel} />
       {isSaving && <LoadingOverlay variant="absolute" disableBackground />}
