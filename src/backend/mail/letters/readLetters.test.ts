@@ -1,5 +1,5 @@
 import { spawnSync } from 'node:child_process';
-import { mkdirSync, mkdtempSync, readdirSync, rmSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { beforeAll, expect, it } from 'vitest';
@@ -12,7 +12,7 @@ import { dataBase } from '../../singletons';
 import { fetchNew, useMailServer, type StoredAccount } from '../mailServer.fixture';
 import { getAttachments } from './attachments';
 import { letterSource } from './letterSource';
-import { checkAttachmentFileAvailability } from './reloadAttachments';
+import { checkAttachmentFileAvailability, reloadAttachmentsFromMessage } from './reloadAttachments';
 import { writeAttachments } from './writeAttachments';
 
 const { anAccount } = useMailServer();
@@ -158,4 +158,17 @@ it('fetches again what the store has lost, but never another letter in its place
   const saved = writeAttachments({ attachedFiles, folder, isArchive: true });
   await expect(saved).rejects.toThrow(unreadable);
   expect(readdirSync(folder)).toEqual([]);
+});
+
+it('saves each of two attachments that are alike, also once they have got other ids', async () => {
+  const gleb = await anAccount('gleb@x');
+  const twin = (text: string) => `--b\r\nContent-Disposition: attachment; filename=a.sig\r\n\r\n${text}\r\n`;
+  const content = `Content-Type: multipart/mixed; boundary=b\r\n\r\n${twin('1')}${twin('2')}--b--\r\n`;
+  const id = await receive(gleb, 'twins@x', content);
+  const attachedFiles = dataBase.getAttachesInfo(id);
+  await reloadAttachmentsFromMessage(id);
+  expect(dataBase.getAttachesInfo(id)).not.toEqual(attachedFiles);
+  const folder = mkdtempSync(join(tmpdir(), 'saved-'));
+  const paths = await writeAttachments({ attachedFiles, folder });
+  expect(paths.map((path) => readFileSync(path, 'utf8'))).toEqual(['1', '2']);
 });

@@ -108,9 +108,8 @@ const alike = <One extends Pick<Wanted, 'filename' | 'size'>>(
 const listed = ({ previewId }: Wanted): ListedAttachment[] =>
   previewId ? dataBase.getAttachesInfo(previewId) : [];
 
-/** Of several with one name and size, which is meant. */
-const placeAmongAlike = (wanted: Wanted): number =>
-  Math.max(
-    0,
-    alike(listed(wanted), wanted).findIndex(({ id }) => id === wanted.id),
-  );
+/** Of several with one name and size, which is meant; once they have got other ids, their order tells. */
+function placeAmongAlike(wanted: Wanted, _: number, all: readonly Wanted[]): number {
+  const place = alike(listed(wanted), wanted).findIndex(({ id }) => id === wanted.id);
+  return place >= 0 ? place : alike(all, wanted).indexOf(wanted);
+}
