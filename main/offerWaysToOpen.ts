@@ -2,9 +2,15 @@ import { renameFile } from '../platform/files/renameFile';
 import type { DesktopShell } from '../platform/shell';
 import { OpenError } from '../src/backend/database/OpenError';
 import { messageOf } from '../src/backend/failure';
+import { causeInWords } from '../src/shared/causeInWords';
 import { timestampOf } from '../src/shared/timestampOf';
 import { PATH_TO_DB_FILE } from '../src/constants/paths';
 import { tellTrouble } from './windows/tellTrouble';
+
+const inWords = (error: unknown): string => {
+  const text = messageOf(error);
+  return causeInWords({ text }) ?? text;
+};
 
 /**
  * The data folder cannot be opened: says why. Only when it is the database that fails may the user set that aside and
@@ -17,10 +23,15 @@ export async function offerWaysToOpen(shell: DesktopShell, error: unknown): Prom
       ? {
           title: 'Не удалось открыть базу данных',
           path: error.file,
-          reason: messageOf(error.cause),
+          reason: inWords(error.cause),
           ways: ['setAside', 'retry'] as const,
         }
-      : { title: 'Не удалось открыть папку данных', reason: messageOf(error), ways: ['retry'] as const };
+      : {
+          title: 'Не удалось открыть папку данных',
+          path: (error as NodeJS.ErrnoException).path,
+          reason: inWords(error),
+          ways: ['retry'] as const,
+        };
   const choice = await tellTrouble(shell, trouble);
   try {
     if (choice === 'setAside') await setAside(PATH_TO_DB_FILE);

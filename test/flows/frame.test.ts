@@ -113,6 +113,7 @@ describe('a start that meets an obstacle', () => {
     station.process = station.launch();
     const ask = async (name: string) => {
       const page = await station.page('trouble.html');
+      await page.getByText('База данных повреждена').waitFor();
       await page.getByRole('button', { name }).click();
       await waitFor(() => page.isClosed(), 'the next try');
     };
