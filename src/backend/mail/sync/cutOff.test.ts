@@ -75,4 +75,4 @@ it('gives letters all that belongs to them and answers them once, wherever the p
     expect([writes, answers.length]).toEqual([writes, 1]);
   }
   expect(dataBase.getLettersForRules(accountId)).toEqual([]);
-}, 120_000);
+});
