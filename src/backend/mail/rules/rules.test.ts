@@ -331,6 +331,19 @@ it('finishes what a killed process has left, answers nobody twice, and saves eac
   expect(dataBase.getLettersForRules(anna.accountId)).toEqual([]);
 });
 
+it('says nothing of a letter that is deleted while its attachments are being saved', async () => {
+  setRules(anna, { saveAttachments: true, saveAttachmentsPath: tmpdir() });
+  const note = dataBase.noteAttachmentsToSave.bind(dataBase);
+  const noted = vi.spyOn(dataBase, 'noteAttachmentsToSave').mockImplementationOnce((order) => {
+    queueMicrotask(() => dataBase.run('DELETE FROM Preview WHERE id = ?', order.previewId));
+    return note(order);
+  });
+  await write(['anna@office.ru'], 'Deleted', ...withFiles('a.txt'));
+  await synchronizeAllMailAccounts(true);
+  expect(noted).toHaveBeenCalledOnce();
+  expect(failuresIn('ruleErrors')).toEqual([]);
+});
+
 it('moves letters of a POP3 account whose server lets only one session in', async () => {
   const pop = await aSender('pop@office.ru');
   const { accountId, folders, session } = pop;

@@ -29,6 +29,9 @@ const save = inTurn(
     const letter = dataBase.getPreviewById(previewId);
     try {
       if (letter) await saveAttachments(letter, folder, isRepeated);
+    } catch (error) {
+      // The user may have deleted it meanwhile, or its account.
+      if (dataBase.getPreviewById(previewId)) throw error;
     } finally {
       silent.delete(folder);
       begun.delete(id);
