@@ -15,13 +15,21 @@ export interface Entity {
 
 /** What is longer is no header that anybody has written. */
 const MAX_HEADER = 1 << 20;
+/** So much is read at first: of a letter with attachments the rest would take as long as parsing it. */
+const USUAL_HEADER = 1 << 14;
 
 const FIELD = /^([!-9;-~]+)[ \t]*:[^\r\n]*(?:\r?\n[ \t][^\r\n]*)*/gm;
 
 export async function splitEntity(entity: Stretch): Promise<Entity> {
-  const text = (await beginningOf(entity, MAX_HEADER)).toString('latin1');
-  // A part may have no header at all: then it begins with the empty line.
-  const { 0: blank, index } = /^\r?\n|\r?\n\r?\n/.exec(text) ?? { 0: '', index: text.length };
+  let read = USUAL_HEADER;
+  let text: string;
+  let end: RegExpExecArray | null;
+  do {
+    text = (await beginningOf(entity, read)).toString('latin1');
+    // A part may have no header at all: then it begins with the empty line.
+    end = /^\r?\n|\r?\n\r?\n/.exec(text);
+  } while (!end && text.length === read && (read *= 8) <= MAX_HEADER);
+  const { 0: blank, index } = end ?? { 0: '', index: text.length };
   const fields = [...text.slice(0, index).matchAll(FIELD)].map(([field, name]) => ({
     name: name!.toLowerCase(),
     text: field,
