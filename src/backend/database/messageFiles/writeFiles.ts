@@ -10,7 +10,6 @@ import {
   discard,
   fillNewFile,
   flushToDisk,
-  writeNewFile,
   type Naming,
 } from '../../files';
 
@@ -79,11 +78,9 @@ async function write({ accountEmail, date }: FiledBy, file: NewFile): Promise<st
     const month = (day.isValid() ? day : dayjs()).format('YYYY/MM').split('/');
     const path = await inFolder(join(base, cleanFileName(accountEmail), ...month, folder), async (place) => {
       const wanted = join(place, name);
-      if (!('file' in content) && isOnlyCopy)
-        return createUnderFreeName(wanted, (free) => writeThrough(free, content), naming);
-      const written = await ('file' in content
-        ? fillNewFile(wanted, (free) => copyFile(content.file, free), naming)
-        : writeNewFile(wanted, content, naming));
+      if (!('file' in content))
+        return createUnderFreeName(wanted, (free) => writeBytes(free, content, isOnlyCopy), naming);
+      const written = await fillNewFile(wanted, (free) => copyFile(content.file, free), naming);
       if (isOnlyCopy) await flushToDisk(written);
       return written;
     });
@@ -94,12 +91,12 @@ async function write({ accountEmail, date }: FiledBy, file: NewFile): Promise<st
   }
 }
 
-/** Writes a new file down to the disk. Half of one may be left by a process that is killed: no letter names it yet. */
-async function writeThrough(path: string, content: Uint8Array): Promise<void> {
+/** Half of a file may be left by a process that is killed: no letter names it yet. */
+async function writeBytes(path: string, content: Uint8Array, isFlushed = false): Promise<void> {
   const file = await open(path, 'wx');
   try {
     await file.writeFile(content);
-    await file.sync();
+    if (isFlushed) await file.sync();
     await file.close();
   } catch (error) {
     await file.close().catch(() => {});
