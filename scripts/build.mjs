@@ -19,8 +19,8 @@ const NODE_ENTRIES = {
   stampThread: 'src/backend/crypto/stampThread.ts',
 };
 
-/** They find files of their own beside them: a native module, WebAssembly. */
-const UNBUNDLED = ['better-sqlite3', 'libxml2-wasm'];
+/** Two find files of their own beside them: a native module, WebAssembly. Of the third hardly a tenth is ever loaded. */
+const UNBUNDLED = ['better-sqlite3', 'libxml2-wasm', 'x11'];
 
 const PAGES = {
   index: 'src/pages/index.html',
