@@ -104,8 +104,8 @@ it('tells of new letters on the desktop while its window is hidden, and a click 
   const letters = { recievedInfo: [{ subject: 'Счёт', from: 'Анна' }], profileChanges: [] };
   const data = { data: [letters], errorMsgs: [] } as never;
   await station.speakAsWorker({ type: 'commonPush', functionName: 'autoSyncMail', data });
+  await waitFor(() => told.includes('"Новых писем: 1","Счёт - Анна"'), 'the notice');
   await areSeen('1280x800');
-  expect(told).toContain('"Новых писем: 1","Счёт - Анна"');
   desktop.kill();
 });
 
