@@ -92,7 +92,6 @@ it('asks on the first start, hides in the tray, comes back as it was, and quits 
 
 it('tells of new letters on the desktop while its window is hidden, and a click there shows it', async () => {
   const page = await station.start();
-  await (await station.page('preloader.html')).waitForEvent('close');
   await areSeen('1280x800');
   await page.getByRole('button', { name: 'Меню' }).waitFor();
   hands('key', 'alt+F4');
