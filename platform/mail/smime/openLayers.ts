@@ -151,11 +151,15 @@ async function check(signedData: cms.SignedData): Promise<Partial<Protection>> {
   };
 }
 
+/** The machine lacks room or files that may be open. That says nothing about a letter, which is to be read again later. */
+const SHORTAGE = /\b(ENOSPC|EDQUOT|EMFILE|ENFILE)\b/;
+
 /** Nothing when it fails: the letter then shows that by itself. */
 async function tryTo<T>(work: () => Promise<T>): Promise<T | undefined> {
   try {
     return await work();
-  } catch {
+  } catch (error) {
+    if (SHORTAGE.test(String(error))) throw error;
     return undefined;
   }
 }

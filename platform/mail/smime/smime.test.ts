@@ -1,7 +1,7 @@
 import { mkdtempSync, readFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { beforeAll, describe, expect, it } from 'vitest';
+import { beforeAll, describe, expect, it, vi } from 'vitest';
 import { configureProvider } from '../../crypto';
 import {
   openssl,
@@ -12,9 +12,12 @@ import {
   type TestWorld,
 } from '../../crypto/test/openssl';
 import { aProviderFolder, installHolder } from '../../crypto/test/providerFolder';
+import { writeNewFile } from '../connection/writeNewFile';
 import type { LetterSource } from '../mime/LetterSource';
 import { parseMessage } from '../parseMessage';
 import { encryptMessage, signMessage } from './protectMessage';
+
+vi.mock('../connection/writeNewFile', { spy: true });
 
 const folder = mkdtempSync(join(tmpdir(), 'smime-'));
 const pem = ({ certificateFile }: Holder): string => readFileSync(certificateFile, 'latin1');
@@ -101,6 +104,13 @@ it.each<[string, () => Buffer, object]>([
 ])('opens a letter that openssl has signed %s', async (_, make, expected) => {
   const message = await parseMessage({ content: Buffer.concat([Buffer.from(OUTER), make()]) }, folder);
   expect(message).toMatchObject({ ...expected, header: { subject: 'x' }, PlainTextRendering: /^Договор/ });
+});
+
+it('does not call a letter changed that cannot be read for want of room', async () => {
+  const signed = await signMessage(large, pem(world.ivan), folder);
+  vi.mocked(writeNewFile).mockRejectedValueOnce(new Error('ENOSPC: no space left on device, write'));
+  await expect(parseMessage(signed, folder)).rejects.toThrow('ENOSPC');
+  expect(await parseMessage(signed, folder)).toMatchObject({ verifyResult: true });
 });
 
 it('shows of an encrypted letter nothing but what was inside, and without a key its envelope', async () => {
