@@ -329,16 +329,6 @@ it('lists a signed document although its stamp failed, and goes on with it', asy
   expect(archived.files[1]!.errorMsgs).toMatchObject([{ title }]);
 });
 
-it('stamps no further document after it was stopped', async () => {
-  const { contents } = await aMixedLot();
-  const paths = Array.from({ length: 12 }, (_, index) => aFile(`${index}.pdf`, contents[0]!));
-  const stop = new AbortController();
-  await run(paths, STAMP, { stop: stop.signal, onFile: () => stop.abort() });
-  const stamped = readdirSync(folder).filter((name) => name.includes('_штамп'));
-  expect(stamped.length).toBeGreaterThan(0);
-  expect(stamped.length).toBeLessThan(6);
-});
-
 it('says beside a new signature why nobody trusts it yet', async () => {
   const stranger = new TestAuthority({ subject: '/CN=Чужой УЦ' }).issue({ subject: '/CN=Чужой' });
   const signCert = { x509: installHolder(stranger).export(DataFormat.PEM).toString() };

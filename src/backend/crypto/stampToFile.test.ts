@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { degrees, PDFArray, PDFDict, PDFDocument, PDFName } from '@cantoo/pdf-lib';
 import { beforeEach, describe, expect, it } from 'vitest';
+import { stoppable } from '../../../platform/crypto/threads/stopping';
 import type { PdfMarkedArea, StampAreaSettings } from '../../types/pdfStamp';
 import { stampToFile } from './stampToFile';
 
@@ -128,6 +129,17 @@ describe('a document with peculiarities', () => {
         await expect(stamped(Buffer.from(unreadable, 'latin1'))).rejects.toThrow('Документ PDF повреждён');
     },
   );
+
+  it('puts no stamp on what still waits for one when the work is stopped', async () => {
+    writeFileSync(source, await aDocument([0]));
+    const stop = new AbortController();
+    const copies = stoppable(stop.signal, () =>
+      [1, 2, 3, 4].map(() => stampToFile({ filePath: source, pdfArbitraryArea: anArea() })),
+    );
+    stop.abort();
+    const ends = await Promise.allSettled(copies);
+    expect(ends.slice(1).map(({ status }) => status)).toEqual(['rejected', 'rejected', 'rejected']);
+  });
 
   it('passes over no page that readers show, and refuses one that it cannot read', async () => {
     const original = (await aDocument([0, 0], false)).toString('latin1');
