@@ -1,7 +1,17 @@
 // Builds everything that runs into dist/: WebAssembly, the Node.js entries, and the pages.
 import { spawnSync } from 'node:child_process';
-import { existsSync, mkdirSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs';
-import { basename, join } from 'node:path';
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs';
+import { basename, dirname, join } from 'node:path';
 import { giveUp } from './setup.mjs';
 
 export const root = join(import.meta.dirname, '..');
@@ -33,6 +43,24 @@ const QUIET = { checks: { bundlerTimings: false } };
 
 const isNewer = (file, than) => !existsSync(than) || statSync(file).mtimeMs > statSync(than).mtimeMs;
 
+/**
+ * Puts built files into a folder, each whole: another command may build at the same time, and a program that has been started
+ * reads them. Those in folders come first, since the others name them.
+ */
+function place(files, folder) {
+  const isNamed = ({ fileName }) => fileName.includes('/');
+  for (const { fileName, content } of [...files.filter(isNamed), ...files.filter((one) => !isNamed(one))]) {
+    const file = join(folder, fileName);
+    const beside = `${file}.${process.pid}`;
+    mkdirSync(dirname(file), { recursive: true });
+    writeFileSync(beside, content);
+    renameSync(beside, file);
+  }
+}
+
+const filesOf = ({ output }) =>
+  output.map((one) => ({ fileName: one.fileName, content: one.type === 'chunk' ? one.code : one.source }));
+
 /** platform/crypto/wasm/NAME.ts becomes dist/wasm/NAME.wasm; helpers of several modules stand in wasm/lib/. */
 export async function buildWasm() {
   const shared = readdirSync(join(wasmSources, 'lib')).map((name) => join(wasmSources, 'lib', name));
@@ -43,10 +71,11 @@ export async function buildWasm() {
     const target = join(dist, 'wasm', `${basename(name, '.ts')}.wasm`);
     if (![source, ...shared].some((file) => isNewer(file, target))) continue;
     const { default: asc } = await import('assemblyscript/asc');
+    const beside = `${target}.${process.pid}`;
     const { error, stderr } = await asc.main([
       source,
       '--outFile',
-      target,
+      beside,
       '-O3',
       '--noAssert',
       '--runtime',
@@ -55,6 +84,7 @@ export async function buildWasm() {
       'simd',
     ]);
     if (error) throw new Error(`${name}: ${stderr.toString()}`);
+    renameSync(beside, target);
   }
 }
 
@@ -68,7 +98,7 @@ const inputOf = (entries) =>
  */
 export async function buildNodeEntries(entries = NODE_ENTRIES) {
   const { build } = await import('vite');
-  await build({
+  const built = await build({
     root,
     configFile: false,
     logLevel: 'warn',
@@ -78,7 +108,7 @@ export async function buildNodeEntries(entries = NODE_ENTRIES) {
       ssr: true,
       target: 'node20',
       outDir: dist,
-      emptyOutDir: false,
+      write: false,
       sourcemap: true,
       minify: false,
       rollupOptions: {
@@ -94,20 +124,21 @@ export async function buildNodeEntries(entries = NODE_ENTRIES) {
       },
     },
   });
+  place(filesOf(built), dist);
 }
 
 export async function buildPages() {
   const { build } = await import('vite');
-  await build({
+  const built = await build({
     root: join(root, 'src', 'pages'),
     configFile: false,
     logLevel: 'warn',
     base: './',
-    publicDir: join(root, 'resources', 'public'),
+    publicDir: false,
     build: {
       target: 'chrome120',
       outDir: join(dist, 'pages'),
-      emptyOutDir: false,
+      write: false,
       chunkSizeWarningLimit: 5000,
       rollupOptions: {
         input: inputOf(PAGES),
@@ -118,6 +149,12 @@ export async function buildPages() {
     },
     worker: { rollupOptions: QUIET },
   });
+  const pictures = join(root, 'resources', 'public');
+  const copies = readdirSync(pictures).map((name) => ({
+    fileName: name,
+    content: readFileSync(join(pictures, name)),
+  }));
+  place([...copies, ...filesOf(built)], join(dist, 'pages'));
 }
 
 const stampFile = join(dist, '.built');
@@ -131,16 +168,21 @@ function removeOldChunks(lastBuilt) {
   for (const folder of [join(dist, 'chunks'), join(dist, 'pages', 'assets')]) {
     for (const name of readdirSync(folder)) {
       const file = join(folder, name);
-      if (statSync(file).mtimeMs < lastBuilt - DAY_MS) rmSync(file);
+      // Another build may have moved or removed it by now.
+      const state = statSync(file, { throwIfNoEntry: false });
+      if (state && state.mtimeMs < lastBuilt - DAY_MS) rmSync(file, { force: true });
     }
   }
 }
 
 export async function buildAll() {
   const lastBuilt = existsSync(stampFile) ? statSync(stampFile).mtimeMs : 0;
+  const begun = new Date();
   await Promise.all([buildWasm(), buildNodeEntries(), buildPages()]);
   removeOldChunks(lastBuilt);
   writeFileSync(stampFile, '');
+  // What is changed while it builds may not be in it.
+  utimesSync(stampFile, begun, begun);
 }
 
 /** Builds only when a source file is newer than the last build, so that a second start opens at once. */
