@@ -3,7 +3,7 @@ import { flushSync } from 'react-dom';
 
 /** Whether something lies over the panel or in it, and is not beside it. Of two open panels the later one lies above. */
 function isAbove(panel: Element | null, target: Element): boolean {
-  if (target.closest('.MuiPopper-root, [role=alert]')) return true;
+  if (target.closest('.MuiPopper-root')) return true;
   const layer = target.closest('.MuiModal-root');
   if (!layer || !panel) return layer !== null;
   return (
@@ -25,13 +25,18 @@ export function useClickBeside(isOpen: boolean, close: () => void): RefObject<HT
     const listen = (event: MouseEvent): void => {
       const target = event.target as Element;
       if (isAbove(panel.current, target)) return;
+      // It leads to the list of events, as the bell does. Its links and its cross have nothing to do with the panel.
+      const isNotice = target.closest('[role=alert]') !== null;
+      if (isNotice && target.closest('a, button')) return;
       const isOfOpening = event.detail > 1 || opener?.contains(target);
       if (isOfOpening) {
         event.stopPropagation();
         event.preventDefault();
       }
-      // The press already: what it focuses keeps the focus, and the click finds no panel any more.
-      if (event.type === (isOfOpening ? 'click' : 'mousedown') && event.detail < 2) closeNow();
+      // The press already: what it focuses keeps the focus, and the click finds no panel any more. A notice would slip away from
+      // under the pointer.
+      const closesAt = isOfOpening || isNotice ? 'click' : 'mousedown';
+      if (event.type === closesAt && event.detail < 2) closeNow();
     };
     window.addEventListener('mousedown', listen, { capture: true });
     window.addEventListener('click', listen, { capture: true });

@@ -40,6 +40,9 @@ it('makes way for a click beside it, but not for a second one on what has opened
       <AppTheme>
         <button onClick={() => setIsOpen(true)}>Сертификаты</button>
         <button onClick={sign}>Подписать</button>
+        <p role="alert">
+          Не удалось <button>Позже</button>
+        </p>
         <TopBarDrawer isOpen={isOpen} close={() => setIsOpen(false)} title="Сертификаты">
           Мария
         </TopBarDrawer>
@@ -49,7 +52,7 @@ it('makes way for a click beside it, but not for a second one on what has opened
   render(<Page />);
   const isOpen = () => document.querySelector('.MuiDrawer-paper:not([inert])') !== null;
   const press = (name: string, detail = 1): void => {
-    const button = screen.getByRole('button', { name, hidden: true });
+    const button = screen.getByText(name, { ignore: 'h1, h2' });
     if (fireEvent.mouseDown(button, { detail })) button.focus();
     fireEvent.click(button, { detail });
   };
@@ -60,5 +63,11 @@ it('makes way for a click beside it, but not for a second one on what has opened
   expect([isOpen(), sign.mock.calls.length]).toEqual([false, 1]);
   press('Сертификаты');
   press('Сертификаты');
+  expect(isOpen()).toBe(false);
+  press('Сертификаты');
+  press('Позже');
+  expect(isOpen()).toBe(true);
+  // The notice itself leads to the list of events.
+  press('Не удалось');
   expect(isOpen()).toBe(false);
 });
