@@ -3,6 +3,7 @@ import Paper from '@mui/material/Paper';
 import { styled } from '@mui/material/styles';
 import { Check, CircleAlert, X } from 'lucide-react';
 import { useCallback, useEffect, useState } from 'react';
+import { getDeclination } from '../../../shared/format';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { userActions } from '../../../store/user/userSlice';
 import { AppIconButton } from '../../common/AppIconButton';
@@ -81,7 +82,11 @@ export const NoticePopUp = ({ count, isHidden, openLog }: NoticePopUpProps) => {
           </div>
           {notice && <NoticeCause notice={notice} />}
           <NoticeActions title={notice?.title} close={close} />
-          {count > 1 && <div className="more">Еще {count - 1} уведомлений</div>}
+          {count > 1 && (
+            <div className="more">
+              {`Еще ${count - 1} ${getDeclination(count - 1, ['уведомление', 'уведомления', 'уведомлений'])}`}
+            </div>
+          )}
         </div>
         <span className="cross">
           <AppIconButton
