@@ -1,7 +1,9 @@
 import { styled } from '@mui/material/styles';
+import CircularProgress from '@mui/material/CircularProgress';
 import { X } from 'lucide-react';
 import { bytesToSize, getDeclination } from '../../shared/format';
 import { showDirectionMarks } from '../../shared/showDirectionMarks';
+import { giveUpFiles } from '../../store/mail/drafts/attachFiles';
 import { openAttachedFile } from '../../store/mail/letters/openAttachments';
 import { messagesActions } from '../../store/mail/messagesSlice';
 import type { AttachedFile } from '../../store/mail/messagesState';
@@ -31,6 +33,7 @@ const List = styled('section')(({ theme: { look, palette, typography } }) => ({
     borderTop: `1px solid ${look.line.strong}`,
     fontWeight: 600,
   },
+  '& .to-come': { display: 'flex', alignItems: 'center', gap: 8, fontWeight: 400 },
   '& .files': { minHeight: 0, maxHeight: 3 * ROW, overflowY: 'auto' },
   '& .file': { display: 'flex', alignItems: 'center', gap: 10, minHeight: ROW },
   '& .name': { all: 'unset', minWidth: 0, cursor: 'pointer', '&:hover': { color: palette.info.main } },
@@ -46,15 +49,29 @@ export function AttachedFilesList({ index }: { readonly index: string }) {
   const route = useTabRoute();
   const attached = useAppSelector(({ messages }) => messages.attachedFiles[index] ?? NONE);
   const files = attached.map((file, place) => ({ file, place })).filter(({ file }) => !file.contentId);
-  if (files.length === 0) return null;
+  const areToCome = useAppSelector(({ messages }) => index in messages.filesToCome);
+  if (files.length === 0 && !areToCome) return null;
   const size = files.reduce((sum, { file }) => sum + (file.size ?? 0), 0);
   const remove = (fileIndex: number | 'all'): void =>
     void dispatch(messagesActions.deleteAttachedFiles({ index, fileIndex }));
   return (
     <List aria-label="Вложения">
       <header>
-        {`${files.length} ${getDeclination(files.length, ['файл', 'файла', 'файлов'])} (${bytesToSize(size)})`}
-        <LinkButton onClick={() => remove('all')}>Удалить всё</LinkButton>
+        {files.length > 0 && (
+          <>
+            {`${files.length} ${getDeclination(files.length, ['файл', 'файла', 'файлов'])} (${bytesToSize(size)})`}
+            <LinkButton onClick={() => remove('all')}>Удалить всё</LinkButton>
+          </>
+        )}
+        {areToCome && (
+          <>
+            <span role="status" className="to-come">
+              <CircularProgress size={14} aria-label="Загрузка" />
+              Прикрепляются файлы…
+            </span>
+            <LinkButton onClick={() => giveUpFiles(index)}>Не прикреплять</LinkButton>
+          </>
+        )}
       </header>
       <div className="files">
         {files.map(({ file, place }) => (

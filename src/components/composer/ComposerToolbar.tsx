@@ -4,8 +4,9 @@ import Button from '@mui/material/Button';
 import { useState } from 'react';
 import { PROVIDER_MISSING } from '../../constants/providerMissing';
 import { timestampOf } from '../../shared/timestampOf';
-import { chooseFiles } from '../../store/documents/addFiles';
+import { findChosen } from '../../store/documents/addFiles';
 import { documentsActions } from '../../store/documents/documentsSlice';
+import { attachFiles } from '../../store/mail/drafts/attachFiles';
 import { messagesActions } from '../../store/mail/messagesSlice';
 import { useAppDispatch, useAppSelector } from '../../store/state';
 import { selectIsProviderMissing } from '../../store/user/selectors';
@@ -61,10 +62,7 @@ export function ComposerToolbar({ index }: { readonly index: string }) {
       list: [
         {
           text: 'Файлы с компьютера',
-          action: () =>
-            void dispatch(chooseFiles(route)).then((data) =>
-              dispatch(messagesActions.saveAttachedFiles({ index, data })),
-            ),
+          action: () => void dispatch(attachFiles(index, route, findChosen)),
         },
         {
           text: 'Из раздела Архив',

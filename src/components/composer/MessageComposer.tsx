@@ -1,6 +1,8 @@
 import { styled } from '@mui/material/styles';
 import { useEffect, useEffectEvent, useState } from 'react';
 import { timestampOf } from '../../shared/timestampOf';
+import { findDropped } from '../../store/documents/addFiles';
+import { attachFiles, hasAllFiles } from '../../store/mail/drafts/attachFiles';
 import {
   type Answers,
   checkBeforeSending,
@@ -94,8 +96,10 @@ export function MessageComposer() {
 
   async function send(agreed: Answers): Promise<void> {
     setIsChecking(true);
-    const obstacle = await dispatch(check(index, agreed));
+    const isWhole = await hasAllFiles(index);
+    const obstacle = isWhole ? await dispatch(check(index, agreed)) : undefined;
     setIsChecking(false);
+    if (!isWhole) return;
     if (obstacle && 'notice' in obstacle) {
       dispatch(tellFailure(route, [{ title: obstacle.notice, timestamp: timestampOf() }]));
       return;
@@ -120,7 +124,12 @@ export function MessageComposer() {
   return (
     <FileDropArea
       invitation="Перетащите файлы сюда"
-      onFiles={(data) => dispatch(messagesActions.saveAttachedFiles({ index, data }))}
+      // What is dropped on a letter that goes out just now would be left behind.
+      onDrop={
+        isSending
+          ? undefined
+          : (dropped) => void dispatch(attachFiles(index, route, () => findDropped(dropped)))
+      }
     >
       <Stacked>
         <RecipientsHeader index={index} />

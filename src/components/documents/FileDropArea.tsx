@@ -44,21 +44,30 @@ const Area = styled('div')(({ theme: { look, palette, typography } }) => ({
 }));
 
 interface FileDropAreaProps {
-  /** Gets all files of a drop at once; those of a folder in its place. Without it nothing can be dropped. */
+  /** Gets all files of a drop at once; those of a folder in its place. */
   readonly onFiles?: (files: readonly DocumentFileEntry[]) => void;
+  /** The same before they are read. Without one of the two nothing can be dropped. */
+  readonly onDrop?: (dropped: readonly File[]) => void;
   /** Said while files are held over the content. */
   readonly invitation?: string;
   readonly children: ReactNode;
 }
 
 /** Takes files and folders that are dropped onto its content. */
-export function FileDropArea({ onFiles, invitation, children }: FileDropAreaProps) {
+export function FileDropArea({ onFiles, onDrop, invitation, children }: FileDropAreaProps) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
   const [isOver, setIsOver] = useState(false);
 
+  const read =
+    onFiles &&
+    ((dropped: readonly File[]) =>
+      void dispatch(readDroppedFiles(route, dropped)).then((files) => {
+        if (files.length > 0) onFiles(files);
+      }));
+  const take = onDrop ?? read;
   const follow = (event: DragEvent): void => {
-    if (!onFiles || !event.dataTransfer.types.includes('Files')) return;
+    if (!take || !event.dataTransfer.types.includes('Files')) return;
     event.preventDefault();
     event.dataTransfer.dropEffect = 'copy';
     setIsOver(true);
@@ -72,12 +81,10 @@ export function FileDropArea({ onFiles, invitation, children }: FileDropAreaProp
         if (!currentTarget.contains(relatedTarget as Node | null)) setIsOver(false);
       }}
       onDrop={(event) => {
-        if (!onFiles) return;
+        if (!take) return;
         event.preventDefault();
         setIsOver(false);
-        void dispatch(readDroppedFiles(route, [...event.dataTransfer.files])).then((files) => {
-          if (files.length > 0) onFiles(files);
-        });
+        take([...event.dataTransfer.files]);
       }}
     >
       {children}

@@ -1,38 +1,36 @@
+import type { ServiceResult } from '../../types/errors';
 import { invokeBackend } from '../requests/invokeBackend';
 import { requestMain } from '../requests/requestMain';
 import type { AppThunk } from '../state';
 import { tellFailure } from '../user/tellFailure';
+import { telling } from '../user/telling';
 import { listed } from './archive';
 import type { DocumentList } from './documentsState';
 
-/**
- * What was dropped on the window, read in one go: a folder gives all that is in it. Whatever cannot be read is told under
- * `route`, and the rest is given.
- */
-export const readDroppedFiles =
-  (route: string, dropped: readonly File[]): AppThunk<Promise<DocumentList>> =>
-  async (dispatch) => {
-    try {
-      const paths = await Promise.all(dropped.map((file) => window.quorvex.filePath(file)));
-      const { data, errorMsgs } = await invokeBackend('getDroppedFiles', { paths: paths.filter(Boolean) });
-      dispatch(tellFailure(route, errorMsgs));
-      return data ?? [];
-    } catch (error) {
-      dispatch(tellFailure(route, error));
-      return [];
-    }
-  };
+type Found = ServiceResult<DocumentList>;
+
+/** What was dropped on the window, read in one go: a folder gives all that is in it. */
+export async function findDropped(dropped: readonly File[]): Promise<Found> {
+  const paths = await Promise.all(dropped.map((file) => window.quorvex.filePath(file)));
+  return invokeBackend('getDroppedFiles', { paths: paths.filter(Boolean) });
+}
 
 /** What the user chooses in the system's dialog; nothing when it was cancelled. */
-export const chooseFiles =
-  (route: string): AppThunk<Promise<DocumentList>> =>
+export async function findChosen(): Promise<Found> {
+  const chosen = await requestMain('selectFilesInDialog', { props: ['multiSelections'] });
+  return { ...chosen, data: listed(chosen?.data) };
+}
+
+/** Whatever cannot be read is told under `route`, and the rest is given. */
+const found =
+  (route: string, find: () => Promise<Found>): AppThunk<Promise<DocumentList>> =>
   async (dispatch) => {
-    try {
-      const chosen = await requestMain('selectFilesInDialog', { props: ['multiSelections'] });
-      dispatch(tellFailure(route, chosen?.errorMsgs));
-      return listed(chosen?.data);
-    } catch (error) {
-      dispatch(tellFailure(route, error));
-      return [];
-    }
+    const { data, errorMsgs } = (await dispatch(telling(route, find))) ?? {};
+    dispatch(tellFailure(route, errorMsgs));
+    return data ?? [];
   };
+
+export const readDroppedFiles = (route: string, dropped: readonly File[]) =>
+  found(route, () => findDropped(dropped));
+
+export const chooseFiles = (route: string) => found(route, findChosen);

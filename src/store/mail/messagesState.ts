@@ -114,6 +114,8 @@ export interface MessagesState {
   /** All that belongs to a letter being written stands under the key of its tab, which never changes. */
   readonly messageDrafts: ByDraft<MessageDraft>;
   readonly attachedFiles: ByDraft<readonly AttachedFile[]>;
+  /** How many times files were dropped or chosen that are not read yet. */
+  readonly filesToCome: ByDraft<number>;
   /** Of letters whose tabs are closed, while they are still being stored or sent. */
   readonly heldFiles: ByDraft<readonly AttachedFile[]>;
   /** Of each recipient's address, whom the letter is encrypted for. */
@@ -158,6 +160,7 @@ export const initialMessagesState = (): MessagesState => ({
   attachFiles: {},
   messageDrafts: {},
   attachedFiles: {},
+  filesToCome: {},
   heldFiles: {},
   recipientsCerts: {},
   choosedSign: {},

@@ -156,6 +156,10 @@ export const draftReducers = {
       state.attachedFiles[index] = others.filter((_, place) => place !== byPath);
     },
   ),
+  countFilesToCome: by((state: State, { index, count }: OfDraft & { readonly count: number }) => {
+    if (count > 0) state.filesToCome[index] = count;
+    else delete state.filesToCome[index];
+  }),
   /** Keeps files where they are, until it is called without them. */
   holdFiles: by((state: State, { index, files }: OfDraft & { readonly files?: readonly AttachedFile[] }) => {
     if (files) state.heldFiles[index] = files;

@@ -4,6 +4,7 @@ import { initNewMessage } from '../../../shared/mailMessages';
 import type { MailAccountRecord } from '../../../types/mailAccount';
 import type { UnfinishedLetter } from '../../../types/mailRequests';
 import type { LetterOrder } from '../../../types/webApi';
+import type { DocumentList } from '../../documents/documentsState';
 import { createAppStore } from '../../createAppStore';
 import { contactsSlice } from '../../contacts/contactsSlice';
 import { userActions } from '../../user/userSlice';
@@ -11,6 +12,7 @@ import { receiveQuestion } from '../../webApi/questions';
 import { webApiSlice } from '../../webApi/webApiSlice';
 import { mailAccountsActions, mailAccountsSlice } from '../accounts/mailAccountsSlice';
 import { messagesActions, messagesSlice } from '../messagesSlice';
+import { attachFiles, hasAllFiles } from './attachFiles';
 import { checkBeforeSending } from './checkBeforeSending';
 import { openNewLetter } from './openNewLetter';
 import { changeSender } from './changeSender';
@@ -172,6 +174,37 @@ it.each([
   await vi.waitFor(() => goesOut!(isSent));
   await Promise.all([sending, closing]);
   expect(heard).toEqual(expected);
+});
+
+it('waits for files on a slow drive, and says so when the letter was closed before they came', async () => {
+  const store = aLetter('slow');
+  const files: DocumentList = [{ id: '/net/план.pdf', name: 'план.pdf', path: '/net/план.pdf' }];
+  const come: (() => void)[] = [];
+  const attach = () =>
+    store.dispatch(
+      attachFiles(
+        'slow',
+        '/message/:slow',
+        () => new Promise((resolve) => come.push(() => resolve({ data: [...files] }))),
+      ),
+    );
+  void attach();
+  const isReady = vi.fn();
+  void hasAllFiles('slow').then(isReady);
+  await Promise.resolve();
+  expect(isReady).not.toHaveBeenCalled();
+  come[0]!();
+  await vi.waitFor(() => expect(isReady).toHaveBeenCalledWith(true));
+  expect(store.getState().messages.attachedFiles.slow).toEqual(files);
+
+  const late = attach();
+  store.dispatch(userActions.closeTab('/message/:slow'));
+  come[1]!();
+  await late;
+  expect(store.getState().user.errors['/mail']).toMatchObject([
+    { title: expect.stringContaining('план.pdf') as string },
+  ]);
+  expect(await store.dispatch(sendLetter('slow', '/message/:slow'))).toBe(false);
 });
 
 it('goes on encrypting a letter when another account sends it', () => {

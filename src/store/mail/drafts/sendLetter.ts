@@ -1,4 +1,5 @@
 import { withCarriedPictures } from '../../../shared/cidAddress';
+import { timestampOf } from '../../../shared/timestampOf';
 import type { SendMessageParams } from '../../../types/mailRequests';
 import type { SendAnswer } from '../../../types/messages';
 import { invokeBackend } from '../../requests/invokeBackend';
@@ -87,10 +88,19 @@ const send =
     }
   };
 
-/** Sends a letter as it stands, once however often it is asked; true when it has gone out. Failures are told in its tab. */
+/**
+ * Sends a letter as it stands, once however often it is asked; true when it has gone out. Failures are told in its tab. Whoever
+ * has closed that meanwhile has called it off: files and certificates may have taken a while.
+ */
 export const sendLetter =
   (index: string, route: string): AppThunk<Promise<boolean>> =>
-  async (dispatch) => {
+  async (dispatch, getState) => {
+    if (!getState().user.userTabs.some((tab) => tab.route === route)) {
+      const text = 'Его вкладка была закрыта раньше, чем всё было готово к отправке.';
+      const notice = { title: 'Письмо не отправлено', text, service: 'Почта', timestamp: timestampOf() };
+      dispatch(tellFailure(MAIL_ROUTE, [notice]));
+      return false;
+    }
     const letter = dispatch(readLetter(index));
     return Boolean(letter) && sendOnce(index, () => dispatch(send(index, route, letter!)));
   };

@@ -1,0 +1,66 @@
+import type { ServiceResult } from '../../../types/errors';
+import { timestampOf } from '../../../shared/timestampOf';
+import type { DocumentList } from '../../documents/documentsState';
+import type { AppThunk } from '../../state';
+import { tellFailure } from '../../user/tellFailure';
+import { telling } from '../../user/telling';
+import { messagesActions } from '../messagesSlice';
+import { MAIL_ROUTE } from '../messagesState';
+
+type Found = ServiceResult<DocumentList>;
+
+/** Files that are still being chosen or read. A network drive can take as long as it likes. */
+interface Reading {
+  /** False when some of them could not be read. */
+  readonly isWhole: Promise<boolean>;
+  readonly giveUp: () => void;
+}
+const readings = new Map<string, readonly Reading[]>();
+
+const change =
+  (index: string, next: readonly Reading[]): AppThunk =>
+  (dispatch) => {
+    if (next.length > 0) readings.set(index, next);
+    else readings.delete(index);
+    dispatch(messagesActions.countFilesToCome({ index, count: next.length }));
+  };
+
+/** Attaches what the user has dropped or chosen, as soon as it is read. */
+export const attachFiles =
+  (index: string, route: string, find: () => Promise<Found>): AppThunk<Promise<void>> =>
+  async (dispatch, getState) => {
+    let giveUp!: () => void;
+    const givenUp = new Promise<Found>((resolve) => (giveUp = () => resolve({})));
+    const attach: AppThunk<Promise<boolean>> = async () => {
+      const { data = [], errorMsgs = [] } = await Promise.race([givenUp, find()]);
+      dispatch(tellFailure(route, errorMsgs));
+      if (getState().user.userTabs.some((tab) => tab.route === route))
+        dispatch(messagesActions.saveAttachedFiles({ index, data }));
+      else if (data.length > 0) dispatch(tellTooLate(data));
+      return errorMsgs.length === 0;
+    };
+    const isWhole = dispatch(telling(route, attach)).then(Boolean);
+    const reading = { isWhole, giveUp };
+    dispatch(change(index, [...(readings.get(index) ?? []), reading]));
+    await isWhole;
+    dispatch(change(index, readings.get(index)?.filter((one) => one !== reading) ?? []));
+  };
+
+const tellTooLate = (files: DocumentList) => {
+  const title = `Не прикреплены к письму: ${files.map(({ name }) => name).join(', ')}`;
+  const text = 'Вкладка письма была закрыта раньше, чем они были прочитаны.';
+  return tellFailure(MAIL_ROUTE, [{ title, text, service: 'Почта', timestamp: timestampOf() }]);
+};
+
+/** The letter goes without what has not come yet. */
+export const giveUpFiles = (index: string): void => readings.get(index)?.forEach(({ giveUp }) => giveUp());
+
+/** Waits until a letter has all of its files; false when some of them could not be read, and its tab says why. */
+export async function hasAllFiles(index: string): Promise<boolean> {
+  let isWhole = true;
+  for (let list = readings.get(index); list; list = readings.get(index)) {
+    const all = await Promise.all(list.map((reading) => reading.isWhole));
+    isWhole &&= all.every(Boolean);
+  }
+  return isWhole;
+}
