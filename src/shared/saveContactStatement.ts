@@ -25,7 +25,7 @@ function asStored(key: string, value: unknown): SqlValue {
   return stored ?? (value as SqlValue);
 }
 
-type Table = 'local_contacts' | 'tblLdapUser';
+type Table = 'local_contacts' | 'NewContact' | 'tblLdapUser';
 
 interface Statement {
   readonly text: string;

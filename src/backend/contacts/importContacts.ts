@@ -19,7 +19,7 @@ export async function vCardToLocalContacts(path: string, bookId: number): Promis
   const people = cards.filter((card) => !isGroupCard(card));
   const contacts = (await convertVcardToLocalContacts(people)).filter(isAnybody);
   await nextTurn();
-  dataBase.transaction(() => storeTree(contacts, cards.filter(isGroupCard), bookId));
+  storeTree(contacts, cards.filter(isGroupCard), bookId);
   await nextTurn();
   const addresses = new Set(contacts.flatMap(({ emailArr }) => emailArr!.map(({ value }) => value)));
   return {
@@ -42,43 +42,46 @@ const isAnybody = ({
 
 function storeTree(contacts: readonly LocalContact[], groupCards: readonly VCard[], bookId: number): void {
   const storedContacts = dataBase.getLocalContactUids();
-  const storedGroups = dataBase.getGroupUids();
   const members = groupCards.map(membersOf);
   const named = new Set(members.flat());
 
   // A group that names an identifier means the contact of its own file, not the one that has it already.
   const isTaken = (UID: string): boolean => named.has(UID) && storedContacts.has(UID);
-  const contactIds = dataBase.saveLocalContacts(
+  const storeContacts = dataBase.prepareNewContacts(
     contacts.map((contact) =>
       contact.UID && !isTaken(contact.UID) ? contact : { ...contact, UID: uuidv4() },
     ),
   );
-  const newContacts = groupByKey(contactIds.keys(), (index) => contacts[index]!.UID);
-  dataBase.putContactsIntoGroup(contactIds, bookId);
+  const newContacts = groupByKey(contacts.keys(), (index) => contacts[index]!.UID);
+  dataBase.transaction(() => {
+    const storedGroups = dataBase.getGroupUids();
+    const contactIds = storeContacts();
+    dataBase.putContactsIntoGroup(contactIds, bookId);
 
-  const newGroups = new Map<string, number>();
-  const groupIds = groupCards.map((card) => {
-    const uid = uidOf(card) ?? uuidv4();
-    const isFree = !storedGroups.has(uid) && !newGroups.has(uid);
-    const id = dataBase.createGroup(nameOf(card), isFree ? uid : uuidv4(), bookId);
-    if (!newGroups.has(uid)) newGroups.set(uid, id);
-    return id;
-  });
+    const newGroups = new Map<string, number>();
+    const groupIds = groupCards.map((card) => {
+      const uid = uidOf(card) ?? uuidv4();
+      const isFree = !storedGroups.has(uid) && !newGroups.has(uid);
+      const id = dataBase.createGroup(nameOf(card), isFree ? uid : uuidv4(), bookId);
+      if (!newGroups.has(uid)) newGroups.set(uid, id);
+      return id;
+    });
 
-  const placed = new Set<number>();
-  for (const [index, groupId] of groupIds.entries()) {
-    const people = members[index]!.flatMap(
-      (uid) => newContacts.get(uid)?.map((one) => contactIds[one]!) ?? storedContacts.get(uid) ?? [],
-    );
-    dataBase.putContactsIntoGroup([...new Set(people)], groupId);
-    for (const uid of members[index]!) {
-      const subgroup = newGroups.get(uid) ?? storedGroups.get(uid);
-      // The first group that names it keeps it. A group that would lie in itself stays where it is.
-      if (subgroup === undefined || placed.has(subgroup)) continue;
-      const { status } = tryPart(dataBase, () => dataBase.groupByGroup(subgroup, groupId));
-      if (status === 'fulfilled') placed.add(subgroup);
+    const placed = new Set<number>();
+    for (const [index, groupId] of groupIds.entries()) {
+      const people = members[index]!.flatMap(
+        (uid) => newContacts.get(uid)?.map((one) => contactIds[one]!) ?? storedContacts.get(uid) ?? [],
+      );
+      dataBase.putContactsIntoGroup([...new Set(people)], groupId);
+      for (const uid of members[index]!) {
+        const subgroup = newGroups.get(uid) ?? storedGroups.get(uid);
+        // The first group that names it keeps it. A group that would lie in itself stays where it is.
+        if (subgroup === undefined || placed.has(subgroup)) continue;
+        const { status } = tryPart(dataBase, () => dataBase.groupByGroup(subgroup, groupId));
+        if (status === 'fulfilled') placed.add(subgroup);
+      }
     }
-  }
+  });
 }
 
 function nameOf(card: VCard): string {

@@ -20,4 +20,10 @@ export {
   removeGroup,
   removeGroup as removeAddressBook,
 } from './groupTree';
-export { getLocalContact, getLocalContacts, getLocalContactUids, saveLocalContacts } from './localContacts';
+export {
+  getLocalContact,
+  getLocalContacts,
+  getLocalContactUids,
+  prepareNewContacts,
+  saveLocalContacts,
+} from './localContacts';

@@ -2,6 +2,7 @@ import { contactRowId } from '../../../shared/contactIds';
 import { toLocalContact } from '../../../shared/localContacts';
 import { saveContactStatement } from '../../../shared/saveContactStatement';
 import type { LocalContact, StoredLocalContact } from '../../../types/contacts';
+import { createTable, TABLES } from '../schema';
 import { LISTED } from '../statements';
 import type { Store } from '../Store';
 import { getTableSchemaQuery } from './contactStatements';
@@ -32,6 +33,28 @@ export function saveLocalContacts(store: Store, contacts: readonly LocalContact[
       return contact.id ? contactRowId(contact.id) : lastInsertRowid;
     }),
   );
+}
+
+/**
+ * Gets many new contacts ready in a table that only this process has. What it gives stores them, and answers the numbers of
+ * their rows: nobody else can write meanwhile, so that part is the quick one.
+ */
+export function prepareNewContacts(store: Store, contacts: readonly LocalContact[]): () => number[] {
+  const columns = Object.keys(TABLES.local_contacts.columns).map((name) => ({ name }));
+  store.run(createTable('NewContact', { ...TABLES.local_contacts, temporary: true }));
+  store.run('DELETE FROM NewContact');
+  for (const contact of contacts) {
+    const { text, values } = saveContactStatement('NewContact', { ...contact, id: undefined }, columns);
+    store.run(text, values);
+  }
+  const names = columns.flatMap(({ name }) => (name === 'id' ? [] : `"${name}"`)).join(', ');
+  return () => {
+    const { changes, lastInsertRowid } = store.run(
+      `INSERT INTO local_contacts (${names}) SELECT ${names} FROM NewContact ORDER BY id`,
+    );
+    store.run('DELETE FROM NewContact');
+    return contacts.map((_, index) => lastInsertRowid - changes + 1 + index);
+  };
 }
 
 /** The identifiers of the contacts, each with the oldest one that has it. */
