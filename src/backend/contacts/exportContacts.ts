@@ -12,6 +12,7 @@ import { replaceFile } from '../files';
 import { dataBase } from '../singletons';
 import { groupCard } from './cards/groupCards';
 import { cardOf } from './cards/localContactsTovCard';
+import { getContactPhoto } from './getContactPhoto';
 
 /** Writes a file of cards; gives how many there are. */
 export async function exportContacts({
@@ -71,7 +72,7 @@ function addressBookTovCard(id: number): LateCard[] {
 }
 
 const lateCards = (contacts: readonly LocalContact[]): LateCard[] =>
-  contacts.map((contact) => () => cardOf(contact));
+  contacts.map((contact) => () => cardOf({ ...contact, photo: getContactPhoto(contact.id!) }));
 
 const buildTree = (parentId: number): LateCard[] =>
   dataBase.getChildGroups(parentId).flatMap(({ id, name, UID }) => {

@@ -148,8 +148,12 @@ it('a table gets the columns that it lacks, whatever version its file names', ()
   const file = oldFile(TABLE_VERSION_CURRENT, [
     'CardDavContact.certificates',
     'CardDavContact.isInTheBasket',
+    'local_contacts.photo',
   ]);
-  contents(file);
+  change(file, `UPDATE local_contacts SET organization = 'ООО «Ромашка»;Продажи;Опт'`);
+  expect(contents(file).rows.local_contacts).toMatchObject([
+    { organization: 'ООО «Ромашка»', organizationUnit: 'Продажи / Опт', photo: null },
+  ]);
   const db = new Sqlite(file);
   const insert = `INSERT INTO CardDavContact (url, certificates, isInTheBasket) VALUES ('a', '[]', 0)`;
   expect(db.prepare(insert).run().changes).toBe(1);

@@ -87,6 +87,23 @@ const BEGINNINGS: { readonly [T in TableName]?: string } = {
   UnsettledPreview: 'UPDATE Preview SET UID = 0 WHERE localMessage = 1 AND UID <> 0',
 };
 
+/** Until then contacts from cards had "ООО «Ромашка»;Отдел продаж" for their organisation. */
+const divideOrganizations = (table: string): string =>
+  `UPDATE ${table} SET organization = substr(organization, 1, instr(organization, ';') - 1),
+     organizationUnit = replace(trim(substr(organization, instr(organization, ';')), ';'), ';', ' / ')
+   WHERE organization LIKE '%;_%' AND organization NOT LIKE '%; %' AND coalesce(organizationUnit, '') = ''`;
+
+const addColumn = (table: string, column: string, declaration: string): string =>
+  `ALTER TABLE ${quoted(table)} ADD COLUMN ${quoted(column)} ${declaration}`;
+
+/** What is done once, after a column that is new to a file and all others that it lacks. */
+const AFTER_COLUMNS: Readonly<Record<string, readonly string[]>> = {
+  [addColumn('local_contacts', 'photo', TABLES.local_contacts.columns.photo)]: [
+    'local_contacts',
+    'CardDavContact',
+  ].map(divideOrganizations),
+};
+
 const LASTING = Object.entries<Table>(TABLES).filter(([, table]) => !table.temporary);
 
 function missingTables(store: Store): string[] {
@@ -105,15 +122,13 @@ function missingColumns(store: Store, name: string, { columns }: Table): string[
   const present = new Set(known.map((column) => column.name.toLowerCase()));
   return Object.entries(columns)
     .filter(([column, declaration]) => !present.has(column.toLowerCase()) && !IS_FIXED.test(declaration))
-    .map(
-      ([column, declaration]) => `ALTER TABLE ${quoted(name)} ADD COLUMN ${quoted(column)} ${declaration}`,
-    );
+    .map(([column, declaration]) => addColumn(name, column, declaration));
 }
 
 /** The statements for tables, columns and indexes that the file lacks. */
 function missing(store: Store): string[] {
   const [tables, indexes] = [namesOf(store, 'table'), namesOf(store, 'index')];
-  return LASTING.flatMap(([name, table]) => [
+  const commands = LASTING.flatMap(([name, table]) => [
     ...(tables.has(name)
       ? missingColumns(store, name, table)
       : [createTable(name, table), BEGINNINGS[name as TableName] ?? '']),
@@ -121,6 +136,7 @@ function missing(store: Store): string[] {
       ? createIndexes(name, table)
       : []),
   ]).filter((command) => command !== '');
+  return [...commands, ...commands.flatMap((command) => AFTER_COLUMNS[command] ?? [])];
 }
 
 /** One after another: some are about what those before them have made. */

@@ -14,9 +14,11 @@ interface ContactAvatarProps {
 /** A person by photo or initials, in the one colour that marks the contact in question. */
 export function ContactAvatar({ contact, size = 40, isDeleted }: ContactAvatarProps) {
   const { name, middleName, surname, photo } = contact;
+  // A card may name a picture on the internet: whoever has it there would learn when somebody looks.
+  const isHere = photo?.startsWith('data:image/');
   return (
     <Avatar
-      src={photo && !isDeleted ? `data:image/jpeg;base64,${photo}` : undefined}
+      src={isHere && !isDeleted ? photo! : undefined}
       aria-hidden
       sx={({ look, palette }) => ({
         width: size,

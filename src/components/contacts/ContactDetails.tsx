@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useId, useState } from 'react';
 import type { ContactEntry } from '../../store/contacts/contactsState';
-import { loadDirectoryDetails } from '../../store/contacts/loadContacts';
+import { loadContactPhoto, loadDirectoryDetails } from '../../store/contacts/loadContacts';
 import { useAppDispatch } from '../../store/state';
 import { ContactCertificateCard } from '../certificateViews/ContactCertificateCard';
 import { ContactAvatarHeader } from '../common/ContactAvatarHeader';
@@ -29,9 +29,13 @@ export function ContactDetails({ contact, back, children }: ContactDetailsProps)
   const row = useId();
   const page = hasCertificates && isOnCertificates ? 1 : 0;
 
+  // The lists are read anew when their sources have changed.
+  const isRead = photo !== undefined;
   useEffect(() => {
+    if (isRead) return;
     void dispatch(loadDirectoryDetails(id));
-  }, [dispatch, id]);
+    void dispatch(loadContactPhoto(id));
+  }, [dispatch, id, isRead]);
 
   return (
     <>

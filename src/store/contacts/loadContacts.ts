@@ -10,7 +10,6 @@ import {
   loadLdapContactCertificates,
   loadLdapContactEmails,
   loadLdapContactPhones,
-  loadLdapContactPhoto,
   loadLdapContacts,
   loadLdapFolders,
   loadLdapProfiles,
@@ -108,21 +107,19 @@ const certificatesOf = (row: number): ReturnType<typeof loadLdapContactCertifica
     return [];
   });
 
-/** Lists of a directory hold no pictures and certificates: they are read when somebody is looked at. */
+/** Lists of a directory hold no certificates: they are read when somebody is looked at. */
 export const loadDirectoryDetails =
   (id: string): AppThunk<Promise<void>> =>
   async (dispatch) => {
     if (contactType(id) !== LDAP) return;
     const row = contactRowId(id);
     const load = reloading(async () => {
-      const [photo, emails, phones, certificates] = await Promise.all([
-        loadLdapContactPhoto(row),
+      const [emails, phones, certificates] = await Promise.all([
         loadLdapContactEmails(row),
         loadLdapContactPhones(row),
         certificatesOf(row),
       ]);
       const changes = {
-        photo,
         emailArr: emails.map(({ email }) => ({ value: email })),
         ...sortPhones(phones),
         certificates,
@@ -131,3 +128,10 @@ export const loadDirectoryDetails =
     });
     await dispatch(load());
   };
+
+/** No list holds photos: until one is read there is no `photo`, and null when the contact has none. */
+export const loadContactPhoto = (id: string): AppThunk<Promise<void>> =>
+  telling(CONTACTS_ROUTE, async (dispatch) => {
+    const photo = await invokeBackend('getContactPhoto', id);
+    dispatch(contactsActions.changeContact({ id, changes: { photo } }));
+  });

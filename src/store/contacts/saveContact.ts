@@ -97,7 +97,7 @@ export const saveEditedContact =
     const { contact, certificates, groupId, accountId } = getState().contacts.drafts[index]!;
     const { id: known, UID = uuidv4() } = contact;
     const isInAccount = known !== undefined && contactType(known) === AddressBookType.cardDav;
-    const fresh = { ...whole, certificates, UID };
+    const fresh = { ...whole, certificates, UID, photo: contact.photo };
 
     const change = (): AppThunk<Promise<string | undefined>> => {
       const stored = selectContact(getState(), String(known));

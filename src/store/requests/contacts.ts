@@ -1,6 +1,6 @@
 import { AddressBookType } from '../../constants/addressBooks';
 import { contactId, contactRowId } from '../../shared/contactIds';
-import { toLocalContact } from '../../shared/localContacts';
+import { LISTED_COLUMNS, toLocalContact } from '../../shared/localContacts';
 import { changeContactStatement, saveContactStatement } from '../../shared/saveContactStatement';
 import type { SqlSummary } from '../../types/dbQuery';
 import type { LdapContact, LdapProfile, LocalContact, StoredLocalContact } from '../../types/contacts';
@@ -94,7 +94,7 @@ async function queryAll<Row extends { readonly id: number }>(query: string): Pro
 }
 
 export const loadLocalContacts = async (): Promise<LocalContact[]> =>
-  (await queryAll<StoredLocalContact>('SELECT * FROM local_contacts')).map(toLocalContact);
+  (await queryAll<StoredLocalContact>(`SELECT ${LISTED_COLUMNS} FROM local_contacts`)).map(toLocalContact);
 
 /** All people of all directories, without the pictures and whatever else a directory may hold of each. */
 export async function loadLdapContacts(): Promise<LdapContact[]> {
@@ -136,13 +136,6 @@ export function sortPhones(phones: readonly Phone[]): Pick<LdapContact, 'mobileN
     mobileNumber: [...phones.filter(isMobile), ...others].map(({ number }) => ({ value: number })),
     cityNumber: desk?.number,
   };
-}
-
-/** Base64. */
-export async function loadLdapContactPhoto(contactId: number): Promise<string | undefined> {
-  const query = 'SELECT photo FROM tblLdapUser WHERE id = ?';
-  const [row] = await queryDatabase<{ photo: string | null }>(query, [contactId], READING);
-  return row?.photo ?? undefined;
 }
 
 export const loadLdapProfiles = (): Promise<LdapProfile[]> =>

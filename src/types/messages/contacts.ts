@@ -100,6 +100,9 @@ export interface ContactWorkerFunctions {
   /** Gives how many there are. */
   writeVCardFile(order: VCardExport): number;
 
+  /** Its address, mostly a "data:" one, or null for a contact without a photo. Lists of contacts hold none. */
+  getContactPhoto(id: number | string): string | null;
+
   /** Which columns the table of contacts shows, and how. */
   saveContactsColumnsSettings(columns: readonly unknown[]): ServiceResult<void>;
 

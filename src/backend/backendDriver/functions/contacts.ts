@@ -13,6 +13,7 @@ import {
 } from '../../contacts/cardDav/saveToCardDav';
 import { openAccount, synchronizeFromCardDav } from '../../contacts/cardDav/synchronizeFromCardDav';
 import { exportContacts } from '../../contacts/exportContacts';
+import { getContactPhoto } from '../../contacts/getContactPhoto';
 import { vCardToLocalContacts } from '../../contacts/importContacts';
 import { failure } from '../../failure';
 import { joinInside } from '../../files';
@@ -75,6 +76,12 @@ const DELETING = [
 
 const IMPORTING = ['Не удалось импортировать контакт', 'vCardToLocalContacts', 'Импорт контактов'] as const;
 
+const READING_PHOTO = [
+  'Не удалось прочитать фотографию контакта',
+  'getContactPhoto',
+  'Получение контактов',
+] as const;
+
 export const contactFunctions: WorkerHandlers<ContactWorkerFunctions> = {
   readVCardFile: ({ path, id, isAttachFile, fullRoute }) =>
     answering(IMPORTING, async () => {
@@ -94,6 +101,8 @@ export const contactFunctions: WorkerHandlers<ContactWorkerFunctions> = {
     const operation = `Экспорт ${isBook ? 'адресной книги' : 'контакта'}`;
     return answering([title, 'exportContacts', operation], () => exportContacts(order));
   },
+
+  getContactPhoto: (id) => answering(READING_PHOTO, () => getContactPhoto(id) ?? null),
 
   saveContactsColumnsSettings: async (columns) => {
     const place = { service, operation: 'Сохранение настроек таблицы в БД' };

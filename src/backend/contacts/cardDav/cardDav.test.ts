@@ -10,6 +10,7 @@ import { contactFunctions } from '../../backendDriver/functions/contacts';
 import { openDataFolder } from '../../dataFolder';
 import { certStore, dataBase } from '../../singletons';
 import { cardOfContact } from '../exportContacts';
+import { getContactPhoto } from '../getContactPhoto';
 import { CadrDavAutoSynchronizer } from './CadrDavAutoSynchronizer';
 import { CardDavBook, type ServerCard } from './CardDavBook';
 import { CardDavServer } from './CardDavServer';
@@ -76,20 +77,26 @@ it('keeps both sides alike, and each side what only it knows', async () => {
     'Анна',
     'item1.TEL;TYPE=HOME:+7 495 1',
     'item1.X-ABLabel:Дача',
+    'ORG:Завод;Продажи;Опт',
     `PHOTO;ENCODING=b;TYPE=JPEG:${PHOTO}`,
     'X-OWN:1',
   );
   await onPhone('Ольга', 'NOTE:первая\\nвторая');
   await download();
   expect(stored()).toMatchObject([
-    { name: 'Анна', mobileNumber: [{ value: '+7 495 1' }] },
+    {
+      name: 'Анна',
+      mobileNumber: [{ value: '+7 495 1' }],
+      organization: 'Завод',
+      organizationUnit: 'Продажи / Опт',
+    },
     { name: 'Ольга' },
   ]);
 
   // Two edits in a row: the second one knows the mark that the first one left.
   const [{ id }] = stored() as [{ id: string }, LocalContact];
   expect(await save({ id: `${id}.cardDav`, surname: 'Петрова', cityNumber: '' })).toBe(Number(id));
-  await save({ id: `${id}.cardDav`, note: 'важно' });
+  await save({ id: `${id}.cardDav`, note: 'важно', organizationUnit: 'Закупки' });
   const [changed] = await phone.read([card.url]);
   const lines = readVCards(changed!.vCard)[0]!.map((one) => `${one.group ?? ''} ${one.name} ${textOf(one)}`);
   expect(lines).toEqual(
@@ -98,6 +105,7 @@ it('keeps both sides alike, and each side what only it knows', async () => {
       'item1 TEL +7 495 1',
       'item1 X-ABLABEL Дача',
       ' NOTE важно',
+      ' ORG Завод;Закупки',
       ` PHOTO data:image/jpeg;base64,${PHOTO}`,
       ' X-OWN 1',
     ]),
@@ -105,6 +113,10 @@ it('keeps both sides alike, and each side what only it knows', async () => {
   expect(lines).not.toContain(' TEL ');
   // A file that the user exports has all of it, too.
   expect(cardOfContact(`${id}.cardDav`).map(textOf)).toContain(`data:image/jpeg;base64,${PHOTO}`);
+  expect(getContactPhoto(`${id}.cardDav`)).toBe(`data:image/jpeg;base64,${PHOTO}`);
+  await phone.replace({ ...changed!, vCard: changed!.vCard.replace(';Закупки', '') });
+  await download();
+  expect(stored()[0]).not.toHaveProperty('organizationUnit');
 
   // Contacts without a name are common, and a server refuses them.
   const created = await save({ email: 'kate@x.ru', emailArr: [{ value: 'kate@x.ru' }] });

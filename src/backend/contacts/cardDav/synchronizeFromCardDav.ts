@@ -2,13 +2,14 @@ import { readVCards } from '../../../../platform/vcard/readVCards';
 import type { VCard } from '../../../../platform/vcard/VCard';
 import { CARDDAV_FILE_LISTING_MARKER } from '../../../constants/build';
 import { addCertificates } from '../../../shared/certificateLists';
-import type { CardDavAccount, CardDavSyncResult } from '../../../types/contacts';
+import type { CardDavAccount, CardDavSyncResult, LocalContact } from '../../../types/contacts';
 import type { PkiItem } from '../../../types/pkiItem';
 import { report } from '../../report';
 import { dataBase } from '../../singletons';
 import { readContacts } from '../cards/convertVcardToLocalContacts';
 import { isGroupCard } from '../cards/groupCards';
 import { LdapContactToAddCardDavContactInfo } from '../cards/LdapContactToAddCardDavContactInfo';
+import { organizationOf } from '../cards/organization';
 import { certificateAddresses, fetchedCertificates } from '../cards/readCertificates';
 import { CardDavBook, type ServerCard } from './CardDavBook';
 import { compareCards } from './compareCards';
@@ -68,7 +69,8 @@ export async function storeCards(cards: readonly ServerCard[], account: CardDavA
   return dataBase.transaction(() => {
     const stored = new Map(dataBase.getCardDavMarks(account.id).map(({ url, id }) => [url, id]));
     const rows = people.map(({ info }, index) => {
-      const { contact, unread } = contacts[index]!;
+      const { unread } = contacts[index]!;
+      const contact = withUnit(contacts[index]!.contact, stored.get(info.url));
       if (unread.length === 0)
         return dataBase.saveCardDavContacInfo(LdapContactToAddCardDavContactInfo(info, contact));
       const before = certificatesBefore(stored.get(info.url), unread);
@@ -78,6 +80,14 @@ export async function storeCards(cards: readonly ServerCard[], account: CardDavA
     });
     return rows.some((id) => id > 0);
   });
+}
+
+/** Earlier versions have kept a unit here alone. One that the card named until now has been taken out of it. */
+function withUnit(contact: LocalContact, id: number | undefined): LocalContact {
+  if (contact.organizationUnit || !id) return contact;
+  const { vCard } = dataBase.getCardDavContact(id);
+  const [before = []] = vCard ? readVCards(vCard) : [];
+  return organizationOf(before).organizationUnit ? { ...contact, organizationUnit: '' } : contact;
 }
 
 /** Those that came from addresses which do not answer now. */

@@ -2,6 +2,7 @@ import { setImmediate as nextTurn } from 'node:timers/promises';
 import { componentsOf, propertiesOf, textOf, type VCard } from '../../../../platform/vcard/VCard';
 import type { ContactValue, LocalContact } from '../../../types/contacts';
 import { uidOf } from './groupCards';
+import { organizationOf } from './organization';
 import { certificateFetcher, readCertificates } from './readCertificates';
 
 interface ReadContact {
@@ -38,15 +39,7 @@ type Name = 'surname' | 'name' | 'middleName';
 
 /** Of a contact, what no card tells; its certificates are read apart. */
 type Untold =
-  | 'id'
-  | 'type'
-  | 'adressBookId'
-  | 'number'
-  | 'cityNumber'
-  | 'extension'
-  | 'organizationUnit'
-  | 'x509'
-  | 'certificates';
+  'id' | 'type' | 'adressBookId' | 'number' | 'cityNumber' | 'extension' | 'x509' | 'certificates';
 
 type Told = Pick<LocalContact, Name> & {
   readonly [Field in Exclude<keyof LocalContact, Name | Untold>]-?: LocalContact[Field] | undefined;
@@ -68,7 +61,7 @@ function contactOf(card: VCard): LocalContact {
     email: emails[0],
     emailArr: valuesOf(emails),
     mobileNumber: valuesOf(textsOf('TEL').map(phoneNumber)),
-    organization: first('ORG')?.replace(/;+$/, ''),
+    ...organizationOf(card),
     title: first('TITLE') ?? first('ROLE'),
     address: address?.[2],
     city: address?.[3],

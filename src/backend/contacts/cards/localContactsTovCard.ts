@@ -6,6 +6,7 @@ import type { LocalContact } from '../../../types/contacts';
 import type { PkiItem } from '../../../types/pkiItem';
 import { textOf } from '../../crypto/pkiItems';
 import { certStore } from '../../singletons';
+import { organizationProperty } from './organization';
 
 /** Cards of version 4.0, in the order of the contacts. Fails when a certificate is neither in its record nor stored. */
 export const localContactsTovCard = (contacts: readonly LocalContact[]): string[] =>
@@ -14,12 +15,11 @@ export const localContactsTovCard = (contacts: readonly LocalContact[]): string[
 export function cardOf(contact: LocalContact): VCard {
   const { surname, name, middleName, address, city, region, postIndex } = contact;
   const place = [address, city, region, postIndex].map((part) => part ?? '');
-  const organization = contact.organization?.split(';') ?? [];
   return [
     structured('N', [surname ?? '', name ?? '', middleName ?? '', '', '']),
     ...filled('FN', [surname, name, middleName].filter(Boolean).join(' ')),
     ...filled('UID', contact.UID),
-    ...(organization.some(Boolean) ? [structured('ORG', organization)] : []),
+    ...organizationProperty(contact),
     ...filled('TITLE', contact.title),
     ...phonesOf(contact).map((number) => property('TEL', number)),
     ...(contact.emailArr ?? []).map(({ value }) => property('EMAIL', value)),

@@ -56,6 +56,7 @@ it('changes in a card what the user has changed, and nothing else', async () => 
     'BDAY:19900501',
     'FN:Петров Иван',
     'N:Петров;Иван;;г-н;',
+    'ORG:;Цех\\; сборка',
     'TEL:112',
   ]);
 });

@@ -7,6 +7,7 @@ import {
   type VCardProperty,
 } from '../../../../platform/vcard/VCard';
 import { phoneNumber } from './convertVcardToLocalContacts';
+import { organizationOf } from './organization';
 import { certificateIn } from './readCertificates';
 
 /**
@@ -51,7 +52,7 @@ function meaningOf(one: VCardProperty): string {
   if (one.name === 'KEY') return certificateIn(one)?.thumbprint ?? one.value;
   const text = textOf(one).trim();
   if (one.name === 'TEL') return phoneNumber(text);
-  return one.name === 'ORG' ? text.replace(/;+$/, '') : text;
+  return one.name === 'ORG' ? JSON.stringify(organizationOf([one])) : text;
 }
 
 /** A changed surname leaves the title before the name, a changed street the country. */

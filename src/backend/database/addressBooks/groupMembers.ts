@@ -1,15 +1,15 @@
 import { AddressBookType } from '../../../constants/addressBooks';
+import { LISTED_COLUMNS } from '../../../shared/localContacts';
 import type { StoredLocalContact } from '../../../types/contacts';
-import type { Row } from '../schema';
 import { LISTED } from '../statements';
 import type { Store } from '../Store';
 import { expectParent } from './groupTree';
 
-/** The contacts directly in an address book or group, those in the basket too. */
+/** The contacts directly in an address book or group, those in the basket too; without their photos. */
 export const getChildContacts = (store: Store, parentId: number): StoredLocalContact[] =>
   store
-    .rows<Row<'local_contacts'>>(
-      `SELECT * FROM local_contacts
+    .rows<StoredLocalContact>(
+      `SELECT ${LISTED_COLUMNS} FROM local_contacts
        WHERE id IN (SELECT contactId FROM GroupByContact WHERE parentGroupId = ?) ORDER BY id`,
       parentId,
     )

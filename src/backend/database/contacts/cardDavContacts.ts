@@ -82,7 +82,7 @@ export function saveCardDavContacInfo(store: Store, contact: CardDavContact): nu
     // Some servers send no tags: then only the text tells a change.
     const isSame = (known.eTag ?? '') === storedTag(contact) && (eTag !== '' || known.vCard === vCard);
     if (isSame) return 0;
-    // Cards do not carry these: they are known here alone.
+    // Cards do not carry the extension, and those of earlier versions no unit: these are known here alone.
     const { organizationUnit, extension } = known;
     return updateCardDavContacInfo(store, known.id, {
       ...contact,

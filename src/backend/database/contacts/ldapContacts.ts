@@ -58,7 +58,7 @@ export function getLdapContact(store: Store, id: number): LocalContact {
       .rows<{ value: string }>(`SELECT ${column} AS value FROM ${table} WHERE contactId = ? ORDER BY id`, id)
       .map(({ value }) => value);
   const emails = valuesOf('email', 'tblLdapEmail');
-  const { name, organization, organizationUnit, title, description, isInTheBasket } = person;
+  const { name, organization, organizationUnit, title, description, photo, isInTheBasket } = person;
   return {
     id: contactId(AddressBookType.LDAP, id),
     type: AddressBookType.LDAP,
@@ -67,6 +67,7 @@ export function getLdapContact(store: Store, id: number): LocalContact {
     organizationUnit,
     title,
     note: description,
+    photo: photo && `data:image/jpeg;base64,${photo}`,
     email: emails[0],
     emailArr: emails.map((value) => ({ value })),
     mobileNumber: valuesOf('number', 'tblLdapTelephone').map((value) => ({ value })),

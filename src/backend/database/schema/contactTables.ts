@@ -115,6 +115,8 @@ export const CONTACT_TABLES = {
       postIndex: 'TEXT',
       birthday: 'TEXT',
       note: 'TEXT',
+      // Last in its row: whoever reads the others passes over it.
+      photo: 'TEXT',
     },
   },
   Group: {

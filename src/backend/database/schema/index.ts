@@ -60,10 +60,11 @@ export type RowsAreComplete = [
   None<Difference<'Preview', PreviewRow>>,
   None<Difference<'Folder', MailFolder>>,
   None<Difference<'Attachment', Omit<StoredAttachment, 'file'>>>,
-  None<Difference<'local_contacts', Omit<StoredLocalContact, 'photo' | 'type' | 'adressBookId'>>>,
+  None<Difference<'local_contacts', Omit<StoredLocalContact, 'type' | 'adressBookId'>>>,
   None<Difference<'ldap_connection_params', LdapProfile>>,
   None<Difference<'CardDavAccount', CardDavAccount>>,
   None<Difference<'CardDavAddressBook', CardDavAddressBook>>,
   None<Difference<'CardDavContact', Omit<CardDavContact, 'eTag' | 'isUnfinished'> & OfCards>>,
-  None<Exclude<ColumnOf<'local_contacts'>, ColumnOf<'CardDavContact'>>>,
+  // The photo of such a contact stands in its card.
+  None<Exclude<ColumnOf<'local_contacts'>, ColumnOf<'CardDavContact'> | 'photo'>>,
 ];
