@@ -36,6 +36,7 @@ const NEW_TABLES = [
   'MailingUnderWay',
   'PreviewForRules',
   'LetterOfRule',
+  'LetterToWrite',
   'TrustedServiceChain',
 ];
 

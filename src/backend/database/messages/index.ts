@@ -27,6 +27,7 @@ export {
 } from './findMessages';
 export { forgetAttachmentsToSave, getAttachmentsToSave, noteAttachmentsToSave } from './attachmentsToSave';
 export { beginRuleLetter, forgetRuleLetter } from './ruleLetters';
+export { forgetLetterToWrite, getLettersToWrite, writeLater } from './lettersToWrite';
 export { addLettersForRules, beginRules, endRules, getLettersForRules } from './lettersForRules';
 export { endHandingOver, markAsHandedOver, takeHandedOver } from './handedOverDrafts';
 export { messageSave, saveMessages } from './messageSave';

@@ -228,6 +228,18 @@ export const MAIL_TABLES = {
     },
     indexes: { letterofrule_by_message: ['messageId', 'accountId'] },
   },
+  /** Letters about which a rule has still to write, since a server did not take that: see `messages/lettersToWrite.ts`. */
+  LetterToWrite: {
+    columns: {
+      id: 'INTEGER NOT NULL PRIMARY KEY',
+      previewId: 'INTEGER NOT NULL REFERENCES "Preview" ("id") ON DELETE CASCADE',
+      accountId: 'INTEGER NOT NULL REFERENCES "MailAccount" ("id") ON DELETE CASCADE',
+      idRule: 'TEXT NOT NULL',
+      since: 'INTEGER NOT NULL',
+      notBefore: 'INTEGER NOT NULL',
+    },
+    indexes: { lettertowrite_by_preview: ['previewId'] },
+  },
   /** POP3 letters that were deleted here, or stand in another account now: their server may still list them. */
   PopUidMovedAway: {
     columns: {

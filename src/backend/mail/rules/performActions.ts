@@ -1,13 +1,12 @@
 import type { ErrorMsg } from '../../../types/errors';
 import type { MailProcessingRule } from '../../../types/mailRules';
 import { saveFlags } from '../letters/saveFlags';
-import { reasonsOf, type AutomaticLetter, type AutomaticSender } from '../sending/AutomaticSender';
+import { reasonsOf, type AutomaticSender } from '../sending/AutomaticSender';
 import { moveToFolder } from './moveToFolder';
 import type { RuledLetter } from './ruledLetter';
 import { saveInTurn } from './saveInTurn';
-import { sendOnce } from './sendOnce';
 import { tellRuleErrors } from './tellRuleErrors';
-import { answersTo, forwardOf } from './writtenLetters';
+import { writeLetters } from './writeLetters';
 
 /** A letter that a rule has matched. */
 export interface MatchedByRule extends RuledLetter {
@@ -20,16 +19,13 @@ export interface MatchedByRule extends RuledLetter {
 /** Does with letters what a rule says. Gives the failures, those of one cause as one: none keeps the next action from its turn. */
 export async function performActions(
   letters: readonly MatchedByRule[],
-  { id: idRule, action }: MailProcessingRule,
+  rule: MailProcessingRule,
   sender: AutomaticSender,
 ): Promise<ErrorMsg[]> {
+  const { id: idRule, action } = rule;
   const causes = new Set<string>();
   const attempt = (work: () => Promise<unknown>) =>
     work().catch((error: unknown) => void causes.add(reasonsOf(error)));
-  const sendAll = (about: RuledLetter, written: Promise<AutomaticLetter[]>, text?: string) =>
-    attempt(async () => {
-      for (const letter of await written) await attempt(() => sendOnce(sender, letter, about, text));
-    });
 
   if (action.markAsRead) await attempt(() => markAsRead(letters));
   if (action.moveTo)
@@ -40,9 +36,7 @@ export async function performActions(
       ),
     );
   for (const letter of letters) {
-    if (action.autoReply && letter.mayWrite)
-      await sendAll(letter, answersTo(letter, action), action.autoReplyMessage);
-    if (action.autoForward && letter.mayWrite) await sendAll(letter, forwardOf(letter, action));
+    if (letter.mayWrite) for (const cause of await writeLetters(letter, rule, sender)) causes.add(cause);
     if (action.saveAttachments) await attempt(() => saveInTurn(letter, action.saveAttachmentsPath, idRule));
   }
   return tellRuleErrors(idRule, causes);

@@ -126,6 +126,24 @@ describe('letters that rules write', () => {
     expect(unsigned!.htmlBody).toMatch(/<br \/><br \/><\/p>$/);
   });
 
+  it('go out later, and once, when their server takes none for a while', async () => {
+    setRules(anna, autoReply);
+    await write(['anna@office.ru'], 'Отпуск');
+    const { deliver } = service;
+    service.deliver = () => Promise.reject(new Error('try later'));
+    await synchronizeAllMailAccounts(true);
+    expect(failuresIn('routeErrors')).toHaveLength(1);
+    service.deliver = deliver;
+    service.smtp.letters.length = 0;
+    await synchronize();
+    expect(sent()).toEqual([]);
+    const { id } = (await inFolder(anna, 'INBOX')).stored.find(({ subject }) => subject === 'Отпуск')!;
+    const { accountId } = anna;
+    dataBase.writeLater({ previewId: id, accountId, idRule: `rule ${numbers - 1}` }, 0);
+    await synchronize();
+    expect(sent()).toEqual(['anna@office.ru > karl@office.ru']);
+  });
+
   it('answer neither machines nor the user', async () => {
     setRules(anna, autoReply);
     const heads = {
@@ -301,7 +319,7 @@ it('tells of many letters that fail in one way once, and goes on with the other 
   changeAccount(anna.accountId, { smtpPort });
   const texts = [
     /^Не удалось найти папку назначения/,
-    /^Ошибка соединения: .* Code error: 1$/,
+    /попробует ещё раз. Ошибка соединения: .* Code error: 1$/,
     /^Путь для сохранения не определен/,
   ].map((text) => ({ text: expect.stringMatching(text) as string }));
   expect(failuresIn('ruleErrors')).toMatchObject([texts.map((text) => ({ ...text, idRule: rule.id }))]);

@@ -9,6 +9,7 @@ import { atMostFor } from '../../sideBySide';
 import { dataBase } from '../../singletons';
 import { processMessagesWithRules } from '../rules/processMessagesWithRules';
 import { resumeSaving } from '../rules/saveInTurn';
+import { writeAgain } from '../rules/writeLetters';
 
 /** So many letters share what their rules do on servers. */
 const AT_ONCE = 100;
@@ -53,6 +54,7 @@ async function runAll(account: MailAccountProfile): Promise<void> {
   // Whoever has begun it notes that first.
   await nextTurn();
   try {
+    tell(await writeAgain(id, rulesOf(account)));
     // Also for letters that come meanwhile.
     for (let letters; (letters = dataBase.getLettersForRules(id).slice(0, AT_ONCE)).length > 0;) {
       const ids = letters.map(({ previewId }) => previewId);
