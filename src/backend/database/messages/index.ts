@@ -37,9 +37,11 @@ export {
   findMessageByPopUID,
   getMessageDateByPopUID,
   getKeptPopMessages,
+  getPopLettersAway,
   getPOP3MessageUIDs,
   rememberPopUids,
   setPopUid,
+  setPopUidAway,
 } from './popMessages';
 export { messageClearFolderData, messageRemove, messageRemoveByUid, removeMessages } from './removeMessages';
 export { forgetReplacedDraft, getReplacedDrafts, replaceDraft } from './replacedDrafts';

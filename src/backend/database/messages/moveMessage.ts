@@ -8,6 +8,7 @@ import type { Store } from '../Store';
 import { removeMessageFromThread } from '../threads/changeThreads';
 import { ThreadChanges, type Moved } from '../threads/ThreadChanges';
 import { tryPart } from '../tryPart';
+import { rememberPopUids } from './popMessages';
 import { markAsFiled } from './unfiledMessages';
 
 const notMoved = (error: unknown): ErrorMsg =>
@@ -76,11 +77,7 @@ function move(store: Store, id: number, { folderId, makeLocal, UID, popUID }: Mo
   const accountId = folderId ? getAccountIdForAnyFolderId(store, folderId) : letter.accountId;
   if (!accountId) throw new Error('Не удалось найти идентификатор аккаунта для папки назначения.');
   const isSameAccount = letter.accountId === accountId;
-  if (letter.popUID && !isSameAccount)
-    store.run(
-      'INSERT INTO PopUidMovedAway (accountId, popUID) SELECT id, @popUID FROM MailAccount WHERE id = @accountId',
-      letter,
-    );
+  if (!isSameAccount) rememberPopUids(store, [id]);
   store.run(
     `UPDATE Preview SET folderId = @folderId, accountId = @accountId, UID = @UID, popUID = @popUID,
        localMessage = CASE WHEN @makeLocal THEN 1 ELSE localMessage END

@@ -2,6 +2,7 @@ import type { PreviewRow, StoredPreview } from '../../../types/messagePreview';
 import { hasRow, LISTED } from '../statements';
 import type { Store } from '../Store';
 import { asStored } from '../storedPreview';
+import { sourceSizeNow } from './sources';
 
 /** Whether the letter came already, also when it was deleted here or moved to another account since. */
 export const checkMessageByPopUID = (store: Store, popUID: string, accountId: number): boolean =>
@@ -12,14 +13,44 @@ export const checkMessageByPopUID = (store: Store, popUID: string, accountId: nu
     { accountId, popUID },
   );
 
-/** To be called before letters are deleted for ever: a server that still lists them would give them again. */
+/**
+ * To be called before letters are deleted for ever, or leave their account: a server that still lists them would give them
+ * again.
+ */
 export function rememberPopUids(store: Store, previewIds: readonly number[]): void {
-  store.run(
-    `INSERT INTO PopUidMovedAway (accountId, popUID)
-     SELECT accountId, popUID FROM Preview WHERE id ${LISTED} AND popUID <> ''`,
-    JSON.stringify(previewIds),
-  );
+  store.transaction(() => {
+    const letters = store.rows<{ id: number }>(
+      `SELECT id FROM Preview WHERE id ${LISTED} AND popUID <> ''`,
+      JSON.stringify(previewIds),
+    );
+    for (const { id } of letters)
+      store.run(
+        `INSERT INTO PopUidMovedAway (accountId, popUID, messageId, size)
+         SELECT accountId, popUID, messageId, @size FROM Preview WHERE id = @id
+           AND accountId IN (SELECT id FROM MailAccount)`,
+        { id, size: sourceSizeNow(store, id) },
+      );
+  });
 }
+
+/** A letter that was deleted here, or moved to another account, and that its server may still list. */
+interface PopLetterAway {
+  readonly id: number;
+  readonly popUID: string;
+  readonly messageId: string;
+  readonly size: number;
+}
+
+export const getPopLettersAway = (store: Store, accountId: number): PopLetterAway[] =>
+  store.rows(
+    `SELECT rowid AS id, popUID, messageId, size FROM PopUidMovedAway
+     WHERE accountId = ? AND messageId <> '' AND size > 0`,
+    accountId,
+  );
+
+/** Its server lists it under another id from now on. */
+export const setPopUidAway = (store: Store, { id }: Pick<PopLetterAway, 'id'>, popUID: string): void =>
+  void store.run('UPDATE PopUidMovedAway SET popUID = ? WHERE rowid = ?', popUID, id);
 
 /** The ids of POP3 letters are unique within one mailbox only, so each question names the account. */
 const OF_LETTER = 'FROM Preview WHERE accountId = ? AND popUID = ? ORDER BY id LIMIT 1';

@@ -245,6 +245,9 @@ export const MAIL_TABLES = {
     columns: {
       accountId: 'INTEGER NOT NULL REFERENCES "MailAccount" ("id") ON DELETE CASCADE',
       popUID: 'TEXT NOT NULL',
+      // What it is known by when its server numbers all letters anew.
+      messageId: 'TEXT',
+      size: 'INTEGER',
     },
     indexes: { popuidmovedaway_by_account: ['accountId', 'popUID'] },
   },

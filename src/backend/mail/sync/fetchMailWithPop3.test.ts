@@ -191,9 +191,14 @@ it('tries a damaged letter again in full runs alone', async () => {
 });
 
 it('holds each letter of a restored mailbox once, although all have new ids', async () => {
-  const { sync, deliver, stored } = await aPopAccount('restored@x');
-  for (const number of [1, 2]) await deliver(number);
+  const { sync, deliver, stored, onServer, idOf, accountId, inbox } = await aPopAccount('restored@x');
+  for (const subject of ['1', '2', 'deleted']) await deliver(subject);
   await sync(true);
+  // Its server says that it has gone, and lists it as before.
+  vi.spyOn(PopDeletions.prototype, 'remove').mockResolvedValue(true);
+  const messagesToRemove = [{ id: idOf('deleted'), accountId, folderId: inbox, messageId: null }];
+  await deleteMessageFromBasket({ accountId, folderId: inbox, messagesToRemove });
+  expect(await onServer()).toHaveLength(3);
   await server.sessions.end();
   server.dovecot.renumber('restored@x');
   expect(await counts(sync(false))).toEqual([0, 0, 0]);

@@ -1,6 +1,7 @@
 import { MailError } from '../../../../platform/mail/connection/MailError';
 import type { PopMessage, POPSession } from '../../../../platform/mail/pop3/POPSession';
 import { beginningOf, wholeOf } from '../../../../platform/mail/mime/LetterSource';
+import { groupByKey } from '../../../shared/lists';
 import { inTempSubfolder } from '../../files';
 import { dataBase } from '../../singletons';
 import { readStoredLetter } from '../server/storedLetter';
@@ -8,7 +9,7 @@ import { inPieces } from './storedLetters';
 
 /**
  * A POP3 server that was moved or restored lists its letters under new ids. Those that are stored take them: they would come a
- * second time otherwise, and the first ones would go.
+ * second time otherwise, and the first ones would go. Those that were deleted here would come back.
  */
 export async function takeNewIds(
   session: POPSession,
@@ -25,22 +26,34 @@ export async function takeNewIds(
       const size = await dataBase.getSourceSize(id);
       bySize.set(size, (bySize.get(size) ?? new Set()).add(id));
     }
+  const away = new Set(dataBase.getPopLettersAway(accountId).filter(({ popUID }) => !ids.has(popUID)));
+  const awayOf = groupByKey([...away], ({ size }) => size);
   for (const message of unknown) {
-    const candidates = bySize.get(message.size);
-    const id = candidates?.size && (await findSame(session, message, candidates));
-    if (!id) continue;
-    dataBase.setPopUid(id, message.UID);
-    candidates.delete(id);
+    const candidates = bySize.get(message.size) ?? new Set();
+    const deleted = awayOf.get(message.size)?.filter((letter) => away.has(letter)) ?? [];
+    if (candidates.size === 0 && deleted.length === 0) continue;
+    const messageId = await session.fetchMessageId(message.index).catch(unlessRefused);
+    if (messageId === undefined) continue;
+    const id = await findSame(session, message, messageId, candidates);
+    if (id) {
+      dataBase.setPopUid(id, message.UID);
+      candidates.delete(id);
+      continue;
+    }
+    const same = deleted.find((letter) => letter.messageId === messageId);
+    if (!same) continue;
+    dataBase.setPopUidAway(same, message.UID);
+    away.delete(same);
   }
 }
 
 async function findSame(
   session: POPSession,
   message: PopMessage,
-  candidates: Iterable<number>,
+  messageId: string,
+  candidates: ReadonlySet<number>,
 ): Promise<number | undefined> {
-  const messageId = await session.fetchMessageId(message.index).catch(unlessRefused);
-  if (messageId === undefined) return undefined;
+  if (candidates.size === 0) return undefined;
   const beginning = messageId === '' ? await beginningOnServer(session, message) : undefined;
   for (const id of candidates) {
     const letter = await readStoredLetter(id);
