@@ -5,6 +5,7 @@ import { contactsActions } from '../../../store/contacts/contactsSlice';
 import { openContact } from '../../../store/contacts/contactTabs';
 import { saveColumns } from '../../../store/contacts/tableLayout';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
+import { saveColumnWidths } from '../../../store/user/columnWidths';
 import { userActions } from '../../../store/user/userSlice';
 import type { ColumnWidths, SortParams } from '../../../store/user/userState';
 import { SideBySide } from '../../common/layout';
@@ -15,6 +16,8 @@ import { EmptyTabPlaceholder } from '../../shell/EmptyTabPlaceholder';
 import { contactColumns } from './contactColumns';
 
 const BY_NAME: SortParams = { sortBy: 'name', sortDirection: 'ASC' };
+
+const BESIDE_PANEL = 'contacts:panel';
 
 /** Beside a panel the last columns make way, so that nobody has to scroll sideways. */
 export function ContactsTable({ isBesidePanel }: { readonly isBesidePanel: boolean }) {
@@ -37,7 +40,9 @@ export function ContactsTable({ isBesidePanel }: { readonly isBesidePanel: boole
   const all = useMemo(() => contactColumns(columnsSettings), [columnsSettings]);
   const count = isBesidePanel && room > 0 ? columnsInRoom(all, room) : all.length;
   const columns = useMemo(() => all.slice(0, count), [all, count]);
-  const stored = widthsOf(columnsSettings);
+  // Beside the panel the columns have widths of their own, as in every list.
+  const panelWidths = useAppSelector(({ user }) => user.columnWidths[BESIDE_PANEL]);
+  const stored = isBesidePanel ? (panelWidths ?? {}) : widthsOf(columnsSettings);
   const isTooWide = (widths: ColumnWidths): boolean =>
     isBesidePanel && room > 0 && columnTemplate(columns, widths).minWidth > room;
   const select = (id: string): void => void dispatch(contactsActions.setSelectedContactId(id));
@@ -53,8 +58,11 @@ export function ContactsTable({ isBesidePanel }: { readonly isBesidePanel: boole
         widths={isTooWide(stored) ? {} : stored}
         onWidths={(changed) => {
           if (isTooWide(changed)) return;
-          const unseen = all.slice(count).flatMap(({ id }) => (id in stored ? [[id, stored[id]]] : []));
-          dispatch(saveColumns(withWidths(columnsSettings, { ...Object.fromEntries(unseen), ...changed })));
+          dispatch(
+            isBesidePanel
+              ? saveColumnWidths(BESIDE_PANEL, changed)
+              : saveColumns(withWidths(columnsSettings, changed)),
+          );
         }}
         sort={sort}
         onSort={(data) => dispatch(userActions.changeSortParams({ index: CONTACTS_ROUTE, data }))}
