@@ -1,26 +1,10 @@
 import { useTheme } from '@mui/material/styles';
-import {
-  Building2,
-  Contact,
-  FileClock,
-  IdCard,
-  KeyRound,
-  Landmark,
-  ListX,
-  type LucideIcon,
-} from 'lucide-react';
+import type { LucideIcon } from 'lucide-react';
 import type { PkiItem } from '../../types/pkiItem';
 import { IconBadge } from '../common/IconBadge';
+import { CERTIFICATE_ICONS } from './certificateIcons';
 
-/** What is no authority and not the user's own belongs to somebody else. */
-const ICONS: Readonly<Record<string, LucideIcon>> = {
-  MY: IdCard,
-  ROOT: Landmark,
-  CA: Building2,
-  Request: FileClock,
-  CRL: ListX,
-  KEYS: KeyRound,
-};
+const ICONS: Readonly<Record<string, LucideIcon>> = CERTIFICATE_ICONS;
 
 interface CertificateCategoryIconProps {
   /** Of the store, or "CRL" and "KEYS". */
@@ -33,7 +17,8 @@ interface CertificateCategoryIconProps {
 /** A certificate by its kind, and whether it is valid. Its word stands beside it or in a tooltip. */
 export function CertificateCategoryIcon({ category = '', status, size = 24 }: CertificateCategoryIconProps) {
   const { look } = useTheme();
-  const Icon = ICONS[category] ?? Contact;
+  // What is no authority and not the user's own belongs to somebody else.
+  const Icon = ICONS[category] ?? CERTIFICATE_ICONS.AddressBook;
   const isPlain = category === 'KEYS' || category === 'Request';
   const color = status || isPlain ? look.certificate.valid : look.certificate.invalid;
   const picture = <Icon size={size} color={color} style={{ flexShrink: 0 }} aria-hidden />;

@@ -1,30 +1,21 @@
-import {
-  CirclePlus,
-  Contact,
-  FileClock,
-  FileInput,
-  IdCard,
-  KeyRound,
-  Landmark,
-  ListX,
-  type LucideIcon,
-} from 'lucide-react';
+import { CirclePlus, FileInput, type LucideIcon } from 'lucide-react';
 import { useState } from 'react';
 import { certificatesActions } from '../../store/certificates/certificatesSlice';
 import type { CertificateSection } from '../../store/certificates/certificatesState';
 import { importCertificate } from '../../store/certificates/importCertificate';
 import { openCertificateRequest } from '../../store/certificates/request/requestTabs';
 import { useAppDispatch, useAppSelector } from '../../store/state';
+import { CERTIFICATE_ICONS } from '../certificateViews/certificateIcons';
 import { ActionMenu } from '../common/ActionMenu';
 import { SideBarListItem } from '../common/SideBarListItem';
 
 const SECTIONS: readonly (readonly [CertificateSection, string, LucideIcon])[] = [
-  ['MyAll', 'Личные сертификаты', IdCard],
-  ['AddressBook', 'Других пользователей', Contact],
-  ['CaAndRoot', 'Удостоверяющие центры', Landmark],
-  ['CRL', 'Списки отзыва', ListX],
-  ['Request', 'Запросы', FileClock],
-  ['KEYS', 'Ключи', KeyRound],
+  ['MyAll', 'Личные сертификаты', CERTIFICATE_ICONS.MY],
+  ['AddressBook', 'Других пользователей', CERTIFICATE_ICONS.AddressBook],
+  ['CaAndRoot', 'Удостоверяющие центры', CERTIFICATE_ICONS.ROOT],
+  ['CRL', 'Списки отзыва', CERTIFICATE_ICONS.CRL],
+  ['Request', 'Запросы', CERTIFICATE_ICONS.Request],
+  ['KEYS', 'Ключи', CERTIFICATE_ICONS.KEYS],
 ];
 
 /** The sections of the screen, and the ways to a new certificate. */
@@ -62,12 +53,12 @@ export function CertificateMenu() {
           },
           {
             text: 'Установить из контейнера',
-            icon: <KeyRound size={18} />,
+            icon: <CERTIFICATE_ICONS.KEYS size={18} />,
             action: () => choose('KEYS'),
           },
           {
             text: 'Создать запрос',
-            icon: <FileClock size={18} />,
+            icon: <CERTIFICATE_ICONS.Request size={18} />,
             action: () => dispatch(openCertificateRequest()),
           },
         ]}

@@ -1,0 +1,12 @@
+import { Building2, Contact, FileClock, IdCard, KeyRound, Landmark, ListX } from 'lucide-react';
+
+/** By category of the store, and for lists and keys. */
+export const CERTIFICATE_ICONS = {
+  MY: IdCard,
+  AddressBook: Contact,
+  ROOT: Landmark,
+  CA: Building2,
+  CRL: ListX,
+  Request: FileClock,
+  KEYS: KeyRound,
+};
