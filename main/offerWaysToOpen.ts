@@ -1,10 +1,13 @@
+import { copyFile } from 'node:fs/promises';
 import { renameFile } from '../platform/files/renameFile';
 import type { DesktopShell } from '../platform/shell';
+import { copiesOf } from '../src/backend/database/copies';
 import { OpenError } from '../src/backend/database/OpenError';
 import { messageOf } from '../src/backend/failure';
 import { causeInWords } from '../src/shared/causeInWords';
 import { timestampOf } from '../src/shared/timestampOf';
 import { PATH_TO_DB_FILE } from '../src/constants/paths';
+import type { Trouble } from '../src/types/trouble';
 import { tellTrouble } from './windows/tellTrouble';
 
 const inWords = (error: unknown): string => {
@@ -18,23 +21,26 @@ const inWords = (error: unknown): string => {
  */
 export async function offerWaysToOpen(shell: DesktopShell, error: unknown): Promise<boolean> {
   console.error(error);
-  const trouble =
+  const [copy] = error instanceof OpenError ? copiesOf(PATH_TO_DB_FILE) : [];
+  const trouble: Trouble =
     error instanceof OpenError
       ? {
           title: 'Не удалось открыть базу данных',
           path: error.file,
           reason: inWords(error.cause),
-          ways: ['setAside', 'retry'] as const,
+          copyOf: copy && new Date(copy.madeAt).toLocaleDateString('ru', { dateStyle: 'long' }),
+          ways: [...(copy ? (['takeCopy'] as const) : []), 'setAside', 'retry'],
         }
       : {
           title: 'Не удалось открыть папку данных',
           path: (error as NodeJS.ErrnoException).path,
           reason: inWords(error),
-          ways: ['retry'] as const,
+          ways: ['retry'],
         };
   const choice = await tellTrouble(shell, trouble);
   try {
-    if (choice === 'setAside') await setAside(PATH_TO_DB_FILE);
+    if (choice === 'setAside' || choice === 'takeCopy') await setAside(PATH_TO_DB_FILE);
+    if (choice === 'takeCopy') await copyFile(copy!.path, PATH_TO_DB_FILE);
   } catch (cause) {
     return offerWaysToOpen(shell, cause);
   }
@@ -43,7 +49,8 @@ export async function offerWaysToOpen(shell: DesktopShell, error: unknown): Prom
 
 /** Never deletes: the old file keeps its content beside the new one, with what it had not yet taken in. */
 async function setAside(path: string): Promise<void> {
-  const mark = timestampOf().replace(/\D/g, '');
+  // With its milliseconds: a copy that is damaged as well may follow at once.
+  const mark = timestampOf().replace(/\D/g, '') + String(Date.now() % 1000).padStart(3, '0');
   await renameFile(path, `${path}.${mark}`);
   for (const part of ['-wal', '-shm']) {
     await renameFile(path + part, `${path}.${mark}${part}`).catch(() => {});

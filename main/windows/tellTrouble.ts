@@ -9,8 +9,8 @@ export async function tellTrouble(
 ): Promise<Trouble['ways'][number] | 'quit'> {
   const window = shell.openWindow({
     page: 'trouble.html',
-    width: 560,
-    height: 420,
+    // One way more takes a sentence and a button more.
+    ...(trouble.copyOf ? { width: 720, height: 480 } : { width: 560, height: 420 }),
     isResizable: false,
     messages: { toMain: { names: [...trouble.ways, 'quit'] }, toPage: { names: ['trouble'] } },
     script: bridgeScript,

@@ -3,11 +3,12 @@ import type { Trouble } from '../types/trouble';
 const element = (id: string): HTMLElement => document.getElementById(id)!;
 
 window.quorvex.getFromMain('trouble', (data) => {
-  const { title, path = '', reason, ways } = data as Trouble;
+  const { title, path = '', reason, copyOf = '', ways } = data as Trouble;
   element('title').textContent = title;
   element('path').textContent = path;
   element('path').parentElement!.hidden = path === '';
   element('reason').textContent = reason;
+  element('copyOf').textContent = copyOf;
   for (const part of document.querySelectorAll<HTMLElement>('[data-way]')) {
     part.hidden = !ways.some((way) => way === part.dataset.way);
   }

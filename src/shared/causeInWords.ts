@@ -8,8 +8,7 @@ const DISK_LOST = 'Диск отключён или неисправен, про
 const NETWORK_DISK = 'Сетевой диск не отвечает, проверьте подключение к сети и повторите';
 const TOO_MANY_FILES = 'Открыто слишком много файлов, закройте ненужные вкладки и программы и повторите';
 const DATABASE_BUSY = 'База данных занята другой программой, повторите через минуту';
-const DATABASE_DAMAGED =
-  'База данных повреждена, перезапустите программу или верните её файл из резервной копии';
+const DATABASE_DAMAGED = 'База данных повреждена, закройте программу и верните файл базы из резервной копии';
 
 /** What the system and the database complain of, by their codes or in the words that they always use. */
 const BY_CODE: Readonly<Record<string, string>> = {

@@ -4,6 +4,8 @@ export interface Trouble {
   readonly reason: string;
   /** The file or folder that it is about. */
   readonly path?: string;
+  /** When the program has made the copy that it can go back to: "3 мая 2026 г.". */
+  readonly copyOf?: string;
   /** What the user may do besides quitting. */
-  readonly ways: readonly ('retry' | 'setAside')[];
+  readonly ways: readonly ('retry' | 'setAside' | 'takeCopy')[];
 }

@@ -110,6 +110,8 @@ describe('a start that meets an obstacle', () => {
     const folder = join(station.data, 'db');
     mkdirSync(folder, { recursive: true });
     writeFileSync(join(folder, 'quorvex_zode.db'), 'no database'.repeat(1000));
+    const copy = 'quorvex_zode.version-3050500.db';
+    writeFileSync(join(folder, copy), 'damaged too'.repeat(1000));
     station.process = station.launch();
     const ask = async (name: string) => {
       const page = await station.page('trouble.html');
@@ -118,12 +120,14 @@ describe('a start that meets an obstacle', () => {
       await waitFor(() => page.isClosed(), 'the next try');
     };
     await ask('Повторить');
-    expect(readdirSync(folder)).toEqual(['quorvex_zode.db']);
+    expect(readdirSync(folder)).toEqual(['quorvex_zode.db', copy]);
+    await ask('Вернуть копию');
     await ask('Отложить и начать заново');
     await station.page('index.html');
     const aside = readdirSync(folder).filter((name) => name.startsWith('quorvex_zode.db.'));
     expect(aside.map((name) => readFileSync(join(folder, name), 'utf8').slice(0, 11))).toEqual([
       'no database',
+      'damaged too',
     ]);
   });
 });

@@ -1,10 +1,11 @@
-import { chmodSync, readdirSync, rmSync, statfsSync, statSync } from 'node:fs';
-import { basename, dirname, join } from 'node:path';
+import { chmodSync, rmSync, statfsSync } from 'node:fs';
+import { dirname } from 'node:path';
 import type Sqlite from 'better-sqlite3';
 import { renameFileSync } from '../../../platform/files/renameFile';
 import { ONE_DAY } from '../../constants';
 import { USUAL_SYNC_PERIOD } from '../../shared/mailAccounts';
 import { messageOf } from '../failure';
+import { copiesOf, copyName } from './copies';
 import { migrate, MIGRATIONS, versionByColumns, type Migration } from './migrations';
 import {
   createIndexes,
@@ -266,9 +267,6 @@ function shrink(store: Store, connection: Sqlite.Database): void {
   }
 }
 
-const copyName = (file: string, version: number | string): string =>
-  join(dirname(file), `${basename(file, '.db')}.version-${version}.db`);
-
 /** A whole copy of the file as it was, kept for a month. */
 function copyBefore(connection: Sqlite.Database, file: string, version: number): void {
   const copy = copyName(file, version);
@@ -288,9 +286,6 @@ function copyBefore(connection: Sqlite.Database, file: string, version: number):
 }
 
 function removeOldCopies(file: string): void {
-  const pattern = new RegExp(`^${basename(copyName(file, '\\d+')).replaceAll('.', '\\.')}$`);
-  for (const name of readdirSync(dirname(file)).filter((entry) => pattern.test(entry))) {
-    const copy = join(dirname(file), name);
-    if (Date.now() - statSync(copy).mtimeMs > 30 * ONE_DAY) rmSync(copy, { force: true });
-  }
+  for (const { path, madeAt } of copiesOf(file))
+    if (Date.now() - madeAt > 30 * ONE_DAY) rmSync(path, { force: true });
 }

@@ -1,0 +1,21 @@
+import { readdirSync, statSync } from 'node:fs';
+import { basename, dirname, join } from 'node:path';
+
+interface Copy {
+  readonly path: string;
+  readonly madeAt: number;
+}
+
+/** Where the file is copied to before it is upgraded from this version. */
+export const copyName = (file: string, version: number | string): string =>
+  join(dirname(file), `${basename(file, '.db')}.version-${version}.db`);
+
+/** The copies that lie beside the file, the newest first. */
+export function copiesOf(file: string): Copy[] {
+  const pattern = new RegExp(`^${basename(copyName(file, '\\d+')).replaceAll('.', '\\.')}$`);
+  return readdirSync(dirname(file))
+    .filter((name) => pattern.test(name))
+    .map((name) => join(dirname(file), name))
+    .map((path) => ({ path, madeAt: statSync(path).mtimeMs }))
+    .sort((one, other) => other.madeAt - one.madeAt);
+}
