@@ -58,3 +58,15 @@ it.each([
   expect(letterVerdict(letter)).toMatchObject({ status, reasons });
   expect(letterVerdict(letter, true).status).not.toBe('good');
 });
+
+it.each([
+  ['anna@b.ru', undefined],
+  ['"Анна Белова" <anna@b.ru>', undefined],
+  ['"Пётр Щукин" <anna@b.ru>', 'Белова Анна Олеговна'],
+])('names the signer beside the sender %s when it is not plain that they are one', (From, signer) => {
+  const owner = {
+    subjectName: 'E=anna@b.ru\r\nCN=Белова Анна Олеговна',
+    subjectFriendlyName: 'Белова Анна Олеговна',
+  };
+  expect(letterVerdict({ ...right, certificate: { ...certificate, ...owner }, From }).signer).toBe(signer);
+});

@@ -1,6 +1,7 @@
 import type { MailMessage } from '../types/mailMessage';
-import { getEmail, withLatinDomain } from './addresses';
+import { getEmail, personIn, withLatinDomain } from './addresses';
 import { certificateEmails } from './certificateEmails';
+import { foldText } from './foldText';
 import { isPast } from './isPast';
 
 type Signed = Partial<
@@ -14,7 +15,7 @@ export interface LetterVerdict {
   readonly reasons: readonly string[];
   /** The reason that whoever reads the letter has to see at once: somebody else than its sender has signed it. */
   readonly stranger?: string;
-  /** The signer's name, where his certificate does not tell whether he is the sender. */
+  /** The signer's name, where his certificate does not tell whether he is the sender whom the letter names. */
   readonly signer?: string;
 }
 
@@ -49,7 +50,7 @@ export function letterVerdict(
     text: 'Подпись действительна',
     reasons,
     stranger,
-    signer: certificateEmails(certificate).length > 0 ? undefined : certificate.subjectFriendlyName,
+    signer: stranger || isOwnerNamed(From, certificate) ? undefined : certificate.subjectFriendlyName,
   };
 }
 
@@ -65,6 +66,19 @@ export function otherAddress(
   return !sender || owners.length === 0 || owners.some((owner) => comparable(owner) === sender)
     ? undefined
     : `Сертификат выдан на другой адрес: ${[...new Set(owners)].join(', ')}`;
+}
+
+const wordsOf = (text: string): readonly string[] => foldText(text).match(/[\p{L}\p{M}]+/gu) ?? [];
+
+/** The address can be the signer's own beside a name that he has made up, and the name is what readers see. */
+function isOwnerNamed(
+  from: string | null | undefined,
+  certificate: NonNullable<MailMessage['certificate']>,
+): boolean {
+  if (certificateEmails(certificate).length === 0) return false;
+  const { name, email } = personIn(from ?? '');
+  const owner = wordsOf(certificate.subjectName ?? '');
+  return name === email || wordsOf(name).every((word) => owner.includes(word));
 }
 
 function certificateTroubles({
