@@ -1,4 +1,4 @@
-const UNSTORED = ['reason', 'isUnanswered'];
+const UNSTORED = ['reason', 'isUnanswered', 'issuers'];
 
 /** JSON text for the store. Why a certificate is not valid is found out anew each time, so it is left out. */
 export const storedJson = (value: unknown): string =>

@@ -42,6 +42,8 @@ export interface PkiItem {
   readonly encrypted?: boolean;
   /** The certificate's own text in Base64, with or without marker lines. */
   readonly x509?: string;
+  /** Such texts of authorities that came with it. They help to find its issuers, and are never trusted for it. Never stored. */
+  readonly issuers?: readonly string[];
 
   readonly lastUpdate?: Moment;
   readonly nextUpdate?: Moment;

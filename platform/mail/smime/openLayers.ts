@@ -21,6 +21,8 @@ export interface Protection {
   readonly verifyResult: boolean;
   /** PEM text; of the signature that is nearest to the content. */
   readonly signerCertificate?: string;
+  /** PEM texts of the authorities that this signature brings along: they help to find the issuers, and prove nothing. */
+  readonly signerIssuers?: readonly string[];
   readonly signingTime?: Date;
   readonly isEncrypted: boolean;
   readonly decryptResult: boolean;
@@ -143,13 +145,26 @@ async function load(data: LetterSource): Promise<cms.SignedData> {
 
 async function check(signedData: cms.SignedData): Promise<Partial<Protection>> {
   const signer = signedData.signers(0);
+  const certificate = signer.findCertificate();
   return {
     isSigned: true,
     verifyResult: (await tryTo(() => settled<boolean>((done) => signedData.verifyAsync(done)))) ?? false,
-    signerCertificate: signer.findCertificate()?.export(DataFormat.PEM).toString('latin1'),
+    signerCertificate: certificate && pemOf(certificate),
+    signerIssuers: authoritiesIn(signer.certificateValues),
     signingTime: signer.signingTime,
   };
 }
+
+const pemOf = (certificate: pki.Certificate): string => certificate.export(DataFormat.PEM).toString('latin1');
+
+/** No chain is longer. */
+const MAX_AUTHORITIES = 16;
+
+const authoritiesIn = (certificates: pki.CertificateCollection): string[] =>
+  Array.from({ length: certificates.length }, (_, index) => certificates.items(index))
+    .filter(({ isCA }) => isCA)
+    .slice(0, MAX_AUTHORITIES)
+    .map(pemOf);
 
 /** The machine lacks room or files that may be open. That says nothing about a letter, which is to be read again later. */
 const SHORTAGE = /\b(ENOSPC|EDQUOT|EMFILE|ENFILE)\b/;

@@ -1,4 +1,4 @@
-import { DataFormat, pki, type ChainResult } from '../../../platform/crypto';
+import { DataFormat, pki, type ChainPurpose, type ChainResult } from '../../../platform/crypto';
 import type { PkiItem, StoreCategory } from '../../types/pkiItem';
 import { asErrorMsg } from '../failure';
 import { chainVerdict, type Verdict } from './chainVerdict';
@@ -61,9 +61,9 @@ export async function convertCertificateToPkiItem(
   return describeCertificate(certificate, isChainTested ? await verdictOn(certificate) : undefined);
 }
 
-/** Whether the certificate's chain is valid by now. */
-export const verdictOn = async (certificate: pki.Certificate): Promise<Verdict> =>
-  chainVerdict(await verifyCertChainPromise(certificate))[0]!;
+/** Whether the certificate's chain is valid by now, and its key may be used so. */
+export const verdictOn = async (certificate: pki.Certificate, purpose?: ChainPurpose): Promise<Verdict> =>
+  chainVerdict(await verifyCertChainPromise(certificate, purpose))[0]!;
 
 /** Takes Base64 with or without marker lines. */
 export function x509toObject(text: string): pki.Certificate {

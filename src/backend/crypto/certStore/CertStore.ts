@@ -12,7 +12,7 @@ import type { PkiItem, StoreCategory } from '../../../types/pkiItem';
 import { asErrorMsg, failure, messageOf } from '../../failure';
 import { replaceFile } from '../../files';
 import { containerOfRemoved, friendlyNameOf } from '../keyContainers';
-import { convertCertificateToPkiItem, textOf, x509toObject } from '../pkiItems';
+import { textOf, x509toObject } from '../pkiItems';
 import { expectProvider, PROVIDER_TYPE } from '../provider';
 import { certificateRequest, copyRequest } from './certificateRequest';
 import { importCertificate } from './importCertificate';
@@ -66,8 +66,11 @@ export class CertStore {
   getPkiObject(item: PkiItem): pki.Certificate | pki.CRL {
     expectProvider();
     if (!item.x509) return this.stored(item);
-    const certificate = pki.Certificate.import(Buffer.from(item.x509), DataFormat.PEM);
-    return this.twinOf(certificate) ?? certificate;
+    const certificate = x509toObject(item.x509);
+    const found = this.twinOf(certificate) ?? certificate;
+    if (!item.issuers?.length) return found;
+    const companions = item.issuers.map((text) => x509toObject(text).data);
+    return new pki.Certificate({ data: found.data, companions });
   }
 
   /** The same certificate as the store keeps it: what was worked out about that one need not be done again. */
@@ -141,15 +144,6 @@ export class CertStore {
 
   x509toObject(text: string): pki.Certificate {
     return x509toObject(text);
-  }
-
-  /** Nothing for a text that is no certificate; never fails. */
-  async pemToCertInfo(text: string, isChainTested: boolean): Promise<PkiItem | undefined> {
-    try {
-      return await convertCertificateToPkiItem(x509toObject(text), isChainTested);
-    } catch {
-      return undefined;
-    }
   }
 
   importCertificate(params: CertificateImportParams): Promise<CertificateImportResult> {

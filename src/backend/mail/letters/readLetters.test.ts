@@ -3,12 +3,20 @@ import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { beforeAll, expect, it } from 'vitest';
-import { openssl, testFile, testWorld, type TestWorld } from '../../../../platform/crypto/test/openssl';
+import { pki } from '../../../../platform/crypto';
+import {
+  openssl,
+  TestAuthority,
+  testFile,
+  testWorld,
+  type TestWorld,
+} from '../../../../platform/crypto/test/openssl';
 import { installHolder } from '../../../../platform/crypto/test/providerFolder';
 import { DATA_PATHS, DEFAULT_ATTACHMENTS_DIR } from '../../../constants/paths';
+import { certificateFunctions } from '../../backendDriver/functions/certificates';
 import { letterFunctions } from '../../backendDriver/functions/letters';
 import { trustOnly } from '../../crypto/signing.fixture';
-import { dataBase } from '../../singletons';
+import { certStore, dataBase } from '../../singletons';
 import { fetchNew, useMailServer, type StoredAccount } from '../mailServer.fixture';
 import { getAttachments } from './attachments';
 import { letterSource } from './letterSource';
@@ -44,9 +52,9 @@ const CONTENT = [
   '',
 ].join('\r\n');
 
-const sign = (content: string): string => {
-  const { certificateFile, keyFile } = world.ivan;
-  const keys = ['-signer', certificateFile, '-inkey', keyFile];
+const sign = (content: string, holder = world.ivan, issuer = world.issuer): string => {
+  const { certificateFile, keyFile } = holder;
+  const keys = ['-signer', certificateFile, '-inkey', keyFile, '-certfile', issuer.certificateFile];
   return openssl(['cms', '-sign', ...keys, '-in', testFile('content.txt', content)]).toString();
 };
 const encrypt = (content: string): string =>
@@ -122,6 +130,23 @@ it('tells of each letter by itself whether its signature holds, whatever Message
   const stored = [real, forged].map((id) => dataBase.getPreviewById(id));
   expect(stored).toMatchObject([{ verifyStatus: 1 }, { verifyStatus: 0 }]);
   expect(JSON.parse(stored[0]!.signerCert!)).toMatchObject({ status: true, x509: expect.any(String) });
+});
+
+it('judges the signer of a letter as that of a document', async () => {
+  const galina = await anAccount('galina@x');
+  const branch = new TestAuthority({ subject: '/CN=Филиал УЦ' }, world.issuer);
+  certStore.add(pki.CRL.import(branch.revocationList()), 'CA');
+  const letter = sign(CONTENT, branch.issue({ subject: '/CN=Галина' }), branch);
+  const found = await check(await receive(galina, 'branch@x', letter));
+  expect(found).toMatchObject({ data: { verifyResult: true, signCertStatus: true } });
+  const { result: chain } = await certificateFunctions.getCertChain(found!.data!.signer!);
+  expect(chain?.data?.map(({ status }) => status)).toEqual([true, true, true, true]);
+
+  const extensions = ['keyUsage = keyEncipherment'];
+  const forOthers = world.issuer.issue({ subject: '/CN=Шифрование', extensions });
+  expect(await check(await receive(galina, 'key@x', sign(CONTENT, forOthers)))).toMatchObject({
+    data: { verifyResult: true, signCertStatus: false },
+  });
 });
 
 it('fetches again what the store has lost, but never another letter in its place', async () => {

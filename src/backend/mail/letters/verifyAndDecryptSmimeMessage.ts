@@ -85,7 +85,7 @@ async function verifySign(previewId: number, letter: ParsedMessage): Promise<Sig
   const { verifyResult, signerCertificate } = letter;
   const verifyTime = dataBase.updateVerifyResult(previewId, verifyResult);
   if (!signerCertificate) return { ...UNSIGNED, verifyResult, verifyTime };
-  const signer = await signerOf(signerCertificate);
+  const signer = await signerOf(letter);
   if (!saveSigner(previewId, signer))
     throw failure({
       title: 'Не удалось сохранить сертификат из сообщения',

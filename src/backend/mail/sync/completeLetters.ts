@@ -16,7 +16,7 @@ export interface StoredLetter {
   readonly previewId: number;
   readonly letter: Pick<
     ParsedMessage,
-    'attachments' | 'htmlInlineAttachments' | 'decryptResult' | 'signerCertificate'
+    'attachments' | 'htmlInlineAttachments' | 'decryptResult' | 'signerCertificate' | 'signerIssuers'
   >;
   /** Of a report: what it says. */
   readonly confirmations?: readonly Confirmation[];
@@ -57,6 +57,10 @@ export async function completeLetters(
   }
 }
 
+/** The same person's letters may bring along different authorities. */
+const keyOf = ({ signerCertificate, signerIssuers = [] }: StoredLetter['letter']): string =>
+  [signerCertificate, ...signerIssuers].join('');
+
 async function complete(
   account: MailAccountProfile,
   letters: readonly StoredLetter[],
@@ -64,11 +68,11 @@ async function complete(
   const ofAttachments = await saveAttachmentsOfMany(letters.map(attachmentsOf));
   // Many letters come from few people, and looking at a certificate can mean asking its issuer.
   const signers = new Map<string, ReturnType<typeof signerOf>>();
-  for (const { signerCertificate: text } of letters.map(({ letter }) => letter))
-    if (text && !signers.has(text)) signers.set(text, signerOf(text));
+  for (const { letter } of letters)
+    if (!signers.has(keyOf(letter))) signers.set(keyOf(letter), signerOf(letter));
   const others: ErrorMsg[][] = [];
   for (const { previewId, letter, confirmations } of letters) {
-    const errorMsgs = keepSigner(previewId, await signers.get(letter.signerCertificate ?? ''));
+    const errorMsgs = keepSigner(previewId, await signers.get(keyOf(letter)));
     for (const confirmation of confirmations ?? [])
       errorMsgs.push(...processReport(account.id, { ...confirmation, previewId }));
     others.push(errorMsgs);
