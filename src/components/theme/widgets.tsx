@@ -4,7 +4,7 @@ import values from '../../constants/theme.json';
 import { RadioDot } from './RadioDot';
 import { TickBox } from './TickBox';
 
-const { focus, icon, line, progress, radius, row, status } = values.look;
+const { focus, icon, line, progress, radius, row, size, status } = values.look;
 const ring = `${focus.width}px solid ${focus.color}`;
 
 /** What values alone cannot say: the toolkit's own arrows, crosses and ticks give way to those of the look. */
@@ -22,7 +22,7 @@ export const widgets: ThemeOptions = {
         // Work under way.
         '.turning': { animation: 'turn 1.5s linear infinite' },
         '@keyframes turn': { to: { transform: 'rotate(-360deg)' } },
-        '::-webkit-scrollbar': { width: 10, height: 10 },
+        '::-webkit-scrollbar': { width: size.scrollbar, height: size.scrollbar },
         '::-webkit-scrollbar-thumb': {
           border: '2px solid transparent',
           borderRadius: 5,

@@ -13,10 +13,12 @@ import { columnsInRoom, columnTemplate } from '../../common/table/column';
 import { DataTable } from '../../common/table/DataTable';
 import { useSelectedRow } from '../../common/table/useSelectedRow';
 import { EmptyTabPlaceholder } from '../../shell/EmptyTabPlaceholder';
+import { theme } from '../../theme/theme';
 import { contactColumns } from './contactColumns';
 
 const BY_NAME: SortParams = { sortBy: 'name', sortDirection: 'ASC' };
 
+const SCROLLBAR = theme.look.size.scrollbar;
 const BESIDE_PANEL = 'contacts:panel';
 
 /** Beside a panel the last columns make way, so that nobody has to scroll sideways. */
@@ -27,11 +29,12 @@ export function ContactsTable({ isBesidePanel }: { readonly isBesidePanel: boole
   const { columnsSettings, selectedContactId, checkedContactsIds, isContactsLoading, place } = useAppSelector(
     (state) => state.contacts,
   );
-  const [room, setRoom] = useState(0);
+  const [width, setWidth] = useState(0);
+  const room = width - SCROLLBAR;
   const measure = useCallback((element: HTMLElement | null) => {
     if (!element) return;
     // A tab that is not shown has no width.
-    const tell = (): void => setRoom((before) => element.clientWidth || before);
+    const tell = (): void => setWidth((before) => element.clientWidth || before);
     tell();
     const observer = new ResizeObserver(tell);
     observer.observe(element);
