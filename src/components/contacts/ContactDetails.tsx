@@ -1,4 +1,5 @@
 import { type ReactNode, useEffect, useId, useState } from 'react';
+import { AddressBookType } from '../../constants/addressBooks';
 import type { ContactEntry } from '../../store/contacts/contactsState';
 import { loadContactPhoto, loadDirectoryDetails } from '../../store/contacts/loadContacts';
 import { useAppDispatch } from '../../store/state';
@@ -29,8 +30,8 @@ export function ContactDetails({ contact, back, children }: ContactDetailsProps)
   const row = useId();
   const page = hasCertificates && isOnCertificates ? 1 : 0;
 
-  // The lists are read anew when their sources have changed.
-  const isRead = photo !== undefined;
+  // It has gone again when the list was read anew.
+  const isRead = (contact.type === AddressBookType.LDAP ? certificates : photo) !== undefined;
   useEffect(() => {
     if (isRead) return;
     void dispatch(loadDirectoryDetails(id));

@@ -129,9 +129,9 @@ export const loadDirectoryDetails =
     await dispatch(load());
   };
 
-/** No list holds photos: until one is read there is no `photo`, and null when the contact has none. */
+/** No list holds photos. A contact without one stays as it is: thousands would be put in order anew. */
 export const loadContactPhoto = (id: string): AppThunk<Promise<void>> =>
   telling(CONTACTS_ROUTE, async (dispatch) => {
     const photo = await invokeBackend('getContactPhoto', id);
-    dispatch(contactsActions.changeContact({ id, changes: { photo } }));
+    if (photo) dispatch(contactsActions.changeContact({ id, changes: { photo } }));
   });
