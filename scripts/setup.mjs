@@ -2,7 +2,7 @@
 // No dependencies of its own; when nothing is missing it only looks at a few files.
 import { spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
-import { existsSync, mkdirSync, readFileSync, statfsSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, rmSync, statfsSync, statSync, writeFileSync } from 'node:fs';
 import { delimiter, dirname, join } from 'node:path';
 
 const root = join(import.meta.dirname, '..');
@@ -94,7 +94,12 @@ function installSystemPackages(groups) {
   const env = { DEBIAN_FRONTEND: 'noninteractive' };
   const newServers = Object.keys(SERVERS).filter((name) => !isThere(SERVERS[name]));
   run('apt-get', ['update', '-q'], env);
-  run('apt-get', ['install', '-y', '-q', '--no-install-recommends', ...missing], env);
+  // The system itself often installs something after its start.
+  run(
+    'apt-get',
+    ['-o', 'DPkg::Lock::Timeout=300', 'install', '-y', '-q', '--no-install-recommends', ...missing],
+    env,
+  );
   newServers.filter((name) => isThere(SERVERS[name])).forEach(switchOff);
 }
 
@@ -127,12 +132,50 @@ function npmCommand() {
   return script ? [process.execPath, script] : ['npm'];
 }
 
+const LONG_MS = 20 * 60 * 1000;
+
+/** Two commands that install at the same time would spoil each other's work: the second one waits. */
+function inTurn(work) {
+  const mark = join(root, '.cache', 'installing');
+  mkdirSync(dirname(mark), { recursive: true });
+  for (;;) {
+    try {
+      writeFileSync(mark, String(process.pid), { flag: 'wx' });
+      break;
+    } catch (error) {
+      if (error.code !== 'EEXIST') {
+        rmSync(mark, { force: true });
+        giveUp('Не удалось начать установку пакетов');
+      }
+    }
+    if (isInstalling(mark)) Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 500);
+    else rmSync(mark, { force: true });
+  }
+  work();
+  rmSync(mark, { force: true });
+}
+
+/** False when the command that has left the mark was ended. */
+function isInstalling(mark) {
+  try {
+    process.kill(Number(readFileSync(mark, 'utf8')), 0);
+    return Date.now() - statSync(mark).mtimeMs < LONG_MS;
+  } catch (error) {
+    return error.code === 'EPERM';
+  }
+}
+
 /** npm packages, once for each state of the lock file and version of Node.js. */
 function installNpmPackages() {
   const lock = readFileSync(join(root, 'package-lock.json'));
   const state = createHash('sha256').update(lock).update(process.version).digest('hex');
-  if (existsSync(stampFile) && readFileSync(stampFile, 'utf8') === state) return;
+  const isDone = () => existsSync(stampFile) && readFileSync(stampFile, 'utf8') === state;
+  if (isDone()) return;
   installSystemPackages(['build']);
+  inTurn(() => isDone() || runNpm(state));
+}
+
+function runNpm(state) {
   console.log('Устанавливаются пакеты npm (модуль базы данных собирается около минуты)');
   // A folder that is there gets only what changed; "npm ci" would empty it first.
   const command = existsSync(join(root, 'node_modules')) ? 'install' : 'ci';
