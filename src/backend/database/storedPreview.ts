@@ -1,4 +1,3 @@
-import { MessageFlag } from '../../constants/mailFlags';
 import { parseFlags } from '../../shared/mailFlags';
 import type { RowsWanted } from '../../types/letterLists';
 import type { PreviewRow, StoredPreview } from '../../types/messagePreview';
@@ -29,10 +28,8 @@ export function allAsStored(
 
 export const asStored = (store: Store, row: PreviewRow): StoredPreview => allAsStored(store, [row])[0]!;
 
-/** As much of its text as a row of a list can show. Drafts are opened from there, with the whole of theirs. */
-export const shownText = (letter: string): string =>
-  `iif(${letter}.allFlags & ${MessageFlag.MessageFlagDraft}, ${letter}.plainText, substr(${letter}.plainText, 1, 400))
-     AS plainText`;
+/** As much of its text as a row of a list can show. */
+export const shownText = (letter: string): string => `substr(${letter}.plainText, 1, 400) AS plainText`;
 
 const LISTED_COLUMNS = Object.keys(TABLES.Preview.columns).map((column) => {
   if (column === 'htmlBody') return 'NULL AS htmlBody';

@@ -95,7 +95,7 @@ it('counts what the lists show, without reports when they are hidden', async () 
   expect([dataBase.getReportsCount(accountId), dataBase.getReportsUnread(accountId)]).toEqual([2, 1]);
 });
 
-it('reads no more of a letter than its row shows, but the whole of a draft', async () => {
+it('reads no more of a letter than its row shows', async () => {
   const { dataBase, accountId, folders } = store;
   const plainText = 'Текст '.repeat(100_000);
   await store.saveThreaded(
@@ -118,7 +118,7 @@ it('reads no more of a letter than its row shows, but the whole of a draft', asy
   ]);
   const drafts = { accountId, folderId: folders.Drafts };
   const [letter, thread] = [dataBase.getMessages(drafts), dataBase.getThreads(drafts)].flat();
-  expect([letter!.plainText, thread!.plainText]).toEqual([plainText, plainText]);
+  expect([letter!.plainText!.length, thread!.plainText!.length]).toEqual([400, 400]);
 });
 
 it('never shows a store that cannot be read as an empty one', () => {

@@ -40,6 +40,9 @@ const Head = styled('header')(({ theme: { look, palette, typography } }) => ({
   '& b': { fontWeight: 500, color: palette.text.primary },
 }));
 
+/** Drafts come with all of their text. */
+const ONE_LINE = 400;
+
 const OWN = FolderFlag.FolderFlagSentMail | FolderFlag.FolderFlagDrafts;
 
 interface LetterHeadProps {
@@ -91,7 +94,7 @@ export function LetterHead({ letter, isFolded, children }: LetterHeadProps) {
         )}
         {isFolded ? (
           <div className="line">
-            <CutText className="recipients">{showDirectionMarks(preview)}</CutText>
+            <CutText className="recipients">{showDirectionMarks(preview.slice(0, ONE_LINE))}</CutText>
             {containFiles > 0 && <Paperclip size={16} aria-label="С вложением" />}
             <span className="end">{children}</span>
           </div>
