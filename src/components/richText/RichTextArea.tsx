@@ -1,7 +1,8 @@
 import { styled } from '@mui/material/styles';
 import { EditorContent } from '@tiptap/react';
 import { useEffect, useEffectEvent, useState } from 'react';
-import { editorOf, type TextOptions, type WrittenText } from './editorOf';
+import { findEditor } from '../../store/richText/openEditors';
+import { editorOf, readAhead, type TextOptions, type WrittenText } from './editorOf';
 
 const Area = styled('div')(({ theme: { look, typography } }) => ({
   flex: 1,
@@ -22,6 +23,9 @@ const Area = styled('div')(({ theme: { look, typography } }) => ({
   },
 }));
 
+/** From here on it takes long enough to be felt. */
+const LONG = 100_000;
+
 export interface RichTextProps extends TextOptions {
   /** The text is kept under it until `releaseEditor`, while other tabs are shown, too. */
   readonly editorKey: string;
@@ -31,7 +35,22 @@ export interface RichTextProps extends TextOptions {
   readonly onChange: (written: WrittenText) => void;
 }
 
-export default function RichTextArea({ editorKey, autoFocus, onChange, ...options }: RichTextProps) {
+/** A long text is read and shown in two steps: the window answers in between. */
+export default function RichTextArea(props: RichTextProps) {
+  const { html, editorKey } = props;
+  const [isRead, setIsRead] = useState(() => html.length < LONG || findEditor(editorKey) !== undefined);
+  useEffect(() => {
+    if (isRead) return;
+    const reading = setTimeout(() => {
+      readAhead(html);
+      setTimeout(() => setIsRead(true));
+    });
+    return () => clearTimeout(reading);
+  }, [isRead, html]);
+  return <Area>{isRead && <Text {...props} />}</Area>;
+}
+
+function Text({ editorKey, autoFocus, onChange, ...options }: RichTextProps) {
   // Kept: a text that was released while its tab closes must not begin anew.
   const [text] = useState(() => editorOf(editorKey, options));
   const tell = useEffectEvent(onChange);
@@ -42,9 +61,5 @@ export default function RichTextArea({ editorKey, autoFocus, onChange, ...option
   useEffect(() => {
     if (autoFocus) text.focus();
   }, [text, autoFocus]);
-  return (
-    <Area>
-      <EditorContent editor={text.editor} />
-    </Area>
-  );
+  return <EditorContent editor={text.editor} />;
 }

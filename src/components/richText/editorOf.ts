@@ -23,6 +23,17 @@ export interface TextOptions {
   readonly label: string;
 }
 
+let ahead: { readonly html: string; readonly editable: string } | undefined;
+
+/** Does the first half of the work for the next editor with this text. */
+export const readAhead = (html: string): void => void (ahead = { html, editable: toEditable(html) });
+
+function takeRead(html: string): string {
+  const read = ahead?.html === html ? ahead.editable : toEditable(html);
+  ahead = undefined;
+  return read;
+}
+
 /** What is written under a key: the same text, cursor and undo history whenever its tab is shown again. */
 export class TextEditor implements OpenEditor {
   readonly editor: Editor;
@@ -38,7 +49,7 @@ export class TextEditor implements OpenEditor {
     this.given = html;
     this.editor = new Editor({
       extensions: letterExtensions(previewId),
-      content: toEditable(html),
+      content: takeRead(html),
       // Who writes "1." or an asterisk means what is written.
       enableInputRules: false,
       enablePasteRules: false,
