@@ -1,6 +1,16 @@
 import { setImmediate } from 'node:timers/promises';
 import { hashBytes, type HashName } from '../algorithms/hash';
-import { MANY, Tag, childrenOf, contextSet, expectTag, firstOf, readBer, readWhole } from '../asn1/ber';
+import {
+  MANY,
+  Tag,
+  childrenOf,
+  contextSet,
+  expectTag,
+  firstOf,
+  readBer,
+  readWhole,
+  type BerValue,
+} from '../asn1/ber';
 import { der, derOctets, derOid, derSequence, derSetOf } from '../asn1/der';
 import { toHex } from '../bytes';
 import { parseCertificate, type CertificateData } from '../x509/certificate';
@@ -19,17 +29,26 @@ export interface Evidence {
 /** RFC 5126 allows one attribute of each kind; some programs add to them. */
 const MAX_OF_A_KIND = 10;
 
+/** Nobody has signed these attributes: what cannot be read in them proves nothing, and says nothing against the signer. */
+function entriesIn(list: () => BerValue | undefined): BerValue[] {
+  try {
+    return childrenOf(expectTag(list(), Tag.sequence));
+  } catch {
+    return [];
+  }
+}
+
 /** RFC 5126, 6.3.3 and 6.3.4; empty lists for a signer of a lower level. */
 export function evidenceOf({ unsignedAttributes }: Pick<SignerInfo, 'unsignedAttributes'>): Evidence {
   const entriesOf = (oid: string) =>
     attributesOf(unsignedAttributes, oid)
       .slice(0, MAX_OF_A_KIND)
-      .flatMap((one) => childrenOf(expectTag(valuesOf(one)[0], Tag.sequence)));
+      .flatMap((one) => entriesIn(() => valuesOf(one)[0]));
   const revocation = entriesOf(AttributeOid.revocationValues);
   const listed = (tag: number): Uint8Array[] =>
     revocation
       .filter((field) => field.tag === tag)
-      .flatMap((field) => childrenOf(expectTag(childrenOf(field)[0], Tag.sequence)))
+      .flatMap((field) => entriesIn(() => childrenOf(field)[0]))
       .map(({ raw }) => raw);
   return {
     certificates: entriesOf(AttributeOid.certificateValues).map(({ raw }) => raw),
@@ -74,22 +93,13 @@ function encodedIn(owner: Owner): readonly Uint8Array[] {
 export async function readCertificates(signedData: SignedData): Promise<SignedData> {
   for (const owner of [signedData, ...signedData.signers]) {
     const certificates: CertificateData[] = [];
-    for (const [i, bytes] of encodedOrNone(owner).entries()) {
+    for (const [i, bytes] of encodedIn(owner).entries()) {
       if (i % 100 === 99) await setImmediate();
       certificates.push(...readable(bytes));
     }
     if (certificates.length > 0) known.set(owner, certificates);
   }
   return signedData;
-}
-
-/** Whether malformed evidence matters is for its check to say. */
-function encodedOrNone(owner: Owner): readonly Uint8Array[] {
-  try {
-    return encodedIn(owner);
-  } catch {
-    return [];
-  }
 }
 
 function readable(bytes: Uint8Array): CertificateData[] {

@@ -97,12 +97,14 @@ describe('a hostile file', () => {
       { certificateField: der(0xa0, empty) },
       { certificateField: der(0xa0, derSequence(derSequence(empty), derSequence(), derBits(text))) },
       { signers: [{ ...signer!, raw: derSequence(empty) }] },
-      { signers: [{ ...signer!, raw }] },
     ]) {
       const file = encodeSignedData({ ...signed, ...changed }, 'DER');
       const readAll = () => [readSignature(file), ...readSignedData(file).certificates.map(parseCertificate)];
       expect(readAll).toThrow(BerError);
     }
+    // Anybody can add these, and they are passed over.
+    const file = encodeSignedData({ ...signed, signers: [{ ...signer!, raw }] }, 'DER');
+    expect(readSignature(file)).toBe('valid');
     expect(process.cpuUsage(start).user / 1000).toBeLessThan(20_000);
   });
 });

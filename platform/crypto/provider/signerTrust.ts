@@ -82,18 +82,29 @@ export async function checkSignerTrust(question: SignerQuestion): Promise<Signer
   return { chain, provenTime, isPreliminary: isStampPreliminary || chain.isPreliminary === true };
 }
 
+/** The valid stamps over the signature, the oldest first. One that cannot be read proves nothing. */
+const validStamps = (question: SignerQuestion) =>
+  stampsOf(question.signer, 'signature')
+    .slice(0, MAX_STAMPS)
+    .flatMap((der) => {
+      try {
+        const verdict = checkStamp({ ...question, kind: 'signature', token: der });
+        return verdict.state === 'valid' ? { token: parseTimeStampToken(der), service: verdict.service } : [];
+      } catch {
+        return [];
+      }
+    })
+    .sort((one, other) => one.token.time.getTime() - other.token.time.getTime());
+
 async function findProvenTime(
   question: SignerQuestion,
   certificates: readonly CertificateData[],
   revocation: Omit<EvidenceObjects, 'certificates'>,
 ): Promise<{ provenTime: Date | undefined; isStampPreliminary: boolean }> {
   let isStampPreliminary = false;
-  for (const der of stampsOf(question.signer, 'signature').slice(0, MAX_STAMPS)) {
-    const verdict = checkStamp({ ...question, kind: 'signature', token: der });
-    if (verdict.state !== 'valid') continue;
-    const token = parseTimeStampToken(der);
+  for (const { token, service: certificate } of validStamps(question)) {
     const service = await checkChainOnline({
-      certificate: verdict.service,
+      certificate,
       companions: [...certificates, ...token.certificates],
       time: token.time,
       purpose: 'timeStamping',

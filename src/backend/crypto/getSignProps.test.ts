@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
 import { encode } from 'iconv-lite';
 import { cms, type pki } from '../../../platform/crypto';
+import { attribute } from '../../../platform/crypto/cms/evidence';
 import { encodeSignedData, readSignedData } from '../../../platform/crypto/cms/signedData';
 import { AttributeOid, withUnsigned } from '../../../platform/crypto/cms/signerInfo';
 import {
@@ -86,6 +87,17 @@ it('judges a long-term signature by revocation lists when it carries no OCSP res
   const signers = [withUnsigned({ ...signer!, unsignedAttributes })];
   const path = aFile('lists.sig', encodeSignedData({ ...read, signers }, 'DER'));
   expect(await check(path)).toMatchObject([{ isValid: true, cadesType: 3, ocsp: {} }]);
+});
+
+it('lets nothing unreadable spoil a verdict that anybody can add to a signature', async () => {
+  const read = readSignedData((await sign(world.ivan)).path);
+  const { signatureTimeStamp, certificateValues, revocationValues } = AttributeOid;
+  const added = [signatureTimeStamp, certificateValues, revocationValues].map((oid) =>
+    attribute(oid, Buffer.from('0400', 'hex')),
+  );
+  const signers = [withUnsigned(read.signers[0]!, ...added)];
+  const path = aFile('added.sig', encodeSignedData({ ...read, signers }, 'DER'));
+  expect(await check(path)).toMatchObject([{ isValid: true }]);
 });
 
 it('gives each signer a verdict of his own, whoever of them is unknown', async () => {
