@@ -4,6 +4,10 @@ import type { PkiItem } from '../types/pkiItem';
 export const isSameCertificate = (a: PkiItem, b: PkiItem): boolean =>
   a.hash && b.hash ? a.hash === b.hash : a.id !== undefined && a.id === b.id;
 
+/** A certificate may lie among the personal ones and among those of others, too: only the one in the same store is meant. */
+export const isSameInStore = (a: PkiItem, b: PkiItem): boolean =>
+  isSameCertificate(a, b) && a.category === b.category;
+
 export const addCertificates = (
   chosen: readonly PkiItem[],
   added: readonly PkiItem[] | null | undefined,

@@ -2,11 +2,12 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { Provider } from 'react-redux';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { certificateRemoved } from '../../store/certificateRemoved';
 import { certificatesSlice } from '../../store/certificates/certificatesSlice';
 import { type AppStore, createAppStore } from '../../store/createAppStore';
 import { requestMain } from '../../store/requests/requestMain';
 import { userActions } from '../../store/user/userSlice';
-import { editTrustedService, saveEditedService } from '../../store/webApi/allowedServices';
+import { editTrustedService, forgetServiceCertificate, saveEditedService } from '../../store/webApi/allowedServices';
 import { addForExport } from '../../store/webApi/certificateCommands';
 import { endCommand, receiveQuestion } from '../../store/webApi/questions';
 import { webApiActions, webApiSlice } from '../../store/webApi/webApiSlice';
@@ -148,6 +149,30 @@ it('saves what was changed of a service, but not the certificate that it had whe
     id: 3,
     name: 'https://a.example:8443',
     archivedCopy: true,
+    signCertificate: null,
+  });
+});
+
+it('lets go of the certificate of a service only when it has left the personal ones', async () => {
+  const own = { hash: 'a', category: 'MY' as const };
+  const service = { id: 3, name: 'https://a.example', signCertificate: own };
+  vi.mocked(requestMain).mockImplementation((name) =>
+    Promise.resolve(name === 'getTrustedServices' ? [service] : { data: {} }),
+  );
+  store.dispatch(editTrustedService(service));
+  const signer = () => store.getState().webApi.trustedServiceDrafts['a.example']?.signCertificate;
+  const remove = (certificate: PkiItem) => {
+    store.dispatch(certificateRemoved(certificate));
+    return store.dispatch(forgetServiceCertificate(certificate));
+  };
+  await remove({ ...own, category: 'AddressBook' });
+  expect(signer()).toEqual(own);
+  expect(requestMain).not.toHaveBeenCalledWith('saveTrustedService', expect.anything());
+  await remove(own);
+  expect(signer()).toBeNull();
+  expect(requestMain).toHaveBeenCalledWith('saveTrustedService', {
+    id: 3,
+    name: service.name,
     signCertificate: null,
   });
 });

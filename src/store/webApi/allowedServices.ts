@@ -1,4 +1,4 @@
-import { isSameCertificate } from '../../shared/certificateLists';
+import { isSameInStore } from '../../shared/certificateLists';
 import { readableNames } from '../../shared/readableNames';
 import type { PkiItem } from '../../types/pkiItem';
 import type { TrustedServiceRecord } from '../../types/trustedService';
@@ -65,7 +65,7 @@ export const forgetServiceCertificate =
   async (dispatch) => {
     const services = (await requestMain('getTrustedServices')) || [];
     const changed = services.filter(
-      ({ signCertificate }) => signCertificate && isSameCertificate(signCertificate, certificate),
+      ({ signCertificate }) => signCertificate && isSameInStore(signCertificate, certificate),
     );
     if (changed.length === 0) return;
     for (const { id, name } of changed) {

@@ -1,5 +1,5 @@
 import { createSlice } from '@reduxjs/toolkit';
-import { isSameCertificate } from '../../shared/certificateLists';
+import { isSameInStore } from '../../shared/certificateLists';
 import type { PkiItem } from '../../types/pkiItem';
 import type { TrustedServiceRecord } from '../../types/trustedService';
 import type { APIParams, ApiFiles, UploadedApiFile } from '../../types/webApi';
@@ -37,7 +37,7 @@ const initialState: WebApiState = {
 };
 
 const signsWith = ({ signCertificate }: TrustedServiceRecord, certificate: PkiItem): boolean =>
-  Boolean(signCertificate && isSameCertificate(signCertificate, certificate));
+  Boolean(signCertificate && isSameInStore(signCertificate, certificate));
 
 const set = setterOf<WebApiState>();
 

@@ -1,5 +1,5 @@
 import { createSlice } from '@reduxjs/toolkit';
-import { isSameCertificate } from '../../../shared/certificateLists';
+import { isSameInStore } from '../../../shared/certificateLists';
 import type { MailAccountRecord } from '../../../types/mailAccount';
 import type { ProfileChanges } from '../../../types/mailResults';
 import type { PkiItem } from '../../../types/pkiItem';
@@ -45,7 +45,7 @@ const without =
   (removed: PkiItem) =>
   (account: MailAccountRecord): MailAccountRecord => {
     const { certificate: own, ...others } = account.mailAccountSafetyParams;
-    const isGone = own && isSameCertificate(own, removed) && own.category === removed.category;
+    const isGone = own && isSameInStore(own, removed);
     return isGone ? { ...account, mailAccountSafetyParams: others } : account;
   };
 
