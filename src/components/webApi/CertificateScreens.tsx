@@ -1,6 +1,7 @@
 import { styled } from '@mui/material/styles';
 import { CirclePlus, ExternalLink, PanelRight, Trash2 } from 'lucide-react';
 import { useState } from 'react';
+import { storeForService } from '../../shared/storeForService';
 import { viewCertificate } from '../../store/certificates/exportCertificate';
 import { useAppDispatch, useAppSelector } from '../../store/state';
 import { selectHasCertificateViewer } from '../../store/user/selectors';
@@ -12,6 +13,7 @@ import {
   removeFromExport,
 } from '../../store/webApi/certificateCommands';
 import { selectCommand } from '../../store/webApi/commandTabs';
+import type { BestStore } from '../../types/certificates';
 import type { PkiItem } from '../../types/pkiItem';
 import { CERTIFICATE_COLUMNS } from '../certificates/certificateColumns';
 import { nameOfStore } from '../certificates/import/storeNames';
@@ -46,11 +48,13 @@ interface CertificateListProps {
   readonly actionsFor?: (chosen: readonly PkiItem[]) => readonly MenuAction[];
   /** Serves the command; without it there is nothing to decide. */
   readonly accept?: () => void;
+  /** The command cannot be served: the note says why. */
+  readonly isRefused?: boolean;
   /** What that does, where the list does not tell. */
   readonly note?: string;
 }
 
-function CertificateList({ certificates, actionsFor, accept, note }: CertificateListProps) {
+function CertificateList({ certificates, actionsFor, accept, isRefused, note }: CertificateListProps) {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
   const hasViewer = useAppSelector(selectHasCertificateViewer);
@@ -110,6 +114,7 @@ function CertificateList({ certificates, actionsFor, accept, note }: Certificate
           cancelAction={() => dispatch(userActions.closeTab(route))}
           acceptTitle="Выполнить"
           acceptAction={accept}
+          disabled={isRefused}
         />
       )}
     </Stacked>
@@ -126,10 +131,15 @@ export function ApiCertificateImportScreen() {
   const { cert, storeName, bestStore } = command.question;
   // Without a store named by the service the user is asked for one, if there is a choice.
   const store = nameOfStore(storeName) ?? nameOfStore(bestStore);
+  const isRefused = !storeForService(storeName, bestStore as BestStore, cert);
+  const note = isRefused
+    ? `Веб-сервис просит поместить сертификат в хранилище "${store}", а он не принадлежит удостоверяющему центру`
+    : `Сертификат будет помещён в хранилище "${store}"`;
   return (
     <CertificateList
       certificates={[cert]}
-      note={storeName && `Сертификат будет помещён в хранилище "${store}"`}
+      isRefused={isRefused}
+      note={storeName && note}
       accept={() => void dispatch(acceptImport(command))}
     />
   );

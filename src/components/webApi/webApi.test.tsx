@@ -7,7 +7,11 @@ import { certificatesSlice } from '../../store/certificates/certificatesSlice';
 import { type AppStore, createAppStore } from '../../store/createAppStore';
 import { requestMain } from '../../store/requests/requestMain';
 import { userActions } from '../../store/user/userSlice';
-import { editTrustedService, forgetServiceCertificate, saveEditedService } from '../../store/webApi/allowedServices';
+import {
+  editTrustedService,
+  forgetServiceCertificate,
+  saveEditedService,
+} from '../../store/webApi/allowedServices';
 import { addForExport } from '../../store/webApi/certificateCommands';
 import { endCommand, receiveQuestion } from '../../store/webApi/questions';
 import { webApiActions, webApiSlice } from '../../store/webApi/webApiSlice';
@@ -16,7 +20,7 @@ import type { ApiQuestionKind, ApiQuestions, APIParams } from '../../types/webAp
 import { TabPlace } from '../shell/tabPlace';
 import { AppTheme } from '../theme/AppTheme';
 import { ApiAccessConsentDialog } from './ApiAccessConsentDialog';
-import { ApiCertificateExportScreen } from './CertificateScreens';
+import { ApiCertificateExportScreen, ApiCertificateImportScreen } from './CertificateScreens';
 import { DiagnosticsConsentDialog } from './DiagnosticsConsentDialog';
 import { LocalApiApprovalDialog } from './LocalApiApprovalDialog';
 
@@ -40,7 +44,18 @@ const ask = <K extends ApiQuestionKind>(
 };
 const press = (name: string | RegExp, role = 'button') => fireEvent.click(screen.getByRole(role, { name }));
 
+const isOff = (name: string) => screen.getByRole<HTMLButtonElement>('button', { name }).disabled;
+const renderTab = (route: string, content: React.ReactNode) =>
+  render(
+    <Provider store={store}>
+      <AppTheme>
+        <TabPlace value={route}>{content}</TabPlace>
+      </AppTheme>
+    </Provider>,
+  );
+
 beforeEach(() => {
+  vi.stubGlobal('ResizeObserver', class { observe() {} disconnect() {} }); // prettier-ignore
   answers.length = 0;
   vi.mocked(requestMain).mockReset().mockResolvedValue(false);
   store = createAppStore([webApiSlice, certificatesSlice]);
@@ -115,24 +130,24 @@ it.each<[string, PkiItem | undefined, string, string]>([
 });
 
 it('opens exactly one of the certificates that a service gets', () => {
-  vi.stubGlobal('ResizeObserver', class { observe() {} disconnect() {} }); // prettier-ignore
   const { systemInfo } = store.getState().user.aboutInfo;
   store.dispatch(userActions.saveSystemInfo({ ...systemInfo, type: 'Windows_NT' }));
   ask('exportCertificates', 'a', { store: ['MY'], multy: true });
   for (const hash of ['one', 'other']) store.dispatch(addForExport({ hash }, 'a'));
-  const isOff = () => screen.getByRole<HTMLButtonElement>('button', { name: 'Открыть' }).disabled;
-  render(
-    <Provider store={store}>
-      <AppTheme>
-        <TabPlace value="/APIExportCertificate/:a">
-          <ApiCertificateExportScreen />
-        </TabPlace>
-      </AppTheme>
-    </Provider>,
-  );
-  expect(isOff()).toBe(false);
+  renderTab('/APIExportCertificate/:a', <ApiCertificateExportScreen />);
+  expect(isOff('Открыть')).toBe(false);
   press('Выделить все', 'checkbox');
-  expect(isOff()).toBe(true);
+  expect(isOff('Открыть')).toBe(true);
+});
+
+it.each([
+  ['ROOT', 'AddressBook', /не принадлежит/, true],
+  ['ROOT', 'ROOT', /будет помещён/, false],
+] as const)('tells whether %s can take a certificate of %s', (storeName, category, note, isRefused) => {
+  ask('importCertificate', 'a', { cert: { category }, storeName, bestStore: category });
+  renderTab('/APIImportCertificate/:a', <ApiCertificateImportScreen />);
+  screen.getByText(note);
+  expect(isOff('Выполнить')).toBe(isRefused);
 });
 
 it('saves what was changed of a service, but not the certificate that it had when the tab was opened', async () => {
