@@ -48,17 +48,16 @@ const failed = (errorMsgs: readonly ErrorMsg[]): Check => ({
 /** Nothing when the user has cancelled the choice of a document. */
 async function askAbout(
   { path: filepath, signProps }: DocumentFileEntry,
-  { showDialog, isPatient, isAsked }: CheckOptions,
+  { showDialog, isPatient, isAsked, isRepeated }: CheckOptions,
 ): Promise<Check | undefined> {
   try {
-    // The user may have chosen it, and it is the one that the window names.
     const document = signProps?.[0]?.isDetached ? signProps[0].originalFile : undefined;
     const request = {
       filepath,
       ...(showDialog && { showDialog }),
       ...(isPatient && { isPatient }),
       ...(isAsked && { isAsked }),
-      ...(document !== undefined && { document }),
+      ...((isPatient || isRepeated) && { document }),
     };
     const { data, errorMsgs = [] } = await requestMain('getSignProps', request);
     if (data?.length) return { data, errorMsgs };

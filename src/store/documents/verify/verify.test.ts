@@ -194,11 +194,8 @@ it('asks once more, and waits, when an authority has not answered in time', asyn
   await vi.waitFor(() =>
     expect(documents().uploadedForProcessFiles[R]!.at(-1)!.signProps).toEqual([{ isValid: false }]),
   );
-  const request = { filepath: '/d.sig', document: '/d' };
-  expect(ask.mock.calls.slice(1)).toEqual([['getSignProps', { ...request, isPatient: true }]]);
-  // The document can have been chosen by hand.
-  await store.dispatch(checkSignatures(R, [{ ...file, signProps: [open] }], { isAsked: true }));
-  expect(ask).toHaveBeenLastCalledWith('getSignProps', { ...request, isAsked: true });
+  const request = { filepath: '/d.sig', isPatient: true, document: '/d' };
+  expect(ask.mock.calls.slice(1)).toEqual([['getSignProps', request]]);
 });
 
 it('asks again by itself for an authority that was out of reach', async () => {
