@@ -305,6 +305,9 @@ it('loses no contact to a server that refuses, is silent or points elsewhere, no
   expect((await job.syncAllCardDavAddresBooks())[0]).toEqual({ status: false, changedAddressBooks: [] });
   expect(dataBase.getLastUpdateTime(account)).toBe(0);
   expect(dataBase.getLastUpdateTime(good)).toBeGreaterThan(0);
+  const given = download(good);
+  dataBase.deleteCardDavAccount(good);
+  await given;
 
   await failsWith({ serverUrl: pointing, password: PASSWORD }, `направляет на ${stranger}`);
   expect(heard).toEqual([]);

@@ -39,6 +39,9 @@ export async function synchronizeFromCardDav(
     dataBase.setCardDavSyncFailFlag(account.id, false);
     return result;
   } catch (error) {
+    // Whoever has deleted the account meanwhile has nothing to hear of it.
+    if (!dataBase.getCardDavAccounts().some(({ id }) => id === account.id))
+      return { status: true, changedAddressBooks: [] };
     dataBase.setCardDavSyncFailFlag(account.id, true);
     throw error;
   }

@@ -202,6 +202,10 @@ it('updates the directories that are due; a silent one holds up no other', async
     due.id,
     unfinished.id,
   ]);
+  // Deleted while it is downloaded.
+  const download = synchronizeWithLdap(fresh);
+  dataBase.run('DELETE FROM ldap_connection_params WHERE id = ?', fresh.id);
+  expect(await download).toBe(0);
 });
 
 it.each([

@@ -33,10 +33,15 @@ export async function synchronizeWithLdap(
     dataBase.setLdapSyncFailFlag(id, false);
     return count;
   } catch (error) {
+    // Whoever has deleted the address book meanwhile has nothing to hear of it.
+    if (!isStored(profile)) return 0;
     dataBase.setLdapSyncFailFlag(id, true);
     throw error;
   }
 }
+
+const isStored = ({ id }: LdapProfile): boolean =>
+  dataBase.getAllLdapProfiles().some((profile) => profile.id === id);
 
 async function download(profile: Asked, tellCut?: (record: ErrorMsg) => void): Promise<number> {
   const { id } = profile;
@@ -83,8 +88,7 @@ async function copy(directory: Directory, profile: Asked & { readonly searchBase
   });
   for await (const page of pages) {
     const entries = page.entries.map(toLdapEntry);
-    if (!dataBase.getAllLdapProfiles().some(({ id }) => id === profile.id))
-      throw new Error('Адресная книга удалена');
+    if (!isStored(profile)) throw new Error('Адресная книга удалена');
     dataBase.ldapUpdateContacts(entries, profile.id);
     const date = findOldestModifyDate(entries);
     if (date > newest) newest = date;
