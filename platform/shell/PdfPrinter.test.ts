@@ -15,9 +15,15 @@ it('leaves no browser behind that has begun while the last one was on its way ou
   const closing = printer.close();
   await printer.print({ html: '<p>2</p>' });
   await closing;
-  const owner = readlinkSync(join(profileFolder, 'SingletonLock'));
-  const pid = Number(owner.slice(owner.lastIndexOf('-') + 1));
+  const browserId = () => Number(readlinkSync(join(profileFolder, 'SingletonLock')).split('-').at(-1));
+  const pid = browserId();
   await printer.close();
   expect(() => process.kill(pid, 0)).toThrow('ESRCH');
+
+  // One that dies over a printout is told of in words for the user.
+  await printer.print({ html: '<p>3</p>' });
+  const lost = printer.print({ html: Array.from({ length: 500 }, () => '<p>4</p>') });
+  process.kill(browserId(), 'SIGKILL');
+  await expect(lost).rejects.toThrow(/^Подготовка к печати прервалась/);
   rmSync(profileFolder, { recursive: true, force: true, maxRetries: 5 });
 });

@@ -1,8 +1,10 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import { BrowserProcess, type BrowserSettings, type NewPage } from './browser/BrowserProcess';
+import { BrowserGone } from './browser/ProtocolPipe';
 import { answerRequests } from './pages/answerRequests';
 import { showEach } from './pages/inPage/showEach';
 import { shrinkToPaper } from './pages/inPage/shrinkToPaper';
+import { ShellError } from './ShellError';
 import type { Printout, Resource, ResourceRequest } from './types';
 
 const OWN_ADDRESS = /^https:\/\/printout\d+\.internal\//;
@@ -12,7 +14,7 @@ const PAGE_PIXELS = { width: 717, height: 1045 };
 /** A printout is often followed by the next one; the browser for it takes half a second to start. */
 const IDLE_LIMIT_MS = 30_000;
 const PRINT_LIMIT_MS = 120_000;
-const PAGE_LOST = 'Подготовка к печати прервалась: возможно, не хватило памяти. Печатайте меньше за один раз';
+const LOST = 'Подготовка к печати прервалась: возможно, не хватило памяти. Печатайте меньше за один раз';
 
 const escapeText = (text: string): string =>
   text.replace(/[&<>"']/g, (character) => `&#${character.charCodeAt(0)};`);
@@ -76,7 +78,7 @@ export class PdfPrinter {
       const { browser, page } = await Promise.race([this.#openPage(), tooLong]);
       // With the page its answers are gone: nothing would come any more.
       const lost = new Promise<never>((_, reject) => {
-        browser.pipe.on('Inspector.targetCrashed', () => reject(new Error(PAGE_LOST)), page.session);
+        browser.pipe.on('Inspector.targetCrashed', () => reject(new Error(LOST)), page.session);
       });
       try {
         return await Promise.race([this.#makePdf(browser, page, address, pages, printout), lost, tooLong]);
@@ -84,6 +86,10 @@ export class PdfPrinter {
         browser.pipe.forget(page.session);
         browser.pipe.send('Target.closeTarget', { targetId: page.target }).catch(() => {});
       }
+    } catch (error) {
+      const isLost =
+        error instanceof BrowserGone || (error instanceof ShellError && error.obstacle === 'failing');
+      throw isLost ? new Error(LOST) : error;
     } finally {
       limit.abort();
       tooLong.catch(() => {});
@@ -116,7 +122,7 @@ export class PdfPrinter {
     ]);
     const loaded = new Promise<void>((resolve) => pipe.on('Page.loadEventFired', () => resolve(), session));
     await pipe.send('Page.navigate', { url: address }, session);
-    await Promise.race([loaded, ended.then((reason) => Promise.reject(new Error(reason)))]);
+    await Promise.race([loaded, ended.then(() => Promise.reject(new Error(LOST)))]);
     if (pages.length > 1) {
       const expression = `(${showEach.toString()})(${JSON.stringify(pages)})`;
       await pipe.send('Runtime.evaluate', { expression, awaitPromise: true }, session);

@@ -9,6 +9,13 @@ interface Waiting {
 
 type Listener = (params: never) => void;
 
+/** Whoever waits for an answer gets none any more. */
+export class BrowserGone extends Error {
+  constructor(method: string) {
+    super(`${method}: the browser is gone`);
+  }
+}
+
 /** JSON messages ended by a zero byte, over the two pipes that the browser was started with. */
 export class ProtocolPipe {
   #nextId = 1;
@@ -41,7 +48,7 @@ export class ProtocolPipe {
     params: Commands[K][0],
     session?: string,
   ): Promise<Commands[K][1]> {
-    if (this.#isClosed) return Promise.reject(new Error(`${method}: the browser is gone`));
+    if (this.#isClosed) return Promise.reject(new BrowserGone(method));
     const id = this.#nextId++;
     return new Promise((resolve, reject) => {
       this.#waiting.set(id, { resolve, reject, method });
@@ -88,7 +95,7 @@ export class ProtocolPipe {
   #close(): void {
     this.#isClosed = true;
     for (const { reject, method } of this.#waiting.values()) {
-      reject(new Error(`${method}: the browser is gone`));
+      reject(new BrowserGone(method));
     }
     this.#waiting.clear();
   }

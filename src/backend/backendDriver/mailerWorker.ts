@@ -15,4 +15,5 @@ endWithMainProcess(async () => {
   await Promise.all(jobs.map((job) => job.Shutdown()));
   await sentCopies();
 });
-logger.info(failure({ title: 'Процесс рассылок запущен', service: 'Кворвекс ГОСТ', operation: 'Запуск' }));
+if (APP_WITH_MAIL)
+  logger.info(failure({ title: 'Процесс рассылок запущен', service: 'Кворвекс ГОСТ', operation: 'Запуск' }));
