@@ -18,12 +18,11 @@ const SCREEN = { width: 1600, height: 1000 };
 
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
-/** What the system tells of each process of the program, added up. */
-const sumOf = (station: Workstation, file: string, read: (text: string) => number): number =>
-  station
-    .processes()
-    .map((pid) => read(readFileSync(`/proc/${pid}/${file}`, 'utf8')))
-    .reduce((sum, one) => sum + one, 0);
+/** What the system tells of each process of the program. */
+const readOfAll = (station: Workstation, file: string): string[] =>
+  station.processes().map((pid) => readFileSync(`/proc/${pid}/${file}`, 'utf8'));
+
+const sumOf = (numbers: readonly number[]): number => numbers.reduce((sum, one) => sum + one, 0);
 
 /** Own time and that of ended children, in hundredths of a second: fields 14 to 17, counted behind the program's name. */
 const processorMs = (stat: string): number =>
@@ -33,8 +32,9 @@ const processorMs = (stat: string): number =>
     .slice(11, 15)
     .reduce((sum, ticks) => sum + 10 * Number(ticks), 0);
 
-/** What several processes share counts for each in part. */
-const megabytes = (rollup: string): number => Number(/^Pss:\s+(\d+)/m.exec(rollup)?.[1]) / 1024;
+/** Memory of one of the kinds that the system tells apart. What several processes share counts for each in part. */
+const megabytes = (kind: 'Anon' | 'Shmem' | 'File') => (rollup: string) =>
+  Number(new RegExp(`^Pss_${kind}:\\s+(\\d+)`, 'm').exec(rollup)?.[1]) / 1024;
 
 /** Of each start: milliseconds until something is painted where the preloader stands, then beside it, and of all processors. */
 async function measureStarts(display: TestDisplay) {
@@ -55,7 +55,7 @@ async function measureStarts(display: TestDisplay) {
       if (start > 0) {
         times.first.push(first - begun);
         times.window.push(window - begun);
-        times.processor.push(sumOf(station, 'stat', processorMs));
+        times.processor.push(sumOf(readOfAll(station, 'stat').map(processorMs)));
       }
       process.kill(-program.pid!, 'SIGTERM');
       await once(program, 'exit');
@@ -67,8 +67,11 @@ async function measureStarts(display: TestDisplay) {
   return times;
 }
 
-/** Two mail accounts, and nobody at the computer. */
-async function measureMemory(display: TestDisplay): Promise<number> {
+/**
+ * Two mail accounts, and nobody at the computer. The files of the browser and the system's libraries are told apart: their
+ * part halves as soon as another browser runs on the machine, and the system takes them out of memory when it likes.
+ */
+async function measureMemory(display: TestDisplay) {
   const station = new Workstation(display.env);
   const town = await startMailTown();
   try {
@@ -79,7 +82,9 @@ async function measureMemory(display: TestDisplay): Promise<number> {
     }
     await station.restart();
     await pause(REST_MS);
-    return sumOf(station, 'smaps_rollup', megabytes);
+    const rollups = readOfAll(station, 'smaps_rollup');
+    const sum = (kind: Parameters<typeof megabytes>[0]) => sumOf(rollups.map(megabytes(kind)));
+    return { own: sum('Anon') + sum('Shmem'), files: sum('File') };
   } finally {
     await station.end();
     await town.stop();
@@ -133,9 +138,9 @@ try {
   show('start until the first picture', starts.first, '2000');
   show('start until the main window', starts.window, '700');
   show('processor time of a start', starts.processor, '');
-  console.log(
-    `\nmemory at rest, two mail accounts: ${(await measureMemory(display)).toFixed(0)} MB (300 wanted)`,
-  );
+  const { own, files } = await measureMemory(display);
+  console.log(`\nmemory at rest, two mail accounts: ${own.toFixed(0)} MB (300 wanted)`);
+  console.log(`program files in memory besides: ${files.toFixed(0)} MB`);
 } finally {
   await display.stop();
 }
