@@ -52,6 +52,15 @@ function displaySwitches({ display, windowClass }: BrowserSettings): string[] {
   }
 }
 
+/** The last keeps a process ready for the next site that its user may visit: here there is none. */
+const UNUSED_FEATURES = [
+  'Translate',
+  'MediaRouter',
+  'GlobalMediaControls',
+  'AutofillServerCommunication',
+  'SpareRendererForSitePerProcess',
+];
+
 /** A page that the browser has made and that waits to be resumed. */
 export interface NewPage {
   readonly session: string;
@@ -100,7 +109,7 @@ export class BrowserProcess {
         '--disable-background-timer-throttling',
         '--disable-backgrounding-occluded-windows',
         '--disable-renderer-backgrounding',
-        '--disable-features=Translate,MediaRouter,GlobalMediaControls,AutofillServerCommunication',
+        `--disable-features=${UNUSED_FEATURES.join()}`,
         // Pages get everything over the pipe; the browser itself has nothing to look for on the network.
         '--host-resolver-rules=MAP * ~NOTFOUND',
         // So that part of it needs no process of its own.
