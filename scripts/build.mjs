@@ -41,6 +41,13 @@ const PAGES = {
 /** On a busy machine the build tool would tell at length where its time goes. */
 const QUIET = { checks: { bundlerTimings: false } };
 
+/** The browser reads files side by side, each on a processor of its own, but one long file from its beginning to its end. */
+const PAGE_PARTS = [
+  { name: 'react', test: /node_modules.(react|react-dom|scheduler)[\\/]/, priority: 3 },
+  { name: 'dates', test: /node_modules.(@mui.x-date-pickers|dayjs)[\\/]/, priority: 2 },
+  { name: 'libraries', test: /node_modules/, priority: 1 },
+].map((part) => ({ ...part, tags: ['$initial'] }));
+
 const isNewer = (file, than) => !existsSync(than) || statSync(file).mtimeMs > statSync(than).mtimeMs;
 
 /**
@@ -145,6 +152,7 @@ export async function buildPages() {
         // Marks for another kind of program, at the head of most files of the toolkit.
         onwarn: (warning, warn) => warning.code !== 'MODULE_LEVEL_DIRECTIVE' && warn(warning),
         ...QUIET,
+        output: { codeSplitting: { includeDependenciesRecursively: false, groups: PAGE_PARTS } },
       },
     },
     worker: { rollupOptions: QUIET },
