@@ -43,6 +43,8 @@ export interface ImportedFile {
   /** Subject of the certificate, or issuer of the revocation list. */
   readonly certificate?: string;
   readonly hash?: string;
+  /** The PKCS#12 file held certificates alone: nothing has come to the personal ones. */
+  readonly hasNoKey?: boolean;
   /** What else the file held: imported with it, each into the store that fits it. */
   readonly others?: readonly ImportedObject[];
 }

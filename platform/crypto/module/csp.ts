@@ -99,8 +99,9 @@ export class Csp extends BaseObject {
     return new PKCS12({ der: exportPkcs12(certificate.data, withPrivateKey, password) });
   }
 
-  static importPkcs12(file: PKCS12, password: string): void {
-    importPkcs12(file.der, password);
+  /** Gives the number of private keys in the file: some hold certificates alone. */
+  static importPkcs12(file: PKCS12, password: string): number {
+    return importPkcs12(file.der, password);
   }
 
   /** The certificate itself first and the root last. */

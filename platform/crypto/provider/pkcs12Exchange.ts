@@ -24,9 +24,10 @@ export function exportPkcs12(
 
 /**
  * Puts each key into a container of its own and its certificate into MY; other certificates become intermediates or
- * contacts. A root inside such a file is never trusted by that. What fails halfway leaves nothing behind.
+ * contacts. A root inside such a file is never trusted by that. What fails halfway leaves nothing behind. Gives the number of
+ * keys in the file.
  */
-export function importPkcs12(der: Uint8Array, password: string): void {
+export function importPkcs12(der: Uint8Array, password: string): number {
   const { stores, containers } = provider();
   const contents = openPkcs12(der, password);
   const certificates = contents.certificates.map((entry) => parseCertificate(entry.der));
@@ -57,6 +58,7 @@ export function importPkcs12(der: Uint8Array, password: string): void {
       store(category, { type: 'CERTIFICATE', object });
     }
     for (const object of lists) store('CA', { type: 'CRL', object });
+    return contents.keys.length;
   } catch (error) {
     for (const step of undo) step();
     throw error;

@@ -123,11 +123,12 @@ const nameOf = ({ itemType, certificate }: ImportedObject): string => {
 
 /** What goes to another section than the one on the screen without a question would seem not to have come in at all. */
 const tellUnseen =
-  (route: string, section: string, { itemType, certificate = '' }: ImportedFile): AppThunk =>
+  (route: string, section: string, { itemType, certificate = '', hasNoKey }: ImportedFile): AppThunk =>
   (dispatch) => {
     const told = (title: string) => dispatch(tellDone(route, { title, operation: 'Импорт сертификата' }));
     if (itemType === 'crl' && section !== 'CRL') told(`Импортирован ${nameOf({ itemType, certificate })}`);
-    if (itemType === 'pfx' && section !== 'MyAll') told('Импортирован pfx-контейнер');
+    if (hasNoKey) told('Импортирован pfx-контейнер без закрытых ключей, в нём были только сертификаты');
+    else if (itemType === 'pfx' && section !== 'MyAll') told('Импортирован pfx-контейнер');
   };
 
 /** A file may hold more than the user has thought of. */

@@ -338,6 +338,9 @@ describe('a PKCS#12 file', () => {
     configureProvider(aProviderFolder());
     expect(await messageOf(path, PASSWORD)).toBe('imported');
     expect(contents()).toEqual(['MY: Иванов Иван', 'CA: Корневой УЦ']);
+    const anna = ['-nokeys', '-in', world.anna512.certificateFile, '-passout', 'pass:1'];
+    const keyless = { path: aFile('anna.pfx', openssl(['pkcs12', '-export', ...anna])), password: '1' };
+    expect(await store.importCertificate(keyless)).toMatchObject({ success: true, hasNoKey: true });
   });
 
   it('is written for an exportable key, never without a password', async () => {

@@ -69,8 +69,8 @@ const isDamaged = (bytes: Uint8Array, path: string): boolean =>
 function p12Import(file: pki.PKCS12, path: string, password?: string): CertificateImportResult {
   if (password === undefined) return { success: false, path, isPasswordWrong: false };
   try {
-    Csp.importPkcs12(file, password);
-    return { success: true, itemType: 'pfx' };
+    const keys = Csp.importPkcs12(file, password);
+    return { success: true, itemType: 'pfx', ...(keys === 0 && { hasNoKey: true }) };
   } catch (error) {
     if (error instanceof WrongPasswordError) return { success: false, path, isPasswordWrong: true };
     throw error;

@@ -85,7 +85,7 @@ it('ends without a word when the user gives up, and with one when it fails', asy
   expect(Object.values(store.getState().user.errors)).toMatchObject([[{ title: 'Файл повреждён' }]]);
 });
 
-it('tells of a revocation list that goes to a section which is not on the screen', async () => {
+it('tells of what goes to a section which is not on the screen', async () => {
   const list = { success: true, itemType: 'crl', certificate: 'CN=УЦ' } as const;
   await (
     await begin('CRL', list)
@@ -97,4 +97,8 @@ it('tells of a revocation list that goes to a section which is not on the screen
   expect(Object.values(store.getState().user.errors)).toMatchObject([
     [{ title: 'Импортирован список отзыва «УЦ»', isDone: true }],
   ]);
+  await (
+    await begin('MyAll', { success: true, itemType: 'pfx', hasNoKey: true })
+  ).ended;
+  expect(JSON.stringify(store.getState().user.errors)).toContain('без закрытых ключей');
 });
