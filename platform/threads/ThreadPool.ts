@@ -1,4 +1,4 @@
-import { Worker } from 'node:worker_threads';
+import { Worker, type Transferable, type WorkerOptions } from 'node:worker_threads';
 
 /** What a thread gets: work, or the wish that it waits no longer for the network. */
 export type ThreadOrder =
@@ -14,6 +14,7 @@ export type ThreadReply = { readonly id: number } & (ThreadAnswer | { readonly i
 interface Call {
   readonly id: number;
   readonly message: unknown;
+  readonly handedOver: readonly Transferable[];
   readonly resolve: (result: unknown) => void;
   readonly reject: (error: Error) => void;
 }
@@ -49,17 +50,25 @@ export class ThreadPool {
     private readonly size: number,
     /** When so many are at work, the next one is started ahead: beside them that takes seconds. */
     private readonly many = Infinity,
+    private readonly options?: WorkerOptions,
   ) {}
 
-  /** `signal` ends the wait for a thread and for the network, not the work itself. */
-  async run(message: unknown, signal?: AbortSignal): Promise<unknown> {
+  /**
+   * `signal` ends the wait for a thread and for the network, not the work itself. What is handed over, the thread gets without
+   * a copy: it is gone here.
+   */
+  async run(
+    message: unknown,
+    signal?: AbortSignal,
+    handedOver: readonly Transferable[] = [],
+  ): Promise<unknown> {
     const id = this.count++;
     const cancel = (): void => this.cancel(id);
     signal?.addEventListener('abort', cancel);
     try {
       return await new Promise((resolve, reject) => {
         if (signal?.aborted) return reject(cancelled());
-        this.waiting.push({ id, message, resolve, reject });
+        this.waiting.push({ id, message, handedOver, resolve, reject });
         this.next();
       });
     } finally {
@@ -90,7 +99,8 @@ export class ThreadPool {
       const call = this.waiting.shift()!;
       try {
         const thread = free ?? this.start();
-        thread.worker.postMessage({ id: call.id, message: call.message } satisfies ThreadOrder);
+        const order: ThreadOrder = { id: call.id, message: call.message };
+        thread.worker.postMessage(order, call.handedOver);
         clearTimeout(thread.sleep);
         thread.worker.ref();
         thread.calls.set(call.id, call);
@@ -117,7 +127,7 @@ export class ThreadPool {
   }
 
   private start(): Thread {
-    const thread: Thread = { worker: new Worker(this.script()), calls: new Map() };
+    const thread: Thread = { worker: new Worker(this.script(), this.options), calls: new Map() };
     thread.worker.unref();
     thread.worker.on('message', (reply: ThreadReply) => {
       if (thread.busyWith === reply.id) thread.busyWith = undefined;

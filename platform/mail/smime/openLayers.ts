@@ -3,14 +3,8 @@ import { join } from 'node:path';
 import { cms, DataFormat, pki } from '../../crypto';
 import { crlfPieces } from '../mime/crlf';
 import { splitEntity, structuredField, type Entity } from '../mime/fields';
-import {
-  beginningOf,
-  gather,
-  piecesOf,
-  wholeOf,
-  type LetterSource,
-  type Stretch,
-} from '../mime/LetterSource';
+import { gather, piecesOf, wholeOf, type LetterSource, type Stretch } from '../mime/LetterSource';
+import { protectionOf } from './protectionOf';
 import { settled, signedContent } from './settled';
 import { signedParts } from './signedParts';
 
@@ -63,32 +57,13 @@ export async function openLayers(
 }
 
 async function openLayer(entity: Entity, folder: string): Promise<Layer | undefined> {
-  const { value, params } = structuredField(entity, 'content-type');
-  const type = value.toLowerCase().replace('/x-', '/');
-  if (type === 'multipart/signed' && /pkcs7-signature/i.test(params.protocol ?? '')) {
-    return openSigned(entity, params.boundary ?? '', folder);
-  }
-  const fileName = params.name ?? structuredField(entity, 'content-disposition').params.filename ?? '';
-  const isNamedSo = type === 'application/octet-stream' && /\.p7m$/i.test(fileName);
-  if (type !== 'application/pkcs7-mime' && !isNamedSo) return undefined;
-  const kind = await kindOf(entity.body);
+  const kind = await protectionOf(entity);
   if (!kind) return undefined;
+  if (kind === 'signed beside') {
+    return openSigned(entity, structuredField(entity, 'content-type').params.boundary ?? '', folder);
+  }
   const data = await gather(piecesOf(entity.body), folder);
   return kind === 'signed' ? openEnclosed(data, folder) : openEnvelope(data, folder);
-}
-
-/** The first bytes of a structure name its type (RFC 5652). */
-const KINDS = [
-  ['06092a864886f70d010702', 'signed'],
-  ['06092a864886f70d010703', 'enveloped'],
-  ['060b2a864886f70d0109100117', 'enveloped'],
-] as const;
-
-async function kindOf(body: Stretch): Promise<'signed' | 'enveloped' | undefined> {
-  const raw = await beginningOf(body, 200);
-  const der = raw[0] === 0x30 ? raw : Buffer.from(raw.toString('latin1'), 'base64');
-  const beginning = der.toString('hex', 0, 30);
-  return KINDS.find(([oid]) => beginning.includes(oid))?.[1];
 }
 
 async function openSigned({ body }: Entity, boundary: string, folder: string): Promise<Layer> {

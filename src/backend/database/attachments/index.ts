@@ -24,4 +24,10 @@ export {
   getMessageAttachments,
   getMessageAttachmentsFilenames,
 } from './readAttachments';
-export { rememberDecrypted, saveAttachment, saveAttachments, updateMsgAttachCount } from './saveAttachment';
+export {
+  addFiledAttachments,
+  rememberDecrypted,
+  saveAttachment,
+  saveAttachments,
+  updateMsgAttachCount,
+} from './saveAttachment';

@@ -101,6 +101,24 @@ export function rememberDecrypted(
   );
 }
 
+/** An attachment whose body lies in its file already. */
+export type FiledAttachment = Pick<MessageAttachment, 'contentType' | 'filename' | 'size' | 'contentId'> & {
+  readonly contentPath: string;
+};
+
+/** For a letter that is being stored, in its transaction. */
+export function addFiledAttachments(
+  store: Store,
+  previewId: number,
+  attachments: readonly FiledAttachment[],
+): void {
+  for (const { contentId, ...rest } of attachments)
+    insertRow(store, 'Attachment', {
+      ...{ ...rest, previewId, content: '', contentId: contentId || null },
+      id: newId(store, 'Attachment'),
+    });
+}
+
 export function updateMsgAttachCount(store: Store, previewId: number, count?: number): void {
   store.run('UPDATE Preview SET containAttachments = ? WHERE id = ?', count ?? 0, previewId);
 }

@@ -4,6 +4,7 @@ import { inTempSubfolder } from '../../files';
 import { dataBase } from '../../singletons';
 import { placeOf } from '../server/placeOf';
 import { ServerSessions } from '../server/ServerSessions';
+import { sourceRecord } from './sourceRecord';
 import { storedTexts } from './storedTexts';
 
 /**
@@ -61,7 +62,3 @@ async function putSource(
   const containAttachments = letter.attachments.length;
   dataBase.updateDecryptResult(previewId, { decryptStatus, plainText, htmlBody, containAttachments });
 }
-
-/** A letter as the store takes it. */
-export const sourceRecord = (letter: LetterSource): { content: Uint8Array; file?: string } =>
-  'file' in letter ? { content: new Uint8Array(), file: letter.file } : { content: letter.content };

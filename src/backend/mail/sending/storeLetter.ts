@@ -9,7 +9,7 @@ import type { MessagePreview } from '../../../types/messagePreview';
 import { asErrorMsg } from '../../failure';
 import { dataBase } from '../../singletons';
 import { saveMessageAttachments } from '../letters/attachments';
-import { sourceRecord } from '../letters/letterSource';
+import { sourceRecord } from '../letters/sourceRecord';
 import { serverFolder } from '../server/serverFolders';
 import { addressesToString } from '../sessions/addressesToString';
 import { threadLetters } from '../sync/threadLetters';

@@ -1,6 +1,6 @@
 import { inTempSubfolder } from '../../files';
 import { dataBase } from '../../singletons';
-import { sourceRecord } from '../letters/letterSource';
+import { sourceRecord } from '../letters/sourceRecord';
 import type { ServerFolder } from '../server/serverFolders';
 import type { ServerSessions } from '../server/ServerSessions';
 

@@ -1,5 +1,4 @@
 import type { Attachment } from '../../../../platform/mail/mime/readMessage';
-import type { ParsedMessage } from '../../../../platform/mail/parseMessage';
 import type { ErrorMsg } from '../../../types/errors';
 import type { MailAccountProfile } from '../../../types/mailAccount';
 import type { PkiItem } from '../../../types/pkiItem';
@@ -7,34 +6,8 @@ import { asErrorMsg, failure, messageOf } from '../../failure';
 import { dataBase } from '../../singletons';
 import { saveAttachmentsOfMany, type LetterAttachments } from '../letters/saveMessageAttachments';
 import { saveSigner, signerOf } from '../letters/signer';
-import { processReport, type Confirmation } from './reports';
-import { noteForRules } from './runRules';
-import type { RulesMay } from './whatRulesMay';
-
-/** A letter whose row and source are stored. */
-export interface StoredLetter {
-  readonly previewId: number;
-  readonly letter: Pick<
-    ParsedMessage,
-    'attachments' | 'htmlInlineAttachments' | 'decryptResult' | 'signerCertificate' | 'signerIssuers'
-  >;
-  /** Of a report: what it says. */
-  readonly confirmations?: readonly Confirmation[];
-  readonly rulesMay: RulesMay;
-}
-
-/** Whether nothing has to be stored beside the letter's row and source. */
-export const isPlain = ({ letter, confirmations }: Omit<StoredLetter, 'previewId'>): boolean =>
-  letter.attachments.length === 0 &&
-  letter.htmlInlineAttachments.length === 0 &&
-  !letter.signerCertificate &&
-  !confirmations;
-
-/** For a plain letter, in the transaction that stores it: afterwards nothing is left to do but what rules say. */
-export function completePlain(account: MailAccountProfile, letter: StoredLetter): void {
-  takeEarlierReports(letter);
-  finish(account, [letter]);
-}
+import { finish, takeEarlierReports, type StoredLetter } from './finishLetters';
+import { processReport } from './reports';
 
 /** Letters whose turn has come to nothing, because the store was busy for instance: the next pass begins with them. */
 export const leftUndone = new Set<number>();
@@ -83,24 +56,6 @@ async function complete(
 }
 
 /**
- * Whoever is killed before this has all that belongs to a letter done again, and after it only what rules say: so all of it is
- * done, and nobody gets two answers.
- */
-function finish(account: MailAccountProfile, letters: readonly StoredLetter[]): void {
-  for (const { previewId, letter } of letters)
-    dataBase.updateMsgAttachCount(previewId, letter.attachments.length);
-  noteForRules(
-    account,
-    letters
-      .filter(({ rulesMay }) => rulesMay !== 'nothing')
-      .map(({ previewId, rulesMay, confirmations }) => ({
-        previewId,
-        mayWrite: rulesMay === 'write' && !confirmations,
-      })),
-  );
-}
-
-/**
  * What was encrypted is only listed: whoever opens the letter gets it out of the letter itself. It would fill the memory
  * otherwise, as it must not lie in a file.
  */
@@ -124,14 +79,6 @@ function keepSigner(previewId: number, signer: PkiItem | undefined): ErrorMsg[] 
   if (saveSigner(previewId, signer)) return [];
   const title = 'Не удалось сохранить сертификат из сообщения';
   return [failure({ title, text: 'fetchAndSaveMessageByUid: saveSignerCert: false' })];
-}
-
-/** Reports may come before the letter that they are about. */
-function takeEarlierReports({ previewId, confirmations }: StoredLetter): void {
-  const place = confirmations ? undefined : dataBase.getMessagePreviewInfoById(previewId);
-  const messageId = place?.messageId;
-  if (messageId && dataBase.getRportsInfos(messageId).length > 0)
-    dataBase.applyReportInfosForNewMessage(messageId, place.folderId);
 }
 
 function tryToTakeEarlierReports(letters: readonly StoredLetter[]): ErrorMsg[][] {

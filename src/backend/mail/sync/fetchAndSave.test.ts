@@ -118,9 +118,10 @@ it.each([
 it('finishes letters that a killed process has begun to store, or that the store had no time for', async () => {
   const gleb = await anAccount('gleb@x');
   await put(gleb, WITH_FILES);
-  vi.spyOn(dataBase, 'getAttachesInfo').mockImplementationOnce(() => {
-    throw new Error('database is locked');
-  });
+  for (const method of ['addFiledAttachments', 'getAttachesInfo'] as const)
+    vi.spyOn(dataBase, method).mockImplementationOnce(() => {
+      throw new Error('database is locked');
+    });
   const [{ previewId = 0, suberrors } = {}] = await fetchNew(gleb);
   expect(suberrors).toMatchObject([{ text: 'completeLetters: database is locked' }]);
   const expectWhole = async () => {

@@ -11,18 +11,20 @@ import type { ServerFolder } from '../server/serverFolders';
 import {
   NOT_STORED,
   notStored,
-  storeLetters,
-  type Erase,
   type FetchAndSaveResult,
   type FetchedLetter,
   type Target,
-} from './storeLetters';
+} from './saveLetters';
+import { isAside } from './saveAside';
+import { storeLetters, type Erase } from './storeLetters';
 
-export type { FetchAndSaveResult } from './storeLetters';
+export type { FetchAndSaveResult } from './saveLetters';
 
 /** What is stored at once: more would only need more memory. */
-const LETTERS_AT_ONCE = 50;
-const BYTES_AT_ONCE = 4 << 20;
+const LETTERS_AT_ONCE = 25;
+const BYTES_AT_ONCE = 1 << 20;
+/** So many lots are stored side by side: threads read some while one writes. */
+const LOTS_AT_ONCE = 3;
 
 /**
  * Fetches letters and stores them with all that belongs to them; gives what came of each, in their order. A letter without
@@ -64,6 +66,7 @@ export async function fetchAndSaveImapMessages(
   const fetch = async (folderForFiles: string) => {
     const waiting: FetchedLetter[] = [];
     let bytes = 0;
+    const lots = new Lots();
     try {
       for await (const fetched of session.fetchLetters(folder.name, [...flags.keys()], folderForFiles)) {
         const { uid: UID } = fetched;
@@ -85,10 +88,11 @@ export async function fetchAndSaveImapMessages(
         bytes += fetched.content.length;
         if (waiting.length < LETTERS_AT_ONCE && bytes < BYTES_AT_ONCE) continue;
         bytes = 0;
-        if (!(await store(waiting.splice(0)))) return;
+        if (!(await lots.add(store(waiting.splice(0))))) return;
       }
     } finally {
-      if (waiting.length > 0) await store(waiting);
+      if (waiting.length > 0) await lots.add(store(waiting));
+      await lots.end();
     }
   };
   try {
@@ -98,6 +102,32 @@ export async function fetchAndSaveImapMessages(
     if (missing) await note([[missing.uid, { ...notStored(error), putOff: 'rest' }]]);
   }
   return entries.map(({ uid }) => results.get(uid) ?? NOT_STORED);
+}
+
+/** Work under way, each of which tells whether more is wanted. */
+class Lots {
+  private readonly underWay = new Set<Promise<void>>();
+  private readonly failures: unknown[] = [];
+  private isWanted = true;
+
+  /** Waits until there is room for more; false when no more is wanted. */
+  async add(lot: Promise<boolean>): Promise<boolean> {
+    const done = lot
+      .then(
+        (isWanted) => void (this.isWanted &&= isWanted),
+        (error: unknown) => void this.failures.push(error),
+      )
+      .finally(() => this.underWay.delete(done));
+    this.underWay.add(done);
+    while (this.underWay.size >= (isAside() ? LOTS_AT_ONCE : 1)) await Promise.race(this.underWay);
+    return this.isWanted && this.failures.length === 0;
+  }
+
+  /** Throws the first failure when all have ended. */
+  async end(): Promise<void> {
+    await Promise.all(this.underWay);
+    if (this.failures.length > 0) throw this.failures[0];
+  }
 }
 
 /** Unless somebody has begun something else with the letter meanwhile. */

@@ -7,7 +7,7 @@ import { storedSource } from '../letters/letterSource';
 import { completeLetters, leftUndone } from './completeLetters';
 import { readReport } from './reports';
 import { runWaitingRules } from './runRules';
-import { notStored } from './storeLetters';
+import { notStored } from './saveLetters';
 import { tellSoon } from './tellSoon';
 import { whatRulesMay } from './whatRulesMay';
 

@@ -48,7 +48,9 @@ describe.each([
     if (!uid || !letter || Math.random() < 0.4) {
       const messageId = `${++letters}@x`;
       alive.add(messageId);
-      const text = `Message-ID: <${messageId}>\r\nSubject: x\r\n\r\n${'Текст '.repeat(below(3000))}\r\n`;
+      const attached = 'Content-Disposition: attachment; filename=a.txt\r\n';
+      const kind = letters % 3 === 0 ? attached : '';
+      const text = `Message-ID: <${messageId}>\r\nSubject: x\r\n${kind}\r\n${'Текст '.repeat(below(3000))}\r\n`;
       await session.appendMessageAsync(path, { content: Buffer.from(text) }, flags);
     } else if (parseInt(letter.messageId) % 2 === 0) return;
     else if (Math.random() < 0.4) await session.storeFlagsByUIDAsync(path, uid, 'StoreFlagsKindSet', flags);
@@ -114,5 +116,15 @@ describe.each([
       'SELECT messageId FROM Preview JOIN MailAccount ON accountId = MailAccount.id WHERE inactive = 0';
     const ids = dataBase.rows<{ messageId: string }>(query).map(({ messageId }) => messageId);
     expect(ids.filter((id) => alive.has(id)).sort()).toEqual([...alive].sort());
+    const attached = dataBase.rows<Record<'messageId' | 'counted' | 'stored', string>>(
+      `SELECT messageId, containAttachments AS counted, count(Attachment.id) AS stored
+       FROM Preview LEFT JOIN Attachment ON previewId = Preview.id GROUP BY Preview.id`,
+    );
+    expect(attached).toEqual(
+      attached.map(({ messageId }) => {
+        const count = parseInt(messageId) % 3 === 0 ? 1 : 0;
+        return { messageId, counted: count, stored: count };
+      }),
+    );
   });
 });

@@ -3,7 +3,7 @@ import type { LetterSource } from '../../../../platform/mail/mime/LetterSource';
 import type { ParsedMessage } from '../../../../platform/mail/parseMessage';
 import { FolderFlag } from '../../../constants';
 import type { MessagePreview } from '../../../types/messagePreview';
-import { sourceRecord } from '../letters/letterSource';
+import { sourceRecord } from '../letters/sourceRecord';
 import { storedTexts } from '../letters/storedTexts';
 import { addressesToString } from '../sessions/addressesToString';
 

@@ -1,26 +1,18 @@
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import type { ErrorMsg } from '../../../types/errors';
-import type { MailAccountParams, MailAccountProfile } from '../../../types/mailAccount';
+import type { MailAccountProfile } from '../../../types/mailAccount';
 import { sendMessageToRenderer } from '../../channel/workerMessages';
-import type { LetterForRules } from '../../database/messages/lettersForRules';
 import { asErrorMsg } from '../../failure';
 import { reportAll } from '../../report';
 import { atMostFor } from '../../sideBySide';
 import { dataBase } from '../../singletons';
+import { rulesOf } from '../rules/rulesOf';
 import { processMessagesWithRules } from '../rules/processMessagesWithRules';
 import { resumeSaving } from '../rules/saveInTurn';
 import { writeAgain } from '../rules/writeLetters';
 
 /** So many letters share what their rules do on servers. */
 const AT_ONCE = 100;
-
-const rulesOf = ({ otherParams }: MailAccountProfile) =>
-  (JSON.parse(otherParams || '{}') as MailAccountParams).mailProcessingRules ?? [];
-
-/** Notes on which letters that have come the rules of their account are to run. */
-export function noteForRules(account: MailAccountProfile, letters: readonly LetterForRules[]): void {
-  if (letters.length > 0 && rulesOf(account).length > 0) dataBase.addLettersForRules(account.id, letters);
-}
 
 /**
  * Runs the rules of an account on what was noted; those of POP3 accounts wait. Most such servers let only one session into a

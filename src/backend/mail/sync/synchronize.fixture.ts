@@ -5,6 +5,7 @@ import { deleteMessageFromBasket } from '../letters/deleteMessage';
 import { appendMessagesToServer, removeMessagesFromServer } from '../letters/deviceOrServer';
 import { moveMessagesToAnotherAccount, movingMessagesToFolders } from '../letters/moveMessages';
 import { saveFlags } from '../letters/saveFlags';
+import { aside } from './saveAside';
 import { synchronizeAllMailAccounts } from './synchronizeAllMailAccounts';
 
 /**
@@ -59,6 +60,8 @@ async function act(): Promise<void> {
 }
 
 openStores('worker');
+// As if thousands had come.
+aside.letters = pick([0, 20])!;
 if (!isTwice) void act();
 for (let run = 1; run <= 2 || !isTwice; run++) {
   const results = await synchronizeAllMailAccounts(run % 2 === 1);

@@ -1,0 +1,25 @@
+/** A thread that saves letters: a new account brings tens of thousands. */
+import { parseOpenMessage } from '../../../../platform/mail/parseOpenMessage';
+import { answerCalls } from '../../../../platform/threads/answerCalls';
+import { DataBase } from '../../database';
+import { handOn } from '../../singletons';
+import type { LetterOrder } from './saveAside';
+import { saveLetters } from './saveLetters';
+
+const dataBase = new DataBase({ role: 'worker' });
+/**
+ * The library waits by itself here. It asks ever more seldom, so that all others go first, and it fails nothing: a failure in a
+ * thread whose process is ending would take that down with an abort.
+ */
+dataBase.rows('PRAGMA busy_timeout = 5000');
+// No certificates: letters that need them are left to the caller.
+handOn({ dataBase, certStore: undefined as never });
+
+answerCalls(async (message) => {
+  const { target, letters, folder } = message as LetterOrder;
+  try {
+    return { result: await saveLetters(target, letters, folder, parseOpenMessage) };
+  } catch (error) {
+    return { error: error instanceof Error ? error : new Error(String(error)) };
+  }
+});

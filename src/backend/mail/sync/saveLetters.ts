@@ -1,0 +1,191 @@
+import {
+  beginningOf,
+  wholeOf,
+  type LetterSource,
+  type Stretch,
+} from '../../../../platform/mail/mime/LetterSource';
+import type { ParsedMessage } from '../../../../platform/mail/parseMessage';
+import type { ErrorMsg } from '../../../types/errors';
+import type { MailAccountProfile } from '../../../types/mailAccount';
+import type { RecievedInfo } from '../../../types/mailResults';
+import type { MessagePreview } from '../../../types/messagePreview';
+import { asErrorMsg, messageOf } from '../../failure';
+import type { FiledAttachment } from '../../database/attachments/saveAttachment';
+import { tryPart } from '../../database/tryPart';
+import { dataBase } from '../../singletons';
+import { readStoredLetter } from '../server/storedLetter';
+import { discard, fileAttachments } from './fileAttachments';
+import { completeSimple, isSimple, type StoredLetter } from './finishLetters';
+import { letterRecord } from './letterRecord';
+import { readReport, type Confirmation } from './reports';
+import { whatRulesMay, type RulesMay, type Watched } from './whatRulesMay';
+
+export interface FetchAndSaveResult {
+  /** Failures never end a synchronisation: they stand in `suberrors`. */
+  readonly status: true;
+  readonly suberrors: readonly ErrorMsg[];
+  /** The letter is older than the account keeps letters; it is stored all the same. */
+  readonly dateRestrictionReached: boolean;
+  /** Only of a letter that was stored. */
+  readonly recievedInfo?: readonly RecievedInfo[];
+  readonly previewId?: number;
+  /** The server does not give this letter now, or neither it nor the next ones: the next run asks for them again. */
+  readonly putOff?: 'letter' | 'rest';
+}
+
+/** The folder into which letters come. */
+export interface Target extends Watched {
+  readonly account: MailAccountProfile;
+  readonly folderId: number;
+}
+
+/** A letter that its server has given. */
+export interface FetchedLetter extends Pick<MessagePreview, 'UID' | 'uidValidity' | 'popUID' | 'allFlags'> {
+  readonly source: LetterSource;
+}
+
+/** Nothing had to be done: the letter has gone, or is here already. */
+export const NOT_STORED: FetchAndSaveResult = {
+  status: true,
+  suberrors: [],
+  dateRestrictionReached: false,
+};
+
+export function notStored(error: unknown): FetchAndSaveResult {
+  const about = { title: 'Не удалось получить сообщение по UID' };
+  const text = `fetchAndSaveMessageByUid: ${messageOf(error)}`;
+  return { ...NOT_STORED, suberrors: [{ ...about, ...asErrorMsg(error, '', about), text }] };
+}
+
+interface ReadLetter {
+  readonly letter: ParsedMessage;
+  readonly confirmations?: readonly Confirmation[];
+  readonly preview: MessagePreview;
+  readonly rulesMay: RulesMay;
+  readonly wasStored: boolean;
+}
+
+/** What has come of a letter, in a form that can be passed between threads. */
+export interface SavedLetter {
+  readonly result: FetchAndSaveResult;
+  /** Of a letter that was stored. */
+  readonly stored?: { readonly previewId: number; readonly UID: number };
+  /** What is still to be stored of it. */
+  readonly unfinished?: StoredLetter;
+}
+
+/** Gives nothing for a letter that is not to be stored here. */
+export type Parse = (source: LetterSource, folder: string) => Promise<ParsedMessage | undefined>;
+
+/**
+ * Stores letters with their sources, and with all that belongs to them where that can be had at once. Gives what came of each,
+ * or nothing where `parse` gives nothing. Large attachments pass through files in the folder.
+ */
+export async function saveLetters(
+  target: Target,
+  letters: readonly FetchedLetter[],
+  folder: string,
+  parse: Parse,
+): Promise<(SavedLetter | undefined)[]> {
+  const { account } = target;
+  const read = await Promise.all(
+    letters.map((letter) =>
+      readLetter(target, letter, folder, parse).catch((error) => ({ result: notStored(error) })),
+    ),
+  );
+  const toStore = read.filter((each) => each !== undefined && 'preview' in each);
+  const filed = await Promise.all(toStore.map((letter) => fileSimple(account, letter)));
+  const isComplete: boolean[] = [];
+  const rows = await dataBase.saveMessages(
+    toStore.map(({ preview }) => preview),
+    (previewId, place) => {
+      const attachments = filed[place];
+      const complete = () => completeSimple(account, { ...toStore[place]!, previewId }, attachments!);
+      // The letter must not be lost when this fails: it is tried again on its own.
+      isComplete[place] = attachments !== undefined && tryPart(dataBase, complete).status === 'fulfilled';
+    },
+  );
+  const saved = toStore.map((letter, place) => toResult(target, letter, rows[place]!, isComplete[place]));
+  for (const [place, { stored, unfinished }] of saved.entries())
+    if (!stored || unfinished) await discard(filed[place] ?? []);
+  return read.map((each) => (each && 'preview' in each ? saved[toStore.indexOf(each)] : each));
+}
+
+async function fileSimple(
+  { email: accountEmail }: MailAccountProfile,
+  read: ReadLetter,
+): Promise<readonly FiledAttachment[] | undefined> {
+  const { letter, preview, wasStored } = read;
+  return isSimple(read) && !wasStored ? fileAttachments(letter, { ...preview, accountEmail }) : undefined;
+}
+
+function toResult(
+  { account }: Target,
+  read: ReadLetter,
+  row: PromiseSettledResult<number>,
+  isComplete = false,
+): SavedLetter {
+  const { letter, confirmations, rulesMay, preview } = read;
+  const { header, attachments, htmlInlineAttachments, decryptResult, signerCertificate, signerIssuers } =
+    letter;
+  const dateRestrictionReached = isBeyond(account, header.date);
+  if (row.status === 'rejected') return { result: { ...refused(read, row.reason), dateRestrictionReached } };
+  const previewId = row.value;
+  const recievedInfo = [{ from: header.from, subject: header.subject }];
+  const kept = { attachments, htmlInlineAttachments, decryptResult, signerCertificate, signerIssuers };
+  return {
+    result: { ...NOT_STORED, recievedInfo, previewId, dateRestrictionReached },
+    stored: { previewId, UID: preview.UID ?? 0 },
+    unfinished: isComplete ? undefined : { previewId, letter: kept, confirmations, rulesMay },
+  };
+}
+
+/** Two runs may come upon a new letter at once: then it is stored, and nothing is wrong. */
+function refused({ preview, wasStored }: ReadLetter, reason: unknown): FetchAndSaveResult {
+  if (!wasStored && isStored(preview)) return NOT_STORED;
+  return notStored(asErrorMsg(reason, 'messageSave', { title: 'Не удалось сохранить сообщение' }));
+}
+
+async function readLetter(
+  target: Target,
+  fetched: FetchedLetter,
+  folder: string,
+  parse: Parse,
+): Promise<ReadLetter | SavedLetter | undefined> {
+  const { account, folderId, folderFlags } = target;
+  const { source, ...place } = fetched;
+  const whole = await wholeOf(source);
+  if (whole.end === 0) throw new Error('Сервер прислал пустое письмо');
+  const letter = await parse(source, folder);
+  if (!letter) return undefined;
+  if (await isOnItsWay(folderId, letter.header.messageID, whole)) return { result: NOT_STORED };
+  const report = await readReport(letter);
+  const preview = letterRecord(source, letter, {
+    ...place,
+    accountId: account.id,
+    folderId,
+    folderFlags,
+    localMessage: account.eraseMailFromServer ? 1 : 0,
+    isReport: report && !report.isFailure ? 1 : 0,
+  });
+  const rulesMay = whatRulesMay(target, preview.UID, letter.header.date);
+  return { letter, confirmations: report?.confirmations, preview, rulesMay, wasStored: isStored(preview) };
+}
+
+/** A letter that is being moved from or to the folder is stored already, whichever copy of it the server shows. */
+async function isOnItsWay(folderId: number, messageId: string, letter: Stretch): Promise<boolean> {
+  for (const { id } of dataBase.findMovingMessages(folderId, messageId)) {
+    const { size, beginning } = await readStoredLetter(id);
+    if (size === letter.end && beginning.equals(await beginningOf(letter, beginning.length))) return true;
+  }
+  return false;
+}
+
+const isStored = ({ accountId, folderId, UID, popUID }: MessagePreview): boolean =>
+  UID
+    ? dataBase.isMessageExistsByUid(accountId, folderId, UID)
+    : dataBase.checkMessageByPopUID(popUID ?? '', accountId);
+
+/** Older than the account keeps letters. */
+const isBeyond = ({ syncPeriod }: MailAccountProfile, date: Date | undefined): boolean =>
+  Boolean(syncPeriod && date && date.getTime() < Date.now() - syncPeriod * 1000);
