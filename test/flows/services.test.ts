@@ -159,6 +159,8 @@ it('answers each call once in the form of its function, whether it goes well or 
       { result: {}, ...failed('Не удалось сохранить вложения') },
     ],
     [['writeVCardFile', { path: join(folder, 'a.vcf'), contacts: [{ name: 'Анна' }] }], { result: 1 }],
+    [['getContactPhoto', '1.local'], { result: null }],
+    [['getContactPhoto', '9.cardDav'], { result: {}, ...failed('Не удалось прочитать фотографию контакта') }],
     [
       ['readVCardFile', { path: missing, id: 0, fullRoute: '/contacts' }],
       { result: {}, ...failed('Не удалось импортировать контакт') },

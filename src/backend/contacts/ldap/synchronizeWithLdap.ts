@@ -26,6 +26,7 @@ export async function synchronizeWithLdap(
   tellCut?: (record: ErrorMsg) => void,
 ): Promise<number> {
   const { id } = profile;
+  const wasStored = isStored(profile);
   dataBase.updateLdapProfileUpdateDate(id);
   dataBase.noteLdapDownload(id);
   try {
@@ -34,7 +35,7 @@ export async function synchronizeWithLdap(
     return count;
   } catch (error) {
     // Whoever has deleted the address book meanwhile has nothing to hear of it.
-    if (!isStored(profile)) return 0;
+    if (wasStored && !isStored(profile)) return 0;
     dataBase.setLdapSyncFailFlag(id, true);
     throw error;
   }
