@@ -23,6 +23,9 @@ const { Csp } = utils;
 /** The part of a provider's failure that tells of a prompt which the user closed. */
 const CANCELLED = '0x8010006e';
 
+/** A failure is raised as it comes: whoever needs the certificate says what that was for. */
+const readText = (text: string): pki.Certificate => pki.Certificate.import(Buffer.from(text), DataFormat.PEM);
+
 /** The process's one way to the provider's certificates, revocation lists and keys. */
 export class CertStore {
   private opened?: { readonly store: pkistore.PkiStore; readonly provider: object };
@@ -66,10 +69,10 @@ export class CertStore {
   getPkiObject(item: PkiItem): pki.Certificate | pki.CRL {
     expectProvider();
     if (!item.x509) return this.stored(item);
-    const certificate = x509toObject(item.x509);
+    const certificate = readText(item.x509);
     const found = this.twinOf(certificate) ?? certificate;
     if (!item.issuers?.length) return found;
-    const companions = item.issuers.map((text) => x509toObject(text).data);
+    const companions = item.issuers.map((text) => readText(text).data);
     return new pki.Certificate({ data: found.data, companions });
   }
 
