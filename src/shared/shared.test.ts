@@ -19,6 +19,7 @@ import { initNewMessage } from './mailMessages';
 import { quoteLetter } from './quoteLetter';
 import { addressesIn, isRecipient } from './addresses';
 import { showDirectionMarks } from './showDirectionMarks';
+import { signingTimeInWords } from './signingTimeInWords';
 
 const HOUR = 3_600_000;
 
@@ -58,6 +59,15 @@ describe('texts for the user', () => {
     expect(getAddress({})).toBe('');
   });
 });
+
+it.each([
+  [new Date(2026, 4, 2, 9), '2 мая 2026 г., 9:00'],
+  ['', ''],
+  [new Date(2011, 0, 1), '1 января 2011 г., 0:00 (сертификата тогда ещё не было)'],
+  [new Date(2999, 0, 1), '1 января 2999 г., 0:00 (это время ещё не наступило)'],
+])('tells the time %s of a signature, and what makes it impossible', (time, text) =>
+  expect(signingTimeInWords(time, { notBefore: '2026-01-01T00:00:00Z' })).toBe(text),
+);
 
 describe('addresses', () => {
   it.each([

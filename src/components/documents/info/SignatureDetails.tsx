@@ -1,5 +1,6 @@
 import { longTime, shortDate, shortTime } from '../../../shared/dates';
 import { getSignFormat } from '../../../shared/getSignFormat';
+import { signingTimeInWords } from '../../../shared/signingTimeInWords';
 import { stampVerdict } from '../../../shared/stampVerdict';
 import { isVerdictAwaited, signerVerdict } from '../../../store/documents/signatureVerdict';
 import type { RowSignProps } from '../../../types/documents';
@@ -31,13 +32,13 @@ export function SignatureDetails({ sign }: { readonly sign: RowSignProps }) {
       <FoldedSections>
         <FoldedFacts
           title="Свойства подписи"
-          summary={[format, !isXml && sign.signingTime && shortTime(sign.signingTime)]
+          summary={[format, !isXml && signingTimeInWords(sign.signingTime, certificate, shortTime)]
             .filter(Boolean)
             .join(', ')}
         >
           <Facts
             rows={[
-              ...(isXml ? [] : [['Поставлена', longTime(sign.signingTime)] as const]),
+              ...(isXml ? [] : [['Поставлена', signingTimeInWords(sign.signingTime, certificate)] as const]),
               ['Математическая корректность', correctness(sign)],
               ['Стандарт', format],
             ]}

@@ -3,6 +3,7 @@ import { useEffect, useEffectEvent } from 'react';
 import { isNotRSA } from '../../../shared/certificateNames';
 import { shortTime } from '../../../shared/dates';
 import { letterVerdict } from '../../../shared/letterVerdict';
+import { signingTimeInWords } from '../../../shared/signingTimeInWords';
 import { openSignDetails } from '../../../store/mail/letters/signDetails';
 import { needsCheck, verifyOrDecryptMessage } from '../../../store/mail/letters/verifyOrDecryptMessage';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
@@ -86,7 +87,7 @@ function SecurityDetails({ letter, close }: SecurityDetailsProps) {
       <Facts
         labelWidth={110}
         rows={[
-          ['Поставлена', timeInWords(signingTime)],
+          ['Поставлена', signingTimeInWords(signingTime, certificate, shortTime) || NO_DATA],
           ['Проверена', timeInWords(verifyTime)],
         ]}
       />

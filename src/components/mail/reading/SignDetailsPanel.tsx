@@ -5,6 +5,7 @@ import { subjectRows } from '../../../shared/certificateNames';
 import { longTime } from '../../../shared/dates';
 import { isPast } from '../../../shared/isPast';
 import { letterVerdict } from '../../../shared/letterVerdict';
+import { signingTimeInWords } from '../../../shared/signingTimeInWords';
 import { openCertificateInfo } from '../../../store/certificates/certificateInfo';
 import { closeSignDetails } from '../../../store/mail/letters/signDetails';
 import { verifyOrDecryptMessage } from '../../../store/mail/letters/verifyOrDecryptMessage';
@@ -30,7 +31,8 @@ import { useTabRoute } from '../../shell/tabPlace';
 import { senderName } from './people';
 
 const LABELS = 164;
-const timeInWords = (time?: Moment | null): string => longTime(time) || 'нет данных';
+const NO_DATA = 'нет данных';
+const timeInWords = (time?: Moment | null): string => longTime(time) || NO_DATA;
 
 const reportOf = ({ Subject, From, Date, signingTime, ...letter }: MailMessage) => ({
   ...letter,
@@ -118,9 +120,9 @@ function LetterSections({ letter }: { readonly letter: MailMessage }) {
         <Facts
           labelWidth={LABELS}
           rows={[
-            ['Поставлена', timeInWords(signingTime)],
+            ['Поставлена', signingTimeInWords(signingTime, letter.certificate) || NO_DATA],
             ['Проверена', timeInWords(verifyTime)],
-            ['Математическая корректность', isKnown ? (verifyStatus ? 'Верна' : 'Не верна') : 'нет данных'],
+            ['Математическая корректность', isKnown ? (verifyStatus ? 'Верна' : 'Не верна') : NO_DATA],
           ]}
         />
       </PanelSection>

@@ -1,6 +1,7 @@
 import { Text } from '@react-pdf/renderer';
 import { otherAddress } from '../../../shared/letterVerdict';
-import { Line, SignerCertificate, StatusLine, Subtitle, timeOf, verdict } from './reportLines';
+import { signingTimeInWords } from '../../../shared/signingTimeInWords';
+import { Line, NO_DATA, SignerCertificate, StatusLine, Subtitle, timeOf, verdict } from './reportLines';
 import type { ReportedLetter } from './reportContents';
 
 export function MailSignatureReportSection({ letter }: { readonly letter: ReportedLetter }) {
@@ -30,7 +31,7 @@ export function MailSignatureReportSection({ letter }: { readonly letter: Report
         <StatusLine isValid={isValid}>{`Статус подписи: ${isValid ? 'Д' : 'Не д'}ействительна`}</StatusLine>
       )}
       <Line label="Стандарт ">CMS</Line>
-      <Line label="Время подписи ">{timeOf(letter.signingTime)}</Line>
+      <Line label="Время подписи ">{signingTimeInWords(letter.signingTime, certificate) || NO_DATA}</Line>
       <SignerCertificate certificate={certificate} />
     </>
   );

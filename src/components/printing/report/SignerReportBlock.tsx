@@ -1,9 +1,10 @@
 import { Text } from '@react-pdf/renderer';
 import { getSignFormat } from '../../../shared/getSignFormat';
+import { signingTimeInWords } from '../../../shared/signingTimeInWords';
 import { stampVerdict } from '../../../shared/stampVerdict';
 import { signerVerdict } from '../../../store/documents/signatureVerdict';
 import type { SignerProps, TSPProps } from '../../../types/signatures';
-import { BAD, GOOD, Line, SignerCertificate, StatusLine, timeOf, verdict } from './reportLines';
+import { BAD, GOOD, Line, NO_DATA, SignerCertificate, StatusLine, timeOf, verdict } from './reportLines';
 
 /** What a time stamp covers, as its type says it. */
 const OF_SIGNATURE = 2;
@@ -27,7 +28,7 @@ export function SignerReportBlock({ signer, number }: SignerReportBlockProps) {
         {`Статус подписи ${number}: ${isValid ? 'Действительна' : isBroken ? 'Недействительна' : 'Не проверена'}`}
       </StatusLine>
       <Line label="Стандарт ">{getSignFormat(signer)}</Line>
-      <Line label="Время подписи ">{timeOf(signer.signingTime)}</Line>
+      <Line label="Время подписи ">{signingTimeInWords(signer.signingTime, certs[0]) || NO_DATA}</Line>
       {timestamps.map((stamp, index) => (
         <TimeStamp key={index} stamp={stamp} />
       ))}

@@ -20,7 +20,8 @@ const styles = StyleSheet.create({
 /** "не" stands directly before the word. */
 export const verdict = (isValid: boolean | undefined, word: string): string => (isValid ? word : `не${word}`);
 
-export const timeOf = (moment: Moment | undefined): string => longTime(moment) || 'нет данных';
+export const NO_DATA = 'нет данных';
+export const timeOf = (moment: Moment | undefined): string => longTime(moment) || NO_DATA;
 
 /** Distinguished names come with the most general part last. */
 const nameOf = (lines = ''): string => lines.split(/\r?\n/).filter(Boolean).reverse().join(', ');
