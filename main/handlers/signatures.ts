@@ -78,12 +78,13 @@ export function signatureHandlers(app: Application): Handlers<SignatureRequests>
 }
 
 /** What the user has to know although the check itself went well. */
-function remarksOn([first]: readonly SignerProps[], name: string): ErrorMsg[] {
+function remarksOn(signers: readonly SignerProps[], name: string): ErrorMsg[] {
+  const [first] = signers;
   const remark = (title: string, text: string) => [failure({ title, text })];
   if (first?.isDetached && first.originalFile === undefined) {
     return remark(`Не удалось найти исходный файл для подписи ${name}`, 'getSignProps: No sign content');
   }
-  return first?.isPartial
+  return signers.some(({ isPartial }) => isPartial)
     ? remark(
         `Подпись охватывает не весь документ ${name}`,
         'getSignProps: В документе есть неподписанные части',

@@ -8,6 +8,10 @@ const LARGE = 500_000;
 const pool = new ThreadPool(() => builtFile('xmlThread.js'), 2);
 
 /** As `readXmlSignature`; nobody stands still while a large document is read. */
-export async function readXmlSignatureAside(text: string): Promise<XmlSignature | undefined> {
-  return text.length < LARGE ? readXmlSignature(text) : (pool.run(text) as Promise<XmlSignature | undefined>);
+export async function readXmlSignatureAside(
+  ...call: Parameters<typeof readXmlSignature>
+): Promise<XmlSignature | undefined> {
+  return call[0].length < LARGE
+    ? readXmlSignature(...call)
+    : (pool.run(call) as Promise<XmlSignature | undefined>);
 }

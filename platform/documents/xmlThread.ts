@@ -2,9 +2,9 @@
 import { answerCalls } from '../threads/answerCalls';
 import { readXmlSignature } from './xmlSignature';
 
-answerCalls(async (text) => {
+answerCalls(async (call) => {
   try {
-    return { result: readXmlSignature(text as string) };
+    return { result: readXmlSignature(...(call as Parameters<typeof readXmlSignature>)) };
   } catch (error) {
     return { error: error instanceof Error ? error : new Error(String(error)) };
   }

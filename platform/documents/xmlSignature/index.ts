@@ -5,7 +5,13 @@ import { DIGESTS, NAMESPACES, SIGNATURES } from './algorithms';
 import { canonicalBytes, readCanonicalization } from './canonicalForm';
 import { isPartial } from './isPartial';
 import { parseKeyInfoFromSign, type XmlKeyInfo, type XmlKeyParams } from './keyInfo';
-import { areUnchanged, elementsOf, FIRST_SIGNATURE, readReferences } from './references';
+import {
+  areUnchanged,
+  elementsOf,
+  readReferences,
+  signaturePath,
+  SIGNATURES_OF_DOCUMENT,
+} from './references';
 import { XmlSignatureError } from './XmlSignatureError';
 
 export type { IssuerAndSerial, XmlKeyInfo, XmlKeyParams } from './keyInfo';
@@ -21,12 +27,15 @@ export interface XmlSignature {
   /** Digests by which the signer named the own certificate, if at all. */
   readonly certificateDigests: readonly { readonly hashOid: string; readonly digest: Buffer }[];
   readonly keyInfo: XmlKeyInfo;
+  /** How many signatures the document has, this one included. */
+  readonly count: number;
 }
 
-/** The document's first signature, or undefined when there is none. */
-export function readXmlSignature(text: string): XmlSignature | undefined {
+/** One of the document's signatures, which stand side by side; undefined when it is not there. */
+export function readXmlSignature(text: string, index = 0): XmlSignature | undefined {
   return loadXml(text, (document) => {
-    const signature = document.get(FIRST_SIGNATURE, NAMESPACES) as XmlElement | null;
+    const path = signaturePath(index);
+    const signature = document.get(path, NAMESPACES) as XmlElement | null;
     const [signedInfo, second] = signature ? elementsOf(signature, 'ds:SignedInfo') : [];
     const value = signature?.get('ds:SignatureValue', NAMESPACES)?.content;
     if (!signature || !signedInfo || second || value === undefined) return undefined;
@@ -43,10 +52,11 @@ export function readXmlSignature(text: string): XmlSignature | undefined {
         signature: Buffer.from(value, 'base64'),
         algorithm,
       },
-      isUnchanged: areUnchanged(references, text),
+      isUnchanged: areUnchanged(references, text, path),
       isPartial: isPartial(document, signature, references),
       certificateDigests: readCertificateDigests(signature),
       keyInfo: parseKeyInfoFromSign(document),
+      count: document.find(SIGNATURES_OF_DOCUMENT, NAMESPACES).length,
     };
   });
 }

@@ -5,8 +5,11 @@ import { DIGESTS, ENVELOPED, NAMESPACES, XPATH_FILTER } from './algorithms';
 import { canonicalBytes, DEFAULT_FORM, readCanonicalization, type Canonicalization } from './canonicalForm';
 import { XmlSignatureError } from './XmlSignatureError';
 
-/** The signature that is checked, as long as nothing was removed. */
-export const FIRST_SIGNATURE = '(//ds:Signature)[1]';
+/** The first signature and those beside it: whoever signs a document with others does it there. */
+export const SIGNATURES_OF_DOCUMENT = '(//ds:Signature)[1]/../ds:Signature';
+
+/** The place of one of them, as long as nothing was removed. */
+export const signaturePath = (index: number): string => `${SIGNATURES_OF_DOCUMENT}[${index + 1}]`;
 
 /** Which signatures a reference leaves out of what it covers. */
 type LeftOut = 'none' | 'own' | 'all';
@@ -72,8 +75,8 @@ function isSignatureFilter(transform: XmlElement): boolean {
   return prefix?.[1] !== undefined && filter?.namespaceForPrefix(prefix[1]) === NAMESPACES.ds;
 }
 
-/** Whether every part is still what the signature says. */
-export function areUnchanged(references: readonly Reference[], text: string): boolean {
+/** Whether every part is still what the signature at `path` says. */
+export function areUnchanged(references: readonly Reference[], text: string, path: string): boolean {
   return (['none', 'own', 'all'] as const).every((leftOut) => {
     const alike = references.filter((reference) => reference.leftOut === leftOut);
     return (
@@ -81,7 +84,7 @@ export function areUnchanged(references: readonly Reference[], text: string): bo
       loadXml(text, (document) => {
         // A signature around the document cannot be left out: nothing would remain.
         if (leftOut !== 'none' && document.get('/ds:Signature', NAMESPACES)) return false;
-        if (leftOut === 'own') document.get(FIRST_SIGNATURE, NAMESPACES)?.remove();
+        if (leftOut === 'own') document.get(path, NAMESPACES)?.remove();
         if (leftOut === 'all') removeSignatures(document);
         return alike.every((reference) => isUnchanged(reference, document));
       })

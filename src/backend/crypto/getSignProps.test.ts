@@ -306,6 +306,30 @@ describe('an XML document', () => {
     expect(await checkXml(xml.replace('>1<', '>2<'))).toMatchObject({ isValid: false, isValidSign: false });
   });
 
+  it('has a verdict for each of several signatures', async () => {
+    const [first, second] = [world.ivan, world.revoked].map((signer) =>
+      signXml(encode(text, 'win1251'), signer, { withoutAll: true }),
+    );
+    const checkBoth = (other: string) =>
+      check(aFile('оба.xml', encode(enclose(text, first! + other), 'win1251')));
+    const reason = (words: string) => expect.stringContaining(words) as string;
+    expect(await checkBoth(second!)).toMatchObject([
+      { isValid: true },
+      { isValid: false, isValidSign: true, reason: reason('отозван') },
+    ]);
+    expect(await checkBoth(second!.replace('URI=""', 'URI="http://x"'))).toMatchObject([
+      { isValid: true },
+      { isValid: false, isOtherParams: true, reason: reason('Ссылка подписи не поддерживается') },
+    ]);
+
+    const part = { id: 'a', xml: '<Цена Id="a">100</Цена>' };
+    const ofPart = [world.ivan, world.anna512].map((signer, index) =>
+      signXml('', signer, { parts: [part], size: index === 0 ? 256 : 512 }),
+    );
+    const xml = `<Договор>${part.xml}${ofPart.join('')}</Договор>`;
+    expect(await check(aFile('часть.xml', xml))).toMatchObject([{ isValid: true }, { isValid: true }]);
+  });
+
   it('finds the person in the store by the number of the certificate', async () => {
     const { serialNumber, issuerName } = installHolder(world.ivan);
     const named = `<ds:X509IssuerSerial><ds:X509IssuerName>CN=x</ds:X509IssuerName>

@@ -33,7 +33,7 @@ export async function getSignProps(
   if (isXmlExtension(extname(savePath))) {
     // The XML library is a program of its own, which takes its time to start.
     const { getXmlSignProps } = await import('./signProps/getXmlSignProps');
-    return [await getXmlSignProps(savePath, shownPath, verifyingTime)];
+    return getXmlSignProps(savePath, shownPath, verifyingTime);
   }
 
   const signedData = new cms.SignedData();

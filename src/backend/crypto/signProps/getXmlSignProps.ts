@@ -5,19 +5,35 @@ import type { SignerProps } from '../../../types/signatures';
 import { asErrorMsg, failure } from '../../failure';
 import { verifyCertChainPromise } from '../OstrelCryptoAPI';
 import { describeChain } from '../pkiItems';
-import { getCertForXmlParams, serialOf, verifyXmlSignature } from './verifyXmlSignature';
+import { getCertForXmlParams, serialOf, verifyXmlSignature, type XmlVerifyInfo } from './verifyXmlSignature';
 
 const signFormat = 'XMLDsig';
 
-/** The signer of an XML document is the one whose key made the signature, whatever else the document names. */
+/** Each signer of an XML document, in the order of their signatures. */
 export async function getXmlSignProps(
   xmlPath: string,
   filePath: string,
   verifyingTime: number,
+): Promise<SignerProps[]> {
+  const signatures = await verifyXmlSignature(xmlPath);
+  if (signatures.length === 0) return [{ isNotSigned: true }];
+  const signers: SignerProps[] = [];
+  for (const [signerIndex, found] of signatures.entries()) {
+    const signer: SignerProps =
+      typeof found === 'string'
+        ? { signFormat, serialNumber: '0', isValid: false, isOtherParams: true, reason: found }
+        : await describeSigner(found, filePath, verifyingTime);
+    signers.push(signatures.length > 1 ? { signerIndex, ...signer } : signer);
+  }
+  return signers;
+}
+
+/** The signer is the one whose key made the signature, whatever else the document names. */
+async function describeSigner(
+  { verifyStatus, verificationCert: signer, verificationKey, isPartial, keyInfo }: XmlVerifyInfo,
+  filePath: string,
+  verifyingTime: number,
 ): Promise<SignerProps> {
-  const info = await verifyXmlSignature(xmlPath);
-  if (info.isNotSigned) return { isNotSigned: true };
-  const { verifyStatus, verificationCert: signer, verificationKey, isPartial, keyInfo } = info;
   if (signer) {
     const { certs, isPreliminary } = await chainOf(signer, filePath);
     return {

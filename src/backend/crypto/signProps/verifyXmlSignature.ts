@@ -7,42 +7,48 @@ import {
   type IssuerAndSerial,
   type XmlKeyInfo,
   type XmlKeyParams,
+  type XmlSignature,
 } from '../../../../platform/documents/xmlSignature';
 import { readXmlSignatureAside } from '../../../../platform/documents/readXmlSignatureAside';
 import { transcodingXml, XmlEncodingError } from '../../../../platform/documents/xmlText';
-import { asErrorMsg } from '../../failure';
+import { asErrorMsg, messageOf } from '../../failure';
 import { certStore } from '../../singletons';
 
-type XmlVerifyInfo =
-  | { readonly verifyStatus: false; readonly isNotSigned: true }
-  | {
-      /** The signature was made with the key below, and what it covers is unchanged. */
-      readonly verifyStatus: boolean;
-      readonly isNotSigned?: undefined;
-      /** The signer's: its key made the signature. */
-      readonly verificationCert?: pki.Certificate;
-      /** A bare key that made the signature, which tells nothing about a person. */
-      readonly verificationKey?: string | XmlKeyParams;
-      /** The document holds more than the signature covers. */
-      readonly isPartial: boolean;
-      readonly keyInfo: XmlKeyInfo;
-    };
+export interface XmlVerifyInfo {
+  /** The signature was made with the key below, and what it covers is unchanged. */
+  readonly verifyStatus: boolean;
+  /** The signer's: its key made the signature. */
+  readonly verificationCert?: pki.Certificate;
+  /** A bare key that made the signature, which tells nothing about a person. */
+  readonly verificationKey?: string | XmlKeyParams;
+  /** The document holds more than the signature covers. */
+  readonly isPartial: boolean;
+  readonly keyInfo: XmlKeyInfo;
+}
 
-/** Checks the first signature of a document with the keys that the document names. */
-export async function verifyXmlSignature(xmlPath: string): Promise<XmlVerifyInfo> {
+/** More than any contract has; each one costs a pass over the document. */
+const MAX_SIGNERS = 20;
+
+/**
+ * Checks the signatures of a document with the keys that the document names; none when nobody has signed it. In the place of
+ * a further one that cannot be checked stands the reason.
+ */
+export async function verifyXmlSignature(xmlPath: string): Promise<(XmlVerifyInfo | string)[]> {
   try {
-    const signature = await readXmlSignatureAside(transcodingXml(await readFile(xmlPath)));
-    if (!signature) return { verifyStatus: false, isNotSigned: true };
-    const { keyInfo, isUnchanged, isPartial } = signature;
-    const made = (certificate: pki.Certificate) => isSignedBy(signature, certificate);
-    const verificationCert =
-      readCertificates(keyInfo.certificates).find(made) ??
-      getCertForXmlParams(keyInfo.issuersSerials).find(made);
-    const verificationKey = verificationCert
-      ? undefined
-      : [...keyInfo.keys, ...keyInfo.keysWithParams].find((key) => isSignedWithKey(signature, key));
-    const verifyStatus = isUnchanged && (verificationCert ?? verificationKey) !== undefined;
-    return { verifyStatus, verificationCert, verificationKey, isPartial, keyInfo };
+    const text = transcodingXml(await readFile(xmlPath));
+    const first = await readXmlSignatureAside(text);
+    if (!first) return [];
+    if (first.count > MAX_SIGNERS) throw new Error('В документе слишком много подписей');
+    const found: (XmlVerifyInfo | string)[] = [verify(first)];
+    for (let index = 1; index < first.count; index++) {
+      try {
+        const further = await readXmlSignatureAside(text, index);
+        if (further) found.push(verify(further));
+      } catch (error) {
+        found.push(messageOf(error));
+      }
+    }
+    return found;
   } catch (error) {
     const title =
       error instanceof XmlEncodingError
@@ -50,6 +56,19 @@ export async function verifyXmlSignature(xmlPath: string): Promise<XmlVerifyInfo
         : `Не удалось проверить подпись для файла ${basename(xmlPath)}`;
     throw asErrorMsg(error, 'verifyXmlSignature', { title });
   }
+}
+
+function verify(signature: XmlSignature): XmlVerifyInfo {
+  const { keyInfo, isUnchanged, isPartial } = signature;
+  const made = (certificate: pki.Certificate) => isSignedBy(signature, certificate);
+  const verificationCert =
+    readCertificates(keyInfo.certificates).find(made) ??
+    getCertForXmlParams(keyInfo.issuersSerials).find(made);
+  const verificationKey = verificationCert
+    ? undefined
+    : [...keyInfo.keys, ...keyInfo.keysWithParams].find((key) => isSignedWithKey(signature, key));
+  const verifyStatus = isUnchanged && (verificationCert ?? verificationKey) !== undefined;
+  return { verifyStatus, verificationCert, verificationKey, isPartial, keyInfo };
 }
 
 /** What cannot be read is nobody's certificate. The others help to find each other's issuers. */
