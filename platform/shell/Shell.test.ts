@@ -224,21 +224,28 @@ test('a print whose page dies ends at once, and the browser keeps nothing of any
   await other.close();
 });
 
-test.each(['Page.crash', 'Browser.crash'] as const)('after %s the window is there again', async (crash) => {
-  const { shellWindow, page } = await desk.open('снова');
-  const events: string[] = [];
-  for (const event of ['lost', 'loaded'] as const) shellWindow.on(event, () => events.push(event));
-  await soon(() => expect(events).toEqual(['loaded']));
-  events.length = 0;
+test.each(['Page.crash', 'Browser.crash'] as const)('after %s all windows are there again', async (crash) => {
+  const opened = [await desk.open('снова'), await desk.open('и эта')];
+  const events = opened.map(() => [] as string[]);
+  for (const event of ['lost', 'loaded'] as const) {
+    opened.forEach(({ shellWindow }, at) => shellWindow.on(event, () => events[at]!.push(event)));
+  }
+  await soon(() => expect(events).toEqual([['loaded'], ['loaded']]));
+  events.forEach((list) => (list.length = 0));
+  const { page } = opened[0]!;
   await page
     .context()
     .newCDPSession(page)
     .then((session) => session.send(crash))
     .catch(() => {});
-  await soon(() => expect(events).toEqual(['lost', 'loaded']));
-  await soon(async () => expect(await shellWindow.state()).toMatchObject({ isVisible: true }));
-  const again = await findPage(await desk.connect(), new URL(page.url()).pathname.slice(1));
-  expect(await again.textContent('body')).toBe('снова');
+  await soon(() => expect(events).toEqual(opened.map(() => ['lost', 'loaded'])));
+  const browser = await desk.connect();
+  for (const [at, text] of ['снова', 'и эта'].entries()) {
+    const { shellWindow, page: lost } = opened[at]!;
+    await soon(async () => expect(await shellWindow.state()).toMatchObject({ isVisible: true }));
+    const again = await findPage(browser, new URL(lost.url()).pathname.slice(1));
+    expect(await again.textContent('body')).toBe(text);
+  }
 });
 
 test('without a display dialogs count as cancelled, unless a test answers them', async () => {

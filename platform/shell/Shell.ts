@@ -26,6 +26,8 @@ import type { WindowSystem } from './windows/nativeWindow';
 /** A browser that ends this often does not get better by one more start. */
 const MOST_LOSSES = 4;
 const LOSSES_WITHIN_MS = 60_000;
+/** The pages of one process die with it, one right after the other. */
+const ONE_LOSS_MS = 100;
 /** A browser that dies closes its pipes a moment earlier. */
 const ENDS_WITHIN_MS = 500;
 /** Meanwhile a window that the user has closed is still there. */
@@ -64,6 +66,7 @@ export class Shell implements DesktopShell {
       display,
       profileFolder: join(options.dataFolder, 'browser'),
       windowClass: options.appId,
+      isOneProcess: true,
       hasTestPort: options.testing !== undefined,
     };
     this.#host = {
@@ -241,7 +244,8 @@ export class Shell implements DesktopShell {
   /** Whether one more start is worth it. */
   #countLoss(): boolean {
     const now = Date.now();
-    this.#losses = [...this.#losses.filter((time) => now - time < LOSSES_WITHIN_MS), now];
+    this.#losses = this.#losses.filter((time) => now - time < LOSSES_WITHIN_MS);
+    if (now - (this.#losses.at(-1) ?? 0) > ONE_LOSS_MS) this.#losses.push(now);
     return this.#losses.length < MOST_LOSSES;
   }
 

@@ -15,6 +15,8 @@ export interface BrowserSettings {
   readonly profileFolder: string;
   readonly windowClass: string;
   readonly display: 'headless' | 'x11' | 'wayland' | 'system';
+  /** All pages belong together: they live in one process, and die together. */
+  readonly isOneProcess?: boolean;
   /** Opens a port on loopback for tests. */
   readonly hasTestPort?: boolean;
 }
@@ -114,6 +116,7 @@ export class BrowserProcess {
         '--host-resolver-rules=MAP * ~NOTFOUND',
         // So that part of it needs no process of its own.
         '--enable-features=NetworkServiceInProcess2',
+        ...(settings.isOneProcess ? ['--renderer-process-limit=1'] : []),
         '--password-store=basic',
         ...displaySwitches(settings),
         ...ALWAYS,
