@@ -8,6 +8,7 @@ import { startCryptoLog } from '../src/backend/cryptoLog';
 import { failure } from '../src/backend/failure';
 import { logger } from '../src/backend/journal';
 import { report, reportEverywhere } from '../src/backend/report';
+import { atMostFor } from '../src/backend/sideBySide';
 import { outliveStrayFailures } from '../src/backend/strayFailures';
 import { postCancel } from '../src/backend/webApi/serviceTransport';
 import { APP_DIR, OSTREL_CRYPTO_LOG_MAIN } from '../src/constants/paths';
@@ -36,6 +37,9 @@ export interface Beginning {
   readonly windows: Windows;
 }
 
+/** What the window does not need to open waits for it, but no longer than this. */
+const OPENING_LIMIT_MS = 10_000;
+
 const SYSTEM = { service: 'Кворвекс ГОСТ', operation: 'Системная операция' };
 
 /** Starts the workers, wires the desktop's events and opens the windows. */
@@ -61,6 +65,8 @@ export async function startApplication({ shell, instance, start, later, windows 
       }
     },
   });
+  let settleOpened = (): void => {};
+  const opened = atMostFor(OPENING_LIMIT_MS, new Promise<void>((resolve) => (settleOpened = resolve)));
   const entry = (file: string) => join(APP_DIR, 'dist', file);
   const attach = (role: 'backend' | 'mailer') => (child: ChildProcess) =>
     router.setupBackendApiRetranslator(child, role);
@@ -77,7 +83,7 @@ export async function startApplication({ shell, instance, start, later, windows 
     backendDriver: new BackendDriver(entry('backendWorker.js'), { attach: attach('backend'), onTrouble }),
     mailerDriver: new SecondaryDriver(
       entry('mailerWorker.js'),
-      { attach: attach('mailer'), onTrouble },
+      { attach: attach('mailer'), onTrouble, startsAfter: opened },
       'Mailer',
     ),
     starts: new StartQueue((next) => handOver(app, next, next !== start)),
@@ -102,12 +108,16 @@ export async function startApplication({ shell, instance, start, later, windows 
     return answer?.result ?? [];
   });
   takeWindows(app, windows);
+  // It gives way to the main window.
+  windows.preloader.on('closed', settleOpened);
   watchProvider((at) => sendToPage(app, 'certificatesChanged', at));
+  logger.info(failure({ title: 'Программа запущена', service: 'Кворвекс ГОСТ', operation: 'Запуск' }));
+  await opened;
+  if (app.isQuitting) return;
   // A desktop that lacks one of these is no reason not to start.
   const command = [process.execPath, join(APP_DIR, 'scripts', 'open.cjs')];
   const extras = [showTray(app), shell.registerUrlScheme(URL_SCHEME, command)];
   await Promise.all(extras.map((extra) => extra.catch((error: unknown) => console.error(error))));
-  logger.info(failure({ title: 'Программа запущена', service: 'Кворвекс ГОСТ', operation: 'Запуск' }));
 }
 
 /** Both logs run until their process ends. */

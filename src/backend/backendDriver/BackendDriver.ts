@@ -13,13 +13,15 @@ const FILE_THREADS = '64';
 export interface DriverHost {
   /** Called with each new child, also after a restart. */
   readonly attach: (child: ChildProcess) => void;
+  /** The worker is started when this settles; without it, at once. */
+  readonly startsAfter?: Promise<unknown>;
   /** Called when the worker has failed again and again; it is tried further, at longer intervals. */
   readonly onTrouble?: (worker: string) => void;
 }
 
 /** Keeps one worker process running: starts it, starts it again when it ends by itself, and stops it. */
 export class BackendDriver {
-  proc!: ChildProcess;
+  proc?: ChildProcess;
   finalizingProcess = false;
   private failedStarts = 0;
   private restart?: ReturnType<typeof setTimeout>;
@@ -29,7 +31,8 @@ export class BackendDriver {
     private readonly host: DriverHost,
     readonly name?: string,
   ) {
-    this.start(path);
+    if (!host.startsAfter) this.start(path);
+    else void host.startsAfter.then(() => this.finalizingProcess || this.start(path));
   }
 
   protected get label(): string {
@@ -68,7 +71,7 @@ export class BackendDriver {
     this.finalizingProcess = true;
     clearTimeout(this.restart);
     const child = this.proc;
-    if (child.exitCode !== null || child.signalCode !== null) return;
+    if (!child || child.exitCode !== null || child.signalCode !== null) return;
     const ended = new Promise<true>((resolve) => child.once('exit', () => resolve(true)));
     if (child.connected) child.disconnect();
     const hasEnded = await atMostFor(STOP_PATIENCE_MS, ended);
@@ -78,7 +81,7 @@ export class BackendDriver {
   }
 
   /** The current child; fetch it at each call, since a restart makes a new one. */
-  getProcess(): ChildProcess {
+  getProcess(): ChildProcess | undefined {
     return this.proc;
   }
 }
