@@ -2,7 +2,7 @@ import type { ApiAnswer, ApiQuestion, ApiQuestionKind, APIParams } from '../../t
 import { setupBackendListener } from '../channel/questions';
 import { callMainApi, sendMessageToRendererChannel } from '../channel/workerMessages';
 import { CANCELED } from './ApiFailure';
-import { isLocal, type Command } from './runningCommands';
+import { isLocal, takeOver, type Command } from './runningCommands';
 
 /** The names under which the answers come, each before the command's key. */
 const CHANNELS: Readonly<Record<ApiQuestionKind, string>> = {
@@ -19,6 +19,17 @@ const CHANNELS: Readonly<Record<ApiQuestionKind, string>> = {
   newLetter: 'sendMail::',
 };
 
+/** Where the user does what was ordered. A letter that he has begun to write stays his. */
+const AT_WORK: readonly ApiQuestionKind[] = [
+  'diagnostics',
+  'signAndEncrypt',
+  'verify',
+  'importCertificate',
+  'exportCertificates',
+  'showCertificate',
+  'certificateRequest',
+];
+
 /** Brings the window up with a question, and waits for the answer as long as it takes. */
 export function askUser<K extends ApiQuestionKind>(
   kind: K,
@@ -27,6 +38,7 @@ export function askUser<K extends ApiQuestionKind>(
 ): Promise<ApiAnswer<K>> {
   const { key, hostname, over } = command;
   over.throwIfAborted();
+  if (AT_WORK.includes(kind)) takeOver(command);
   const callbackChannel = CHANNELS[kind] + key;
   return new Promise((resolve, reject) => {
     const cancel = () => reject(new Error(CANCELED));

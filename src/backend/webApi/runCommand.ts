@@ -6,7 +6,16 @@ import { ApiFailure, CANCELED, DENIED, NotDelivered } from './ApiFailure';
 import { families, type Family } from './families';
 import { parseCommandUrl } from './parseCommandUrl';
 import { readParameters } from './readParameters';
-import { isAnswered, isAnswering, isLocal, methodOf, withKey, type Command } from './runningCommands';
+import {
+  isAnswered,
+  isAnswering,
+  isLocal,
+  isRepeated,
+  isTakenOver,
+  methodOf,
+  withKey,
+  type Command,
+} from './runningCommands';
 import { postCancel } from './serviceTransport';
 import { tellUser } from './tellUser';
 
@@ -42,7 +51,8 @@ async function runOne(command: Command, call: Omit<ApiCalls, 'argv'>): Promise<v
     if (isDone !== false && !family?.leavesWindow?.(command)) callMainApi('utilHideWindow', call);
   } catch (error) {
     callMainApi('removePendingOperationById', command.key);
-    await answerFailure(admitted, family, error);
+    if (isTakenOver(command)) callMainApi('utilHideWindow', call);
+    else await answerFailure(admitted, family, error);
   }
 }
 
@@ -64,12 +74,15 @@ async function answerFailure(command: Command, family: Family | undefined, error
   const reached = over.aborted ? methodOf(command) : undefined;
   const { method = reached ?? family?.parametersMethod ?? `${command.command}.parameters`, url } =
     error instanceof ApiFailure ? error : {};
+  const isWish = isWishOfUser(command, message);
   if (error instanceof NotDelivered) tellUndelivered(command, error);
-  else if (!isWishOfUser(command, message)) {
+  else if (!isWish) {
     const text = `Во время обработки API запроса произошла ошибка:\n${method}\n${message}`;
     tellUser(text, { title: 'Ошибка обработки API запроса' });
   }
   if (isLocal(command) || isAnswered(command)) return;
+  // Services may give out an order only once: whoever has it answers.
+  if (isRepeated(command) && !isWish) return;
   await postCancel(command, { method, message, url }).catch((failed: unknown) => tellUser(failed));
 }
 

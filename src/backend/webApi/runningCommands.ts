@@ -111,6 +111,27 @@ export async function endOrdersOf(hostname: string): Promise<void> {
   await Promise.all(orders.map(({ hasEnded }) => hasEnded));
 }
 
+/** A link that was pressed once more is one order to its service. The oldest comes first; without an id they may be others. */
+const repetitionsOf = ({ id, responseUrl, command: word }: Command): Running[] =>
+  [...running.values()].filter(
+    ({ command }) => id && command.responseUrl === responseUrl && command.command === word,
+  );
+
+export const isRepeated = (command: Command): boolean => repetitionsOf(command).length > 1;
+
+const REPEATED = 'Repeated';
+
+/** The user serves the latest one, and its service hears of none before it. */
+export function takeOver(command: Command): void {
+  for (const { command: other, end, isAnswering } of repetitionsOf(command)) {
+    if (other.key === command.key) return;
+    if (!isAnswering) end.abort(new Error(REPEATED));
+  }
+}
+
+export const isTakenOver = ({ over }: Command): boolean =>
+  over.aborted && (over.reason as Error).message === REPEATED;
+
 /** Commands that want to know the same at the same time ask once. */
 export function askTogether<T>(about: string, ask: () => Promise<T>): Promise<T> {
   const open = questions.get(about) as Promise<T> | undefined;

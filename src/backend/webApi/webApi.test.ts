@@ -89,6 +89,16 @@ it('keeps two services with one id apart, whatever the id is', async () => {
   }
 });
 
+it('takes a link that is pressed twice for one order, of which the later is served', async () => {
+  const service = await asksForVersions();
+  let asked = 0;
+  const given = { access: ALLOWED, diagnostics: () => (++asked === 2 ? { action: true } : undefined) };
+  const order = `quorvex://diagnostics/${service.url}/?id=a42`;
+  await Promise.all([open(order, given), open(order, given)]);
+  expect(service.methods()).toEqual(['diagnostics.parameters', 'diagnostics.information']);
+  expect(mainRequests().filter((name) => name === 'utilHideWindow')).toHaveLength(2);
+});
+
 it('gives every order one answer when nothing comes of it', async () => {
   const lost = () => void setImmediate(cancelQuestions);
   const cases: [string, unknown, Parameters<typeof open>[1], string][] = [
