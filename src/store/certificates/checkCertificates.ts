@@ -52,6 +52,12 @@ export const isValidNow =
     return answer?.status === true;
   };
 
+/** The same for whoever is about to sign: his key may be for encryption alone, and nobody would accept the signature. */
+export const maySignNow =
+  (certificate: PkiItem): AppThunk<Promise<boolean>> =>
+  async (dispatch) =>
+    (await dispatch(isValidNow(certificate))) && (await ask(certificate, true))?.status === true;
+
 async function endsSoon(work: Promise<void>): Promise<boolean> {
   let timer: ReturnType<typeof setTimeout>;
   const patience = new Promise<boolean>((resolve) => (timer = setTimeout(resolve, SLOW_MS, false)));
@@ -59,9 +65,10 @@ async function endsSoon(work: Promise<void>): Promise<boolean> {
 }
 
 /** Nothing when the check itself has failed: then the status stays unknown. */
-async function ask(certificate: PkiItem): Promise<Answer | undefined> {
+async function ask(certificate: PkiItem, isForSigning = false): Promise<Answer | undefined> {
   try {
-    const { data, reason, isUnanswered } = await invokeBackend('getCertStatus', certificate);
+    const question = isForSigning ? { ...certificate, isForSigning } : certificate;
+    const { data, reason, isUnanswered } = await invokeBackend('getCertStatus', question);
     return data === undefined ? undefined : { hash: certificate.hash!, status: data, reason, isUnanswered };
   } catch {
     return undefined;

@@ -91,9 +91,10 @@ export const certificateFunctions: WorkerHandlers<CertificateWorkerFunctions> = 
   },
 
   // Asked for every certificate of a list: the journal would fill with the same failure.
-  getCertStatus: async (item) => {
+  getCertStatus: async ({ isForSigning, ...item }) => {
     try {
-      const { status, ...why } = await verdictOn(certStore.getCertificate(item));
+      const purpose = isForSigning ? 'signing' : undefined;
+      const { status, ...why } = await verdictOn(certStore.getCertificate(item), purpose);
       return { result: { data: status, ...why } };
     } catch (error) {
       const record = asErrorMsg(error, 'getCertStatus', { title: 'Не удалось проверить сертификат' });

@@ -144,9 +144,15 @@ it('judges the signer of a letter as that of a document', async () => {
 
   const extensions = ['keyUsage = keyEncipherment'];
   const forOthers = world.issuer.issue({ subject: '/CN=Шифрование', extensions });
-  expect(await check(await receive(galina, 'key@x', sign(CONTENT, forOthers)))).toMatchObject({
-    data: { verifyResult: true, signCertStatus: false },
-  });
+  const refused = await check(await receive(galina, 'key@x', sign(CONTENT, forOthers)));
+  expect(refused).toMatchObject({ data: { verifyResult: true, signCertStatus: false } });
+  // Its owner is told before he signs.
+  const statusFor = (isForSigning: boolean) =>
+    certificateFunctions.getCertStatus({ ...refused!.data!.signer!, isForSigning });
+  expect([await statusFor(false), await statusFor(true)]).toMatchObject([
+    { result: { data: true } },
+    { result: { data: false } },
+  ]);
 });
 
 it('fetches again what the store has lost, but never another letter in its place', async () => {

@@ -2,7 +2,7 @@ import { isSameCertificate } from '../../../shared/certificateLists';
 import type { ProcessSettings } from '../../../types/documents';
 import type { ErrorMsg } from '../../../types/errors';
 import type { PkiItem } from '../../../types/pkiItem';
-import { isValidNow } from '../../certificates/checkCertificates';
+import { isValidNow, maySignNow } from '../../certificates/checkCertificates';
 import { requestMain } from '../../requests/requestMain';
 import type { AppThunk, RootState } from '../../state';
 import { checkAttorneySign, hasAttorneyExpired, parseAttorney } from '../powerOfAttorney';
@@ -47,13 +47,13 @@ export const findWarnings =
   ({ operations, settings }: RunOrder, questioned: Questioned): AppThunk<Promise<RunWarnings>> =>
   async (dispatch) => {
     const { signCertificate, encryptCertificates = [] } = settings;
-    const isGood = async (certificate: PkiItem): Promise<boolean> =>
+    const isGood = async (certificate: PkiItem, look = isValidNow): Promise<boolean> =>
       questioned.certificates.some((one) => isSameCertificate(one, certificate)) ||
-      dispatch(isValidNow(certificate));
+      dispatch(look(certificate));
     const [faults, isSignerGood, ...areRecipientsGood] = await Promise.all([
       operations.sign && !questioned.isAttorneyChosen ? findAttorneyFaults(settings) : [],
-      operations.sign && signCertificate ? isGood(signCertificate) : true,
-      ...(operations.encrypt ? encryptCertificates : []).map(isGood),
+      operations.sign && signCertificate ? isGood(signCertificate, maySignNow) : true,
+      ...(operations.encrypt ? encryptCertificates : []).map((one) => isGood(one)),
     ]);
     return {
       ...(faults.length > 0 && { MCHD: faults }),

@@ -2,7 +2,7 @@ import { getEmail, isRecipient } from '../../../shared/addresses';
 import type { AppThunk, RootState } from '../../state';
 import { selectIsProviderMissing } from '../../user/selectors';
 import { selectAccount } from '../accounts/mailAccountsSlice';
-import { isValidNow } from '../../certificates/checkCertificates';
+import { maySignNow } from '../../certificates/checkCertificates';
 import { PRESENT_KEYS } from '../../certificates/lists';
 import { certificatesOf, recipientsOf } from './recipients';
 
@@ -37,7 +37,7 @@ export const isSignerValidNow =
     const { sign, message } = getState().messages.messageDrafts[index] ?? {};
     const account = message && selectAccount(getState(), message.profileId);
     const { certificate } = account?.mailAccountSafetyParams ?? {};
-    return !sign || !certificate?.hash || dispatch(isValidNow(certificate));
+    return !sign || !certificate?.hash || dispatch(maySignNow(certificate));
   };
 
 /** What keeps a letter from being sent; nothing when it can go. */
