@@ -26,6 +26,11 @@ export function KeyContainersToolbar() {
   const [isCertificateToo, setIsCertificateToo] = useState(false);
   const [container] = chosen;
   const shown = useLast(asked);
+  // Renewed certificates may have the key of the old ones.
+  const sharers = useAppSelector(({ certificate }) => certificate.userCertsList).filter(
+    ({ category, key, hash }) =>
+      category === 'MY' && key === shown?.name && hash !== shown?.certificate?.hash,
+  );
   const disabled = chosen.length !== 1 || !container?.certificate;
   return (
     <Toolbar
@@ -65,6 +70,10 @@ export function KeyContainersToolbar() {
         messages={[
           'Вы действительно хотите удалить контейнер закрытого ключа?',
           `Контейнер: ${shown?.friendlyName}`,
+          ...sharers.map(
+            ({ subjectFriendlyName, serial }) =>
+              `Без ключа останется и другой сертификат: ${subjectFriendlyName}, ${serial}`,
+          ),
         ]}
         successText="Удалить"
         successAction={() => void dispatch(removeContainer(route, asked!, isCertificateToo))}
