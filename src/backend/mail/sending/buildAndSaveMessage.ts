@@ -29,8 +29,11 @@ const PATIENCE_MS = 3000;
 export async function buildAndSaveMessage(params: SendMessageParams): Promise<MessageSaveResult> {
   try {
     const draft = await storeDraft(params);
+    const here = removeDraftsHere(draft.earlier);
+    // Whoever waits for it hears of a failure, maybe much later.
+    here.catch(() => {});
     // The server hears of a letter that is being sent with the next synchronisation, when it has not gone out by then.
-    const replacing = params.isBeingSent ? replaceHere(draft) : replaceEarlier({ params, draft });
+    const replacing = params.isBeingSent ? replaceHere(here) : replaceEarlier({ params, draft, here });
     const replaced = await atMostFor(PATIENCE_MS, replacing);
     if (!replaced) noteFiling(tellLater(draft, replacing));
     const { folderChanges = [], suberrors = [] } = replaced ?? {};
@@ -100,8 +103,8 @@ interface Replaced {
   readonly suberrors: readonly ErrorMsg[];
 }
 
-const replaceHere = async ({ earlier }: StoredDraft): Promise<Replaced> => ({
-  folderChanges: (await removeDraftsHere(earlier)).folderChanges,
+const replaceHere = async (here: SavedDraft['here']): Promise<Replaced> => ({
+  folderChanges: (await here).folderChanges,
   suberrors: [],
 });
 
@@ -133,17 +136,19 @@ const resultOf = (
 interface SavedDraft {
   readonly params: SendMessageParams;
   readonly draft: StoredDraft;
+  /** What this device has lost of earlier versions: that waits for no server. */
+  readonly here: ReturnType<typeof removeDraftsHere>;
 }
 
 const replaceEarlier = inTurn(
   ({ params }: SavedDraft) => letterOf(params),
-  async ({ draft: { accountId, previewId, earlier } }): Promise<Replaced> => {
+  async ({ draft: { accountId, previewId }, here }): Promise<Replaced> => {
     const sessions = ServerSessions.shared();
     try {
-      const here = await removeDraftsHere(earlier);
+      const removed = await here;
       const unsent: ErrorMsg[] = [];
       await putOnServer(sessions, previewId).catch((error: unknown) => unsent.push(notOnServer(error)));
-      const { folderChanges, suberrors } = await removeDraftsThere(sessions, here);
+      const { folderChanges, suberrors } = await removeDraftsThere(sessions, removed);
       // The letter may have gone out meanwhile, as when the program ends just after it was sent.
       if (dataBase.getSentDrafts(accountId).includes(previewId)) await removeDrafts(sessions, [previewId]);
       // Without a connection the server keeps its old version until the next time.

@@ -130,11 +130,15 @@ it('keeps and sends one letter after another beside a mail server that says noth
   changeAccount(anna.accountId, { imapPort: silent.port });
   const start = performance.now();
   const message = aLetter(anna);
-  const { data } = await saveDraft(message);
+  const versions = () => dataBase.getDrafts({ id: 0, messageId: message.Message_ID! });
+  const { data: first } = await saveDraft(message);
+  const { data } = await saveDraft({ ...message, id: first!.msgId! });
+  expect(versions()).toEqual([data!.msgId]);
   for (const letter of [{ ...message, id: data!.msgId! }, aLetter(anna)]) {
     const { result } = await sendingFunctions.sendMessage(order(letter));
     expect(result).toMatchObject({ data: { status: true } });
   }
+  await expect.poll(versions).toEqual([]);
   // Whoever waited for the server would do so for a minute.
   expect(performance.now() - start).toBeLessThan(40_000);
   closeScripted();

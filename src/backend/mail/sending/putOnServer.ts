@@ -30,20 +30,41 @@ export function notOnServer(error: unknown): ErrorMsg {
  * has `justGone` out is only looked for: a run that comes a little later looks again, and gives it to the server if it is still
  * missing. The process of the mailings does no more than look, so that two never give the same letter.
  */
-export const putOnServer = (sessions: ServerSessions, previewId: number, justGone = false): Promise<void> =>
-  onLetter(sessions, previewId, async () => {
-    if (!dataBase.isUnfiled(previewId)) return;
-    const folder = serverFolder(dataBase.getMessagePreviewInfoById(previewId)?.folderId ?? 0);
-    try {
-      const isDone = !folder || (await file(sessions, folder, previewId, justGone));
-      if (isDone) dataBase.markAsFiled(previewId);
-      else dataBase.fileLater(previewId, true);
-    } catch (error) {
+export async function putOnServer(
+  sessions: ServerSessions,
+  previewId: number,
+  justGone = false,
+): Promise<void> {
+  const noting = (work: () => Promise<void>) =>
+    work().catch((error: unknown) => {
       if (mayPass(error)) dataBase.fileLater(previewId);
       else dataBase.markAsFiled(previewId);
       throw error;
-    }
+    });
+  const folderOf = () => serverFolder(dataBase.getMessagePreviewInfoById(previewId)?.folderId ?? 0);
+
+  // While a server is silent the letter is free for other actions: a newer version may stand for it meanwhile.
+  await noting(async () => {
+    const folder = dataBase.isUnfiled(previewId) ? folderOf() : undefined;
+    if (folder && !(isErased(folder) && isDraft(previewId)))
+      await (await sessions.of(folder.accountId)).loginIfNeededAsync();
   });
+  await onLetter(sessions, previewId, async () => {
+    if (!dataBase.isUnfiled(previewId)) return;
+    await noting(async () => {
+      const folder = folderOf();
+      const isDone = !folder || (await file(sessions, folder, previewId, justGone));
+      if (isDone) dataBase.markAsFiled(previewId);
+      else dataBase.fileLater(previewId, true);
+    });
+  });
+}
+
+const isErased = ({ accountId }: ServerFolder): boolean =>
+  dataBase.getMailAccount(accountId).eraseMailFromServer === 1;
+
+const isDraft = (previewId: number): boolean =>
+  Boolean((dataBase.getPreviewFlags(previewId) ?? 0) & MessageFlag.MessageFlagDraft);
 
 /** False when the copy of the service may still come. */
 async function file(
@@ -52,19 +73,17 @@ async function file(
   previewId: number,
   justGone: boolean,
 ): Promise<boolean> {
-  const isErased = dataBase.getMailAccount(folder.accountId).eraseMailFromServer === 1;
-  const isDraft = Boolean((dataBase.getPreviewFlags(previewId) ?? 0) & MessageFlag.MessageFlagDraft);
-  if (!isDraft && (await takeOverCopy(sessions, folder, previewId))) {
-    const place = isErased && (await placeOf(sessions, previewId));
+  if (!isDraft(previewId) && (await takeOverCopy(sessions, folder, previewId))) {
+    const place = isErased(folder) && (await placeOf(sessions, previewId));
     if (place) await keepHere(sessions, [place]);
     return true;
   }
   if (justGone) return false;
-  if (isErased) return true;
+  if (isErased(folder)) return true;
   // When this fails nothing has been sent; after that the copy may have arrived in spite of a failure.
   await (await sessions.of(folder.accountId)).loginIfNeededAsync();
   // Versions of a draft share their Message-ID: where one may have arrived, a second try could leave two.
-  if (isDraft) dataBase.markAsFiled(previewId);
+  if (isDraft(previewId)) dataBase.markAsFiled(previewId);
   dataBase.markAsOnServer(previewId, await appendLetter(sessions, previewId, folder));
   return true;
 }

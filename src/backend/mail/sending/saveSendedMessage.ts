@@ -1,4 +1,5 @@
 import type { ErrorMsg } from '../../../types/errors';
+import type { FolderChanges } from '../../../types/mailResults';
 import { sendMessageToRenderer } from '../../channel/workerMessages';
 import { reportAll } from '../../report';
 import { dataBase } from '../../singletons';
@@ -6,7 +7,7 @@ import type { ServerFolder } from '../server/serverFolders';
 import type { ServerSessions } from '../server/ServerSessions';
 import { changesOf } from './changesOf';
 import { notOnServer, putOnServer } from './putOnServer';
-import { removeDrafts } from './removeDrafts';
+import { removeDrafts, removeDraftsHere, removeDraftsThere } from './removeDrafts';
 
 /** A letter that has gone out and is stored on this device. */
 export interface SentCopy {
@@ -22,20 +23,33 @@ export interface SentCopy {
 
 /** Sees to the copy of a sent letter on its server and removes the drafts. Never fails: a push tells what has come of it. */
 export async function saveSendedMessage(sessions: ServerSessions, copy: SentCopy): Promise<void> {
-  const { folder, previewId, drafts, justGone, suberrors } = copy;
+  const { previewId, drafts, justGone, suberrors } = copy;
   const failures: ErrorMsg[] = [];
+  // It is stored here in any case: nobody may go on with its draft while its server is slow.
+  const here = await removeDraftsHere(dataBase.getDrafts(drafts));
+  // The window takes a success for a sign that the server answers.
+  if (here.folderChanges.length > 0) tell(copy, here.folderChanges, { status: false });
   await putOnServer(sessions, previewId, justGone).catch((error: unknown) =>
     failures.push(notOnServer(error)),
   );
-  // It is stored here in any case.
-  const removed = await removeDrafts(sessions, dataBase.getDrafts(drafts));
-  if (failures.length === 0) failures.push(...removed.suberrors);
+  const removed = await removeDraftsThere(sessions, here);
+  // A version may have been stored meanwhile.
+  const late = await removeDrafts(sessions, dataBase.getDrafts(drafts));
+  if (failures.length === 0) failures.push(...removed.suberrors, ...late.suberrors);
   void sessions.end();
-
-  const task = { service: 'Почта', operation: 'Сохранение отправленного сообщения' };
-  const profileChanges = changesOf(folder.accountId, folder.id, previewId, removed.folderChanges);
-  sendMessageToRenderer('autoSyncMail', {
-    data: [{ status: failures.length === 0, suberrors: [], profileChanges }],
-    errorMsgs: reportAll([...suberrors, ...failures], task),
+  tell(copy, [...removed.folderChanges, ...late.folderChanges], {
+    status: failures.length === 0,
+    errorMsgs: reportAll([...suberrors, ...failures], TASK),
   });
+}
+
+const TASK = { service: 'Почта', operation: 'Сохранение отправленного сообщения' };
+
+function tell(
+  { folder, previewId }: SentCopy,
+  removed: readonly FolderChanges[],
+  { status, errorMsgs }: { readonly status: boolean; readonly errorMsgs?: ErrorMsg[] },
+): void {
+  const profileChanges = changesOf(folder.accountId, folder.id, previewId, removed);
+  sendMessageToRenderer('autoSyncMail', { data: [{ status, suberrors: [], profileChanges }], errorMsgs });
 }
