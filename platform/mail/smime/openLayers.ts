@@ -132,12 +132,13 @@ async function check(signedData: cms.SignedData): Promise<Partial<Protection>> {
 
 const pemOf = (certificate: pki.Certificate): string => certificate.export(DataFormat.PEM).toString('latin1');
 
-/** No chain is longer. */
+/** No chain is longer, and no honest certificate as large. */
 const MAX_AUTHORITIES = 16;
+const MAX_CERTIFICATE_BYTES = 1 << 16;
 
 const authoritiesIn = (certificates: pki.CertificateCollection): string[] =>
   Array.from({ length: certificates.length }, (_, index) => certificates.items(index))
-    .filter(({ isCA }) => isCA)
+    .filter(({ isCA, data }) => isCA && data.der.length <= MAX_CERTIFICATE_BYTES)
     .slice(0, MAX_AUTHORITIES)
     .map(pemOf);
 
