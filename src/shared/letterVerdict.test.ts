@@ -37,6 +37,12 @@ it.each([
     'warning',
     ['Сертификат выдан на другой адрес: ivan@b.ru, i.ivanov@b.ru'],
   ],
+  [{ ...right, Date: '2026-03-05T23:00:00Z', signingTime: '2026-03-05T09:00:00Z' }, 'good', []],
+  [
+    { ...right, Date: '2026-12-31T09:00:00Z', signingTime: '2026-03-05T09:00:00Z' },
+    'warning',
+    ['Текст письма подписан в другой день: 5 марта 2026 г.'],
+  ],
   [{ verifyStatus: true }, 'bad', ['Сертификат не указан']],
   [
     { ...right, certificate: { status: false, reason: 'Сертификат отозван' } },

@@ -1,11 +1,17 @@
+import { ONE_DAY } from '../constants/time';
+import type { Moment } from '../types/fileInfo';
 import type { MailMessage } from '../types/mailMessage';
 import { getEmail, personIn, withLatinDomain } from './addresses';
 import { certificateEmails } from './certificateEmails';
+import { longDate } from './dates';
 import { foldText } from './foldText';
 import { isPast } from './isPast';
 
 type Signed = Partial<
-  Pick<MailMessage, 'From' | 'verifyStatus' | 'certificate' | 'isBeingChecked' | 'checkFailure'>
+  Pick<
+    MailMessage,
+    'From' | 'Date' | 'signingTime' | 'verifyStatus' | 'certificate' | 'isBeingChecked' | 'checkFailure'
+  >
 >;
 
 export interface LetterVerdict {
@@ -13,8 +19,11 @@ export interface LetterVerdict {
   readonly text: string;
   /** Sentences that tell why. */
   readonly reasons: readonly string[];
-  /** The reason that whoever reads the letter has to see at once: somebody else than its sender has signed it. */
-  readonly stranger?: string;
+  /**
+   * What whoever reads the letter has to see at once, although its signature holds: somebody else than its sender has signed it,
+   * or on another day.
+   */
+  readonly warning?: string;
   /** The signer's name, where his certificate does not tell whether he is the sender whom the letter names. */
   readonly signer?: string;
 }
@@ -24,10 +33,8 @@ export const signerInWords = ({ signer }: LetterVerdict): string | undefined =>
   signer && `Подписано: ${signer}`;
 
 /** What lists, details and reports say of a letter's signature: the same everywhere. */
-export function letterVerdict(
-  { From, verifyStatus, certificate, isBeingChecked, checkFailure }: Signed,
-  isProviderMissing = false,
-): LetterVerdict {
+export function letterVerdict(letter: Signed, isProviderMissing = false): LetterVerdict {
+  const { From, verifyStatus, certificate, isBeingChecked, checkFailure } = letter;
   if (isBeingChecked) return { status: 'working', text: 'Подпись проверяется', reasons: [] };
   const failure = isProviderMissing ? 'Отсутствует криптопровайдер' : checkFailure;
   if (failure !== undefined)
@@ -38,18 +45,19 @@ export function letterVerdict(
     };
 
   const stranger = otherAddress(From, certificate);
+  const warning = stranger ?? otherDay(letter);
   const reasons = [
     ...(verifyStatus ? [] : ['Письмо было изменено или подпись не соответствует письму']),
     ...(certificate ? certificateTroubles(certificate) : ['Сертификат не указан']),
-    ...(stranger ? [stranger] : []),
+    ...(warning ? [warning] : []),
   ];
   if (!verifyStatus || !certificate?.status)
     return { status: 'bad', text: 'Подпись недействительна', reasons };
   return {
-    status: stranger ? 'warning' : 'good',
+    status: warning ? 'warning' : 'good',
     text: 'Подпись действительна',
     reasons,
-    stranger,
+    warning,
     signer: stranger || isOwnerNamed(From, certificate) ? undefined : certificate.subjectFriendlyName,
   };
 }
@@ -66,6 +74,20 @@ export function otherAddress(
   return !sender || owners.length === 0 || owners.some((owner) => comparable(owner) === sender)
     ? undefined
     : `Сертификат выдан на другой адрес: ${[...new Set(owners)].join(', ')}`;
+}
+
+/** Neither subject nor date are signed: an old letter can be sent once more, under new ones. */
+export function otherDay({
+  Date: sent,
+  signingTime,
+}: {
+  readonly Date?: Moment | null;
+  readonly signingTime?: Moment;
+}): string | undefined {
+  const distance = new Date(sent ?? '').getTime() - new Date(signingTime ?? '').getTime();
+  return Math.abs(distance) > ONE_DAY
+    ? `Текст письма подписан в другой день: ${longDate(signingTime)}`
+    : undefined;
 }
 
 const wordsOf = (text: string): readonly string[] => foldText(text).match(/[\p{L}\p{M}]+/gu) ?? [];

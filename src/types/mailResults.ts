@@ -89,6 +89,8 @@ export interface SmimeCheckResult {
   readonly verifyResult: boolean;
   /** ISO text. */
   readonly verifyTime: string;
+  /** ISO text; absent when the signature tells none. */
+  readonly signingTime?: string;
   readonly signCertSaveStatus: boolean;
   /** The signer's certificate can be trusted. */
   readonly signCertStatus: boolean;

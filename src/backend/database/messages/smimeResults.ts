@@ -8,12 +8,18 @@ import type { Store } from '../Store';
 /**
  * Of a signed letter; gives the time of the check. One that came encrypted may turn out to be signed only when it is opened.
  */
-export function updateVerifyResult(store: Store, previewId: number, status: boolean): string {
+export function updateVerifyResult(
+  store: Store,
+  previewId: number,
+  status: boolean,
+  signingTime = '',
+): string {
   const verifyTime = new Date().toISOString();
   store.run(
-    'UPDATE Preview SET isSigned = 1, verifyStatus = ?, verifyTime = ? WHERE id = ?',
+    'UPDATE Preview SET isSigned = 1, verifyStatus = ?, verifyTime = ?, signingTime = ? WHERE id = ?',
     status,
     verifyTime,
+    signingTime,
     previewId,
   );
   return verifyTime;

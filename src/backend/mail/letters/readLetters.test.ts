@@ -103,7 +103,8 @@ it('opens an encrypted letter once its key is there, and leaves nothing of it on
       containFiles: 1,
     },
   });
-  const checked = { ...closed, containAttachments: 1, isSigned: 1, verifyStatus: 1 };
+  const signingTime = expect.stringMatching(/^\d{4}-/) as string;
+  const checked = { ...closed, containAttachments: 1, isSigned: 1, verifyStatus: 1, signingTime };
   expect(dataBase.getPreviewById(id)).toMatchObject(checked);
   const plain = ['secret plan', 'secret picture'];
   expect(await contentsOf(id)).toEqual(plain);

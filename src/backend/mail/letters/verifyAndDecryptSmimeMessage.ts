@@ -71,7 +71,7 @@ function keepText(previewId: number, letter: ParsedMessage): void {
 
 type Signature = Pick<
   SmimeCheckResult,
-  'verifyResult' | 'verifyTime' | 'signCertSaveStatus' | 'signCertStatus' | 'signer'
+  'verifyResult' | 'verifyTime' | 'signingTime' | 'signCertSaveStatus' | 'signCertStatus' | 'signer'
 >;
 
 const UNSIGNED: Signature = {
@@ -83,8 +83,9 @@ const UNSIGNED: Signature = {
 
 async function verifySign(previewId: number, letter: ParsedMessage): Promise<Signature> {
   const { verifyResult, signerCertificate } = letter;
-  const verifyTime = dataBase.updateVerifyResult(previewId, verifyResult);
-  if (!signerCertificate) return { ...UNSIGNED, verifyResult, verifyTime };
+  const signingTime = letter.signingTime?.toISOString();
+  const verifyTime = dataBase.updateVerifyResult(previewId, verifyResult, signingTime);
+  if (!signerCertificate) return { ...UNSIGNED, verifyResult, verifyTime, signingTime };
   const signer = await signerOf(letter);
   if (!saveSigner(previewId, signer))
     throw failure({
@@ -92,5 +93,5 @@ async function verifySign(previewId: number, letter: ParsedMessage): Promise<Sig
       text: 'verifyAndDecryptSmimeMessage: saveSignerCert: false',
     });
   const signCertStatus = signer?.status ?? false;
-  return { verifyResult, verifyTime, signCertSaveStatus: true, signCertStatus, signer };
+  return { verifyResult, verifyTime, signingTime, signCertSaveStatus: true, signCertStatus, signer };
 }

@@ -39,13 +39,13 @@ function envelopeOf({ decryptStatus, isBeingChecked }: MailMessage): Picture {
 export function pictureOf(letter: MailMessage, isProviderMissing: boolean): Picture {
   const { isDecrypted, decryptStatus, isSigned } = letter;
   const verdict = letterVerdict(letter, isProviderMissing);
-  const { status, stranger } = verdict;
-  const text = [verdict.text, stranger ?? signerInWords(verdict)].filter(Boolean).join('. ');
+  const { status, warning } = verdict;
+  const text = [verdict.text, warning ?? signerInWords(verdict)].filter(Boolean).join('. ');
   if (isDecrypted) {
     const envelope = envelopeOf(letter);
     return {
       ...envelope,
-      ...((isProviderMissing || (isSigned && decryptStatus && stranger)) && { color: 'noProvider' }),
+      ...((isProviderMissing || (isSigned && decryptStatus && warning)) && { color: 'noProvider' }),
       name: isSigned && decryptStatus ? `${envelope.name}. ${text}` : envelope.name,
     };
   }

@@ -69,7 +69,7 @@ export function LetterHead({ letter, isFolded, children }: LetterHeadProps) {
   const signer = letter.isSigned && signerInWords(verdict);
   // The sign of an encrypted letter tells how it was opened alone.
   const isBadInside = letter.isDecrypted && letter.decryptStatus && verdict.status === 'bad';
-  const warning = letter.isSigned && (isBadInside ? verdict.text : verdict.stranger);
+  const warning = letter.isSigned && (isBadInside ? verdict.text : verdict.warning);
   return (
     <Head>
       <PersonAvatar name={name} email={email} size={40} />

@@ -1,5 +1,5 @@
 import { Text } from '@react-pdf/renderer';
-import { otherAddress } from '../../../shared/letterVerdict';
+import { otherAddress, otherDay } from '../../../shared/letterVerdict';
 import { signingTimeInWords } from '../../../shared/signingTimeInWords';
 import { Line, NO_DATA, SignerCertificate, StatusLine, Subtitle, timeOf, verdict } from './reportLines';
 import type { ReportedLetter } from './reportContents';
@@ -9,7 +9,7 @@ export function MailSignatureReportSection({ letter }: { readonly letter: Report
   const isChecked = checkFailure === undefined;
   const hasValidCertificate = certificate?.status === true;
   const isValid = verifyStatus && hasValidCertificate;
-  const stranger = otherAddress(letter.From, certificate);
+  const warning = otherAddress(letter.From, certificate) ?? otherDay(letter);
   return (
     <>
       <StatusLine isValid={isValid} reason={checkFailure}>
@@ -21,7 +21,7 @@ export function MailSignatureReportSection({ letter }: { readonly letter: Report
       {certificate && !hasValidCertificate && <Text>Сертификат недействителен</Text>}
       {isChecked && !certificate && <Text>Сертификат не указан</Text>}
       {certificate?.reason && <Line label="">{certificate.reason}</Line>}
-      {stranger && <Text>{stranger}</Text>}
+      {warning && <Text>{warning}</Text>}
       <Subtitle>Письмо</Subtitle>
       <Line label="Тема ">{letter.Subject}</Line>
       <Line label="От ">{letter.From}</Line>

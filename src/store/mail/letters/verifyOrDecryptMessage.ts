@@ -36,6 +36,7 @@ const signatureChanges = (letter: MailMessage, result: SmimeCheckResult): Partia
     isSigned: result.isSigned,
     verifyStatus: result.verifyResult,
     verifyTime: result.verifyTime || letter.verifyTime,
+    signingTime: result.signingTime ?? letter.signingTime,
     certificate: result.signer,
   };
 };
