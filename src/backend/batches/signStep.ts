@@ -40,10 +40,6 @@ export async function signStep(
       services: batch.services,
     });
     remark = doubt && report(doubt, task);
-    // Once it is encrypted, nobody would see that it does not hold.
-    if (batch.encrypt && !files[0]!.signProps?.at(-1)?.isValidSign) {
-      throw new Error('Новая подпись не прошла проверку');
-    }
     const all = [...files, ...(await carryAttorney(folderFor(batch, request)))];
     if (isAddStampToPdf && isPdfExtension(extname(filePath))) {
       // The batch deletes no source about which there is anything to say.

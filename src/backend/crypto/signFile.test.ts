@@ -1,13 +1,16 @@
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { appendFileSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
-import { beforeAll, beforeEach, describe, expect, it } from 'vitest';
+import { beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 import { pki } from '../../../platform/crypto';
 import { openssl, testWorld, type TestWorld } from '../../../platform/crypto/test/openssl';
 import { installHolder } from '../../../platform/crypto/test/providerFolder';
 import type { SignParams } from '../../types/processing';
+import * as signProps from './getSignProps';
 import type { SignOrder } from './signFile';
 import { aSignOrder, openOperations } from './signing.fixture';
+
+vi.mock('./getSignProps', { spy: true });
 
 let world: TestWorld;
 let operations: Awaited<ReturnType<typeof openOperations>>;
@@ -145,6 +148,26 @@ describe('a failure', () => {
     }
     expect(readdirSync(cramped).sort()).toEqual(Object.keys(files));
     expect(readFileSync(join(cramped, 'a.sig')).equals(old)).toBe(true);
+  });
+
+  it('is told when a document is written to while it is being signed', async () => {
+    const { getSignProps } = await vi.importActual<typeof signProps>('./getSignProps');
+    const writeFirst: typeof getSignProps = (signature, source, document) => {
+      appendFileSync(document!, 'и ещё');
+      return getSignProps(signature, source, document);
+    };
+    vi.mocked(signProps.getSignProps).mockImplementationOnce(writeFirst).mockImplementationOnce(writeFirst);
+    const told = {
+      title: 'Новая подпись не прошла проверку: d.txt',
+      text: 'Документ изменён после подписания',
+    };
+    const detached = { signType: 'detached' } as const;
+    expect(await sign(aFile('d.txt'), detached)).toMatchObject({
+      files: [{ signProps: [{ isValidSign: false }] }, {}],
+      remark: told,
+    });
+    const tmpDirPath = mkdtempSync(join(folder, 'x'));
+    await expect(sign(aFile('d.txt'), detached, { tmpDirPath })).rejects.toMatchObject(told);
   });
 
   it('of encryption or its removal leaves only what was there', async () => {

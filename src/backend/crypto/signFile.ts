@@ -113,7 +113,13 @@ async function checkSaved(
   { filePath, tmpDirPath }: SignOrder,
 ): Promise<Pick<ResultFileInfo, 'signProps'> & Pick<StepResult, 'remark'>> {
   try {
-    return { signProps: await getSignProps(signature, filePath, document ?? filePath) };
+    const signProps = await getSignProps(signature, filePath, document ?? filePath);
+    const { isValidSign, reason: text } = signProps.at(-1)!;
+    if (isValidSign) return { signProps };
+    // Somebody has written into the document meanwhile.
+    const remark = failure({ title: `Новая подпись не прошла проверку: ${basename(filePath)}`, text });
+    if (tmpDirPath) throw remark;
+    return { signProps, remark };
   } catch (error) {
     if (tmpDirPath) throw error;
     const title = `Не удалось проверить подпись для файла ${basename(filePath)}`;
