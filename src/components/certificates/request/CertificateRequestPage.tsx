@@ -2,7 +2,6 @@ import Link from '@mui/material/Link';
 import { styled, useTheme } from '@mui/material/styles';
 import { ChevronDown, CircleAlert } from 'lucide-react';
 import { type ReactNode, useId, useState } from 'react';
-import { ownerFieldError } from '../../../shared/ownerFieldError';
 import { uuidv4 } from '../../../shared/uuidv4';
 import { submitRequest } from '../../../store/certificates/request/requestTabs';
 import { requestMain } from '../../../store/requests/requestMain';
@@ -19,7 +18,7 @@ import { useTabKey, useTabRoute } from '../../shell/tabPlace';
 import { KeyParametersForm } from './KeyParametersForm';
 import { OwnerFieldsForm } from './OwnerFieldsForm';
 import { ownerData } from './ownerData';
-import { keyForm, ownerFields, ownerValue, requestParams, type Typed, withSelfSigned } from './requestForm';
+import { keyForm, ownerError, ownerFields, requestParams, type Typed, withSelfSigned } from './requestForm';
 import { RequestTemplatePanel } from './RequestTemplatePanel';
 
 const Page = styled('form')(({ theme: { look, palette, typography } }) => ({
@@ -102,7 +101,7 @@ function RequestOf({ template }: { readonly template: CertificateRequestTemplate
   const [takenName, setTakenName] = useState<string>();
   const key = keyForm(template, keyParams, provider);
   const named = ownerFields(template);
-  const faulty = named.filter((field) => ownerFieldError(field, ownerValue(owner, field)));
+  const faulty = named.filter((field) => ownerError(owner, field));
 
   function fillIn(values: Typed<string>): void {
     setOwner((before) => ({ ...before, ...values }));

@@ -1,6 +1,5 @@
-import { ownerFieldError } from '../../../shared/ownerFieldError';
 import { InputField } from '../../common/InputField';
-import { type OwnerField, ownerValue, type Typed } from './requestForm';
+import { ownerError, type OwnerField, ownerValue, type Typed } from './requestForm';
 import { RequestGrid } from './RequestGrid';
 
 interface OwnerFieldsFormProps {
@@ -16,17 +15,16 @@ export const OwnerFieldsForm = ({ fields, owner, isChecked, onChange }: OwnerFie
   <RequestGrid>
     {fields.map((field) => {
       const { name, LocalizedName, Length, ProhibitEmpty, ProhibitChange } = field;
-      const value = ownerValue(owner, field);
       return (
         <InputField
           key={name}
           label={ProhibitEmpty ? `${LocalizedName} *` : LocalizedName}
           placeholder={LocalizedName}
-          value={value}
+          value={ownerValue(owner, field)}
           maxLength={Length}
           disabled={ProhibitChange}
           autoFocus={field === fields.find((one) => !one.ProhibitChange)}
-          error={isChecked(name) ? ownerFieldError(field, value) : undefined}
+          error={isChecked(name) ? ownerError(owner, field) : undefined}
           onChange={(text) => onChange(name, text)}
         />
       );

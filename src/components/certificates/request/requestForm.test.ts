@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import { BUILTIN_REQUEST_TEMPLATES } from '../../../constants/requestTemplates';
 import type { CertificateRequestTemplate } from '../../../types/certificates';
 import { ownerData } from './ownerData';
-import { keyForm, requestParams, type Typed, withSelfSigned } from './requestForm';
+import { keyForm, ownerError, ownerFields, requestParams, type Typed, withSelfSigned } from './requestForm';
 
 const [simple, businessman] = BUILTIN_REQUEST_TEMPLATES.TEMPLATES;
 const provider = { isCspAvailable: true, cspVersion: '1.0', cspSecurityLvl: 'не сертифицирован' };
@@ -22,6 +22,14 @@ it('sends what the shown template asks for, and keeps the rest for another one',
   const unit = { ...simple!.RDN[0]!, Oid: '2.5.4.11', ProhibitChange: true };
   const RDN = ['Завод', 'Цех'].map((DefaultValue) => ({ ...unit, DefaultValue }));
   expect(sent({ ...simple!, RDN })).toEqual({ '2_5_4_11': 'Завод', '2_5_4_11.2': 'Цех' });
+});
+
+it('blames nobody for what the template gives, and for the rest it does', () => {
+  const inn = { ...simple!.RDN[0]!, Oid: '1.2.643.3.131.1.1', DefaultValue: '001234567890' };
+  const errorOf = (ProhibitChange: boolean) =>
+    ownerFields({ ...simple!, RDN: [{ ...inn, ProhibitChange }] }).map((field) => ownerError({}, field));
+  expect(errorOf(true)).toEqual([undefined]);
+  expect(errorOf(false)).toEqual(['Не правильно введены данные']);
 });
 
 it('lets the purpose of a key decide what it may be used for, each with ticks of its own', () => {

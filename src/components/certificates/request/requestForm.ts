@@ -1,5 +1,6 @@
 import { OidsData } from '../../../constants/certificateNames';
 import { KEY_USAGE_SETS, type KeyPurpose } from '../../../constants/requestTemplates';
+import { ownerFieldError } from '../../../shared/ownerFieldError';
 import type {
   CertificateKeyParams,
   CertificateRequestParams,
@@ -42,10 +43,15 @@ const valueOf = <Value extends string | boolean>(
   isLocked = false,
 ): Value => (isLocked ? preset : ((typed[name] as Value | undefined) ?? preset));
 
-export const ownerValue = (
-  owner: Typed<string>,
-  { name, DefaultValue, ProhibitChange }: OwnerField,
-): string => valueOf(owner, name, DefaultValue ?? '', ProhibitChange && Boolean(DefaultValue));
+const isGiven = ({ DefaultValue, ProhibitChange }: OwnerField): boolean =>
+  Boolean(ProhibitChange && DefaultValue);
+
+export const ownerValue = (owner: Typed<string>, field: OwnerField): string =>
+  valueOf(owner, field.name, field.DefaultValue ?? '', isGiven(field));
+
+/** What the user has to put right. What is given he could not: it may be the number of a certificate for tests. */
+export const ownerError = (owner: Typed<string>, field: OwnerField): string | undefined =>
+  isGiven(field) ? undefined : ownerFieldError(field, ownerValue(owner, field));
 
 /** How the applicant proved who he is, with the codes of the request. */
 const IDENTIFICATION_KINDS: Readonly<Record<string, string>> = {
