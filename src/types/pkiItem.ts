@@ -34,7 +34,7 @@ export interface PkiItem {
   readonly status?: boolean;
   /** Why `status` is false, in one sentence for the user: shown only, never stored or sent to a service. */
   readonly reason?: string;
-  /** `status` is false only because an authority was out of reach: it is to be asked again soon. Never stored, either. */
+  /** An authority was out of reach or is late: `status` may soon be another one, and is to be asked for again. Never stored, either. */
   readonly isUnanswered?: boolean;
   readonly isSelfSigned?: boolean;
   readonly eku?: readonly string[];

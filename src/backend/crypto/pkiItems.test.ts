@@ -1,4 +1,7 @@
+import { once } from 'node:events';
 import { mkdtempSync, writeFileSync } from 'node:fs';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { beforeAll, describe, expect, it } from 'vitest';
@@ -7,7 +10,7 @@ import { testWorld, type TestWorld } from '../../../platform/crypto/test/openssl
 import { trustWorld } from '../../../platform/crypto/test/providerFolder';
 import { getOriginalDetachedFile } from './detachedContent';
 import { getFileEncoding } from './getFileEncoding';
-import { convertCertificateToPkiItem, convertX509ToCertificates } from './pkiItems';
+import { convertCertificateToPkiItem, convertX509ToCertificates, verdictOn } from './pkiItems';
 
 let world: TestWorld;
 const folder = mkdtempSync(join(tmpdir(), 'items.'));
@@ -70,5 +73,17 @@ describe('certificates from outside the store', () => {
       (await convertCertificateToPkiItem(pki.Certificate.import(der), true)).status;
     expect(await status(world.ivan.certificate)).toBe(true);
     expect(await status(world.revoked.certificate)).toBe(false);
+  });
+
+  it('are to be checked again when their authority is late, though all that is known speaks for them', async () => {
+    const silent = createServer(() => {}).listen(0, '127.0.0.1');
+    await once(silent, 'listening');
+    const { port } = silent.address() as AddressInfo;
+    const extensions = [`authorityInfoAccess = OCSP;URI:http://127.0.0.1:${port}`];
+    const late = world.issuer.issue({ subject: '/CN=Поздний', extensions });
+    const found = await verdictOn(pki.Certificate.import(late.certificate));
+    silent.closeAllConnections();
+    silent.close();
+    expect(found).toEqual({ status: true, isUnanswered: true });
   });
 });

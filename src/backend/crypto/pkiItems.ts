@@ -62,8 +62,11 @@ export async function convertCertificateToPkiItem(
 }
 
 /** Whether the certificate's chain is valid by now, and its key may be used so. */
-export const verdictOn = async (certificate: pki.Certificate, purpose?: ChainPurpose): Promise<Verdict> =>
-  chainVerdict(await verifyCertChainPromise(certificate, purpose))[0]!;
+export async function verdictOn(certificate: pki.Certificate, purpose?: ChainPurpose): Promise<Verdict> {
+  const chain = await verifyCertChainPromise(certificate, purpose);
+  // What an authority has yet to say may be that the certificate is revoked.
+  return { ...chainVerdict(chain)[0]!, ...(chain.isPreliminary && { isUnanswered: true }) };
+}
 
 /** Takes Base64 with or without marker lines. */
 export function x509toObject(text: string): pki.Certificate {
