@@ -15,6 +15,7 @@ import { messagesActions, messagesSlice } from '../messagesSlice';
 import { attachFiles, hasAllFiles } from './attachFiles';
 import { checkBeforeSending } from './checkBeforeSending';
 import { openNewLetter } from './openNewLetter';
+import { openStoredDraft } from './openStoredDraft';
 import { changeSender } from './changeSender';
 import { certificatesOf, readCertificatesOfRecipients } from './recipients';
 import { closeDraft, keepAllDrafts, rememberDraft, reopenUnfinished } from './saveDraft';
@@ -169,8 +170,12 @@ it.each([
   store.dispatch(rememberDraft(index));
   store.dispatch(messagesActions.saveMessageSubject({ index, subject: 'Счёт' }));
 
+  const { message } = store.getState().messages.messageDrafts[index]!;
   const sending = store.dispatch(sendLetter(index, route));
   const closing = store.dispatch(closeDraft(index, route));
+  // Who opens its draft meanwhile hears of it, and does not wait for a silent server.
+  await store.dispatch(openStoredDraft(message));
+  expect(store.getState().user.errors['/mail']?.[0]?.title).toMatch(/^Письмо ещё отправляется/);
   await vi.waitFor(() => goesOut!(isSent));
   await Promise.all([sending, closing]);
   expect(heard).toEqual(expected);

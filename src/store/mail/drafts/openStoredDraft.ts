@@ -6,6 +6,7 @@ import type { AppThunk, RootState } from '../../state';
 import { openWhenReady } from '../../user/openWhenReady';
 import { tabKey } from '../../user/routes';
 import { selectCurrentRoute } from '../../user/selectors';
+import { tellDone } from '../../user/tellDone';
 import { tellFailure } from '../../user/tellFailure';
 import { selectAccount } from '../accounts/mailAccountsSlice';
 import { carryAttachments } from '../letters/carryAttachments';
@@ -14,7 +15,7 @@ import { MAIL_ROUTE } from '../messagesState';
 import { findBesideDraft } from './besideDrafts';
 import { habitsOf } from './openNewLetter';
 import { type Quote, quoteLetters } from './quoteLetters';
-import { whenClosed } from './saveDraft';
+import { isOnItsWay, whenClosed } from './saveDraft';
 
 /** The tab in which the draft is being written on; each save gives it another row. */
 function findOpenTab({ messages, user }: RootState, id: number) {
@@ -69,6 +70,11 @@ export const openStoredDraft =
   (letter: MailMessage): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {
     if (opening.has(letter.id)) return;
+    if (isOnItsWay(letter.Message_ID)) {
+      const title = 'Письмо ещё отправляется. Если это не удастся, оно откроется само';
+      dispatch(tellDone(MAIL_ROUTE, { title, operation: 'Открытие черновика' }));
+      return;
+    }
     opening.add(letter.id);
     const askedIn = selectCurrentRoute(getState());
     try {

@@ -359,10 +359,16 @@ export const closeDraft =
     dispatch(messagesActions.holdFiles({ index }));
   };
 
+const closingVersions = (messageId: string | null) =>
+  [...closing].filter(([, letter]) => letter.messageId === (messageId ?? ''));
+
+/** Its tab has been closed, and its server takes its time. */
+export const isOnItsWay = (messageId: string | null): boolean =>
+  closingVersions(messageId).some(([index]) => sending.has(index));
+
 /** Before a draft is opened again: until then the store has an older version. */
 export const whenClosed = async (messageId: string | null): Promise<void> => {
-  const versions = [...closing.values()].filter((letter) => letter.messageId === (messageId ?? ''));
-  await Promise.all(versions.map(({ settling }) => settling));
+  await Promise.all(closingVersions(messageId).map(([, { settling }]) => settling));
 };
 
 const settle =
@@ -370,7 +376,7 @@ const settle =
   async (dispatch) => {
     const onItsWay = sending.get(index);
     if (onItsWay && !(await onItsWay)) {
-      if (now) dispatch(reopen(index, route, now));
+      if (now) dispatch(reopen(index, route, now, 'Письмо не отправлено'));
       return;
     }
     try {
