@@ -1,4 +1,3 @@
-import { ruRU } from '@mui/material/locale';
 import { createTheme, type ThemeOptions } from '@mui/material/styles';
 import values from '../../constants/theme.json';
 import { widgets } from './widgets';
@@ -15,4 +14,4 @@ declare module '@mui/material/styles' {
   }
 }
 
-export const theme = createTheme(values as unknown as ThemeOptions, widgets, ruRU);
+export const theme = createTheme(values as unknown as ThemeOptions, widgets);

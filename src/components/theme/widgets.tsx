@@ -49,6 +49,12 @@ export const widgets: ThemeOptions = {
       defaultProps: {
         popupIcon: <ChevronDown size={16} strokeWidth={2} />,
         clearIcon: <X size={16} strokeWidth={2} />,
+        // The toolkit's Russian texts come with a formatter of numbers, which takes the window's start 50 ms.
+        clearText: 'Очистить',
+        closeText: 'Закрыть',
+        loadingText: 'Загрузка…',
+        noOptionsText: 'Нет доступных вариантов',
+        openText: 'Открыть',
       },
       styleOverrides: {
         // Its text begins where that of other fields does.
