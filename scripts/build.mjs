@@ -197,7 +197,8 @@ export async function buildAll() {
 /** Builds only when a source file is newer than the last build, so that a second start opens at once. */
 export function buildIfOlder() {
   const sources = ['main', 'platform', 'src', 'resources', 'scripts', 'package-lock.json'];
-  if (sources.some((name) => holdsNewer(join(root, name)))) {
+  const lastBuilt = existsSync(stampFile) ? statSync(stampFile).mtimeMs : 0;
+  if (sources.some((name) => holdsNewer(join(root, name), lastBuilt))) {
     console.log('Собирается программа');
     // On its own: the program that starts afterwards would keep the builder's memory.
     const { status } = spawnSync(process.execPath, [import.meta.filename], { stdio: 'inherit' });
@@ -205,11 +206,12 @@ export function buildIfOlder() {
   }
 }
 
-function holdsNewer(path) {
-  if (!existsSync(path)) return false;
-  if (isNewer(path, stampFile)) return true;
-  if (!statSync(path).isDirectory()) return false;
-  return readdirSync(path).some((name) => holdsNewer(join(path, name)));
+/** Looks at each file once: every start waits for this. */
+function holdsNewer(path, time) {
+  const entry = statSync(path, { throwIfNoEntry: false });
+  if (!entry) return false;
+  if (entry.mtimeMs > time) return true;
+  return entry.isDirectory() && readdirSync(path).some((name) => holdsNewer(`${path}/${name}`, time));
 }
 
 if (process.argv[1] === import.meta.filename) await buildAll();
