@@ -324,6 +324,14 @@ it('says what is wrong with an order', async () => {
   }
 });
 
+it('asks nobody to sign an archive without files', async () => {
+  const order = (url: string) => ({ operation: ['SIGN'], props: { archive: { url: `${url}/zip` } } });
+  const service = await aPlatform(order, { '/zip': 'PK\x05\x06'.padEnd(22, '\0') });
+  await open(`quorvex://signandencrypt/${service.url}`, { access: ALLOWED });
+  const ErrorDescription = 'Archive with files for operations is empty';
+  expect(service.heard.at(-1)).toMatchObject({ params: { status: 'Canceled', ErrorDescription } });
+});
+
 it('tells a service that its user does not want it, also while a file of it keeps silent', async () => {
   const service = await aPlatform((url) => ({
     operation: ['SIGN'],

@@ -83,7 +83,7 @@ export function SignAndEncryptScreen() {
         <ChoosePathToSaveResult onChosen={setChosenFolder} />
         <div className="files">
           <FileDropArea onFiles={isOrdered ? undefined : addFiles}>
-            {shown.docs.length > 0 ? (
+            {shown.docs.length > 0 || isOrdered ? (
               <>
                 <SignToolbar shown={shown} addFiles={addFiles} isOrdered={isOrdered} />
                 <SideBySide>

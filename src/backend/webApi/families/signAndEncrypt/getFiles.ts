@@ -39,6 +39,9 @@ export async function getFiles(command: Command, order: Order, folder: string): 
     throw told('Архив с файлами для операций не загружен', 'Archive with files for operations is not loaded');
   }
   const paths = await unzip(first.path, folder);
+  if (paths.length === 0) {
+    throw told('В архиве веб-сервиса нет ни одного файла', 'Archive with files for operations is empty');
+  }
   const files = paths.map(async (path) => ({ ...(await getFileInfo(path)), id: randomUUID() }));
   return { files: await Promise.all(files), missing: [] };
 }
