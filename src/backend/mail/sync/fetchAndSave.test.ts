@@ -2,6 +2,7 @@ import { rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, it, vi } from 'vitest';
 import { MailError } from '../../../../platform/mail/connection/MailError';
+import { ThreadPool } from '../../../../platform/threads/ThreadPool';
 import { DEFAULT_ATTACHMENTS_DIR } from '../../../constants/paths';
 import { dataBase } from '../../singletons';
 import { getAttachments } from '../letters/attachments';
@@ -12,6 +13,7 @@ import { serverFolder } from '../server/serverFolders';
 import { startPopSession } from '../sessions/startSession';
 import { fetchAndSaveImapMessages, fetchAndSavePop3Message } from './fetchAndSave';
 import { finishMessages } from './finishMessages';
+import { aside } from './saveAside';
 import { tellSoon } from './tellSoon';
 
 vi.mock('./tellSoon', () => ({ tellSoon: vi.fn(), leaveToResult: vi.fn() }));
@@ -136,6 +138,29 @@ it('finishes letters that a killed process has begun to store, or that the store
   const cutOff = `UPDATE Preview SET containAttachments = NULL, verifyTime = '2024' WHERE id = ?`;
   dataBase.run(cutOff, previewId);
   await expectWhole();
+});
+
+it('stores letters in threads, and loses and doubles none when one of these dies', async () => {
+  const rita = await anAccount('rita@x');
+  const { run } = ThreadPool.prototype;
+  const died = new Error('The thread has stopped');
+  vi.spyOn(ThreadPool.prototype, 'run')
+    .mockRejectedValueOnce(died)
+    .mockImplementationOnce(async function (this: ThreadPool, ...given) {
+      await run.apply(this, given);
+      throw died;
+    });
+  const threshold = vi.spyOn(aside, 'letters', 'get').mockReturnValue(0);
+  for (const name of ['INBOX', 'Archive', 'Drafts'] as const) {
+    await put(rita, WITH_FILES, name);
+    const [{ previewId = 0, suberrors } = {}] = await fetchNew(rita, name);
+    expect(suberrors).toEqual([]);
+    expect(dataBase.getPreviewById(previewId)).toMatchObject({ containAttachments: 1 });
+    expect(await dataBase.getMessageAttachments(previewId)).toMatchObject(FILES);
+  }
+  expect(ThreadPool.prototype.run).toHaveBeenCalledTimes(3);
+  expect(await finishMessages(rita.accountId)).toEqual([]);
+  threshold.mockRestore();
 });
 
 const deliveryReport = (...recipients: string[]) =>
