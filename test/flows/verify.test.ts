@@ -156,6 +156,10 @@ it('says what each signature is worth, and why one does not hold', async () => {
   answerDialog(at('копия.txt'));
   await press('Указать путь к файлу.');
   await panel().getByText('Подпись документа действительна').waitFor();
+  // A report says nothing of a document that was there before.
+  writeFileSync(at('копия.txt'), 'Другой договор');
+  await press('Распечатать отчет');
+  await panel().getByText('Документ изменён после подписания').waitFor();
 });
 
 it('gives back every byte of what was encrypted for two and packed, for as long as a tab lists it', async () => {

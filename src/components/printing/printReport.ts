@@ -1,6 +1,8 @@
+import { checkChangedOutside } from '../../store/documents/checkSignatures';
 import type { AppThunk } from '../../store/state';
 import { requestMain } from '../../store/requests/requestMain';
 import { telling } from '../../store/user/telling';
+import type { DocumentFileEntry } from '../../types/documents';
 import { composeReport } from './composeReport';
 import type { ReportDocumentProps } from './report/reportContents';
 
@@ -11,3 +13,11 @@ export const printReport = (route: string, contents: ReportDocumentProps): AppTh
     if (contents.selectedMessage) await requestMain('printMailSign', bytes);
     else await requestMain('printDocument', { arrayBuffer: bytes });
   });
+
+/** The report speaks of the document as it is now: another program may have changed it since its check. */
+export const printSignatureReport =
+  (route: string, file: DocumentFileEntry): AppThunk<Promise<void>> =>
+  async (dispatch) => {
+    const [selectedFile = file] = await dispatch(checkChangedOutside(route, [file]));
+    await dispatch(printReport(route, { selectedFile }));
+  };

@@ -16,7 +16,7 @@ import { PanelHead } from '../../common/PanelHead';
 import { RefreshIconButton } from '../../common/RefreshIconButton';
 import { SidePanel } from '../../common/SidePanel';
 import { TabPanel } from '../../common/TabPanel';
-import { printReport } from '../../printing/printReport';
+import { printReport, printSignatureReport } from '../../printing/printReport';
 import { EmptyTabPlaceholder } from '../../shell/EmptyTabPlaceholder';
 import { useTabRoute } from '../../shell/tabPlace';
 import { FileIcon } from '../FileIcon';
@@ -89,7 +89,7 @@ function DocumentInfo({ file, isOnFile, setIsOnFile }: DocumentInfoProps) {
             disabled={!isCspAvailable || !(mchd ?? isKnown)}
             clickAction={() =>
               void dispatch(
-                printReport(route, mchd ? { MCHDParams: { MCHD: mchd } } : { selectedFile: file }),
+                mchd ? printReport(route, { MCHDParams: { MCHD: mchd } }) : printSignatureReport(route, file),
               )
             }
           />
