@@ -189,6 +189,9 @@ describe('a batch that signs, stamps, archives, encrypts, copies and deletes', (
       errorMsgs: [{ title: 'Не удалось открыть файл нет.txt', service: 'Документы', operation: 'Подпись' }],
     });
     expect(result.resultStatus).toBe('Операция выполнена с ошибками');
+    expect(result.archive.errors).toMatchObject([
+      { title: 'Архив не создан', text: 'Не обработано файлов: 1 из 6', operation: 'Архивирование' },
+    ]);
     expect([readdirSync(at('готово')), readdirSync(at('копии'))]).toEqual([[], []]);
     expect(paths.filter((path) => !existsSync(path))).toEqual([]);
   });

@@ -3,7 +3,8 @@ import { resolve } from 'node:path';
 import type { ProcessFileResult, ResultStatus } from '../../types/batches';
 import type { ErrorMsg } from '../../types/errors';
 import type { FileInfo } from '../../types/fileInfo';
-import { reporting } from '../report';
+import { failure } from '../failure';
+import { report, reporting } from '../report';
 import { archiveBatch, NO_ARCHIVE } from './archiveBatch';
 import type { Batch } from './Batch';
 import { expectUnchanged } from './originals';
@@ -35,7 +36,7 @@ export async function finishBatch(
   const originals = files.flatMap(({ outcome }) => outcome.originals);
   const archive = isArchived
     ? await archiveBatch(batch, { files: placesOf(files), originals, stop })
-    : NO_ARCHIVE;
+    : withoutArchive(batch, files, stop);
   if (stop?.aborted) return endStopped(files, archive.archives);
 
   const isAllWritten = isArchived === batch.archiving && archive.errors.length === 0;
@@ -50,6 +51,17 @@ export async function finishBatch(
     resultStatus: statusOf(isAnythingWrong, isNothingDone),
     archive: { archives, errors },
     isArchivingSuccessfull: archive.isMade,
+  };
+}
+
+/** The other files are done, and whoever reads of the failed ones alone would look for them in an archive. */
+function withoutArchive(batch: Batch, files: readonly FinishedFile[], stop?: AbortSignal): typeof NO_ARCHIVE {
+  const failures = files.filter(hasFailed).length;
+  if (!batch.archiving || stop?.aborted || failures === files.length) return NO_ARCHIVE;
+  const text = `Не обработано файлов: ${failures} из ${files.length}`;
+  return {
+    ...NO_ARCHIVE,
+    errors: [report(failure({ title: 'Архив не создан', text }), stepOf('Архивирование', ''))],
   };
 }
 
