@@ -68,6 +68,7 @@ it('tells what it could not do, and goes on with the next file', async () => {
     ['doc.pdf.sig.enc', 'doc.pdf.sig (final)', 'doc.pdf (final)'],
     [`Не удалось открыть файл ${missing}`, 'Нельзя снять откреплённую подпись с файла doc.pdf.sig.enc'],
   ]);
+  expect(result.errorMsgs[0]!.text).toContain('ENOENT');
   const outside = await reverseProcess([plain], '../x', false, false);
   expect(shown(outside)).toEqual([[], ['Не удалось выполнить обратную операцию ']]);
   const broken = join(folder, 'pack.Zip');

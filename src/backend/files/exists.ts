@@ -1,5 +1,5 @@
 import { access, constants, lstat, stat } from 'node:fs/promises';
-import { failure } from '../failure';
+import { failure, messageOf } from '../failure';
 
 const canReach = (path: string, mode: number) =>
   access(path, mode).then(
@@ -27,6 +27,7 @@ export async function isDirectory(path: string): Promise<boolean> {
   try {
     return (await stat(path)).isDirectory();
   } catch (cause) {
-    throw failure({ ...(cause as object), title: `Не удалось открыть файл ${path}` });
+    const text = `isDirectory: ${messageOf(cause)}`;
+    throw failure({ ...(cause as object), title: `Не удалось открыть файл ${path}`, text });
   }
 }
