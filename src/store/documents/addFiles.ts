@@ -21,11 +21,19 @@ export async function findChosen(): Promise<Found> {
   return { ...chosen, data: listed(chosen?.data) };
 }
 
+/** By tab, how many times files were dropped or chosen that are not there yet: a large folder or a network drive takes its time. */
+const underWay = new Map<string, number>();
+const count = (route: string, by: 1 | -1) => underWay.set(route, (underWay.get(route) ?? 0) + by);
+
+export const areFilesToCome = (route: string): boolean => Boolean(underWay.get(route));
+
 /** Whatever cannot be read is told under `route`, and the rest is given. */
 const found =
   (route: string, find: () => Promise<Found>): AppThunk<Promise<DocumentList>> =>
   async (dispatch) => {
+    count(route, 1);
     const { data, errorMsgs } = (await dispatch(telling(route, find))) ?? {};
+    count(route, -1);
     dispatch(tellFailure(route, errorMsgs));
     return data ?? [];
   };

@@ -7,6 +7,7 @@ import { toEntry } from '../../contacts/loadContacts';
 import { type AppStore, createAppStore } from '../../createAppStore';
 import { signProfilesSlice } from '../../signProfiles/signProfilesSlice';
 import { userActions } from '../../user/userSlice';
+import { chooseFiles } from '../addFiles';
 import { documentsActions, documentsSlice } from '../documentsSlice';
 import { openSignTab } from '../openTabs';
 import type { RunOrder } from './run';
@@ -53,6 +54,15 @@ beforeEach(() => {
   route = store.dispatch(openSignTab({ files: [{ id: '/a', path: '/a', name: 'a' }] }));
   store.dispatch(documentsActions.setProcessOperations({ index: route, data: { sign: true } }));
   store.dispatch(documentsActions.changeSignCertificate({ index: route, cert: anna }));
+});
+
+it('leaves out no file that is still being read', async () => {
+  const choice = store.dispatch(chooseFiles(route));
+  await attempt({});
+  expect(started).toEqual([]);
+  await choice;
+  await attempt({});
+  expect(started).toHaveLength(1);
 });
 
 it('runs what the tab held when the user asked for it, whatever changes while questions are open', async () => {

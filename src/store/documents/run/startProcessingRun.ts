@@ -5,6 +5,7 @@ import type { AppThunk } from '../../state';
 import { tabKey } from '../../user/routes';
 import { tellFailure } from '../../user/tellFailure';
 import { userActions } from '../../user/userSlice';
+import { areFilesToCome } from '../addFiles';
 import { findWarnings, selectTakenDespite } from './findWarnings';
 import { makeOrder } from './makeOrder';
 import { resultRoute } from './run';
@@ -51,6 +52,7 @@ export const startProcessingRun =
         providerInfo,
         platform: systemInfo.platform,
         isFolderMissing,
+        areFilesToCome: areFilesToCome(route),
       });
       if (problem) {
         const notice = { title: problem, text: '', service: '', operation: 'Документы' };

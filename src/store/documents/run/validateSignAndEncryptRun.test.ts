@@ -25,7 +25,8 @@ const anOrder = (operations: ProcessOperations, settings: ProcessSettings = {}, 
 
 const { providerInfo } = initialUserState.aboutInfo;
 const all = { ...providerInfo, isCspAvailable: true, cadesEnabled: true, tspStatus: true, ocspStatus: true };
-const place: RunPlace = { providerInfo: all, platform: 'linux', isFolderMissing: false };
+const around = { platform: 'linux', isFolderMissing: false, areFilesToCome: false };
+const place: RunPlace = { providerInfo: all, ...around };
 const without = (missing: object): Partial<RunPlace> => ({ providerInfo: { ...all, ...missing } });
 
 const signed = (settings: ProcessSettings) => anOrder({ sign: true }, settings);

@@ -10,6 +10,8 @@ export interface RunPlace {
   readonly platform: string;
   /** The folder that the user has chosen for the results is gone. */
   readonly isFolderMissing: boolean;
+  /** Some that the user has added are still being read: the run would leave them out. */
+  readonly areFilesToCome: boolean;
 }
 
 /** A condition that keeps a run from beginning, and what the user reads then. */
@@ -86,8 +88,8 @@ export function validateSignAndEncryptRun(order: RunOrder, place: RunPlace): str
   const { sign, encrypt, archiving } = operations;
   const checks: readonly Check[] = [
     [!place.providerInfo.isCspAvailable && !archiving, PROVIDER_MISSING],
+    [place.areFilesToCome || files.some(({ path }) => !path), 'Дождитесь загрузки файлов'],
     [files.length === 0, 'Выберите хотя бы один документ'],
-    [files.some(({ path }) => !path), 'Дождитесь загрузки файлов'],
     [!sign && !encrypt && !archiving, 'Выберите хотя бы одну операцию'],
     [place.isFolderMissing, 'Папка для сохранения результатов не найдена'],
     ...(sign ? ofSignature(order, place) : []),
