@@ -33,9 +33,9 @@ export const attachFiles =
     const givenUp = new Promise<Found>((resolve) => (giveUp = () => resolve({})));
     const attach: AppThunk<Promise<boolean>> = async () => {
       const { data = [], errorMsgs = [] } = await Promise.race([givenUp, find()]);
-      dispatch(tellFailure(route, errorMsgs));
-      if (getState().user.userTabs.some((tab) => tab.route === route))
-        dispatch(messagesActions.saveAttachedFiles({ index, data }));
+      const isOpen = getState().user.userTabs.some((tab) => tab.route === route);
+      dispatch(tellFailure(isOpen ? route : MAIL_ROUTE, errorMsgs));
+      if (isOpen) dispatch(messagesActions.saveAttachedFiles({ index, data }));
       else if (data.length > 0) dispatch(tellTooLate(data));
       return errorMsgs.length === 0;
     };
