@@ -186,6 +186,29 @@ describe('a server', () => {
   });
 });
 
+describe('a server that accepts before it has taken the whole body', () => {
+  const body = Buffer.alloc(10_000_000);
+  const accept = (length: number) => `HTTP/1.1 200 OK\r\ncontent-length: ${length}\r\n\r\nok`;
+
+  it.each([2, 50])('gets the rest of it, also when it has sent 2 of %s bytes', async (promised) => {
+    let length = 0;
+    const url = await serveBytes((socket) => {
+      socket.once('data', () => socket.write(accept(promised)));
+      socket.on('data', (part) => (length += part.length));
+    });
+    const answer = await exchange({ url, method: 'POST', body, statusOnly: true });
+    expect(answer.statusCode).toBe(200);
+    await expect.poll(() => length).toBeGreaterThan(body.length);
+  });
+
+  it('has accepted nothing when it hangs up then', async () => {
+    const url = await serveBytes(
+      (socket) => void socket.once('data', () => socket.end(accept(2)).destroySoon()),
+    );
+    await expect(exchange({ url, method: 'POST', body, statusOnly: true })).rejects.toThrow(/Нет связи/);
+  });
+});
+
 it('ends when its caller gives up', async () => {
   const url = await serve(() => undefined);
   await expect(exchange({ url, signal: AbortSignal.timeout(50) })).rejects.toThrow(/timeout/);

@@ -35,6 +35,8 @@ export interface HttpRequest extends HttpLimits, HttpRoute {
   readonly repeatPost?: boolean;
   /** The answer ends with its headers, and the server is not heard any further. */
   readonly headersOnly?: boolean;
+  /** The status says all: the body is waited for a moment, so that the server can end, and nobody minds when it breaks off. */
+  readonly statusOnly?: boolean;
   /** A new file takes the body when the status is one of success, so that it is never whole in memory; any other is not heard. */
   readonly saveTo?: string;
   readonly signal?: AbortSignal;
@@ -51,6 +53,7 @@ export interface HttpAnswer {
 }
 
 const SILENCE_MS = 60_000;
+const MOMENT_MS = 2000;
 const MAX_BYTES = 512 * 1024 * 1024;
 const MAX_REDIRECTS = 10;
 
@@ -95,6 +98,7 @@ async function exchangeOnce({ url, request }: Step, patience: Patience): Promise
     patience.waitFor(url.host, silenceMs);
     const incoming = await answerTo({ url, request }, connection, patience.progress);
     const { statusCode = 0, statusMessage = '', rawHeaders } = incoming;
+    if (request.statusOnly) patience.waitFor(url.host, MOMENT_MS);
     return {
       url: url.href,
       statusCode,
@@ -109,12 +113,15 @@ async function exchangeOnce({ url, request }: Step, patience: Patience): Promise
 
 async function bodyOf(
   incoming: IncomingMessage,
-  { headersOnly, followRedirects, saveTo, maxBytes = MAX_BYTES }: HttpRequest,
+  { headersOnly, statusOnly, followRedirects, saveTo, maxBytes = MAX_BYTES }: HttpRequest,
   onProgress: () => void,
 ): Promise<Uint8Array> {
   const { statusCode = 0 } = incoming;
   const isUnheard = headersOnly || (followRedirects && isRedirect(statusCode));
-  if (!isUnheard && !saveTo) return readBody(incoming, maxBytes, onProgress);
+  if (!isUnheard && !saveTo) {
+    const body = readBody(incoming, maxBytes, onProgress);
+    return statusOnly ? body.catch(() => new Uint8Array()) : body;
+  }
   if (!isUnheard && saveTo && isSuccess(statusCode)) await saveBody(saveTo, incoming, maxBytes, onProgress);
   return new Uint8Array();
 }
@@ -142,9 +149,14 @@ function answerTo(
       headers: Object.fromEntries(headers),
       createConnection: () => connection,
     });
-    outgoing.once('response', resolve).on('error', reject);
+    const sent = sendBody(outgoing, body, onProgress);
+    // A server may answer before it has taken everything. One that refuses takes no more; any other has to.
+    outgoing.once('response', (incoming) => {
+      if (isSuccess(incoming.statusCode ?? 0)) sent.then(() => resolve(incoming), reject);
+      else resolve(incoming);
+    });
+    outgoing.on('error', reject);
     connection.once('close', () => reject(new Error('соединение прервано'))).on('error', reject);
-    // A server may answer before it has taken everything, and then takes no more.
-    sendBody(outgoing, body, onProgress).catch(reject);
+    sent.catch(reject);
   });
 }

@@ -23,6 +23,7 @@ export type RequestOptions = Pick<
   | 'pinned'
   | 'onlyAtOrigin'
   | 'keepsBody'
+  | 'statusOnly'
   | 'proxy'
   | 'signal'
   | 'saveTo'

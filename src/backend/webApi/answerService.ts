@@ -18,14 +18,16 @@ export async function answerService(
   beginAnswer(command);
   const service = `Сервис ${new URL(to?.url ?? command.responseUrl).host}`;
   const noted = whenHandedOver(body, () => noteAnswered(command));
-  const { statusCode } = await postToService(command, noted, { ...to, keepsBody: true }).catch(
-    (error: unknown) => {
-      const unsure = `${service} не подтвердил получение`;
-      if (command.over.aborted) throw new NotDelivered(unsure);
-      const reason = messageOf(error).replace(/^sendPOSTRequest: /, '');
-      throw new NotDelivered(isAnswered(command) ? `${unsure}. ${reason}` : reason);
-    },
-  );
+  const { statusCode } = await postToService(command, noted, {
+    ...to,
+    keepsBody: true,
+    statusOnly: true,
+  }).catch((error: unknown) => {
+    const unsure = `${service} не подтвердил получение`;
+    if (command.over.aborted) throw new NotDelivered(unsure);
+    const reason = messageOf(error).replace(/^sendPOSTRequest: /, '');
+    throw new NotDelivered(isAnswered(command) ? `${unsure}. ${reason}` : reason);
+  });
   if (isRedirect(statusCode)) {
     throw new NotDelivered(
       `${service} не принял ответ, а направил на другую страницу (${statusCode}), возможно, для входа`,

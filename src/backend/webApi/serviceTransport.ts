@@ -26,7 +26,7 @@ const MAX_ANSWER_BYTES = 64 * 1024 * 1024;
 export const pinFor = (url: string, { responseUrl, pinned }: Service): string | undefined =>
   URL.canParse(url) && new URL(url).origin === new URL(responseUrl).origin ? pinned : undefined;
 
-interface Way extends Pick<RequestOptions, 'onlyAtOrigin' | 'keepsBody'> {
+interface Way extends Pick<RequestOptions, 'onlyAtOrigin' | 'keepsBody' | 'statusOnly'> {
   readonly url?: string;
   readonly timeout?: number;
 }
@@ -53,7 +53,11 @@ export async function postCancel(
   const params = { status: 'Canceled', Error: true, ErrorDescription: message };
   const answer = JSON.stringify({ jsonrpc: '2.0', method, id: service.id, params });
   const pinned = service.pinned ?? (await certificateOf(service.responseUrl));
-  await postToService({ ...service, pinned, over: undefined }, answer, { url, timeout: CANCEL_PATIENCE_S });
+  await postToService({ ...service, pinned, over: undefined }, answer, {
+    url,
+    timeout: CANCEL_PATIENCE_S,
+    statusOnly: true,
+  });
 }
 
 async function certificateOf(url: string): Promise<string | undefined> {
