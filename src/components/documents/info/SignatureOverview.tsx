@@ -15,7 +15,7 @@ const Verdict = styled('div')(({ theme: { palette, typography } }) => ({
   gap: 14,
   padding: '12px 16px',
   '& strong': { ...typography.subtitle2, fontSize: 14, display: 'block' },
-  '& small': { ...typography.body2, color: palette.text.secondary },
+  '& small': { ...typography.body2, display: 'block', color: palette.text.secondary },
 }));
 
 /** Newest first; one without a time counts as signed just now. */
@@ -73,6 +73,8 @@ function OverallStatus({ signers }: { readonly signers: readonly RowSignProps[] 
             : `Подпись документа ${isValid ? '' : 'не'}действительна`}
         </strong>
         {checkedAt !== undefined && <small>Проверено {longTime(new Date(checkedAt))}</small>}
+        {/* Another one may lie beside it under the same name. */}
+        {signers[0]?.isDetached === false && <small>Подписан документ внутри этого файла</small>}
       </div>
     </Verdict>
   );
