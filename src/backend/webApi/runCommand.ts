@@ -10,8 +10,8 @@ import {
   isAnswered,
   isAnswering,
   isLocal,
-  isRepeated,
   isTakenOver,
+  leaveToOther,
   methodOf,
   withKey,
   type Command,
@@ -74,15 +74,14 @@ async function answerFailure(command: Command, family: Family | undefined, error
   const reached = over.aborted ? methodOf(command) : undefined;
   const { method = reached ?? family?.parametersMethod ?? `${command.command}.parameters`, url } =
     error instanceof ApiFailure ? error : {};
-  const isWish = isWishOfUser(command, message);
   if (error instanceof NotDelivered) tellUndelivered(command, error);
-  else if (!isWish) {
+  else if (!isWishOfUser(command, message)) {
     const text = `Во время обработки API запроса произошла ошибка:\n${method}\n${message}`;
     tellUser(text, { title: 'Ошибка обработки API запроса' });
   }
   if (isLocal(command) || isAnswered(command)) return;
   // Services may give out an order only once: whoever has it answers.
-  if (isRepeated(command) && !isWish) return;
+  if (message !== CANCELED && leaveToOther(command)) return;
   await postCancel(command, { method, message, url }).catch((failed: unknown) => tellUser(failed));
 }
 

@@ -22,6 +22,8 @@ interface Running {
   isAnswering?: boolean;
   /** It may have heard that to the end: whatever follows, it is told nothing else. */
   isAnswered?: boolean;
+  /** Nothing has come of it, and a repetition of it answers. */
+  isLeft?: boolean;
 }
 
 export const isLocal = ({ paramsJson }: Pick<ParsedApiUrl, 'paramsJson'>): boolean =>
@@ -114,10 +116,15 @@ export async function endOrdersOf(hostname: string): Promise<void> {
 /** A link that was pressed once more is one order to its service. The oldest comes first; without an id they may be others. */
 const repetitionsOf = ({ id, responseUrl, command: word }: Command): Running[] =>
   [...running.values()].filter(
-    ({ command }) => id && command.responseUrl === responseUrl && command.command === word,
+    ({ command, isLeft }) => id && !isLeft && command.responseUrl === responseUrl && command.command === word,
   );
 
-export const isRepeated = (command: Command): boolean => repetitionsOf(command).length > 1;
+/** Whether a repetition of a command that has failed answers its service. */
+export function leaveToOther(command: Command): boolean {
+  const isLeft = repetitionsOf(command).length > 1;
+  running.get(command.key)!.isLeft = isLeft;
+  return isLeft;
+}
 
 const REPEATED = 'Repeated';
 

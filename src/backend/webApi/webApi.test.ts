@@ -97,6 +97,12 @@ it('takes a link that is pressed twice for one order, of which the later is serv
   await Promise.all([open(order, given), open(order, given)]);
   expect(service.methods()).toEqual(['diagnostics.parameters', 'diagnostics.information']);
   expect(mainRequests().filter((name) => name === 'utilHideWindow')).toHaveLength(2);
+
+  const refusing = await asksForVersions();
+  const access = { action: false } as const;
+  const refused = `quorvex://diagnostics/${refusing.url}/?id=a42`;
+  await Promise.all([open(refused, { access }), open(refused, { access })]);
+  expect(refusing.heard).toMatchObject([{ params: canceled('Access denied') }]);
 });
 
 it('gives every order one answer when nothing comes of it', async () => {
