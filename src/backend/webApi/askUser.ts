@@ -19,7 +19,7 @@ const CHANNELS: Readonly<Record<ApiQuestionKind, string>> = {
   newLetter: 'sendMail::',
 };
 
-/** Where the user does what was ordered. A letter that he has begun to write stays his. */
+/** Where the user does what was ordered. Letters and certificate requests are not here: what he has typed stays. */
 const AT_WORK: readonly ApiQuestionKind[] = [
   'diagnostics',
   'signAndEncrypt',
@@ -27,7 +27,6 @@ const AT_WORK: readonly ApiQuestionKind[] = [
   'importCertificate',
   'exportCertificates',
   'showCertificate',
-  'certificateRequest',
 ];
 
 /** Brings the window up with a question, and waits for the answer as long as it takes. */
