@@ -92,6 +92,8 @@ it('encrypts a document, and signs what is taken out of it only into a folder th
   await chooseCertificate('Ёлкина');
   await press('Выполнить');
   await heading('Операция выполнена успешно');
+  await press('Сохранить в Архив');
+  await page.getByRole('alert').getByText('Сохранено в Архив: секрет.txt.enc').waitFor();
   const handOver = async (name: string) => {
     await press('Добавить в');
     await page.getByRole('menuitem', { name }).click();

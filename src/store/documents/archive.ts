@@ -1,9 +1,11 @@
 import type { UnknownAction } from '@reduxjs/toolkit';
+import { baseName } from '../../shared/baseName';
 import type { DocumentFileEntry } from '../../types/documents';
 import { DATA_PATHS } from '../dataPaths';
 import { invokeBackend } from '../requests/invokeBackend';
 import { requestMain } from '../requests/requestMain';
 import type { AppThunk, RootState } from '../state';
+import { tellDone } from '../user/tellDone';
 import { tellFailure } from '../user/tellFailure';
 import { telling } from '../user/telling';
 import { documentsActions } from './documentsSlice';
@@ -45,6 +47,15 @@ export const reloadLocalDocuments =
     }
   };
 
+/** Another tab does not show the archive: whoever saw nothing would save the files again. */
+const tellSaved = (route: string, paths: readonly string[]): UnknownAction => {
+  const title =
+    paths.length === 1
+      ? `Сохранено в Архив: ${baseName(paths[0]!)}`
+      : `Сохранено файлов в Архив: ${paths.length.toLocaleString('ru')}`;
+  return tellDone(route, { title, operation: 'Сохранение в Архив' });
+};
+
 /** Copies files into the documents folder under free names. */
 export const copyToArchive =
   (paths: readonly string[], route = ROUTE): AppThunk<Promise<void>> =>
@@ -52,7 +63,9 @@ export const copyToArchive =
     if (paths.length === 0) return;
     await dispatch(
       telling(route, async () => {
-        dispatch(tellFailure(route, await requestMain('copyFiles', paths)));
+        const errorMsgs = await requestMain('copyFiles', paths);
+        dispatch(tellFailure(route, errorMsgs));
+        if (route !== ROUTE && errorMsgs.length === 0) dispatch(tellSaved(route, paths));
       }),
     );
     await dispatch(reloadLocalDocuments({ isUnasked: true }));
