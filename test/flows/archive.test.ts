@@ -58,6 +58,10 @@ it('takes files that the system hands over into tabs made ready for them, also w
   await page.getByRole('tab', { name: 'Подпись и шифрование' }).nth(1).waitFor();
   await row('письмо.txt').waitFor();
   await expect.poll(names).toEqual(['письмо.txt']);
+  // Its text is changed in another program before it is signed.
+  aFile(join(incoming, 'письмо.txt'), 'x'.repeat(5000));
+  await page.evaluate(() => window.dispatchEvent(new Event('focus')));
+  await row('письмо.txt').getByText('4.88 KB').waitFor();
 });
 
 it('keeps in the archive what is dropped there, and follows what others do in its folder', async () => {

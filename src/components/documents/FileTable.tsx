@@ -2,7 +2,9 @@ import { type ReactNode, useEffect, useEffectEvent } from 'react';
 import { checkChangedOutside } from '../../store/documents/checkSignatures';
 import { documentsActions } from '../../store/documents/documentsSlice';
 import { openDocument } from '../../store/documents/openDocument';
+import { readFactsAnew } from '../../store/documents/readFactsAnew';
 import { useAppDispatch, useAppSelector } from '../../store/state';
+import { routeFamily } from '../../store/user/routes';
 import { userActions } from '../../store/user/userSlice';
 import type { DocumentFileEntry } from '../../types/documents';
 import type { Column } from '../common/table/column';
@@ -38,6 +40,7 @@ export function FileTable<File extends DocumentFileEntry>({ files, ...props }: F
   const look = useEffectEvent(() => {
     const listed = files.filter((row): row is File => 'path' in row);
     void dispatch(checkChangedOutside(fullRoute, listed));
+    if (routeFamily(fullRoute) === 'processFileTab') void dispatch(readFactsAnew(fullRoute, listed));
   });
   useEffect(() => {
     const onFocus = () => look();

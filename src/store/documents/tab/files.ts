@@ -107,6 +107,15 @@ function saveFindings(
   if (lists && files) lists[fullRoute] = withFindings(files, findings);
 }
 
+/** Size and times of files in a tab that signs; what checks have found out about them stays. */
+export function updateFileFacts(
+  state: DocumentsState,
+  { fullRoute, data }: OfRoute & { readonly data: DocumentList },
+): void {
+  const facts = data.map(({ id, size, mtime, atime, ctime }) => [id, { size, mtime, atime, ctime }] as const);
+  saveFindings(state, { routeName: 'processFileTab', fullRoute }, 'localDocuments', new Map(facts));
+}
+
 /** What checks of many files have found out. */
 export interface FileChecks extends Pick<FileFinding<unknown>, 'routeName' | 'fullRoute'> {
   readonly checks: readonly Pick<FileFinding<readonly RowSignProps[]>, 'fileId' | 'data'>[];

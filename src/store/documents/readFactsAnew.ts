@@ -1,0 +1,26 @@
+import { invokeBackend } from '../requests/invokeBackend';
+import type { AppThunk } from '../state';
+import type { DocumentList } from './documentsState';
+import { documentsActions } from './documentsSlice';
+
+/**
+ * Documents are often changed after they were added to a tab. What is signed is the new text, so the list has to show the new
+ * size and time. The worker tells the journal what it cannot read.
+ */
+export const readFactsAnew =
+  (fullRoute: string, files: DocumentList): AppThunk<Promise<void>> =>
+  async (dispatch) => {
+    // Lists keep whole milliseconds, the disk keeps parts of them.
+    const known = files.flatMap(({ path, ctime }) =>
+      ctime ? { path, since: new Date(ctime).getTime() + 1 } : [],
+    );
+    if (known.length === 0) return;
+    try {
+      const paths = await invokeBackend('findChangedFiles', known);
+      if (paths.length === 0) return;
+      const { data = [] } = await invokeBackend('getDroppedFiles', { paths });
+      dispatch(documentsActions.updateFileFacts({ fullRoute, data }));
+    } catch {
+      // The list stays as it is.
+    }
+  };
