@@ -1,6 +1,7 @@
 /** A thread of the pool: takes one call at a time and answers it; or one that answers a single blocking call. */
 import { workerData } from 'node:worker_threads';
 import { BerError } from './asn1/ber';
+import { UnknownEncryption } from './cms/contentCiphers';
 import { HttpError } from '../http/HttpError';
 import { answerCalls } from '../threads/answerCalls';
 import type { ThreadAnswer } from '../threads/ThreadPool';
@@ -22,7 +23,7 @@ async function answer({ name, message, stop }: ThreadCall, signal?: AbortSignal)
     return { result: await underMark(stop, () => run(message, signal)) };
   } catch (error) {
     // Its message reaches the user; the class is lost on the way to the other thread.
-    if (error instanceof BerError) {
+    if (error instanceof BerError && !(error instanceof UnknownEncryption)) {
       return { error: new Error(`${UNREADABLE[name] ?? 'Файл не читается'}: ${error.message}`) };
     }
     const isSilence = error instanceof HttpError && error.failure === 'silence';

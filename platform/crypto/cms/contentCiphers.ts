@@ -14,6 +14,13 @@ import { BerError, Tag, childrenOf, expectTag, octetStringOf, octetsOf, oidOf, r
 import { derOctets, derOid, derSequence } from '../asn1/der';
 import type { AlgorithmIdentifier } from '../x509/signed';
 
+/** Of a file that need not be damaged. */
+export class UnknownEncryption extends BerError {
+  constructor(oid: string) {
+    super(`Файл зашифрован способом, который программа не поддерживает: ${oid}`);
+  }
+}
+
 export type ContentCipher = 'zode28147' | 'magma' | 'kuznyechik' | 'aes128' | 'aes192' | 'aes256';
 
 const ZODE_28147 = '1.2.643.2.2.21';
@@ -143,7 +150,7 @@ function startCipher(algorithm: AlgorithmIdentifier, key: Uint8Array, direction:
     const { iv } = counterParameters(algorithm, mode.cipher);
     return ctrAcpkm({ cipher: mode.cipher, key, iv, sectionSize: COUNTER[mode.cipher].sectionSize });
   }
-  if (oid !== ZODE_28147) throw new BerError(`The cipher ${oid} is not supported`);
+  if (oid !== ZODE_28147) throw new UnknownEncryption(oid);
   const [iv, set] = childrenOf(readWhole(parameters, Tag.sequence));
   const sbox = sboxByOid(oidOf(expectTag(set, Tag.oid)));
   if (!sbox) throw new BerError('The cipher has an unknown table of substitutions');

@@ -15,7 +15,7 @@ import type { CertificateData } from '../x509/certificate';
 import { readAlgorithm, type AlgorithmIdentifier } from '../x509/signed';
 import { namesCertificate, type CertificateId } from './certificateId';
 import { readPlain, type Encoding, type Place } from './content';
-import { newContentCipher, startDecryption, type ContentCipher } from './contentCiphers';
+import { newContentCipher, startDecryption, UnknownEncryption, type ContentCipher } from './contentCiphers';
 import { collect, writeNewFile, type Sink } from './newFile';
 import {
   encodeRecipient,
@@ -29,6 +29,8 @@ import { openPlain, openStructure } from './source';
 import { StructureReader, type Head } from './structureReader';
 
 const ENVELOPED_DATA = '1.2.840.113549.1.7.3';
+/** RFC 5083. */
+const AUTH_ENVELOPED_DATA = '1.2.840.113549.1.9.16.1.23';
 /** The authentication code of a content, among the attributes that stand behind it. */
 const CONTENT_MAC = '1.2.643.7.1.0.6.1.1';
 
@@ -83,9 +85,9 @@ interface Envelope {
 function readEnvelope(reader: StructureReader): Envelope {
   const outer = reader.expect(0, Tag.sequence);
   const type = reader.expect(outer.start, Tag.oid);
-  if (oidOf(readBer(reader.hold(type.at, reader.endOf(type)))) !== ENVELOPED_DATA) {
-    throw new BerError('Файл не зашифрован');
-  }
+  const kind = oidOf(readBer(reader.hold(type.at, reader.endOf(type))));
+  if (kind === AUTH_ENVELOPED_DATA) throw new UnknownEncryption(kind);
+  if (kind !== ENVELOPED_DATA) throw new BerError('Файл не зашифрован');
   const wrap = reader.expect(reader.endOf(type), contextSet(0));
   const body = reader.expect(wrap.start, Tag.sequence);
   const hold = (head: Head) => readBer(reader.hold(head.at, reader.endOf(head)));

@@ -15,6 +15,7 @@ import { concatBytes } from '../bytes';
 import { NodeKeyOid, nodePrivateKey, nodePublicKey } from '../keys/nodeKeys';
 import type { PublicKey } from '../keys/publicKey';
 import { readAlgorithm } from '../x509/signed';
+import { UnknownEncryption } from './contentCiphers';
 import type { KeyAgreement, KeyHolder, KeyTransport, ReceivedAgreement, ReceivedKey } from './recipients';
 
 function privateKeyObject({ privateKey }: KeyHolder, type: 'rsa' | 'ec'): KeyObject {
@@ -102,8 +103,7 @@ export function agreeWithEc({ spki }: PublicKey, key: Uint8Array): KeyAgreement 
 export function openEcAgreement(holder: KeyHolder, received: ReceivedAgreement): Uint8Array {
   const { algorithm, encryptedKey, sender, ukm } = received;
   const hash = SCHEMES[algorithm.oid];
-  if (!hash || !algorithm.parameters)
-    throw new BerError(`The key agreement ${algorithm.oid} is not supported`);
+  if (!hash || !algorithm.parameters) throw new UnknownEncryption(algorithm.oid);
   const privateKey = privateKeyObject(holder, 'ec');
   // The sender's key may leave out its curve, which can only be the recipient's.
   const [own] = childrenOf(readWhole(holder.certificate.spki, Tag.sequence));

@@ -16,7 +16,7 @@ import type { PrivateKey } from '../keys/privateKey';
 import type { CertificateData } from '../x509/certificate';
 import { readAlgorithm, type AlgorithmIdentifier } from '../x509/signed';
 import { encodeCertificateId, readCertificateId, type CertificateId } from './certificateId';
-import type { ContentCipher } from './contentCiphers';
+import { UnknownEncryption, type ContentCipher } from './contentCiphers';
 import {
   agreeWithEc,
   encryptWithRsa,
@@ -125,7 +125,7 @@ function readTransport(info: BerValue): Recipient {
       if (oid === NodeKeyOid.rsa) return openRsaTransport(holder, received);
       if (oid === NodeKeyOid.rsaOaep) return openOaepTransport(holder, received);
       if (isZodeTransport(oid)) return openZodeTransport(holder, received);
-      throw new BerError(`The key transport ${oid} is not supported`);
+      throw new UnknownEncryption(oid);
     },
   };
 }

@@ -22,7 +22,7 @@ import { der, derOctets, derOid, derSequence } from '../asn1/der';
 import { expectBytes } from '../bytes';
 import { ZODE_KEYS, encodeZodePublicKey } from '../keys/publicKey';
 import type { CertificateData } from '../x509/certificate';
-import type { ContentCipher } from './contentCiphers';
+import { UnknownEncryption, type ContentCipher } from './contentCiphers';
 import type { KeyAgreement, KeyHolder, KeyTransport, ReceivedAgreement, ReceivedKey } from './recipients';
 
 /** R 1323565.1.025-2019: the key is exported by KExp15 with either cipher. */
@@ -148,7 +148,7 @@ function receivingSide({ privateKey }: KeyHolder, sender: BerValue): Side {
 export function openZodeAgreement(holder: KeyHolder, received: ReceivedAgreement): Uint8Array {
   const { algorithm, encryptedKey, sender, ukm } = received;
   const cipher = wrapByOid(algorithm.oid);
-  if (!cipher || !ukm) throw new BerError(`The key agreement ${algorithm.oid} is not supported`);
+  if (!cipher || !ukm) throw new UnknownEncryption(algorithm.oid);
   const side = receivingSide(holder, sender);
   return withWrapKeys(side, cipher, ukm, (keys) => kimp15({ ...keys, wrapped: encryptedKey }));
 }

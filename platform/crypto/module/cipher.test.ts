@@ -56,6 +56,13 @@ describe('a file', () => {
     await expect(encryptFor([])(EncryptAlg.ZODE_28147, DataFormat.DER, target)).rejects.toThrow('получатели');
     await encryptFor([world.anna512])(EncryptAlg.ZODE_28147, DataFormat.DER, target);
     await expect(decrypt(target)).rejects.toThrow('не для ваших сертификатов');
+    // An unknown way is no damage: the sender would send the same file again.
+    installHolder(world.rsa);
+    for (const way of ['-aes-256-gcm', '-camellia256']) {
+      const { certificateFile } = world.rsa;
+      openssl(['cms', '-encrypt', '-in', path, way, '-outform', 'DER', '-out', target, certificateFile]);
+      await expect(decrypt(target)).rejects.toThrow(/^Файл зашифрован способом/);
+    }
   });
 
   it('encrypts only for certificates with the usage that the policy names', async () => {
