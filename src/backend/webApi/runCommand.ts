@@ -1,6 +1,7 @@
 import type { ApiCalls } from '../../types/messages';
 import { callMainApi } from '../channel/workerMessages';
 import { messageOf } from '../failure';
+import { report } from '../report';
 import { admitCaller } from './admitCaller';
 import { ApiFailure, CANCELED, DENIED, NotDelivered } from './ApiFailure';
 import { families, type Family } from './families';
@@ -17,7 +18,7 @@ import {
   type Command,
 } from './runningCommands';
 import { postCancel } from './serviceTransport';
-import { tellUser } from './tellUser';
+import { ORDERS, tellUser } from './tellUser';
 
 /** Runs the first command URL among the words to its end; its failures go to the service and the window. */
 export async function runCommand({ argv, ...call }: ApiCalls): Promise<void> {
@@ -82,7 +83,11 @@ async function answerFailure(command: Command, family: Family | undefined, error
   if (isLocal(command) || isAnswered(command)) return;
   // Services may give out an order only once: whoever has it answers.
   if (message !== CANCELED && leaveToOther(command)) return;
-  await postCancel(command, { method, message, url }).catch((failed: unknown) => tellUser(failed));
+  await postCancel(command, { method, message, url }).catch((failed: unknown) => {
+    // What has become of the results is told already: the same reason once more would hide it.
+    if (error instanceof NotDelivered) report(failed, ORDERS);
+    else tellUser(failed);
+  });
 }
 
 /** He may have closed the window meanwhile, sure that all was done. A program that ends stays out of sight. */

@@ -4,6 +4,8 @@ import { sendMessageToRenderer } from '../channel/workerMessages';
 import { asErrorMsg } from '../failure';
 import { reportEverywhere, type Task } from '../report';
 
+export const ORDERS = { service: 'Кворвекс API', operation: 'Обработка API запроса' };
+
 /** What goes wrong with an order stands in the journal and in a notice, whatever its service hears. */
 export function tellUser(error: unknown, { functionName = '', ...about }: Partial<Task> = {}): ErrorMsg {
   const record = asErrorMsg(error, functionName, about);
@@ -13,9 +15,5 @@ export function tellUser(error: unknown, { functionName = '', ...about }: Partia
     ...(title && { title: readableNames(title) }),
     ...(text && { text: readableNames(text) }),
   };
-  return reportEverywhere(sendMessageToRenderer, shown, {
-    service: 'Кворвекс API',
-    operation: 'Обработка API запроса',
-    ...about,
-  });
+  return reportEverywhere(sendMessageToRenderer, shown, { ...ORDERS, ...about });
 }
