@@ -35,19 +35,24 @@ export interface RichTextProps extends TextOptions {
   readonly onChange: (written: WrittenText) => void;
 }
 
-/** A long text is read and shown in two steps: the window answers in between. */
+/** A long text is read, gets its editor and is shown in steps: the window answers in between. */
 export default function RichTextArea(props: RichTextProps) {
   const { html, editorKey } = props;
-  const [isRead, setIsRead] = useState(() => html.length < LONG || findEditor(editorKey) !== undefined);
+  const [isReady, setIsReady] = useState(() => html.length < LONG || findEditor(editorKey) !== undefined);
+  const open = useEffectEvent(() => void editorOf(editorKey, props));
   useEffect(() => {
-    if (isRead) return;
-    const reading = setTimeout(() => {
-      readAhead(html);
-      setTimeout(() => setIsRead(true));
-    });
-    return () => clearTimeout(reading);
-  }, [isRead, html]);
-  return <Area>{isRead && <Text {...props} />}</Area>;
+    if (isReady) return;
+    let timer: ReturnType<typeof setTimeout>;
+    const doNext = ([step, ...others]: readonly (() => void)[]): void => {
+      timer = setTimeout(() => {
+        step!();
+        if (others.length > 0) doNext(others);
+      });
+    };
+    doNext([() => readAhead(html), () => open(), () => setIsReady(true)]);
+    return () => clearTimeout(timer);
+  }, [isReady, html]);
+  return <Area>{isReady && <Text {...props} />}</Area>;
 }
 
 function Text({ editorKey, autoFocus, onChange, ...options }: RichTextProps) {
