@@ -39,6 +39,8 @@ it.each<[string, RunOrder, Partial<RunPlace>, RegExp | undefined]>([
   ['no files and nothing to do', anOrder({}, {}, { files: [] }), {}, /хотя бы один документ/],
   ['nothing to do', anOrder({}), {}, /хотя бы одну операцию/],
   ['a chosen folder that is gone', anOrder({ sign: true }), { isFolderMissing: true }, /не найдена/],
+  ['a typed folder without its place', signed({ pathToSaveFile: 'Готово' }), {}, /полный путь/],
+  ['a typed folder', signed({ pathToSaveFile: 'D:\\Готово' }), {}, undefined],
   ['no signer', signed({ signCertificate: undefined }), {}, /сертификат подписи/],
   ['a plain signature with any key', signed({ signCertificate: RSA }), {}, undefined],
   ['its proxy without a port', signed({ settingsCMS: { useProxy: true, proxyAdress: 'p' } }), {}, /порт/],

@@ -26,6 +26,9 @@ const withProxy = (settings: TimestampSettings = {}): readonly Check[] => [
 
 const PLAIN = 'CAdES-BES';
 
+/** Any other one would begin in the folder that the program was started in. */
+const FULL_PATH = /^([a-z]:)?[\\/]/i;
+
 function ofStampedSignature({ settings }: RunOrder, { providerInfo, platform }: RunPlace): readonly Check[] {
   const { signatureStandard = PLAIN, signCertificate, settingsCMS, settingsCAdES } = settings;
   const isPlain = signatureStandard === PLAIN;
@@ -92,6 +95,10 @@ export function validateSignAndEncryptRun(order: RunOrder, place: RunPlace): str
     [files.length === 0, 'Выберите хотя бы один документ'],
     [!sign && !encrypt && !archiving, 'Выберите хотя бы одну операцию'],
     [place.isFolderMissing, 'Папка для сохранения результатов не найдена'],
+    [
+      settings.pathToSaveFile && !FULL_PATH.test(settings.pathToSaveFile),
+      'Укажите полный путь к папке для сохранения результата',
+    ],
     ...(sign ? ofSignature(order, place) : []),
     ...(encrypt ? ofEncryption(order) : []),
     [
