@@ -1,7 +1,10 @@
+import { styled } from '@mui/material/styles';
 import { shortTime } from '../../shared/dates';
 import { bytesToSize } from '../../shared/format';
+import type { ResultRow } from '../../store/documents/run/failures';
 import type { DocumentFileEntry } from '../../types/documents';
 import { CutFileName } from '../common/CutFileName';
+import { CutText } from '../common/CutText';
 import { StatusIcon } from '../common/Status';
 import type { Column } from '../common/table/column';
 import { RowName } from '../common/table/RowName';
@@ -17,6 +20,22 @@ export const NAME: Column<DocumentFileEntry> = {
   cell: (file) => (
     <RowName icon={<FileIcon file={file} />}>
       <CutFileName name={file.name} />
+    </RowName>
+  ),
+};
+
+const Note = styled(CutText)(({ theme: { palette, typography } }) => ({
+  ...typography.caption,
+  color: palette.text.secondary,
+}));
+
+/** The same for lists that may hold files of one name, or some that have failed. */
+export const NAME_AND_NOTE: Column<ResultRow> = {
+  ...NAME,
+  cell: (file) => (
+    <RowName icon={<FileIcon file={file} />}>
+      <CutFileName name={file.name} />
+      {(file.failure ?? file.place) && <Note>{file.failure ?? file.place}</Note>}
     </RowName>
   ),
 };

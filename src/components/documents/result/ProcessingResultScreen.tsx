@@ -1,4 +1,3 @@
-import { styled } from '@mui/material/styles';
 import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
 import type { ProcessingLine } from '../../../store/documents/documentsState';
 import { documentsActions } from '../../../store/documents/documentsSlice';
@@ -6,16 +5,12 @@ import { BY_NAME, selectProcessedDocuments, sorted } from '../../../store/docume
 import { failuresOf, remarksOf, type ResultRow, withPlaces } from '../../../store/documents/run/failures';
 import type { Run } from '../../../store/documents/run/run';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
-import { CutFileName } from '../../common/CutFileName';
-import { CutText } from '../../common/CutText';
 import { type Status, StatusIcon } from '../../common/Status';
 import type { Column } from '../../common/table/column';
-import { RowName } from '../../common/table/RowName';
 import { Heading } from '../../common/table/rows';
 import { EmptyTabPlaceholder } from '../../shell/EmptyTabPlaceholder';
 import { useTabRoute } from '../../shell/tabPlace';
-import { changedAt, NAME, SIZE } from '../fileColumns';
-import { FileIcon } from '../FileIcon';
+import { changedAt, NAME_AND_NOTE, SIZE } from '../fileColumns';
 import { FileTable } from '../FileTable';
 import { DocumentInfoPanel } from '../info/DocumentInfoPanel';
 import { SideBySide } from '../../common/layout';
@@ -24,26 +19,9 @@ import { failureHeadingText, resultTableHeadingText } from './headings';
 import { ProgressLine } from './ProgressLine';
 import { ResultToolbar } from './ResultToolbar';
 
-const Reason = styled(CutText)(({ theme: { palette, typography } }) => ({
-  ...typography.caption,
-  color: palette.text.secondary,
-}));
-
 const NONE: readonly ResultRow[] = [];
 
-const COLUMNS: readonly Column<ResultRow>[] = [
-  {
-    ...NAME,
-    cell: (file) => (
-      <RowName icon={<FileIcon file={file} />}>
-        <CutFileName name={file.name} />
-        {(file.failure ?? file.place) && <Reason>{file.failure ?? file.place}</Reason>}
-      </RowName>
-    ),
-  },
-  SIZE,
-  changedAt('ctime'),
-];
+const COLUMNS: readonly Column<ResultRow>[] = [NAME_AND_NOTE, SIZE, changedAt('ctime')];
 
 /** How a run goes on, and what it has made. The run itself lives in the store. */
 export function ProcessingResultScreen() {

@@ -1,15 +1,17 @@
 import Collapse from '@mui/material/Collapse';
 import { styled } from '@mui/material/styles';
-import { type UIEvent, useRef, useState } from 'react';
+import { type UIEvent, useMemo, useRef, useState } from 'react';
+import { DATA_PATHS } from '../../../store/dataPaths';
 import { documentsActions } from '../../../store/documents/documentsSlice';
 import { selectUploadedDocuments } from '../../../store/documents/lists';
+import { withPlaces } from '../../../store/documents/run/failures';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
 import { selectIsProviderMissing } from '../../../store/user/selectors';
 import { selectCommandOfTab } from '../../../store/webApi/commandTabs';
 import type { DocumentFileEntry } from '../../../types/documents';
 import { EmptyTabPlaceholder } from '../../shell/EmptyTabPlaceholder';
 import { useTabRoute } from '../../shell/tabPlace';
-import { changedAt, NAME, SIZE } from '../fileColumns';
+import { changedAt, NAME_AND_NOTE, SIZE } from '../fileColumns';
 import { FileDropArea } from '../FileDropArea';
 import { FileDropZone } from '../FileDropZone';
 import { FileTable } from '../FileTable';
@@ -24,7 +26,7 @@ import { OperationsRow } from './OperationsRow';
 import { SignAndEncryptRunBar } from './SignAndEncryptRunBar';
 import { SignToolbar } from './SignToolbar';
 
-const COLUMNS = [NAME, SIZE, changedAt('mtime')];
+const COLUMNS = [NAME_AND_NOTE, SIZE, changedAt('mtime')];
 
 /** Scrolls when open settings leave the files too little room. */
 const Body = styled('div')({
@@ -45,6 +47,7 @@ export function SignAndEncryptScreen() {
   const dispatch = useAppDispatch();
   const fullRoute = useTabRoute();
   const shown = useAppSelector((state) => selectUploadedDocuments(state, fullRoute));
+  const files = useMemo(() => withPlaces(shown.docs, DATA_PATHS.DEFAULT_DOCUMENTS_DIR), [shown.docs]);
   const operations = useAppSelector(({ documents }) => documents.processOperations[fullRoute]);
   const [areSettingsOpen, setAreSettingsOpen] = useState(false);
   const [chosenFolder, setChosenFolder] = useState<string>();
@@ -87,13 +90,7 @@ export function SignAndEncryptScreen() {
               <>
                 <SignToolbar shown={shown} addFiles={addFiles} isOrdered={isOrdered} />
                 <SideBySide>
-                  <FileTable
-                    name="signFiles"
-                    label="Файлы"
-                    columns={COLUMNS}
-                    files={shown.docs}
-                    empty={null}
-                  />
+                  <FileTable name="signFiles" label="Файлы" columns={COLUMNS} files={files} empty={null} />
                   {isPanelShown && <DocumentInfoPanel selectedFile={selectedFile} />}
                 </SideBySide>
               </>

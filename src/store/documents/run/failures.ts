@@ -7,11 +7,11 @@ import { type FileOutcome, hasFailed, type Run } from './run';
 /** A document of the run that has failed, and why; or a result, and what is missing beside it. */
 export type ResultRow = DocumentFileEntry & {
   readonly failure?: string;
-  /** Where it lies, when another result has the same name: a source and its copy. */
+  /** Where it lies, when another file of the list has the same name: a source and its copy. */
   readonly place?: string;
 };
 
-/** Tells results of one name apart; `archive` is the documents folder. */
+/** Tells files of one name apart; `archive` is the documents folder. */
 export function withPlaces(files: readonly ResultRow[], archive: string): readonly ResultRow[] {
   const counts = new Map<string, number>();
   for (const { name } of files) counts.set(name, (counts.get(name) ?? 0) + 1);
