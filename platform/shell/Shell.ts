@@ -26,8 +26,8 @@ import type { WindowSystem } from './windows/nativeWindow';
 /** A browser that ends this often does not get better by one more start. */
 const MOST_LOSSES = 4;
 const LOSSES_WITHIN_MS = 60_000;
-/** The pages of one process die with it, one right after the other. */
-const ONE_LOSS_MS = 100;
+/** The pages of one process die with it, but a busy machine tells of them one after the other. */
+const ONE_LOSS_MS = 1000;
 /** A browser that dies closes its pipes a moment earlier. */
 const ENDS_WITHIN_MS = 500;
 /** Meanwhile a window that the user has closed is still there. */
