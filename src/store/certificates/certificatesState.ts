@@ -5,7 +5,10 @@ import type { PkiItem } from '../../types/pkiItem';
 export type CertificateSection = 'MyAll' | 'AddressBook' | 'CaAndRoot' | 'CRL' | 'Request' | 'KEYS';
 
 /** Asked before a file can be imported. */
-export type ImportQuestion =
+export type ImportQuestion = {
+  /** The tab that has asked: on any other it would seem to be about what is shown there. */
+  readonly route: string;
+} & (
   | {
       readonly about: 'store';
       readonly bestStore: BestStore;
@@ -15,7 +18,8 @@ export type ImportQuestion =
     }
   | { readonly about: 'password'; readonly isWrong: boolean }
   /** A web service wants it trusted. */
-  | { readonly about: 'root'; readonly certificate: PkiItem; readonly service: string };
+  | { readonly about: 'root'; readonly certificate: PkiItem; readonly service: string }
+);
 
 /** What the panel for choosing certificates was opened for. */
 export interface CertificateChoice {

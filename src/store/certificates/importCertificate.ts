@@ -48,7 +48,7 @@ export const importCertificate =
           void dispatch(loadCertificatesWithStatuses({ isUpdateNeeded: true }));
           return { state: 'imported', file: result };
         }
-        question = questionOf(result, order.store);
+        question = { route, ...questionOf(result, order.store) };
         const answer = await dispatch(ask(question));
         if (!answer) return { state: 'cancelled' };
         params = { ...params, path: result.path, ...answer };
@@ -64,8 +64,9 @@ export const importCertificate =
 /** Where a certificate that a web service has sent is to go; nothing when the user has changed his mind. */
 export const chooseStoreForService =
   (bestStore: BestStore): AppThunk<Promise<string | undefined>> =>
-  async (dispatch) => {
-    const question = { about: 'store', bestStore, store: 'AddressBook', isFromService: true } as const;
+  async (dispatch, getState) => {
+    const about = { about: 'store', bestStore, store: 'AddressBook', isFromService: true } as const;
+    const question = { route: selectErrorRoute(getState()), ...about };
     const answer = await dispatch(ask(question));
     dispatch(endQuestion(question));
     return answer?.store;
@@ -74,17 +75,18 @@ export const chooseStoreForService =
 /** Whether a web service may have a certificate trusted with all that it will issue. */
 export const mayBecomeRoot =
   (certificate: PkiItem, service: string): AppThunk<Promise<boolean>> =>
-  async (dispatch) => {
-    const question = { about: 'root', certificate, service } as const;
+  async (dispatch, getState) => {
+    const route = selectErrorRoute(getState());
+    const question = { about: 'root', route, certificate, service } as const;
     const answer = await dispatch(ask(question));
     dispatch(endQuestion(question));
     return answer !== undefined;
   };
 
-const questionOf = (result: Exclude<CertificateImportResult, ImportedFile>, store: string): ImportQuestion =>
+const questionOf = (result: Exclude<CertificateImportResult, ImportedFile>, store: string) =>
   result.bestStore
-    ? { about: 'store', bestStore: result.bestStore, store }
-    : { about: 'password', isWrong: result.isPasswordWrong };
+    ? ({ about: 'store', bestStore: result.bestStore, store } as const)
+    : ({ about: 'password', isWrong: result.isPasswordWrong } as const);
 
 export type ImportAnswer = Pick<CertificateImportParams, 'store' | 'getBestStore' | 'password'>;
 

@@ -3,6 +3,7 @@ import { type ReactNode, useId, useState } from 'react';
 import type { ImportQuestion } from '../../../store/certificates/certificatesState';
 import { answerImport, type ImportAnswer } from '../../../store/certificates/importCertificate';
 import { useAppSelector } from '../../../store/state';
+import { selectErrorRoute } from '../../../store/user/selectors';
 import { DialogFrame } from '../../common/DialogFrame';
 import { PasswordQuestion } from './PasswordQuestion';
 import { RootQuestion } from './RootQuestion';
@@ -10,7 +11,10 @@ import { StoreQuestion } from './StoreQuestion';
 
 /** Asks what an import has to know: where the certificate belongs, or the password of a file with a key. */
 export function CertificateImportDialog() {
-  const question = useAppSelector(({ certificate }) => certificate.importQuestion);
+  const question = useAppSelector((state) => {
+    const { importQuestion } = state.certificate;
+    return importQuestion?.route === selectErrorRoute(state) ? importQuestion : undefined;
+  });
   // While the dialog fades away it keeps its text.
   const [last, setLast] = useState<ImportQuestion>();
   if (question && question !== last) setLast(question);

@@ -1,11 +1,12 @@
 // @vitest-environment jsdom
 import { ThemeProvider } from '@mui/material/styles';
-import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
 import { Provider } from 'react-redux';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { certificatesSlice } from '../../../store/certificates/certificatesSlice';
 import { importCertificate } from '../../../store/certificates/importCertificate';
 import { type AppStore, createAppStore } from '../../../store/createAppStore';
+import { userActions } from '../../../store/user/userSlice';
 import type { CertificateImportResult } from '../../../types/certificates';
 import { theme } from '../../theme/theme';
 import { CertificateImportDialog } from './CertificateImportDialog';
@@ -71,6 +72,15 @@ it.each([
   await press('Применить');
   expect(lastOrder()).toMatchObject({ store: chosen, getBestStore: false, path: '/a' });
   expect(await ended).toMatchObject({ state: 'imported' });
+});
+
+it('asks on the tab that the import was begun on, and on no other', async () => {
+  await begin('MyAll', { success: false, path: '/a', bestStore: 'CA' });
+  const route = '/APIImportCertificate/:a';
+  act(() => void store.dispatch(userActions.createNewTab({ route, label: '' })));
+  await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull());
+  act(() => void store.dispatch(userActions.closeTab(route)));
+  await press('Отмена');
 });
 
 it('ends without a word when the user gives up, and with one when it fails', async () => {
