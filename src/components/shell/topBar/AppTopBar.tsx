@@ -128,7 +128,8 @@ const BarOfTab = ({ route }: { readonly route: string }) => {
           {panels
             .filter(({ routes }) => routes === 'all' || routes.includes(routeFamily(route)))
             .map(({ Component }, index) => (
-              <ErrorBoundary key={index} isSilent>
+              // A panel that was opened on one tab closes when a web service or another start brings up the next.
+              <ErrorBoundary key={`${route} ${index}`} isSilent>
                 <Component />
               </ErrorBoundary>
             ))}
