@@ -62,6 +62,13 @@ it('takes files that the system hands over into tabs made ready for them, also w
   aFile(join(incoming, 'письмо.txt'), 'x'.repeat(5000));
   await page.evaluate(() => window.dispatchEvent(new Event('focus')));
   await row('письмо.txt').getByText('4.88 KB').waitFor();
+
+  // So is the archive, and it is offered as it is now.
+  aFile(join(archive, 'свежий.txt'));
+  await press('Из Архива');
+  await row('свежий.txt').waitFor();
+  await press('Закрыть');
+  rmSync(join(archive, 'свежий.txt'));
 });
 
 it('keeps in the archive what is dropped there, and follows what others do in its folder', async () => {

@@ -1,6 +1,7 @@
 import Box from '@mui/material/Box';
-import { useLayoutEffect } from 'react';
+import { useEffect, useLayoutEffect } from 'react';
 import { columnDate } from '../../../shared/dates';
+import { reloadLocalDocuments } from '../../../store/documents/archive';
 import { documentsActions } from '../../../store/documents/documentsSlice';
 import { selectPanelDocuments } from '../../../store/documents/lists';
 import { useAppDispatch, useAppSelector } from '../../../store/state';
@@ -58,6 +59,9 @@ function ArchiveList({ target }: { readonly target: DocumentTarget }) {
   const search = useAppSelector(({ documents }) => documents.searchStrOnPanel);
   const sort = useAppSelector(({ user }) => user.sortParams[route]);
   const isLoading = useAppSelector(({ documents }) => documents.isDocumentsLoading);
+
+  // It may have changed since its own screen was shown.
+  useEffect(() => void dispatch(reloadLocalDocuments({ isUnasked: true })), [dispatch]);
 
   const heldPaths = new Set(held?.map(({ path }) => path));
   const tick = (ids: readonly string[]): void => {
