@@ -2,6 +2,7 @@ import { once } from 'node:events';
 import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { causeInWords } from '../../src/shared/causeInWords';
 import { askMain, callWorker } from './requests';
 import { waitFor, Workstation } from './workstation';
 
@@ -209,6 +210,7 @@ describe('a page', () => {
     expect(station.journal().map((line) => line.title)).not.toContain(title);
     station.refuseToOpen();
     await expect(askMain(page, 'goToLink', 'https://example.org/')).rejects.toThrow(title);
-    expect(station.journal().map((line) => line.title)).toContain(title);
+    const failure = station.journal().find((line) => line.title === title)!;
+    expect(causeInWords(failure)).toBe('В системе нет подходящей программы, или она не запустилась');
   });
 });

@@ -12,6 +12,12 @@ const OPENED_SCHEMES = ['http:', 'https:', 'mailto:'];
 /** Systems count two clicks within about this time as one double click. */
 const DOUBLE_CLICK_MS = 500;
 
+/** What the system says of it is rarely for the user. */
+const openWithProgram = (what: string): Promise<void> =>
+  system.open(what).catch((cause: Error) => {
+    throw new Error(`В системе нет подходящей программы, или она не запустилась: ${cause.message}`);
+  });
+
 /** Dialogs, tray and notifications need a display; opening things is left to the system either way. */
 export function startServices(options: ShellOptions, isHeadless: boolean): SystemServices {
   const notices = new Map<number, Notice>();
@@ -59,7 +65,7 @@ export function startServices(options: ShellOptions, isHeadless: boolean): Syste
     },
     async openPath(path) {
       await stat(path);
-      await system.open(resolve(path));
+      await openWithProgram(resolve(path));
     },
     async revealPath(path) {
       await stat(path);
@@ -72,7 +78,7 @@ export function startServices(options: ShellOptions, isHeadless: boolean): Syste
       const { protocol, href } = new URL(url);
       if (!OPENED_SCHEMES.includes(protocol))
         throw new Error(`links of the kind "${protocol}" are not opened`);
-      await system.open(href);
+      await openWithProgram(href);
     },
     registerUrlScheme: (scheme, command) => system.registerUrlScheme(scheme, command, options),
     close: () => helper.close(),
