@@ -71,6 +71,18 @@ it('takes files that the system hands over into tabs made ready for them, also w
   rmSync(join(archive, 'свежий.txt'));
 });
 
+it('goes on from the place of a row that was removed', async () => {
+  const folder = join(incoming, 'ряд');
+  for (const name of ['1.txt', '2.txt', '3.txt', '4.txt']) aFile(join(folder, name));
+  await dropFiles(row('письмо.txt'), [folder]);
+  await row('2.txt').click();
+  for (const left of [4, 3]) {
+    await press('Удалить');
+    await expect.poll(names).toHaveLength(left);
+  }
+  expect(await names()).toEqual(['письмо.txt', '1.txt', '4.txt']);
+});
+
 it('keeps in the archive what is dropped there, and follows what others do in its folder', async () => {
   await press('Меню');
   await press('Документы');

@@ -1,12 +1,29 @@
-import { useLayoutEffect } from 'react';
+import { useEffectEvent, useLayoutEffect, useRef } from 'react';
 import { documentsActions } from '../../store/documents/documentsSlice';
+import { nearestLeft } from '../../store/documents/nearestLeft';
 import { useAppDispatch, useAppSelector } from '../../store/state';
 import type { DocumentFileEntry } from '../../types/documents';
 import { useTabRoute } from '../shell/tabPlace';
 
+interface Shown {
+  readonly files: readonly DocumentFileEntry[];
+  readonly id: string;
+}
+
+/** The row that takes the place of one that was removed: whoever removes row after row goes on from there. */
+function neighbourOf({ files: before, id: gone }: Shown, files: Shown['files']): string | undefined {
+  const left = new Set(files.map(({ id }) => id));
+  if (left.has(gone)) return undefined;
+  return nearestLeft(
+    before.map(({ id }) => id),
+    gone,
+    (id) => left.has(id),
+  );
+}
+
 /**
- * The current row of the tab's list. While there is none, or when it has gone, its successor becomes it, or else the first
- * one.
+ * The current row of the tab's list. While there is none, or when it has gone, its successor becomes it, or else its
+ * neighbour, or the first one.
  */
 export function useSelectedFile(
   files: readonly DocumentFileEntry[],
@@ -16,9 +33,16 @@ export function useSelectedFile(
   const fullRoute = useTabRoute();
   const selectedId = useAppSelector(({ documents }) => documents.selectedDocumentId[fullRoute]);
   const selected = files.find(({ id }) => id === selectedId);
-  const next = selected ? undefined : (selectedId && successorOf?.(selectedId)) || files[0]?.id;
+  const last = useRef<Shown>(undefined);
+  const selectNext = useEffectEvent(() => {
+    const successor = selectedId && successorOf?.(selectedId);
+    const neighbour = last.current && neighbourOf(last.current, files);
+    const documentId = successor || neighbour || files[0]?.id;
+    if (documentId) dispatch(documentsActions.changeSelectedDocumentId({ fullRoute, documentId }));
+  });
   useLayoutEffect(() => {
-    if (next) dispatch(documentsActions.changeSelectedDocumentId({ fullRoute, documentId: next }));
-  }, [dispatch, fullRoute, next]);
+    if (selected) last.current = { files, id: selected.id };
+    else selectNext();
+  }, [selected, selectedId, files]);
   return selected;
 }

@@ -11,6 +11,7 @@ import { telling } from '../user/telling';
 import { documentsActions } from './documentsSlice';
 import type { DocumentList } from './documentsState';
 import { selectArchiveDocuments } from './lists';
+import { nearestLeft } from './nearestLeft';
 
 const ROUTE = '/documents';
 
@@ -93,9 +94,8 @@ export const deleteFromArchive =
     await dispatch(reloadLocalDocuments({ isUnasked: true }));
   };
 
-/** The current row, or else the nearest one that stays: below it, then above. */
+/** The current row, or else the nearest one that stays. */
 function remainingNeighbour(state: RootState, gone: ReadonlySet<string>): string {
   const { ids } = selectArchiveDocuments(state);
-  const place = Math.max(0, ids.indexOf(state.documents.selectedDocumentId[ROUTE] ?? ''));
-  return [...ids.slice(place), ...ids.slice(0, place).reverse()].find((id) => !gone.has(id)) ?? '';
+  return nearestLeft(ids, state.documents.selectedDocumentId[ROUTE] ?? '', (id) => !gone.has(id)) ?? '';
 }

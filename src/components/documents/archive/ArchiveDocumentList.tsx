@@ -61,7 +61,8 @@ export function ArchiveDocumentList() {
   const isLoading = useAppSelector(({ documents }) => documents.isDocumentsLoading);
   const ticked = useAppSelector(({ documents }) => documents.idsOfSelectedLocalDocuments);
   const isPanelShown = useAppSelector(({ user }) => user.showRightPanel);
-  const selected = useSelectedFile(shown.docs);
+  // A search is read from its first hit.
+  const selected = useSelectedFile(shown.docs, () => shown.ids[0]);
 
   // Other programs work in the same folder.
   useEffect(() => {
