@@ -71,13 +71,16 @@ it('ends with a reason for every file of which a killed worker has not told', as
   expect(listeners.size).toBe(0);
 });
 
-it('leaves nothing behind when its tab is closed meanwhile', async () => {
+it('leaves nothing behind but a word when its tab is closed meanwhile', async () => {
   const run = store.dispatch(runFileProcessing(order, drawStamp));
   await vi.waitFor(() => expect(call).toBeDefined());
   store.dispatch(deleteTabData({ route: 'processResult', index: '7' }));
-  tell(0, { errorMsgs: [{ title: 'Остановлено' }] });
+  tell(0, { data: [{ path: '/a.pdf.sig' }] });
+  tell(1, { errorMsgs: [{ title: 'Остановлено' }] });
   answer({});
   await run;
   expect([documents().runs, documents().processingLine, documents().processedFiles]).toEqual([{}, {}, {}]);
-  expect(store.getState().user.errors).toEqual({});
+  const { errors, globalErrors } = store.getState().user;
+  expect(errors).toEqual({});
+  expect(globalErrors).toMatchObject([{ text: 'Вкладка закрыта, готово файлов: 1 из 2' }]);
 });

@@ -1,3 +1,4 @@
+import { timestampOf } from '../../../shared/timestampOf';
 import type { ProcessFileResult } from '../../../types/batches';
 import type { ErrorMsg, ServiceResult } from '../../../types/errors';
 import type { StampAreaSettings, StampPicture } from '../../../types/pdfStamp';
@@ -46,15 +47,17 @@ export const runFileProcessing =
       dispatch(documentsActions.saveOutcomes({ fullRoute, outcomes }));
       tell(outcomes.flatMap(({ errorMsgs }) => errorMsgs));
     });
+    let done = 0;
     const heard = requests.map(({ callbackChannel }, place) => {
       const { id } = order.files[place]!;
-      return hear(`processFile::${callbackChannel}`, (message: ServiceResult<ResultFileInfo[]>) =>
+      return hear(`processFile::${callbackChannel}`, (message: ServiceResult<ResultFileInfo[]>) => {
+        if (message.data) done++;
         gathered.add({
           id,
           files: (message.data ?? []).map((file) => ({ ...file, id: file.path })),
           errorMsgs: message.errorMsgs ?? [],
-        }),
-      );
+        });
+      });
     });
     let result: ProcessFileResult | undefined;
     heard.push(
@@ -70,6 +73,9 @@ export const runFileProcessing =
     heard.forEach((stopHearing) => stopHearing());
     gathered.handOver();
     if (reason) tell(reason);
+    if (!current() && result?.resultStatus !== 'Операция выполнена успешно') {
+      dispatch(tellFailure('global', [stoppedByClosing(order, done)]));
+    }
     dispatch(endRun(fullRoute, result));
     dispatch(answerWithRun(order.key));
     const results = getState().documents.processedFiles[fullRoute] ?? [];
@@ -78,6 +84,14 @@ export const runFileProcessing =
     );
     if (unsettled.length > 0) void dispatch(checkSignatures(fullRoute, unsettled, { isPatient: true }));
   };
+
+/** Tabs are also closed many at once, by somebody who thinks of another one. */
+const stoppedByClosing = ({ files, operations }: RunOrder, done: number): ErrorMsg => ({
+  title: 'Обработка файлов остановлена',
+  text: `Вкладка закрыта, ${operations.archiving ? 'архив не создан' : `готово файлов: ${done} из ${files.length}`}`,
+  service: 'Документы',
+  timestamp: timestampOf(),
+});
 
 /** The pictured stamp, or nothing when none is wanted or it cannot be drawn: then it is told, and no page is stamped. */
 async function drawnStamp(
