@@ -136,6 +136,8 @@ export interface ApiOperationReply {
   /** For each source file its first final output, `path` "" without one; or only the archive. */
   readonly resultFiles: readonly ApiResultFile[];
   readonly isCanceled: boolean;
+  /** The user has taken files of the order over into a tab of his own. */
+  readonly areFilesInUse?: boolean;
 }
 
 export interface ApiResultFile {

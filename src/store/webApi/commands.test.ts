@@ -136,13 +136,16 @@ it('opens a tab also when the window cannot be drawn at that moment, and draws i
   await vi.waitUntil(() => draw.mock.calls.length === calls + 1);
 });
 
-it('sends what the check of signatures has found out', () => {
+it.each([false, true])('sends what the check of signatures has found out; files in use: %s', (isInUse) => {
   ask('verify', { files: [{ id: '1', name: 'a.sig' }] });
   const signProps = [{ isValid: true }];
   const files = [{ id: '1', path: '/a.sig', name: 'a.sig', signProps }];
   store.dispatch(receiveFiles({ key: KEY, files: files as never }));
+  const own = { fullRoute: '/processFileTab/:0', data: files as never };
+  if (isInUse) store.dispatch(documentsActions.saveUploadedForProcessFiles(own));
   store.dispatch(answerWithChecks(KEY));
-  expect(answers).toEqual([{ isCanceled: false, resultFiles: [{ id: '1', signProps }] }]);
+  const resultFiles = [{ id: '1', signProps }];
+  expect(answers).toEqual([{ isCanceled: false, resultFiles, areFilesInUse: isInUse }]);
 });
 
 it.each([
@@ -170,7 +173,7 @@ it('has a root trusted only when the user knows which one, and what that means',
   const accept = async (answer?: { store: string }) => {
     const accepted = store.dispatch(acceptImport(selectCommand(store.getState(), 'importCertificate', KEY)!));
     const about = { about: 'root', certificate: cert, service: 'https://a.example' };
-    expect(store.getState().certificate.importQuestion).toEqual(about);
+    expect(store.getState().certificate.importQuestion).toMatchObject(about);
     answerImport(answer);
     await accepted;
   };

@@ -63,8 +63,12 @@ export const receiveFiles =
     // The tab may have been closed meanwhile.
     if (!isVerified && !selectCommand(getState(), 'signAndEncrypt', key)) return;
     const fullRoute = isVerified ? verifyRoute(key) : signRoute(key);
-    // Services may call several files by one id. What is made of their files goes to them: no folder has to be chosen.
-    const data = files.map((file) => ({ ...file, id: file.path, fromTmpDir: undefined }));
+    // Services may call several files by one id. What is signed for them goes to them: no folder has to be chosen.
+    const data = files.map((file) => ({
+      ...file,
+      id: file.path,
+      fromTmpDir: isVerified ? file.fromTmpDir : undefined,
+    }));
     dispatch(webApiActions.saveServiceFiles({ key, files }));
     dispatch(documentsActions.deleteAllUploadedFiles(fullRoute));
     dispatch(documentsActions.saveUploadedForProcessFiles({ fullRoute, data }));
@@ -119,12 +123,16 @@ export const answerWithChecks =
     const command = selectCommand({ webApi }, 'verify', key);
     if (!command) return;
     const route = verifyRoute(key);
-    const listed = new Map(documents.uploadedForProcessFiles[route]?.map((file) => [file.path, file]));
-    const resultFiles = (webApi.serviceFiles[key] ?? []).map(({ id, path }) => ({
+    const { [route]: own = [], ...others } = documents.uploadedForProcessFiles;
+    const listed = new Map(own.map((file) => [file.path, file]));
+    const elsewhere = new Set(Object.values(others).flatMap((files) => files.map(({ path }) => path)));
+    const files = webApi.serviceFiles[key] ?? [];
+    const areFilesInUse = files.some(({ path }) => elsewhere.has(path));
+    const resultFiles = files.map(({ id, path }) => ({
       id,
       // A check that has failed says nothing of any signer.
       signProps: listed.get(path)?.signProps?.filter(({ verifyError }) => !verifyError),
     }));
-    dispatch(answerCommand(command, { resultFiles, isCanceled: false }));
+    dispatch(answerCommand(command, { resultFiles, isCanceled: false, areFilesInUse }));
     dispatch(userActions.closeTab(route));
   };

@@ -36,7 +36,7 @@ export async function runSignAndEncrypt(command: Command): Promise<boolean> {
   const fetched = getFiles(command, order, folder);
   // Whoever waits for the files hears it; the user may have refused the order before.
   fetched.catch(() => {});
-  const { resultFiles, isCanceled } = await carryOut(command, order, fetched);
+  const { resultFiles, isCanceled, areFilesInUse } = await carryOut(command, order, fetched);
   if (isCanceled) throw new ApiFailure(method, CANCELED, url);
   // The user has done his part: closing the window takes nothing back.
   beginAnswer(command);
@@ -44,7 +44,7 @@ export async function runSignAndEncrypt(command: Command): Promise<boolean> {
     const entries = await prepareFilesToSend(resultFiles, (await fetched).missing, order);
     if (isLocal(command)) await saveResults(command, order, entries);
     else await sendResults(command, order, entries, url);
-    await removeOrderFolder(folder);
+    if (!areFilesInUse) await removeOrderFolder(folder);
     return isCompleted(entries);
   } catch (error) {
     throw new NotDelivered(messageOf(error), await keepResults(resultFiles));
@@ -72,8 +72,9 @@ async function carryOut(
     });
   }
   if (!dataBase.getPropByNameTrastedService(command.hostname, 'verifySignBackgroundMode')) {
-    const { resultFiles, isCanceled } = await askWithFiles('verify', command, order, fetched, { files });
-    return { resultFiles: isCanceled ? [] : await lastWord(resultFiles, (await fetched).files), isCanceled };
+    const answer = await askWithFiles('verify', command, order, fetched, { files });
+    if (answer.isCanceled) return answer;
+    return { ...answer, resultFiles: await lastWord(answer.resultFiles, (await fetched).files) };
   }
   const { files: checked, missing } = await fetched;
   if (missing.length > 0) {
