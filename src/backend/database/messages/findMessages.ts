@@ -81,9 +81,9 @@ export const getDrafts = (
 export const getSentDrafts = (store: Store, accountId: number): number[] =>
   store
     .rows<{ id: number }>(
-      `SELECT draft.id FROM Preview AS draft
-         JOIN Folder AS place ON place.id = draft.folderId AND place.flags & @drafts <> 0
-       WHERE place.accountId = @accountId AND draft.messageId <> '' AND draft.signingTime <> ''
+      // Each pass asks. A plain join would go through all letters of the account.
+      `SELECT draft.id FROM Folder AS place CROSS JOIN Preview AS draft ON draft.folderId = place.id
+       WHERE place.accountId = @accountId AND place.flags & @drafts <> 0 AND draft.messageId <> '' AND draft.signingTime <> ''
          AND EXISTS (
            SELECT 1 FROM Preview AS letter JOIN Folder AS folder ON folder.id = letter.folderId
            WHERE letter.messageId = draft.messageId AND folder.accountId = @accountId AND folder.flags & @sent <> 0
