@@ -139,7 +139,7 @@ it('opens a tab also when the window cannot be drawn at that moment, and draws i
 it.each([false, true])('sends what the check of signatures has found out; files in use: %s', (isInUse) => {
   ask('verify', { files: [{ id: '1', name: 'a.sig' }] });
   const signProps = [{ isValid: true }];
-  const files = [{ id: '1', path: '/a.sig', name: 'a.sig', signProps }];
+  const files = [{ id: '1', path: '/a.sig', dirname: '/', name: 'a.sig', signProps }];
   store.dispatch(receiveFiles({ key: KEY, files: files as never }));
   const own = { fullRoute: '/processFileTab/:0', data: files as never };
   if (isInUse) store.dispatch(documentsActions.saveUploadedForProcessFiles(own));

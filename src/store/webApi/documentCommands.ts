@@ -125,9 +125,10 @@ export const answerWithChecks =
     const route = verifyRoute(key);
     const { [route]: own = [], ...others } = documents.uploadedForProcessFiles;
     const listed = new Map(own.map((file) => [file.path, file]));
-    const elsewhere = new Set(Object.values(others).flatMap((files) => files.map(({ path }) => path)));
+    // A signed document lies beside its signature, and may have been taken over alone.
+    const elsewhere = new Set(Object.values(others).flatMap((files) => files.map(({ dirname }) => dirname)));
     const files = webApi.serviceFiles[key] ?? [];
-    const areFilesInUse = files.some(({ path }) => elsewhere.has(path));
+    const areFilesInUse = files.some(({ dirname }) => elsewhere.has(dirname));
     const resultFiles = files.map(({ id, path }) => ({
       id,
       // A check that has failed says nothing of any signer.
