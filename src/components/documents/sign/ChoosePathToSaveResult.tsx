@@ -11,8 +11,8 @@ import { AppIconButton } from '../../common/AppIconButton';
 import { useTabRoute } from '../../shell/tabPlace';
 import { FormRow } from './FormRow';
 
-/** Where the results go. `onChosen` hears of a folder that was chosen in the system's dialog. */
-export function ChoosePathToSaveResult({ onChosen }: { readonly onChosen: (folder: string) => void }) {
+/** Where the results go. */
+export function ChoosePathToSaveResult() {
   const dispatch = useAppDispatch();
   const index = useTabRoute();
   const settings = useAppSelector(({ documents }) => documents.processProps[index]);
@@ -24,9 +24,7 @@ export function ChoosePathToSaveResult({ onChosen }: { readonly onChosen: (folde
     await dispatch(
       telling(index, async () => {
         const folder = await requestMain('showOpenDialogSelectPath');
-        if (!folder) return;
-        save(folder);
-        onChosen(folder);
+        if (folder) save(folder);
       }),
     );
   };

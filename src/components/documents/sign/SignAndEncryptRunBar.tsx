@@ -32,7 +32,7 @@ const Warnings = ({ warnings }: { readonly warnings: RunWarnings }) => {
 };
 
 /** Begins the run, after all that has to be asked, or gives it up. */
-export function SignAndEncryptRunBar({ chosenFolder }: { readonly chosenFolder?: string }) {
+export function SignAndEncryptRunBar() {
   const dispatch = useAppDispatch();
   const route = useTabRoute();
   const [question, setQuestion] = useState<Question>();
@@ -60,7 +60,7 @@ export function SignAndEncryptRunBar({ chosenFolder }: { readonly chosenFolder?:
     attempt.current = own;
     await dispatch(
       startProcessingRun({
-        ...{ route, chosenFolder, drawStamp, signal: own.signal },
+        ...{ route, drawStamp, signal: own.signal },
         ask: {
           hasReadDocuments: () =>
             ask({

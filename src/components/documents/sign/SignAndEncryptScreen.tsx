@@ -50,7 +50,6 @@ export function SignAndEncryptScreen() {
   const files = useMemo(() => withPlaces(shown.docs, DATA_PATHS.DEFAULT_DOCUMENTS_DIR), [shown.docs]);
   const operations = useAppSelector(({ documents }) => documents.processOperations[fullRoute]);
   const [areSettingsOpen, setAreSettingsOpen] = useState(false);
-  const [chosenFolder, setChosenFolder] = useState<string>();
   const selectedFile = useSelectedFile(shown.docs);
   const isProviderMissing = useAppSelector(selectIsProviderMissing);
   const isPanelShown = useAppSelector(({ user }) => user.showRightPanel);
@@ -83,7 +82,7 @@ export function SignAndEncryptScreen() {
         </Collapse>
         {operations?.sign && <ChooseSignCertificates />}
         {operations?.encrypt && <ChooseEncryptCertificates />}
-        <ChoosePathToSaveResult onChosen={setChosenFolder} />
+        <ChoosePathToSaveResult />
         <div className="files">
           <FileDropArea onFiles={isOrdered ? undefined : addFiles}>
             {shown.docs.length > 0 || isOrdered ? (
@@ -100,7 +99,7 @@ export function SignAndEncryptScreen() {
           </FileDropArea>
         </div>
       </Body>
-      <SignAndEncryptRunBar chosenFolder={chosenFolder} />
+      <SignAndEncryptRunBar />
     </>
   );
 }

@@ -22,8 +22,6 @@ export interface RunQuestions {
 interface Attempt {
   /** Of the sign tab. */
   readonly route: string;
-  /** The folder that was chosen for the results in a dialog: unlike a typed one it has to be there. */
-  readonly chosenFolder?: string;
   readonly ask: RunQuestions;
   readonly drawStamp: DrawStamp;
   /** Gives the attempt up. */
@@ -35,24 +33,26 @@ interface Attempt {
  * stays. The run is made of what the tab holds now, whatever happens while the user answers.
  */
 export const startProcessingRun =
-  ({ route, chosenFolder, ask, drawStamp, signal }: Attempt): AppThunk<Promise<void>> =>
+  ({ route, ask, drawStamp, signal }: Attempt): AppThunk<Promise<void>> =>
   async (dispatch, getState) => {
     const key = tabKey(route);
     const order = makeOrder(getState(), key);
+    const isIncomplete = areFilesToCome(route);
     const questioned = {
       isAttorneyChosen: getState().documents.selectedSignDocumentsInSignMaster[route]?.MCHD,
       certificates: selectTakenDespite(getState(), route),
     };
     const isClosed = (): boolean => !getState().user.userTabs.some((tab) => tab.route === route);
     try {
-      const isFolderChosen = chosenFolder !== undefined && chosenFolder === order.settings.pathToSaveFile;
-      const isFolderMissing = isFolderChosen && !(await invokeBackend('getFolderStatus', chosenFolder));
+      // Each document would fail as if it were missing itself.
+      const folder = order.settings.pathToSaveFile;
+      const isFolderMissing = Boolean(folder) && !(await invokeBackend('getFolderStatus', folder!));
       const { providerInfo, systemInfo } = getState().user.aboutInfo;
       const problem = validateSignAndEncryptRun(order, {
         providerInfo,
         platform: systemInfo.platform,
         isFolderMissing,
-        areFilesToCome: areFilesToCome(route),
+        areFilesToCome: isIncomplete,
       });
       if (problem) {
         const notice = { title: problem, text: '', service: '', operation: 'Документы' };

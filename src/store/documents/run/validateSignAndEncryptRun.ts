@@ -8,7 +8,7 @@ import type { RunOrder } from './run';
 export interface RunPlace {
   readonly providerInfo: UserState['aboutInfo']['providerInfo'];
   readonly platform: string;
-  /** The folder that the user has chosen for the results is gone. */
+  /** The folder for the results is not there. */
   readonly isFolderMissing: boolean;
   /** Some that the user has added are still being read: the run would leave them out. */
   readonly areFilesToCome: boolean;
@@ -94,11 +94,11 @@ export function validateSignAndEncryptRun(order: RunOrder, place: RunPlace): str
     [place.areFilesToCome || files.some(({ path }) => !path), 'Дождитесь загрузки файлов'],
     [files.length === 0, 'Выберите хотя бы один документ'],
     [!sign && !encrypt && !archiving, 'Выберите хотя бы одну операцию'],
-    [place.isFolderMissing, 'Папка для сохранения результатов не найдена'],
     [
       settings.pathToSaveFile && !FULL_PATH.test(settings.pathToSaveFile),
       'Укажите полный путь к папке для сохранения результата',
     ],
+    [place.isFolderMissing, 'Папка для сохранения результатов не найдена'],
     ...(sign ? ofSignature(order, place) : []),
     ...(encrypt ? ofEncryption(order) : []),
     [
