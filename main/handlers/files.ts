@@ -1,5 +1,5 @@
 import { constants, createReadStream } from 'node:fs';
-import { access, mkdir, opendir, readFile, stat } from 'node:fs/promises';
+import { access, opendir, readFile, stat } from 'node:fs/promises';
 import { basename, isAbsolute } from 'node:path';
 import { userFolder } from '../../platform/shell';
 import { reverseProcess } from '../../src/backend/crypto/reverseProcess';
@@ -152,13 +152,10 @@ export function fileHandlers(app: Application): Handlers<FileRequests> {
       if (errorMsgs.length > 0) throw reportAll(errorMsgs, about);
     },
 
-    copyFiles: async (paths) => {
-      // Somebody may have deleted it since the start. That it cannot be made is told by the copies.
-      await mkdir(DEFAULT_DOCUMENTS_DIR, { recursive: true, mode: 0o700 }).catch(() => {});
-      return copyAll(paths, DEFAULT_DOCUMENTS_DIR, (path, name) =>
+    copyFiles: (paths) =>
+      copyAll(paths, DEFAULT_DOCUMENTS_DIR, (path, name) =>
         copyFilePromise(path, DEFAULT_DOCUMENTS_DIR, name),
-      );
-    },
+      ),
 
     readPicture: (path) => {
       const about = { service: SERVICE, operation: 'Загрузка файла' };

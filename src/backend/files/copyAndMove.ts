@@ -1,5 +1,6 @@
-import { copyFile, rm } from 'node:fs/promises';
+import { copyFile, mkdir, rm } from 'node:fs/promises';
 import { basename, join } from 'node:path';
+import { DEFAULT_DOCUMENTS_DIR } from '../../constants/paths';
 import { asErrorMsg } from '../failure';
 import { createUnderFreeName, fillNewFile, giveName } from './freeNames';
 
@@ -9,6 +10,9 @@ const copyTo = (file: string, target: string): Promise<string> =>
 /** Copies the file into a folder, under this name or the first free one after it; gives the path written. */
 export async function copyFilePromise(file: string, copyDir: string, name = basename(file)): Promise<string> {
   const target = join(copyDir, name);
+  // Somebody may have deleted the archive since the start. That it cannot be made is told by the copy.
+  if (copyDir === DEFAULT_DOCUMENTS_DIR)
+    await mkdir(copyDir, { recursive: true, mode: 0o700 }).catch(() => {});
   try {
     return await copyTo(file, target);
   } catch (cause) {

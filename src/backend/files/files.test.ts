@@ -12,7 +12,7 @@ import {
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
 import { describe, expect, it } from 'vitest';
-import { PATH_TO_DB_DIR, TEMP_DIR } from '../../constants/paths';
+import { DEFAULT_DOCUMENTS_DIR, PATH_TO_DB_DIR, TEMP_DIR } from '../../constants/paths';
 import {
   addIndexForFileAtPath,
   addIndexIfFileExists,
@@ -118,6 +118,9 @@ it('copies and moves beside a file of the same name and leaves nothing after a f
   });
   expect(readdirSync(to)).toHaveLength(3);
   expect(await isFileExistsAndSame(join(to, 'a(1).txt'), to)).toMatchObject({ size: 3, extname: '.txt' });
+  // The user has deleted the archive, and saves into it.
+  const saved = await copyFilePromise(join(to, 'a.txt'), DEFAULT_DOCUMENTS_DIR);
+  expect(saved).toBe(join(DEFAULT_DOCUMENTS_DIR, 'a.txt'));
 });
 
 it('says which file has no properties to show', async () => {
