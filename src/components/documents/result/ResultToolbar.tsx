@@ -21,7 +21,8 @@ interface ResultToolbarProps {
 }
 
 /** What can be done with the results of a run, once it has ended. */
-export function ResultToolbar({ run: { state, order }, shown, failed }: ResultToolbarProps) {
+export function ResultToolbar({ run, shown, failed }: ResultToolbarProps) {
+  const { state, order } = run;
   const dispatch = useAppDispatch();
   const route = useTabRoute();
   const areAllShown = useAppSelector(({ documents }) => Boolean(documents.showAllFiles[route]));
@@ -31,7 +32,11 @@ export function ResultToolbar({ run: { state, order }, shown, failed }: ResultTo
   const { open, send } = useFileActions(chosen);
   const isRunning = state !== 'finished';
   // Whoever has not ticked anything tries all failed documents again.
-  const handedOver = !hasTicks && chosen.some((file) => failed.includes(file)) ? failed : chosen;
+  const triesAgain = !hasTicks && chosen.some((file) => failed.includes(file));
+  const handedOver = triesAgain ? failed : chosen;
+  // What was made of the others is in no archive: it goes with this tab.
+  const isWithoutArchive =
+    state === 'finished' && order.operations.archiving && !run.result.isArchivingSuccessfull;
   const attorneys: MenuAction = {
     text: areAttorneysShown ? 'Скрыть файлы доверенности' : 'Файлы доверенности',
     icon: <ScrollText size={18} />,
@@ -63,7 +68,14 @@ export function ResultToolbar({ run: { state, order }, shown, failed }: ResultTo
             {
               text: 'Подпись и шифрование',
               icon: <Signature size={18} />,
-              action: () => dispatch(openSignTab({ files: handedOver, parentRoute: route, like: order })),
+              action: () =>
+                dispatch(
+                  openSignTab({
+                    files: triesAgain && isWithoutArchive ? order.files : handedOver,
+                    parentRoute: route,
+                    like: order,
+                  }),
+                ),
             },
             {
               text: 'Проверка и расшифрование',
