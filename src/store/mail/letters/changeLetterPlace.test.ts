@@ -72,7 +72,7 @@ it('lets no account wait for the server of another one', async () => {
 
 it('deletes of a saved conversation only what is saved: the server has the others', async () => {
   ask.mockReset().mockImplementation((name) => {
-    const found = [{ ...aRow(1), localMessage: 1 }, aRow(2)];
+    const found = [aRow(2), { ...aRow(1), localMessage: 1 }];
     return Promise.resolve(name === 'getMessagesThreadsById' ? found : {});
   });
   store.dispatch(messagesActions.chooseFolder({ id: 0, subtype: FolderSubtype.localMail }));
@@ -83,14 +83,14 @@ it('deletes of a saved conversation only what is saved: the server has the other
 });
 
 it.each([
-  ['a whole conversation', { lettersGrouping: true }, [1, 2, 3]],
+  ['a conversation, but no letter that has come since', { lettersGrouping: true }, [2, 3, 1]],
   ['a single letter where reports are kept apart', { lettersGrouping: true, hideReports: true }, [1]],
   ['a single letter', {}, [1]],
 ])('moves what a row stands for: %s', async (_, habits, expected) => {
   const moved: number[] = [];
   ask.mockReset().mockImplementation((name, { messagesToMove = [] }: { messagesToMove?: MessageRef[] }) => {
     moved.push(...messagesToMove.map(({ id }) => id));
-    return Promise.resolve(name === 'getMessagesThreadsById' ? [1, 2, 3].map(aRow) : {});
+    return Promise.resolve(name === 'getMessagesThreadsById' ? [2, 3, 1, 4].map(aRow) : {});
   });
   choose(1, habits);
   await store.dispatch(
