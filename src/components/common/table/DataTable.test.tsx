@@ -123,6 +123,18 @@ it('selects a row that the keys have led to as soon as it is loaded', () => {
   expect(chosen()).toBe('87');
 });
 
+it('goes on by keys from where a row was that has gone with its selection', () => {
+  const { rerender } = render(<List rows={files(9)} />);
+  press('End', 'ArrowUp', 'ArrowUp');
+  expect(chosen()).toBe('6');
+  const left = files(9).toSpliced(6, 1);
+  rerender(<List rows={left} selectedId={undefined} />);
+  press(' ');
+  expect(chosen()).toBe('6');
+  press('ArrowDown');
+  expect(chosen()).toBe('7');
+});
+
 it('keeps what is in view when rows come in above it or all become lower, but shows them at the top', () => {
   const { rerender } = render(<List rows={files(90)} />);
   const scrolled = (top: number) => fireEvent.scroll(table(), { target: { scrollTop: top } });

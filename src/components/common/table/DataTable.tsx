@@ -116,6 +116,8 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
   const [cursor, setCursor] = useState<Cursor>();
   const isCursorValid = cursor !== undefined && cursor.besideId === selectedId;
   const activeId = isCursorValid ? cursor.id : selectedId;
+  /** Where the active row stood when it was last in view: once it has gone unselected, the keys go on from there. */
+  const leftAt = useRef(-1);
   /** Where a range of ticks begins. */
   const anchorId = useRef<string>(undefined);
   const tickedIds = useMemo(() => new Set(ticked), [ticked]);
@@ -267,7 +269,8 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
     const active = activeIndex();
     const row = rowAt(active);
     const page = Math.max(1, Math.floor((scroller.current!.clientHeight - HEAD) / rowHeight) - 1);
-    const move = moveByKey(event.key, active, page, read);
+    const gap = event.key === 'ArrowDown' ? leftAt.current - 1 : leftAt.current;
+    const move = moveByKey(event.key, active === -1 ? gap : active, page, read);
     if (move) {
       if ('to' in move) go(move.to, event.shiftKey && hasTicks);
       else toggle(active);
@@ -281,12 +284,16 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
     event.preventDefault();
   }
 
-  if (rows.length === 0) return <TableFrame className="empty">{props.empty}</TableFrame>;
-  const template = columnTemplate(columns, widths);
   const shown = Array.from({ length: last - first + 1 }, (_, place) => first + place);
   const isActive = (index: number): boolean =>
     activeId === undefined ? isCursorValid && cursor.index === index : idAt(index) === activeId;
   const active = shown.find(isActive);
+  useLayoutEffect(() => {
+    if (active !== undefined) leftAt.current = active;
+  }, [active]);
+
+  if (rows.length === 0) return <TableFrame className="empty">{props.empty}</TableFrame>;
+  const template = columnTemplate(columns, widths);
   const drawnIds = new Set<string>();
   /** A row that stands twice in the list is drawn twice. */
   const keyOf = (index: number, id = `place ${index}`): string => {
