@@ -61,6 +61,12 @@ export function LetterHead({ letter, isFolded, children }: LetterHeadProps) {
     messages.folders[profileId]?.find(({ id }) => id === Folder_ID),
   );
   const isOwn = ((folder?.flags ?? 0) & OWN) !== 0;
+  const accounts = useAppSelector(({ mailAccounts }) => mailAccounts.mailAccounts);
+  const isUser = (address: string): boolean =>
+    !isOwn &&
+    accounts.some(
+      ({ mailAccountConnectionParams: { mail } }) => mail.toLowerCase() === address.toLowerCase(),
+    );
   const [isWhole, setIsWhole] = useState(false);
   const [isCardShown, setIsCardShown] = useState(false);
   const name = senderName(From);
@@ -102,13 +108,13 @@ export function LetterHead({ letter, isFolded, children }: LetterHeadProps) {
           <div className="line">
             <span className="recipients">
               {isWhole
-                ? recipientsInFull(letter, isOwn).map(([kind, list], place) => (
+                ? recipientsInFull(letter, isUser).map(([kind, list], place) => (
                     <span key={kind}>
                       {place > 0 && ', '}
                       <b>{kind}:</b> {list}
                     </span>
                   ))
-                : `Кому: ${recipientsInShort(letter, isOwn)}`}
+                : `Кому: ${recipientsInShort(letter, isUser)}`}
             </span>
             {allRecipients(letter).length > 1 && (
               <AppIconButton

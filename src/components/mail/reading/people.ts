@@ -4,8 +4,6 @@ import type { MailMessage } from '../../../types/mailMessage';
 
 export const senderName = (from: string | null): string => showDirectionMarks(personIn(from ?? '').shown);
 
-const listed = (entries: readonly string[]): string => entries.map(getEmail).join(', ');
-
 interface Recipients {
   readonly To: readonly string[];
   readonly Cc: readonly string[];
@@ -20,24 +18,30 @@ const recipientsOf = ({ To = [], Cc, Bcc }: MailMessage): Recipients => {
 export const allRecipients = (letter: MailMessage): readonly string[] =>
   Object.values(recipientsOf(letter)).flat();
 
-/** "Вам и ещё 2"; of letters that the user has written himself the first address. */
-export function recipientsInShort(letter: MailMessage, isOwn: boolean): string {
-  const [first = '', ...others] = allRecipients(letter).map(getEmail);
-  if (others.length > 0) return `${isOwn ? first : 'Вам'} и ещё ${others.length}`;
-  return isOwn || !first ? first : `Вам(${first})`;
+/** Whether an address is one of the user's own; nobody is called "you" in letters that he has written himself. */
+type IsUser = (email: string) => boolean;
+
+const named = (email: string, isUser: IsUser): string => (isUser(email) ? `Вам(${email})` : email);
+
+/** "Вам и ещё 2", or the first address where the user is not among them. */
+export function recipientsInShort(letter: MailMessage, isUser: IsUser): string {
+  const all = allRecipients(letter).map(getEmail);
+  const [first = '', ...others] = all;
+  if (others.length === 0) return named(first, isUser);
+  return `${all.some(isUser) ? 'Вам' : first} и ещё ${others.length}`;
 }
 
 /** Each kind of recipients under its name. */
 export function recipientsInFull(
   letter: MailMessage,
-  isOwn: boolean,
+  isUser: IsUser,
 ): readonly (readonly [string, string])[] {
   const { To, Cc, Bcc } = recipientsOf(letter);
-  const [first = '', ...others] = To.map(getEmail);
-  const to = isOwn || !first ? listed(To) : [`Вам(${first})`, ...others].join(', ');
+  const listed = (entries: readonly string[]): string =>
+    entries.map((entry) => named(getEmail(entry), isUser)).join(', ');
   return (
     [
-      ['Кому', to],
+      ['Кому', listed(To)],
       ['Копия', listed(Cc)],
       ['Скрытая копия', listed(Bcc)],
     ] as const
