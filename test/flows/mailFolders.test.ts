@@ -31,6 +31,11 @@ const onServer = (folder: string) => town.mailbox(OLGA).fetchMessagesByUIDAsync(
 const soonOnServer = (folder: string) => expect.poll(() => onServer(folder));
 const row = (number: number) => page.getByRole('row', { name: `Letter ${number}` });
 const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
+async function find(text: string): Promise<void> {
+  const search = page.getByRole('combobox', { name: 'Поиск' });
+  await search.fill(text);
+  await search.press('Enter');
+}
 /** A folder tells how many letters it has, and how many of them are unread. */
 const folder = (name: string, letters: string) =>
   page.getByRole('navigation').getByRole('button', { name: `${name} (${letters})`, exact: true });
@@ -68,9 +73,7 @@ it('moves and deletes letters, as another mail program sees it, and shows what t
 
 it('moves a letter that was found to the folder where the search began', async () => {
   await folder('Архив', '1/1 письма').click();
-  const search = page.getByRole('combobox', { name: 'Поиск' });
-  await search.fill('Letter 2');
-  await search.press('Enter');
+  await find('Letter 2');
   await row(2).click();
   await press('В папку');
   await page.getByRole('dialog').getByRole('button', { name: 'Архив' }).click();
@@ -94,4 +97,11 @@ it('ticks the whole folder, also what was never in view', async () => {
   await page.getByText('Удалить 200 писем навсегда без возможности восстановления?').waitFor();
   await press('Удалить');
   await soonOnServer('Trash').toEqual([]);
+});
+
+it('shows of letters that were found which have been deleted', async () => {
+  await find('Letter 2');
+  await row(2).click();
+  await press('Удалить');
+  await row(2).getByRole('img', { name: 'В корзине' }).waitFor();
 });

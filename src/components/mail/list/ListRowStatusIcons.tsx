@@ -1,5 +1,6 @@
 import { styled } from '@mui/material/styles';
-import { Paperclip } from 'lucide-react';
+import { Paperclip, Trash2 } from 'lucide-react';
+import { useAppSelector } from '../../../store/state';
 import type { MailMessage } from '../../../types/mailMessage';
 import { LocalOnlyNote } from '../../letter/marks/LocalOnlyNote';
 import { MessageSecurityBadge } from '../../letter/marks/MessageSecurityBadge';
@@ -32,16 +33,32 @@ interface ListRowStatusIconsProps {
   readonly isInColumns?: boolean;
 }
 
+/** A search finds deleted letters, too: those that are deleted among its results stay there. */
+const useIsFoundInTrash = ({ profileId, Folder_ID }: MailMessage): boolean =>
+  useAppSelector(
+    ({ messages: { isFilterActive, filter, folders } }) =>
+      isFilterActive &&
+      !filter.folder &&
+      Boolean(folders[profileId]?.find(({ id }) => id === Folder_ID)?.parsedFlags.Trash),
+  );
+
 /** Small signs at the end of a row; all say by themselves what they mean. */
 export function ListRowStatusIcons({ letter, isSent, isInColumns = false }: ListRowStatusIconsProps) {
   const { chainLength, localMessage, containFiles, enableDeliveryReport, enableReadReport } = letter;
+  const isInTrash = useIsFoundInTrash(letter);
   const signs = [
     (chainLength ?? 0) > 1 && (
       <span className="length" aria-label={`Писем в цепочке: ${chainLength}`}>
         {chainLength}
       </span>
     ),
-    localMessage && <LocalOnlyNote />,
+    isInTrash ? (
+      <span role="img" aria-label="В корзине" data-tip="В корзине" style={{ display: 'flex' }}>
+        <Trash2 size={18} aria-hidden />
+      </span>
+    ) : (
+      localMessage && <LocalOnlyNote />
+    ),
     containFiles > 0 && <Paperclip size={18} aria-label="С вложением" />,
     isSent && (enableDeliveryReport || enableReadReport) && <ReportStatusPopover letter={letter} />,
     <MessageSecurityBadge letter={letter} />,
