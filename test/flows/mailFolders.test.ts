@@ -45,6 +45,10 @@ it('moves and deletes letters, as another mail program sees it, and shows what t
   await row(1).getByRole('checkbox').click();
   await press('В папку');
   await page.getByRole('dialog').getByRole('button', { name: 'Архив' }).click();
+  // Nobody sees any more where the letter would go.
+  await page.getByRole('dialog').getByPlaceholder('Поиск').fill('Корзина');
+  expect(await page.getByRole('button', { name: 'Переместить', exact: true }).isDisabled()).toBe(true);
+  await page.getByRole('dialog').getByPlaceholder('Поиск').fill('');
   await press('Переместить');
   await folder('Архив', '1/1 письма').waitFor();
   await soonOnServer('Archive').toHaveLength(1);

@@ -48,6 +48,8 @@ export function MoveToFolderPanel({
   const holds = textFinder(text);
   const [target, setTarget] = useState<FolderTarget>();
   const chosen = target?.targetFolderId ?? chosenFolderId;
+  const targetFolder = folders[target?.targetAccountId ?? 0]?.find(({ id }) => id === target?.targetFolderId);
+  const isTargetShown = targetFolder !== undefined && (!text || holds(targetFolder.decodedName));
   const listed = isOneAccount ? accounts.filter(({ id }) => id === ownId) : accounts;
 
   return (
@@ -70,7 +72,9 @@ export function MoveToFolderPanel({
                 title={mailAccountConnectionParams.mail}
                 note={isFailing ? 'Аккаунт недоступен' : undefined}
                 disabled={isFailing}
-                isOpenAtFirst={(listed.length === 1 || text !== '') && !isFailing}
+                isOpenAtFirst={
+                  (listed.length === 1 || text !== '' || target?.targetAccountId === id) && !isFailing
+                }
               >
                 {found.map(({ folder, title, level }) => {
                   const Icon = chosen === folder.id ? Check : folderIcon(folder.parsedFlags);
@@ -101,7 +105,7 @@ export function MoveToFolderPanel({
       </PanelBody>
       <DialogButtonRow
         acceptTitle="Переместить"
-        disabled={!target}
+        disabled={!isTargetShown}
         acceptAction={() => {
           if (target) choose(target);
           close();
