@@ -24,6 +24,10 @@ it.each([
     'fetch: Нет связи с imap.office.ru: соединение прервано: Ошибка соединения. Code: 1',
     'Нет связи с imap.office.ru: соединение прервано',
   ],
+  [
+    'Ошибка синхронизации почтового аккаунта Пётр (email: petr@office.ru, id: 2) fetchMail: Нет связи с imap.office.ru: соединение прервано: Ошибка соединения. Code: 1',
+    'Нет связи с imap.office.ru: соединение прервано',
+  ],
   ['sendMessageOperation: socket closed: Ошибка соединения. Code error: 1', 'Ошибка соединения'],
   [
     'Во время обработки API запроса произошла ошибка:\nsignAndEncrypt.upload\nСервис office.ru не принял ответ (500)',
