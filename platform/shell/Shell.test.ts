@@ -1,6 +1,7 @@
 import { execFileSync } from 'node:child_process';
 import { readdirSync, readFileSync, readlinkSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { findPage } from './testing/connectToPages';
 import { openTestShell, PNG, type TestShell } from './testing/openTestShell';
@@ -246,6 +247,25 @@ test.each(['Page.crash', 'Browser.crash'] as const)('after %s all windows are th
     const again = await findPage(browser, new URL(lost.url()).pathname.slice(1));
     expect(await again.textContent('body')).toBe(text);
   }
+});
+
+test('a window whose page dies before it has begun opens all the same', async () => {
+  const own = await openTestShell();
+  const started = own.shell.openWindow({ page: 'icon.png', width: 800, height: 600 });
+  // An unseen browser has also a page of its own, for its frame.
+  const isPage = (pid: string) => {
+    try {
+      const words = readFileSync(`/proc/${pid}/cmdline`, 'utf8');
+      return words.includes(own.dataFolder) && /--type=renderer(?!.*webui)/.test(words);
+    } catch {
+      return false;
+    }
+  };
+  let pid: string | undefined;
+  while (!pid) pid = readdirSync('/proc').find(isPage) ?? (await wait(1));
+  process.kill(Number(pid), 'SIGKILL');
+  await new Promise<void>((resolve) => started.on('loaded', resolve));
+  await own.close();
 });
 
 test('without a display dialogs count as cancelled, unless a test answers them', async () => {

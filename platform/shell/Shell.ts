@@ -82,8 +82,10 @@ export class Shell implements DesktopShell {
       },
       onCrashed: (window) => {
         const reason = 'the page has crashed';
-        if (this.#countLoss()) window.reload(reason);
-        else this.#fail(new ShellError('failing', reason));
+        if (!this.#countLoss()) this.#fail(new ShellError('failing', reason));
+        else if (window.isOpen) window.reload(reason);
+        // Its window may never come: all of them open again in the browser that follows.
+        else this.#browser?.kill();
       },
       onClosed: (window) => this.#windows.delete(window),
     };

@@ -185,7 +185,7 @@ export class BrowserProcess {
         pipe.send('Runtime.runIfWaitingForDebugger', {}, sessionId).catch(() => {});
       }
     });
-    const timer = setTimeout(() => this.#child.kill('SIGKILL'), START_LIMIT_MS);
+    const timer = setTimeout(() => this.kill(), START_LIMIT_MS);
     const [, , made] = await Promise.all([
       pipe.send('Fetch.enable', { patterns: [{ urlPattern: '*' }] }),
       pipe.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true }),
@@ -246,9 +246,13 @@ export class BrowserProcess {
     });
   }
 
+  kill(): void {
+    this.#child.kill('SIGKILL');
+  }
+
   async close(): Promise<void> {
     this.pipe.send('Browser.close', {}).catch(() => {});
-    const timer = setTimeout(() => this.#child.kill('SIGKILL'), TIME_TO_CLOSE_MS);
+    const timer = setTimeout(() => this.kill(), TIME_TO_CLOSE_MS);
     await this.ended;
     clearTimeout(timer);
   }

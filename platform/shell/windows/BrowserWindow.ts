@@ -162,6 +162,11 @@ export class BrowserWindow implements ShellWindow {
     return `${this.#host.origin}/${this.#page}`;
   }
 
+  /** Whether its page has once been there to load anew. */
+  get isOpen(): boolean {
+    return this.#native !== undefined;
+  }
+
   /** Whether the frame of this name is the window's page. */
   isIn(frame: string): boolean {
     return frame === this.#target;
