@@ -113,7 +113,8 @@ export async function startApplication({ shell, instance, start, later, windows 
   watchProvider((at) => sendToPage(app, 'certificatesChanged', at));
   logger.info(failure({ title: 'Программа запущена', service: 'Кворвекс ГОСТ', operation: 'Запуск' }));
   await opened;
-  if (app.isQuitting) return;
+  // The program has ended meanwhile. One that is only about to may still stay, with a letter that it cannot store.
+  if (!app.mainWindow) return;
   // A desktop that lacks one of these is no reason not to start.
   const command = [process.execPath, join(APP_DIR, 'scripts', 'open.cjs')];
   const extras = [showTray(app), shell.registerUrlScheme(URL_SCHEME, command)];

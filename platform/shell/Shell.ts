@@ -139,7 +139,8 @@ export class Shell implements DesktopShell {
   }
 
   setTray(tray: Tray | undefined): Promise<void> {
-    return this.#services.setTray(tray);
+    // It would bring back windows that never come again.
+    return this.#services.setTray(this.#isQuitting || this.#failure ? undefined : tray);
   }
 
   notify(notice: Notice): Promise<void> {
