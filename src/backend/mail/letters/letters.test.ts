@@ -59,6 +59,9 @@ describe.each([
       expect(await whereIs(id, anna)).toEqual({ ...settled, onServer: ['Trash, as stored'] });
     expect(dataBase.getPreviewById(gone)).toMatchObject({ folderId: INBOX });
     expect(await move(anna, [first], 'Trash')).toMatchObject({ status: true, suberrors: [] });
+    await dataBase.removeMessages([gone]);
+    const text = expect.stringContaining('удалила или переместила другая программа') as string;
+    expect(await move(anna, [gone], 'Trash')).toMatchObject({ suberrors: [{ text }] });
   });
 
   it('keeps letters here alone that go to a folder of this computer, unless their server refuses', async () => {

@@ -14,6 +14,10 @@ export { moveMessagesToAnotherAccount } from './moveToAnotherAccount';
 const notMoved = (error: unknown): ErrorMsg =>
   asErrorMsg(error, 'movingMessagesToFolders', { title: 'Не удалось переместить сообщение' });
 
+/** Of letters that have left the store since the window read them. */
+const gone = (): ErrorMsg =>
+  notMoved(new Error('Письма здесь больше нет, его удалила или переместила другая программа'));
+
 /** Moves letters to another folder of their account. Nothing comes back of letters whose folder is about to go. */
 export async function movingMessagesToFolders({
   accountId,
@@ -32,14 +36,17 @@ export async function movingMessagesToFolders({
         text: `movingMessagesToFolders: target folder id = ${targetFolderId}`,
       });
     const places = dataBase.getMessagePlaces(messagesToMove.map(({ id }) => id));
-    const sources = new Map(
-      messagesToMove.map(({ id, folderId }) => [id, places.get(id)?.folderId ?? folderId]),
-    );
+    const stored = messagesToMove.filter(({ id }) => places.has(id));
+    const missing = stored.length < messagesToMove.length ? [gone()] : [];
+    const sources = new Map(stored.map(({ id, folderId }) => [id, places.get(id)?.folderId ?? folderId]));
     for (const [id, folderId] of sources) if (folderId === targetFolderId) sources.delete(id);
-    if (dataBase.getMailAccount(accountId).incomeProtocol !== 'pop')
-      return await moveOnImapAccount(accountId, sources, targetFolderId);
+    if (dataBase.getMailAccount(accountId).incomeProtocol !== 'pop') {
+      const moved = await moveOnImapAccount(accountId, sources, targetFolderId);
+      return { ...moved, suberrors: [...missing, ...moved.suberrors] };
+    }
     const ids = [...sources.keys()];
-    const result = await moveOnPopAccount(accountId, ids, targetFolderId);
+    const moved = await moveOnPopAccount(accountId, ids, targetFolderId);
+    const result = { ...moved, suberrors: [...missing, ...moved.suberrors] };
     const placesNow = dataBase.getMessagePlaces(ids);
     const isMoved = (id: number) => placesNow.get(id)?.folderId === targetFolderId;
     return { ...result, profileChanges: changesOf(accountId, sources, targetFolderId, isMoved) };
