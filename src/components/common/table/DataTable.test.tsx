@@ -123,14 +123,17 @@ it('selects a row that the keys have led to as soon as it is loaded', () => {
   expect(chosen()).toBe('87');
 });
 
-it('goes on by keys from where a row was that has gone with its selection', () => {
+it.each([
+  ['its selection', { selectedId: undefined }],
+  ['its details still shown', {}],
+])('goes on by keys from where a row was that has gone with %s', (_, selection) => {
+  const onOpen = vi.fn();
   const { rerender } = render(<List rows={files(9)} />);
   press('End', 'ArrowUp', 'ArrowUp');
   expect(chosen()).toBe('6');
-  const left = files(9).toSpliced(6, 1);
-  rerender(<List rows={left} selectedId={undefined} />);
-  press(' ');
-  expect(chosen()).toBe('6');
+  rerender(<List rows={files(9).toSpliced(6, 1)} {...{ onOpen, ...selection }} />);
+  press(' ', 'Enter');
+  expect([chosen(), onOpen.mock.calls]).toEqual(['6', []]);
   press('ArrowDown');
   expect(chosen()).toBe('7');
 });

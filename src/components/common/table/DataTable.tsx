@@ -116,7 +116,7 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
   const [cursor, setCursor] = useState<Cursor>();
   const isCursorValid = cursor !== undefined && cursor.besideId === selectedId;
   const activeId = isCursorValid ? cursor.id : selectedId;
-  /** Where the active row stood when it was last in view: once it has gone unselected, the keys go on from there. */
+  /** Where the active row stood when it was last in view: once it has gone, the keys go on from there. */
   const leftAt = useRef(-1);
   /** Where a range of ticks begins. */
   const anchorId = useRef<string>(undefined);
@@ -266,7 +266,9 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
   function pressKey(event: KeyboardEvent): void {
     // Buttons of the headings have keys of their own.
     if (event.target !== scroller.current || props.rows.length === 0) return;
-    const active = activeIndex();
+    const standing = activeIndex();
+    const isGone = activeId !== undefined && ![activeId, undefined].includes(idAt(standing));
+    const active = isGone ? -1 : standing;
     const row = rowAt(active);
     const page = Math.max(1, Math.floor((scroller.current!.clientHeight - HEAD) / rowHeight) - 1);
     const gap = event.key === 'ArrowDown' ? leftAt.current - 1 : leftAt.current;
