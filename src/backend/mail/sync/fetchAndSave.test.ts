@@ -153,8 +153,8 @@ it('stores letters in threads, and loses and doubles none when one of these dies
   const threshold = vi.spyOn(aside, 'letters', 'get').mockReturnValue(0);
   for (const name of ['INBOX', 'Archive', 'Drafts'] as const) {
     await put(rita, WITH_FILES, name);
-    const [{ previewId = 0, suberrors } = {}] = await fetchNew(rita, name);
-    expect(suberrors).toEqual([]);
+    const [{ previewId = 0, ...result } = {}] = await fetchNew(rita, name);
+    expect(result).toMatchObject({ suberrors: [], recievedInfo: [{ subject: 'Act' }] });
     expect(dataBase.getPreviewById(previewId)).toMatchObject({ containAttachments: 1 });
     expect(await dataBase.getMessageAttachments(previewId)).toMatchObject(FILES);
   }

@@ -78,7 +78,9 @@ const contentOf = ({ source }: FetchedLetter): ArrayBuffer[] =>
 /** The thread may have stored it all the same. */
 function afterFailure({ folderId }: Target, UID: number): SavedLetter | undefined {
   const previewId = dataBase.getPreviewId(folderId, UID);
-  if (!previewId) return undefined;
+  const row = previewId && dataBase.getPreviewById(previewId);
+  if (!row) return undefined;
   leftUndone.add(previewId);
-  return { result: { ...NOT_STORED, previewId } };
+  const recievedInfo = [{ from: row.from ?? '', subject: row.subject ?? '' }];
+  return { result: { ...NOT_STORED, previewId, recievedInfo } };
 }
