@@ -72,8 +72,8 @@ it('keeps an account without password for its saved letters, if it has any and t
   expect(() => dataBase.getMailAccount(empty.accountId)).toThrow('not found');
 });
 
-it('keeps a letter that was saved here while its account was being removed', async () => {
-  const { dataBase, accountId, folders } = store;
+it('keeps a letter that was saved here while its account was being removed, and takes no more from its server', async () => {
+  const { dataBase, accountId, folders, aLetter } = store;
   dataBase.executeCommand(
     'INSERT INTO Preview (id, folderId, accountId) SELECT value, ?, ? FROM json_each(?)',
     true,
@@ -82,6 +82,8 @@ it('keeps a letter that was saved here while its account was being removed', asy
   const removal = dataBase.deleteMailAccount(accountId, true);
   dataBase.setMessageIsLocal(150, true);
   await removal;
+  const [late] = await dataBase.saveMessages([aLetter({ popUID: 'late' })]);
+  expect(late).toMatchObject({ reason: new Error(`account with id = ${accountId} has been removed`) });
   expect(ids(dataBase.executeQuery('SELECT id FROM Preview', true))).toEqual([150]);
   expect(dataBase.getMailAccount(accountId).inactive).toBe(1);
 });

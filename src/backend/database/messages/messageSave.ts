@@ -6,7 +6,7 @@ import { getFolder } from '../folders/findFolders';
 import { messageGetUidValidity } from '../folders/syncState';
 import { removeMessagesFiles } from '../messageFiles';
 import { newId } from '../newId';
-import { insertRow, saveRow } from '../statements';
+import { hasRow, insertRow, saveRow } from '../statements';
 import type { Store } from '../Store';
 import { ThreadChanges } from '../threads/ThreadChanges';
 import { tryPart } from '../tryPart';
@@ -149,11 +149,15 @@ function putLetter(store: Store, preview: MessagePreview, isDraft: boolean, file
 
 /**
  * The row of a draft that is saved again. Refuses a letter that came before, one whose folder has been removed meanwhile:
- * nobody would ever see it, and one whose number may be another letter's by now.
+ * nobody would ever see it, one whose number may be another letter's by now, and one from the server of a removed account:
+ * of such an account only what was kept here stays.
  */
 function findOwnRow(store: Store, preview: MessagePreview, isDraft: boolean): number | undefined {
   const { UID, popUID, messageId, folderId, accountId, uidValidity } = preview;
   if (!getFolder(store, folderId, accountId)) throw new Error(`folder with id = ${folderId} is not found`);
+  const comesFromServer = Boolean(uidValidity || popUID);
+  if (comesFromServer && hasRow(store, 'SELECT 1 FROM MailAccount WHERE id = ? AND inactive = 1', accountId))
+    throw new Error(`account with id = ${accountId} has been removed`);
   if (uidValidity && uidValidity !== messageGetUidValidity(store, accountId, folderId))
     throw new Error(`the server has numbered the letters of folder with id = ${folderId} anew`);
   const find = (condition: string) =>
