@@ -51,6 +51,13 @@ const PAGE_PARTS = [
 
 const isNewer = (file, than) => !existsSync(than) || statSync(file).mtimeMs > statSync(than).mtimeMs;
 
+/** Where a file is written before it is moved into place. What a killed build leaves there goes with the old chunks. */
+function placeBeside(file) {
+  const chunks = join(dist, 'chunks');
+  mkdirSync(chunks, { recursive: true });
+  return join(chunks, `${basename(file)}.${process.pid}`);
+}
+
 /**
  * Puts built files into a folder, each whole: another command may build at the same time, and a program that has been started
  * reads them. Those in folders come first, since the others name them.
@@ -59,7 +66,7 @@ function place(files, folder) {
   const isNamed = ({ fileName }) => fileName.includes('/');
   for (const { fileName, content } of [...files.filter(isNamed), ...files.filter((one) => !isNamed(one))]) {
     const file = join(folder, fileName);
-    const beside = `${file}.${process.pid}`;
+    const beside = placeBeside(file);
     mkdirSync(dirname(file), { recursive: true });
     writeFileSync(beside, content);
     renameSync(beside, file);
@@ -79,7 +86,7 @@ export async function buildWasm() {
     const target = join(dist, 'wasm', `${basename(name, '.ts')}.wasm`);
     if (![source, ...shared].some((file) => isNewer(file, target))) continue;
     const { default: asc } = await import('assemblyscript/asc');
-    const beside = `${target}.${process.pid}`;
+    const beside = placeBeside(target);
     const { error, stderr } = await asc.main([
       source,
       '--outFile',

@@ -12,7 +12,7 @@ import { startPopSession } from '../sessions/startSession';
 import { journalText, WRONG_LOGIN } from './accountRun';
 import { fetchAndSavePop3Message } from './fetchAndSave';
 import type { AccountSyncResult } from './fetchMailWithPop3';
-import { finishMessages } from './finishMessages';
+import { completeCutOff } from './completeCutOff';
 import { newsOf, type Arrival } from './newsOf';
 import { passedOn } from './passedOn';
 import type { SyncProgress } from './progress';
@@ -63,7 +63,7 @@ export class PopRun {
   async run(): Promise<AccountSyncResult> {
     const { account } = this.task;
     try {
-      for (const error of await finishMessages(account.id))
+      for (const error of await completeCutOff(account.id))
         this.suberrors.push(passedOn(error, 'fetchMailWithPop3'));
       await this.inSession((session) => this.synchronize(session));
       if (account.errorCount) dataBase.clearMailAccountErrorCount(account.id);

@@ -6,7 +6,7 @@ import { asErrorMsg, failure, messageOf } from '../../failure';
 import { dataBase } from '../../singletons';
 import { saveAttachmentsOfMany, type LetterAttachments } from '../letters/saveMessageAttachments';
 import { saveSigner, signerOf } from '../letters/signer';
-import { finish, takeEarlierReports, type StoredLetter } from './finishLetters';
+import { markAsComplete, takeEarlierReports, type StoredLetter } from './completeSimple';
 import { processReport } from './reports';
 
 /** Letters whose turn has come to nothing, because the store was busy for instance: the next pass begins with them. */
@@ -51,7 +51,7 @@ async function complete(
     others.push(errorMsgs);
   }
   const earlier = tryToTakeEarlierReports(letters);
-  dataBase.transaction(() => finish(account, letters));
+  dataBase.transaction(() => markAsComplete(account, letters));
   return letters.map((_, index) => [...ofAttachments[index]!, ...others[index]!, ...earlier[index]!]);
 }
 

@@ -12,7 +12,7 @@ import { settleAccount } from '../server/onLetter';
 import { serverFolder } from '../server/serverFolders';
 import { startPopSession } from '../sessions/startSession';
 import { fetchAndSaveImapMessages, fetchAndSavePop3Message } from './fetchAndSave';
-import { finishMessages } from './finishMessages';
+import { completeCutOff } from './completeCutOff';
 import { aside } from './saveAside';
 import { tellSoon } from './tellSoon';
 
@@ -127,7 +127,7 @@ it('finishes letters that a killed process has begun to store, or that the store
   const [{ previewId = 0, suberrors } = {}] = await fetchNew(gleb);
   expect(suberrors).toMatchObject([{ text: 'completeLetters: database is locked' }]);
   const expectWhole = async () => {
-    expect(await finishMessages(gleb.accountId)).toEqual([]);
+    expect(await completeCutOff(gleb.accountId)).toEqual([]);
     expect(dataBase.getPreviewById(previewId)).toMatchObject({ containAttachments: 1 });
     expect(await dataBase.getMessageAttachments(previewId)).toMatchObject(FILES);
   };
@@ -159,7 +159,7 @@ it('stores letters in threads, and loses and doubles none when one of these dies
     expect(await dataBase.getMessageAttachments(previewId)).toMatchObject(FILES);
   }
   expect(ThreadPool.prototype.run).toHaveBeenCalledTimes(3);
-  expect(await finishMessages(rita.accountId)).toEqual([]);
+  expect(await completeCutOff(rita.accountId)).toEqual([]);
   threshold.mockRestore();
 });
 

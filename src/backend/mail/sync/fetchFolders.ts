@@ -13,7 +13,7 @@ import { openFolder } from '../server/serverFolders';
 import type { ServerSessions } from '../server/ServerSessions';
 import { CONNECTION_FAILED, countFailure, isActive, type LoginRejection } from './accountRun';
 import { fetchMailWithImap } from './fetchMailWithImap';
-import { finishMessages } from './finishMessages';
+import { completeCutOff } from './completeCutOff';
 import type { FolderResult, FolderTask } from './FolderRun';
 import { newsOf, type Arrival } from './newsOf';
 import { passedOn } from './passedOn';
@@ -54,7 +54,7 @@ export async function fetchFolders(task: FoldersTask): Promise<MailSyncResult> {
   }
   const unsent = dataBase.getUnsentFlags(accountId).map(({ previewId }) => previewId);
   (await sendFlags(sessions, unsent)).forEach(fail('Не удалось обновить состояние флагов'));
-  for (const error of await finishMessages(accountId)) suberrors.push(passedOn(error, functionName));
+  for (const error of await completeCutOff(accountId)) suberrors.push(passedOn(error, functionName));
   isConnected();
 
   const filed = await fileLetters(sessions, accountId);

@@ -15,7 +15,7 @@ import { tryPart } from '../../database/tryPart';
 import { dataBase } from '../../singletons';
 import { readStoredLetter } from '../server/storedLetter';
 import { discard, fileAttachments } from './fileAttachments';
-import { completeSimple, isSimple, type StoredLetter } from './finishLetters';
+import { completeSimple, isSimple, type StoredLetter } from './completeSimple';
 import { letterRecord } from './letterRecord';
 import { readReport, type Confirmation } from './reports';
 import { whatRulesMay, type RulesMay, type Watched } from './whatRulesMay';

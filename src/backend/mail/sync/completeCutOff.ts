@@ -18,12 +18,12 @@ const PROCESS_START = new Date(performance.timeOrigin).toISOString();
  * Gives the letters of an account what belongs to them when a process was killed after it had stored them: attachments,
  * signer, rules and reports. To be called before a synchronisation, once the account is settled. Gives the failures.
  */
-export async function finishMessages(accountId: number): Promise<readonly ErrorMsg[]> {
+export async function completeCutOff(accountId: number): Promise<readonly ErrorMsg[]> {
   const account = dataBase.getMailAccount(accountId);
   const errorMsgs: ErrorMsg[] = [];
   for (const previewId of dataBase.getUnfinishedMessages(accountId))
     try {
-      errorMsgs.push(...(await finishMessage(account, previewId)));
+      errorMsgs.push(...(await completeOne(account, previewId)));
     } catch (error) {
       errorMsgs.push(...notStored(error).suberrors);
     }
@@ -31,7 +31,7 @@ export async function finishMessages(accountId: number): Promise<readonly ErrorM
   return errorMsgs;
 }
 
-async function finishMessage(account: MailAccountProfile, previewId: number): Promise<readonly ErrorMsg[]> {
+async function completeOne(account: MailAccountProfile, previewId: number): Promise<readonly ErrorMsg[]> {
   const row = dataBase.getPreviewById(previewId);
   if (!row || ((row.verifyTime ?? '') > PROCESS_START && !leftUndone.delete(previewId))) return [];
   const source = await storedSource(previewId);

@@ -30,14 +30,14 @@ export function completeSimple(
 ): void {
   dataBase.addFiledAttachments(letter.previewId, attachments);
   takeEarlierReports(letter);
-  finish(account, [letter]);
+  markAsComplete(account, [letter]);
 }
 
 /**
  * Whoever is killed before this has all that belongs to a letter done again, and after it only what rules say: so all of it is
  * done, and nobody gets two answers.
  */
-export function finish(account: MailAccountProfile, letters: readonly StoredLetter[]): void {
+export function markAsComplete(account: MailAccountProfile, letters: readonly StoredLetter[]): void {
   for (const { previewId, letter } of letters)
     dataBase.updateMsgAttachCount(previewId, letter.attachments.length);
   if (rulesOf(account).length === 0) return;
