@@ -32,6 +32,9 @@ const ONE_LOSS_MS = 1000;
 const ENDS_WITHIN_MS = 500;
 /** Meanwhile a window that the user has closed is still there. */
 const TRAY_ANSWERS_WITHIN_MS = 300;
+/** Panels take an icon in a moment after it was asked for, which the program does only once its window is there. */
+const TRAY_COMES_WITHIN_MS = 5000;
+const TRAY_LOOK_MS = 100;
 
 export interface ShellParts {
   readonly options: ShellOptions;
@@ -55,6 +58,8 @@ export class Shell implements DesktopShell {
   /** Windows are made one after another: a new one is told from the others by its being the next. Their pages load side by side. */
   #opening: Promise<unknown> = Promise.resolve();
   #losses: number[] = [];
+  /** Until then an icon may still come up. */
+  #trayDue: number | undefined;
   #isQuitting = false;
 
   constructor({ options, program, display, windows, services }: ShellParts) {
@@ -139,6 +144,7 @@ export class Shell implements DesktopShell {
   }
 
   setTray(tray: Tray | undefined): Promise<void> {
+    this.#trayDue = performance.now() + TRAY_COMES_WITHIN_MS;
     // It would bring back windows that never come again.
     return this.#services.setTray(this.#isQuitting || this.#failure ? undefined : tray);
   }
@@ -188,7 +194,13 @@ export class Shell implements DesktopShell {
 
   async #canBringBack(): Promise<boolean> {
     if (this.isHeadless) return true;
-    return Promise.race([this.#services.isTrayShown(), wait(TRAY_ANSWERS_WITHIN_MS, false, { ref: false })]);
+    this.#trayDue ??= performance.now() + TRAY_COMES_WITHIN_MS;
+    for (;;) {
+      const late = wait(TRAY_ANSWERS_WITHIN_MS, false, { ref: false });
+      const isShown = await Promise.race([this.#services.isTrayShown(), late]);
+      if (isShown || this.#isQuitting || performance.now() > this.#trayDue) return isShown;
+      await wait(TRAY_LOOK_MS, undefined, { ref: false });
+    }
   }
 
   #openOrFail(window: BrowserWindow): void {

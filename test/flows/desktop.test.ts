@@ -36,6 +36,15 @@ const seen = (): string[] => hands('search', '--onlyvisible', '--class', 'quorve
 const areSeen = (...sizes: string[]) =>
   waitFor(() => seen().join() === sizes.join(), `windows of the sizes ${sizes.join() || 'none'}`);
 
+/** With the keys, which only the window that has the focus hears. */
+const close = async (size: string): Promise<void> => {
+  await waitFor(
+    () => sizeOf(hands('getactivewindow')[0] ?? '') === size,
+    `the focus in the window of ${size}`,
+  );
+  hands('key', 'alt+F4');
+};
+
 /** The program's windows in the taskbar: minimized ones stand there, hidden ones do not. */
 const listed = (): string[] => {
   const env = { ...process.env, ...display.env };
@@ -60,25 +69,26 @@ it('asks on the first start, hides in the tray, comes back as it was, and quits 
   const preloader = await station.page('preloader.html');
   await preloader.getByText('Импортировать их в новую версию?').waitFor();
   await areSeen('480x550');
-  hands('key', 'alt+F4');
+  await close('480x550');
+  await areSeen('1280x800');
+  // The tray icon is still to come: until then it is unknown whether one could bring the window back.
+  await close('1280x800');
+  await areSeen();
+  const tray = await waitFor(() => hands('search', '--onlyvisible', '--class', 'trayer')[0], 'the tray');
+  await waitFor(() => sizeOf(tray) === '26x26', 'the icon');
+  await waitFor(() => listed().length === 0, 'a taskbar without the window');
+  station.launch();
   await areSeen('1280x800');
   await page.getByRole('button', { name: 'Меню' }).click();
   const menu = page.getByRole('button', { name: 'Выход' });
   await menu.waitFor();
 
-  hands('key', 'alt+F4');
-  await areSeen();
-  expect(listed()).toEqual([]);
-  station.launch();
-  await areSeen('1280x800');
-  expect(await menu.isVisible()).toBe(true);
-
-  const tray = await waitFor(() => hands('search', '--onlyvisible', '--class', 'trayer')[0], 'the tray');
   const [width, height] = sizeOf(tray).split('x').map(Number);
-  hands('key', 'alt+F4');
+  await close('1280x800');
   await areSeen();
   hands('mousemove', '--window', tray, width! >> 1, height! >> 1, 'click', 1);
   await areSeen('1280x800');
+  expect(await menu.isVisible()).toBe(true);
 
   const temp = join(station.home, 'tmp', 'Quorvex');
   expect(existsSync(temp)).toBe(true);
@@ -94,7 +104,7 @@ it('tells of new letters on the desktop while its window is hidden, and a click 
   const page = await station.start();
   await areSeen('1280x800');
   await page.getByRole('button', { name: 'Меню' }).waitFor();
-  hands('key', 'alt+F4');
+  await close('1280x800');
   await areSeen();
   const desktop = startFakeDesktop({ ...process.env, ...display.env });
   let told = '';

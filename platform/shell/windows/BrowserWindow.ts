@@ -220,8 +220,9 @@ export class BrowserWindow implements ShellWindow {
   }
 
   async putAway(): Promise<void> {
-    if (await this.#host.canBringBack()) await this.hide();
-    else await this.minimize();
+    // At once: whether there is a tray may take a while to tell.
+    await this.hide();
+    if (!(await this.#host.canBringBack()) && !this.#isShown) await this.minimize();
   }
 
   async minimize(): Promise<void> {
